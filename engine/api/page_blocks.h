@@ -8,6 +8,7 @@
 #include <variant>
 #include <vector>
 
+#include "engine/api/formula.h"
 #include "engine/api/geometry.h"
 #include "engine/api/handles.h"
 
@@ -65,6 +66,9 @@ int32_t pdfReadTags(Handle document, std::vector<ContentTag>* tags);
 // Stands for a picture in a text.
 constexpr char16_t kPictureSign = 0xFFFC;
 
+// Text that runs along the side of its cell.
+enum class TextTurn : uint8_t { None, Up, Down };
+
 struct SheetWord {
     float left = 0, right = 0, y = 0, size = 0;  // y of the baseline
     uint32_t start = 0, end = 0;                 // in the sheet's text
@@ -75,6 +79,7 @@ struct SheetWord {
     bool isInvisible = false;                    // only there to be found, as over the picture of a scan
     bool isInitial = false;                      // it begins with a large letter that reaches into the lines below
     bool isInMargin = false;                     // beside the text: ArrangeSheets finds these
+    TextTurn turn = TextTurn::None;              // then its place is that in the cell when both are turned back
     int32_t cell = 0;                            // see PageTextItem
     int32_t mark = -1;                           // the marked content that it is in: see ContentTag
     int32_t picture = -1;                        // of the sheet's, when it is one: its text is kPictureSign
@@ -98,6 +103,8 @@ struct SheetPicture {
     uint64_t look = 0;          // those that have the same look alike, if whoever asks has set it
     std::u16string words = {};  // that stand in it
     bool hasTexts = false;      // these words stay text: they are among the sheet's `drawnWords`
+    // Then it is no picture but this, and a word of the text.
+    std::shared_ptr<const FormulaRow> formula = {};
 };
 // Words that are written large across a page.
 struct Watermark {
@@ -173,6 +180,9 @@ struct BlockPiece {
     struct Picture {
         int32_t page = 0, picture = 0;
         double width = 0, height = 0, below = 0;
+        int32_t mark = -1;                               // as those of the sheet's
+        std::u16string alternate = {};                   // says what it shows
+        std::shared_ptr<const FormulaRow> formula = {};  // in its place
     } picture = {};
 
     bool IsText() const { return footnote == 0 && picture.page == 0; }
@@ -215,6 +225,7 @@ struct ParagraphBlock {
     bool isNotCounted = false;               // where lines have numbers
     bool endsPage = false;                   // what follows has begun the next one
     bool keepsNext = false;                  // it stays on the page of what follows
+    bool hasLoneLine = false;                // at the end or the top of a page
     int32_t place = 0;                       // from 1, when links lead to it
     std::vector<int32_t> comments = {};      // that hang on it: of DocumentBlocks::comments
     std::optional<MarginPlace> margin = {};  // for one that stands beside the text
@@ -242,6 +253,7 @@ struct TableCellBlock {
         bool above = false, below = false, before = false, behind = false;
     } lines = {};                                                           // around it
     enum class Place : uint8_t { Top, Middle, Bottom } place = Place::Top;  // of its text
+    TextTurn turn = TextTurn::None;                                         // likewise
 };
 struct TableRowBlock {
     std::vector<TableCellBlock> cells = {};
@@ -272,6 +284,7 @@ struct PictureBlock {
     bool isOnPaper = false;  // then both are from the corner of the paper
     double offset = 0;
     bool isWholePage = false;
+    bool endsPage = false;  // what follows has begun the next one
     int32_t place = 0;
     std::vector<int32_t> comments = {};
     std::u16string alternate = {};  // says what it shows
@@ -321,12 +334,11 @@ struct DocumentBlocks {
     std::vector<NoteBlock> footnotes = {};
     bool areNotesCountedByPage = false;  // and not through the document
     std::vector<BlockComment> comments = {};
-    bool areEvenOthers = false;          // pages with even numbers have heads of their own
-    bool haveLoneLines = false;          // paragraphs, at the ends of pages
-    int32_t lineNumberStep = 0;          // every so many lines have a number in the margin
-    bool areLinesCountedByPage = false;  // and not through the document
-    BlockLook body = {};                 // of most of the text
-    double bodyPitch = 0;
+    bool areEvenOthers = false;            // pages with even numbers have heads of their own
+    int32_t lineNumberStep = 0;            // every so many lines have a number in the margin
+    bool areLinesCountedByPage = false;    // and not through the document
+    BlockLook body = {};                   // of most of the text
+    double bodyPitch = 0, bodyBelow = 0;   // of its lines: the distance, and what they have below their baselines
     std::vector<BlockLook> headings = {};  // how most headings of each level look
 };
 // Tags that don't fit the text are left aside.

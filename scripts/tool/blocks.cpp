@@ -18,6 +18,8 @@ std::string TextOf(const ParagraphBlock& paragraph) {
     for (const BlockPiece& piece : paragraph.pieces) {
         if (piece.footnote) {
             text += "<note " + std::to_string(piece.footnote) + ">";
+        } else if (piece.picture.formula) {
+            text += "<formula " + base::EncodeUtf8(piece.text) + ">";
         } else if (piece.picture.page) {
             text += "<picture>";
         } else if (piece.field != BlockPiece::Field::None) {

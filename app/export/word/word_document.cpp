@@ -37,9 +37,10 @@ ReadPage ReadPageOf(tavro::Handle document, int32_t number) {
     tavro::pdfReadSheet(document, number, &page.sheet);
     for (tavro::SheetPicture& picture : page.sheet.pictures) {
         const tavro::SheetPictureFormat format{picture.isPhoto ? kPhotoDpi : kDrawingDpi, picture.isPhoto};
-        tavro::pdfWriteSheetPicture(document, page.sheet, picture.box, format, &page.pictures.emplace_back());
-        picture.look = base::HashOf(page.pictures.back());
-        std::string& ground = page.pictureGrounds.emplace_back();
+        std::string &file = page.pictures.emplace_back(), &ground = page.pictureGrounds.emplace_back();
+        if (picture.formula) continue;
+        tavro::pdfWriteSheetPicture(document, page.sheet, picture.box, format, &file);
+        picture.look = base::HashOf(file);
         if (picture.hasTexts) tavro::pdfWriteSheetGround(document, page.sheet, {picture.box}, format, &ground);
     }
     for (const tavro::SheetGround& ground : page.sheet.grounds) {
@@ -171,6 +172,8 @@ class WordDocumentWriter {
     static void AppendSection(std::string& body, WordText& text, const DocumentSection& section, const std::string& end,
                               double after) {
         const std::vector<tavro::DocumentBlock>& blocks = section.blocks;
+        // Tables that touch become one, and no section ends with one.
+        bool isBehindTable = false, hasEnd = false;
         for (size_t i = 0; i < blocks.size(); ++i) {
             const bool isLast = i + 1 == blocks.size();
             const std::string own = isLast ? end : "";
@@ -190,23 +193,33 @@ class WordDocumentWriter {
                 body += text.Paragraph(*paragraph, {.after = below,
                                                     .section = own,
                                                     .isAlone = isAlone,
-                                                    .keepsNext = table && !table->startsPage && IsShort(*paragraph)});
+                                                    .keepsNext = table && !table->startsPage && !paragraph->endsPage &&
+                                                                 IsShort(*paragraph)});
+                isBehindTable = false;
+                hasEnd = isLast;
             } else if (const auto* picture = std::get_if<tavro::PictureBlock>(&blocks[i])) {
                 // What is written below a picture stays with it.
                 const auto* next = isLast ? nullptr : std::get_if<ParagraphBlock>(&blocks[i + 1]);
                 const bool keepsNext = next && next->kind == ParagraphBlock::Kind::Text && !next->startsPage &&
-                                       !next->startsColumn && IsShort(*next);
-                body += text.Picture(*picture, {.after = below, .section = own, .keepsNext = keepsNext});
+                                       !next->startsColumn && !picture->endsPage && IsShort(*next);
+                const std::string xml =
+                    text.Picture(*picture, {.after = below, .section = own, .keepsNext = keepsNext});
+                body += xml;
+                isBehindTable &= xml.empty();
+                hasEnd = isLast && !xml.empty();
             } else {
                 constexpr double kLeast = 2;  // points
                 const auto& rows = std::get<tavro::TableBlock>(blocks[i]);
-                if (i == 0 && rows.before > kLeast && !rows.startsPage && !rows.startsColumn)
-                    body += WordText::Nothing({}, rows.before);
-                body += WordText::BreakBefore(rows) + text.Table(rows);
-                if (isLast || table) body += WordText::Nothing(own, below);
+                const std::string breakBefore = WordText::BreakBefore(rows);
+                const bool isLowered = i == 0 && rows.before > kLeast && breakBefore.empty();
+                if (isBehindTable || isLowered || text.HasHanging())
+                    body += text.Anchor({.after = breakBefore.empty() ? rows.before : 0});
+                body += breakBefore + text.Table(rows);
+                isBehindTable = true;
             }
         }
-        if (blocks.empty() && !end.empty()) body += WordText::Nothing(end, after);
+        if (!hasEnd && (isBehindTable || !end.empty() || text.HasHanging()))
+            body += text.Anchor({.after = after, .section = end});
     }
 
     // Some programs write a mark of its own in front of the note by themselves, and then only signs don't come twice.
@@ -283,7 +296,7 @@ class WordDocumentWriter {
         for (const tavro::PictureBlock& picture : running.pictures) {
             if (hasPictures) text.HangOnPaper(picture);
         }
-        if (paragraphs.empty()) xml += text.Anchor(room);
+        if (paragraphs.empty()) xml += text.Anchor({.after = room});
         const std::string kind = isHead ? "header" : "footer";
         for (const ParagraphBlock& paragraph : paragraphs)
             xml += text.Paragraph(paragraph, {.after = &paragraph == &paragraphs.back() ? room : 0,

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "app/export/office/word_package.h"
+#include "app/export/word/word_formula.h"
 #include "platform/base/numbers.h"
 #include "platform/base/package_parts.h"
 #include "platform/base/text.h"
@@ -201,9 +202,13 @@ std::string WordText::Run(const BlockPiece& piece) {
             R"(<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr><w:footnoteReference{1} w:id="{0}"/>{2}</w:r>)",
             {piece.footnote, mark.empty() ? "" : R"( w:customMarkFollows="1")", TextXml(mark)});
     }
+    if (piece.picture.formula) return FormulaXml(*piece.picture.formula, piece.look.size, piece.look.highlight);
     if (const BlockPiece::Picture& picture = piece.picture; picture.page > 0) {
-        const tavro::PictureBlock block{
-            .page = picture.page, .picture = picture.picture, .width = picture.width, .height = picture.height};
+        const tavro::PictureBlock block{.page = picture.page,
+                                        .picture = picture.picture,
+                                        .width = picture.width,
+                                        .height = picture.height,
+                                        .alternate = picture.alternate};
         const StoredPicture stored = findPicture_(block);
         return stored.id.empty() ? "" : PictureRun(Drawn(block, stored), picture.below);
     }
@@ -261,14 +266,17 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     if (block.margin) {
         // Words may be wider in another font. Text doesn't run around notes: some programs hide what they leave no
         // room.
-        constexpr double kWider = 0.15;
-        const double more = kWider * block.margin->width;
-        const double start = block.margin->start - (block.align == Align::End ? more : 0);
+        constexpr double kWider = 0.15, kEdge = 1;
+        const double more = kWider * block.margin->width, width = block.margin->width;
+        const bool isAtEnd = block.align == Align::End;
+        const double start = std::max(block.margin->start - (isAtEnd ? more : 0), kEdge);
+        const double end = block.margin->start + width + (isAtEnd ? 0 : more);
         xml +=
             FillXml(R"(<w:framePr w:w="{0}" w:wrap="through" w:vAnchor="{3}" w:hAnchor="page" w:x="{1}" w:y="{2}"/>)",
-                    {Twips(block.margin->width + more), Twips(std::max(start, 1.0)), Twips(block.margin->offset),
+                    {Twips(std::max(end - start, kEdge)), Twips(start), Twips(block.margin->offset),
                      block.margin->isOnPaper ? "page" : "text"});
     }
+    if (block.hasLoneLine) xml += R"(<w:widowControl w:val="0"/>)";
     const bool isCounted = block.kind == Kind::Item && block.list > 0;
     if (isCounted)
         xml += FillXml(R"(<w:numPr><w:ilvl w:val="{0}"/><w:numId w:val="{1}"/></w:numPr>)", {block.level, block.list});
@@ -329,20 +337,23 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     for (const tavro::BlockGround& ground : block.grounds) HangBehind(ground, block);
     if (block.kind == Kind::Item && !isCounted && !block.pieces.empty())
         xml += Run({block.mark + u"\t", block.pieces[0].look});
-    return xml + std::exchange(hanging_, {}) + Runs(block.pieces) + "</w:p>";
+    xml += std::exchange(hanging_, {});
+    // An equation that stands alone is written larger than one in a text.
+    if (block.pieces.size() == 1 && block.pieces[0].picture.formula) {
+        const char* const align = AlignName(block.align);
+        return xml +
+               FillXml(R"(<m:oMathPara><m:oMathParaPr><m:jc m:val="{0}"/></m:oMathParaPr>{1}</m:oMathPara></w:p>)",
+                       {align && block.align != Align::Justify ? align : "left", Run(block.pieces[0])});
+    }
+    return xml + Runs(block.pieces) + "</w:p>";
 }
 
-std::string WordText::Nothing(const std::string& section, double after) {
+std::string WordText::Anchor(const ParagraphSurroundings& surroundings) {
     return FillXml(
-        R"(<w:p><w:pPr><w:suppressLineNumbers/><w:spacing w:before="0" w:after="{0}" w:line="20" w:lineRule="exact"/>)"
-        R"(<w:rPr><w:sz w:val="2"/></w:rPr>{1}</w:pPr></w:p>)",
-        {Twips(after), section});
-}
-
-std::string WordText::Anchor(double after) {
-    std::string xml = Nothing({}, after);
-    if (std::exchange(startsPage_, false)) xml.insert(xml.find("<w:pPr>") + 7, "<w:pageBreakBefore/>");
-    return xml.insert(xml.rfind("</w:p>"), std::exchange(hanging_, {}));
+        R"(<w:p><w:pPr>{0}<w:suppressLineNumbers/><w:spacing w:before="0" w:after="{1}" w:line="20" w:lineRule="exact"/>)"
+        R"(<w:rPr><w:sz w:val="2"/></w:rPr>{2}</w:pPr>{3}</w:p>)",
+        {std::exchange(startsPage_, false) ? "<w:pageBreakBefore/>" : "", Twips(surroundings.after),
+         surroundings.section, std::exchange(hanging_, {})});
 }
 
 std::string WordText::BreakBefore(const tavro::TableBlock& block) {
@@ -391,6 +402,20 @@ std::vector<double> WidthsFor(const tavro::TableBlock& block) {
 std::string LineXml(const char* side, bool isThere) {
     return FillXml(
         isThere ? R"(<w:{0} w:val="single" w:sz="4" w:space="0" w:color="auto"/>)" : R"(<w:{0} w:val="nil"/>)", {side});
+}
+
+constexpr double kCellLine = 0.5;  // how thick LineXml draws
+
+// A line of text that fills its row makes that grow by the lines around it, and many rows their table by some rows.
+ParagraphBlock FitInto(double room, const ParagraphBlock& paragraph) {
+    constexpr double kLeast = 1;  // of the size of letters
+    ParagraphBlock fit = paragraph;
+    const bool isText = std::ranges::all_of(
+        fit.pieces, [&](const tavro::BlockPiece& piece) { return piece.IsText() && room > kLeast * piece.look.size; });
+    if (room > fit.pitch || fit.pitch - room > 2 * kCellLine || !isText || fit.pieces.empty()) return fit;
+    fit.pitch = room;
+    fit.isPitchExact = true;
+    return fit;
 }
 
 // Where all cells of a table have the same ones, these are the table's, and rows that are added have them, too.
@@ -493,6 +518,9 @@ std::string WordText::Table(const tavro::TableBlock& block) {
             }
             if (cell && cell->color >= 0)
                 xml += FillXml(R"(<w:shd w:val="clear" w:color="auto" w:fill="{0}"/>)", {ColorXml(cell->color)});
+            if (cell && cell->turn != tavro::TextTurn::None)
+                xml +=
+                    FillXml(R"(<w:textDirection w:val="{0}"/>)", {cell->turn == tavro::TextTurn::Up ? "btLr" : "tbRl"});
             if (cell && cell->place != tavro::TableCellBlock::Place::Top)
                 xml += FillXml(R"(<w:vAlign w:val="{0}"/>)",
                                {cell->place == tavro::TableCellBlock::Place::Middle ? "center" : "bottom"});
@@ -500,8 +528,12 @@ std::string WordText::Table(const tavro::TableBlock& block) {
             const size_t before = xml.size();
             if (isOwn) {
                 const bool keepsNext = height < kHighest && !block.isDivided && i + 1 < block.rows.size();
-                for (const ParagraphBlock& paragraph : next->paragraphs)
-                    xml += Paragraph(paragraph, {.keepsNext = keepsNext});
+                for (const ParagraphBlock& paragraph : next->paragraphs) {
+                    constexpr size_t kMany = 10;
+                    const bool isTight = block.rows.size() >= kMany && (next->lines.above || next->lines.below);
+                    const double room = isTight ? row.height - 2 * block.padding - kCellLine : HUGE_VAL;
+                    xml += Paragraph(FitInto(room, paragraph), {.keepsNext = keepsNext});
+                }
                 spans[column] = {next->rows - 1, cell};
                 ++next;
             } else if (goesOn) {
@@ -542,23 +574,24 @@ void WordText::AddTexts(const tavro::PictureBlock& block, WordPicture& drawn) {
 }
 
 std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphSurroundings& surroundings) {
-    const std::string& section = surroundings.section;
     const StoredPicture stored = findPicture_(block);
     if (!stored.id.empty() && block.isBeside) {
         startsPage_ |= block.startsPage;
         hanging_ += FloatingPictureRun(Drawn(block, stored), block.start, block.offset,
                                        block.isOnPaper ? Floating::OnPaper : Floating::BesideText);
-        return section.empty() ? "" : Nothing(section, surroundings.after);
+        return {};
     }
-    if (stored.id.empty()) return section.empty() ? "" : Nothing(section, surroundings.after);
+    if (stored.id.empty()) return {};
+    // It stands as low as letters reach, or its line would be higher than it is.
     std::string xml = "<w:p><w:pPr>";
     if (surroundings.keepsNext) xml += "<w:keepNext/>";
     if (std::exchange(startsPage_, false) || block.startsPage) xml += "<w:pageBreakBefore/>";
     xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}"/>)", {Twips(block.before), Twips(surroundings.after)});
     if (block.start > 0) xml += "<w:ind" + Attribute("left", Twips(block.start)) + "/>";
     if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
-    return xml + section + "</w:pPr>" + (block.startsColumn ? kColumnBreak : "") + std::exchange(marks_, {}) +
-           std::exchange(hanging_, {}) + PictureRun(Drawn(block, stored)) + "</w:p>";
+    return xml + surroundings.section + "</w:pPr>" + (block.startsColumn ? kColumnBreak : "") +
+           std::exchange(marks_, {}) + std::exchange(hanging_, {}) +
+           PictureRun(Drawn(block, stored), std::ceil(2 * document_.bodyBelow) / 2) + "</w:p>";
 }
 
 void WordText::Mark(int32_t place) {

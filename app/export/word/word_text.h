@@ -16,6 +16,7 @@ inline constexpr char kWordNamespaces[] =
     R"(xmlns:wp="http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing" )"
     R"(xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" )"
     R"(xmlns:pic="http://schemas.openxmlformats.org/drawingml/2006/picture" )"
+    R"(xmlns:m="http://schemas.openxmlformats.org/officeDocument/2006/math" )"
     R"(xmlns:v="urn:schemas-microsoft-com:vml" xmlns:o="urn:schemas-microsoft-com:office:office")";
 
 int64_t Twips(double points);
@@ -62,15 +63,16 @@ class WordText {
 
     std::string Paragraph(const tavro::ParagraphBlock& block, const ParagraphSurroundings& surroundings = {});
     std::string Table(const tavro::TableBlock& block);
+    // Nothing for one that hangs on the next paragraph.
     std::string Picture(const tavro::PictureBlock& block, const ParagraphSurroundings& surroundings = {});
     // The next paragraph gets a picture that stands on the paper itself.
     void HangOnPaper(const tavro::PictureBlock& block);
     // Links lead to what is written next.
     void Mark(int32_t place);
     void Comment(int32_t number);  // hangs on it
-    // One that is there for what hangs on it.
-    static std::string Nothing(const std::string& section = {}, double after = 0);
-    std::string Anchor(double after = 0);  // likewise, with the pictures that hang on the next paragraph
+    // An empty one for the pictures that wait for the next paragraph, between two tables or at the end of a section.
+    std::string Anchor(const ParagraphSurroundings& surroundings = {});
+    bool HasHanging() const { return !hanging_.empty(); }
     // What makes a page or a column begin there, with a paragraph of its own before a table.
     static std::string BreakBefore(const tavro::TableBlock& block);
 

@@ -1,7 +1,10 @@
 #include "engine/fonts/encoding/glyph_names.h"
 
+#include <algorithm>
 #include <charconv>
+#include <iterator>
 #include <optional>
+#include <utility>
 
 #include "engine/fonts/encoding/glyph_list.h"
 #include "platform/base/text.h"
@@ -62,6 +65,30 @@ class NameIndex {
     uint32_t places_[kSlots] = {};
 };
 
+// Signs of formulas that the list doesn't have. Fonts of TeX name the size behind them: "summationdisplay",
+// "parenleftBigg".
+char16_t SignOfFormula(std::string_view name) {
+    constexpr std::string_view kSizes[] = {"Bigg", "bigg", "Big", "big", "text", "display", "wider", "widest", "wide"};
+    constexpr std::pair<std::string_view, char16_t> kSigns[] = {
+        {"parenleft", u'('},         {"parenright", u')'},     {"bracketleft", u'['},    {"bracketright", u']'},
+        {"braceleft", u'{'},         {"braceright", u'}'},     {"slash", u'/'},          {"backslash", u'\\'},
+        {"floorleft", 0x230A},       {"floorright", 0x230B},   {"ceilingleft", 0x2308},  {"ceilingright", 0x2309},
+        {"angbracketleft", 0x27E8},  {"summation", 0x2211},    {"product", 0x220F},      {"coproduct", 0x2210},
+        {"angbracketright", 0x27E9}, {"integral", 0x222B},     {"contintegral", 0x222E}, {"union", 0x22C3},
+        {"intersection", 0x22C2},    {"unionsq", 0x2A06},      {"unionmulti", 0x2A04},   {"logicaland", 0x22C0},
+        {"logicalor", 0x22C1},       {"circledot", 0x2A00},    {"circleplus", 0x2A01},   {"circlemultiply", 0x2A02},
+        {"radical", 0x221A},         {"hat", 0x2C6},           {"tilde", 0x2DC},         {"vextendsingle", u'|'},
+        {"vextenddouble", 0x2016},   {"negationslash", 0x338}, {"lessmuch", 0x226A},     {"greatermuch", 0x226B},
+        {"similarequal", 0x2243},    {"owner", 0x220B},        {"latticetop", 0x22A4}};
+    for (const std::string_view size : kSizes) {
+        if (!name.ends_with(size)) continue;
+        name.remove_suffix(size.size());
+        break;
+    }
+    const auto* const sign = std::ranges::find(kSigns, name, &std::pair<std::string_view, char16_t>::first);
+    return sign == std::end(kSigns) ? u'\0' : sign->second;
+}
+
 // A name without "_" and suffix.
 std::u16string TextOfPart(std::string_view name) {
     std::u16string text;
@@ -78,6 +105,8 @@ std::u16string TextOfPart(std::string_view name) {
         }
     } else if (name.starts_with('u') && name.size() >= 5 && name.size() <= 7) {
         if (const auto character = ParseCharacter(name.substr(1))) base::AppendCodePoint(text, *character);
+    } else if (const char16_t sign = SignOfFormula(name)) {
+        text = sign;
     }
     return text;
 }

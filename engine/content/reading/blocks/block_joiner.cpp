@@ -77,11 +77,11 @@ std::tuple<FlowBlock::Kind, double, bool> KindOf(const FlowBlock& block) {
 
 }  // namespace
 
-void BlockJoiner::BeginPage(const PageRoom& room, double inkTop, double roomScale) {
+void BlockJoiner::BeginPage(const PageRoom& room, double inkTop, double widest) {
     pageTop_ = room.top;
     pageEnd_ = room.bottom;
     inkTop_ = inkTop;
-    roomScale_ = roomScale;
+    widest_ = widest;
 }
 
 void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool startsPage, bool startsColumn,
@@ -92,7 +92,7 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
     if (!column.blocks.empty() && Continue(column.blocks[0])) {
         const FlowBlock& block = column.blocks[0];
         linesInColumn_ = block.text.lines;
-        document_.haveLoneLines |= block.kind == FlowBlock::Kind::Text && std::min(linesBefore, linesInColumn_) == 1;
+        last_.text.block.hasLoneLine |= std::min(linesBefore, linesInColumn_) == 1;
         bottom = block.bottom;
         isOpen_ = true;
         AddPlace(sheet, {column.sides.left, block.top, column.sides.right, block.bottom});
@@ -106,28 +106,28 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
         FlowBlock& block = column.blocks[i];
         if (i >= endOfText) {
             isAboveFigures_ = true;
-            HoldFigure(block, column.sides, sheet, roomScale_ * std::max(0.0, block.top - bottom));
+            HoldFigure(block, column.sides, sheet, std::clamp(block.top - bottom, 0.0, widest_));
             bottom = figures_.back().bottom;
             continue;
         }
         const Rect box{column.sides.left, block.top, column.sides.right, block.bottom};
-        const double room = block.top - bottom, before = bottom < 0 ? 0 : room > 0 ? roomScale_ * room : room;
+        const double room = block.top - bottom, before = bottom < 0 ? 0 : std::min(room, widest_);
         if (bottom >= 0) rooms_[KindOf(block)] = before;
         const bool isAtTop = i == 0 && startsPage;
         linesInColumn_ = block.text.lines;
         const bool isInNewSection = section.blocks.empty() && !hasLast_ && section.startsPage;
         const bool isNewPage = isAtTop && !isInNewSection && BeginsPage(column, i);
         if (isAtTop && !isInNewSection && !isNewPage) {
-            last_.text.block.endsPage = true;
+            last_.text.block.endsPage = last_.picture.endsPage = true;
             block.text.block.keepsNext = HasRoomForAlone(block);
-            if (const double empty = EmptyRoomAbove(block); empty > 0) {
+            if (const double empty = std::min(EmptyRoomAbove(block), widest_); empty > 0) {
                 Push(EmptyLineOf(block.top - empty, block.top), 0, false, false);
                 bottom = last_.bottom;
             }
         }
         const bool isLowered = isNewPage || (isAtTop && isInNewSection);
-        Push(std::move(block), bottom < 0 ? (isLowered ? std::max(0.0, block.top - pageTop_) : 0) : before, isNewPage,
-             i + 1 == endOfText);
+        Push(std::move(block), bottom < 0 ? (isLowered ? std::clamp(block.top - pageTop_, 0.0, widest_) : 0) : before,
+             isNewPage, i + 1 == endOfText);
         if (bottom < 0 && !isLowered) tops_.emplace_back(into_, document_.sections[into_].blocks.size());
         bottom = last_.bottom;
         AddPlace(sheet, box);
@@ -320,7 +320,8 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     PlacedParagraph &before = last_.text, &text = block.text;
     const auto hasText = [](const ParagraphBlock& one) {
         return std::ranges::any_of(one.pieces, [](const BlockPiece& piece) {
-            return !piece.IsText() || piece.text.find_first_not_of(u'\t') != piece.text.npos;
+            return piece.picture.page == 0 &&
+                   (!piece.IsText() || piece.text.find_first_not_of(u'\t') != piece.text.npos);
         });
     };
     if (!hasText(before.block) || !hasText(text.block) || before.block.lineBelow || text.block.lineAbove) return false;
@@ -372,13 +373,19 @@ void BlockJoiner::Close() {
 
 void BlockJoiner::Write(FlowBlock block) {
     std::vector<DocumentBlock>& blocks = document_.sections[into_].blocks;
+    const auto alternateOf = [&](int32_t page, int32_t mark) {
+        const ContentTag* tag = FindTag(tags_, page, mark);
+        return tag && tag->alternate ? *tag->alternate : std::u16string();
+    };
     if (block.kind == FlowBlock::Kind::Text) {
+        for (BlockPiece& piece : block.text.block.pieces) {
+            if (piece.picture.page > 0) piece.picture.alternate = alternateOf(piece.picture.page, piece.picture.mark);
+        }
         blocks.emplace_back(std::move(block.text.block));
     } else if (block.kind == FlowBlock::Kind::Table) {
         blocks.emplace_back(std::move(block.table.block));
     } else {
-        if (const ContentTag* tag = FindTag(tags_, block.picture.page, block.pictureMark))
-            if (tag->alternate) block.picture.alternate = *tag->alternate;
+        block.picture.alternate = alternateOf(block.picture.page, block.pictureMark);
         blocks.emplace_back(std::move(block.picture));
     }
 }

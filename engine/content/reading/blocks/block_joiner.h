@@ -19,9 +19,9 @@ class BlockJoiner {
                 LinkedPlaces& places)
         : document_(document), measures_(measures), tags_(tags), places_(places) {}
 
-    // Text has that room between the heads and the feet; lines and colours begin at `inkTop`. `roomScale` is that of
-    // the rooms between its blocks.
-    void BeginPage(const PageRoom& room, double inkTop, double roomScale);
+    // Text has that room between the heads and the feet; lines and colours begin at `inkTop`. No distance
+    // between blocks is wider than `widest`.
+    void BeginPage(const PageRoom& room, double inkTop, double widest);
     // `bottom` is where what stands above it in the same section ends, or -1. `startsColumn` keeps it out of the column
     // before, whatever room that has.
     void AddColumn(DocumentSection& section, FlowColumn& column, bool startsPage, bool startsColumn,
@@ -61,7 +61,7 @@ class BlockJoiner {
     std::vector<std::pair<size_t, size_t>> tops_;
     std::map<std::tuple<FlowBlock::Kind, double, bool>, double> rooms_;  // above the last blocks of each kind
     size_t into_ = 0;                                                    // the section of the last block
-    double pageTop_ = 0, inkTop_ = 0, roomScale_ = 1;
+    double pageTop_ = 0, inkTop_ = 0, widest_ = 0;
     double pageEnd_ = 0;                   // down to which the page has room for text
     double lastBottom_ = 0, lastEnd_ = 0;  // of the last column, and of its page
 

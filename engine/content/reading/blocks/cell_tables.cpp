@@ -264,6 +264,35 @@ std::vector<double> EdgesOf(const std::vector<TextColumn>& columns) {
 
 namespace {
 
+TextTurn TurnOf(const PageSheet& sheet, const std::vector<SheetLine>& lines) {
+    return lines.empty() ? TextTurn::None : sheet.words[lines[0].words[0]].turn;
+}
+
+// Text that runs up or down is one paragraph.
+void FillTurnedCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines, const Rect& box,
+                    const LinePitches& pitches) {
+    ParagraphBlock& block = cell.paragraphs.emplace_back();
+    block.pitch = pitches.Of(lines.front().size);
+    CellParagraph placed{&block, {}, {box.x0, box.x1}};
+    PieceWriter writer(sheet, block.pieces);
+    for (const SheetLine& line : lines) {
+        writer.AddLine(line);
+        placed.lines.push_back({line.left, line.right});
+    }
+    std::vector<CellParagraph> alone{std::move(placed)};
+    AlignTexts(alone);
+    block.start = block.end = 0;
+    cell.turn = TurnOf(sheet, lines);
+    const double scale = box.Width() / box.Height();
+    const double before = scale * (lines.front().y - box.y0) - kAscent * lines.front().size;
+    const double behind = scale * (box.y1 - lines.back().y) - kDescent * lines.back().size;
+    constexpr double kSame = 3;
+    if (std::abs(before - behind) < 2 * kSame)
+        cell.place = TableCellBlock::Place::Middle;
+    else if (behind < kSame)
+        cell.place = TableCellBlock::Place::Bottom;
+}
+
 // How far most texts of a table begin behind the sides of their cells, or end before them.
 double SidePaddingOf(std::vector<double> rooms) {
     constexpr double kMost = 8, kSame = 0.6;
@@ -318,6 +347,7 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
     for (const CellGrid::Cell& cell : grid.cells) {
         for (const SheetLine& line :
              lines.emplace_back(cell.words.empty() ? std::vector<SheetLine>() : LinesOfWords(sheet, cell.words))) {
+            if (sheet.words[line.words[0]].turn != TextTurn::None) continue;
             rooms.push_back(line.left - grid.xs[cell.column]);
             rooms.push_back(grid.xs[cell.column + cell.columns] - line.right);
         }
@@ -336,7 +366,9 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
         const auto area = std::find_if(sheet.areas.rbegin(), sheet.areas.rend(),
                                        [&](const SheetArea& one) { return one.box.Contains(middle); });
         if (area != sheet.areas.rend() && area->color != 0xFFFFFF) made.color = area->color;
-        if (!lines[i].empty()) {
+        if (TurnOf(sheet, lines[i]) != TextTurn::None) {
+            FillTurnedCell(made, sheet, lines[i], box, pitches);
+        } else if (!lines[i].empty()) {
             TextColumn extent{HUGE_VAL, -HUGE_VAL};
             for (const SheetLine& line : lines[i])
                 extent = {std::min(extent.left, line.left), std::max(extent.right, line.right)};

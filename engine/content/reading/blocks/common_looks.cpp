@@ -121,6 +121,7 @@ void FindBody(DocumentBlocks& document, const LinePitches& pitches) {
     });
     document.body = looks.Most() ? *looks.Most() : BlockLook{.font = u"Times New Roman", .size = 11};
     document.bodyPitch = pitches.Of(document.body.size);
+    document.bodyBelow = document.body.size * BoxOfFamily(document.body.font).below;
 }
 
 void FindLooksOfHeadings(DocumentBlocks& document) {

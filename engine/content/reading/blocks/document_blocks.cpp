@@ -20,6 +20,7 @@
 #include "engine/content/reading/blocks/margin_notes.h"
 #include "engine/content/reading/blocks/page_columns.h"
 #include "engine/content/reading/blocks/page_flow.h"
+#include "engine/content/reading/blocks/page_rooms.h"
 #include "engine/content/reading/blocks/running_heads.h"
 #include "engine/content/reading/blocks/sheet_tags.h"
 
@@ -154,9 +155,7 @@ class DocumentArranger {
         section.areColumnsTurned = band.columns.size() > 1 && band.columns[1].sides.left < band.columns[0].sides.left;
         section.top = measures_.top;
         section.bottom = std::max(measures_.height - measures_.bottom, 0.0);
-        // A single page ends where its text does, and has room below.
-        if (measures_.pages == 1)
-            section.bottom = std::min(section.bottom, std::max(std::min(section.top, section.start), 36.0));
+        if (measures_.pages == 1) section.bottom = BottomOfSinglePage();
         if (band.isWholePage) section.start = section.end = section.top = section.bottom = kEdgeOfPicturePage;
         DocumentSection& added = document_.sections.emplace_back(std::move(section));
         if (hasNewHeads) {
@@ -166,6 +165,13 @@ class DocumentArranger {
             hasHeads_ = !usual.head.empty() || !usual.foot.empty() || !usual.pictures.empty();
         }
         return added;
+    }
+
+    // It ends where its text does, and has room below.
+    double BottomOfSinglePage() const {
+        constexpr double kLeast = 36;
+        return std::min(std::max(measures_.height - measures_.bottom, 0.0),
+                        std::max(std::min(measures_.top, measures_.sides.left), kLeast));
     }
 
     // Whether the page has other heads than the last section.
@@ -184,6 +190,7 @@ class DocumentArranger {
         for (FlowBand& band : bands) {
             for (FlowColumn& column : band.columns) {
                 for (size_t i = 0; i < column.blocks.size(); ++i) {
+                    if (IsWithinFrame(column.blocks, i)) continue;
                     // The first one may go on with the page before.
                     const bool mayGoOn = &band == &bands[0] && i == 0 && column.blocks.size() > 1;
                     const double distance =
@@ -267,10 +274,13 @@ class DocumentArranger {
             block.picture = std::move(picture);
             HangOnPage(sheet, std::move(block), bands);
         }
-        LeaveRoomAtEnd(bands);
-        const double roomScale = RoomScaleOf(bands);
-        const PageRoom& room = measures_.rooms[static_cast<size_t>(heads_.kinds[page_])];
-        joiner_.BeginPage({std::max(room.top, heads_.bottoms[page_]), room.bottom}, InkTopOf(sheet), roomScale);
+        PageRoom room = measures_.rooms[static_cast<size_t>(heads_.kinds[page_])];
+        room.top = std::max(room.top, heads_.bottoms[page_]);
+        // On a slide a line or two may take another one in a font that is hardly wider.
+        const double spare = measures_.arePagesWhole ? 2 * measures_.pitches.Of(measures_.bodySize) : 0;
+        const double end = measures_.pages == 1 ? measures_.height - BottomOfSinglePage() : room.bottom;
+        const double widest = FitIntoPage(bands, {room.top, end - spare}, measures_.bodySize);
+        joiner_.BeginPage(room, InkTopOf(sheet), widest);
         bool isFirst = true;
         const bool hasNewHeads = !bands.empty() && BeginsPart();
         const bool hasBlocks = !bands.empty() && !bands[0].columns.empty() && !bands[0].columns[0].blocks.empty();
@@ -285,7 +295,7 @@ class DocumentArranger {
             const bool isNewSection = section_ != document_.sections.size();
             if (isNewSection) {
                 joiner_.Close();
-                if (above >= 0 && !section.startsPage) section.before = roomScale * std::max(top - above, 0.0);
+                if (above >= 0 && !section.startsPage) section.before = std::clamp(top - above, 0.0, widest);
                 above = -1;
             }
             const bool isLast = &band == &bands.back();
@@ -322,61 +332,6 @@ class DocumentArranger {
             if (area.color != 0xFFFFFF) add(area.box);
         }
         return top;
-    }
-
-    // A page that is full to its end, as a title page with an address at its foot, would flow over when its letters are
-    // a little higher in another font. A wide free room has enough for that, and nobody sees it.
-    void LeaveRoomAtEnd(std::vector<FlowBand>& bands) const {
-        constexpr double kLeast = 4, kEnough = 1.2, kNear = 2;  // of the size of letters
-        const double size = measures_.bodySize;
-        double last = HUGE_VAL, widest = 0, below = 0;  // below which place the widest room is
-        for (const FlowBand& band : bands) {
-            const auto [top, bottom] = ExtentOf(band);
-            if (bottom < 0) continue;
-            const auto add = [&](double from, double to) {
-                if (to - from > widest) widest = to - from, below = from;
-            };
-            add(last, top);
-            if (band.columns.size() == 1) {
-                const std::vector<FlowBlock>& blocks = band.columns[0].blocks;
-                for (size_t i = 1; i < blocks.size(); ++i) add(blocks[i - 1].bottom, blocks[i].top);
-            }
-            last = bottom;
-        }
-        const double up = std::max(last - measures_.bottom, 0.0) + kEnough * size;
-        if (widest < std::max(kLeast * size, 2 * up) || last == HUGE_VAL || last < measures_.bottom - kNear * size)
-            return;
-        for (FlowBand& band : bands) {
-            for (FlowColumn& column : band.columns) {
-                for (FlowBlock& block : column.blocks) {
-                    if (block.top < below + widest - 1) continue;
-                    block.top -= up;
-                    block.bottom -= up;
-                }
-            }
-        }
-    }
-
-    // Title pages may reach into the margins that all others have. They stay whole when there is less room between
-    // their texts.
-    double RoomScaleOf(const std::vector<FlowBand>& bands) const {
-        constexpr double kLeast = 0.3;
-        double first = HUGE_VAL, last = -1, rooms = 0;
-        for (const FlowBand& band : bands) {
-            const auto [top, bottom] = ExtentOf(band);
-            if (bottom < 0) continue;
-            if (last >= 0) rooms += std::max(top - last, 0.0);
-            first = std::min(first, top);
-            last = bottom;
-            if (band.columns.size() > 1) continue;
-            const std::vector<FlowBlock>& blocks = band.columns[0].blocks;
-            for (size_t i = 1; i < blocks.size(); ++i) rooms += std::max(blocks[i].top - blocks[i - 1].bottom, 0.0);
-        }
-        // On a slide a line or two may take another one in a font that is hardly wider.
-        const double spare = measures_.arePagesWhole ? 2 * measures_.pitches.Of(measures_.bodySize) : 0;
-        const double excess = last - first + spare - (measures_.bottom - measures_.top);
-        if (excess <= 1) return 1;
-        return std::clamp(1 - (excess + 2 * measures_.bodySize) / std::max(rooms, 1.0), kLeast, 1.0);
     }
 
     // Word processors make columns equally wide: what stood far from the side of a wider one must not fall to

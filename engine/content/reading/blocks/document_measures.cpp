@@ -71,9 +71,28 @@ TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, 
     return sides;
 }
 
+// Pages whose text goes on on the next one.
+struct FullPages {
+    double lowest = 0;         // of their ends
+    std::vector<double> next;  // where a further line would have ended, which had no room
+};
+
+// How far down there is no room for a further line, if most pages agree on that: some reach into their margins, and
+// others have left out a line.
+double EndOfRoom(std::vector<double> next, const std::vector<double>& bottoms) {
+    constexpr size_t kLeast = 4, kPart = 10;
+    if (next.size() < kLeast) return HUGE_VAL;
+    std::ranges::sort(next);
+    for (size_t i = next.size() / kPart; i <= next.size() / 2; ++i) {
+        const auto lower = std::ranges::count_if(bottoms, [&](double y) { return y > next[i]; });
+        if (kPart * static_cast<size_t>(lower) < bottoms.size()) return next[i];
+    }
+    return HUGE_VAL;
+}
+
 // Where the text of pages begins and ends that are of one kind or another.
 void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<double>, 3>& bottoms,
-              DocumentMeasures& measures) {
+              const FullPages& full, DocumentMeasures& measures) {
     constexpr size_t kMany = 10;
     const double pitch = measures.pitches.Of(measures.bodySize);
     std::array<bool, 3> areFull{};
@@ -82,6 +101,7 @@ void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<d
     std::vector<double>& even = bottoms[static_cast<size_t>(PageKind::Even)];
     usual.insert(usual.end(), even.begin(), even.end());
     even = usual;
+    const double end = EndOfRoom(full.next, usual) - 1;
     measures.top = measures.height;
     measures.bottom = 0;
     for (size_t kind = 0; kind < measures.rooms.size(); ++kind) {
@@ -91,7 +111,8 @@ void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<d
         // One of many pages may reach into its margin.
         const double next = bottoms[kind].size() > kMany ? At(bottoms[kind], 0.98) : room.bottom;
         if (room.bottom > next + pitch) room.bottom = next;
-        areFull[kind] = std::ranges::count_if(bottoms[kind], [&](double y) { return y > room.bottom - pitch; }) > 1;
+        areFull[kind] = std::ranges::count_if(bottoms[kind], [&](double y) { return y > room.bottom - pitch; }) > 1 ||
+                        full.lowest > room.bottom - pitch;
         measures.top = std::min(measures.top, room.top);
         measures.bottom = std::max(measures.bottom, room.bottom);
     }
@@ -99,11 +120,11 @@ void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<d
     // room.
     constexpr double kRoom = 12, kHair = 0.35;  // of a line
     const double more = std::ranges::count(areFull, true) > 0 ? kHair * pitch : kRoom;
-    measures.bottom += more;
+    measures.bottom = std::min(measures.bottom + more, end);
     for (size_t kind = 0; kind < measures.rooms.size(); ++kind) {
         PageRoom& room = measures.rooms[kind];
         if (tops[kind].empty()) room.top = measures.top;
-        room.bottom = areFull[kind] ? room.bottom + more : measures.bottom;
+        room.bottom = areFull[kind] ? std::min(room.bottom + more, end) : measures.bottom;
     }
     // The text of a first page may begin lower by itself.
     measures.rooms[static_cast<size_t>(PageKind::First)].top = measures.top;
@@ -115,10 +136,12 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     std::vector<double> tops, bottoms;
     std::array<std::vector<double>, 3> topsOf, bottomsOf;  // by their kinds
     std::vector<TextColumn> texts, rows;  // rows of tables, which may be wider than the text, and of several columns
-    std::vector<TextColumn> cells;        // the sides of the tables that lines stand in
+    std::vector<TextColumn> cells;        // the tables around those of lines
     bool goesOn = false;                  // text from one page to the next
-    constexpr double kTitle = 1.15;       // of the size of the text
-    size_t titles = 0;                    // pages that begin with one
+    FullPages full;
+    double lastBottom = 0;           // where the last page ended, if that was with a long line
+    constexpr double kTitle = 1.15;  // of the size of the text
+    size_t titles = 0;               // pages that begin with one
     for (const PageSheet& sheet : sheets) {
         if (sheet.words.empty() || !IsOnPaper(sheet, measures)) continue;
         if (sheet.look != PageSheet::Look::Text) continue;
@@ -131,18 +154,25 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
             sheet.rules.size() < kLeastRules ? std::vector<TableGrid>() : FindGrids(sheet);
         for (const SheetLine& line : lines) {
             const auto grid = std::ranges::find_if(grids, [&](const TableGrid& one) {
-                return one.Box().Contains({(line.left + line.right) / 2, line.y});
+                return one.Box().Contains({line.left, line.y - 0.3 * line.size});
             });
-            if (grid != grids.end()) {
-                constexpr double kPadding = 5.4;  // of cells
-                cells.push_back({grid->Box().x0 + kPadding, grid->Box().x1 - kPadding});
-            } else {
+            if (grid != grids.end())
+                cells.push_back({grid->Box().x0, grid->Box().x1});
+            else
                 (line.tabs.empty() ? texts : rows).push_back({line.left, line.right});
-            }
         }
         constexpr char16_t kLastWithCase = 0x58F;  // of the alphabets that have small letters
         const char16_t letter = TextOfWord(sheet, lines.front().words[0])[0];
-        goesOn |= &sheet != &sheets[0] && (letter > kLastWithCase || base::IsLowerCase(letter));
+        constexpr double kLong = 0.9;  // of the longest line
+        const double longest = std::ranges::max(lines, {}, &SheetLine::Width).Width();
+        const auto isLong = [&](const SheetLine& line) { return line.Width() > kLong * longest; };
+        if (&sheet != &sheets[0] && (letter > kLastWithCase || base::IsLowerCase(letter))) {
+            goesOn = true;
+            full.lowest = std::max(full.lowest, lastBottom);
+            // Two lines at least stay together.
+            if (lastBottom > 0 && lines.size() > 2 && isLong(lines[0]) && isLong(lines[1]))
+                full.next.push_back(lastBottom + lines[1].y - lines[0].y);
+        }
         titles += lines.front().size > kTitle * measures.bodySize;
         LineBox first = BoxOfLine(sheet, lines.front());
         first.SetHeight(std::max(first.Height(), measures.pitches.Of(lines.front().size)));
@@ -163,10 +193,17 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         const auto kind = static_cast<size_t>(kinds[static_cast<size_t>(&sheet - sheets.data())]);
         topsOf[kind].push_back(top);
         bottomsOf[kind].push_back(bottom);
+        lastBottom = isLong(lines.back()) ? bottom : 0;
     }
     constexpr size_t kFew = 10;
     if (rows.size() > texts.size()) texts.insert(texts.end(), rows.begin(), rows.end());
-    if (texts.size() < kFew) texts.insert(texts.end(), cells.begin(), cells.end());
+    const auto isNarrow = [&] { return 2 * (measures.sides.right - measures.sides.left) < measures.width; };
+    if (!texts.empty()) measures.sides = SidesOfText(texts, measures.width, measures.bodySize);
+    // A few lines above tables don't tell how wide the page is.
+    if (!cells.empty() && (texts.size() < kFew || isNarrow())) {
+        texts.insert(texts.end(), cells.begin(), cells.end());
+        measures.sides = SidesOfText(texts, measures.width, measures.bodySize);
+    }
     if (texts.empty()) {
         constexpr double kNarrow = 24;
         measures.sides = {kNarrow, measures.width - kNarrow};
@@ -174,12 +211,11 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         measures.bottom = measures.height - kNarrow;
         return;
     }
-    measures.sides = SidesOfText(texts, measures.width, measures.bodySize);
-    // Beside a narrow table, pictures tell how wide the page is.
-    const bool isNarrow = 2 * (measures.sides.right - measures.sides.left) < measures.width;
+    // Beside a narrow table, pictures do.
+    const bool needsPictures = isNarrow();
     for (const PageSheet& sheet : sheets) {
         for (const SheetPicture& picture : sheet.pictures) {
-            if (!isNarrow || !IsOnPaper(sheet, measures) || picture.box.Width() < measures.width / 2) continue;
+            if (!needsPictures || !IsOnPaper(sheet, measures) || picture.box.Width() < measures.width / 2) continue;
             measures.sides.left = std::min(measures.sides.left, picture.box.x0);
             measures.sides.right = std::max(measures.sides.right, picture.box.x1);
         }
@@ -188,10 +224,10 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     const auto same =
         std::ranges::count_if(tops, [&](double top) { return std::abs(top - middle) < 0.3 * measures.bodySize; });
     if (tops.size() > 3 && 2 * same > std::ssize(tops)) measures.usualTop = middle;
-    SetRooms(topsOf, bottomsOf, measures);
+    SetRooms(topsOf, bottomsOf, full, measures);
     // Letters to many people and certificates are all as long, and yet none is full.
     constexpr double kMargin = 72, kWide = 1.5;
-    measures.arePagesWhole = !goesOn && bottoms.size() > 1 && measures.height - measures.bottom > kWide * kMargin;
+    measures.arePagesWhole = !goesOn && measures.pages > 1 && measures.height - measures.bottom > kWide * kMargin;
     if (!measures.arePagesWhole) {
         const bool areSlides = measures.width > measures.height && titles > 1 && 3 * titles >= 2 * bottoms.size();
         measures.arePagesWhole = areSlides;

@@ -41,6 +41,22 @@ constexpr struct {
                    {"nimbusrom", kSerif}, {"nimbussan", kSans}, {"nimbusmon", kFixed}, {"computermodern", kSerif},
                    {"cmsy", kSerif},      {"cmex", kSerif},     {"lmmath", kSerif}};
 
+// TeX's fonts have short names for their looks as well: "CMBXTI10", "SFSX1200".
+constexpr struct {
+    std::string_view start, family;
+    bool isBold, isItalic;
+} kTexFonts[] = {{"cmbxti", kSerif, true, true}, {"cmbxsl", kSerif, true, true},  {"cmmib", kSerif, true, true},
+                 {"cmssbx", kSans, true, false}, {"cmssdc", kSans, true, false},  {"cmssi", kSans, false, true},
+                 {"cmss", kSans, false, false},  {"cmbsy", kSerif, true, false},  {"cmbx", kSerif, true, false},
+                 {"cmb1", kSerif, true, false},  {"cmti", kSerif, false, true},   {"cmsltt", kFixed, false, true},
+                 {"cmsl", kSerif, false, true},  {"cmmi", kSerif, false, true},   {"cmitt", kFixed, false, true},
+                 {"cmtt", kFixed, false, false}, {"cmcsc", kSerif, false, false}, {"cmr", kSerif, false, false},
+                 {"sfbi", kSerif, true, true},   {"sfbl", kSerif, true, true},    {"sfbx", kSerif, true, false},
+                 {"sfrb", kSerif, true, false},  {"sfsx", kSans, true, false},    {"sfso", kSans, true, true},
+                 {"sfss", kSans, false, false},  {"sfsi", kSans, false, true},    {"sfti", kSerif, false, true},
+                 {"sfsl", kSerif, false, true},  {"sftt", kFixed, false, false},  {"sfit", kFixed, false, true},
+                 {"sfst", kFixed, false, true},  {"sfcc", kSerif, false, false},  {"sfrm", kSerif, false, false}};
+
 // What stands behind the family's name.
 constexpr std::string_view kStyles[] = {"bolditalic", "boldoblique", "italic", "oblique", "bold",         "regular",
                                         "roman",      "medium",      "book",   "light",   "semibold",     "demibold",
@@ -95,6 +111,13 @@ FontFamilyLook FamilyOfFont(const PageFont& font) {
     }
     for (const auto& row : kBeginnings) {
         if (lower.starts_with(row.start)) return found(row.family);
+    }
+    for (const auto& row : kTexFonts) {
+        // Their sizes follow.
+        if (!lower.starts_with(row.start) || lower.find_first_of("0123456789") == lower.npos) continue;
+        look.isBold = row.isBold;
+        look.isItalic = row.isItalic;
+        return found(row.family);
     }
     const PageFont::LetterLook& letters = font.LookOfLetters();
     look.isBold |= letters.isBold.value_or(false);

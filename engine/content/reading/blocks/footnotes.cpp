@@ -79,10 +79,11 @@ void PartMarks(std::vector<BlockPiece>& pieces, const std::vector<FoundNote>& no
     }
 }
 
-// "38 m²", "x²" and "10²"
+// "38 m²", "x²" and "10²", and what stands behind a raised minus
 bool IsExponent(const std::vector<BlockPiece>& pieces, size_t i) {
     if (i == 0) return false;
     std::u16string_view before = pieces[i - 1].text;
+    if (pieces[i - 1].look.isRaised && !before.empty() && MarksIn(before).empty()) return true;
     const size_t word = before.find_last_of(u" \t\n\u00A0(/\u00B7");
     if (word != before.npos) before.remove_prefix(word + 1);
     constexpr std::u16string_view kUnits[] = {u"mm", u"cm", u"dm", u"km", u"ft", u"in", u"yd", u"mi", u"\u00B5m"};

@@ -160,13 +160,13 @@ class FormulaFinder {
 FormulaFont FormulaFontOf(std::string_view baseName) {
     constexpr std::string_view kLarge[] = {"cmex",  "txex", "pxex", "ntxex", "newtxex", "mtex", "lmmathextension",
                                            "esint", "euex"};
-    constexpr std::string_view kPlain[] = {"cmmi",  "cmsy", "cmbsy", "msam", "msbm",   "txsy",        "txmi",
-                                           "newtx", "pxsy", "pxmi",  "mtsy", "lmmath", "cambriamath", "latinmodernmath",
-                                           "stixm", "xits", "rsfs",  "eufm", "stmary", "ntxmi",       "ntxsy"};
+    constexpr std::string_view kPlain[] = {"cmmi", "cmsy", "cmbsy", "msam", "msbm", "txsy", "txmi",   "newtx", "pxsy",
+                                           "pxmi", "mtsy", "stixm", "xits", "rsfs", "eufm", "stmary", "ntxmi", "ntxsy"};
     const std::string name = base::ToLowerAscii(baseName);
     const auto begins = [&](std::string_view start) { return name.starts_with(start); };
     if (std::ranges::any_of(kLarge, begins)) return FormulaFont::LargeSigns;
-    return std::ranges::any_of(kPlain, begins) ? FormulaFont::Signs : FormulaFont::None;
+    const bool isPlain = std::ranges::any_of(kPlain, begins) || name.find("math") != std::string::npos;
+    return isPlain ? FormulaFont::Signs : FormulaFont::None;
 }
 
 std::vector<Rect> FindFormulas(const PageSheet& sheet, const std::vector<FormulaFont>& fonts) {

@@ -21,6 +21,14 @@ double HeightOf(const std::vector<ParagraphBlock>& texts) {
     return height;
 }
 
+// Word processors would send the text down to where the head ends: it begins a little closer to the edge of the paper
+// when it is higher there than on the page. A text that reaches beside it has no say.
+double LimitDistance(const std::vector<ParagraphBlock>& texts, double distance, double margin) {
+    constexpr double kMost = 9;
+    const double limit = margin - HeightOf(texts);
+    return limit < distance && limit > distance - kMost ? std::max(limit, 0.0) : distance;
+}
+
 // How far the first of them is from the edge of the paper. None may reach into a page's text for another's sake.
 double DistanceOf(const std::vector<std::pair<const std::vector<ParagraphBlock>*, double>>& texts, double margin) {
     constexpr double kUsual = 36, kNarrow = 0.5;  // of the margin
@@ -41,6 +49,9 @@ void SetHeadRooms(SectionHeads& heads, bool areEvenOthers, const DocumentMeasure
     if (heads.isFirstOther) all.emplace_back(&heads.onFirst, &measures.rooms[2]);
     std::vector<std::pair<const std::vector<ParagraphBlock>*, double>> tops, bottoms;
     for (const auto& [running, room] : all) {
+        running->headTop = LimitDistance(running->head, running->headTop, std::max(room->top, measures.top));
+        const double below = std::max(measures.bottom, room->bottom);
+        running->footBottom = LimitDistance(running->foot, running->footBottom, measures.height - below);
         tops.emplace_back(&running->head, running->headTop);
         bottoms.emplace_back(&running->foot, running->footBottom);
     }

@@ -65,6 +65,7 @@ bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockL
     size_t length = 0, letters = 0;
     for (const BlockPiece& piece : text.pieces) {
         length += piece.text.size();
+        if (piece.picture.formula) continue;
         letters += static_cast<size_t>(std::ranges::count_if(piece.text, base::IsLetterOrDigit));
     }
     // "1. Definitions" is a heading with a number, not an item.

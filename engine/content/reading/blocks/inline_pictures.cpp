@@ -45,19 +45,21 @@ std::optional<InlinePicture> InLine(const PageSheet& sheet, const Rect& box) {
     return InlinePicture{.word = word.right <= (box.x0 + box.x1) / 2 ? nearest + 1 : nearest,
                          .like = nearest,
                          .y = word.y,
-                         .size = word.size};
+                         .size = word.size,
+                         .right = box.x1};
 }
 
 std::optional<InlinePicture> InCell(const PageSheet& sheet, const std::vector<Rect>& cells, const Rect& box) {
-    constexpr double kReach = 1.5, kUsualSize = 10;
+    constexpr double kReach = 1.5, kUsualSize = 10, kWithin = 0.7;  // the last one of its width
     const auto cell = std::ranges::find_if(cells, [&](const Rect& one) {
-        return box.x0 > one.x0 - kReach && box.x1 < one.x1 + kReach && box.y0 > one.y0 - kReach &&
+        return box.x0 > one.x0 - kReach && one.x1 - box.x0 > kWithin * box.Width() && box.y0 > one.y0 - kReach &&
                box.y1 < one.y1 + kReach;
     });
     if (cell == cells.end()) return {};
     InlinePicture found{.word = sheet.words.size(), .like = sheet.words.size()};
     found.size = std::min(kUsualSize, box.Height());
     found.y = std::min(box.y1, cell->y1);
+    found.right = std::min(box.x1, std::max(cell->x1, box.x0 + kWithin * box.Width()));
     for (size_t i = 0; i < sheet.words.size(); ++i) {
         const SheetWord& word = sheet.words[i];
         if (!cell->Contains({(word.left + word.right) / 2, MiddleOf(word)})) continue;

@@ -13,6 +13,7 @@ struct InlinePicture {
     size_t word = 0;     // before which it is read
     size_t like = 0;     // the word whose look it has
     double y = 0, size = 0;
+    double right = 0;  // where it ends: one that sticks out of its cell becomes as wide as that
 };
 // In the order of their words.
 std::vector<InlinePicture> FindInlinePictures(const PageSheet& sheet, const std::vector<Rect>& pictures);

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <numeric>
+#include <optional>
 #include <utility>
 
 #include "platform/base/text.h"
@@ -18,8 +20,14 @@ class MarginFinder {
 
     bool Find() {
         for (const double edge : Edges()) {
-            if (!AreNotes(edge)) continue;
-            for (SheetWord& word : sheet_.words) word.isInMargin |= IsBehind(word, edge);
+            const std::optional<double> textEnd = EndOfTextBefore(edge);
+            if (!textEnd) continue;
+            // A long one may reach over the edge of the others, close to the text.
+            const auto isNote = [&](const SheetWord& word) {
+                return IsBehind(word, edge) || Start(word) > *textEnd + kSameEdge;
+            };
+            if (IsColumn(isNote)) continue;
+            for (SheetWord& word : sheet_.words) word.isInMargin |= isNote(word);
             return true;
         }
         return false;
@@ -56,6 +64,20 @@ class MarginFinder {
         return edges;
     }
 
+    // Whether they stand beside nearly every line from the first to the last of them, as the cells of a table do.
+    bool IsColumn(const auto& isNote) const {
+        constexpr size_t kLeastNotes = 6;
+        size_t notes = 0, lines = 0, between = 0;
+        for (const SheetLine& line : lines_) {
+            const bool hasNote = std::ranges::any_of(line.words, [&](uint32_t i) { return isNote(sheet_.words[i]); });
+            ++between;
+            if (!hasNote) continue;
+            lines += notes++ == 0 ? 1 : between;
+            between = 0;
+        }
+        return notes >= kLeastNotes && 4 * notes > 3 * lines;
+    }
+
     struct TextLine {
         double y, end, size;
     };
@@ -68,8 +90,9 @@ class MarginFinder {
                std::ranges::all_of(word, [&](char16_t unit) { return kRoman.find(unit) != kRoman.npos; });
     }
 
-    // Notes are narrow, and stand beside paragraphs that go on. What stands beside a beginning is a date or a price.
-    bool AreNotes(double edge) const {
+    // If there are notes from this edge on. They are narrow, and stand beside paragraphs that go on. What stands beside
+    // a beginning is a date or a price.
+    std::optional<double> EndOfTextBefore(double edge) const {
         constexpr double kWidest = 0.32;  // of the page's width
         constexpr double kWide = 1.2;     // of the size of letters: between the cells of a table
         constexpr size_t kLeastShare = 3, kLeastLines = 2;
@@ -98,7 +121,7 @@ class MarginFinder {
                 }
             }
             if (noteStart < HUGE_VAL) {
-                if (lineEnd > edge - kLeastGap * line.size) return false;
+                if (lineEnd > edge - kLeastGap * line.size) return {};
                 notes.push_back(line.y);
                 aligned += noteStart - edge < kSameEdge;
                 numbers += isNumber;
@@ -111,7 +134,7 @@ class MarginFinder {
         }
         if (notes.size() < kLeastLines || 2 * aligned < notes.size() || 2 * numbers > notes.size() ||
             4 * torn > notes.size() || end - edge > kWidest * sheet_.width || kLeastShare * letters > textLetters)
-            return false;
+            return {};
         const double full = textEnd - 0.12 * (textEnd - textStart);
         const auto isBesideText = [&](double y) {
             const auto next =
@@ -121,7 +144,8 @@ class MarginFinder {
             constexpr double kFarthest = 1.7;  // of the size of letters
             return next->y - before.y < kFarthest * next->size && before.end > full;
         };
-        return 3 * static_cast<size_t>(std::ranges::count_if(notes, isBesideText)) >= 2 * notes.size();
+        if (3 * static_cast<size_t>(std::ranges::count_if(notes, isBesideText)) < 2 * notes.size()) return {};
+        return textEnd;
     }
 
     PageSheet& sheet_;
@@ -147,8 +171,31 @@ std::vector<PlacedParagraph> MarginNotesOf(const PageSheet& sheet, const WordInd
     const std::vector<SheetLine> lines = LinesOfWords(sheet, words);
     TextColumn column{HUGE_VAL, -HUGE_VAL};
     for (const SheetLine& line : lines) column = {std::min(column.left, line.left), std::max(column.right, line.right)};
-    std::vector<PlacedParagraph> notes = ParagraphsOf(sheet, lines, column, pitches);
-    for (PlacedParagraph& note : notes) note.block.margin = MarginPlace{column.left, column.right - column.left, 0};
+    // Each stands beside its own text.
+    constexpr double kApart = 1.6;  // of the size of letters
+    std::vector<PlacedParagraph> notes;
+    for (size_t first = 0, end = 0; first < lines.size(); first = end) {
+        for (end = first + 1; end < lines.size() && lines[end].y - lines[end - 1].y < kApart * lines[end].size;) ++end;
+        const std::vector<SheetLine> own(lines.begin() + static_cast<ptrdiff_t>(first),
+                                         lines.begin() + static_cast<ptrdiff_t>(end));
+        std::ranges::move(ParagraphsOf(sheet, own, column, pitches), std::back_inserter(notes));
+    }
+    const auto countAlike = [&](double SheetLine::*side) {
+        size_t most = 0;
+        for (const SheetLine& line : lines) {
+            most = std::max(most, static_cast<size_t>(std::ranges::count_if(lines, [&](const SheetLine& other) {
+                                return std::abs(line.*side - other.*side) < 1;
+                            })));
+        }
+        return most;
+    };
+    const bool isAtEnd = countAlike(&SheetLine::right) > countAlike(&SheetLine::left);
+    for (PlacedParagraph& note : notes) {
+        note.block.margin = MarginPlace{column.left, column.right - column.left, 0};
+        if (!isAtEnd) continue;
+        note.block.align = ParagraphBlock::Align::End;
+        note.block.start = note.block.end = note.block.indent = 0;
+    }
     return notes;
 }
 

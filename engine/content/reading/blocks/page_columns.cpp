@@ -200,7 +200,8 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown) {
         const size_t weight = std::min(left.weight, right.weight);
         const bool areRows = AreRows(left, right) || AreRows(right, left);
         const bool areTexts = weight > best.weight && !areRows && left.IsText() && right.IsText();
-        const bool areShort = AreList(left, right) || (isKnown && !areRows && left.IsColumn() && right.IsColumn());
+        const bool areShort = AreList(left, right) || (isKnown && !areRows && (left.IsText() || left.IsColumn()) &&
+                                                       (right.IsText() || right.IsColumn()));
         if (areTexts || (weight > best.weight && areShort))
             // The last line of what stands above both may be short.
             best = {x, std::max(left.top, right.top) - kCloseAbove, bottom, right.left - left.right, weight, !areTexts};
@@ -282,10 +283,14 @@ class BandFinder {
         Add(std::move(above));
         PageBand band{{}, split->gap};
         band.isList = split->isList;
+        // Columns are equally wide. So one tells where others begin, whatever tables stand in those.
+        const double start = LeftOf(left), next = LeftOf(right), width = next - start;
         for (Strips* side : {&left, &right}) {
             // Three columns are two, one of which is parted again.
             std::vector<PageBand> inner;
-            BandFinder(inner, known_).Add(std::move(*side));
+            std::vector<double> known = known_;
+            known.push_back(side == &left ? start + width / 2 : next + width);
+            BandFinder(inner, known).Add(std::move(*side));
             if (inner.size() == 1) {
                 std::ranges::move(inner[0].columns, std::back_inserter(band.columns));
                 continue;
@@ -306,6 +311,12 @@ class BandFinder {
     }
 
   private:
+    static double LeftOf(const Strips& strips) {
+        double left = HUGE_VAL;
+        for (const Strip& strip : strips) left = std::min(left, strip.box.x0);
+        return left;
+    }
+
     // As wide as its text: tables and pictures may reach further.
     static ColumnPart ColumnOf(const Strips& strips) {
         ColumnPart column{{HUGE_VAL, -HUGE_VAL}, {}, {}};

@@ -46,6 +46,7 @@ class PageArranger {
             if (!table.tag) ruled_.emplace(obstacles_.size() - 1, std::move(table));
         }
         for (PlacedTable& table : FindFramedTables(sheet_, words, measures_.pitches)) AddTable(std::move(table), words);
+        std::erase_if(frames_, [&](const Rect& frame) { return TakeAsCell(frame, words); });
         std::vector<FlowBand> bands;
         const double sidebar = FindSidebar(words);
         std::vector<PageBand> found = BandsOf(words, sidebar);
@@ -207,7 +208,43 @@ class PageArranger {
                     column.blocks.push_back(std::move(text));
             }
         }
+        MakeRoomBelow(column);
         return {whole};
+    }
+
+    // The words of a slide are few: they are written small, and the picture leaves them their room on the page.
+    void MakeRoomBelow(FlowColumn& column) const {
+        constexpr double kLargest = 10, kLine = 1.25, kLeastPicture = 0.5;  // points, of the letters, and of the page
+        const double width = column.sides.right - column.sides.left;
+        PictureBlock& picture = column.blocks[0].picture;
+        double height = kLine * kLargest;
+        for (size_t i = 1; i < column.blocks.size(); ++i) {
+            const FlowBlock& block = column.blocks[i];
+            if (block.kind != FlowBlock::Kind::Text) return;
+            size_t letters = 0;
+            for (const BlockPiece& piece : block.text.block.pieces) letters += piece.text.size();
+            constexpr double kLetter = 0.6;  // of its size
+            height += kLine * kLargest * std::ceil(static_cast<double>(letters + 1) * kLetter * kLargest / width);
+        }
+        const double scale = (sheet_.height - 2 * kEdgeOfPicturePage - height) / picture.height;
+        if (scale * picture.height < kLeastPicture * sheet_.height) return;
+        if (scale < 1) {
+            picture.width *= scale;
+            picture.height *= scale;
+        }
+        for (size_t i = 1; i < column.blocks.size(); ++i) {
+            FlowBlock& block = column.blocks[i];
+            ParagraphBlock& text = block.text.block;
+            for (BlockPiece& piece : text.pieces) piece.look.size = std::min(piece.look.size, kLargest);
+            block.text.size = std::min(block.text.size, kLargest);
+            text.pitch = std::min(text.pitch, kLine * kLargest);
+            text.start = text.indent = text.end = 0;
+            text.tabs.clear();
+            text.align = ParagraphBlock::Align::Start;
+            text.color = -1;
+            // One below the other
+            block.top = block.bottom = column.blocks[0].bottom;
+        }
     }
 
     bool IsInFirstColumn(const PageBand& band) const {
@@ -235,6 +272,34 @@ class PageArranger {
         block.picture.start = box.x0;
         block.top = box.y0;
         block.bottom = box.y1;
+    }
+
+    // Word processors draw one frame around several texts only if all have the same sides. Where there is an item among
+    // them or a row with wide gaps, the frame is a table with one cell.
+    bool TakeAsCell(const Rect& frame, WordIndices& words) {
+        const auto isInside = [&](const FlowBlock& block) {
+            const Rect box = BoxOf(block);
+            return frame.Contains({(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2});
+        };
+        if (std::ranges::any_of(obstacles_, isInside)) return false;
+        CellGrid grid{{frame.x0, frame.x1}, {frame.y0, frame.y1}, {{0, 0}}, {}};
+        WordIndices& inside = grid.cells[0].words;
+        for (const uint32_t i : words) {
+            if (frame.Contains(MiddleOfWord(sheet_.words[i]))) inside.push_back(i);
+        }
+        if (inside.empty()) return false;
+        const std::vector<SheetLine> lines = LinesOfWords(sheet_, inside);
+        const auto rows = std::ranges::count_if(lines, [](const SheetLine& line) { return !line.tabs.empty(); });
+        const std::vector<PlacedParagraph> texts = ParagraphsOf(sheet_, lines, {frame.x0, frame.x1}, measures_.pitches);
+        const auto items = std::ranges::count_if(
+            texts, [&](const PlacedParagraph& text) { return text.block.kind == ParagraphBlock::Kind::Item; });
+        const bool isMixed = items > 0 && items < std::ssize(texts);
+        if (rows == 0 && !isMixed) return false;
+        std::optional<PlacedTable> table;
+        if (rows > 0) table = FindFramedTable(sheet_, words, frame, measures_.pitches);
+        if (!table && 2 * rows > std::ssize(lines)) return false;
+        AddTable(table ? std::move(*table) : TableOfCells(sheet_, grid, measures_.pitches), words);
+        return true;
     }
 
     // And takes its words out of the others.
@@ -323,7 +388,9 @@ class PageArranger {
             lines = LinesOfWords(sheet_, words);
         else
             lines.clear();
+        JoinPicturesBeside(blocks, lines, column.sides);
         for (FlowBlock& block : blocks) {
+            if (block.kind == FlowBlock::Kind::Text) continue;
             // What a box is for may stand before it.
             const bool isBox = block.kind == FlowBlock::Kind::Picture &&
                                sheet_.pictures[static_cast<size_t>(block.picture.picture)].isBox;
@@ -351,6 +418,76 @@ class PageArranger {
                 column);
         for (FlowBlock& block : beside) Hang(std::move(block), column);
         return column;
+    }
+
+    // Pictures that stand beside each other, without text between them, are one line of a text.
+    void JoinPicturesBeside(std::vector<FlowBlock>& blocks, const std::vector<SheetLine>& lines,
+                            const TextColumn& sides) const {
+        constexpr double kTouch = 3;
+        const auto isPicture = [&](const FlowBlock& block) {
+            return block.kind == FlowBlock::Kind::Picture && !IsBesideTable(block, blocks) &&
+                   !sheet_.pictures[static_cast<size_t>(block.picture.picture)].isBox;
+        };
+        const auto isBeside = [&](const FlowBlock& a, const FlowBlock& b) {
+            const double shared = std::min(a.bottom, b.bottom) - std::max(a.top, b.top);
+            return 2 * shared > std::min(a.bottom - a.top, b.bottom - b.top) &&
+                   (BoxOf(a).x1 < BoxOf(b).x0 + kTouch || BoxOf(b).x1 < BoxOf(a).x0 + kTouch);
+        };
+        for (size_t first = 0; first < blocks.size(); ++first) {
+            if (!isPicture(blocks[first])) continue;
+            std::vector<size_t> row{first};
+            double top = blocks[first].top, bottom = blocks[first].bottom;
+            for (size_t i = first + 1; i < blocks.size(); ++i) {
+                if (!isPicture(blocks[i]) ||
+                    !std::ranges::all_of(row, [&](size_t one) { return isBeside(blocks[one], blocks[i]); }))
+                    continue;
+                row.push_back(i);
+                top = std::min(top, blocks[i].top);
+                bottom = std::max(bottom, blocks[i].bottom);
+            }
+            if (row.size() < 2 || std::ranges::any_of(lines, [&](const SheetLine& line) {
+                    return line.y > top && line.y - line.size / 2 < bottom;
+                }))
+                continue;
+            std::ranges::sort(row, {}, [&](size_t one) { return blocks[one].picture.start; });
+            blocks[first] = LineOfPictures(blocks, row, top, bottom, sides);
+            std::ranges::sort(row);
+            for (size_t i = row.size(); i-- > 1;) blocks.erase(blocks.begin() + static_cast<ptrdiff_t>(row[i]));
+        }
+    }
+    FlowBlock LineOfPictures(const std::vector<FlowBlock>& blocks, const std::vector<size_t>& row, double top,
+                             double bottom, const TextColumn& sides) const {
+        constexpr double kBelow = 0.25, kGap = 1.5;  // the first one of the size of letters
+        FlowBlock line;
+        PlacedParagraph& text = line.text;
+        text.size = measures_.bodySize;
+        text.lines = 1;
+        text.top = text.bottom = bottom - kBelow * text.size;
+        text.first.above = text.top - top;
+        text.last.below = bottom - text.bottom;
+        text.block.pitch = measures_.pitches.Of(text.size);
+        text.block.readsLeft = sheet_.isMirrored;
+        BlockLook look;
+        look.size = text.size;
+        double end = sides.left;
+        for (const size_t i : row) {
+            const PictureBlock& picture = blocks[i].picture;
+            if (i == row.front()) {
+                text.block.start = picture.start - sides.left;
+            } else if (picture.start - end > kGap) {
+                text.block.tabs.push_back({picture.start - sides.left});
+                text.block.pieces.push_back({u"\t", look});
+            }
+            text.block.pieces.push_back({.text = std::u16string(1, kPictureSign),
+                                         .look = look,
+                                         .picture = {picture.page, picture.picture, picture.width, picture.height,
+                                                     blocks[i].bottom - text.bottom, blocks[i].pictureMark}});
+            end = picture.start + picture.width;
+        }
+        text.block.end = std::min(sides.right - end, 0.0);
+        line.top = top;
+        line.bottom = bottom;
+        return line;
     }
 
     // Or in it, where text has become a cell.
@@ -381,6 +518,8 @@ class PageArranger {
             if (line.left > box.x1 - kTouch) right.push_back(&line);
         }
         if (left.size() + right.size() < least) return false;
+        // In the margin it takes no room from the text.
+        if (box.x1 < sides.left + kTouch || box.x0 > sides.right - kTouch) return true;
         for (SheetLine* line : left) line->limit = box.x0 - kTouch;
         double start = HUGE_VAL;
         for (const SheetLine* line : right) start = std::min(start, line->left);
@@ -465,7 +604,8 @@ class PageArranger {
                                                            : HUGE_VAL;
             };
             auto text = std::ranges::min_element(column.blocks, {}, distanceTo);
-            if (text != column.blocks.end() && text->kind != FlowBlock::Kind::Text) text = column.blocks.end();
+            // Among tables it hangs behind the first one: the last may end on the next page.
+            if (text != column.blocks.end() && text->kind != FlowBlock::Kind::Text) text = column.blocks.begin() + 1;
             block.bottom = block.top = text == column.blocks.begin() ? block.top : std::prev(text)->bottom;
             column.blocks.insert(text, std::move(block));
             return;
@@ -518,6 +658,7 @@ class PageArranger {
         auto place = std::find_if(blocks->begin(), end,
                                   [&](const FlowBlock& other) { return isText(other) && other.bottom > block.top; });
         if (place == blocks->begin() && place != end) place = std::find_if(std::next(place), end, isText);
+        while (IsWithinFrame(*blocks, static_cast<size_t>(place - blocks->begin()))) --place;
         block.text.block.margin->offset = block.top - place->top;
         block.top = block.bottom = place->top;
         blocks->insert(place, std::move(block));
@@ -525,6 +666,7 @@ class PageArranger {
 
     static void Place(FlowBlock& block, const FlowColumn& column) {
         constexpr double kSame = 4;
+        if (block.kind == FlowBlock::Kind::Text) return;
         if (block.kind == FlowBlock::Kind::Table) {
             block.table.block.start -= column.sides.left;
             return;
@@ -594,6 +736,11 @@ bool SaysAll(const std::vector<FlowBand>& bands, const PageSheet& sheet) {
 }
 
 }  // namespace
+
+bool IsWithinFrame(const std::vector<FlowBlock>& blocks, size_t i) {
+    const int32_t frame = blocks[i].text.block.frame;
+    return i > 0 && frame > 0 && blocks[i - 1].text.block.frame == frame;
+}
 
 std::vector<FlowBand> ArrangePage(const PageSheet& sheet, const DocumentMeasures& measures,
                                   const std::vector<TextColumn>& before,

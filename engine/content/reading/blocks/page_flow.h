@@ -19,6 +19,8 @@ struct FlowBlock {
     double top = 0, bottom = 0;  // of its letters or box
     bool isPage = false;         // nothing else stands on the page
 };
+// Whether the same frame is around this text and the one before: what comes between them would make it two.
+bool IsWithinFrame(const std::vector<FlowBlock>& blocks, size_t i);
 struct FlowColumn {
     TextColumn sides;
     std::vector<FlowBlock> blocks;

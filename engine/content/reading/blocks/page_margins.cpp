@@ -111,11 +111,12 @@ class MarginFinder {
     void AddRow(size_t page, size_t index, bool isAtTop, size_t row, double gap) {
         const PageSheet& sheet = sheets_[page];
         const SheetLine& line = lines_[page][index];
+        const std::u16string rowText = TextOfLine(sheet, line);
         std::vector<size_t> starts{0};
         starts.insert(starts.end(), line.tabs.begin(), line.tabs.end());
         starts.push_back(line.words.size());
         for (size_t i = 1; i < starts.size(); ++i) {
-            MarginThing thing{.isAtTop = isAtTop, .row = row, .gap = gap, .size = line.size};
+            MarginThing thing{.isAtTop = isAtTop, .row = row, .gap = gap, .rowText = rowText, .size = line.size};
             thing.box = {HUGE_VAL, line.y - line.size, -HUGE_VAL, line.y};
             for (size_t k = starts[i - 1]; k < starts[i]; ++k) {
                 const SheetWord& word = sheet.words[line.words[k]];
@@ -143,13 +144,16 @@ class MarginFinder {
         }
     }
 
-    // A page that lies on its side has the same heads in other places.
-    bool IsOnOtherPaper(size_t page, const MarginThing& thing, size_t other, int64_t between) const {
-        return !thing.picture && std::abs(margins_[page].width - margins_[other].width) > 1 &&
-               std::ranges::any_of(margins_[other].things, [&](const MarginThing& one) {
-                   return !one.picture && one.isAtTop == thing.isAtTop && std::abs(one.size - thing.size) < kSameSize &&
-                          CompareTexts(thing, one, between);
-               });
+    // A page that lies on its side has the same heads in other places, and so has one with other margins.
+    bool IsElsewhere(size_t page, const MarginThing& thing, size_t other, int64_t between) const {
+        constexpr size_t kLongText = 25;
+        const bool isOtherPaper = std::abs(margins_[page].width - margins_[other].width) > 1;
+        const bool isAboveText = thing.gap < HUGE_VAL && thing.rowText.size() > kLongText;
+        return !thing.picture && std::ranges::any_of(margins_[other].things, [&](const MarginThing& one) {
+            return !one.picture && one.isAtTop == thing.isAtTop && std::abs(one.size - thing.size) < kSameSize &&
+                   (isOtherPaper ? CompareTexts(thing, one, between).has_value()
+                                 : isAboveText && one.row == thing.row && one.rowText == thing.rowText);
+        });
     }
 
     void AddTexts(const std::vector<SheetLine>& lines) {
@@ -194,12 +198,16 @@ class MarginFinder {
     void FindKnown(size_t page) {
         const std::vector<size_t> near = PagesNear(page);
         for (MarginThing& thing : margins_[page].things) {
+            size_t counting = 0;
             for (const size_t other : near) {
-                if (thing.isKnown) break;
                 const auto between = static_cast<int64_t>(other) - static_cast<int64_t>(page);
-                thing.isOnOtherPaper |= IsOnOtherPaper(page, thing, other, between);
-                thing.isKnown = thing.isOnOtherPaper || FindSame(thing, margins_[other].things, between).has_value();
+                const std::optional<int32_t> same = FindSame(thing, margins_[other].things, between);
+                counting += same.value_or(kNoNumber) != kNoNumber;
+                if (thing.isKnown) continue;
+                thing.isElsewhere |= IsElsewhere(page, thing, other, between);
+                thing.isKnown = thing.isElsewhere || same;
             }
+            thing.isCounting = counting > 1;
             const auto isThere = [&](const MarginThing& other) {
                 return other.picture && IsSamePlace(other.box, thing.box) && IsAsLarge(other.box, thing.box);
             };
@@ -310,11 +318,12 @@ class MarginFinder {
                     ++count;
                     known += thing.isKnown;
                     hasNumber |= thing.isKnown && !thing.numbers.empty();
-                    isApart = thing.gap > kApart * pitches_.Of(thing.size);
-                    thing.isAtUsualPlace =
-                        isApart && row == 0 &&
-                        (thing.isOnOtherPaper ||
-                         std::ranges::any_of(places, [&](const Place& place) { return IsAt(place, thing); }));
+                    // The text may go down to the number of the page.
+                    isApart = thing.gap > kApart * pitches_.Of(thing.size) || (row == 0 && thing.isCounting);
+                    thing.isAtUsualPlace = isApart && row == 0 &&
+                                           (thing.isElsewhere || std::ranges::any_of(places, [&](const Place& place) {
+                                                return IsAt(place, thing);
+                                            }));
                     isAtPlace |= thing.isAtUsualPlace;
                 }
                 // What stands beside the page's number is no text, whatever it says.

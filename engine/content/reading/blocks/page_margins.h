@@ -17,14 +17,16 @@ struct MarginThing {
     double gap = 0;  // to the next row, away from the edge
     WordIndices words = {};
     std::u16string text = {}, key = {};  // the second one has "#" for each number
+    std::u16string rowText = {};
     std::vector<PageNumber> numbers = {};
     int32_t picture = 0;  // of the sheet's, from 1; 0 for a text
     uint64_t look = 0;    // of a picture, or of those in a text
     Rect box = {};
     double size = 0;              // of letters
     bool isKnown = false;         // pages near by have it as well
-    bool isOnOtherPaper = false;  // likewise, but those lie on their side or are of another size
+    bool isElsewhere = false;     // likewise, but there it stands in another place
     bool isAtUsualPlace = false;  // of heads
+    bool isCounting = false;      // it has the number of its page, as it has on others near by
 };
 struct PageMargins {
     std::vector<MarginThing> things = {};

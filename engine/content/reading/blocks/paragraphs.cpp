@@ -107,7 +107,9 @@ class ParagraphFinder {
         const bool isMixed =
             std::ranges::any_of(sheet_.looks, [](const BlockLook& look) { return !IsFixedWidth(look.font); });
         for (const SheetLine& line : lines) {
-            starts.push_back({.need = NeedOf(line),
+            const double behindLabel = TextBehindLabel(line);
+            starts.push_back({.left = behindLabel > 0 ? behindLabel : line.left,
+                              .need = NeedOf(line),
                               .isSmallLetter = BeginsSmall(TextOfWord(sheet_, line.words[0])) &&
                                                !IsAddress(TextOfWord(sheet_, line.words[0])),
                               .isIdeograph = IsIdeographic(TextOfWord(sheet_, line.words[0])[0]),
@@ -244,13 +246,22 @@ class ParagraphFinder {
         return end;
     }
 
+    bool Has(const SheetLine& line, bool BlockLook::*look) const {
+        return std::ranges::any_of(line.words,
+                                   [&](uint32_t word) { return LookAt(sheet_, sheet_.words[word].end - 1).*look; });
+    }
+
     LinePlace PlaceOf(size_t first, size_t i) const {
         const SheetLine &line = lines_[i], &before = lines_[i - 1];
         const double larger = std::max(line.size, before.size), pitch = line.y - before.y;
         LinePlace place;
         const int32_t tag = BlockOf(WordAt(line, 0));
         place.isTaggedAsOne = tag && tag == BlockOf(sheet_.words[before.words.back()]);
-        place.isFarther = pitch > std::max(pitches_.Of(before.size), PitchAround(i)) + std::max(0.1 * larger, 0.7);
+        // Raised and lowered letters make room for themselves.
+        constexpr double kUsual = 0.1, kShifted = 0.17;  // of the size of letters
+        const bool isShifted = Has(before, &BlockLook::isLowered) || Has(line, &BlockLook::isRaised);
+        const double spare = (isShifted ? kShifted : kUsual) * larger;
+        place.isFarther = pitch > std::max(pitches_.Of(before.size), PitchAround(i)) + std::max(spare, 0.7);
         const auto ends = [&](size_t k, char16_t sign) {
             return TextOfWord(sheet_, lines_[k].words.back()).ends_with(sign);
         };
@@ -261,6 +272,7 @@ class ParagraphFinder {
             const double own = (before.y - lines_[first].y) / static_cast<double>(count - 1);
             place.isAsFar = std::abs(pitch - own) < kSame;
         }
+        place.haveBothTabs = !line.tabs.empty() && !before.tabs.empty();
         if (AreCentered(i, i - 1) || (IsAtEnd(line) && IsAtEnd(before))) return place;
         // The text of an item, or behind a tab, may go on below its beginning or below the number.
         const auto startsAtTab = [&](size_t tab) {
@@ -301,11 +313,27 @@ class ParagraphFinder {
     bool Ends(size_t first, size_t i) const {
         const SheetLine &line = lines_[i], &before = lines_[i - 1];
         if (WordAt(line, 0).isInitial || AreTaggedApart(before, line) || line.y < before.y) return true;
+        if (IsFormulaAlone(line, before) || IsFormulaAlone(before, line)) return true;
         if (AreRows(before, line)) return true;
         // Entries of a list of contents, which may take two lines
         if (HasLeader(before) || EndsApart(i - 1)) return true;
         if (HasLeader(line)) return i < 2 || !HasLeader(lines_[i - 2]);
         return EndsParagraph(EndOf(i - 1), starts_[i], PlaceOf(first, i));
+    }
+
+    // With its number, further in than its neighbour.
+    bool IsFormulaAlone(const SheetLine& line, const SheetLine& neighbour) const {
+        constexpr size_t kShortestWord = 3;
+        const auto isFormula = [&](uint32_t word) {
+            const int32_t picture = sheet_.words[word].picture;
+            return picture >= 0 && sheet_.pictures[static_cast<size_t>(picture)].formula;
+        };
+        const auto isText = [&](uint32_t word) {
+            const std::u16string_view text = TextOfWord(sheet_, word);
+            return !isFormula(word) && text.size() >= kShortestWord && base::IsLetter(text[0]);
+        };
+        return line.left > neighbour.left + line.size && std::ranges::any_of(line.words, isFormula) &&
+               std::ranges::none_of(line.words, isText);
     }
 
     // With three parts far apart, as the addresses in a letter's foot
@@ -333,6 +361,12 @@ class ParagraphFinder {
         const auto gapBefore = [&](size_t word) { return WordAt(line, word).left - WordAt(line, word - 1).right; };
         const size_t last = line.words.size() - 1, tab = line.tabs.back();
         if (gapBefore(tab) <= kFar * line.size) return false;
+        // Rows have their parts below one another.
+        constexpr double kSamePlace = 1;
+        const auto isBelow = [&](size_t word) {
+            return std::abs(WordAt(lines_[i + 1], word).left - WordAt(line, tab).left) < kSamePlace;
+        };
+        if (i + 1 < lines_.size() && std::ranges::any_of(lines_[i + 1].tabs, isBelow)) return true;
         const std::u16string_view end = TextOfWord(sheet_, line.words[last]);
         if (tab == last && std::ranges::all_of(end, base::IsDigit)) return true;
         for (size_t word = 1; word <= last; ++word) {
@@ -418,13 +452,23 @@ class ParagraphFinder {
         }
         made.first.SetHeight(std::max(made.first.Height(), block.pitch));
         made.first.above = std::max(made.first.above, lines_[first].y - lines_[first].pictureTop);
+        for (const uint32_t word : lines_[end - 1].words) {
+            if (const int32_t picture = sheet_.words[word].picture; picture >= 0) {
+                const double bottom = sheet_.pictures[static_cast<size_t>(picture)].box.y1;
+                made.last.below = std::max(made.last.below, bottom - lines_[end - 1].y);
+            }
+        }
     }
 
     // What is higher than the other lines, as one with a large letter or a picture, is so by itself.
     double PitchWithin(size_t first, size_t end) const {
         constexpr double kSame = 0.5;
         std::vector<double> pitches;
-        for (size_t i = first + 1; i < end; ++i) pitches.push_back(lines_[i].y - lines_[i - 1].y);
+        for (size_t i = first + 1; i < end; ++i) {
+            const bool isPicture = lines_[i].pictureTop < lines_[i].y - 1.2 * lines_[i].size;
+            if (!isPicture) pitches.push_back(lines_[i].y - lines_[i - 1].y);
+        }
+        if (pitches.empty()) return pitches_.Of(lines_[first].size);
         std::ranges::sort(pitches);
         const double usual = pitches[(pitches.size() - 1) / 2];
         std::erase_if(pitches, [&](double pitch) { return std::abs(pitch - usual) > kSame; });

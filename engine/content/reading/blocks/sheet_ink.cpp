@@ -8,6 +8,7 @@
 #include "engine/content/reading/blocks/check_boxes.h"
 #include "engine/content/reading/blocks/drawings.h"
 #include "engine/content/reading/blocks/drawn_texts.h"
+#include "engine/content/reading/blocks/formula_words.h"
 #include "engine/content/reading/blocks/inline_pictures.h"
 #include "engine/content/reading/blocks/shaded_texts.h"
 #include "engine/content/reading/blocks/sheet_lines.h"
@@ -25,6 +26,7 @@ class InkReader {
         KeepGrounds();
         FindHighlights();
         AddPictureWords();
+        if (!isTextAlone_) formulaWords_.AddPictures();
         AddCheckBoxes();
     }
 
@@ -33,7 +35,11 @@ class InkReader {
         const auto placed = [&](const Rect& box) { return toSheet_.Apply(box); };
         std::vector<Rect> images;
         for (const PageInk::Area& area : ink_.areas) sheet_.areas.push_back({placed(area.box), area.color});
-        if (isTextAlone_) return;
+        if (isTextAlone_) {
+            std::vector<Rect> none;
+            formulaWords_.Read(fractions_, none, none);
+            return;
+        }
         for (const Rect& image : ink_.images) images.push_back(placed(image));
         for (const Rect& shape : ink_.shapes) shapes.push_back(placed(shape));
         checkBoxes_ = TakeCheckBoxes(sheet_, shapes);
@@ -51,11 +57,13 @@ class InkReader {
             if (std::ranges::none_of(formulas, [&](const Rect& one) { return !one.Intersected(box).IsEmpty(); }))
                 formulas.push_back(box);
         }
+        if (formulaWords_.Read(fractions_, formulas, shapes)) fractions_ = FindFractions(sheet_);
         WriteFractions(formulas);
         AddDrawnSigns(shapes, std::move(squares));
         const std::vector<Rect> lines = sheet_.rules;
         FindPictures(sheet_, images, shapes, boxes, formulas, fields);
         std::vector<Rect> others = formulas;
+        for (const Rect& box : formulaWords_.Boxes()) others.push_back(box);
         for (const auto& [box, text] : draft_.drawnWords) {
             others.push_back(box);
             const Point middle{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
@@ -187,6 +195,7 @@ class InkReader {
             SheetPicture& picture = sheet_.pictures[inlined->picture];
             picture.isWord = true;
             SheetWord& word = InsertSign(kPictureSign, picture.box, *inlined);
+            word.right = static_cast<float>(inlined->right);
             word.mark = picture.mark;
             word.picture = static_cast<int32_t>(inlined->picture);
         }
@@ -349,7 +358,8 @@ class InkReader {
     }
 
     SheetDraft& draft_;
-    const std::vector<Fraction>& fractions_;
+    std::vector<Fraction> fractions_;
+    FormulaWords formulaWords_{draft_};
     const PageText& page_ = draft_.page;
     const TextFlow& flow_ = draft_.flow;
     const PageInk& ink_ = draft_.ink;

@@ -277,10 +277,18 @@ void PieceWriter::AddWord(uint32_t index, bool withBlank) {
             withBlank = false;
         }
         if (word.picture >= 0) {
-            const Rect& box = sheet_.pictures[static_cast<size_t>(word.picture)].box;
-            pieces_.push_back({.text = std::u16string(1, kPictureSign),
+            const SheetPicture& picture = sheet_.pictures[static_cast<size_t>(word.picture)];
+            const Rect& box = picture.box;
+            const double scale = picture.formula ? 1 : std::min((word.right - word.left) / box.Width(), 1.0);
+            pieces_.push_back({.text = std::u16string(TextOfWord(sheet_, index)),
                                .look = look,
-                               .picture = {sheet_.page, word.picture, box.Width(), box.Height(), box.y1 - word.y}});
+                               .picture = {.page = sheet_.page,
+                                           .picture = word.picture,
+                                           .width = scale * box.Width(),
+                                           .height = scale * box.Height(),
+                                           .below = scale * (box.y1 - word.y),
+                                           .mark = word.mark,
+                                           .formula = picture.formula}});
             return;
         }
         if (pieces_.empty() || !(pieces_.back().look == look) || !pieces_.back().IsText())

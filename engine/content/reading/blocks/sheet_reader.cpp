@@ -23,7 +23,6 @@ class SheetMaker {
         ReadWords(draft_, geometry, marks);
         LevelLines();
         LevelInitials();
-        for (const Rect& rule : draft_.ink.rules) sheet_.rules.push_back(draft_.toSheet.Apply(rule));
         const std::vector<Fraction> fractions = FindFractions(sheet_);
         LevelMarks(fractions);
         LevelShiftedWords(fractions);
@@ -86,25 +85,28 @@ class SheetMaker {
     }
 
     // LibreOffice's font of signs stands for two others, whose codes are the same. In front of an item they are mostly
-    // those of Wingdings.
+    // those of Wingdings. TeX's bitmaps don't say what they show: their bullet is where other fonts have an accent.
     void ReadItemSigns() {
         constexpr double kLeastGap = 0.42;                           // of the size of letters
         constexpr char16_t kBullet = 0xF0B7, kPlainBullet = 0x2022;  // Symbol's, and for signs that nobody knows
+        constexpr char16_t kAccent = 0x2C6;
         const std::vector<SheetWord>& words = sheet_.words;
         for (size_t i = 0; i < words.size(); ++i) {
             const SheetWord& sign = words[i];
             const char16_t unit = flow_.text[sign.start];
             const int32_t run = flow_.places[sign.start].run;
-            if (sign.end != sign.start + 1 || unit < 0xF020 || unit > 0xF0FF || unit == kBullet || run < 0 ||
-                page_.Run(run).font->face->Description().baseName.find("OpenSymbol") == std::string::npos)
-                continue;
-            char16_t& shown = sheet_.text[sign.start];
+            if (sign.end != sign.start + 1 || run < 0) continue;
             const SheetWord* const next = i + 1 < words.size() ? &words[i + 1] : nullptr;
-            const bool isFirst = i == 0 || std::abs(words[i - 1].y - sign.y) > sign.size / 2;
+            const bool isItem = (i == 0 || std::abs(words[i - 1].y - sign.y) > sign.size / 2) && next &&
+                                std::abs(next->y - sign.y) < sign.size / 2;
+            char16_t& shown = sheet_.text[sign.start];
+            const PageFont& font = *page_.Run(run).font->face;
+            if (isItem && unit == kAccent && font.AsType3()) shown = kPlainBullet;
+            if (unit < 0xF020 || unit > 0xF0FF || unit == kBullet ||
+                font.Description().baseName.find("OpenSymbol") == std::string::npos)
+                continue;
             const char16_t asItem = MeaningOfSign(SignFont::Wingdings, unit);
-            if (isFirst && next && std::abs(next->y - sign.y) < sign.size / 2 &&
-                next->left - sign.right > kLeastGap * sign.size && asItem != unit)
-                shown = asItem;
+            if (isItem && next->left - sign.right > kLeastGap * sign.size && asItem != unit) shown = asItem;
             if (shown == unit) shown = kPlainBullet;
         }
     }
@@ -122,7 +124,15 @@ class SheetMaker {
                 for (const uint32_t i : *side) parts[i] = part;
             }
         }
+        // A word beside a formula with larger letters is none of its marks.
+        const auto areClippedApart = [&](const SheetWord& one, const SheetWord& other) {
+            const int32_t run = flow_.places[one.start].run, next = flow_.places[other.start].run;
+            if (run < 0 || next < 0) return false;
+            const Rect *clip = page_.Run(run).clip, *nextClip = page_.Run(next).clip;
+            return clip && nextClip && !(*clip == *nextClip);
+        };
         const auto belongs = [&](const SheetWord& mark, const SheetWord& other) {
+            if (mark.end > mark.start + 1 && areClippedApart(mark, other)) return false;
             if (parts[static_cast<size_t>(&mark - words.data())] != parts[static_cast<size_t>(&other - words.data())])
                 return false;
             const double offset = std::abs(mark.y - other.y), height = other.size;
@@ -199,13 +209,17 @@ class SheetMaker {
 
     // Programs draw a blank for each place where a word could be divided, and the letters over it.
     void SetBlanks() {
-        constexpr double kLeast = 0.1, kLeastDrawn = 0.04, kSameLine = 0.3, kNear = 0.3;
+        constexpr double kLeast = 0.1, kLeastDrawn = 0.04, kLeastInMark = 0.18, kSameLine = 0.3, kNear = 0.3;
+        const auto isLowered = [&](const SheetWord& word) { return sheet_.looks[looks_[word.start]].isLowered; };
         for (size_t i = 1; i < sheet_.words.size(); ++i) {
             const SheetWord& before = sheet_.words[i - 1];
             SheetWord& word = sheet_.words[i];
-            if (std::abs(word.y - before.y) > kSameLine * word.size) continue;
+            if (std::abs(word.y - before.y) > kSameLine * word.size || word.turn != TextTurn::None) continue;
             const double gap = std::max(word.left - before.right, before.left - word.right);
-            const double least = (word.followsBlank ? kLeastDrawn : kLeast) * word.size;
+            // The letters of an index are upright and slanted ones in turn, with some room between them.
+            const double least = word.size * (word.blanks == 0 && isLowered(before) && isLowered(word) ? kLeastInMark
+                                              : word.followsBlank                                      ? kLeastDrawn
+                                                                                                       : kLeast);
             word.followsBlank = gap > least;
             // The mark of a footnote, and the rest of a stretched word. A mark that stands closer to the next word is
             // its own, as numbers of sentences are.

@@ -9,6 +9,7 @@
 
 #include "engine/content/reading/blocks/divided_words.h"
 #include "engine/content/reading/blocks/sheet_lines.h"
+#include "engine/content/reading/blocks/table_rules.h"
 #include "engine/content/reading/characters.h"
 #include "engine/content/reading/page_words.h"
 #include "engine/content/reading/placed_words.h"
@@ -73,14 +74,15 @@ class WordReader {
                 }
                 continue;
             }
-            if (box.Height() > box.Width() && box.Height() > word.size / 2 && word.text.size() > 1) {
+            if (RunsUpright(word)) {
                 if (isTextAlone_) AddSideways(word, box);
-                draft_.sideways.push_back({box.x0 - word.size * 0.8, box.y0, box.x1 + word.size * 0.3, box.y1});
-                draft_.drawnWords.emplace_back(box, word.text);
+                upright_.push_back({&word, box, end.y < start.y ? TextTurn::Up : TextTurn::Down});
                 continue;
             }
             AddWord(word, box, start.y);
         }
+        for (const Rect& rule : ink_.rules) sheet_.rules.push_back(toSheet_.Apply(rule));
+        PlaceUprightWords();
         ReadSoftHyphens();
         PlaceWatermarks();
     }
@@ -328,6 +330,60 @@ class WordReader {
         }
     }
 
+    // A single letter does so beside others alone.
+    bool RunsUpright(const PageWord& word) const {
+        const auto runs = [&](const PageWord& one) {
+            const Point along = toSheet_.ApplyVector({one.end.x - one.start.x, one.end.y - one.start.y});
+            return std::abs(along.y) > std::abs(along.x) && std::abs(along.y) > one.size / 2 && one.text.size() > 1;
+        };
+        const auto isBeside = [&](const PageWord& other) {
+            return runs(other) && flow_.places[other.place].run == flow_.places[word.place].run;
+        };
+        if (word.text.size() > 1) return runs(word);
+        return (&word != &words_.front() && isBeside(*(&word - 1))) ||
+               (&word != &words_.back() && isBeside(*(&word + 1)));
+    }
+
+    // The headings of narrow columns are text. All else that runs up or down belongs to a drawing, as labels of an axis
+    // do.
+    void PlaceUprightWords() {
+        if (upright_.empty()) return;
+        const std::vector<TableGrid> grids = isTextAlone_ ? std::vector<TableGrid>() : FindGrids(sheet_);
+        for (const TableGrid& grid : grids) {
+            for (const TableGrid::Cell& cell : grid.Cells()) {
+                PlaceUprightWords({grid.xs[cell.column], grid.ys[cell.row], grid.xs[cell.column + cell.columns],
+                                   grid.ys[cell.row + cell.rows]});
+            }
+        }
+        for (const UprightWord& word : upright_) {
+            const double size = word.word->size;
+            draft_.sideways.push_back({word.box.x0 - size * 0.8, word.box.y0, word.box.x1 + size * 0.3, word.box.y1});
+            draft_.drawnWords.emplace_back(word.box, word.word->text);
+        }
+    }
+    void PlaceUprightWords(const Rect& cell) {
+        const auto isInside = [&](const UprightWord& word) {
+            return cell.Contains({(word.box.x0 + word.box.x1) / 2, (word.box.y0 + word.box.y1) / 2});
+        };
+        const auto others =
+            std::ranges::stable_partition(upright_, [&](const UprightWord& word) { return !isInside(word); });
+        const bool isMixed =
+            others.empty() || cell.Height() < cell.Width() ||
+            std::ranges::any_of(others, [&](const UprightWord& word) { return word.turn != others[0].turn; }) ||
+            std::ranges::any_of(sheet_.words, [&](const SheetWord& word) { return cell.Contains(MiddleOfWord(word)); });
+        if (isMixed) return;
+        const double scale = cell.Width() / cell.Height();
+        for (const UprightWord& word : others) {
+            const bool isUp = word.turn == TextTurn::Up;
+            const double start = isUp ? cell.y1 - word.box.y1 : word.box.y0 - cell.y0;
+            const double below = isUp != sheet_.isMirrored ? word.box.x0 - cell.x0 : cell.x1 - word.box.x0;
+            const double left = cell.x0 + scale * start, y = cell.y0 + below / scale;
+            AddWord(*word.word, {left, y, left + scale * word.box.Height(), y}, y);
+            sheet_.words.back().turn = word.turn;
+        }
+        upright_.erase(others.begin(), others.end());
+    }
+
     // Below the page, a row for each of its lines.
     void AddSideways(const PageWord& word, const Rect& box) {
         constexpr double kBlank = 0.3, kRows = 3;  // in letters
@@ -395,6 +451,12 @@ class WordReader {
     const PageGeometry& geometry_;
     const std::span<const TextMark> marks_;
     std::vector<PageWord> words_;
+    struct UprightWord {
+        const PageWord* word;
+        Rect box;
+        TextTurn turn;
+    };
+    std::vector<UprightWord> upright_;
     std::unordered_map<const RunFont*, FormulaFont> knownFormulaFonts_;
     static constexpr double kLarge = 1.8;  // letters across the page that are no labels
     double slope_ = 0, usualSize_ = 0;

@@ -114,10 +114,15 @@ OtherLines FindOtherLines(const PageSheet& sheet, const WordIndices& words, cons
     for (const SheetLine& line : lines) sizes.push_back({line.size, line.Width()});
     const double usual = base::MedianOf(std::move(sizes));
     const std::set<std::u16string> fixedFonts = FindFixedFonts(sheet);
-    for (size_t i = 0; i < lines.size(); ++i) {
-        const bool isCode = !fixedFonts.empty() && std::ranges::all_of(lines[i].words, [&](uint32_t word) {
+    std::vector<bool> areCode;
+    for (const SheetLine& line : lines) {
+        areCode.push_back(!fixedFonts.empty() && std::ranges::all_of(line.words, [&](uint32_t word) {
             return fixedFonts.contains(LookOfWord(sheet, word).font);
-        });
+        }));
+    }
+    for (size_t i = 0; i < lines.size(); ++i) {
+        // One line alone may be the end of a cell's text.
+        const bool isCode = areCode[i] && ((i > 0 && areCode[i - 1]) || (i + 1 < lines.size() && areCode[i + 1]));
         if (isCode || lines[i].size > kLarge * usual || !LeaderOf(sheet, lines[i]).IsEmpty())
             found.apart.push_back(lines[i].y);
         if ((i + 1 < lines.size() && RunsOn(sheet, lines[i], lines[i + 1], column)) ||

@@ -71,6 +71,31 @@ TEST_F(Writers, AWordDocumentHasHeadingsListsTablesAndDrawings) {
     EXPECT_NEAR(height, width, 2);  // with the points that the curve is drawn to
 }
 
+// Word processors make one table of two that touch, and put a picture that hangs in a cell where that stands.
+TEST_F(Writers, APictureBesideTablesHangsBetweenThem) {
+    std::string content = "300 500 m 350 650 450 650 500 500 c h 0 0 1 rg f 0 g\n";
+    for (const int top : {700, 480}) {
+        constexpr int kRows = 12, kHeight = 12;
+        for (int row = 0; row < kRows; ++row) {
+            for (const int x : {76, 136})
+                content += TextAt(x, top - kHeight * row - 10, std::to_string(x + row + (x + top) % 7));
+        }
+        for (int row = 0; row <= kRows; ++row)
+            content += "72 " + std::to_string(top - kHeight * row) + " 120 0.5 re f\n";
+        for (const int x : {72, 132, 192})
+            content += std::to_string(x) + ' ' + std::to_string(top - kRows * kHeight) + " 0.5 144 re f\n";
+    }
+    const OpenedPdf document(SamplePdf({{content}}));
+    ASSERT_TRUE(WriteWordDocument(document.document, target).ok);
+    const ReadPackage package(target);
+    const std::string& text = package.Part("word/document.xml");
+    const size_t end = text.find("</w:tbl>"), next = text.find("<w:tbl>", end), picture = text.find("<wp:anchor");
+    ASSERT_NE(next, text.npos);
+    EXPECT_TRUE(picture > end && picture < next);
+    // The lines between the rows take no room from the page.
+    EXPECT_HAS(text, R"(w:line="230" w:lineRule="exact")");
+}
+
 TEST_F(Writers, LinksWithinAWordDocumentLeadToTheTextThatTheyNamed) {
     const auto link = [](int y, const char* destination) {
         return "<</Type/Annot/Subtype/Link/Rect[70 " + std::to_string(y - 3) + " 300 " + std::to_string(y + 10) +

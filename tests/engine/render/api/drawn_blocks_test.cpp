@@ -14,9 +14,9 @@ std::string Text(double x, double y, const std::string& text, int size = 10) {
            ") Tj ET\n";
 }
 
-PageSheet SheetOf(const OpenedPdf& opened) {
+PageSheet SheetOf(const OpenedPdf& opened, bool isTextAlone = false) {
     PageSheet sheet;
-    EXPECT_EQ(pdfReadSheet(opened.document, 1, &sheet), -1);
+    EXPECT_EQ(pdfReadSheet(opened.document, 1, &sheet, isTextAlone), -1);
     return sheet;
 }
 
@@ -152,6 +152,21 @@ TEST(DrawnBlocks, AFrameIsTheBorderOfItsText) {
         EXPECT_EQ(texts[0].frame, 0);
         EXPECT_TRUE(texts[1].frame == 1 && texts[2].frame == 1);
     }
+}
+
+// Word processors draw a frame around each text that has other sides than the one before.
+TEST(DrawnBlocks, AFrameAroundItemsIsACell) {
+    const OpenedPdf opened(Opened(Text(72, 660, "above") + Polygon(60, 500, 400, 120) + "S\n" + Text(72, 600, "aims") +
+                                  Text(90, 580, "1.") + Text(110, 580, "lamps") + Text(90, 566, "2.") +
+                                  Text(110, 566, "trains") + Text(72, 540, "last")));
+    std::vector<PageSheet> sheets(1);
+    ASSERT_EQ(pdfReadSheet(opened.document, 1, &sheets[0]), -1);
+    const DocumentBlocks document = ArrangeSheets(std::move(sheets));
+    const std::vector<DocumentBlock>& blocks = document.sections.at(0).blocks;
+    ASSERT_EQ(blocks.size(), 2u);
+    const TableCellBlock& cell = std::get<TableBlock>(blocks[1]).rows.at(0).cells.at(0);
+    EXPECT_EQ(cell.paragraphs.size(), 4u);
+    EXPECT_TRUE(cell.lines.above && cell.lines.below && cell.lines.before && cell.lines.behind);
 }
 
 TEST(DrawnBlocks, WordsThatAreMarkedWithAColourKeepIt) {
@@ -305,19 +320,37 @@ TEST(DrawnBlocks, AFractionStaysInItsLine) {
         const char* what;
         std::string above, below;
         std::u16string words;
-        size_t pictures;
-    } cases[] = {{"plain", "1", "2", u"where x = 1 / 2 holds", 0},
-                 {"a sum would mean another", "+", "2", u"where x = \uFFFC holds", 1}};
+    } cases[] = {{"plain", "1", "2", u"where x = 1/2 holds"}, {"of signs", "+", "2", u"where x = +/2 holds"}};
     for (const auto& c : cases) {
-        const PageSheet sheet = SheetOf(Opened(Text(72, 600, "where x =") + Text(130, 604, c.above) + bar +
-                                               Text(130, 594, c.below) + Text(142, 600, "holds")));
+        const OpenedPdf opened(Opened(Text(72, 600, "where x =") + Text(130, 604, c.above) + bar +
+                                      Text(130, 594, c.below) + Text(142, 600, "holds")));
+        const PageSheet sheet = SheetOf(opened);
         EXPECT_EQ(WordsOf(sheet), c.words) << c.what;
-        EXPECT_EQ(sheet.pictures.size(), c.pictures) << c.what;
+        ASSERT_EQ(sheet.pictures.size(), 1u) << c.what;
+        const auto formula = sheet.pictures[0].formula;
+        ASSERT_TRUE(formula && formula->size() == 1) << c.what;
+        EXPECT_EQ((*formula)[0].kind, FormulaPart::Kind::Fraction) << c.what;
+        const PageSheet text = SheetOf(opened, true);
+        EXPECT_EQ(WordsOf(text), c.words) << c.what;
+        EXPECT_TRUE(text.pictures.empty()) << c.what;
     }
     // A title with a line below it, and another text in the middle below that
     const PageSheet title =
         SheetOf(Opened(Text(72, 600, "Title") + "72 598.8 m 102 598.8 l S\n" + Text(81, 588, "by")));
     EXPECT_EQ(WordsOf(title), u"Title by");
+}
+
+// TeX has fonts of bitmaps whose signs have no names.
+TEST(DrawnBlocks, BulletsOfBitmapsAreBullets) {
+    const std::string content = "BT /T 10 Tf 80 600 Td (\\210) Tj ET\n" + Text(100, 600, "word");
+    const OpenedPdf opened(SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 500 700]/Contents 5 0 R/Resources<</Font<</F 4 0 R/T 6 0 R>>>>>>",
+         "<</Type/Font/Subtype/Type1/BaseFont/Courier>>", PdfStreamText(content),
+         "<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[1 0 0 1 0 0]/FirstChar 136/LastChar 136/Widths[0.5]"
+         "/Encoding<</Differences[136/a136]>>/CharProcs<</a136 7 0 R>>>>",
+         PdfStreamText("0.5 0 0 0 0.5 0.5 d1 0 0 0.5 0.5 re f")}));
+    EXPECT_EQ(WordsOf(SheetOf(opened)), u"\u2022 word");
 }
 
 }  // namespace tavro
