@@ -208,7 +208,7 @@ class PageArranger {
                     column.blocks.push_back(std::move(text));
             }
         }
-        MakeRoomBelow(column);
+        if (sheet_.look == PageSheet::Look::Tangled) MakeRoomBelow(column);
         return {whole};
     }
 
