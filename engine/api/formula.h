@@ -28,6 +28,7 @@ struct FormulaPart {
         Brackets,   // rows: what stands in them; `text` is the opening and the closing one, a blank for none
         Table,      // rows: its cells, line by line
         Accent,     // rows: what it stands on; `text` is the sign
+        Brace,      // rows: what it embraces, and what stands at its tip; `text` tells whether it is above or below
         LineAbove,  // rows: what it covers
         LineBelow,
     } kind = Kind::Text;

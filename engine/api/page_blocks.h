@@ -225,6 +225,7 @@ struct ParagraphBlock {
     bool isNotCounted = false;               // where lines have numbers
     bool endsPage = false;                   // what follows has begun the next one
     bool keepsNext = false;                  // it stays on the page of what follows
+    bool hasLoneLine = false;                // at the end or the top of a page
     int32_t place = 0;                       // from 1, when links lead to it
     std::vector<int32_t> comments = {};      // that hang on it: of DocumentBlocks::comments
     std::optional<MarginPlace> margin = {};  // for one that stands beside the text
@@ -334,7 +335,6 @@ struct DocumentBlocks {
     bool areNotesCountedByPage = false;  // and not through the document
     std::vector<BlockComment> comments = {};
     bool areEvenOthers = false;            // pages with even numbers have heads of their own
-    bool haveLoneLines = false;            // paragraphs, at the ends of pages
     int32_t lineNumberStep = 0;            // every so many lines have a number in the margin
     bool areLinesCountedByPage = false;    // and not through the document
     BlockLook body = {};                   // of most of the text

@@ -18,7 +18,8 @@ using Kind = FormulaPart::Kind;
 
 class FormulaWriter {
   public:
-    explicit FormulaWriter(double size) : halfPoints_(std::max<int64_t>(std::llround(2 * size), 2)) {}
+    FormulaWriter(double size, int64_t highlight)
+        : halfPoints_(std::max<int64_t>(std::llround(2 * size), 2)), highlight_(highlight) {}
 
     // Where a relation begins or ends a row, some programs miss what it should join.
     std::string Row(const FormulaRow& row) const {
@@ -48,7 +49,10 @@ class FormulaWriter {
         if (look.isBold) xml += "<w:b/>";
         if (look.isItalic) xml += "<w:i/>";
         if (look.color != 0) xml += FillXml(R"(<w:color w:val="{0}"/>)", {ColorXml(look.color)});
-        return xml + FillXml(R"(<w:sz w:val="{0}"/><w:szCs w:val="{0}"/></w:rPr>)", {halfPoints_});
+        xml += FillXml(R"(<w:sz w:val="{0}"/><w:szCs w:val="{0}"/>)", {halfPoints_});
+        if (highlight_ >= 0)
+            xml += FillXml(R"(<w:shd w:val="clear" w:color="auto" w:fill="{0}"/>)", {ColorXml(highlight_)});
+        return xml + "</w:rPr>";
     }
     // What the properties of a construct end with.
     std::string Control(const FormulaLook& look) const { return "<m:ctrlPr>" + Look(look) + "</m:ctrlPr>"; }
@@ -159,6 +163,18 @@ class FormulaWriter {
                "</m:acc>";
     }
 
+    std::string Brace(const FormulaPart& part) const {
+        constexpr char16_t kAbove = 0x23DE;
+        const bool isAbove = part.text[0] == kAbove;
+        const std::string xml = "<m:groupChr><m:groupChrPr>" + Sign("chr", part.text) +
+                                FillXml(R"(<m:pos m:val="{0}"/><m:vertJc m:val="{1}"/>)",
+                                        {isAbove ? "top" : "bot", isAbove ? "bot" : "top"}) +
+                                Control(part.look) + "</m:groupChrPr>" + Element("e", part.rows[0]) + "</m:groupChr>";
+        if (part.rows[1].empty()) return xml;
+        return FillXml("<m:{0}><m:e>{1}</m:e>{2}</m:{0}>",
+                       {isAbove ? "limUpp" : "limLow", xml, Element("lim", part.rows[1])});
+    }
+
     std::string Part(const FormulaPart& part) const {
         switch (part.kind) {
             case Kind::Fraction:
@@ -177,6 +193,8 @@ class FormulaWriter {
                 return Table(part);
             case Kind::Accent:
                 return Accent(part);
+            case Kind::Brace:
+                return Brace(part);
             case Kind::LineAbove:
             case Kind::LineBelow:
                 return FillXml(R"(<m:bar><m:barPr><m:pos m:val="{0}"/></m:barPr>{1}</m:bar>)",
@@ -186,13 +204,13 @@ class FormulaWriter {
         }
     }
 
-    const int64_t halfPoints_;
+    const int64_t halfPoints_, highlight_;
 };
 
 }  // namespace
 
-std::string FormulaXml(const FormulaRow& formula, double size) {
-    return "<m:oMath>" + FormulaWriter(size).Row(formula) + "</m:oMath>";
+std::string FormulaXml(const FormulaRow& formula, double size, int64_t highlight) {
+    return "<m:oMath>" + FormulaWriter(size, highlight).Row(formula) + "</m:oMath>";
 }
 
 }  // namespace rireriredor::exports

@@ -17,8 +17,8 @@ using tavro::ParagraphBlock;
 constexpr int32_t kLevels = 9, kHeadingLevels = 6;
 
 constexpr char kStyles[] =
-    R"(<w:styles {0}><w:docDefaults><w:rPrDefault><w:rPr>{1}<w:color w:val="{2}"/>{7}<w:sz w:val="{3}"/>)"
-    R"(<w:szCs w:val="{3}"/></w:rPr></w:rPrDefault><w:pPrDefault>{6}</w:pPrDefault></w:docDefaults>)"
+    R"(<w:styles {0}><w:docDefaults><w:rPrDefault><w:rPr>{1}<w:color w:val="{2}"/>{6}<w:sz w:val="{3}"/>)"
+    R"(<w:szCs w:val="{3}"/></w:rPr></w:rPrDefault><w:pPrDefault/></w:docDefaults>)"
     R"(<w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/><w:qFormat/></w:style>)"
     R"(<w:style w:type="character" w:default="1" w:styleId="DefaultParagraphFont">)"
     R"(<w:name w:val="Default Paragraph Font"/><w:uiPriority w:val="1"/><w:semiHidden/></w:style>)"
@@ -69,7 +69,6 @@ std::string BuildStylesXml(const tavro::DocumentBlocks& document) {
         {kWordNamespaces, FontXml(document.body.font), ColorXml(document.body.color),
          std::max<int64_t>(std::llround(2 * document.body.size), 2), headings,
          LookXml(LookOfNotes(document), document.body),
-         document.haveLoneLines ? R"(<w:pPr><w:widowControl w:val="0"/></w:pPr>)" : "",
          document.body.spacing == 0 ? "" : FillXml(R"(<w:spacing w:val="{0}"/>)", {Twips(document.body.spacing)})});
 }
 

@@ -202,7 +202,7 @@ std::string WordText::Run(const BlockPiece& piece) {
             R"(<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr><w:footnoteReference{1} w:id="{0}"/>{2}</w:r>)",
             {piece.footnote, mark.empty() ? "" : R"( w:customMarkFollows="1")", TextXml(mark)});
     }
-    if (piece.picture.formula) return FormulaXml(*piece.picture.formula, piece.look.size);
+    if (piece.picture.formula) return FormulaXml(*piece.picture.formula, piece.look.size, piece.look.highlight);
     if (const BlockPiece::Picture& picture = piece.picture; picture.page > 0) {
         const tavro::PictureBlock block{.page = picture.page,
                                         .picture = picture.picture,
@@ -276,6 +276,7 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
                     {Twips(std::max(end - start, kEdge)), Twips(start), Twips(block.margin->offset),
                      block.margin->isOnPaper ? "page" : "text"});
     }
+    if (block.hasLoneLine) xml += R"(<w:widowControl w:val="0"/>)";
     const bool isCounted = block.kind == Kind::Item && block.list > 0;
     if (isCounted)
         xml += FillXml(R"(<w:numPr><w:ilvl w:val="{0}"/><w:numId w:val="{1}"/></w:numPr>)", {block.level, block.list});

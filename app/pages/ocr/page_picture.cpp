@@ -225,6 +225,12 @@ bool WritePgm(const GreyPicture& picture, const std::string& path) {
     return file.flush().good();
 }
 
+void RaiseContrast(GreyPicture& picture) {
+    constexpr int kMiddle = 128;
+    for (uint8_t& pixel : picture.pixels)
+        pixel = static_cast<uint8_t>(std::clamp(kMiddle + 2 * (pixel - kMiddle), 0, 0xFF));
+}
+
 GreyPicture Enlarged(const GreyPicture& picture, double factor) {
     if (factor <= 1 || picture.IsEmpty()) return picture;
     GreyPicture large;

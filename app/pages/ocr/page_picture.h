@@ -36,6 +36,9 @@ GreyPicture TurnedBack(const GreyPicture& picture, const tavro::Matrix& turn, ta
 
 bool WritePgm(const GreyPicture& picture, const std::string& path);
 
+// To twice as much: the grain of the paper goes, and grey ink becomes darker.
+void RaiseContrast(GreyPicture& picture);
+
 // Smoothly, by a factor from 1.
 GreyPicture Enlarged(const GreyPicture& picture, double factor);
 

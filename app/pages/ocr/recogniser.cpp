@@ -157,14 +157,20 @@ struct PictureReader {
     }
 
     // Whole columns of a receipt or a table may be missing still. What it does not make out among others, the
-    // recogniser may read among less.
-    void ReadTheRest(const GreyPicture& picture, Reading& reading) const {
+    // recogniser may read among less, larger, and in the end with more contrast.
+    void ReadTheRest(GreyPicture& picture, Reading& reading) const {
+        constexpr size_t kFew = 20;
+        constexpr double kLargest = 3;
+        constexpr double kFine = 450;  // dots per inch, which take long and seldom tell more
+        BlackenInk(picture, reading.lines);
         DoubtWordsOfTwoLines(picture, reading.lines);
-        for (const double size : {1.0, 1.5, 2.0}) {
+        for (const double size : {1.0, 1.5, 2.0, kLargest}) {
             const std::vector<UnreadText> texts = FindUnreadText(picture, zoom, reading.lines);
-            if (texts.empty()) return;
+            if (texts.empty() || (texts.size() > kFew && 72 * zoom * size >= kFine)) return;
             const GatheredText rest(picture, texts);
-            if (!WritePgm(Enlarged(rest.Picture(), size), name + ".pgm")) return;
+            GreyPicture seen = Enlarged(rest.Picture(), size);
+            if (size == kLargest) RaiseContrast(seen);
+            if (!WritePgm(seen, name + ".pgm")) return;
             const PictureReader reader{options, name, static_cast<float>(zoom * size), cancel};
             std::vector<ReadLine> lines = reader.Read(kAsOneText).lines;
             for (ReadLine& line : lines) {
@@ -242,7 +248,7 @@ OcrPageResult RecognisePage(tavro::Handle document, int32_t page, const OcrOptio
     const std::string name = base::AbsolutePath(base::JoinPath(folder.Path(), "page"));
     OcrPageResult result{.page = page, .isRead = true};
     // Where there is little text the recogniser may turn the page the wrong way, and read nothing with certainty. Nor
-    // does it in noise, which a finer picture smooths.
+    // does it in noise, which a finer picture smooths, and more contrast on the paper.
     constexpr int32_t kFineDpi = 300;
     const std::pair<const char*, int32_t> attempts[] = {{kFindOrientation, options.dpi},
                                                         {kAsItLies, std::max(options.dpi, kFineDpi)}};
@@ -252,6 +258,7 @@ OcrPageResult RecognisePage(tavro::Handle document, int32_t page, const OcrOptio
         const double skew = picture.IsEmpty() ? 0 : SkewOf(picture);
         tavro::Matrix toPage;
         if (skew != 0) picture = Straightened(picture, skew, toPage);
+        if (mode != kFindOrientation) RaiseContrast(picture);
         if (cancel) return {.page = page};
         if (picture.IsEmpty()) return {.page = page, .error = u"A page could not be drawn."};
         if (folder.Path().empty()) return {.page = page, .error = u"There is no temporary folder."};
@@ -277,7 +284,7 @@ OcrPageResult RecognisePage(tavro::Handle document, int32_t page, const OcrOptio
         result.hasUnreadText = std::ranges::any_of(FindUnreadText(picture, zoom, reading.lines),
                                                    [](const UnreadText& text) { return text.letters >= kLeastOfWord; });
         result.toPage = tavro::Matrix::Scale(zoom, zoom) * toPage * tavro::Matrix::Scale(1.0 / zoom, 1.0 / zoom);
-        if (!result.words.empty() || reading.lines.empty()) break;
+        if (!result.words.empty() || !result.hasUnreadText) break;
     }
     return result;
 }

@@ -1,6 +1,7 @@
 #include "app/pages/ocr/unread_text.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <utility>
 #include <vector>
@@ -118,6 +119,28 @@ bool IsLetter(const Shape& shape, double height) {
 }
 
 }  // namespace
+
+void BlackenInk(GreyPicture& picture, const std::vector<ReadLine>& lines) {
+    constexpr int64_t kDarkest = 20;  // one in so many dots of a word
+    constexpr int32_t kPale = 85;
+    std::array<int64_t, 256> count{};
+    int64_t all = 0;
+    const tavro::Rect whole{0, 0, static_cast<double>(picture.width), static_cast<double>(picture.height)};
+    for (const ReadLine& line : lines) {
+        for (const ReadWord& word : line) {
+            const tavro::Rect box = word.box.Intersected(whole);
+            if (!word.IsSure() || box.IsEmpty()) continue;
+            for (auto y = static_cast<int32_t>(box.y0); y < static_cast<int32_t>(box.y1); ++y) {
+                for (auto x = static_cast<int32_t>(box.x0); x < static_cast<int32_t>(box.x1); ++x, ++all)
+                    ++count[picture.pixels[picture.Row(y) + static_cast<size_t>(x)]];
+            }
+        }
+    }
+    int32_t ink = 0;
+    for (int64_t darker = count[0]; darker < all / kDarkest; darker += count[static_cast<size_t>(ink)]) ++ink;
+    if (ink < kPale || ink == 0xFF) return;
+    for (uint8_t& pixel : picture.pixels) pixel = static_cast<uint8_t>(std::max(pixel - ink, 0) * 0xFF / (0xFF - ink));
+}
 
 void DoubtWordsOfTwoLines(const GreyPicture& picture, std::vector<ReadLine>& lines) {
     constexpr double kHigher = 1.6, kEdge = 0.3;  // than the usual word, and of its own height

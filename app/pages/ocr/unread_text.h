@@ -8,6 +8,9 @@
 // The ink of a page that looks like text and is in no word yet.
 namespace rireriredor::pages {
 
+// On photographs ink is as grey as shadows are. Makes it black, by the words that have been read.
+void BlackenInk(GreyPicture& picture, const std::vector<ReadLine>& lines);
+
 // Takes words for unclear that were read out of two lines at once, as where a table's rows are set closer than its
 // other columns.
 void DoubtWordsOfTwoLines(const GreyPicture& picture, std::vector<ReadLine>& lines);

@@ -1,5 +1,6 @@
 #include "app/pages/ocr/ocr_run.h"
 #include "app/pages/ocr/page_picture.h"
+#include "app/pages/ocr/unread_text.h"
 #include "app/shell/navigation/find.h"
 #include "app/shell/services/pages.h"
 #include "app/shell/settings/settings.h"
@@ -182,6 +183,29 @@ TEST_F(Ocr, AReceiptKeepsItsAmounts) {
         {{"220 0 0 210 0 0 cm BI /W 440/H 420/BPC 8/CS/G ID " + picture.pixels + "\nEI", "/MediaBox[0 0 220 210]"}}));
     Run({"command f-ocr-recognize", "press Recognise", "expect Recognised 1 page(s), 17 words", "press OK"});
     EXPECT_EQ(Pages(), PagesOf(Path("text.pdf")));
+}
+
+// On photographs.
+TEST(OcrPictures, PaleInkIsLookedForAsWell) {
+    pages::GreyPicture picture{200, 40};
+    picture.pixels.assign(picture.Row(picture.height), 0xFF);
+    for (const size_t left : {10, 24, 38, 120, 134, 148}) {
+        for (size_t i = 0; i < 20; ++i) {  // "L"
+            for (size_t k = 0; k < (i < 17 ? 3 : 10); ++k) picture.pixels[(10 + i) * 200 + left + k] = 150;
+        }
+    }
+    const std::vector<pages::ReadLine> read{{{.box = {10, 10, 48, 30}, .text = u"LLL", .confidence = 95}}};
+    pages::BlackenInk(picture, read);
+    const std::vector<pages::UnreadText> unread = pages::FindUnreadText(picture, 2, read);
+    ASSERT_EQ(unread.size(), 1u);
+    EXPECT_EQ(unread[0].letters, 3);
+}
+
+// The grain of the paper may hide all words from the recogniser.
+TEST_F(Ocr, APictureOfTextThatGivesNoWordIsReadOnceMore) {
+    StartWith(std::string("case \"$*\" in *'--psm 1 '*) exec echo head > \"$2.tsv\";; esac\n") + kOneWord);
+    Open(Scan(), "scan.pdf");
+    Run({"command f-ocr-recognize", "press Recognise", "expect Recognised 1 page(s)", "press OK"});
 }
 
 TEST_F(Ocr, ReadsThePageAloneWhateverItsColour) {

@@ -40,8 +40,8 @@ std::vector<FormulaLetter> LettersOf(const std::vector<Signs>& signs) {
 
 std::string Described(const FormulaRow& row);
 std::string Described(const FormulaPart& part) {
-    constexpr const char* kNames[] = {"", "over",  "marks",  "limits", "",     "root",
-                                      "", "table", "accent", "above",  "below"};
+    constexpr const char* kNames[] = {"", "over",  "marks",  "limits", "",      "root",
+                                      "", "table", "accent", "brace",  "above", "below"};
     std::string text = kNames[static_cast<size_t>(part.kind)] + base::EncodeUtf8(part.text);
     for (const FormulaRow& one : part.rows) text += '{' + Described(one) + '}';
     return text;
@@ -90,6 +90,10 @@ TEST(FormulaTree, IsFoundFromPlacesAndLines) {
           {21, 50, u"=b"}},
          {},
          "\u2211{i=1}{n}{marks{a}{i}{}}=b"},
+        {"what stands below a name, in two lines",
+         {{0, 50, u"lim"}, {2, 57, u"x=0", 6}, {2, 63, u"y=0", 6}, {17, 50, u"x"}},
+         {},
+         "limits{lim}{table{x=0}{y=0}}{x}"},
         {"a mark behind brackets belongs to all that is in them",
          {{0, 50, u"(a+b)"}, {25, 46, u"2", 7}, {30, 50, u"/"}, {40, 43, u"1"}, {40, 57, u"2"}},
          {{39, 47, 46, 47.5}},
@@ -111,6 +115,10 @@ TEST(FormulaTree, IsFoundFromPlacesAndLines) {
          {{1, 42, u"\u2192", 10, 38, 40}, {0, 50, u"a"}, {5, 50, u"+b"}},
          {},
          "accent\u2192{a}+b"},
+        {"a brace, and what stands at its tip",
+         {{0, 50, u"a+b"}, {0, 50, u"\u23DF", 30, 51, 53}, {5, 60, u"c", 7}},
+         {},
+         "brace\u23DF{a+b}{c}"},
         {"formulas far apart, and below one another, are several",
          {{0, 50, u"a=b"}, {60, 50, u"(1)"}, {0, 66, u"c=d"}},
          {},

@@ -92,7 +92,7 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
     if (!column.blocks.empty() && Continue(column.blocks[0])) {
         const FlowBlock& block = column.blocks[0];
         linesInColumn_ = block.text.lines;
-        document_.haveLoneLines |= block.kind == FlowBlock::Kind::Text && std::min(linesBefore, linesInColumn_) == 1;
+        last_.text.block.hasLoneLine |= std::min(linesBefore, linesInColumn_) == 1;
         bottom = block.bottom;
         isOpen_ = true;
         AddPlace(sheet, {column.sides.left, block.top, column.sides.right, block.bottom});

@@ -288,7 +288,7 @@ class DocumentArranger {
         const double spare =
             (measures_.arePagesWhole || BeginsAnew(page_ + 1) ? 2 : 0) * measures_.pitches.Of(measures_.bodySize);
         const double end = measures_.pages == 1 ? measures_.height - BottomOfSinglePage() : room.bottom;
-        const double widest = FitIntoPage(bands, {room.top, end - spare});
+        const double widest = FitIntoPage(bands, {room.top, end - spare}, measures_.bodySize);
         joiner_.BeginPage(room, InkTopOf(sheet), widest);
         bool isFirst = true;
         const bool hasNewHeads = !bands.empty() && BeginsPart();

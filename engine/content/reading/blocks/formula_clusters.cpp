@@ -6,6 +6,7 @@
 #include <numeric>
 #include <string>
 
+#include "engine/content/reading/blocks/formula_rows.h"
 #include "engine/content/reading/blocks/formula_tree.h"
 #include "platform/base/median.h"
 #include "platform/base/text.h"
@@ -20,9 +21,6 @@ constexpr std::u16string_view kJoints = u"=<>+-*/\u2212\u00B1\u00D7\u00B7\u2264\
 constexpr std::u16string_view kAccents = u"^~\u02C6\u02DC\u00AF\u2192\u23DE\u20D7";
 constexpr std::u16string_view kNames[] = {u"lim", u"max", u"min", u"sup", u"inf"};
 
-bool IsAmong(std::u16string_view signs, char16_t sign) {
-    return signs.find(sign) != signs.npos;
-}
 Point MiddleOf(const Rect& box) {
     return {(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
 }

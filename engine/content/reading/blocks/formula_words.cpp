@@ -63,7 +63,7 @@ Rect FormulaWords::BoxOfWord(uint32_t index) const {
     box.y0 = y - kAscent * run.size;
     box.y1 = y + kDescent * run.size;
     if (fonts_[index] == FormulaFont::None || word.end > word.start + 1) return box;
-    return InkOf(run, run.GlyphOfUnit(static_cast<size_t>(place.unit)));
+    return InkOf(word.start);
 }
 
 std::vector<FormulaWords::Units> FormulaWords::ClustersOf(const std::vector<Fraction>& fractions) const {
@@ -74,6 +74,7 @@ std::vector<FormulaWords::Units> FormulaWords::ClustersOf(const std::vector<Frac
     for (uint32_t i = 0; i < sheet_.words.size(); ++i) {
         const SheetWord& word = sheet_.words[i];
         const std::u16string_view text = TextOfWord(sheet_, i);
+        if (text.empty()) continue;
         const int32_t run = word.end > flow_.places.size() ? -1 : flow_.places[word.start].run;
         if (run < 0 || fonts_[i] != FormulaFont::LargeSigns || text.size() == 1) {
             words.push_back(
@@ -86,8 +87,7 @@ std::vector<FormulaWords::Units> FormulaWords::ClustersOf(const std::vector<Frac
             const TextPlace& place = flow_.places[unit];
             if (place.run < 0) continue;
             const TextRun& own = page_.Run(place.run);
-            words.push_back({InkOf(own, own.GlyphOfUnit(static_cast<size_t>(place.unit))), own.size,
-                             text.substr(unit - word.start, 1), true, true});
+            words.push_back({InkOf(unit), own.size, text.substr(unit - word.start, 1), true, true});
             places.emplace_back(unit, unit + 1);
         }
     }
@@ -101,23 +101,30 @@ std::vector<FormulaWords::Units> FormulaWords::ClustersOf(const std::vector<Frac
     return found;
 }
 
-Rect FormulaWords::InkOf(const TextRun& run, size_t glyph) const {
+// As high as letters are where the font doesn't tell, or tells nonsense.
+Rect FormulaWords::InkOf(uint32_t unit) const {
     constexpr double kAscent = 0.7, kDescent = 0.2;
-    const TextGlyph& place = run.glyphs[glyph];
-    Rect ink{place.start, -kDescent * run.fontSize, place.end, kAscent * run.fontSize};
+    const TextPlace& place = flow_.places[unit];
+    if (place.run < 0) return {};
+    const TextRun& run = page_.Run(place.run);
+    const CharExtent extent = CharOffsetInRun(run, static_cast<size_t>(place.unit));
+    const auto placed = [&](const Rect& ink) { return toSheet_.Apply(run.toPage.Apply(ink)); };
+    const Rect usual = placed({extent.start, -kDescent * run.fontSize, extent.end, kAscent * run.fontSize});
+    const size_t glyph = run.GlyphOfUnit(static_cast<size_t>(place.unit));
+    if (glyph >= run.glyphs.size() || run.glyphs[glyph].byte >= run.raw.size()) return usual;
     std::vector<TextCode> codes;
-    run.font->face->Decode(run.raw.substr(place.byte, run.ByteEnd(glyph) - place.byte), codes);
+    const size_t start = run.glyphs[glyph].byte;
+    run.font->face->Decode(run.raw.substr(start, run.ByteEnd(glyph) - start), codes);
     base::GlyphOutline outline;
-    if (codes.size() == 1 && run.font->face->Outline(codes[0], outline) && !outline.points.empty()) {
-        Rect box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
-        for (size_t i = 0; i + 1 < outline.points.size(); i += 2) {
-            const double x = outline.points[i], y = outline.points[i + 1];
-            box = box.United({x, y, x, y});
-        }
-        ink = {place.start + box.x0 * run.fontSize, box.y0 * run.fontSize, place.start + box.x1 * run.fontSize,
-               box.y1 * run.fontSize};
+    if (codes.size() != 1 || !run.font->face->Outline(codes[0], outline) || outline.points.empty()) return usual;
+    Rect box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+    for (size_t i = 0; i + 1 < outline.points.size(); i += 2) {
+        const double x = outline.points[i], y = outline.points[i + 1];
+        box = box.United({x, y, x, y});
     }
-    return toSheet_.Apply(run.toPage.Apply(ink));
+    const double size = run.fontSize, left = run.glyphs[glyph].start;
+    const Rect ink = placed({left + box.x0 * size, box.y0 * size, left + box.x1 * size, box.y1 * size});
+    return std::isfinite(ink.x0 + ink.y0 + ink.x1 + ink.y1) ? ink : usual;
 }
 
 // False for one that isn't written along the lines.
@@ -138,7 +145,7 @@ bool FormulaWords::AddLetter(uint32_t unit, std::vector<FormulaLetter>& letters)
         return true;
     }
     const BlockLook& look = sheet_.looks[looks_[unit]];
-    letters.push_back({.ink = InkOf(run, glyph),
+    letters.push_back({.ink = InkOf(unit),
                        .y = toSheet_.Apply(run.At(0, 0)).y,
                        .size = run.size,
                        .text = std::u16string(1, sign),
@@ -164,6 +171,8 @@ std::optional<std::vector<FoundFormula>> FormulaWords::Explain(const Units& unit
     const Rect around = Rect{box.x0 - reach, box.y0 - reach, box.x1 + reach, box.y1 + reach}.Intersected(limits);
     std::vector<Rect> rules;
     for (const Rect& rule : sheet_.rules) {
+        // What reaches out of the clip isn't drawn in it, as the lines of a cell are.
+        if (!limits.Contains({rule.x0, rule.y0}) || !limits.Contains({rule.x1, rule.y1})) continue;
         const bool isLevel = rule.Width() > rule.Height();
         if (!isLevel && box.Contains(MiddleOf(rule))) return {};
         if (isLevel && around.Contains(MiddleOf(rule)) && rule.x0 >= around.x0 && rule.x1 <= around.x1)
@@ -192,13 +201,15 @@ std::vector<FoundFormula> FormulaWords::Find(const std::vector<Fraction>& fracti
     const auto add = [&](const Units& units, const Rect* clip, bool isKnown) {
         const Rect limits = clip ? toSheet_.Apply(*clip) : page;
         std::optional<std::vector<FoundFormula>> found = Explain(units, limits, shapes);
-        if (!found && isKnown) return;
+        if (!found && isKnown) return false;
         for (const uint32_t unit : units) (found ? areTaken : areUnexplained)[unit] = true;
-        if (!found) return;
+        if (!found) return false;
         const bool isAlone = found->size() == 1;
-        const auto isText = [](const FormulaPart& part) { return part.kind == FormulaPart::Kind::Text; };
+        const auto isText = [](const FormulaPart& part) {
+            return part.kind == FormulaPart::Kind::Text || part.kind == FormulaPart::Kind::Brackets;
+        };
         for (FoundFormula& formula : *found) {
-            if (isKnown ? std::ranges::all_of(formula.row, isText) : formula.isPlain) continue;
+            if (formula.isPlain && (!isKnown || std::ranges::all_of(formula.row, isText))) continue;
             // The letters of each line have room above and below them, which is seen where a clip shows it.
             constexpr double kRoom = 0.15;
             formula.box.y0 -= kRoom * formula.size;
@@ -209,6 +220,7 @@ std::vector<FoundFormula> FormulaWords::Find(const std::vector<Fraction>& fracti
             }
             formulas.push_back(std::move(formula));
         }
+        return true;
     };
     for (const Units& units : ClippedTexts()) add(units, page_.Run(flow_.places[units[0]].run).clip, false);
     areUnexplained.assign(areUnexplained.size(), false);
@@ -217,9 +229,12 @@ std::vector<FoundFormula> FormulaWords::Find(const std::vector<Fraction>& fracti
     }
     std::erase_if(known, [&](Rect& box) {
         const auto isInside = [&](const FoundFormula& formula) { return !box.Intersected(formula.box).IsEmpty(); };
-        if (std::ranges::none_of(formulas, isInside)) add(UnitsIn(box), nullptr, true);
+        bool isExplained = std::ranges::any_of(formulas, isInside);
+        const Units units = UnitsIn(box);
+        if (!isExplained && std::ranges::none_of(units, [&](uint32_t unit) { return areUnexplained[unit]; }))
+            isExplained = add(units, nullptr, true);
         const std::optional<Rect> rest = RestOf(box, areTaken, areUnexplained);
-        if (!rest) return std::ranges::any_of(formulas, isInside);
+        if (!rest) return isExplained;
         // Those beside it may just touch it.
         box = *rest;
         std::erase_if(formulas, [&](const FoundFormula& formula) {
@@ -289,15 +304,18 @@ SheetWord FormulaWords::WordOf(const FoundFormula& formula, const SheetWord& fir
     word.y = static_cast<float>(formula.y);
     word.size = static_cast<float>(formula.size);
     PutOnLineBeside(word);
-    const BlockLook& letters = sheet_.looks[looks_[first.start]];
-    const BlockLook look{.font = letters.font, .size = std::round(2 * word.size) / 2, .color = letters.color};
-    const auto known = std::ranges::find(sheet_.looks, look);
-    const auto index = static_cast<uint32_t>(known - sheet_.looks.begin());
-    if (known == sheet_.looks.end()) sheet_.looks.push_back(look);
+    const BlockLook letters = sheet_.looks[looks_[first.start]];
+    const uint32_t look = finder_.Index({.font = letters.font,
+                                         .size = RoundedSize(word.size),
+                                         .color = letters.color,
+                                         .highlight = letters.highlight,
+                                         .link = letters.link,
+                                         .linkedPage = letters.linkedPage,
+                                         .linkedPoint = letters.linkedPoint});
     word.start = static_cast<uint32_t>(sheet_.text.size());
     sheet_.text += TextOfFormula(formula.row);
     word.end = static_cast<uint32_t>(sheet_.text.size());
-    looks_.resize(sheet_.text.size(), index);
+    looks_.resize(sheet_.text.size(), look);
     formulas_[word.start] = {.box = formula.box,
                              .mark = word.mark,
                              .isWord = true,
@@ -308,27 +326,23 @@ SheetWord FormulaWords::WordOf(const FoundFormula& formula, const SheetWord& fir
 // What a formula leaves of a word that it begins or ends in.
 SheetWord FormulaWords::PartOf(const SheetWord& word, uint32_t start, uint32_t end) const {
     SheetWord part = word;
-    const auto inkOf = [&](uint32_t unit) {
-        const TextPlace& place = flow_.places[unit];
-        const TextRun& run = page_.Run(place.run);
-        return InkOf(run, run.GlyphOfUnit(static_cast<size_t>(place.unit)));
-    };
-    if (start > word.start && flow_.places[start].run >= 0) part.left = static_cast<float>(inkOf(start).x0);
-    if (end < word.end && flow_.places[end - 1].run >= 0) part.right = static_cast<float>(inkOf(end - 1).x1);
+    if (start > word.start && flow_.places[start].run >= 0) part.left = static_cast<float>(InkOf(start).x0);
+    if (end < word.end && flow_.places[end - 1].run >= 0) part.right = static_cast<float>(InkOf(end - 1).x1);
     part.start = start;
     part.end = end;
     return part;
 }
 
-// They have no other blanks around them than those that are seen.
+// They have only those blanks around them that are drawn or seen.
 void FormulaWords::SetBlanks() {
-    constexpr double kSameLine = 0.3, kWordGap = 0.12;  // of the size of letters
+    constexpr double kSameLine = 0.3;  // of the size of letters
     std::vector<SheetWord>& words = sheet_.words;
     for (size_t i = 1; i < words.size(); ++i) {
         if (!formulas_.contains(words[i].start) && !formulas_.contains(words[i - 1].start)) continue;
+        const bool isDrawn = words[i].blanks > 0;
         words[i].blanks = 0;
         words[i].followsBlank = std::abs(words[i].y - words[i - 1].y) < kSameLine * words[i].size &&
-                                words[i].left - words[i - 1].right > kWordGap * words[i].size;
+                                (isDrawn || words[i].left - words[i - 1].right > kWordGap * words[i].size);
     }
 }
 
@@ -338,6 +352,8 @@ bool FormulaWords::Read(const std::vector<Fraction>& fractions, std::vector<Rect
     if (found.empty()) return false;
     std::vector<const FoundFormula*> owners(flow_.text.size());
     for (const FoundFormula& formula : found) {
+        // No letter is in two of them.
+        if (std::ranges::any_of(formula.places, [&](uint32_t unit) { return owners[unit] != nullptr; })) continue;
         for (const uint32_t unit : formula.places) owners[unit] = &formula;
         std::erase_if(sheet_.rules, [&](const Rect& rule) { return std::ranges::count(formula.rules, rule) > 0; });
     }
@@ -367,6 +383,12 @@ bool FormulaWords::Read(const std::vector<Fraction>& fractions, std::vector<Rect
     fonts_ = std::move(fonts);
     SetBlanks();
     return true;
+}
+
+std::vector<Rect> FormulaWords::Boxes() const {
+    std::vector<Rect> boxes;
+    for (const auto& [start, picture] : formulas_) boxes.push_back(picture.box);
+    return boxes;
 }
 
 void FormulaWords::AddPictures() {

@@ -6,26 +6,29 @@
 
 #include "engine/api/page_blocks.h"
 #include "engine/content/reading/blocks/formula_tree.h"
-#include "engine/content/reading/blocks/formulas.h"
 #include "engine/content/reading/blocks/fractions.h"
-#include "engine/content/reading/page_text.h"
-#include "engine/content/reading/text_layout.h"
+#include "engine/content/reading/blocks/sheet_draft.h"
 
 namespace tavro {
 
 // Finds the formulas among the words of a sheet that are more than a line of text, and makes each a word of its own.
 class FormulaWords {
   public:
-    // `looks` are those of the units of the sheet's text, and `fonts` those of its words.
-    FormulaWords(const PageText& page, const TextFlow& flow, const Matrix& toSheet, PageSheet& sheet,
-                 std::vector<uint32_t>& looks, std::vector<FormulaFont>& fonts)
-        : page_(page), flow_(flow), toSheet_(toSheet), sheet_(sheet), looks_(looks), fonts_(fonts) {}
+    explicit FormulaWords(SheetDraft& draft)
+        : page_(draft.page),
+          flow_(draft.flow),
+          toSheet_(draft.toSheet),
+          sheet_(draft.sheet),
+          looks_(draft.looks),
+          fonts_(draft.formulaFonts),
+          finder_(draft.finder) {}
 
     // `known` are the boxes of formulas; those stay there that can't be explained. Nor can one that has a drawing in
     // it: `shapes` are the boxes of these. Whether there are other words now.
     bool Read(const std::vector<Fraction>& fractions, std::vector<Rect>& known, const std::vector<Rect>& shapes);
     // They count as pictures of the sheet, which has to have all others by then.
     void AddPictures();
+    std::vector<Rect> Boxes() const;
 
   private:
     using Units = std::vector<uint32_t>;  // of the sheet's text
@@ -42,7 +45,7 @@ class FormulaWords {
     std::optional<std::vector<FoundFormula>> Explain(const Units& units, const Rect& limits,
                                                      const std::vector<Rect>& shapes) const;
     bool AddLetter(uint32_t unit, std::vector<FormulaLetter>& letters) const;
-    Rect InkOf(const TextRun& run, size_t glyph) const;
+    Rect InkOf(uint32_t unit) const;
 
     SheetWord WordOf(const FoundFormula& formula, const SheetWord& first);
     void PutOnLineBeside(SheetWord& formula) const;
@@ -55,6 +58,7 @@ class FormulaWords {
     PageSheet& sheet_;
     std::vector<uint32_t>& looks_;
     std::vector<FormulaFont>& fonts_;
+    LookFinder& finder_;
     std::map<uint32_t, SheetPicture> formulas_;  // by where their words begin in the text
 };
 

@@ -51,11 +51,16 @@ class PageRooms {
         excess_ += last - std::min(first, room.top) - (room.bottom - room.top);
     }
 
-    double Fit() {
-        constexpr double kHair = 2;
-        double missing = excess_ + kHair;
-        if (missing <= 0) return HUGE_VAL;
+    double Fit(double letters) {
+        constexpr double kHair = 2, kWide = 4, kEnough = 1.2;  // the last two of the size of letters
+        if (rooms_.empty()) return HUGE_VAL;
         std::ranges::sort(rooms_, std::greater());
+        double missing = excess_ + kHair;
+        // A wide one, as above the address at the foot of a title page, has enough for letters that are a little higher
+        // in another font, and nobody sees it.
+        const double more = excess_ + kEnough * letters;
+        if (rooms_[0] > std::max(kWide * letters, 2 * more)) missing = more;
+        if (missing <= 0) return HUGE_VAL;
         for (size_t i = 0; i < rooms_.size() && rooms_[i] > 0; ++i) {
             const double next = i + 1 < rooms_.size() ? std::max(rooms_[i + 1], 0.0) : 0;
             const double given = static_cast<double>(i + 1) * (rooms_[i] - next);
@@ -95,8 +100,8 @@ class PageRooms {
 
 }  // namespace
 
-double FitIntoPage(std::vector<FlowBand>& bands, const PageRoom& room) {
-    return PageRooms(bands, room).Fit();
+double FitIntoPage(std::vector<FlowBand>& bands, const PageRoom& room, double letters) {
+    return PageRooms(bands, room).Fit(letters);
 }
 
 }  // namespace tavro

@@ -9,7 +9,8 @@ namespace tavro {
 
 // Keeps a page one page. Word processors make some blocks higher than they are on paper, and others stand in margins
 // that most pages have. Where they take more than the room of the page, the widest distances between them give way, and
-// pictures after that. Returns the widest distance that may stay.
-double FitIntoPage(std::vector<FlowBand>& bands, const PageRoom& room);
+// pictures after that. `letters` is the size of most text.
+// Returns the widest distance that may stay.
+double FitIntoPage(std::vector<FlowBand>& bands, const PageRoom& room, double letters);
 
 }  // namespace tavro

@@ -19,6 +19,7 @@ struct LineEnd {
     double size = 0;  // of its letters
 };
 struct LineStart {
+    double left = 0;  // of its text: what stands in front of an item doesn't count
     double need = 0;  // how much room its first word takes behind another one
     bool isSmallLetter = false;
     bool isIdeograph = false;  // which has no case
@@ -38,6 +39,7 @@ struct LinePlace {
     bool isBehindIndent = false;   // the line before is the first, and begins further in
     bool isInEnumeration = false;  // its parts end with semicolons, as the line before does
     bool isTaggedAsOne = false;    // with the line before
+    bool haveBothTabs = false;     // or wide blanks
 };
 
 bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& place = {});

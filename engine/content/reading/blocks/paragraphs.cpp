@@ -107,7 +107,9 @@ class ParagraphFinder {
         const bool isMixed =
             std::ranges::any_of(sheet_.looks, [](const BlockLook& look) { return !IsFixedWidth(look.font); });
         for (const SheetLine& line : lines) {
-            starts.push_back({.need = NeedOf(line),
+            const double behindLabel = TextBehindLabel(line);
+            starts.push_back({.left = behindLabel > 0 ? behindLabel : line.left,
+                              .need = NeedOf(line),
                               .isSmallLetter = BeginsSmall(TextOfWord(sheet_, line.words[0])) &&
                                                !IsAddress(TextOfWord(sheet_, line.words[0])),
                               .isIdeograph = IsIdeographic(TextOfWord(sheet_, line.words[0])[0]),
@@ -244,13 +246,22 @@ class ParagraphFinder {
         return end;
     }
 
+    bool Has(const SheetLine& line, bool BlockLook::*look) const {
+        return std::ranges::any_of(line.words,
+                                   [&](uint32_t word) { return LookAt(sheet_, sheet_.words[word].end - 1).*look; });
+    }
+
     LinePlace PlaceOf(size_t first, size_t i) const {
         const SheetLine &line = lines_[i], &before = lines_[i - 1];
         const double larger = std::max(line.size, before.size), pitch = line.y - before.y;
         LinePlace place;
         const int32_t tag = BlockOf(WordAt(line, 0));
         place.isTaggedAsOne = tag && tag == BlockOf(sheet_.words[before.words.back()]);
-        place.isFarther = pitch > std::max(pitches_.Of(before.size), PitchAround(i)) + std::max(0.1 * larger, 0.7);
+        // Raised and lowered letters make room for themselves.
+        constexpr double kUsual = 0.1, kShifted = 0.17;  // of the size of letters
+        const bool isShifted = Has(before, &BlockLook::isLowered) || Has(line, &BlockLook::isRaised);
+        const double spare = (isShifted ? kShifted : kUsual) * larger;
+        place.isFarther = pitch > std::max(pitches_.Of(before.size), PitchAround(i)) + std::max(spare, 0.7);
         const auto ends = [&](size_t k, char16_t sign) {
             return TextOfWord(sheet_, lines_[k].words.back()).ends_with(sign);
         };
@@ -261,6 +272,7 @@ class ParagraphFinder {
             const double own = (before.y - lines_[first].y) / static_cast<double>(count - 1);
             place.isAsFar = std::abs(pitch - own) < kSame;
         }
+        place.haveBothTabs = !line.tabs.empty() && !before.tabs.empty();
         if (AreCentered(i, i - 1) || (IsAtEnd(line) && IsAtEnd(before))) return place;
         // The text of an item, or behind a tab, may go on below its beginning or below the number.
         const auto startsAtTab = [&](size_t tab) {
@@ -301,23 +313,12 @@ class ParagraphFinder {
     bool Ends(size_t first, size_t i) const {
         const SheetLine &line = lines_[i], &before = lines_[i - 1];
         if (WordAt(line, 0).isInitial || AreTaggedApart(before, line) || line.y < before.y) return true;
-        if (AreRows(before, line)) return true;
         if (IsFormulaAlone(line, before) || IsFormulaAlone(before, line)) return true;
+        if (AreRows(before, line)) return true;
         // Entries of a list of contents, which may take two lines
         if (HasLeader(before) || EndsApart(i - 1)) return true;
         if (HasLeader(line)) return i < 2 || !HasLeader(lines_[i - 2]);
         return EndsParagraph(EndOf(i - 1), starts_[i], PlaceOf(first, i));
-    }
-
-    // With three parts far apart, as the addresses in a letter's foot
-    bool AreRows(const SheetLine& before, const SheetLine& line) const {
-        constexpr double kFar = 3;  // of the size of letters
-        const auto isRow = [&](const SheetLine& one) {
-            return std::ranges::count_if(one.tabs, [&](size_t tab) {
-                       return WordAt(one, tab).left - WordAt(one, tab - 1).right > kFar * one.size;
-                   }) > 1;
-        };
-        return isRow(before) && isRow(line);
     }
 
     // With its number, further in than its neighbour.
@@ -333,6 +334,17 @@ class ParagraphFinder {
         };
         return line.left > neighbour.left + line.size && std::ranges::any_of(line.words, isFormula) &&
                std::ranges::none_of(line.words, isText);
+    }
+
+    // With three parts far apart, as the addresses in a letter's foot
+    bool AreRows(const SheetLine& before, const SheetLine& line) const {
+        constexpr double kFar = 3;  // of the size of letters
+        const auto isRow = [&](const SheetLine& one) {
+            return std::ranges::count_if(one.tabs, [&](size_t tab) {
+                       return WordAt(one, tab).left - WordAt(one, tab - 1).right > kFar * one.size;
+                   }) > 1;
+        };
+        return isRow(before) && isRow(line);
     }
 
     bool AreTaggedApart(const SheetLine& before, const SheetLine& line) const {

@@ -91,6 +91,8 @@ std::vector<TableLines> PartsOf(const TableLines& rows, const std::vector<TextCo
         between.clear();
         areLabels = true;
     }
+    // The second line of the last label
+    if (areLabels) parts.back().insert(parts.back().end(), between.begin(), between.end());
     return parts;
 }
 
@@ -118,6 +120,7 @@ class PlainTableFinder {
             for (const PageTextColumn& one : layout.tables[t]) columns.push_back({one.left, one.right});
             RemoveTitles(rows);
             RemoveStray(rows, columns);
+            AddLastLabel(rows, columns, layout);
             Widen(columns, rows);
             if (rows.size() < 2 || columns.size() < 2 || IsRunningText(rows)) continue;
             const bool isTable = IsTable(sheet_, rows, columns, column_);
@@ -153,6 +156,24 @@ class PlainTableFinder {
         if ((*stray)->cells.size() > 1 || (stray != rows.begin() && stray + 1 != rows.end())) return;
         rows.erase(stray);
         columns.pop_back();
+    }
+
+    // Where the texts of the first column have a second line, the last one has it, too.
+    static void AddLastLabel(TableLines& rows, const std::vector<TextColumn>& columns, const PageTextLayout& layout) {
+        constexpr size_t kLeast = 2;
+        constexpr double kSame = 1;
+        if (rows.size() < 2 * kLeast || columns.size() < 2 || rows.back() == &layout.rows.back()) return;
+        const PageTextRow& next = rows.back()[1];
+        const double distance = rows.back()->y - next.y;
+        const auto isLabel = [&](const PageTextRow& row) {
+            return row.cells.size() == 1 && std::abs(row.cells[0].left - columns[0].left) < kSame &&
+                   row.cells[0].right < columns[1].left;
+        };
+        if (next.table >= 0 || !isLabel(next)) return;
+        size_t same = 0;
+        for (const PageTextRow* row = rows.front() + 1; row <= rows.back(); ++row)
+            same += isLabel(*row) && row[-1].cells.size() > 1 && std::abs(row[-1].y - row->y - distance) < kSame;
+        if (same >= kLeast) rows.push_back(&next);
     }
 
     // By texts that stand on lines of their own.

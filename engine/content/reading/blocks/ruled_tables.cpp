@@ -227,6 +227,15 @@ void AddEdgesBetweenTexts(const PageSheet& sheet, const WordIndices& words, Tabl
     frame.areTextsBetween = true;
 }
 
+// Word processors draw one border around paragraphs only if these have the same sides. Else a cell keeps them together.
+bool HaveSameSides(const std::vector<ParagraphBlock>& paragraphs) {
+    constexpr double kSame = 1;
+    const auto left = [](const ParagraphBlock& one) { return one.start + std::min(one.indent, 0.0); };
+    return std::ranges::all_of(paragraphs, [&](const ParagraphBlock& one) {
+        return std::abs(left(one) - left(paragraphs[0])) < kSame && std::abs(one.end - paragraphs[0].end) < kSame;
+    });
+}
+
 }  // namespace
 
 std::vector<CellGrid> FindRuledCells(const PageSheet& sheet, const WordIndices& words) {
@@ -242,7 +251,11 @@ std::vector<PlacedTable> FindFramedTables(const PageSheet& sheet, const WordIndi
                                           const LinePitches& pitches) {
     std::vector<PlacedTable> tables;
     for (TableGrid& frame : FindFrames(sheet)) {
-        if (frame.ys.size() == 2) continue;  // the border of a text
+        if (frame.ys.size() == 2) {
+            PlacedTable table = TableOfCells(sheet, CellsOf(sheet, frame, words), pitches);
+            if (!HaveSameSides(table.block.rows[0].cells[0].paragraphs)) tables.push_back(std::move(table));
+            continue;
+        }
         std::optional<PlacedTable> plain = FindFramedTable(sheet, words, frame.Box(), pitches);
         if (!plain) AddEdgesBetweenTexts(sheet, words, frame);
         PlacedTable table = plain ? std::move(*plain) : TableOfCells(sheet, CellsOf(sheet, frame, words), pitches);

@@ -26,7 +26,7 @@ class InkReader {
         KeepGrounds();
         FindHighlights();
         AddPictureWords();
-        if (!isTextAlone_) formulas_.AddPictures();
+        if (!isTextAlone_) formulaWords_.AddPictures();
         AddCheckBoxes();
     }
 
@@ -37,7 +37,7 @@ class InkReader {
         for (const PageInk::Area& area : ink_.areas) sheet_.areas.push_back({placed(area.box), area.color});
         if (isTextAlone_) {
             std::vector<Rect> none;
-            formulas_.Read(fractions_, none, none);
+            formulaWords_.Read(fractions_, none, none);
             return;
         }
         for (const Rect& image : ink_.images) images.push_back(placed(image));
@@ -57,12 +57,13 @@ class InkReader {
             if (std::ranges::none_of(formulas, [&](const Rect& one) { return !one.Intersected(box).IsEmpty(); }))
                 formulas.push_back(box);
         }
-        if (formulas_.Read(fractions_, formulas, shapes)) fractions_ = FindFractions(sheet_);
+        if (formulaWords_.Read(fractions_, formulas, shapes)) fractions_ = FindFractions(sheet_);
         WriteFractions(formulas);
         AddDrawnSigns(shapes, std::move(squares));
         const std::vector<Rect> lines = sheet_.rules;
         FindPictures(sheet_, images, shapes, boxes, formulas, fields);
         std::vector<Rect> others = formulas;
+        for (const Rect& box : formulaWords_.Boxes()) others.push_back(box);
         for (const auto& [box, text] : draft_.drawnWords) {
             others.push_back(box);
             const Point middle{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
@@ -358,6 +359,7 @@ class InkReader {
 
     SheetDraft& draft_;
     std::vector<Fraction> fractions_;
+    FormulaWords formulaWords_{draft_};
     const PageText& page_ = draft_.page;
     const TextFlow& flow_ = draft_.flow;
     const PageInk& ink_ = draft_.ink;
@@ -367,7 +369,6 @@ class InkReader {
     const Matrix& toSheet_ = draft_.toSheet;
     std::vector<uint32_t>& looks_ = draft_.looks;
     std::vector<FormulaFont>& formulaFonts_ = draft_.formulaFonts;
-    FormulaWords formulas_{page_, flow_, toSheet_, sheet_, looks_, formulaFonts_};
     std::vector<CheckBox> checkBoxes_;
 };
 

@@ -279,7 +279,7 @@ void PieceWriter::AddWord(uint32_t index, bool withBlank) {
         if (word.picture >= 0) {
             const SheetPicture& picture = sheet_.pictures[static_cast<size_t>(word.picture)];
             const Rect& box = picture.box;
-            const double scale = std::min((word.right - word.left) / box.Width(), 1.0);
+            const double scale = picture.formula ? 1 : std::min((word.right - word.left) / box.Width(), 1.0);
             pieces_.push_back({.text = std::u16string(TextOfWord(sheet_, index)),
                                .look = look,
                                .picture = {.page = sheet_.page,

@@ -85,22 +85,26 @@ class SheetMaker {
     }
 
     // LibreOffice's font of signs stands for two others, whose codes are the same. In front of an item they are mostly
-    // those of Wingdings.
+    // those of Wingdings. TeX's bitmaps don't say what they show: their bullet is where other fonts have an accent.
     void ReadItemSigns() {
         constexpr double kLeastGap = 0.42;                           // of the size of letters
         constexpr char16_t kBullet = 0xF0B7, kPlainBullet = 0x2022;  // Symbol's, and for signs that nobody knows
+        constexpr char16_t kAccent = 0x2C6;
         const std::vector<SheetWord>& words = sheet_.words;
         for (size_t i = 0; i + 1 < words.size(); ++i) {
             const SheetWord &sign = words[i], &next = words[i + 1];
             const char16_t unit = flow_.text[sign.start];
-            const bool isAlone = sign.end == sign.start + 1 && unit >= 0xF020 && unit <= 0xF0FF && unit != kBullet &&
+            const bool isAlone = sign.end == sign.start + 1 &&
                                  (i == 0 || std::abs(words[i - 1].y - sign.y) > sign.size / 2) &&
                                  std::abs(next.y - sign.y) < sign.size / 2;
             const int32_t run = flow_.places[sign.start].run;
-            if (!isAlone || run < 0 ||
-                page_.Run(run).font->face->Description().baseName.find("OpenSymbol") == std::string::npos)
-                continue;
+            if (!isAlone || run < 0) continue;
             char16_t& shown = sheet_.text[sign.start];
+            const PageFont& font = *page_.Run(run).font->face;
+            if (unit == kAccent && font.AsType3()) shown = kPlainBullet;
+            if (unit < 0xF020 || unit > 0xF0FF || unit == kBullet ||
+                font.Description().baseName.find("OpenSymbol") == std::string::npos)
+                continue;
             if (next.left - sign.right > kLeastGap * sign.size) shown = MeaningOfSign(SignFont::Wingdings, unit);
             if (shown == unit) shown = kPlainBullet;
         }
@@ -119,7 +123,15 @@ class SheetMaker {
                 for (const uint32_t i : *side) parts[i] = part;
             }
         }
+        // A word beside a formula with larger letters is none of its marks.
+        const auto areClippedApart = [&](const SheetWord& one, const SheetWord& other) {
+            const int32_t run = flow_.places[one.start].run, next = flow_.places[other.start].run;
+            if (run < 0 || next < 0) return false;
+            const Rect *clip = page_.Run(run).clip, *nextClip = page_.Run(next).clip;
+            return clip && nextClip && !(*clip == *nextClip);
+        };
         const auto belongs = [&](const SheetWord& mark, const SheetWord& other) {
+            if (mark.end > mark.start + 1 && areClippedApart(mark, other)) return false;
             if (parts[static_cast<size_t>(&mark - words.data())] != parts[static_cast<size_t>(&other - words.data())])
                 return false;
             const double offset = std::abs(mark.y - other.y), height = other.size;

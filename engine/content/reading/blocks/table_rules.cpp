@@ -147,9 +147,45 @@ void AddEdgesOfBackgrounds(const PageSheet& sheet, TableGrid& grid) {
     }
 }
 
+// A text above the beginning of an upright line, or below its end, has a row of its own if that line would cut one of
+// its words: as the title above two cells that only the line between them parts.
+void AddEdgesBesideWords(const PageSheet& sheet, TableGrid& grid) {
+    constexpr double kLeast = 8;
+    constexpr size_t kMostEnds = 200;
+    std::vector<std::pair<double, double>> ends;  // of such lines, within a row: x and y
+    for (const Rect& upright : grid.uprights) {
+        for (const double y : {upright.y0, upright.y1}) {
+            const bool isEdge = std::ranges::any_of(grid.ys, [&](double edge) { return std::abs(edge - y) < kLeast; });
+            if (!isEdge) ends.emplace_back((upright.x0 + upright.x1) / 2, y);
+        }
+    }
+    if (ends.size() > kMostEnds) return;
+    for (const auto& [x, y] : ends) {
+        const auto below = std::ranges::upper_bound(grid.ys, y);
+        if (below == grid.ys.begin() || below == grid.ys.end() || y - *std::prev(below) < kLeast) continue;
+        const bool cutsWord = std::ranges::any_of(
+            sheet.words, [&, left = x, top = *std::prev(below), bottom = *below](const SheetWord& word) {
+                return word.left < left && word.right > left && word.y > top && word.y < bottom;
+            });
+        if (!cutsWord) continue;
+        Rect edge = grid.Box();
+        edge.y0 = edge.y1 = y;
+        for (const Rect& upright : grid.uprights) {
+            if (upright.y0 > y - kLeast || upright.y1 < y + kLeast) continue;
+            const double side = (upright.x0 + upright.x1) / 2;
+            (side < x ? edge.x0 : edge.x1) = side < x ? std::max(edge.x0, side) : std::min(edge.x1, side);
+        }
+        grid.ys.insert(below, y);
+        grid.levels.push_back(edge);
+    }
+}
+
 std::vector<TableGrid> GridsOf(const PageSheet& sheet) {
     std::vector<TableGrid> grids = GroupRules(sheet);
-    for (TableGrid& grid : grids) AddEdgesOfBackgrounds(sheet, grid);
+    for (TableGrid& grid : grids) {
+        AddEdgesOfBackgrounds(sheet, grid);
+        AddEdgesBesideWords(sheet, grid);
+    }
     return grids;
 }
 

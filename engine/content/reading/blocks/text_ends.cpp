@@ -10,11 +10,11 @@ namespace {
 constexpr double kSameEdge = 1.5, kSameEnd = 0.6;
 
 // Where the text of a line begins: an indented first line counts to those below it.
-double SideOf(const std::vector<SheetLine>& lines, size_t i) {
+double SideOf(const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts, size_t i) {
     constexpr double kWidestIndent = 4;  // of the size of letters
-    if (i + 1 == lines.size()) return lines[i].left;
-    const double indent = lines[i].left - lines[i + 1].left;
-    return indent > 0 && indent < kWidestIndent * lines[i].size ? lines[i + 1].left : lines[i].left;
+    if (i + 1 == lines.size()) return starts[i].left;
+    const double indent = starts[i].left - lines[i + 1].left;
+    return indent > 0 && indent < kWidestIndent * lines[i].size ? lines[i + 1].left : starts[i].left;
 }
 
 // Where most of the lines end, and how many do. A few may reach further, such as one with a long address.
@@ -101,7 +101,7 @@ TextEnds::TextEnds(const std::vector<SheetLine>& lines, const std::vector<LineSt
     constexpr double kWidestGap = 3;             // between them, of the size of letters
     const double common = CommonEnd(lines, starts);
     std::vector<double> sides;
-    for (size_t i = 0; i < lines.size(); ++i) sides.push_back(SideOf(lines, i));
+    for (size_t i = 0; i < lines.size(); ++i) sides.push_back(SideOf(lines, starts, i));
     for (size_t i = 0; i < lines.size(); ++i) {
         const auto isAlike = [&](size_t other) {
             return std::abs(sides[other] - sides[i]) < kSameEdge && std::abs(lines[other].size - lines[i].size) < 0.5;

@@ -51,6 +51,9 @@ TEST(WordFormula, HasItsElementsInTheirOrder) {
          "<mr><e>a</e><e>b</e></mr><mr><e>c</e><e></e></mr></m>"},
         {{.kind = Kind::Table, .rows = {a, b}}, "<eqArr><e>a</e><e>b</e></eqArr>"},
         {{.kind = Kind::Accent, .text = u"^", .rows = {a}}, "<acc><accPr><chr val=\"\u0302\"/></accPr><e>a</e></acc>"},
+        {{.kind = Kind::Brace, .text = u"\u23DF", .rows = {a, b}},
+         "<limLow><e><groupChr><groupChrPr><chr val=\"\u23DF\"/><pos val=\"bot\"/><vertJc val=\"top\"/></groupChrPr>"
+         "<e>a</e></groupChr></e><lim>b</lim></limLow>"},
         {{.kind = Kind::LineAbove, .rows = {a}}, R"(<bar><barPr><pos val="top"/></barPr><e>a</e></bar>)"},
     };
     for (const auto& one : cases) EXPECT_EQ(Outline(one.part), one.xml);

@@ -313,4 +313,17 @@ TEST(DrawnBlocks, AFractionStaysInItsLine) {
     EXPECT_EQ(WordsOf(title), u"Title by");
 }
 
+// TeX has fonts of bitmaps whose signs have no names.
+TEST(DrawnBlocks, BulletsOfBitmapsAreBullets) {
+    const std::string content = "BT /T 10 Tf 80 600 Td (\\210) Tj ET\n" + Text(100, 600, "word");
+    const OpenedPdf opened(SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 500 700]/Contents 5 0 R/Resources<</Font<</F 4 0 R/T 6 0 R>>>>>>",
+         "<</Type/Font/Subtype/Type1/BaseFont/Courier>>", PdfStreamText(content),
+         "<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[1 0 0 1 0 0]/FirstChar 136/LastChar 136/Widths[0.5]"
+         "/Encoding<</Differences[136/a136]>>/CharProcs<</a136 7 0 R>>>>",
+         PdfStreamText("0.5 0 0 0 0.5 0.5 d1 0 0 0.5 0.5 re f")}));
+    EXPECT_EQ(WordsOf(SheetOf(opened)), u"\u2022 word");
+}
+
 }  // namespace tavro

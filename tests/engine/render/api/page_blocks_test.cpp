@@ -233,6 +233,24 @@ TEST(Blocks, LinesBecomeParagraphs) {
          "of winter\nTemperatures of libraries are known to nobody who has not been there with a committee and its "
          "instruments, and they are of no use to those who live at the harbour.\nNotwithstanding that, the trains went "
          "there for some hours and came back empty.\nNobody knows why.\n"},
+        {"lines that have tab stops, of which the first has no room for the next word",
+         {{72, 640, "The heading of this paper runs over the width of all of it."},
+          {72, 600, "Phone 1555 at Bristol"},
+          {252, 600, "Fax 1556 or by a letter"},
+          {72, 588, "Notwithstanding 1557"},
+          {222, 588, "Fax 1558"},
+          {330, 588, "at noon"}},
+         "The heading of this paper runs over the width of all of it.\nPhone 1555 at Bristol\tFax 1556 or by a letter\n"
+         "Notwithstanding 1557\tFax 1558\tat noon\n"},
+        {"raised letters make room above their line",
+         {{72, 640, "The fields of all of the magnets were measured by residents"},
+          {72, 628, "who went there on trains, and the unit of them is a tesla."},
+          {72, 614.4, "Another common unit is the gauss, of which a tesla has 10"},
+          {414, 618, "4", 6},
+          {72, 602.4, "and the harbour less than one."}},
+         "The fields of all of the magnets were measured by residents who went there on trains, and the unit of them "
+         "is "
+         "a tesla. Another common unit is the gauss, of which a tesla has 104 and the harbour less than one.\n"},
         {"poems keep their lines",
          {{72, 640, "The heading of this paper runs over the width of all of it."},
           {72, 600, "The harbour lay as cold as lead and slate,"},
@@ -718,22 +736,53 @@ TEST(Blocks, BoxesToTickAreSignsOfTheText) {
     EXPECT_EQ(text.substr(0, text.find("Code")), "☐ Yes\t☒ No\n|Lamp|one\t☐ two|\n");  // it is the mark of "one"
 }
 
+std::string Image(double x, double y, double width, double height) {
+    return "q " + std::to_string(width) + " 0 0 " + std::to_string(height) + ' ' + std::to_string(x) + ' ' +
+           std::to_string(y) + " cm BI /W 1 /H 1 /BPC 8 /CS /G ID 0 EI Q\n";
+}
+
 TEST(Blocks, PicturesMayBePartOfATextOrACell) {
-    const auto image = [](double x, double y, double width, double height) {
-        std::string content = "q " + std::to_string(width) + " 0 0 " + std::to_string(height) + ' ' +
-                              std::to_string(x) + ' ' + std::to_string(y);
-        return content + " cm BI /W 1 /H 1 /BPC 8 /CS /G ID 0 EI Q\n";
-    };
     const std::string lines = ShownLines({{72, 600, "Press"}, {130, 600, "to begin."}, {72, 500, "A logo"}});
-    EXPECT_EQ(Described({lines + image(108, 597, 14, 14) + image(115, 475, 60, 60)}),
+    EXPECT_EQ(Described({lines + Image(108, 597, 14, 14) + Image(115, 475, 60, 60)}),
               "Press * to begin.\npicture\nA logo\n")
         << "an icon stands in its line, a high picture beside one doesn't";
 
     std::string table = ShownLines({{80, 585, "Lamp"}, {80, 525, "Chair"}, {280, 585, "20.00"}, {280, 525, "30.00"}});
     for (const double x : {72, 152, 272, 352}) table += Rule(x, 480, 1, 120);
     for (const double y : {480, 540, 600}) table += Rule(72, y, 281, 1);
-    EXPECT_EQ(Described({table + image(160, 545, 50, 50) + image(160, 485, 50, 50)}),
+    EXPECT_EQ(Described({table + Image(160, 545, 50, 50) + Image(160, 485, 50, 50)}),
               "|Lamp|*|20.00|\n|Chair|*|30.00|\n");
+}
+
+TEST(Blocks, PicturesMakeTheirPageNoHigher) {
+    const auto blocksOf = [](const std::string& content) { return BlocksOf({content}).sections.at(0).blocks; };
+    // One that sticks out of its cell is made to fit.
+    std::string table = ShownLines({{80, 585, "Lamp"}, {80, 525, "Chair"}, {280, 585, "20.00"}, {280, 525, "30.00"}});
+    for (const double x : {72, 152, 272, 352}) table += Rule(x, 480, 1, 120);
+    for (const double y : {480, 540, 600}) table += Rule(72, y, 281, 1);
+    const std::vector<DocumentBlock> cells = blocksOf(table + Image(160, 545, 140, 50));
+    ASSERT_EQ(cells.size(), 1u);
+    const BlockPiece& inCell = std::get<TableBlock>(cells[0]).rows.at(0).cells.at(1).paragraphs.at(0).pieces.at(0);
+    EXPECT_NEAR(inCell.picture.width, 112, 1.5);
+    EXPECT_NEAR(inCell.picture.height, 40, 1);
+
+    // Two beside each other stay so.
+    const std::string text = ShownLines(TextFrom(640, 3)) + ShownLines(TextFrom(400, 3));
+    const std::vector<DocumentBlock> beside = blocksOf(text + Image(72, 450, 50, 100) + Image(370, 430, 50, 120));
+    ASSERT_EQ(beside.size(), 3u);
+    const auto& pictures = std::get<ParagraphBlock>(beside[1]);
+    EXPECT_EQ(TextOf(pictures), "*\t*");
+    EXPECT_NEAR(pictures.tabs.at(0).position, 370 - 72, 1);
+    EXPECT_NEAR(pictures.pieces[2].picture.below - pictures.pieces[0].picture.below, 20, 0.1);
+
+    // The line of one is higher than the others, and not they as well.
+    std::vector<Line> lines = TextFrom(640, 3);
+    lines.back().text.back() = '.';
+    lines.push_back({72, 560, "Whoever wants to know more about this lamp may as well just"});
+    lines.push_back({72, 540, "press"});
+    const std::vector<DocumentBlock> inLine = blocksOf(ShownLines(lines) + Image(108, 538, 16, 16));
+    ASSERT_EQ(inLine.size(), 2u);
+    EXPECT_NEAR(std::get<ParagraphBlock>(inLine[1]).pitch, 12, 0.5);
 }
 
 // Its numbers say nothing without the lines.
@@ -824,6 +873,24 @@ TEST(Blocks, LinesKeepTheirDistances) {
     ASSERT_EQ(tight.size(), 1u);
     EXPECT_TRUE(tight[0].isPitchExact);
     EXPECT_NEAR(tight[0].pitch, 9.5, 0.01);
+}
+
+// Its address stands where other pages have their margin.
+TEST(Blocks, ATitlePageStaysOnePage) {
+    const std::vector<std::string> title{ShownLines({{72, 640, "Harbours"}, {72, 400, "2026"}, {72, 76, "Quay 1"}})};
+    std::vector<std::string> pages = title;
+    pages.resize(13, ShownLines(TextFrom(640, 26)) + ShownLines(TextFrom(328, 20)));
+    const DocumentBlocks document = BlocksOf(pages);
+    const DocumentSection& section = document.sections.at(0);
+    double height = 0;
+    for (size_t i = 0; i < 3; ++i) {
+        const auto& text = std::get<ParagraphBlock>(section.blocks.at(i));
+        height += text.before + text.pitch;
+    }
+    EXPECT_GT(section.bottom, 70);
+    EXPECT_LT(height, section.height - section.top - section.bottom);
+    EXPECT_GT(height, 500);
+    EXPECT_EQ(TextOf(std::get<ParagraphBlock>(section.blocks.at(2))), "Quay 1");
 }
 
 TEST(Blocks, HeadsKeepTheTextAsFarAwayAsTheyDid) {
@@ -1095,6 +1162,13 @@ TEST(Blocks, ColumnsOfAFrameMayHaveNoLinesBetweenThem) {
               "|Lamps of all the streets|\n|Harbour|There are twelve of them which shine.|\n|Hill|None|\n");
 }
 
+TEST(Blocks, ATitleAboveTheLineBetweenTwoCellsIsARowOfItsOwn) {
+    const std::vector<Line> lines{{150, 648, "What our words mean"}, {80, 628, "Lamp"}, {230, 628, "Harbour"}};
+    std::string rules = Rule(72, 600, 300, 0.5) + Rule(72, 660, 300, 0.5) + Rule(72, 600, 0.5, 60);
+    rules += Rule(372, 600, 0.5, 60) + Rule(222, 600, 0.5, 40);
+    EXPECT_EQ(Described({ShownLines(lines) + rules}), "|What our words mean|\n|Lamp|Harbour|\n");
+}
+
 // As the headings of narrow columns do. Elsewhere it belongs to a drawing.
 TEST(Blocks, TextMayRunUpOrDownInItsCell) {
     const auto turned = [](const char* matrix, double x, double y, const char* text) {
@@ -1230,6 +1304,18 @@ TEST(Blocks, TextBetweenRowsPartsTables) {
 }
 
 // What stands around tables may look like the rows of another one that reaches over them.
+TEST(Blocks, TheLastLabelOfATableHasItsSecondLine) {
+    std::vector<Line> lines;
+    std::string described;
+    for (int i = 0; i < 4; ++i) {
+        const std::string label = std::string(1, static_cast<char>('A' + i)) + "olk:";
+        lines.insert(lines.end(), {{72, 640.0 - 36 * i, label, 10, "B"}, {260, 640.0 - 36 * i, "Harbour"}});
+        lines.push_back({72, 628.0 - 36 * i, "in grey"});
+        described += '|' + label + " in grey|Harbour|\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), described);
+}
+
 TEST(Blocks, EachTableIsThereOnce) {
     const struct {
         double left, y, right;
