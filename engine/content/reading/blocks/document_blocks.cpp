@@ -285,8 +285,10 @@ class DocumentArranger {
         PageRoom room = measures_.rooms[static_cast<size_t>(heads_.kinds[page_])];
         room.top = std::max(room.top, heads_.bottoms[page_]);
         // On a slide a line or two may take another one in a font that is hardly wider.
-        const double spare =
-            (measures_.arePagesWhole || BeginsAnew(page_ + 1) ? 2 : 0) * measures_.pitches.Of(measures_.bodySize);
+        const double spare = (measures_.arePagesWhole ? 2
+                              : BeginsAnew(page_ + 1) ? 1
+                                                      : 0) *
+                             measures_.pitches.Of(measures_.bodySize);
         const double end = measures_.pages == 1 ? measures_.height - BottomOfSinglePage() : room.bottom;
         const double widest = FitIntoPage(bands, {room.top, end - spare}, measures_.bodySize);
         joiner_.BeginPage(room, InkTopOf(sheet), widest);

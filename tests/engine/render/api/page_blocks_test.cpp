@@ -1738,7 +1738,7 @@ TEST(Blocks, APageHasRoomLeftBeforeATitle) {
         const DocumentBlocks document = BlocksOf({page, Line{72, 640, "Lakes", size}.Shown()});
         return std::get<ParagraphBlock>(document.sections.at(0).blocks.at(1)).before;
     };
-    EXPECT_GT(roomWith(10), roomWith(16) + 10);
+    EXPECT_GT(roomWith(10), roomWith(16));
 }
 
 TEST(Blocks, TablesMayReachOverColumns) {
