@@ -1757,6 +1757,17 @@ TEST(Blocks, FullPagesEndAtOnePlace) {
     }
 }
 
+// Or a page with a line or two would come between.
+TEST(Blocks, APageHasRoomLeftBeforeATitle) {
+    const std::string page =
+        ShownLines(TextFrom(640, 20)) + Line{72, 370, "Lamps", 10, "B"}.Shown() + ShownLines(TextFrom(358, 23));
+    const auto roomWith = [&](double size) {
+        const DocumentBlocks document = BlocksOf({page, Line{72, 640, "Lakes", size}.Shown()});
+        return std::get<ParagraphBlock>(document.sections.at(0).blocks.at(1)).before;
+    };
+    EXPECT_GT(roomWith(10), roomWith(16));
+}
+
 TEST(Blocks, TablesMayReachOverColumns) {
     std::vector<Line> lines{{44, 660, "Method"}, {150, 660, "Idea"}, {330, 660, "Drawback"}};
     const auto row = [&](double y, const char* name, std::vector<const char*> idea, std::vector<const char*> drawback) {
