@@ -232,7 +232,11 @@ std::optional<Split> FindSplit(const Strips& strips, const std::vector<double>& 
     }
     std::ranges::sort(lefts);
     Split best;
-    const auto take = [&](double left) {
+    std::vector<bool> areTaken(lefts.size());
+    const auto take = [&](size_t index) {
+        if (areTaken[index]) return;
+        areTaken[index] = true;
+        const double left = lefts[index];
         const bool isKnown = std::ranges::any_of(known, [&](double x) { return std::abs(x - left) < kSameEdge; });
         const Split split = SplitAt(byTop, left - 0.2, isKnown);
         if (split.weight > best.weight) best = split;
@@ -240,11 +244,11 @@ std::optional<Split> FindSplit(const Strips& strips, const std::vector<double>& 
     for (size_t from = 0, to = 0; from < lefts.size(); from = to) {
         while (to < lefts.size() && lefts[to] - lefts[from] < kSameEdge) ++to;
         if (to - from < kLeastLines || from < kLeastLines) continue;
-        take(lefts[from]);
+        take(from);
         // The marks of a few items stand before their text.
         constexpr double kWidestIndent = 36;
         for (size_t i = from; i-- > kLeastLines && lefts[from] - lefts[i] < kWidestIndent;) {
-            if (lefts[i + 1] - lefts[i] > kSameEdge || i == kLeastLines) take(lefts[i]);
+            if (lefts[i + 1] - lefts[i] > kSameEdge || i == kLeastLines) take(i);
         }
     }
     if (best.weight == 0) return {};
