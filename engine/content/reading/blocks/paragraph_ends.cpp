@@ -40,7 +40,9 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         {place.isBehindIndent, -1.0},
         {place.isInEnumeration, 3.5},
         {place.isTaggedAsOne, -2.2},
-        {place.haveBothTabs && std::abs(line.room) > kHalf * size, 4.0},  // full lines may be stretched so much
+        // Full lines may be stretched so much.
+        {place.haveBothTabs && (std::abs(line.room) > kHalf * size || (place.hasRoomInColumn && !next.isSmallLetter)),
+         4.0},
     };
     double sum = -2.6;  // most lines are followed by their paragraph's next one
     for (const auto& [isThere, weight] : signs) sum += isThere ? weight : 0;

@@ -40,6 +40,7 @@ struct LinePlace {
     bool isInEnumeration = false;  // its parts end with semicolons, as the line before does
     bool isTaggedAsOne = false;    // with the line before
     bool haveBothTabs = false;     // or wide blanks
+    bool hasRoomInColumn = false;  // behind the line before, also where all lines end there
 };
 
 bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& place = {});

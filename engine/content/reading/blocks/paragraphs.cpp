@@ -274,6 +274,8 @@ class ParagraphFinder {
             place.isAsFar = std::abs(pitch - own) < kSame;
         }
         place.haveBothTabs = !line.tabs.empty() && !before.tabs.empty();
+        constexpr double kMuch = 3;  // of the size of letters
+        place.hasRoomInColumn = column_.right - before.right > kMuch * before.size;
         if (AreCentered(i, i - 1) || (IsAtEnd(line) && IsAtEnd(before))) return place;
         // The text of an item, or behind a tab, may go on below its beginning or below the number.
         const auto startsAtTab = [&](size_t tab) {

@@ -18,7 +18,8 @@ constexpr std::u16string_view kHyphens = u"-\u00AD\u2010", kDashes = u"\u2013\u2
 
 // Signs that stand in front of items: arrows, blocks, shapes, ticks and the like, and some of those for text.
 bool IsBullet(char16_t sign) {
-    constexpr std::u16string_view kOthers = u"\u2022\u2023\u2043\u203A\u203B\u2013\u2014-*\u00B7\u2219\u30FB\uFF65";
+    constexpr std::u16string_view kOthers =
+        u"\u2022\u2023\u2043\u203A\u203B\u2013\u2014\u2212-*\u00B7\u2219\u30FB\uFF65";
     const auto isWithin = [&](char16_t first, char16_t last) { return sign >= first && sign <= last; };
     return isWithin(0x2190, 0x21FF) || isWithin(0x2580, 0x2775) || isWithin(0x2794, 0x27BF) ||
            isWithin(0x2B00, 0x2BFF) || kOthers.find(sign) != kOthers.npos;
