@@ -46,7 +46,7 @@ constexpr char kGroupNamespace[] = "http://schemas.microsoft.com/office/word/201
 constexpr char kShapeNamespace[] = "http://schemas.microsoft.com/office/word/2010/wordprocessingShape";
 constexpr char kGroup[] =
     R"(<wpg:wgp xmlns:wpg="{0}" xmlns:wps="{1}"><wpg:cNvGrpSpPr/><wpg:grpSpPr><a:xfrm><a:off x="0" y="0"/>)"
-    R"(<a:ext cx="{2}" cy="{3}"/><a:chOff x="0" y="0"/><a:chExt cx="{2}" cy="{3}"/></a:xfrm></wpg:grpSpPr>{4}</wpg:wgp>)";
+    R"(<a:ext cx="{2}" cy="{3}"/><a:chOff x="{4}" y="{5}"/><a:chExt cx="{2}" cy="{3}"/></a:xfrm></wpg:grpSpPr>{6}</wpg:wgp>)";
 
 constexpr char kTextShape[] =
     R"(<wps:wsp><wps:cNvPr id="{0}" name="Text {0}"/><wps:cNvSpPr txBox="1"/><wps:spPr><a:xfrm><a:off x="{1}" y="{2}"/>)"
@@ -77,18 +77,21 @@ std::string GraphicXml(const WordPicture& picture, bool withTexts) {
     const int64_t width = Emu(picture.width), height = Emu(picture.height);
     std::string graphic =
         FillXml(kPicture, {number, width, height, withTexts ? picture.texts.ground : picture.relationship});
-    if (withTexts)
-        graphic = FillXml(kGroup, {kGroupNamespace, kShapeNamespace, width, height, graphic + picture.texts.shapes});
+    if (withTexts) {
+        const tavro::Rect& box = picture.texts.box;
+        graphic = FillXml(kGroup, {kGroupNamespace, kShapeNamespace, Emu(box.Width()), Emu(box.Height()), Emu(box.x0),
+                                   Emu(box.y0), graphic + picture.texts.shapes});
+    }
     return FillXml(kGraphic, {number, base::XmlEscape(picture.alternate),
                               withTexts ? kGroupNamespace : kPictureNamespace, graphic});
 }
 
-// `drawing` makes it of the graphic.
+// `drawing` makes it of the graphic and its box.
 template <class Drawing>
 std::string RunOf(const WordPicture& picture, const std::string& look, const Drawing& drawing) {
-    std::string xml = drawing(GraphicXml(picture, false));
+    std::string xml = drawing(GraphicXml(picture, false), tavro::Rect{0, 0, picture.width, picture.height});
     if (!picture.texts.shapes.empty())
-        xml = FillXml(kAlternatives, {kGroupNamespace, drawing(GraphicXml(picture, true)), xml});
+        xml = FillXml(kAlternatives, {kGroupNamespace, drawing(GraphicXml(picture, true), picture.texts.box), xml});
     return "<w:r>" + look + xml + "</w:r>";
 }
 
@@ -112,16 +115,16 @@ std::string TextShape(int64_t number, const tavro::Rect& box, const std::string&
 std::string PictureRun(const WordPicture& picture, double below) {
     const auto lower = static_cast<int64_t>(-2 * below);  // half points
     const std::string look = lower == 0 ? "" : FillXml(R"(<w:rPr><w:position w:val="{0}"/></w:rPr>)", {lower});
-    return RunOf(picture, look, [&](const std::string& graphic) {
-        return FillXml(kPictureRun, {picture.number, Emu(picture.width), Emu(picture.height), graphic});
+    return RunOf(picture, look, [&](const std::string& graphic, const tavro::Rect& box) {
+        return FillXml(kPictureRun, {picture.number, Emu(box.Width()), Emu(box.Height()), graphic});
     });
 }
 
 std::string FloatingPictureRun(const WordPicture& picture, double x, double y, Floating how) {
     const bool isOnPaper = how == Floating::OnPaper, isBehind = how != Floating::BesideText;
-    return RunOf(picture, "", [&](const std::string& graphic) {
+    return RunOf(picture, "", [&](const std::string& graphic, const tavro::Rect& box) {
         return FillXml(kFloatingPictureRun,
-                       {picture.number, Emu(picture.width), Emu(picture.height), graphic, Emu(x), Emu(y),
+                       {picture.number, Emu(box.Width()), Emu(box.Height()), graphic, Emu(x + box.x0), Emu(y + box.y0),
                         isBehind ? "<wp:wrapNone/>" : R"(<wp:wrapSquare wrapText="largest"/>)", isBehind ? 1 : 0,
                         isOnPaper ? "page" : "column", isOnPaper ? "page" : "paragraph"});
     });

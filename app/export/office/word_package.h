@@ -18,6 +18,7 @@ struct WordPicture {
     struct Texts {
         int64_t number = 0;
         std::string shapes = {}, ground = {};
+        tavro::Rect box = {};  // around them and the picture, from its corner
     } texts = {};
 };
 // A text on a picture, with its place from the picture's corner.

@@ -552,23 +552,25 @@ std::string WordText::Table(const tavro::TableBlock& block) {
 WordPicture WordText::Drawn(const tavro::PictureBlock& block, const StoredPicture& picture) {
     WordPicture drawn{++drawings_, picture.id, block.width, block.height,
                       block.alternate.empty() ? picture.words : block.alternate};
-    if (!picture.ground.empty()) drawn.texts = {++drawings_, TextsIn(block), picture.ground};
+    if (!picture.ground.empty()) {
+        drawn.texts = {.number = ++drawings_, .ground = picture.ground, .box = {0, 0, block.width, block.height}};
+        AddTexts(block, drawn);
+    }
     return drawn;
 }
 
-std::string WordText::TextsIn(const tavro::PictureBlock& block) {
+void WordText::AddTexts(const tavro::PictureBlock& block, WordPicture& drawn) {
     const auto texts = std::ranges::equal_range(document_.drawnTexts, std::pair(block.page, block.picture), {},
                                                 [](const auto& text) { return std::pair(text.page, text.picture); });
-    std::string shapes;
     for (const tavro::DrawnText& text : texts) {
         WordText inside(document_, drawings_, findPicture_);  // the picture may stand in a paragraph
         inside.links = std::move(links);
         std::string xml;
         for (const ParagraphBlock& paragraph : text.paragraphs) xml += inside.Paragraph(paragraph);
         links = std::move(inside.links);
-        shapes += TextShape(++drawings_, text.box, xml);
+        drawn.texts.shapes += TextShape(++drawings_, text.box, xml);
+        drawn.texts.box = drawn.texts.box.United(text.box);
     }
-    return shapes;
 }
 
 std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphSurroundings& surroundings) {

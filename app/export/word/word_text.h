@@ -87,7 +87,7 @@ class WordText {
     void HangBehind(const tavro::BlockGround& ground, const tavro::ParagraphBlock& text);
     std::string WatermarkXml(const tavro::BlockGround& ground);
     WordPicture Drawn(const tavro::PictureBlock& block, const StoredPicture& picture);
-    std::string TextsIn(const tavro::PictureBlock& block);
+    void AddTexts(const tavro::PictureBlock& block, WordPicture& drawn);
 
     const tavro::DocumentBlocks& document_;
     tavro::BlockLook style_ = document_.body;  // that the paragraph has by itself

@@ -126,6 +126,14 @@ std::vector<ReadLine>::iterator PlaceFor(std::vector<ReadLine>& lines, const Rea
     return above != lines.end() ? std::next(above) : below;
 }
 
+// Where all signs are equally wide, a column may have been taken to end behind the decimal point.
+bool GoesOnAsNumber(const ReadWord& before, const ReadWord& word) {
+    constexpr double kNear = 0.5;  // of the height
+    const std::u16string& text = before.text;
+    return text.size() > 1 && (text.back() == u'.' || text.back() == u',') && base::IsDigit(text[text.size() - 2]) &&
+           base::IsDigit(word.text[0]) && std::abs(word.box.x0 - before.box.x1) < kNear * word.box.Height();
+}
+
 void Insert(std::vector<ReadLine>& lines, ReadLine missing) {
     const size_t beside = LineBeside(lines, missing);
     ReadLine& line = beside < lines.size() ? lines[beside] : *lines.emplace(PlaceFor(lines, missing.front()));
@@ -133,7 +141,13 @@ void Insert(std::vector<ReadLine>& lines, ReadLine missing) {
     for (ReadWord& word : missing) {
         const auto place =
             std::ranges::find_if(line, [&](const ReadWord& one) { return (one.box.x0 > word.box.x0) != readsLeft; });
-        line.insert(place, std::move(word));
+        if (place != line.begin() && GoesOnAsNumber(*std::prev(place), word)) {
+            ReadWord& before = *std::prev(place);
+            before.text += word.text;
+            before.box = before.box.United(word.box);
+        } else {
+            line.insert(place, std::move(word));
+        }
     }
 }
 

@@ -135,7 +135,8 @@ TEST(Recogniser, AddsWhatAnotherReadingHasFound) {
     };
     const std::vector<ReadLine> first{{word(0, 0, 50, 95, u"Rye"), word(120, 0, 50, 95, u"sliced")},
                                       {word(0, 40, 200, 20, u"nigea")},
-                                      {word(0, 80, 300, 40, u"example.org/a/long/name")}};
+                                      {word(0, 80, 300, 40, u"example.org/a/long/name")},
+                                      {word(0, 140, 50, 95, u"Rice"), word(200, 140, 30, 95, u"6.")}};
     const struct {
         const char* what;
         ReadLine other;
@@ -145,6 +146,7 @@ TEST(Recogniser, AddsWhatAnotherReadingHasFound) {
         {"far from it", {word(0, 0, 50, 95, u"Rye"), word(400, 0, 40, 90, u"3.40")}, u"Rye sliced / 3.40 / nigea"},
         {"an unclear one", {word(400, 0, 40, 50, u"3.40")}, u"Rye sliced"},
         {"in place of unclear ones", {word(0, 40, 90, 95, u"Green"), word(100, 40, 90, 95, u"tea")}, u"Green tea"},
+        {"the rest of a number", {word(237, 140, 30, 95, u"32")}, u"Rice 6.32"},
         {"a part of one", {word(250, 80, 50, 95, u"name")}, u"example.org/a/long/name"},
     };
     for (const auto& c : cases) {

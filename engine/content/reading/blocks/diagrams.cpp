@@ -92,6 +92,8 @@ std::vector<DrawnGroup> DiagramsOf(const PageSheet& sheet, const std::vector<Rec
 // Short texts that reach out of a drawing are its own, and those that touch a diagram at its sides.
 void TakeLabels(const std::vector<Rect>& lines, std::vector<DrawnGroup>& groups) {
     constexpr double kNear = 10, kLongest = 180;
+    constexpr size_t kMost = 300;
+    if (groups.size() > kMost) return;
     for (DrawnGroup& group : groups) {
         if (group.shapes == 0) continue;
         for (const Rect& line : lines) {
@@ -109,7 +111,7 @@ void TakeLabels(const std::vector<Rect>& lines, std::vector<DrawnGroup>& groups)
 
 // Words may stand between the shapes of a diagram. These are one drawing, then.
 void JoinDiagrams(const std::vector<Rect>& lines, std::vector<DrawnGroup>& groups) {
-    constexpr size_t kMost = 200;
+    constexpr size_t kMost = 80;
     constexpr double kFarthest = 60, kSameRow = 0.6;
     if (groups.size() > kMost || std::ranges::none_of(groups, &DrawnGroup::isDiagram)) return;
     const auto areParts = [&](const DrawnGroup& one, const DrawnGroup& other) {

@@ -72,7 +72,7 @@ bool IsBehindWords(const PageSheet& sheet, const std::vector<Rect>& lines, const
 
 // Pictures in a row, with neither text nor the line of a table between them, stay one beside the other.
 void JoinRows(PageSheet& sheet) {
-    constexpr double kSameRow = 0.6, kFarthest = 0.2;  // of the lower one's height, and of the page
+    constexpr double kSameRow = 0.6, kFarthest = 0.3;  // of the lower one's height, and of the page
     std::vector<SheetPicture>& pictures = sheet.pictures;
     const auto areRow = [&](const Rect& one, const Rect& other) {
         const double shared = std::min(one.y1, other.y1) - std::max(one.y0, other.y0);

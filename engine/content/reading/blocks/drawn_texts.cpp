@@ -122,7 +122,7 @@ double RoomBeside(const PageSheet& sheet, const std::vector<SheetLine>& part, do
     return room;
 }
 
-DrawnText TextOf(const PageSheet& sheet, const WordIndices& indices, const LinePitches& pitches) {
+DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices& indices, const LinePitches& pitches) {
     using Align = ParagraphBlock::Align;
     std::vector<SheetLine> lines = LinesOfWords(sheet, indices);
     TextColumn sides{lines[0].left, lines[0].right};
@@ -134,8 +134,13 @@ DrawnText TextOf(const PageSheet& sheet, const WordIndices& indices, const LineP
     for (const std::vector<SheetLine>& part : PartsOf(sheet, std::move(lines), width)) {
         room = std::min(room, RoomBeside(sheet, part, width));
         for (PlacedParagraph& paragraph : ParagraphsOf(sheet, part, sides, pitches)) {
-            const double top = paragraph.top - paragraph.first.above;
             ParagraphBlock& block = paragraph.block;
+            // Nothing says how far a single line would be from the next one.
+            if (paragraph.lines == 1) {
+                block.pitch = paragraph.tightest;
+                paragraph.first.SetHeight(paragraph.tightest);
+            }
+            const double top = paragraph.top - paragraph.first.above;
             if (text.paragraphs.empty()) {
                 text.box = {sides.left, top, sides.right, top};
             } else {
@@ -149,11 +154,16 @@ DrawnText TextOf(const PageSheet& sheet, const WordIndices& indices, const LineP
             text.paragraphs.push_back(std::move(block));
         }
     }
-    // Letters may be a little wider in another font, and more may be written.
-    text.box.y1 = bottom + size;
+    // Letters may be a little larger in another font, and more may be written, as far as the picture has room for it.
+    constexpr double kLeast = 1, kLeastBelow = 0.3;  // points, and of the size of letters
     const Align align = text.paragraphs[0].align;
-    if (align != Align::Start && align != Align::Justify) text.box.x0 -= std::max(room, 1.0);
-    text.box.x1 += std::max(room, 1.0);
+    const bool isAtStart = align == Align::Start || align == Align::Justify;
+    room = std::min(room, picture.x1 - sides.right);
+    if (!isAtStart) room = std::min(room, sides.left - picture.x0);
+    room = std::max(room, kLeast);
+    text.box.x1 += room;
+    if (!isAtStart) text.box.x0 -= room;
+    text.box.y1 = bottom + std::clamp(picture.y1 - bottom, kLeastBelow * size, size);
     return text;
 }
 
@@ -196,10 +206,10 @@ std::vector<DrawnText> DrawnTextsOf(const PageSheet& sheet, const LinePitches& p
     }
     std::ranges::sort(groups, {}, [](const auto& group) { return group.first; });
     for (const auto& [key, indices] : groups) {
-        DrawnText& text = texts.emplace_back(TextOf(words, indices, pitches));
+        const Rect& picture = sheet.pictures[static_cast<size_t>(key.first)].box;
+        DrawnText& text = texts.emplace_back(TextOf(words, picture, indices, pitches));
         text.page = sheet.page;
         text.picture = key.first;
-        const Rect& picture = sheet.pictures[static_cast<size_t>(key.first)].box;
         text.box = Matrix::Translate(-picture.x0, -picture.y0).Apply(text.box);
         if (sheet.isMirrored)
             text.box = {picture.Width() - text.box.x1, text.box.y0, picture.Width() - text.box.x0, text.box.y1};

@@ -46,7 +46,6 @@ class PageArranger {
             if (!table.tag) ruled_.emplace(obstacles_.size() - 1, std::move(table));
         }
         for (PlacedTable& table : FindFramedTables(sheet_, words, measures_.pitches)) AddTable(std::move(table), words);
-        std::erase_if(frames_, [&](const Rect& frame) { return TakeAsCell(frame, words); });
         std::vector<FlowBand> bands;
         const double sidebar = FindSidebar(words);
         std::vector<PageBand> found = BandsOf(words, sidebar);
@@ -208,7 +207,7 @@ class PageArranger {
                     column.blocks.push_back(std::move(text));
             }
         }
-        MakeRoomBelow(column);
+        if (sheet_.look == PageSheet::Look::Tangled) MakeRoomBelow(column);
         return {whole};
     }
 
@@ -274,34 +273,6 @@ class PageArranger {
         block.bottom = box.y1;
     }
 
-    // Word processors draw one frame around several texts only if all have the same sides. Where there is an item among
-    // them or a row with wide gaps, the frame is a table with one cell.
-    bool TakeAsCell(const Rect& frame, WordIndices& words) {
-        const auto isInside = [&](const FlowBlock& block) {
-            const Rect box = BoxOf(block);
-            return frame.Contains({(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2});
-        };
-        if (std::ranges::any_of(obstacles_, isInside)) return false;
-        CellGrid grid{{frame.x0, frame.x1}, {frame.y0, frame.y1}, {{0, 0}}, {}};
-        WordIndices& inside = grid.cells[0].words;
-        for (const uint32_t i : words) {
-            if (frame.Contains(MiddleOfWord(sheet_.words[i]))) inside.push_back(i);
-        }
-        if (inside.empty()) return false;
-        const std::vector<SheetLine> lines = LinesOfWords(sheet_, inside);
-        const auto rows = std::ranges::count_if(lines, [](const SheetLine& line) { return !line.tabs.empty(); });
-        const std::vector<PlacedParagraph> texts = ParagraphsOf(sheet_, lines, {frame.x0, frame.x1}, measures_.pitches);
-        const auto items = std::ranges::count_if(
-            texts, [&](const PlacedParagraph& text) { return text.block.kind == ParagraphBlock::Kind::Item; });
-        const bool isMixed = items > 0 && items < std::ssize(texts);
-        if (rows == 0 && !isMixed) return false;
-        std::optional<PlacedTable> table;
-        if (rows > 0) table = FindFramedTable(sheet_, words, frame, measures_.pitches);
-        if (!table && 2 * rows > std::ssize(lines)) return false;
-        AddTable(table ? std::move(*table) : TableOfCells(sheet_, grid, measures_.pitches), words);
-        return true;
-    }
-
     // And takes its words out of the others.
     FlowBlock TableBlockOf(PlacedTable table, WordIndices& words) {
         std::ranges::sort(table.words);
@@ -320,9 +291,11 @@ class PageArranger {
     // Tables side by side, and text beside them, become one.
     void JoinBeside(ColumnPart& part) {
         std::vector<size_t>& obstacles = part.obstacles;
+        std::vector<SheetLine> lines;
         const auto replace = [&](size_t table, CellGrid cells) {
             ruled_[table].cells = std::move(cells);
             obstacles_[table] = TableBlockOf(PlaceTable(sheet_, ruled_[table], measures_.pitches), part.words);
+            lines.clear();
         };
         for (size_t i = 0; i < obstacles.size(); ++i) {
             if (!ruled_.contains(obstacles[i])) continue;
@@ -338,8 +311,8 @@ class PageArranger {
                 obstacles.erase(obstacles.begin() + static_cast<ptrdiff_t>(k));
             }
             if (part.words.empty()) continue;
-            std::optional<CellGrid> with =
-                WithTextBeside(sheet_, ruled_[obstacles[i]].cells, LinesOfWords(sheet_, part.words));
+            if (lines.empty()) lines = LinesOfWords(sheet_, part.words);
+            std::optional<CellGrid> with = WithTextBeside(sheet_, ruled_[obstacles[i]].cells, lines);
             if (with) replace(obstacles[i], std::move(*with));
         }
     }

@@ -23,7 +23,7 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         {line.isColon && !next.isSmallLetter, 0.7},
         {line.isFilled, 5.5},
         {line.isEnded, 5.5},
-        {line.isWrapped, -1.5},
+        {line.isWrapped && line.room - next.need < size, -1.5},
         {line.isBold != next.isBold, 1.3},
         {line.isBold && !next.isBold && !next.isSmallLetter && !next.isIdeograph, 1.5},  // a heading
         {std::abs(line.size - next.size) > 0.05 * size, 2.0},

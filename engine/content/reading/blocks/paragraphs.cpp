@@ -221,7 +221,8 @@ class ParagraphFinder {
         const std::u16string_view last = TextOfWord(sheet_, line.words.back());
         end.isSentenceEnd = EndsSentence(last);
         end.isColon = last.ends_with(u':');
-        end.isFilled = IsFilled(last) || HasLeader(line) || EndsApart(i);
+        end.isFilled =
+            IsFilled(last) || HasLeader(line) || EndsApart(i) || LineToWriteOn(line, line.right, HUGE_VAL) > 0;
         if (IsWordDivided(sheet_, line, i + 1 < lines_.size() ? &lines_[i + 1] : nullptr)) return end;
         end.room = IsInQuotation(i) ? 0 : text.right - line.right;
         end.roomAmongLines = text.farthest - line.right;
@@ -366,7 +367,10 @@ class ParagraphFinder {
         const auto isBelow = [&](size_t word) {
             return std::abs(WordAt(lines_[i + 1], word).left - WordAt(line, tab).left) < kSamePlace;
         };
-        if (i + 1 < lines_.size() && std::ranges::any_of(lines_[i + 1].tabs, isBelow)) return true;
+        const bool isFull = std::abs(ends_.Of(i).right - line.right) < kNear * line.size;
+        const bool isLong = 2 * (line.right - WordAt(line, tab).left) > column_.right - column_.left;
+        if (i + 1 < lines_.size() && std::ranges::any_of(lines_[i + 1].tabs, isBelow))
+            return !isFull || !isLong || !starts_[i + 1].isSmallLetter;
         const std::u16string_view end = TextOfWord(sheet_, line.words[last]);
         if (tab == last && std::ranges::all_of(end, base::IsDigit)) return true;
         for (size_t word = 1; word <= last; ++word) {
@@ -384,6 +388,29 @@ class ParagraphFinder {
     }
 
     bool HasLeader(const SheetLine& line) const { return !LeaderOf(sheet_, line).IsEmpty(); }
+
+    // Forms have such lines between words and behind them. Where one ends that is drawn below the room between these
+    // places; 0 without one. The lower side of a cell is none.
+    double LineToWriteOn(const SheetLine& line, double from, double to) const {
+        constexpr double kLeast = 12, kTouch = 3, kHighest = -0.1, kLowest = 0.35;  // the last of the size of letters
+        constexpr size_t kMostRules = 2000;
+        if (to - from < kLeast || sheet_.rules.size() > kMostRules) return 0;
+        const auto isCorner = [&](const Rect& rule) {
+            return std::ranges::any_of(sheet_.rules, [&](const Rect& other) {
+                return other.Height() > other.Width() && other.y0 < rule.y1 + 1 && other.y1 > rule.y0 - 1 &&
+                       (std::abs(other.x0 - rule.x0) < kTouch || std::abs(other.x1 - rule.x1) < kTouch);
+            });
+        };
+        for (const Rect& rule : sheet_.rules) {
+            const double below = (rule.y0 + rule.y1) / 2 - line.y;
+            if (rule.Width() < kLeast || rule.Height() > 2 || below < kHighest * line.size ||
+                below > kLowest * line.size || rule.x0 < line.left + line.size || rule.x0 > from + 2 * line.size ||
+                rule.x1 < from + kLeast || rule.x1 > std::min(to, column_.right + line.shift) + kTouch)
+                continue;
+            if (!isCorner(rule)) return std::min(rule.x1, column_.right + line.shift);
+        }
+        return 0;
+    }
 
     PlacedParagraph Make(size_t first, size_t end) const {
         PlacedParagraph made;
@@ -496,10 +523,16 @@ class ParagraphFinder {
                 const auto isThere = [&](const TabStop& stop) {
                     return std::abs(stop.position - position) < kSameEdge;
                 };
-                if (std::ranges::none_of(block.tabs, isThere)) block.tabs.push_back({position, isRight, false});
+                const bool hasLine = LineToWriteOn(line, WordAt(line, tab - 1).right, word.left) > 0;
+                if (std::ranges::none_of(block.tabs, isThere))
+                    block.tabs.push_back({position, isRight, false, hasLine});
+            }
+            writer.AddLine(line);
+            if (const double end = LineToWriteOn(line, line.right, HUGE_VAL); end > 0) {
+                writer.AddText(u'\t');
+                block.tabs.push_back({.position = end - line.shift - column_.left, .hasLine = true});
             }
             std::ranges::sort(block.tabs, {}, &TabStop::position);
-            writer.AddLine(line);
             return;
         }
         const Leader leader = LeaderOf(sheet_, line);

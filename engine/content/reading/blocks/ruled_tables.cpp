@@ -236,6 +236,23 @@ bool HaveSameSides(const std::vector<ParagraphBlock>& paragraphs) {
     });
 }
 
+// A few rows with wide gaps would be a table of their own, and part the frame.
+bool HasSomeRows(const std::vector<ParagraphBlock>& paragraphs) {
+    const auto rows = std::ranges::count_if(paragraphs, [](const ParagraphBlock& one) {
+        return std::ranges::any_of(one.pieces,
+                                   [](const BlockPiece& piece) { return piece.text.find(u'\t') != piece.text.npos; });
+    });
+    return rows > 0 && 2 * rows <= std::ssize(paragraphs);
+}
+
+// Whether lines begin or end outside of the frame, as those of a program do that have numbers.
+bool IsBesideText(const PageSheet& sheet, const WordIndices& words, const Rect& frame) {
+    return std::ranges::any_of(words, [&](uint32_t i) {
+        const Point middle = MiddleOfWord(sheet.words[i]);
+        return middle.y > frame.y0 && middle.y < frame.y1 && !frame.Contains(middle);
+    });
+}
+
 }  // namespace
 
 std::vector<CellGrid> FindRuledCells(const PageSheet& sheet, const WordIndices& words) {
@@ -252,8 +269,10 @@ std::vector<PlacedTable> FindFramedTables(const PageSheet& sheet, const WordIndi
     std::vector<PlacedTable> tables;
     for (TableGrid& frame : FindFrames(sheet)) {
         if (frame.ys.size() == 2) {
+            if (IsBesideText(sheet, words, frame.Box())) continue;
             PlacedTable table = TableOfCells(sheet, CellsOf(sheet, frame, words), pitches);
-            if (!HaveSameSides(table.block.rows[0].cells[0].paragraphs)) tables.push_back(std::move(table));
+            const std::vector<ParagraphBlock>& paragraphs = table.block.rows[0].cells[0].paragraphs;
+            if (!HaveSameSides(paragraphs) || HasSomeRows(paragraphs)) tables.push_back(std::move(table));
             continue;
         }
         std::optional<PlacedTable> plain = FindFramedTable(sheet, words, frame.Box(), pitches);

@@ -268,7 +268,8 @@ void PieceWriter::AddWord(uint32_t index, bool withBlank) {
             // The blank has the look that both have, or the plainer one.
             const BlockLook& last = pieces_.back().look;
             const bool isMarked = last.isBold || last.isItalic || last.isUnderlined || last.highlight >= 0 ||
-                                  !last.link.empty() || last.linkedPage || last.isRaised || !pieces_.back().IsText();
+                                  !last.link.empty() || last.linkedPage || last.isRaised || last.isLowered ||
+                                  !pieces_.back().IsText();
             if (isSame || !isMarked) {
                 pieces_.back().text += u' ';
             } else {

@@ -91,21 +91,22 @@ class SheetMaker {
         constexpr char16_t kBullet = 0xF0B7, kPlainBullet = 0x2022;  // Symbol's, and for signs that nobody knows
         constexpr char16_t kAccent = 0x2C6;
         const std::vector<SheetWord>& words = sheet_.words;
-        for (size_t i = 0; i + 1 < words.size(); ++i) {
-            const SheetWord &sign = words[i], &next = words[i + 1];
+        for (size_t i = 0; i < words.size(); ++i) {
+            const SheetWord& sign = words[i];
             const char16_t unit = flow_.text[sign.start];
-            const bool isAlone = sign.end == sign.start + 1 &&
-                                 (i == 0 || std::abs(words[i - 1].y - sign.y) > sign.size / 2) &&
-                                 std::abs(next.y - sign.y) < sign.size / 2;
             const int32_t run = flow_.places[sign.start].run;
-            if (!isAlone || run < 0) continue;
+            if (sign.end != sign.start + 1 || run < 0) continue;
+            const SheetWord* const next = i + 1 < words.size() ? &words[i + 1] : nullptr;
+            const bool isItem = (i == 0 || std::abs(words[i - 1].y - sign.y) > sign.size / 2) && next &&
+                                std::abs(next->y - sign.y) < sign.size / 2;
             char16_t& shown = sheet_.text[sign.start];
             const PageFont& font = *page_.Run(run).font->face;
-            if (unit == kAccent && font.AsType3()) shown = kPlainBullet;
+            if (isItem && unit == kAccent && font.AsType3()) shown = kPlainBullet;
             if (unit < 0xF020 || unit > 0xF0FF || unit == kBullet ||
                 font.Description().baseName.find("OpenSymbol") == std::string::npos)
                 continue;
-            if (next.left - sign.right > kLeastGap * sign.size) shown = MeaningOfSign(SignFont::Wingdings, unit);
+            const char16_t asItem = MeaningOfSign(SignFont::Wingdings, unit);
+            if (isItem && next->left - sign.right > kLeastGap * sign.size && asItem != unit) shown = asItem;
             if (shown == unit) shown = kPlainBullet;
         }
     }
@@ -168,12 +169,13 @@ class SheetMaker {
     void LevelShiftedWords(const std::vector<Fraction>& fractions) {
         constexpr double kSameSize = 0.05, kLeast = 0.12, kMost = 0.7, kWidestGap = 0.9;  // of the size of letters
         std::vector<SheetWord>& words = sheet_.words;
-        const auto isOfFormula = [&](size_t i) {
-            const auto isIn = [&](const Fraction& fraction) {
-                return std::ranges::count(fraction.above, i) + std::ranges::count(fraction.below, i) > 0;
-            };
-            return draft_.formulaFonts[i] != FormulaFont::None || std::ranges::any_of(fractions, isIn);
-        };
+        std::vector<bool> isOfFormula(words.size());
+        for (size_t i = 0; i < words.size(); ++i) isOfFormula[i] = draft_.formulaFonts[i] != FormulaFont::None;
+        for (const Fraction& fraction : fractions) {
+            for (const WordIndices* part : {&fraction.above, &fraction.below}) {
+                for (const uint32_t i : *part) isOfFormula[i] = true;
+            }
+        }
         const auto goesOn = [&](size_t i) {
             const SheetWord &before = words[i - 1], &word = words[i];
             const double size = word.size;
@@ -181,7 +183,7 @@ class SheetMaker {
             return std::abs(before.size - size) < kSameSize * size && !word.isInvisible &&
                    std::abs(word.left - before.right) < kWidestGap * size &&
                    std::abs(before.y - word.y) < kMost * size && between.find_first_not_of(u' ') == between.npos &&
-                   !isOfFormula(i - 1) && !isOfFormula(i);
+                   !isOfFormula[i - 1] && !isOfFormula[i];
         };
         for (size_t first = 0, end = 0; first < words.size(); first = end) {
             std::vector<base::WeightedValue> heights;

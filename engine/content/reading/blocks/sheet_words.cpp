@@ -350,7 +350,10 @@ class WordReader {
         if (upright_.empty()) return;
         const std::vector<TableGrid> grids = isTextAlone_ ? std::vector<TableGrid>() : FindGrids(sheet_);
         for (const TableGrid& grid : grids) {
-            for (const TableGrid::Cell& cell : grid.Cells()) {
+            constexpr size_t kMost = 1'000'000;  // times that a word is looked for in a cell: plans have more
+            const std::vector<TableGrid::Cell> cells = grid.Cells();
+            if (cells.size() * upright_.size() > kMost) continue;
+            for (const TableGrid::Cell& cell : cells) {
                 PlaceUprightWords({grid.xs[cell.column], grid.ys[cell.row], grid.xs[cell.column + cell.columns],
                                    grid.ys[cell.row + cell.rows]});
             }

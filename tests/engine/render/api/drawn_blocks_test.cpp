@@ -222,6 +222,33 @@ TEST(DrawnBlocks, TheTextsOfADiagramCanBeChanged) {
     EXPECT_FALSE(SheetOf(Opened(chart)).pictures.at(0).hasTexts);
 }
 
+// Between two shapes, beside the last one, and in a box that the drawing reaches into
+TEST(DrawnBlocks, WordsAroundTheShapesOfADiagramBelongToIt) {
+    const std::string arrow = "160 520 m 190 520 l S 190 516 m 198 520 l 190 524 l f\n";
+    const std::string circles =
+        "q 1 0 0 1 100 500 cm 0 20 m 0 48 60 48 60 20 c 60 -8 0 -8 0 20 c S Q\n"
+        "q 1 0 0 1 250 500 cm 0 20 m 0 48 60 48 60 20 c 60 -8 0 -8 0 20 c S Q\n";
+    const PageSheet sheet = SheetOf(Opened(circles + arrow + Text(206, 517, "middle") + Text(315, 517, "side") +
+                                           Text(72, 400, "a text of its own that is much longer than labels")));
+    ASSERT_EQ(sheet.pictures.size(), 1u);
+    EXPECT_EQ(sheet.pictures[0].words, u"middle side");
+    EXPECT_TRUE(sheet.pictures[0].hasTexts);
+}
+
+// As the names of keys have in manuals
+TEST(DrawnBlocks, WordsWithRoundGroundsStayInTheirText) {
+    const auto ground = [](int x, int width) {
+        const auto at = [&](int dx, int y) { return std::to_string(x + dx) + ' ' + std::to_string(y) + ' '; };
+        return "0.8 g " + at(2, 597) + "m " + at(width - 2, 597) + "l " + at(width, 597) + at(width, 609) +
+               at(width - 2, 609) + "c " + at(2, 609) + "l " + at(0, 609) + at(0, 597) + at(2, 597) + "c f 0 g\n";
+    };
+    const std::vector<ParagraphBlock> texts = TextsOf(
+        ground(130, 28) + ground(288, 28) + Text(72, 600, "Pressing Ctrl and then another key like Home does it."));
+    ASSERT_EQ(texts.size(), 1u);
+    EXPECT_TRUE(texts[0].grounds.empty());
+    EXPECT_EQ(texts[0].pieces.at(0).text, u"Pressing Ctrl and then another key like Home does it.");
+}
+
 TEST(DrawnBlocks, WordsKeepTheirHeightWidthAndShadowWithinTheirLine) {
     const std::string before = Text(24, 600, "this is before"), behind = Text(158, 600, "behind");
     const struct {

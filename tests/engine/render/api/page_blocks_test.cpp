@@ -1169,6 +1169,22 @@ TEST(Blocks, ATitleAboveTheLineBetweenTwoCellsIsARowOfItsOwn) {
     EXPECT_EQ(Described({ShownLines(lines) + rules}), "|What our words mean|\n|Lamp|Harbour|\n");
 }
 
+// Between words and behind them
+TEST(Blocks, LinesOfAFormAreThereToWriteOn) {
+    const std::vector<Line> lines{
+        {72, 640, "Account"}, {260, 640, "at the"}, {72, 610, "Signed:"}, {72, 580, "No line"}, {260, 580, "here"}};
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(118, 638, 138, 0.5) + Rule(118, 608, 200, 0.5)});
+    std::string found;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        found += TextOf(text);
+        for (const TabStop& tab : text.tabs)
+            found += (tab.hasLine ? '_' : ' ') + std::to_string(std::lround(tab.position));
+        found += '\n';
+    }
+    EXPECT_EQ(found, "Account\tat the_188\nSigned:\t_246\nNo line\there 188\n");
+}
+
 // As the headings of narrow columns do. Elsewhere it belongs to a drawing.
 TEST(Blocks, TextMayRunUpOrDownInItsCell) {
     const auto turned = [](const char* matrix, double x, double y, const char* text) {
@@ -1335,6 +1351,17 @@ TEST(Blocks, EachTableIsThereOnce) {
     }
     const std::string text = Described({content});
     EXPECT_EQ(text.find("Data4"), text.rfind("Data4")) << text;
+}
+
+// Word makes a blank in a mark's look as small as that.
+TEST(Blocks, BlanksBehindMarksAreThoseOfTheText) {
+    const DocumentBlocks document =
+        BlocksOf({ShownLines({{72, 600, "the water"}, {126, 598, "0", 7}, {136, 600, "and the harbour"}})});
+    std::string marks;
+    for (const BlockPiece& piece : std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0)).pieces) {
+        if (piece.look.isLowered) marks += '[' + base::EncodeUtf8(piece.text) + ']';
+    }
+    EXPECT_EQ(marks, "[0]");
 }
 
 // The line below their heads is none of a fraction.
@@ -1728,6 +1755,17 @@ TEST(Blocks, FullPagesEndAtOnePlace) {
     for (const DocumentSection& section : document.sections) {
         for (const DocumentBlock& block : section.blocks) EXPECT_FALSE(std::get<ParagraphBlock>(block).startsPage);
     }
+}
+
+// Or a page with a line or two would come between.
+TEST(Blocks, APageHasRoomLeftBeforeATitle) {
+    const std::string page =
+        ShownLines(TextFrom(640, 20)) + Line{72, 370, "Lamps", 10, "B"}.Shown() + ShownLines(TextFrom(358, 23));
+    const auto roomWith = [&](double size) {
+        const DocumentBlocks document = BlocksOf({page, Line{72, 640, "Lakes", size}.Shown()});
+        return std::get<ParagraphBlock>(document.sections.at(0).blocks.at(1)).before;
+    };
+    EXPECT_GT(roomWith(10), roomWith(16));
 }
 
 TEST(Blocks, TablesMayReachOverColumns) {
