@@ -61,14 +61,19 @@ class PageRooms {
         const double more = excess_ + kEnough * letters;
         if (rooms_[0] > std::max(kWide * letters, 2 * more)) missing = more;
         if (missing <= 0) return HUGE_VAL;
+        // Texts never touch, even on a page that can't be held.
+        constexpr double kMost = 0.7;
+        double all = 0;
+        for (const double room : rooms_) all += std::max(room, 0.0);
+        if (missing > kMost * all) ShrinkPictures(missing - kMost * all);
+        missing = std::min(missing, kMost * all);
         for (size_t i = 0; i < rooms_.size() && rooms_[i] > 0; ++i) {
             const double next = i + 1 < rooms_.size() ? std::max(rooms_[i + 1], 0.0) : 0;
             const double given = static_cast<double>(i + 1) * (rooms_[i] - next);
             if (given >= missing) return rooms_[i] - missing / static_cast<double>(i + 1);
             missing -= given;
         }
-        ShrinkPictures(missing);
-        return 0;
+        return HUGE_VAL;  // there is none
     }
 
   private:
