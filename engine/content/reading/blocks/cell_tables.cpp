@@ -397,4 +397,46 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
     return table;
 }
 
+void AddTitleBesideText(PlacedTable& table, const PageSheet& sheet, const WordIndices& words,
+                        const LinePitches& pitches) {
+    constexpr double kFarthest = 2.5;  // above the table, of the size of letters
+    const Rect& box = table.box;
+    const auto isWithin = [&](const SheetWord& word) { return word.left > box.x0 && word.right < box.x1; };
+    WordIndices title;
+    for (const uint32_t i : words) {
+        const SheetWord& word = sheet.words[i];
+        if (word.y < box.y0 && word.y > box.y0 - kFarthest * word.size && isWithin(word)) title.push_back(i);
+    }
+    if (title.empty()) return;
+    const std::vector<SheetLine> lines = LinesOfWords(sheet, title);
+    const SheetLine& line = lines[0];
+    size_t beside = 0;
+    for (const uint32_t i : words) {
+        const SheetWord& word = sheet.words[i];
+        const bool isOutside = word.right < box.x0 || word.left > box.x1;
+        // In a column of its own, the table follows on text.
+        constexpr double kNextLine = 2;
+        const bool isAbove = word.y < line.y - line.size / 2 && word.y > line.y - kNextLine * line.size;
+        if (isAbove && !isOutside) return;
+        if (std::abs(word.y - line.y) > line.size) continue;
+        if (!isOutside && !isWithin(word)) return;
+        // What stands on the same line is a title beside it.
+        constexpr double kSameLine = 0.1;
+        beside += isOutside && std::abs(word.y - line.y) > kSameLine * line.size;
+    }
+    constexpr size_t kLeastBeside = 3;
+    if (beside < kLeastBeside || lines.size() > 1) return;
+    const auto columns = static_cast<int32_t>(table.block.widths.size());
+    TableRowBlock row;
+    TableCellBlock& cell = row.cells.emplace_back(TableCellBlock{0, columns});
+    FillCell(cell, sheet, lines, {box.x0, box.x1}, pitches);
+    row.height = box.y0 - line.y + line.size;
+    table.block.rows.insert(table.block.rows.begin(), std::move(row));
+    table.box.y0 = line.y - line.size;
+    table.words.insert(table.words.end(), title.begin(), title.end());
+    if (table.tagRows.empty()) return;
+    const std::vector<int32_t> none(table.block.widths.size());
+    table.tagRows.insert(table.tagRows.begin(), TaggedRow{table.tagRows[0].row - 1, none, none});
+}
+
 }  // namespace tavro

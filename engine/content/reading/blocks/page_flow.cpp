@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "engine/content/reading/blocks/beside_tables.h"
+#include "engine/content/reading/blocks/cell_tables.h"
 #include "engine/content/reading/blocks/drawn_lines.h"
 #include "engine/content/reading/blocks/known_tables.h"
 #include "engine/content/reading/blocks/margin_notes.h"
@@ -285,6 +286,7 @@ class PageArranger {
         return block;
     }
     void AddTable(PlacedTable table, WordIndices& words) {
+        AddTitleBesideText(table, sheet_, words, measures_.pitches);
         obstacles_.push_back(TableBlockOf(std::move(table), words));
     }
 
@@ -362,12 +364,14 @@ class PageArranger {
         else
             lines.clear();
         JoinPicturesBeside(blocks, lines, column.sides);
+        std::vector<bool> haveTextBeside(blocks.size());
         for (FlowBlock& block : blocks) {
             if (block.kind == FlowBlock::Kind::Text) continue;
             // What a box is for may stand before it.
             const bool isBox = block.kind == FlowBlock::Kind::Picture &&
                                sheet_.pictures[static_cast<size_t>(block.picture.picture)].isBox;
             const bool isBeside = EndLinesBeside(BoxOf(block), lines, column.sides, isBox ? 1 : 2);
+            haveTextBeside[static_cast<size_t>(&block - blocks.data())] = isBeside;
             block.picture.isBeside = isBeside && block.kind == FlowBlock::Kind::Picture;
             if (!isBeside && IsBesideTable(block, blocks)) PutOnPaper(block.picture);
         }
@@ -382,6 +386,15 @@ class PageArranger {
             std::vector<SheetLine> above;
             const double edge = std::min(block.top + 0.5 * measures_.bodySize, (block.top + block.bottom) / 2);
             for (; next < lines.size() && lines[next].y < edge; ++next) above.push_back(std::move(lines[next]));
+            // A table beside a text stands behind the paragraph that it would part.
+            const auto goesOn = [&](const SheetLine& line) {
+                constexpr double kFarther = 1.2;
+                return !above.empty() && line.y < block.bottom && std::abs(line.size - above.back().size) < 0.5 &&
+                       line.y - above.back().y < kFarther * measures_.pitches.Of(line.size);
+            };
+            while (haveTextBeside[static_cast<size_t>(&block - blocks.data())] && next < lines.size() &&
+                   goesOn(lines[next]))
+                above.push_back(std::move(lines[next++]));
             AddText(above, column);
             Place(block, column);
             column.blocks.push_back(std::move(block));

@@ -230,12 +230,20 @@ class WordReader {
                box.y0 - reach > clip.y1;
     }
 
-    // Some fonts call every hyphen a soft one. Within a line that can't be seen.
+    // Some fonts call every hyphen a soft one. Those that nobody sees have the next letter in their place.
     bool IsShownSoftHyphen(const SheetWord& word, size_t i) const {
         if (sheet_.text[i] != kSoftHyphen || i + 1 == word.end) return false;
-        const TextPlace& place = flow_.places[i];
-        const CharExtent extent = CharOffsetInRun(page_.Run(place.run), static_cast<size_t>(place.unit));
-        return extent.end > extent.start;
+        const auto extentOf = [&](const TextPlace& place) {
+            return CharOffsetInRun(page_.Run(place.run), static_cast<size_t>(place.unit));
+        };
+        const TextPlace &place = flow_.places[i], &next = flow_.places[i + 1];
+        const CharExtent extent = extentOf(place);
+        if (next.run < 0 || next.run == place.run) return extent.end > extent.start;
+        const Point start = page_.Run(place.run).At(extent.start, 0),
+                    following = page_.Run(next.run).At(extentOf(next).start, 0);
+        const Point end = page_.Run(place.run).At(extent.end, 0);
+        const double width = std::hypot(end.x - start.x, end.y - start.y);
+        return width > 0 && std::hypot(following.x - start.x, following.y - start.y) > width / 2;
     }
     void ReadSoftHyphens() {
         if (!hasShownSoftHyphens_) return;

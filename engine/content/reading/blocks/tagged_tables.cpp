@@ -139,6 +139,10 @@ class TaggedTable {
             const double size = sheet_.words[cell.words[0]].size;
             auto& [top, bottom] = heights[RowFrom(place.first)];
             top = std::min(top, cell.top - kAscent * size);
+            for (const uint32_t word : cell.words) {
+                const int32_t picture = sheet_.words[word].picture;
+                if (picture >= 0) top = std::min(top, sheet_.pictures[static_cast<size_t>(picture)].box.y0);
+            }
             bottom = std::max(bottom, (cell.tag->rows == 1 ? cell.bottom : cell.top) + kDescent * size);
         }
         std::vector<double> edges{heights.front().first};

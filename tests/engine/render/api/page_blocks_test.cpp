@@ -1393,6 +1393,24 @@ TEST(Blocks, RowsMayBeAsCloseAsLines) {
     EXPECT_EQ(text.substr(text.find('|')), rows);
 }
 
+// As on a page of an encyclopedia: the table parts no paragraph beside it, and has its title.
+TEST(Blocks, ATableBesideTextKeepsItsTitle) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 12; ++i) {
+        const std::string start = i == 0 || i == 5 ? "The " : "the ";
+        lines.push_back({72, 680.0 - 12 * i - (i > 4 ? 8 : 0),
+                         start + "lamps of the harbour " + std::string(1, static_cast<char>('a' + i))});
+    }
+    lines.insert(lines.end(), {{310, 674, "Harbour"}, {276, 646, "Lamps"}, {372, 646, "12"}});
+    lines.insert(lines.end(), {{276, 626, "Keeper"}, {372, 626, "Ann"}, {276, 606, "Boats"}, {372, 606, "Two"}});
+    std::string grid;
+    for (const int y : {600, 620, 640, 660}) grid += Rule(270, y, 180, 0.5);
+    for (const int x : {270, 366, 450}) grid += Rule(x, 600, 0.5, 60);
+    const std::string text = Described({ShownLines(lines) + grid});
+    EXPECT_NE(text.find("|Harbour|\n|Lamps|12|\n|Keeper|Ann|\n|Boats|Two|\n"), text.npos) << text;
+    EXPECT_NE(text.find("harbour a the lamps of the harbour b the lamps"), text.npos) << text;
+}
+
 // What is beside two lines stands between them.
 TEST(Blocks, CellsMayStandInTheMiddleOfTheirRows) {
     std::vector<Line> lines = TextFrom(680, 2);
