@@ -190,13 +190,14 @@ class WordDocumentWriter {
                     !isLast &&
                     (std::visit([](const auto& one) { return one.startsPage; }, blocks[i + 1]) ||
                      (next && next->kind == ParagraphBlock::Kind::Heading && next->level <= paragraph->level));
-                body += text.Paragraph(*paragraph, {.after = below,
-                                                    .section = own,
+                // Some programs leave out an empty paragraph that ends a section, and with it an empty page.
+                hasEnd = isLast && !paragraph->pieces.empty();
+                body += text.Paragraph(*paragraph, {.after = isLast && !hasEnd ? 0 : below,
+                                                    .section = hasEnd ? own : "",
                                                     .isAlone = isAlone,
                                                     .keepsNext = table && !table->startsPage && !paragraph->endsPage &&
                                                                  IsShort(*paragraph)});
                 isBehindTable = false;
-                hasEnd = isLast;
             } else if (const auto* picture = std::get_if<tavro::PictureBlock>(&blocks[i])) {
                 // What is written below a picture stays with it.
                 const auto* next = isLast ? nullptr : std::get_if<ParagraphBlock>(&blocks[i + 1]);

@@ -613,6 +613,8 @@ class ParagraphFinder {
         } else if (const double textEnd = ends_.Of(first).right;
                    count > 2 && textEnd < column_.right - kNarrower * line.size && right < textEnd + kSameEdge) {
             block.end = column_.right - textEnd;
+        } else {
+            block.end = EndOfWrapping(first, end, right);
         }
         // What stands at tab stops may reach out of the column, as the foot of a letter does.
         const bool hasTabs =
@@ -622,6 +624,23 @@ class ParagraphFinder {
         if (std::abs(block.start) < kSameEdge) block.start = 0;
         if (std::abs(block.indent) < kSameEdge) block.indent = 0;
     }
+
+    // How much narrower than the column a paragraph has to be for its lines to end where they do: one that has room for
+    // the next word takes it in a word processor.
+    double EndOfWrapping(size_t first, size_t end, double right) const {
+        constexpr double kMost = 3;  // of the size of letters; else its writer has ended a line
+        double fitted = HUGE_VAL;
+        for (size_t i = first; i + 1 < end; ++i) {
+            const bool mayEnd = !lines_[i + 1].tabs.empty() || lines_[i].limit < column_.right || BreakBehind(i) ||
+                                starts_[i].isOfProgram || IsWordDivided(sheet_, lines_[i], &lines_[i + 1]);
+            if (!mayEnd) fitted = std::min(fitted, lines_[i].right + LeastNeedOf(i + 1));
+        }
+        const double side = (right + fitted) / 2;
+        const bool isNarrower = fitted > right && fitted < column_.right;
+        return isNarrower && column_.right - side < kMost * lines_[first].size ? column_.right - side : 0;
+    }
+    // Ideographs go over one by one, and marks behind them may stand in the margin.
+    double LeastNeedOf(size_t i) const { return starts_[i].isIdeograph ? lines_[i].size : starts_[i].need; }
 
     // Whether lines end at one place because their blanks are as wide as that takes, or because the text around them
     // does so. Lines of a program may be equally long, too.

@@ -154,6 +154,17 @@ TEST_F(Writers, AWordDocumentCountsItsPagesAndHasNoIdTwice) {
     for (const std::string& id : ids) EXPECT_EQ(ids.count(id), 1u) << id;
 }
 
+// Some programs leave out an empty paragraph that ends a section.
+TEST_F(Writers, AnEmptyPageStaysInFrontOfAnotherPaper) {
+    const OpenedPdf document(
+        SamplePdf({{TextAt(72, 700, "The harbour")}, {""}, {TextAt(72, 500, "The plan"), "/MediaBox[0 0 792 612]"}}));
+    ASSERT_TRUE(WriteWordDocument(document.document, target).ok);
+    const std::string text = ReadPackage(target).Part("word/document.xml");
+    const size_t page = text.find("<w:pageBreakBefore/>");
+    ASSERT_NE(page, text.npos) << text;
+    EXPECT_LT(text.find("</w:p>", page), text.find("<w:sectPr>", page)) << text;
+}
+
 // As a text of its own the mark would come twice in programs that write it themselves.
 TEST_F(Writers, ANoteHasItsOwnMarkAsASign) {
     const auto text = [](int size, int x, int y, const std::string& words) {

@@ -355,6 +355,23 @@ TEST(Blocks, LinesBecomeParagraphs) {
     for (const auto& [what, lines, blocks] : cases) EXPECT_EQ(Described({ShownLines(lines)}), blocks) << what;
 }
 
+TEST(Blocks, LinesEndWhereTheNextWordHadNoRoom) {
+    // Others on the page are longer: there a further word would go up.
+    std::vector<Line> lines = TextFrom(640, 6);
+    lines.back().text = "End.";
+    const std::vector<std::string> words{"The ship that came in over the bar on the last tide was",
+                                         "an old one with a mast of pine and sails that had been",
+                                         "in use for as long as her men could remember it all,", "they said."};
+    for (size_t i = 0; i < words.size(); ++i) lines.push_back({72, 540 - 12.0 * static_cast<double>(i), words[i]});
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    const DocumentSection& section = document.sections.at(0);
+    const auto& text = std::get<ParagraphBlock>(section.blocks.back());
+    ASSERT_TRUE(TextOf(text).ends_with("they said.")) << TextOf(text);
+    const double room = section.width - section.start - section.end - text.start - text.end, letter = 6;
+    EXPECT_GT(room, letter * static_cast<double>(words[0].size()));
+    EXPECT_LT(room, letter * static_cast<double>(words[1].size() + 3));
+}
+
 TEST(Blocks, HyphensStayUnlessTheyDivideAWord) {
     const std::vector<Line> usual{{72, 700, "It was shown by the tempera-"}, {72, 688, "ture that there were commit-"},
                                   {72, 676, "tees for many of the resi-"},   {72, 664, "dents, in trains and by sta-"},
