@@ -114,7 +114,10 @@ void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<d
         areFull[kind] = std::ranges::count_if(bottoms[kind], [&](double y) { return y > room.bottom - pitch; }) > 1 ||
                         full.lowest > room.bottom - pitch;
         measures.top = std::min(measures.top, room.top);
-        measures.bottom = std::max(measures.bottom, room.bottom);
+        // A first page alone, which may have a picture down to the edge, doesn't tell where all others end.
+        constexpr size_t kEnough = 3;
+        const bool isAlone = kind == static_cast<size_t>(PageKind::First) && usual.size() >= kEnough;
+        if (!isAlone) measures.bottom = std::max(measures.bottom, room.bottom);
     }
     // No page must flow over for a hair, and none take a line of the next one. When hardly one is full, there is more
     // room.
