@@ -148,6 +148,7 @@ struct PageSheet {
     int32_t glyphs = 0, unreadable = 0;  // as TShownPage has them
     // What blanks at the ends of lines tell in this document: ArrangeSheets finds it.
     bool areEndedWithoutBlank = false;  // lines that have room for one, which the others have
+    bool hasOtherFonts = false;         // or another page has: so what is in one of fixed width is a program
     bool areWrappedWithBlank = false;   // and hardly any other line has one
 };
 

@@ -10,6 +10,7 @@
 #include "engine/content/reading/blocks/divided_words.h"
 #include "engine/content/reading/blocks/document_measures.h"
 #include "engine/content/reading/blocks/drawn_texts.h"
+#include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/head_rooms.h"
 #include "engine/content/reading/blocks/headings.h"
 #include "engine/content/reading/blocks/letter_spacing.h"
@@ -36,6 +37,7 @@ class DocumentArranger {
         ApplyTags(sheets_, tags_);
         numberedLines_ = TakeLineNumbers(sheets_, document_);
         FindBlanksAtEnds(sheets_);
+        FindOtherFonts();
         measures_ = MeasureLetters(sheets_);
         MeasureLetterSpacing(sheets_);
         for (const PageSheet& sheet : sheets_)
@@ -80,6 +82,13 @@ class DocumentArranger {
     }
 
   private:
+    void FindOtherFonts() {
+        const bool areThere = std::ranges::any_of(sheets_, [](const PageSheet& sheet) {
+            return std::ranges::any_of(sheet.looks, [](const BlockLook& look) { return !IsFixedWidth(look.font); });
+        });
+        for (PageSheet& sheet : sheets_) sheet.hasOtherFonts = areThere;
+    }
+
     void MeasurePapers() {
         papers_.push_back(measures_);
         for (const PageSheet& sheet : sheets_) {

@@ -22,6 +22,7 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         {line.isAboveAddress && line.room > kMuch * size, 3.8},  // too long to tell whether it would have fitted
         {line.isColon && !next.isSmallLetter, 0.7},
         {line.isFilled, 5.5},
+        {line.isOfProgram && line.room > kMuch * size, 5.0},  // whatever comes next: names may be long
         {line.isEnded, 5.5},
         {line.isWrapped && line.room - next.need < size, -1.5},
         {line.isBold != next.isBold, 1.3},

@@ -15,6 +15,7 @@ struct LineEnd {
     bool isFilled = false;        // with dots, or with a line to write on
     bool isEnded = false;         // by whoever wrote it, as far as blanks show: see LineBlanks
     bool isWrapped = false;       // likewise
+    bool isOfProgram = false;     // or of settings
     bool isBold = false;
     double size = 0;  // of its letters
 };

@@ -104,8 +104,6 @@ class ParagraphFinder {
 
     std::vector<LineStart> StartsOf(const std::vector<SheetLine>& lines) const {
         std::vector<LineStart> starts;
-        const bool isMixed =
-            std::ranges::any_of(sheet_.looks, [](const BlockLook& look) { return !IsFixedWidth(look.font); });
         for (const SheetLine& line : lines) {
             const double behindLabel = TextBehindLabel(line);
             starts.push_back({.left = behindLabel > 0 ? behindLabel : line.left,
@@ -114,7 +112,7 @@ class ParagraphFinder {
                                                !IsAddress(TextOfWord(sheet_, line.words[0])),
                               .isIdeograph = IsIdeographic(TextOfWord(sheet_, line.words[0])[0]),
                               .isBold = IsWholeBold(sheet_, line),
-                              .isOfProgram = isMixed && IsOfFixedWidth(line),
+                              .isOfProgram = sheet_.hasOtherFonts && IsOfFixedWidth(line),
                               .size = line.size});
         }
         return starts;
@@ -226,6 +224,7 @@ class ParagraphFinder {
         if (IsWordDivided(sheet_, line, i + 1 < lines_.size() ? &lines_[i + 1] : nullptr)) return end;
         end.room = IsInQuotation(i) ? 0 : text.right - line.right;
         end.roomAmongLines = text.farthest - line.right;
+        end.isOfProgram = starts_[i].isOfProgram;
         end.isWrapped = blanks_.IsWrapped(i);
         // Where the look changes, the blank may be the first of the next line's.
         const bool isSameLook = i + 1 == lines_.size() ||
