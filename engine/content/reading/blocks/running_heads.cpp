@@ -557,8 +557,10 @@ void Widen(ParagraphBlock& text) {
     if (text.align == Align::Center) {
         text.start -= std::min(start, end);
         text.end -= std::min(start, end);
+    } else if (text.align == Align::End) {
+        text.start -= start;
     } else {
-        (text.align == Align::End ? text.start : text.end) -= text.align == Align::End ? start : end;
+        text.end -= end;
     }
 }
 
