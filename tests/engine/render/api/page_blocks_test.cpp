@@ -954,6 +954,7 @@ TEST(Blocks, EmptyPagesAndLinesAtTheTopOfPagesStay) {
     const std::string first = full + Line{72, 88, "Harbours."}.Shown();
     EXPECT_EQ(textsOf({first, "", Line{72, 640, "Lakes."}.Shown()}), "text, page, line, page, text, ");
     EXPECT_EQ(textsOf({first, ShownLines(TextFrom(616, 4))}), "text, line, text, ");
+    EXPECT_EQ(textsOf({""}), "line, ");  // empty paper keeps its size
 }
 
 TEST(Blocks, TagsTellParagraphsAndHeadings) {
