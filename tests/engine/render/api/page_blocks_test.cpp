@@ -939,6 +939,10 @@ TEST(Blocks, LettersKeepTheirDistances) {
     EXPECT_EQ(spacingOf("150 Tz "), 0);  // stretched letters
 }
 
+TEST(Blocks, TwoBlanksBehindASentenceStay) {
+    EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night."}.Shown()}), "A lamp.  No light:  night.\n");
+}
+
 TEST(Blocks, EmptyPagesAndLinesAtTheTopOfPagesStay) {
     const auto textsOf = [](const std::vector<std::string>& pages) {
         std::string text;
