@@ -25,7 +25,8 @@ OpenedPdf Opened(const std::string& content, const std::string& entries = {}) {
                                "<</Type/Page/Parent 2 0 R/MediaBox[0 0 500 700]/Contents 5 0 R/Resources<</Font<</F 4 "
                                "0 R>>>>" +
                                    entries + ">>",
-                               "<</Type/Font/Subtype/Type1/BaseFont/Courier>>", PdfStreamText(content)}));
+                               "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[35/radical]>>>>",
+                               PdfStreamText(content)}));
 }
 
 std::u16string WordsOf(const PageSheet& sheet) {
@@ -338,6 +339,25 @@ TEST(DrawnBlocks, AFractionStaysInItsLine) {
     const PageSheet title =
         SheetOf(Opened(Text(72, 600, "Title") + "72 598.8 m 102 598.8 l S\n" + Text(81, 588, "by")));
     EXPECT_EQ(WordsOf(title), u"Title by");
+}
+
+TEST(DrawnBlocks, LinesAndSignsOfATextAreNoFormula) {
+    const struct {
+        const char* what;
+        std::string content;
+        std::u16string words;
+    } cases[] = {{"an address over two lines",
+                  Text(72, 600, "<web.org/a_long_one/20") + Text(72, 588, "10.pdf>") + "72 598.9 132 0.5 re f\n",
+                  u"<web.org/a_long_one/20 10.pdf>"},
+                 {"digits with a line below them",
+                  Text(72, 600, ">10 20") + "72 598.9 36 0.5 re f\n" + Text(72, 588, "30 40"), u">10 20 30 40"},
+                 {"ticks", Text(72, 600, "A") + Text(102, 600, "#") + Text(72, 585, "B") + Text(102, 585, "="),
+                  u"A \u221A B ="}};
+    for (const auto& c : cases) {
+        const PageSheet sheet = SheetOf(Opened(c.content));
+        EXPECT_EQ(WordsOf(sheet), c.words) << c.what;
+        EXPECT_TRUE(sheet.pictures.empty()) << c.what;
+    }
 }
 
 // TeX has fonts of bitmaps whose signs have no names.
