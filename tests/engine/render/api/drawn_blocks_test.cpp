@@ -223,6 +223,25 @@ TEST(DrawnBlocks, TheTextsOfADiagramCanBeChanged) {
     EXPECT_FALSE(SheetOf(Opened(chart)).pictures.at(0).hasTexts);
 }
 
+// It stays in the picture below them.
+TEST(DrawnBlocks, ALabelThatRunsAslantLeavesTheOthersTheirTexts) {
+    const std::string circle = "100 530 m 100 570 200 570 200 530 c 200 490 100 490 100 530 c S\n";
+    const auto ground = [&](const std::string& texts) {
+        const OpenedPdf opened = Opened(circle + texts);
+        const PageSheet sheet = SheetOf(opened);
+        EXPECT_TRUE(sheet.pictures.size() == 1 && sheet.pictures[0].hasTexts == (texts.size() > 0));
+        std::string file;
+        EXPECT_EQ(pdfWriteSheetGround(opened.document, sheet, {{100, 130, 200, 210}}, {}, &file), -1);
+        return file;
+    };
+    const std::string level = Text(130, 527, "way"), empty = ground("");
+    EXPECT_EQ(ground(level), empty);
+    for (const char* matrix : {"0.8 0.6 -0.6 0.8 150 540", "0 1 -1 0 190 515"}) {
+        const std::string label = "BT /F 8 Tf " + std::string(matrix) + " Tm (back) Tj ET\n";
+        EXPECT_NE(ground(level + label), empty) << matrix;
+    }
+}
+
 // Between two shapes, beside the last one, and in a box that the drawing reaches into
 TEST(DrawnBlocks, WordsAroundTheShapesOfADiagramBelongToIt) {
     const std::string arrow = "160 520 m 190 520 l S 190 516 m 198 520 l 190 524 l f\n";
