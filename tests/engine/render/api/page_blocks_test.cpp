@@ -107,7 +107,9 @@ std::string Describe(const DocumentBlock& block) {
     for (const TableRowBlock& row : std::get<TableBlock>(block).rows) {
         for (const TableCellBlock& cell : row.cells) {
             text += '|';
-            for (const ParagraphBlock& paragraph : cell.paragraphs) text += TextOf(paragraph);
+            ForEachInCell(
+                cell, [&](const ParagraphBlock& paragraph) { text += TextOf(paragraph); },
+                [&](const TableBlock& inner) { text += "{\n" + Describe(inner) + '}'; });
         }
         text += "|\n";
     }
@@ -1145,6 +1147,19 @@ TEST(Blocks, CellsHaveTheirHeightsAndLines) {
         found += '\n';
     }
     EXPECT_EQ(found, "20 ab<>m ab<>m\n50 ab<>m ab<t\n70 ab<b\n");
+}
+
+TEST(Blocks, ACellMayHoldATable) {
+    const std::vector<Line> lines{{80, 646, "Items"},    {200, 646, "As agreed:"}, {200, 622, "Rope"},
+                                  {270, 622, "12.50"},   {200, 602, "Anchor"},     {270, 602, "99.00"},
+                                  {200, 576, "Net sum"}, {80, 546, "Delivery"},    {200, 546, "In May"}};
+    std::string rules;
+    for (const double y : {540, 560, 660}) rules += Rule(72, y, 300, 0.5);
+    for (const double x : {72, 190, 372}) rules += Rule(x, 540, 0.5, 120);
+    for (const double y : {596, 616, 636}) rules += Rule(195, y, 130, 0.5);
+    for (const double x : {195, 265, 325}) rules += Rule(x, 596, 0.5, 40);
+    EXPECT_EQ(Described({ShownLines(lines) + rules}),
+              "|Items|As agreed:{\n|Rope|12.50|\n|Anchor|99.00|\n}Net sum|\n|Delivery|In May|\n");
 }
 
 // Letters are 6 points wide.
