@@ -265,8 +265,9 @@ class DocumentArranger {
     }
 
     void AddPage(const PageSheet& sheet, std::vector<FlowBand> bands) {
-        // An empty page has no heads. Where word processors would write some, it is left out.
-        const bool isEmpty = bands.empty() && !heads_.haveTakenAll[page_] && !IsLastWithContent();
+        // An empty page has no heads. Where word processors would write some, it is left out. Of empty paper alone one
+        // page stays.
+        const bool isEmpty = bands.empty() && !heads_.haveTakenAll[page_] && (page_ == 0 || !IsLastWithContent());
         if (isEmpty && hasHeads_) joiner_.EndPage();
         if (bands.empty() && (heads_.haveTakenAll[page_] || (isEmpty && !hasHeads_))) {
             // An empty line keeps a page that has a head and a foot alone.

@@ -24,11 +24,6 @@ using Align = ParagraphBlock::Align;
 constexpr double kBlank = 0.25;  // as wide as most are, of the size of letters
 constexpr double kSameEdge = 1.5;
 
-bool EndsSentence(std::u16string_view word) {
-    constexpr std::u16string_view kBehind = u"\"')]\u201D\u2019\u00BB", kStops = u".:;!?\u3002\uFF01\uFF1F\uFF1A\uFF1B";
-    while (!word.empty() && kBehind.find(word.back()) != kBehind.npos) word.remove_suffix(1);
-    return !word.empty() && kStops.find(word.back()) != kStops.npos;
-}
 // As a line to write on is, or one that dots fill.
 bool IsFilled(std::u16string_view word) {
     constexpr std::u16string_view kFillers = u"_.\u2026";

@@ -970,6 +970,10 @@ TEST(Blocks, LettersKeepTheirDistances) {
     EXPECT_EQ(spacingOf("150 Tz "), 0);  // stretched letters
 }
 
+TEST(Blocks, TwoBlanksBehindASentenceStay) {
+    EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night."}.Shown()}), "A lamp.  No light:  night.\n");
+}
+
 TEST(Blocks, EmptyPagesAndLinesAtTheTopOfPagesStay) {
     const auto textsOf = [](const std::vector<std::string>& pages) {
         std::string text;
@@ -985,6 +989,7 @@ TEST(Blocks, EmptyPagesAndLinesAtTheTopOfPagesStay) {
     const std::string first = full + Line{72, 88, "Harbours."}.Shown();
     EXPECT_EQ(textsOf({first, "", Line{72, 640, "Lakes."}.Shown()}), "text, page, line, page, text, ");
     EXPECT_EQ(textsOf({first, ShownLines(TextFrom(616, 4))}), "text, line, text, ");
+    EXPECT_EQ(textsOf({""}), "line, ");  // empty paper keeps its size
 }
 
 TEST(Blocks, TagsTellParagraphsAndHeadings) {
