@@ -868,6 +868,37 @@ TEST(Blocks, HeadingsKeepTheirRoomWhereverPagesEnd) {
     EXPECT_EQ(rooms[1], rooms[0]);
 }
 
+// As in dictionaries, where they are short and begin with small letters.
+TEST(Blocks, ParagraphsBeginWhereThoseAroundThemDo) {
+    const char* const kNames[] = {"array", "binary", "cell", "dial"};
+    std::vector<Line> lines;
+    std::string expected;
+    const auto add = [&](double x, const std::string& text) {
+        lines.push_back({x, 650 - 12 * static_cast<double>(lines.size()), text});
+        expected += (x > 72 ? "" : " ") + text;
+    };
+    for (const char* name : kNames) {
+        add(96, std::string(name) + " is explained here with as many words as it takes");
+        add(72, "until they have gone on for one further line and then end at");
+        add(72, "2. this.");
+        expected += '\n';
+    }
+    // This one is as far from both sides.
+    add(96, "engine has a line that ends, and ends as it pleases.");
+    expected += '\n';
+    add(96, "extension has one.");
+    expected += '\n';
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    std::string found;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        found += Describe(block);
+        const auto& text = std::get<ParagraphBlock>(block);
+        EXPECT_EQ(text.start, 0);
+        EXPECT_NEAR(text.indent, 24, 0.5);
+    }
+    EXPECT_EQ(found, expected);
+}
+
 TEST(Blocks, LinesKeepTheirDistances) {
     const auto blocksOf = [](std::vector<Line> lines) {
         std::vector<ParagraphBlock> texts;
