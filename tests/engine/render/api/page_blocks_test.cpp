@@ -317,6 +317,12 @@ TEST(Blocks, LinesBecomeParagraphs) {
         {"hyphens that belong to their words, as other lines show",
          {{72, 600, "The self-employed have gone to the harbour, and who is self-"}, {72, 588, "employed stays."}},
          "The self-employed have gone to the harbour, and who is self-employed stays.\n"},
+        {"compounds of words that a short text has",
+         {{72, 600, "The value of the float is known, and there is the value-"},
+          {72, 588, "constraint, which has nothing to say to it, and a double-"},
+          {72, 576, "float."}},
+         "The value of the float is known, and there is the value-constraint, which has nothing to say to it, and a "
+         "double-float.\n"},
         {"several blanks behind the sentences of a text",
          {{72, 600, "It is cold."},
           {180, 600, "The harbour is closed, and so is all of the old"},
@@ -401,6 +407,11 @@ TEST(Blocks, HyphensStayUnlessTheyDivideAWord) {
         const std::string described = Described({ShownLines(lines)});
         EXPECT_NE(described.find(text), described.npos) << what << ": " << described;
     }
+    // Where a program divides words, it happens on each page.
+    std::vector<Line> lines = usual;
+    lines.insert(lines.end(), {{72, 600, "Some of the disks are boot-"}, {72, 588, "able."}});
+    const std::string page = ShownLines(TextFrom(700, 50)), longText = Described({ShownLines(lines), page, page, page});
+    EXPECT_NE(longText.find("boot-able"), longText.npos);
 }
 
 // No hyphen shows it.
