@@ -390,6 +390,12 @@ class ParagraphFinder {
     }
 
     bool HasLeader(const SheetLine& line) const { return !LeaderOf(sheet_, line).IsEmpty(); }
+    // Chapters have no dots in front of their numbers, and their sections do.
+    bool EndsAsContents(const SheetLine& line) const {
+        return std::ranges::any_of(lines_, [&](const SheetLine& other) {
+            return std::abs(other.right - line.right) < kSameEdge && HasLeader(other);
+        });
+    }
 
     // Forms have such lines between words and behind them. Where one ends that is drawn below the room between these
     // places; 0 without one. The lower side of a cell is none.
@@ -439,7 +445,11 @@ class ParagraphFinder {
         if (mark.isThere) {
             block.kind = ParagraphBlock::Kind::Item;
             block.mark = TextOfWord(sheet_, line.words[0]);
-            writer.AddLine(line, 1);
+            SheetLine text = line;
+            text.words.erase(text.words.begin());
+            std::erase(text.tabs, 1u);
+            for (size_t& tab : text.tabs) --tab;
+            AddLine(text, block, writer, end == first + 1);
         } else {
             AddLine(line, block, writer, end == first + 1);
         }
@@ -519,8 +529,9 @@ class ParagraphFinder {
             for (const size_t tab : line.tabs) {
                 const SheetWord& word = WordAt(line, tab);
                 // A long title that fills its line only begins there.
-                const bool isRight = tab == line.tabs.back() && std::abs(column_.right - line.right) < kSameEdge &&
-                                     2 * (line.right - word.left) < column_.right - column_.left;
+                const bool isRight = tab == line.tabs.back() &&
+                                     2 * (line.right - word.left) < column_.right - column_.left &&
+                                     (std::abs(column_.right - line.right) < kSameEdge || EndsAsContents(line));
                 const double position = (isRight ? line.right : word.left - line.shift) - column_.left;
                 const auto isThere = [&](const TabStop& stop) {
                     return std::abs(stop.position - position) < kSameEdge;
