@@ -330,6 +330,7 @@ class DocumentArranger {
             DocumentSection& section =
                 SectionFor(sheet, band.beside, band, isFirst && hasNewHeads, isFirst && beginsPage);
             LimitStarts(section, band);
+            MoveIntoSection(section, band);
             const auto [top, bottom] = ExtentOf(band);
             if (band.isParted) joiner_.Close();
             const bool isNewSection = section_ != document_.sections.size();
@@ -372,6 +373,22 @@ class DocumentArranger {
             if (area.color != 0xFFFFFF) add(area.box);
         }
         return top;
+    }
+
+    // A page whose text reaches further than all others has the margins of its section, and yet stays where it was.
+    static void MoveIntoSection(const DocumentSection& section, FlowBand& band) {
+        if (section.columns > 1 || band.columns.size() > 1 || band.isWholePage) return;
+        const TextColumn sides = band.columns[0].sides;
+        const double start = sides.left - section.start, end = section.width - section.end - sides.right;
+        if (std::max(std::abs(start), std::abs(end)) < 1) return;
+        for (FlowBlock& block : band.columns[0].blocks) {
+            ParagraphBlock& text = block.text.block;
+            if (text.margin) continue;
+            text.start += start;
+            text.end += end;
+            for (TabStop& tab : text.tabs) tab.position += start;
+            block.table.block.start += start;
+        }
     }
 
     // Word processors make columns equally wide: what stood far from the side of a wider one must not fall to

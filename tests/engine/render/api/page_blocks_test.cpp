@@ -625,6 +625,20 @@ TEST(Blocks, FacingPagesChangeTheirMargins) {
     }
 }
 
+TEST(Blocks, TextBesideItsMarginStaysThere) {
+    std::vector<std::string> pages(16, ShownLines(TextFrom(620, 26)));
+    std::vector<Line> lines = TextFrom(500, 4);
+    for (int i = 0; i < 3; ++i) lines.push_back({40, 620 - 30.0 * i, "Far out"});
+    pages.push_back(ShownLines(lines));
+    const DocumentBlocks document = BlocksOf(pages);
+    ASSERT_EQ(document.sections.size(), 1u);
+    EXPECT_NEAR(document.sections[0].start, 72, 1);
+    for (const DocumentBlock& block : document.sections[0].blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        EXPECT_NEAR(text.start, TextOf(text).starts_with("Far") ? -32 : 0, 1) << TextOf(text);
+    }
+}
+
 // In TeX's text one that can't be divided.
 TEST(Blocks, ALineThatIsTooLongLeavesTheOthersTheirSide) {
     std::vector<Line> lines = TextFrom(620, 26);
