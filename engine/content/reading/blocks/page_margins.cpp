@@ -334,11 +334,26 @@ class MarginFinder {
             }
             // Pages may say the same as a whole.
             if (running >= lines_[page].size() - std::min(lines_[page].size(), kMostRows)) running = first;
+            for (MarginThing& thing : things)
+                thing.isAtUsualPlace |= thing.picture && thing.isAtTop == isAtTop && IsBesideHead(page, thing, running);
             std::erase_if(things, [&](const MarginThing& thing) {
                 return thing.isAtTop == isAtTop &&
                        (thing.picture ? !thing.isKnown && !thing.isAtUsualPlace : thing.row >= running);
             });
         }
+    }
+
+    // As the logo of a journal on its first page, if that keeps clear of the text.
+    bool IsBesideHead(size_t page, const MarginThing& picture, size_t rows) const {
+        const std::vector<SheetLine>& lines = lines_[page];
+        const auto lineAt = [&](size_t row) -> const SheetLine& {
+            return lines[picture.isAtTop ? row : lines.size() - 1 - row];
+        };
+        if (rows == 0 || rows >= lines.size()) return false;
+        const SheetLine &first = lineAt(0), &text = lineAt(rows);
+        const bool isBeside = picture.box.x0 > first.right || picture.box.x1 < first.left;
+        return isBeside && first.y > picture.box.y0 && first.y - first.size < picture.box.y1 &&
+               (picture.isAtTop ? text.y - text.size > picture.box.y1 : text.y < picture.box.y0);
     }
 
     // The headings of a table come again on each page, too. Some heads are tables by themselves.

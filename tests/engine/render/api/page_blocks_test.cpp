@@ -625,6 +625,19 @@ TEST(Blocks, FacingPagesChangeTheirMargins) {
     }
 }
 
+// Or else all pages would begin as high as the logo of the first one.
+TEST(Blocks, ALogoBesideTheHeadIsNoText) {
+    std::vector<std::string> pages;
+    for (int i = 0; i < 5; ++i) {
+        std::vector<Line> lines = TextFrom(600, 26);
+        lines.push_back({72, 660, i ? "Lakes and harbours" : "Journal of water", 8});
+        pages.push_back(ShownLines(lines));
+    }
+    pages[0] += "q 30 0 0 40 396 640 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n";
+    const DocumentBlocks document = BlocksOf(pages);
+    EXPECT_NEAR(document.sections.at(0).top, 90, 5);
+}
+
 TEST(Blocks, TextBesideItsMarginStaysThere) {
     std::vector<std::string> pages(16, ShownLines(TextFrom(620, 26)));
     std::vector<Line> lines = TextFrom(500, 4);
