@@ -561,6 +561,23 @@ TEST(Blocks, TextMayGoDownToTheNumberOfItsPage) {
 }
 
 // Each chapter begins on a page of its own.
+// As many companies have it: a form with its fields.
+TEST(Blocks, HeadsMayHaveManyRows) {
+    std::vector<std::string> pages;
+    for (int i = 0; i < 6; ++i) {
+        std::vector<Line> lines;
+        for (int row = 0; row < 6; ++row)
+            lines.push_back({72, 680.0 - 12 * row, "Field " + std::string(1, "ABCDEF"[row])});
+        // Two texts begin with the same words, and the last page is nearly empty.
+        lines.push_back({72, 590, i == 2 || i == 3 ? "Purpose" : std::string(5, static_cast<char>('t' + i))});
+        if (i < 5) {
+            for (const Line& line : TextFrom(560 - i, 30)) lines.push_back(line);
+        }
+        pages.push_back(ShownLines(lines));
+    }
+    EXPECT_EQ(HeadsOf(BlocksOf(pages)), "Field A/Field B/Field C/Field D/Field E/Field F/_\n");
+}
+
 TEST(Blocks, HeadsMayChangeWithTheChapter) {
     std::vector<std::string> pages;
     for (int i = 0; i < 6; ++i) {
