@@ -883,6 +883,29 @@ TEST(Blocks, HeadingsKeepTheirRoomWhereverPagesEnd) {
     EXPECT_EQ(rooms[1], rooms[0]);
 }
 
+// It had some room above it, and none was left for both on the page before.
+TEST(Blocks, WhatWentOverToANewPageDoesSoAgain) {
+    // Short lines, of which one has more room above it
+    const auto linesOf = [](int count, int lowered, double room, const char* text) {
+        std::vector<Line> lines;
+        for (int i = 0; i < count; ++i)
+            lines.push_back({72, 640 - 12 * i - (i < lowered ? 0 : room), i == lowered ? text : "Lake.", 10,
+                             i == lowered && room > 6 ? "B" : "F"});
+        return lines;
+    };
+    std::vector<Line> last = linesOf(3, 0, 0, "Purpose:");
+    last[0].font = "B";
+    const DocumentBlocks document = BlocksOf(
+        {ShownLines(linesOf(46, 20, 12, "Purpose:")), ShownLines(linesOf(45, 20, 6, "Lake.")), ShownLines(last)});
+    const DocumentSection& section = document.sections.at(0);
+    const auto& text = std::get<ParagraphBlock>(section.blocks.end()[-3]);
+    ASSERT_EQ(TextOf(text), "Purpose:");
+    EXPECT_FALSE(text.startsPage);
+    EXPECT_TRUE(text.keepsNext);
+    const double end = 640 - 12 * 44 - 6, descent = 3;
+    EXPECT_GT(text.before + 2 * text.pitch, end - descent - section.bottom);
+}
+
 TEST(Blocks, LinesKeepTheirDistances) {
     const auto blocksOf = [](std::vector<Line> lines) {
         std::vector<ParagraphBlock> texts;
