@@ -979,6 +979,38 @@ TEST(Blocks, LettersKeepTheirDistances) {
     EXPECT_EQ(spacingOf("150 Tz "), 0);  // stretched letters
 }
 
+// Chinese has no blanks: its lines end where the next sign has no room, and a comma behind the last one stands in the
+// margin.
+TEST(Blocks, LinesOfIdeographsHoldAsManyAsTheyDid) {
+    constexpr double kSpacing = 0.75, kSize = 9, kSide = 90;
+    PageSheet sheet;
+    sheet.page = 1;
+    sheet.width = 595;
+    sheet.height = 842;
+    sheet.looks.push_back({.font = u"SimSun", .size = kSize});
+    sheet.lookStarts.push_back({0, 0});
+    for (int i = 0; i < 12; ++i) {
+        const bool isLast = i % 4 == 3, hangs = i % 4 == 1;
+        const size_t count = isLast ? 12 : hangs ? 43 : 42;
+        SheetWord word;
+        word.start = static_cast<uint32_t>(sheet.text.size());
+        sheet.text.append(count - 1, static_cast<char16_t>(0x4E00 + i))
+            .append(1, hangs || isLast ? u'\uFF0C' : u'\u4E8C');
+        word.end = static_cast<uint32_t>(sheet.text.size());
+        word.left = static_cast<float>(kSide);
+        word.right = static_cast<float>(kSide + static_cast<double>(count) * (kSize + kSpacing) - kSpacing);
+        word.y = static_cast<float>(100 + 15 * i);
+        word.size = static_cast<float>(kSize);
+        sheet.words.push_back(word);
+    }
+    const DocumentBlocks document = ArrangeSheets({sheet});
+    EXPECT_NEAR(document.body.spacing, kSpacing, 0.03);
+    const DocumentSection& section = document.sections.at(0);
+    const double width = section.width - section.start - section.end;
+    EXPECT_GT(width, 42 * (kSize + kSpacing) - kSpacing);
+    EXPECT_LT(width, 43 * (kSize + kSpacing) - kSpacing);
+}
+
 TEST(Blocks, EmptyPagesAndLinesAtTheTopOfPagesStay) {
     const auto textsOf = [](const std::vector<std::string>& pages) {
         std::string text;
