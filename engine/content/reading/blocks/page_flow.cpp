@@ -327,7 +327,7 @@ class PageArranger {
         for (const SheetLine& line : lines) {
             if (!line.tabs.empty()) continue;
             if (line.left < sides.left - kNear) sides.left = line.left;
-            if (line.right > sides.right + kNear) sides.right = line.right;
+            if (const double right = RightOfText(sheet_, line); right > sides.right + kNear) sides.right = right;
         }
         return sides;
     }

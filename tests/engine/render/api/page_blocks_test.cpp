@@ -574,6 +574,23 @@ TEST(Blocks, TextMayGoDownToTheNumberOfItsPage) {
 }
 
 // Each chapter begins on a page of its own.
+// As many companies have it: a form with its fields.
+TEST(Blocks, HeadsMayHaveManyRows) {
+    std::vector<std::string> pages;
+    for (int i = 0; i < 6; ++i) {
+        std::vector<Line> lines;
+        for (int row = 0; row < 6; ++row)
+            lines.push_back({72, 680.0 - 12 * row, "Field " + std::string(1, "ABCDEF"[row])});
+        // Two texts begin with the same words, and the last page is nearly empty.
+        lines.push_back({72, 590, i == 2 || i == 3 ? "Purpose" : std::string(5, static_cast<char>('t' + i))});
+        if (i < 5) {
+            for (const Line& line : TextFrom(560 - i, 30)) lines.push_back(line);
+        }
+        pages.push_back(ShownLines(lines));
+    }
+    EXPECT_EQ(HeadsOf(BlocksOf(pages)), "Field A/Field B/Field C/Field D/Field E/Field F/_\n");
+}
+
 TEST(Blocks, HeadsMayChangeWithTheChapter) {
     std::vector<std::string> pages;
     for (int i = 0; i < 6; ++i) {
@@ -910,6 +927,29 @@ TEST(Blocks, ParagraphsBeginWhereThoseAroundThemDo) {
     EXPECT_EQ(found, expected);
 }
 
+// It had some room above it, and none was left for both on the page before.
+TEST(Blocks, WhatWentOverToANewPageDoesSoAgain) {
+    // Short lines, of which one has more room above it
+    const auto linesOf = [](int count, int lowered, double room, const char* text) {
+        std::vector<Line> lines;
+        for (int i = 0; i < count; ++i)
+            lines.push_back({72, 640 - 12 * i - (i < lowered ? 0 : room), i == lowered ? text : "Lake.", 10,
+                             i == lowered && room > 6 ? "B" : "F"});
+        return lines;
+    };
+    std::vector<Line> last = linesOf(3, 0, 0, "Purpose:");
+    last[0].font = "B";
+    const DocumentBlocks document = BlocksOf(
+        {ShownLines(linesOf(46, 20, 12, "Purpose:")), ShownLines(linesOf(45, 20, 6, "Lake.")), ShownLines(last)});
+    const DocumentSection& section = document.sections.at(0);
+    const auto& text = std::get<ParagraphBlock>(section.blocks.end()[-3]);
+    ASSERT_EQ(TextOf(text), "Purpose:");
+    EXPECT_FALSE(text.startsPage);
+    EXPECT_TRUE(text.keepsNext);
+    const double end = 640 - 12 * 44 - 6, descent = 3;
+    EXPECT_GT(text.before + 2 * text.pitch, end - descent - section.bottom);
+}
+
 TEST(Blocks, LinesKeepTheirDistances) {
     const auto blocksOf = [](std::vector<Line> lines) {
         std::vector<ParagraphBlock> texts;
@@ -985,6 +1025,38 @@ TEST(Blocks, LettersKeepTheirDistances) {
 
 TEST(Blocks, TwoBlanksBehindASentenceStay) {
     EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night."}.Shown()}), "A lamp.  No light:  night.\n");
+}
+
+// Chinese has no blanks: its lines end where the next sign has no room, and a comma behind the last one stands in the
+// margin.
+TEST(Blocks, LinesOfIdeographsHoldAsManyAsTheyDid) {
+    constexpr double kSpacing = 0.75, kSize = 9, kSide = 90;
+    PageSheet sheet;
+    sheet.page = 1;
+    sheet.width = 595;
+    sheet.height = 842;
+    sheet.looks.push_back({.font = u"SimSun", .size = kSize});
+    sheet.lookStarts.push_back({0, 0});
+    for (int i = 0; i < 12; ++i) {
+        const bool isLast = i % 4 == 3, hangs = i % 4 == 1;
+        const size_t count = isLast ? 12 : hangs ? 43 : 42;
+        SheetWord word;
+        word.start = static_cast<uint32_t>(sheet.text.size());
+        sheet.text.append(count - 1, static_cast<char16_t>(0x4E00 + i))
+            .append(1, hangs || isLast ? u'\uFF0C' : u'\u4E8C');
+        word.end = static_cast<uint32_t>(sheet.text.size());
+        word.left = static_cast<float>(kSide);
+        word.right = static_cast<float>(kSide + static_cast<double>(count) * (kSize + kSpacing) - kSpacing);
+        word.y = static_cast<float>(100 + 15 * i);
+        word.size = static_cast<float>(kSize);
+        sheet.words.push_back(word);
+    }
+    const DocumentBlocks document = ArrangeSheets({sheet});
+    EXPECT_NEAR(document.body.spacing, kSpacing, 0.03);
+    const DocumentSection& section = document.sections.at(0);
+    const double width = section.width - section.start - section.end;
+    EXPECT_GT(width, 42 * (kSize + kSpacing) - kSpacing);
+    EXPECT_LT(width, 43 * (kSize + kSpacing) - kSpacing);
 }
 
 TEST(Blocks, EmptyPagesAndLinesAtTheTopOfPagesStay) {
