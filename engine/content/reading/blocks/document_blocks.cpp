@@ -391,11 +391,7 @@ class DocumentArranger {
             for (FlowColumn& column : band.columns) {
                 for (FlowBlock& block : column.blocks) {
                     texts.push_back(&block.text.block.pieces);
-                    for (TableRowBlock& row : block.table.block.rows) {
-                        for (TableCellBlock& cell : row.cells) {
-                            for (ParagraphBlock& text : cell.paragraphs) texts.push_back(&text.pieces);
-                        }
-                    }
+                    ForEachParagraphOf(block.table.block, [&](ParagraphBlock& text) { texts.push_back(&text.pieces); });
                 }
             }
         }

@@ -181,6 +181,14 @@ TEST(DrawnBlocks, WordsThatAreMarkedWithAColourKeepIt) {
     size_t marked = 0;
     for (const SheetLook& look : sheet.lookStarts) marked += sheet.looks[look.look].highlight == 0x00FFFF;
     EXPECT_EQ(marked, 1u);
+
+    // With the blanks in front of them: the colour says nothing about the sides of their text.
+    const std::vector<ParagraphBlock> texts =
+        TextsOf("1 1 0 rg 72 585 84 12 re f 0 g\n" + Text(72, 600, "a text that is longer than the marked one") +
+                Text(108, 588, "all of a") + Text(72, 576, "program"));
+    ASSERT_EQ(texts.size(), 3u);
+    EXPECT_EQ(texts[1].pieces.at(0).look.highlight, 0x00FFFF);
+    EXPECT_TRUE(texts[1].color < 0 && texts[1].end == 0);
 }
 
 TEST(DrawnBlocks, ATableWithAnArrowInItIsNoDiagram) {
