@@ -950,6 +950,30 @@ TEST(Blocks, WhatWentOverToANewPageDoesSoAgain) {
     EXPECT_GT(text.before + 2 * text.pitch, end - descent - section.bottom);
 }
 
+TEST(Blocks, NumbersThatCountOnAreThoseOfAList) {
+    const DocumentBlocks document = BlocksOf({ShownLines({{72, 600, "1. Open the lid."},
+                                                          {72, 570, "There is a lamp in it, which is on."},
+                                                          {72, 540, "2. Close the lid."},
+                                                          {72, 510, "4. Is not the next one."},
+                                                          {72, 480, "It may have been torn out of another text."}})});
+    std::string found;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) found += Describe(block);
+    EXPECT_EQ(found,
+              "1. Open the lid.\nThere is a lamp in it, which is on.\n2. Close the lid.\n4. Is not the next one.\n"
+              "It may have been torn out of another text.\n");
+    EXPECT_EQ(std::get<ParagraphBlock>(document.sections[0].blocks[2]).mark, u"2.");
+    EXPECT_EQ(std::get<ParagraphBlock>(document.sections[0].blocks[3]).mark, u"");
+}
+
+TEST(Blocks, ALineAtTheSideEndsWithItsPage) {
+    std::vector<Line> first = TextFrom(650, 25);
+    first.push_back({72 + 6 * 44, 338, "to the contents"});
+    const DocumentBlocks document = BlocksOf({ShownLines(first), ShownLines(TextFrom(650, 25))});
+    const std::vector<DocumentBlock>& blocks = document.sections.at(0).blocks;
+    ASSERT_EQ(blocks.size(), 3u);
+    EXPECT_EQ(Describe(blocks[1]), "to the contents\n");
+}
+
 TEST(Blocks, LinesKeepTheirDistances) {
     const auto blocksOf = [](std::vector<Line> lines) {
         std::vector<ParagraphBlock> texts;
