@@ -412,6 +412,20 @@ TEST(Blocks, HyphensStayUnlessTheyDivideAWord) {
     EXPECT_NE(longText.find("boot-able"), longText.npos);
 }
 
+// A list of contents, say, whose page numbers would else stand beyond the text's end.
+TEST(Blocks, APageThatBeginsFurtherOutKeepsItsPlaces) {
+    std::vector<std::string> pages{ShownLines({{36, 640, "Harbour ........ 4"}, {36, 616, "Library ........ 5"}})};
+    for (int i = 0; i < 16; ++i) {
+        std::vector<Line> lines = TextFrom(640, 26);
+        lines.erase(lines.begin(), lines.begin() + i);
+        pages.push_back(ShownLines(lines));
+    }
+    const DocumentSection section = BlocksOf(pages).sections.at(0);
+    const auto& line = std::get<ParagraphBlock>(section.blocks.at(0));
+    EXPECT_EQ(TextOf(line), "Harbour\t4");
+    EXPECT_NEAR(section.start + line.start, 36, 1);
+}
+
 // No hyphen shows it.
 TEST(Blocks, WordsThatANarrowCellBreaksAreWhole) {
     std::vector<Line> lines;
