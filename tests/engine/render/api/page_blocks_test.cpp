@@ -1641,6 +1641,12 @@ TEST(Blocks, ColumnsAreReadOneAfterTheOther) {
     lines[0] = {150, 632, "Harbours of the northern coast", 8};
     EXPECT_EQ(Described({ShownLines(lines)}), "Harbours of the northern coast\n2 columns:\n" + left + right + "\n");
 
+    // They may stand close to each other, when each is drawn by itself.
+    std::vector<Line> close(lines.begin() + 1, lines.end());
+    std::ranges::stable_sort(close, {}, &Line::x);
+    for (Line& line : close) line.x = std::min(line.x, 40 + 29 * 6 + 6.0);
+    EXPECT_EQ(Described({ShownLines(close)}), "2 columns:\n" + left + right + "\n");
+
     // A column that the tags name later stands beside the text.
     lines.erase(lines.begin());
     std::string first, second;
