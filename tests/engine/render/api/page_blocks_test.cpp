@@ -412,6 +412,13 @@ TEST(Blocks, HyphensStayUnlessTheyDivideAWord) {
     EXPECT_NE(longText.find("boot-able"), longText.npos);
 }
 
+TEST(Blocks, WhatIsSetToTheEndDoesNotGoOnOnTheNextPage) {
+    std::vector<Line> lines = TextFrom(640, 30);
+    lines.push_back({72 + 52 * 6, 268, "Go back"});
+    const std::string text = Described({ShownLines(lines), ShownLines({{72, 640, "Harbours of the north"}})});
+    EXPECT_TRUE(text.ends_with("\nGo back\nHarbours of the north\n")) << text;
+}
+
 // A list of contents, say, whose page numbers would else stand beyond the text's end.
 TEST(Blocks, APageThatBeginsFurtherOutKeepsItsPlaces) {
     std::vector<std::string> pages{ShownLines({{36, 640, "Harbour ........ 4"}, {36, 616, "Library ........ 5"}})};
