@@ -76,6 +76,11 @@ TEST(DrawnBlocks, APictureOfThePageStaysBehindItsWords) {
     EXPECT_EQ(text.pieces.at(0).text, u"Typed");
     EXPECT_TRUE(text.grounds.size() == 1 && text.grounds[0].isOnPaper);
 
+    // So do those of a slide, unless they stand on what is drawn there.
+    const std::string slide = "/CropBox[0 300 500 700]", box = "0 0 1 rg 60 580 90 40 re f 0 g\n";
+    EXPECT_EQ(SheetOf(Opened(picture + Text(72, 600, "Typed"), slide)).look, PageSheet::Look::Text);
+    EXPECT_EQ(SheetOf(Opened(picture + box + Text(72, 600, "Typed"), slide)).look, PageSheet::Look::Tangled);
+
     // A stamp is a picture itself.
     const OpenedPdf stamped = Opened(picture, "/Annots[<</Subtype/Stamp/Name/Draft/Rect[72 100 200 130]>>]");
     EXPECT_EQ(SheetOf(stamped).look, PageSheet::Look::Scan);
