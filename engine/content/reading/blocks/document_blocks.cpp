@@ -310,6 +310,7 @@ class DocumentArranger {
         for (FlowBand& band : bands) {
             DocumentSection& section =
                 SectionFor(sheet, band.beside, band, isFirst && hasNewHeads, isFirst && beginsPage);
+            PlaceIn(section, band);
             LimitStarts(section, band);
             const auto [top, bottom] = ExtentOf(band);
             if (band.isParted) joiner_.Close();
@@ -353,6 +354,27 @@ class DocumentArranger {
             if (area.color != 0xFFFFFF) add(area.box);
         }
         return top;
+    }
+
+    // The text of a page may begin further out than that of its section does.
+    static void PlaceIn(const DocumentSection& section, FlowBand& band) {
+        constexpr double kLeast = 3;
+        if (section.columns != 1 || band.columns.size() != 1 || band.isWholePage) return;
+        const TextColumn& sides = band.columns[0].sides;
+        const double before = sides.left - section.start, behind = section.width - section.end - sides.right;
+        if (before > -kLeast) return;
+        for (FlowBlock& block : band.columns[0].blocks) {
+            ParagraphBlock& text = block.text.block;
+            const bool isCentered = text.align == ParagraphBlock::Align::Center;
+            if (text.align != ParagraphBlock::Align::End) text.start += before;
+            if (isCentered || text.end > 0)
+                text.end = isCentered ? text.end + behind : std::max(text.end + behind, 0.0);
+            for (TabStop& tab : text.tabs) tab.position += before;
+            for (BlockGround& ground : text.grounds) ground.start += ground.isOnPaper ? 0 : before;
+            block.table.block.start += before;
+            if (!block.picture.isOnPaper && block.picture.align == ParagraphBlock::Align::Start)
+                block.picture.start += before;
+        }
     }
 
     // Word processors make columns equally wide: what stood far from the side of a wider one must not fall to

@@ -414,6 +414,27 @@ TEST(Blocks, HyphensStayUnlessTheyDivideAWord) {
     EXPECT_NE(longText.find("boot-able"), longText.npos);
 }
 
+TEST(Blocks, WhatIsSetToTheEndDoesNotGoOnOnTheNextPage) {
+    std::vector<Line> lines = TextFrom(640, 30);
+    lines.push_back({72 + 52 * 6, 268, "Go back"});
+    const std::string text = Described({ShownLines(lines), ShownLines({{72, 640, "Harbours of the north"}})});
+    EXPECT_TRUE(text.ends_with("\nGo back\nHarbours of the north\n")) << text;
+}
+
+// A list of contents, say, whose page numbers would else stand beyond the text's end.
+TEST(Blocks, APageThatBeginsFurtherOutKeepsItsPlaces) {
+    std::vector<std::string> pages{ShownLines({{36, 640, "Harbour ........ 4"}, {36, 616, "Library ........ 5"}})};
+    for (int i = 0; i < 16; ++i) {
+        std::vector<Line> lines = TextFrom(640, 26);
+        lines.erase(lines.begin(), lines.begin() + i);
+        pages.push_back(ShownLines(lines));
+    }
+    const DocumentSection section = BlocksOf(pages).sections.at(0);
+    const auto& line = std::get<ParagraphBlock>(section.blocks.at(0));
+    EXPECT_EQ(TextOf(line), "Harbour\t4");
+    EXPECT_NEAR(section.start + line.start, 36, 1);
+}
+
 // No hyphen shows it.
 TEST(Blocks, WordsThatANarrowCellBreaksAreWhole) {
     std::vector<Line> lines;
@@ -1773,6 +1794,12 @@ TEST(Blocks, ColumnsAreReadOneAfterTheOther) {
     // The title of a figure stands close to both.
     lines[0] = {150, 632, "Harbours of the northern coast", 8};
     EXPECT_EQ(Described({ShownLines(lines)}), "Harbours of the northern coast\n2 columns:\n" + left + right + "\n");
+
+    // They may stand close to each other, when each is drawn by itself.
+    std::vector<Line> close(lines.begin() + 1, lines.end());
+    std::ranges::stable_sort(close, {}, &Line::x);
+    for (Line& line : close) line.x = std::min(line.x, 40 + 29 * 6 + 6.0);
+    EXPECT_EQ(Described({ShownLines(close)}), "2 columns:\n" + left + right + "\n");
 
     // A column that the tags name later stands beside the text.
     lines.erase(lines.begin());
