@@ -271,6 +271,12 @@ bool IsRepeated(const TextRun& run, const TextRun& other) {
            std::abs(run.size - other.size) <= across && ShareBaseline(run, other);
 }
 
+bool IsLevelText(Point direction) {
+    constexpr double kBetween = 0.09;  // 5 degrees, by which its words may differ
+    static const double steepest = std::sin(kSteepestLine + kBetween);
+    return !(std::abs(direction.y) > steepest * std::hypot(direction.x, direction.y));
+}
+
 std::vector<int32_t> ReadableRuns(const PageText& page) {
     std::vector<int32_t> runs;
     runs.reserve(page.runs.size());

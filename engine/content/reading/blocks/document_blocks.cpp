@@ -265,8 +265,9 @@ class DocumentArranger {
     }
 
     void AddPage(const PageSheet& sheet, std::vector<FlowBand> bands) {
-        // An empty page has no heads. Where word processors would write some, it is left out.
-        const bool isEmpty = bands.empty() && !heads_.haveTakenAll[page_] && !IsLastWithContent();
+        // An empty page has no heads. Where word processors would write some, it is left out. Of empty paper alone one
+        // page stays.
+        const bool isEmpty = bands.empty() && !heads_.haveTakenAll[page_] && (page_ == 0 || !IsLastWithContent());
         if (isEmpty && hasHeads_) joiner_.EndPage();
         if (bands.empty() && (heads_.haveTakenAll[page_] || (isEmpty && !hasHeads_))) {
             // An empty line keeps a page that has a head and a foot alone.
@@ -390,11 +391,7 @@ class DocumentArranger {
             for (FlowColumn& column : band.columns) {
                 for (FlowBlock& block : column.blocks) {
                     texts.push_back(&block.text.block.pieces);
-                    for (TableRowBlock& row : block.table.block.rows) {
-                        for (TableCellBlock& cell : row.cells) {
-                            for (ParagraphBlock& text : cell.paragraphs) texts.push_back(&text.pieces);
-                        }
-                    }
+                    ForEachParagraphOf(block.table.block, [&](ParagraphBlock& text) { texts.push_back(&text.pieces); });
                 }
             }
         }

@@ -710,11 +710,7 @@ bool SaysAll(const std::vector<FlowBand>& bands, const PageSheet& sheet) {
             }
             for (const FlowBlock& block : column.blocks) {
                 sum.Add(block.text.block);
-                for (const TableRowBlock& row : block.table.block.rows) {
-                    for (const TableCellBlock& cell : row.cells) {
-                        for (const ParagraphBlock& text : cell.paragraphs) sum.Add(text);
-                    }
-                }
+                ForEachParagraphOf(block.table.block, [&](const ParagraphBlock& text) { sum.Add(text); });
             }
         }
     }

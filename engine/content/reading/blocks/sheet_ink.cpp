@@ -12,6 +12,7 @@
 #include "engine/content/reading/blocks/inline_pictures.h"
 #include "engine/content/reading/blocks/shaded_texts.h"
 #include "engine/content/reading/blocks/sheet_lines.h"
+#include "engine/content/reading/blocks/sheet_reader.h"
 
 namespace tavro {
 namespace {
@@ -64,15 +65,18 @@ class InkReader {
         FindPictures(sheet_, images, shapes, boxes, formulas, fields);
         std::vector<Rect> others = formulas;
         for (const Rect& box : formulaWords_.Boxes()) others.push_back(box);
-        for (const auto& [box, text] : draft_.drawnWords) {
-            others.push_back(box);
+        for (const auto& [box, text, isLevel] : draft_.drawnWords) {
             const Point middle{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
             const auto picture = std::ranges::find_if(
                 sheet_.pictures, [&](const SheetPicture& one) { return one.box.Contains(middle); });
-            if (picture != sheet_.pictures.end()) AddWordsTo(*picture, text);
+            if (picture == sheet_.pictures.end()) continue;
+            AddWordsTo(*picture, text);
+            // Others stay in what is below the texts of the picture.
+            if (isLevel || HasTextAslant(sheet_, picture->box)) others.push_back(box);
         }
         // Signs that were found among the strokes of a drawing are still there.
         std::erase_if(sheet_.drawnWords, [&](const SheetWord& word) { return word.start >= draft_.flow.text.size(); });
+        if (draft_.isSteep) sheet_.drawnWords.clear();
         FindDrawnTexts(sheet_, lines, others);
         for (const auto& [box, mark] : ink_.inkMarks) {
             const Rect own = placed(box);

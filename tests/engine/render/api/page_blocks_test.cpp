@@ -107,7 +107,9 @@ std::string Describe(const DocumentBlock& block) {
     for (const TableRowBlock& row : std::get<TableBlock>(block).rows) {
         for (const TableCellBlock& cell : row.cells) {
             text += '|';
-            for (const ParagraphBlock& paragraph : cell.paragraphs) text += TextOf(paragraph);
+            ForEachInCell(
+                cell, [&](const ParagraphBlock& paragraph) { text += TextOf(paragraph); },
+                [&](const TableBlock& inner) { text += "{\n" + Describe(inner) + '}'; });
         }
         text += "|\n";
     }
@@ -315,6 +317,12 @@ TEST(Blocks, LinesBecomeParagraphs) {
         {"hyphens that belong to their words, as other lines show",
          {{72, 600, "The self-employed have gone to the harbour, and who is self-"}, {72, 588, "employed stays."}},
          "The self-employed have gone to the harbour, and who is self-employed stays.\n"},
+        {"compounds of words that a short text has",
+         {{72, 600, "The value of the float is known, and there is the value-"},
+          {72, 588, "constraint, which has nothing to say to it, and a double-"},
+          {72, 576, "float."}},
+         "The value of the float is known, and there is the value-constraint, which has nothing to say to it, and a "
+         "double-float.\n"},
         {"several blanks behind the sentences of a text",
          {{72, 600, "It is cold."},
           {180, 600, "The harbour is closed, and so is all of the old"},
@@ -399,6 +407,11 @@ TEST(Blocks, HyphensStayUnlessTheyDivideAWord) {
         const std::string described = Described({ShownLines(lines)});
         EXPECT_NE(described.find(text), described.npos) << what << ": " << described;
     }
+    // Where a program divides words, it happens on each page.
+    std::vector<Line> lines = usual;
+    lines.insert(lines.end(), {{72, 600, "Some of the disks are boot-"}, {72, 588, "able."}});
+    const std::string page = ShownLines(TextFrom(700, 50)), longText = Described({ShownLines(lines), page, page, page});
+    EXPECT_NE(longText.find("boot-able"), longText.npos);
 }
 
 // No hyphen shows it.
@@ -866,6 +879,37 @@ TEST(Blocks, HeadingsKeepTheirRoomWhereverPagesEnd) {
     EXPECT_EQ(rooms[1], rooms[0]);
 }
 
+// As in dictionaries, where they are short and begin with small letters.
+TEST(Blocks, ParagraphsBeginWhereThoseAroundThemDo) {
+    const char* const kNames[] = {"array", "binary", "cell", "dial"};
+    std::vector<Line> lines;
+    std::string expected;
+    const auto add = [&](double x, const std::string& text) {
+        lines.push_back({x, 650 - 12 * static_cast<double>(lines.size()), text});
+        expected += (x > 72 ? "" : " ") + text;
+    };
+    for (const char* name : kNames) {
+        add(96, std::string(name) + " is explained here with as many words as it takes");
+        add(72, "until they have gone on for one further line and then end at");
+        add(72, "2. this.");
+        expected += '\n';
+    }
+    // This one is as far from both sides.
+    add(96, "engine has a line that ends, and ends as it pleases.");
+    expected += '\n';
+    add(96, "extension has one.");
+    expected += '\n';
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    std::string found;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        found += Describe(block);
+        const auto& text = std::get<ParagraphBlock>(block);
+        EXPECT_EQ(text.start, 0);
+        EXPECT_NEAR(text.indent, 24, 0.5);
+    }
+    EXPECT_EQ(found, expected);
+}
+
 TEST(Blocks, LinesKeepTheirDistances) {
     const auto blocksOf = [](std::vector<Line> lines) {
         std::vector<ParagraphBlock> texts;
@@ -939,6 +983,10 @@ TEST(Blocks, LettersKeepTheirDistances) {
     EXPECT_EQ(spacingOf("150 Tz "), 0);  // stretched letters
 }
 
+TEST(Blocks, TwoBlanksBehindASentenceStay) {
+    EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night."}.Shown()}), "A lamp.  No light:  night.\n");
+}
+
 TEST(Blocks, EmptyPagesAndLinesAtTheTopOfPagesStay) {
     const auto textsOf = [](const std::vector<std::string>& pages) {
         std::string text;
@@ -954,6 +1002,7 @@ TEST(Blocks, EmptyPagesAndLinesAtTheTopOfPagesStay) {
     const std::string first = full + Line{72, 88, "Harbours."}.Shown();
     EXPECT_EQ(textsOf({first, "", Line{72, 640, "Lakes."}.Shown()}), "text, page, line, page, text, ");
     EXPECT_EQ(textsOf({first, ShownLines(TextFrom(616, 4))}), "text, line, text, ");
+    EXPECT_EQ(textsOf({""}), "line, ");  // empty paper keeps its size
 }
 
 TEST(Blocks, TagsTellParagraphsAndHeadings) {
@@ -1140,6 +1189,19 @@ TEST(Blocks, CellsHaveTheirHeightsAndLines) {
         found += '\n';
     }
     EXPECT_EQ(found, "20 ab<>m ab<>m\n50 ab<>m ab<t\n70 ab<b\n");
+}
+
+TEST(Blocks, ACellMayHoldATable) {
+    const std::vector<Line> lines{{80, 646, "Items"},    {200, 646, "As agreed:"}, {200, 622, "Rope"},
+                                  {270, 622, "12.50"},   {200, 602, "Anchor"},     {270, 602, "99.00"},
+                                  {200, 576, "Net sum"}, {80, 546, "Delivery"},    {200, 546, "In May"}};
+    std::string rules;
+    for (const double y : {540, 560, 660}) rules += Rule(72, y, 300, 0.5);
+    for (const double x : {72, 190, 372}) rules += Rule(x, 540, 0.5, 120);
+    for (const double y : {596, 616, 636}) rules += Rule(195, y, 130, 0.5);
+    for (const double x : {195, 265, 325}) rules += Rule(x, 596, 0.5, 40);
+    EXPECT_EQ(Described({ShownLines(lines) + rules}),
+              "|Items|As agreed:{\n|Rope|12.50|\n|Anchor|99.00|\n}Net sum|\n|Delivery|In May|\n");
 }
 
 // Letters are 6 points wide.
