@@ -642,6 +642,37 @@ TEST(Blocks, FacingPagesHaveHeadsOfTheirOwn) {
               "7: _/# then Harbours/_/# or On water/_/#\n_/# then Lakes/_/# or On water/_/#\n");
 }
 
+// As in a bound book: word processors then change the sides themselves, and text may go on on any page.
+TEST(Blocks, FacingPagesChangeTheirMargins) {
+    for (const double outer : {60.0, 90.0}) {
+        std::vector<std::string> pages;
+        for (int i = 0; i < 6; ++i) {
+            const bool isEven = i % 2 == 1;
+            std::vector<Line> lines = TextFrom(620, 40, isEven ? outer : 90);
+            lines.push_back({isEven ? outer : 438, 40, std::to_string(i + 1)});
+            pages.push_back(ShownLines(lines));
+        }
+        const DocumentBlocks document = BlocksOf(pages);
+        EXPECT_EQ(document.areMarginsFacing, outer == 60);
+        ASSERT_EQ(document.sections.size(), 1u);
+        EXPECT_NEAR(document.sections[0].start, 90, 1);
+        EXPECT_NEAR(document.sections[0].end, 60, 2);
+        for (const DocumentBlock& block : document.sections[0].blocks)
+            EXPECT_NEAR(std::get<ParagraphBlock>(block).start, 0, 1);
+        EXPECT_NEAR(document.sections[0].heads->onEven.foot.at(0).start, 0, 1);
+    }
+}
+
+// In TeX's text one that can't be divided.
+TEST(Blocks, ALineThatIsTooLongLeavesTheOthersTheirSide) {
+    std::vector<Line> lines = TextFrom(620, 26);
+    const std::string page = ShownLines(lines);
+    lines[8].text += "-bcdefghij";
+    const DocumentBlocks document = BlocksOf({page, ShownLines(lines), page, page});
+    for (const DocumentBlock& block : document.sections.at(0).blocks)
+        EXPECT_NEAR(std::get<ParagraphBlock>(block).end, 0, 1);
+}
+
 TEST(Blocks, HeadsOfADictionaryKeepTheirNumbers) {
     std::vector<std::string> pages;
     for (int i = 0; i < 18; ++i) {
@@ -1841,7 +1872,7 @@ TEST(Blocks, SlidesKeepTheirLookAndTheirLightTextCanBeRead) {
         SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 700 500]/Resources<</Font<</F 4 0 R>>>>/Contents 5 0 R>>",
                   "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[173/sfthyphen]>>>>",
-                  PdfStreamText(ground + "1 g " + ShownLines({{72, 400, "White", 30}}))}));
+                  PdfStreamText(ground + "0 0 1 rg 300 100 99 99 re f 1 g " + ShownLines({{72, 400, "White", 30}}))}));
     std::vector<PageSheet> sheets(1);
     ASSERT_EQ(pdfReadSheet(opened.document, 1, &sheets[0]), -1);
     const DocumentBlocks blocks = ArrangeSheets(std::move(sheets));
