@@ -55,8 +55,13 @@ class PlainTable {
 
   private:
     void FindPitches() {
+        // Texts of two columns may stand beside each other, a little higher and lower.
+        constexpr double kNextLine = 0.8;  // text heights
         std::vector<double> distances;
-        for (size_t i = 1; i < lines_.size(); ++i) distances.push_back(lines_[i - 1]->y - lines_[i]->y);
+        for (size_t i = 1; i < lines_.size(); ++i) {
+            const double distance = lines_[i - 1]->y - lines_[i]->y;
+            if (distance > kNextLine * lines_[i]->height) distances.push_back(distance);
+        }
         linePitch_ = pitches_.Of(lines_[0]->height);
         if (distances.empty()) return;
         std::ranges::sort(distances);

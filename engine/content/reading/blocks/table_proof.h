@@ -17,6 +17,9 @@ struct OtherLines {
 };
 OtherLines FindOtherLines(const PageSheet& sheet, const WordIndices& words, const TextColumn& column);
 
+// Whether texts of two columns go on in the next line, side by side: no paragraph does that, whatever tabs it has.
+bool AreTextsBeside(const PageSheet& sheet, const TableLines& rows, const std::vector<TextColumn>& columns);
+
 // Lists, outlines with numbers and texts beside a heading are no tables. `sides` are those of the text around.
 bool IsTable(const PageSheet& sheet, const TableLines& rows, const std::vector<TextColumn>& columns,
              const TextColumn& sides);

@@ -1144,6 +1144,20 @@ TEST(Blocks, CellsHaveTheirHeightsAndLines) {
     EXPECT_EQ(found, "20 ab<>m ab<>m\n50 ab<>m ab<t\n70 ab<b\n");
 }
 
+// Long texts behind short ones may be paragraphs with tabs, unless the short ones go on beside them. These may be set
+// smaller.
+TEST(Blocks, TextsThatGoOnBesideEachOtherAreCells) {
+    const std::vector<Line> lines{{72, 646, "Built by"},  {160, 646, "The office keeps the plans of all ships that"},
+                                  {72, 634, "others"},    {160, 634, "have been repaired on the old quay."},
+                                  {72, 606, "Sources"},   {160, 606, "Whoever wants to see them may ask for copies,"},
+                                  {72, 594.5, "of this"}, {160, 594, "which are sent within a week. Large ones are"},
+                                  {72, 583, "plan"},      {160, 582, "to be paid for."}};
+    EXPECT_EQ(Described({ShownLines(lines)}),
+              "|Built by others|The office keeps the plans of all ships that have been repaired on the old quay.|\n"
+              "|Sources of this plan|Whoever wants to see them may ask for copies, which are sent within a week. Large "
+              "ones are to be paid for.|\n");
+}
+
 TEST(Blocks, ACellMayHoldATable) {
     const std::vector<Line> lines{{80, 646, "Items"},    {200, 646, "As agreed:"}, {200, 622, "Rope"},
                                   {270, 622, "12.50"},   {200, 602, "Anchor"},     {270, 602, "99.00"},
