@@ -152,6 +152,10 @@ class PlainTable {
     bool BeginsRow(size_t i) const {
         const PageTextRow &before = *lines_[i - 1], &line = *lines_[i];
         const double distance = before.y - line.y;
+        for (const PageTextCell& cell : line.cells) {
+            const SheetArea* ground = GroundOfCell(sheet_, static_cast<uint32_t>(cell.words[0]));
+            if (ground) return ground->box.y0 > -before.y;
+        }
         for (const double rule : rules_) {
             if (rule > -before.y && rule < -line.y) return true;
         }
@@ -204,6 +208,8 @@ class PlainTable {
             while (first > next && extent.left < edges_[first] - kReach) --first;
             while (next < first) add(next + 1);
             TableCellBlock& cell = add(end);
+            const SheetArea* ground = GroundOfCell(sheet_, lines[0].words[0]);
+            if (ground && ground->color != 0xFFFFFF) cell.color = ground->color;
             const TextColumn sides{std::min(extent.left, columns_[first].left),
                                    std::max(extent.right, columns_[end - 1].right)};
             CellText& placed =

@@ -160,9 +160,24 @@ bool AreTextsBeside(const PageSheet& sheet, const TableLines& rows, const std::v
     return found >= kLeast && areSentences;
 }
 
+const SheetArea* GroundOfCell(const PageSheet& sheet, uint32_t word) {
+    constexpr double kSame = 1.5;
+    const Point middle = MiddleOfWord(sheet.words[word]);
+    const auto isOwn = [&](const SheetArea& area) {
+        return area.box.Contains(middle) && std::ranges::any_of(sheet.areas, [&](const SheetArea& other) {
+                   return std::abs(other.box.y0 - area.box.y0) < kSame &&
+                          std::abs(other.box.y1 - area.box.y1) < kSame &&
+                          (std::abs(other.box.x0 - area.box.x1) < kSame ||
+                           std::abs(other.box.x1 - area.box.x0) < kSame);
+               });
+    };
+    const auto own = std::ranges::find_if(sheet.areas, isOwn);
+    return own == sheet.areas.end() ? nullptr : &*own;
+}
+
 bool IsTable(const PageSheet& sheet, const TableLines& rows, const std::vector<TextColumn>& columns,
              const TextColumn& sides) {
-    size_t shared = 0, labels = 0, longTexts = 0, rowsOfThree = 0;
+    size_t shared = 0, labels = 0, longTexts = 0, rowsOfThree = 0, onGrounds = 0;
     for (const PageTextRow* row : rows) {
         shared += row->cells.size() > 1;
         rowsOfThree += row->cells.size() > 2;
@@ -171,12 +186,17 @@ bool IsTable(const PageSheet& sheet, const TableLines& rows, const std::vector<T
         first.remove_prefix(std::min(first.find_first_not_of(u' '), first.size()));
         labels += IsLabel(first);
         const double width = row->cells.back().right - row->cells.back().left;
+        const auto groundOf = [&](const PageTextCell& cell) {
+            return GroundOfCell(sheet, static_cast<uint32_t>(cell.words[0]));
+        };
+        const SheetArea* ground = groundOf(row->cells[0]);
+        onGrounds += ground && ground != groundOf(row->cells[1]);
         longTexts += row->cells.size() == 2 && width > 0.5 * (sides.right - sides.left);
     }
     if (shared < 2 || 2 * labels > shared || !AreApart(sheet, rows) || AlignedShare(rows, columns, sides) < 0.6)
         return false;
     if (columns.size() > 2 && rowsOfThree > 0) return true;
-    return shared > 2 && (3 * longTexts < shared || AreTextsBeside(sheet, rows, columns));
+    return shared > 2 && (3 * longTexts < shared || 3 * onGrounds > shared || AreTextsBeside(sheet, rows, columns));
 }
 
 }  // namespace tavro
