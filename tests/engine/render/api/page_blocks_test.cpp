@@ -1339,6 +1339,42 @@ TEST(Blocks, CellsHaveTheirHeightsAndLines) {
     EXPECT_EQ(found, "20 ab<>m ab<>m\n50 ab<>m ab<t\n70 ab<b\n");
 }
 
+// Long texts behind short ones may be paragraphs with tabs, unless the short ones go on beside them. These may be set
+// smaller.
+TEST(Blocks, TextsThatGoOnBesideEachOtherAreCells) {
+    const std::vector<Line> lines{{72, 646, "Built by"},  {160, 646, "The office keeps the plans of all ships that"},
+                                  {72, 634, "others"},    {160, 634, "have been repaired on the old quay."},
+                                  {72, 606, "Sources"},   {160, 606, "Whoever wants to see them may ask for copies,"},
+                                  {72, 594.5, "of this"}, {160, 594, "which are sent within a week. Large ones are"},
+                                  {72, 583, "plan"},      {160, 582, "to be paid for."}};
+    EXPECT_EQ(Described({ShownLines(lines)}),
+              "|Built by others|The office keeps the plans of all ships that have been repaired on the old quay.|\n"
+              "|Sources of this plan|Whoever wants to see them may ask for copies, which are sent within a week. Large "
+              "ones are to be paid for.|\n");
+}
+
+// In every other row each cell has one.
+TEST(Blocks, BackgroundsTellTheRowsOfATable) {
+    const std::vector<Line> lines{{74, 640, "Lamps /"},  {160, 640, "The quay has nine of them, and the"},
+                                  {74, 628, "lights"},   {160, 628, "bridge two."},
+                                  {74, 616, "Benches"},  {160, 616, "They stand where the old trees were."},
+                                  {74, 604, "Bins /"},   {160, 604, "Each of the streets has some of its"},
+                                  {74, 592, "baskets"},  {160, 592, "own."},
+                                  {74, 580, "Fountain"}, {160, 580, "It has been dry since the last summer."}};
+    std::string grounds = "0.9 g\n";
+    for (const auto& [y, height] : {std::pair(625, 24), {589, 24}})
+        grounds += Rule(72, y, 86, height) + Rule(158, y, 240, height);
+    const DocumentBlocks document = BlocksOf({grounds + "0 g\n" + ShownLines(lines)});
+    const DocumentBlock& table = document.sections.at(0).blocks.at(0);
+    EXPECT_EQ(Describe(table),
+              "|Lamps / lights|The quay has nine of them, and the bridge two.|\n"
+              "|Benches|They stand where the old trees were.|\n"
+              "|Bins / baskets|Each of the streets has some of its own.|\n"
+              "|Fountain|It has been dry since the last summer.|\n");
+    EXPECT_EQ(std::get<TableBlock>(table).rows.at(0).cells.at(1).color, 0xE6E6E6);
+    EXPECT_EQ(std::get<TableBlock>(table).rows.at(1).cells.at(1).color, -1);
+}
+
 TEST(Blocks, ACellMayHoldATable) {
     const std::vector<Line> lines{{80, 646, "Items"},    {200, 646, "As agreed:"}, {200, 622, "Rope"},
                                   {270, 622, "12.50"},   {200, 602, "Anchor"},     {270, 602, "99.00"},
@@ -2083,6 +2119,23 @@ TEST(Blocks, ThreeColumnsAndThoseOfAnIndexAreNoTables) {
         text += entry + '\n';
     }
     EXPECT_EQ(Described({ShownLines(lines)}), text);
+}
+
+// Lists with a line between them are columns, but for one that parts the cells of each row.
+TEST(Blocks, AFreeLinePartsColumns) {
+    std::vector<Line> lists, rows;
+    std::string columns[2];
+    for (int i = 0; i < 40; ++i) {
+        const std::string entry =
+            (i % 3 ? "anchor " : "an old lamp ") + std::string(1, static_cast<char>('a' + i % 20));
+        const double x = i < 20 ? 72 : 260, y = 640 - 17 * (i % 20);
+        lists.push_back({x, i < 20 ? y : y - 6, entry});
+        rows.push_back({x, y, entry});
+        columns[i / 20] += entry + '\n';
+    }
+    const std::string line = Rule(250, 300, 0.5, 360);
+    EXPECT_EQ(Described({ShownLines(lists) + line}), "2 columns:\n" + columns[0] + columns[1]);
+    EXPECT_FALSE(Described({ShownLines(rows) + line}).starts_with("2 columns"));
 }
 
 // A small table and formulas among the lines of one of them don't join the columns.
