@@ -363,6 +363,42 @@ TEST(Blocks, LinesBecomeParagraphs) {
     for (const auto& [what, lines, blocks] : cases) EXPECT_EQ(Described({ShownLines(lines)}), blocks) << what;
 }
 
+// Which words end no sentence, the rest of the text tells.
+TEST(Blocks, ASentenceGoesOnBehindItsSmallWords) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 8; ++i)
+        lines.push_back({72, 680.0 - 12 * i, "The trains of the town go to the harbour of the city by sea."});
+    for (const char* end : {"the", "inn"}) {
+        std::vector<Line> page = lines;
+        page.push_back({72, 560, std::string("On Saturdays they have left the library to ") + end});
+        page.push_back({72, 548, "residents of Bristol."});
+        const std::string text = Described({ShownLines(page)});
+        EXPECT_EQ(text.ends_with("the residents of Bristol.\n"), std::string(end) == "the") << text;
+    }
+}
+
+// Names in programs are long, so that a line may have much room and none for the next one.
+TEST(Blocks, StatementsOfProgramsKeepTheirLines) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 6; ++i)
+        lines.push_back({72, 680.0 - 12 * i, "The harbour will still need all of these lamps.", 10, "H"});
+    const std::vector<std::string> programs[] = {
+        {"lamp.light = harbour.lights.of_the_library_at_night;", "harbour.measure_temperature();"},
+        {"<lamp kind=\"harbour\" colour=\"yellow\" number=\"twelve\">", "<temperature>5</temperature>"},
+        {"lamps_of_harbour/first_in_the_library_of_residents.txt", "lamps_of_harbour/last.txt"},
+    };
+    for (const std::vector<std::string>& program : programs) {
+        std::vector<Line> page = lines;
+        std::string text;
+        for (size_t i = 0; i < program.size(); ++i) {
+            page.push_back({72, 580 - 12 * static_cast<double>(i), program[i]});
+            text += '\n' + program[i];
+        }
+        const std::string found = Described({ShownLines(page)});
+        EXPECT_TRUE(found.ends_with(text + '\n')) << found;
+    }
+}
+
 TEST(Blocks, LinesEndWhereTheNextWordHadNoRoom) {
     // Others on the page are longer: there a further word would go up.
     std::vector<Line> lines = TextFrom(640, 6);
