@@ -104,8 +104,10 @@ int32_t pdfWriteSheetPicture(Handle document, const PageSheet& sheet, const Rect
 
 int32_t pdfWriteSheetGround(Handle document, const PageSheet& sheet, const SheetGround& ground,
                             const SheetPictureFormat& format, std::string* file) {
-    return WritePart(document, sheet, ground.box, ground.isPage ? ShownInk::ImagesAlone : ShownInk::WithoutText, format,
-                     file);
+    const ShownInk ink = ground.isPage                      ? ShownInk::ImagesAlone
+                         : HasTextAslant(sheet, ground.box) ? ShownInk::WithoutText
+                                                            : ShownInk::WithoutLevelText;
+    return WritePart(document, sheet, ground.box, ink, format, file);
 }
 
 }  // namespace tavro

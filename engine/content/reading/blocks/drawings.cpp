@@ -189,7 +189,8 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
     // Words over a scan may be what was recognised on it, or stand on it as on any other paper.
     if (hasBackground && (2 * invisible > std::ssize(sheet.words) || sheet.words.empty()))
         sheet.look = PageSheet::Look::Scan;
-    const bool isSlide = hasBackground && sheet.width > sheet.height;  // its texts stand on what is drawn for them
+    // Texts of a slide that stand on what is drawn for them
+    const bool isSlide = hasBackground && sheet.width > sheet.height && (!shapes.empty() || !sheet.areas.empty());
     if (sheet.look == PageSheet::Look::Text && (isSlide || IsTangled(sheet))) sheet.look = PageSheet::Look::Tangled;
     const Rect page{0, 0, sheet.width, sheet.height};
     if (sheet.look != PageSheet::Look::Text) {

@@ -28,7 +28,7 @@ struct Strip {
 };
 using Strips = std::vector<Strip>;
 
-constexpr double kLeastGutter = 0.75;  // of the size of letters
+constexpr double kLeastGutter = 0.5;  // of the size of letters
 constexpr double kCloseAbove = 12;
 
 Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles) {

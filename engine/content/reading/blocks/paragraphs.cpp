@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "engine/content/reading/blocks/broken_words.h"
+#include "engine/content/reading/blocks/first_indent.h"
 #include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/item_marks.h"
 #include "engine/content/reading/blocks/line_blanks.h"
@@ -23,11 +24,6 @@ using Align = ParagraphBlock::Align;
 constexpr double kBlank = 0.25;  // as wide as most are, of the size of letters
 constexpr double kSameEdge = 1.5;
 
-bool EndsSentence(std::u16string_view word) {
-    constexpr std::u16string_view kBehind = u"\"')]\u201D\u2019\u00BB", kStops = u".:;!?\u3002\uFF01\uFF1F\uFF1A\uFF1B";
-    while (!word.empty() && kBehind.find(word.back()) != kBehind.npos) word.remove_suffix(1);
-    return !word.empty() && kStops.find(word.back()) != kStops.npos;
-}
 // As a line to write on is, or one that dots fill.
 bool IsFilled(std::u16string_view word) {
     constexpr std::u16string_view kFillers = u"_.\u2026";
@@ -56,7 +52,8 @@ class ParagraphFinder {
           column_(column),
           pitches_(pitches),
           starts_(StartsOf(lines)),
-          ends_(lines, starts_, column.right),
+          firstIndent_(lines, starts_, column.left, column.right),
+          ends_(lines, starts_, column.right, firstIndent_),
           blanks_(sheet, lines, starts_) {}
 
     std::vector<PlacedParagraph> Find() {
@@ -146,7 +143,7 @@ class ParagraphFinder {
     bool IsCentered(size_t i) const {
         const SheetLine& line = lines_[i];
         const double left = line.left - column_.left, right = column_.right - line.right;
-        if (left < 1.5 * line.size || std::abs(left - right) > 3) return false;
+        if (left < 1.5 * line.size || std::abs(left - right) > 3 || firstIndent_.Has(line)) return false;
         // Of several lines that begin at one place, one may end where it would if it were centred.
         constexpr size_t kNear = 6;
         for (size_t k = i > kNear ? i - kNear : 0; k < std::min(i + kNear, lines_.size()); ++k) {
@@ -165,8 +162,8 @@ class ParagraphFinder {
     }
     // Lines with one middle and different ends. One of them may be as wide as the column.
     bool AreCentered(size_t i, size_t k) const {
-        if (areInItem_[i] || areInItem_[k]) return false;
         const SheetLine &one = lines_[i], &other = lines_[k];
+        if (areInItem_[i] || areInItem_[k] || firstIndent_.Has(one) || firstIndent_.Has(other)) return false;
         const double middle = one.left + one.right;
         // An indented line may be short by as much at its end. Then the text goes on at the column's side.
         const size_t end = std::min(std::max(i, k) + 4, lines_.size());
@@ -201,9 +198,9 @@ class ParagraphFinder {
     bool IsInQuotation(size_t i) const {
         const SheetLine& line = lines_[i];
         const double left = line.left - column_.left, right = column_.right - line.right;
-        return left > line.size && std::abs(left - right) < kSameEdge && i + 1 < lines_.size() &&
-               std::abs(lines_[i + 1].left - line.left) < 0.3 && lines_[i + 1].right < line.right + 0.3 &&
-               starts_[i + 1].isSmallLetter;
+        return left > line.size && std::abs(left - right) < kSameEdge && !firstIndent_.Has(line) &&
+               i + 1 < lines_.size() && std::abs(lines_[i + 1].left - line.left) < 0.3 &&
+               lines_[i + 1].right < line.right + 0.3 && starts_[i + 1].isSmallLetter;
     }
 
     char16_t BreakBehind(size_t i) const {
@@ -272,6 +269,10 @@ class ParagraphFinder {
             const double own = (before.y - lines_[first].y) / static_cast<double>(count - 1);
             place.isAsFar = std::abs(pitch - own) < kSame;
         }
+        const bool goesOn = ends_.Of(i - 1).right - before.right < starts_[i].need &&
+                            !EndsSentence(TextOfWord(sheet_, before.words.back()));
+        place.isAtFirstIndent = firstIndent_.Has(line) && !areInItem_[i] && !(firstIndent_.Has(before) && goesOn);
+        place.isBelowIndented = firstIndent_.IsSide(line);
         place.haveBothTabs = !line.tabs.empty() && !before.tabs.empty();
         constexpr double kMuch = 3;  // of the size of letters
         place.hasRoomInColumn = column_.right - before.right > kMuch * before.size;
@@ -624,7 +625,7 @@ class ParagraphFinder {
             block.start = text - column_.left;
             block.indent = line.left - text;
         } else {
-            const double base = count > 1 ? body : line.left;
+            const double base = count > 1 ? body : firstIndent_.Has(line) ? firstIndent_.Side() : line.left;
             block.start = base - column_.left;
             block.indent = line.left - base;
             made.isIndented = block.indent > 0.5 * line.size || (count == 1 && block.start > 0.5 * line.size);
@@ -697,6 +698,7 @@ class ParagraphFinder {
     const TextColumn column_;
     const LinePitches& pitches_;
     std::vector<LineStart> starts_;
+    const FirstIndent firstIndent_;
     const TextEnds ends_;
     const LineBlanks blanks_;
     std::vector<ItemMark> marks_;

@@ -317,6 +317,12 @@ TEST(Blocks, LinesBecomeParagraphs) {
         {"hyphens that belong to their words, as other lines show",
          {{72, 600, "The self-employed have gone to the harbour, and who is self-"}, {72, 588, "employed stays."}},
          "The self-employed have gone to the harbour, and who is self-employed stays.\n"},
+        {"compounds of words that a short text has",
+         {{72, 600, "The value of the float is known, and there is the value-"},
+          {72, 588, "constraint, which has nothing to say to it, and a double-"},
+          {72, 576, "float."}},
+         "The value of the float is known, and there is the value-constraint, which has nothing to say to it, and a "
+         "double-float.\n"},
         {"several blanks behind the sentences of a text",
          {{72, 600, "It is cold."},
           {180, 600, "The harbour is closed, and so is all of the old"},
@@ -401,6 +407,32 @@ TEST(Blocks, HyphensStayUnlessTheyDivideAWord) {
         const std::string described = Described({ShownLines(lines)});
         EXPECT_NE(described.find(text), described.npos) << what << ": " << described;
     }
+    // Where a program divides words, it happens on each page.
+    std::vector<Line> lines = usual;
+    lines.insert(lines.end(), {{72, 600, "Some of the disks are boot-"}, {72, 588, "able."}});
+    const std::string page = ShownLines(TextFrom(700, 50)), longText = Described({ShownLines(lines), page, page, page});
+    EXPECT_NE(longText.find("boot-able"), longText.npos);
+}
+
+TEST(Blocks, WhatIsSetToTheEndDoesNotGoOnOnTheNextPage) {
+    std::vector<Line> lines = TextFrom(640, 30);
+    lines.push_back({72 + 52 * 6, 268, "Go back"});
+    const std::string text = Described({ShownLines(lines), ShownLines({{72, 640, "Harbours of the north"}})});
+    EXPECT_TRUE(text.ends_with("\nGo back\nHarbours of the north\n")) << text;
+}
+
+// A list of contents, say, whose page numbers would else stand beyond the text's end.
+TEST(Blocks, APageThatBeginsFurtherOutKeepsItsPlaces) {
+    std::vector<std::string> pages{ShownLines({{36, 640, "Harbour ........ 4"}, {36, 616, "Library ........ 5"}})};
+    for (int i = 0; i < 16; ++i) {
+        std::vector<Line> lines = TextFrom(640, 26);
+        lines.erase(lines.begin(), lines.begin() + i);
+        pages.push_back(ShownLines(lines));
+    }
+    const DocumentSection section = BlocksOf(pages).sections.at(0);
+    const auto& line = std::get<ParagraphBlock>(section.blocks.at(0));
+    EXPECT_EQ(TextOf(line), "Harbour\t4");
+    EXPECT_NEAR(section.start + line.start, 36, 1);
 }
 
 // No hyphen shows it.
@@ -563,6 +595,23 @@ TEST(Blocks, TextMayGoDownToTheNumberOfItsPage) {
 }
 
 // Each chapter begins on a page of its own.
+// As many companies have it: a form with its fields.
+TEST(Blocks, HeadsMayHaveManyRows) {
+    std::vector<std::string> pages;
+    for (int i = 0; i < 6; ++i) {
+        std::vector<Line> lines;
+        for (int row = 0; row < 6; ++row)
+            lines.push_back({72, 680.0 - 12 * row, "Field " + std::string(1, "ABCDEF"[row])});
+        // Two texts begin with the same words, and the last page is nearly empty.
+        lines.push_back({72, 590, i == 2 || i == 3 ? "Purpose" : std::string(5, static_cast<char>('t' + i))});
+        if (i < 5) {
+            for (const Line& line : TextFrom(560 - i, 30)) lines.push_back(line);
+        }
+        pages.push_back(ShownLines(lines));
+    }
+    EXPECT_EQ(HeadsOf(BlocksOf(pages)), "Field A/Field B/Field C/Field D/Field E/Field F/_\n");
+}
+
 TEST(Blocks, HeadsMayChangeWithTheChapter) {
     std::vector<std::string> pages;
     for (int i = 0; i < 6; ++i) {
@@ -591,6 +640,37 @@ TEST(Blocks, FacingPagesHaveHeadsOfTheirOwn) {
     }
     EXPECT_EQ(HeadsOf(BlocksOf(pages)),
               "7: _/# then Harbours/_/# or On water/_/#\n_/# then Lakes/_/# or On water/_/#\n");
+}
+
+// As in a bound book: word processors then change the sides themselves, and text may go on on any page.
+TEST(Blocks, FacingPagesChangeTheirMargins) {
+    for (const double outer : {60.0, 90.0}) {
+        std::vector<std::string> pages;
+        for (int i = 0; i < 6; ++i) {
+            const bool isEven = i % 2 == 1;
+            std::vector<Line> lines = TextFrom(620, 40, isEven ? outer : 90);
+            lines.push_back({isEven ? outer : 438, 40, std::to_string(i + 1)});
+            pages.push_back(ShownLines(lines));
+        }
+        const DocumentBlocks document = BlocksOf(pages);
+        EXPECT_EQ(document.areMarginsFacing, outer == 60);
+        ASSERT_EQ(document.sections.size(), 1u);
+        EXPECT_NEAR(document.sections[0].start, 90, 1);
+        EXPECT_NEAR(document.sections[0].end, 60, 2);
+        for (const DocumentBlock& block : document.sections[0].blocks)
+            EXPECT_NEAR(std::get<ParagraphBlock>(block).start, 0, 1);
+        EXPECT_NEAR(document.sections[0].heads->onEven.foot.at(0).start, 0, 1);
+    }
+}
+
+// In TeX's text one that can't be divided.
+TEST(Blocks, ALineThatIsTooLongLeavesTheOthersTheirSide) {
+    std::vector<Line> lines = TextFrom(620, 26);
+    const std::string page = ShownLines(lines);
+    lines[8].text += "-bcdefghij";
+    const DocumentBlocks document = BlocksOf({page, ShownLines(lines), page, page});
+    for (const DocumentBlock& block : document.sections.at(0).blocks)
+        EXPECT_NEAR(std::get<ParagraphBlock>(block).end, 0, 1);
 }
 
 TEST(Blocks, HeadsOfADictionaryKeepTheirNumbers) {
@@ -868,6 +948,84 @@ TEST(Blocks, HeadingsKeepTheirRoomWhereverPagesEnd) {
     EXPECT_EQ(rooms[1], rooms[0]);
 }
 
+// As in dictionaries, where they are short and begin with small letters.
+TEST(Blocks, ParagraphsBeginWhereThoseAroundThemDo) {
+    const char* const kNames[] = {"array", "binary", "cell", "dial"};
+    std::vector<Line> lines;
+    std::string expected;
+    const auto add = [&](double x, const std::string& text) {
+        lines.push_back({x, 650 - 12 * static_cast<double>(lines.size()), text});
+        expected += (x > 72 ? "" : " ") + text;
+    };
+    for (const char* name : kNames) {
+        add(96, std::string(name) + " is explained here with as many words as it takes");
+        add(72, "until they have gone on for one further line and then end at");
+        add(72, "2. this.");
+        expected += '\n';
+    }
+    // This one is as far from both sides.
+    add(96, "engine has a line that ends, and ends as it pleases.");
+    expected += '\n';
+    add(96, "extension has one.");
+    expected += '\n';
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    std::string found;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        found += Describe(block);
+        const auto& text = std::get<ParagraphBlock>(block);
+        EXPECT_EQ(text.start, 0);
+        EXPECT_NEAR(text.indent, 24, 0.5);
+    }
+    EXPECT_EQ(found, expected);
+}
+
+// It had some room above it, and none was left for both on the page before.
+TEST(Blocks, WhatWentOverToANewPageDoesSoAgain) {
+    // Short lines, of which one has more room above it
+    const auto linesOf = [](int count, int lowered, double room, const char* text) {
+        std::vector<Line> lines;
+        for (int i = 0; i < count; ++i)
+            lines.push_back({72, 640 - 12 * i - (i < lowered ? 0 : room), i == lowered ? text : "Lake.", 10,
+                             i == lowered && room > 6 ? "B" : "F"});
+        return lines;
+    };
+    std::vector<Line> last = linesOf(3, 0, 0, "Purpose:");
+    last[0].font = "B";
+    const DocumentBlocks document = BlocksOf(
+        {ShownLines(linesOf(46, 20, 12, "Purpose:")), ShownLines(linesOf(45, 20, 6, "Lake.")), ShownLines(last)});
+    const DocumentSection& section = document.sections.at(0);
+    const auto& text = std::get<ParagraphBlock>(section.blocks.end()[-3]);
+    ASSERT_EQ(TextOf(text), "Purpose:");
+    EXPECT_FALSE(text.startsPage);
+    EXPECT_TRUE(text.keepsNext);
+    const double end = 640 - 12 * 44 - 6, descent = 3;
+    EXPECT_GT(text.before + 2 * text.pitch, end - descent - section.bottom);
+}
+
+TEST(Blocks, NumbersThatCountOnAreThoseOfAList) {
+    const DocumentBlocks document = BlocksOf({ShownLines({{72, 600, "1. Open the lid."},
+                                                          {72, 570, "There is a lamp in it, which is on."},
+                                                          {72, 540, "2. Close the lid."},
+                                                          {72, 510, "4. Is not the next one."},
+                                                          {72, 480, "It may have been torn out of another text."}})});
+    std::string found;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) found += Describe(block);
+    EXPECT_EQ(found,
+              "1. Open the lid.\nThere is a lamp in it, which is on.\n2. Close the lid.\n4. Is not the next one.\n"
+              "It may have been torn out of another text.\n");
+    EXPECT_EQ(std::get<ParagraphBlock>(document.sections[0].blocks[2]).mark, u"2.");
+    EXPECT_EQ(std::get<ParagraphBlock>(document.sections[0].blocks[3]).mark, u"");
+}
+
+TEST(Blocks, ALineAtTheSideEndsWithItsPage) {
+    std::vector<Line> first = TextFrom(650, 25);
+    first.push_back({72 + 6 * 44, 338, "to the contents"});
+    const DocumentBlocks document = BlocksOf({ShownLines(first), ShownLines(TextFrom(650, 25))});
+    const std::vector<DocumentBlock>& blocks = document.sections.at(0).blocks;
+    ASSERT_EQ(blocks.size(), 3u);
+    EXPECT_EQ(Describe(blocks[1]), "to the contents\n");
+}
+
 TEST(Blocks, LinesKeepTheirDistances) {
     const auto blocksOf = [](std::vector<Line> lines) {
         std::vector<ParagraphBlock> texts;
@@ -941,6 +1099,42 @@ TEST(Blocks, LettersKeepTheirDistances) {
     EXPECT_EQ(spacingOf("150 Tz "), 0);  // stretched letters
 }
 
+TEST(Blocks, TwoBlanksBehindASentenceStay) {
+    EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night."}.Shown()}), "A lamp.  No light:  night.\n");
+}
+
+// Chinese has no blanks: its lines end where the next sign has no room, and a comma behind the last one stands in the
+// margin.
+TEST(Blocks, LinesOfIdeographsHoldAsManyAsTheyDid) {
+    constexpr double kSpacing = 0.75, kSize = 9, kSide = 90;
+    PageSheet sheet;
+    sheet.page = 1;
+    sheet.width = 595;
+    sheet.height = 842;
+    sheet.looks.push_back({.font = u"SimSun", .size = kSize});
+    sheet.lookStarts.push_back({0, 0});
+    for (int i = 0; i < 12; ++i) {
+        const bool isLast = i % 4 == 3, hangs = i % 4 == 1;
+        const size_t count = isLast ? 12 : hangs ? 43 : 42;
+        SheetWord word;
+        word.start = static_cast<uint32_t>(sheet.text.size());
+        sheet.text.append(count - 1, static_cast<char16_t>(0x4E00 + i))
+            .append(1, hangs || isLast ? u'\uFF0C' : u'\u4E8C');
+        word.end = static_cast<uint32_t>(sheet.text.size());
+        word.left = static_cast<float>(kSide);
+        word.right = static_cast<float>(kSide + static_cast<double>(count) * (kSize + kSpacing) - kSpacing);
+        word.y = static_cast<float>(100 + 15 * i);
+        word.size = static_cast<float>(kSize);
+        sheet.words.push_back(word);
+    }
+    const DocumentBlocks document = ArrangeSheets({sheet});
+    EXPECT_NEAR(document.body.spacing, kSpacing, 0.03);
+    const DocumentSection& section = document.sections.at(0);
+    const double width = section.width - section.start - section.end;
+    EXPECT_GT(width, 42 * (kSize + kSpacing) - kSpacing);
+    EXPECT_LT(width, 43 * (kSize + kSpacing) - kSpacing);
+}
+
 TEST(Blocks, EmptyPagesAndLinesAtTheTopOfPagesStay) {
     const auto textsOf = [](const std::vector<std::string>& pages) {
         std::string text;
@@ -956,6 +1150,7 @@ TEST(Blocks, EmptyPagesAndLinesAtTheTopOfPagesStay) {
     const std::string first = full + Line{72, 88, "Harbours."}.Shown();
     EXPECT_EQ(textsOf({first, "", Line{72, 640, "Lakes."}.Shown()}), "text, page, line, page, text, ");
     EXPECT_EQ(textsOf({first, ShownLines(TextFrom(616, 4))}), "text, line, text, ");
+    EXPECT_EQ(textsOf({""}), "line, ");  // empty paper keeps its size
 }
 
 TEST(Blocks, TagsTellParagraphsAndHeadings) {
@@ -1675,6 +1870,12 @@ TEST(Blocks, ColumnsAreReadOneAfterTheOther) {
     lines[0] = {150, 632, "Harbours of the northern coast", 8};
     EXPECT_EQ(Described({ShownLines(lines)}), "Harbours of the northern coast\n2 columns:\n" + left + right + "\n");
 
+    // They may stand close to each other, when each is drawn by itself.
+    std::vector<Line> close(lines.begin() + 1, lines.end());
+    std::ranges::stable_sort(close, {}, &Line::x);
+    for (Line& line : close) line.x = std::min(line.x, 40 + 29 * 6 + 6.0);
+    EXPECT_EQ(Described({ShownLines(close)}), "2 columns:\n" + left + right + "\n");
+
     // A column that the tags name later stands beside the text.
     lines.erase(lines.begin());
     std::string first, second;
@@ -1715,7 +1916,7 @@ TEST(Blocks, SlidesKeepTheirLookAndTheirLightTextCanBeRead) {
         SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 700 500]/Resources<</Font<</F 4 0 R>>>>/Contents 5 0 R>>",
                   "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[173/sfthyphen]>>>>",
-                  PdfStreamText(ground + "1 g " + ShownLines({{72, 400, "White", 30}}))}));
+                  PdfStreamText(ground + "0 0 1 rg 300 100 99 99 re f 1 g " + ShownLines({{72, 400, "White", 30}}))}));
     std::vector<PageSheet> sheets(1);
     ASSERT_EQ(pdfReadSheet(opened.document, 1, &sheets[0]), -1);
     const DocumentBlocks blocks = ArrangeSheets(std::move(sheets));
