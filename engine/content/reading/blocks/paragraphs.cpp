@@ -440,13 +440,30 @@ class ParagraphFinder {
                        (std::abs(other.x0 - rule.x0) < kTouch || std::abs(other.x1 - rule.x1) < kTouch);
             });
         };
-        for (const Rect& rule : sheet_.rules) {
-            const double below = (rule.y0 + rule.y1) / 2 - line.y;
-            if (rule.Width() < kLeast || rule.Height() > 2 || below < kHighest * line.size ||
-                below > kLowest * line.size || rule.x0 < line.left + line.size || rule.x0 > from + 2 * line.size ||
-                rule.x1 < from + kLeast || rule.x1 > std::min(to, column_.right + line.shift) + kTouch)
+        // Below blanks and tabs it is drawn in pieces.
+        const auto wholeOf = [&](Rect rule) {
+            constexpr double kSame = 1;
+            for (bool isWhole = false; !isWhole;) {
+                isWhole = true;
+                for (const Rect& next : sheet_.rules) {
+                    if (next.Height() > 2 || std::abs(next.y0 - rule.y0) > kSame || next.x0 > rule.x1 + kSame ||
+                        next.x0 < rule.x0 || next.x1 <= rule.x1)
+                        continue;
+                    rule.x1 = next.x1;
+                    isWhole = false;
+                }
+            }
+            return rule;
+        };
+        for (const Rect& piece : sheet_.rules) {
+            const double below = (piece.y0 + piece.y1) / 2 - line.y;
+            if (piece.Height() > 2 || below < kHighest * line.size || below > kLowest * line.size ||
+                piece.x0 < line.left + line.size || piece.x0 > from + 2 * line.size)
                 continue;
-            if (!isCorner(rule)) return std::min(rule.x1, column_.right + line.shift);
+            const Rect rule = wholeOf(piece);
+            if (rule.Width() >= kLeast && rule.x1 >= from + kLeast &&
+                rule.x1 <= std::min(to, column_.right + line.shift) + kTouch && !isCorner(rule))
+                return std::min(rule.x1, column_.right + line.shift);
         }
         return 0;
     }
@@ -477,6 +494,8 @@ class ParagraphFinder {
             block.kind = ParagraphBlock::Kind::Item;
             block.mark = TextOfWord(sheet_, line.words[0]);
             writer.AddLine(line, 1);
+            AddTabStops(line, 1, block);
+            AddLineToWriteOn(line, block, writer);
         } else {
             AddLine(line, block, writer, end == first + 1);
         }
@@ -541,6 +560,28 @@ class ParagraphFinder {
         return std::accumulate(pitches.begin(), pitches.end(), 0.0) / static_cast<double>(pitches.size());
     }
 
+    // For the tabs behind a word.
+    void AddTabStops(const SheetLine& line, size_t first, ParagraphBlock& block) const {
+        for (const size_t tab : line.tabs) {
+            if (tab <= first) continue;
+            const SheetWord& word = WordAt(line, tab);
+            // A long title that fills its line only begins there.
+            const bool isRight = tab == line.tabs.back() && std::abs(column_.right - line.right) < kSameEdge &&
+                                 2 * (line.right - word.left) < column_.right - column_.left;
+            const double position = (isRight ? line.right : word.left - line.shift) - column_.left;
+            const auto isThere = [&](const TabStop& stop) { return std::abs(stop.position - position) < kSameEdge; };
+            const bool hasLine = LineToWriteOn(line, WordAt(line, tab - 1).right, word.left) > 0;
+            if (std::ranges::none_of(block.tabs, isThere)) block.tabs.push_back({position, isRight, false, hasLine});
+        }
+    }
+
+    void AddLineToWriteOn(const SheetLine& line, ParagraphBlock& block, PieceWriter& writer) const {
+        const double end = LineToWriteOn(line, line.right, HUGE_VAL);
+        if (end == 0) return;
+        writer.AddText(u'\t');
+        block.tabs.push_back({.position = end - line.shift - column_.left, .hasLine = true});
+    }
+
     // Rows of dots lead to a number at the end of the line.
     void AddLine(const SheetLine& line, ParagraphBlock& block, PieceWriter& writer, bool isLast) const {
         if (!HasLeader(line)) {
@@ -553,24 +594,9 @@ class ParagraphFinder {
                 });
                 return writer.AddLine(text);
             }
-            for (const size_t tab : line.tabs) {
-                const SheetWord& word = WordAt(line, tab);
-                // A long title that fills its line only begins there.
-                const bool isRight = tab == line.tabs.back() && std::abs(column_.right - line.right) < kSameEdge &&
-                                     2 * (line.right - word.left) < column_.right - column_.left;
-                const double position = (isRight ? line.right : word.left - line.shift) - column_.left;
-                const auto isThere = [&](const TabStop& stop) {
-                    return std::abs(stop.position - position) < kSameEdge;
-                };
-                const bool hasLine = LineToWriteOn(line, WordAt(line, tab - 1).right, word.left) > 0;
-                if (std::ranges::none_of(block.tabs, isThere))
-                    block.tabs.push_back({position, isRight, false, hasLine});
-            }
+            AddTabStops(line, 0, block);
             writer.AddLine(line);
-            if (const double end = LineToWriteOn(line, line.right, HUGE_VAL); end > 0) {
-                writer.AddText(u'\t');
-                block.tabs.push_back({.position = end - line.shift - column_.left, .hasLine = true});
-            }
+            AddLineToWriteOn(line, block, writer);
             std::ranges::sort(block.tabs, {}, &TabStop::position);
             return;
         }

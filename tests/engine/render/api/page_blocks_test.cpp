@@ -1468,20 +1468,28 @@ TEST(Blocks, ATitleAboveTheLineBetweenTwoCellsIsARowOfItsOwn) {
     EXPECT_EQ(Described({ShownLines(lines) + rules}), "|What our words mean|\n|Lamp|Harbour|\n");
 }
 
-// Between words and behind them
+// Between words and behind them, in items as well. Below several blanks one is drawn in pieces.
 TEST(Blocks, LinesOfAFormAreThereToWriteOn) {
+    const auto found = [](const std::string& page) {
+        std::string text;
+        const DocumentBlocks document = BlocksOf({page});
+        for (const DocumentBlock& block : document.sections.at(0).blocks) {
+            const auto& paragraph = std::get<ParagraphBlock>(block);
+            text += TextOf(paragraph);
+            for (const TabStop& tab : paragraph.tabs)
+                text += (tab.hasLine ? '_' : ' ') + std::to_string(std::lround(tab.position));
+            text += '\n';
+        }
+        return text;
+    };
     const std::vector<Line> lines{
         {72, 640, "Account"}, {260, 640, "at the"}, {72, 610, "Signed:"}, {72, 580, "No line"}, {260, 580, "here"}};
-    const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(118, 638, 138, 0.5) + Rule(118, 608, 200, 0.5)});
-    std::string found;
-    for (const DocumentBlock& block : document.sections.at(0).blocks) {
-        const auto& text = std::get<ParagraphBlock>(block);
-        found += TextOf(text);
-        for (const TabStop& tab : text.tabs)
-            found += (tab.hasLine ? '_' : ' ') + std::to_string(std::lround(tab.position));
-        found += '\n';
-    }
-    EXPECT_EQ(found, "Account\tat the_188\nSigned:\t_246\nNo line\there 188\n");
+    EXPECT_EQ(found(ShownLines(lines) + Rule(118, 638, 138, 0.5) + Rule(118, 608, 200, 0.5)),
+              "Account\tat the_188\nSigned:\t_246\nNo line\there 188\n");
+
+    const std::vector<Line> items{{72, 640, "1."}, {90, 640, "Sum"}, {72, 628, "2."}, {90, 628, "Other"}};
+    EXPECT_EQ(found(ShownLines(items) + Rule(112, 638, 6, 0.5) + Rule(117.5, 638, 80, 0.5) + Rule(124, 626, 176, 0.5)),
+              "Sum\t_126\nOther\t_228\n");
 }
 
 // As the headings of narrow columns do. Elsewhere it belongs to a drawing.
