@@ -910,6 +910,15 @@ TEST(Blocks, ParagraphsBeginWhereThoseAroundThemDo) {
     EXPECT_EQ(found, expected);
 }
 
+TEST(Blocks, LongProgramsLeaveTheTextItsSize) {
+    std::vector<Line> lines{{72, 650, "This text tells what the program below does, and where it ends.", 11, "H"},
+                            {72, 620, "It is short.", 11, "H"}};
+    for (int i = 0; i < 16; ++i) lines.push_back({72, 590.0 - 10 * i, "call(one, two);", 8});
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    EXPECT_EQ(document.body.size, 11);
+    EXPECT_EQ(Describe(document.sections.at(0).blocks.at(1)), "It is short.\n");
+}
+
 TEST(Blocks, NumbersThatCountOnAreThoseOfAList) {
     const DocumentBlocks document = BlocksOf({ShownLines({{72, 600, "1. Open the lid."},
                                                           {72, 570, "There is a lamp in it, which is on."},
