@@ -359,6 +359,7 @@ struct DocumentBlocks {
     bool areNotesCountedByPage = false;  // and not through the document
     std::vector<BlockComment> comments = {};
     bool areEvenOthers = false;            // pages with even numbers have heads of their own
+    bool areMarginsFacing = false;         // `start` and `end` of sections change places on those
     int32_t lineNumberStep = 0;            // every so many lines have a number in the margin
     bool areLinesCountedByPage = false;    // and not through the document
     BlockLook body = {};                   // of most of the text

@@ -98,6 +98,7 @@ void Blocks(Arguments arguments) {
     std::vector<ContentTag> tags;
     pdfReadTags(file.document, &tags);
     const DocumentBlocks document = ArrangeSheets(std::move(sheets), tags);
+    if (document.areMarginsFacing) std::printf("margins of facing pages\n");
     for (const DocumentSection& section : document.sections) {
         std::printf("section of %.0f x %.0f, %d columns, margins %.0f %.0f %.0f %.0f%s\n", section.width,
                     section.height, section.columns, section.start, section.top, section.end, section.bottom,

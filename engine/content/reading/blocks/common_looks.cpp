@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <set>
 #include <tuple>
 #include <utility>
 
@@ -14,7 +15,7 @@
 
 namespace tavro {
 
-void SetRoomOfTops(DocumentBlocks& document, std::vector<std::pair<size_t, size_t>> tops, double bodySize) {
+void SetRoomOfTops(DocumentBlocks& document, const std::vector<TopBlock>& tops, double bodySize) {
     using Kind = std::tuple<size_t, ParagraphBlock::Kind, int32_t, int64_t, bool>;
     const auto kindOf = [](const DocumentBlock& block) {
         const auto* text = std::get_if<ParagraphBlock>(&block);
@@ -26,27 +27,27 @@ void SetRoomOfTops(DocumentBlocks& document, std::vector<std::pair<size_t, size_
     const auto roomOf = [](DocumentBlock& block) -> double& {
         return std::visit([](auto& one) -> double& { return one.before; }, block);
     };
-    std::ranges::sort(tops);
+    std::set<std::pair<size_t, size_t>> places;
+    for (const TopBlock& top : tops) places.emplace(top.section, top.block);
     std::map<Kind, std::vector<base::WeightedValue>> rooms;
     for (size_t section = 0; section < document.sections.size(); ++section) {
         std::vector<DocumentBlock>& blocks = document.sections[section].blocks;
         for (size_t i = 1; i < blocks.size(); ++i) {
-            if (std::ranges::binary_search(tops, std::pair(section, i)) ||
-                std::visit([](const auto& one) { return one.startsPage; }, blocks[i]))
+            if (places.contains({section, i}) || std::visit([](const auto& one) { return one.startsPage; }, blocks[i]))
                 continue;
             rooms[kindOf(blocks[i])].push_back({roomOf(blocks[i]), 1});
         }
     }
     std::map<Kind, double> usual;
     for (auto& [kind, values] : rooms) usual[kind] = base::MedianOf(std::move(values));
-    for (const auto& [section, i] : tops) {
+    for (const auto& [section, i, least] : tops) {
         std::vector<DocumentBlock>& blocks = document.sections[section].blocks;
         if (i == 0 || i >= blocks.size()) continue;
         const auto isFigure = [&](size_t k) {
             return k < blocks.size() && !std::holds_alternative<ParagraphBlock>(blocks[k]);
         };
         const auto room = usual.find(kindOf(blocks[i]));
-        if (room != usual.end()) roomOf(blocks[i]) = room->second;
+        if (room != usual.end()) roomOf(blocks[i]) = std::max(room->second, least);
         // With what is written above it
         if (isFigure(i) || isFigure(i + 1)) roomOf(blocks[i]) = std::max(roomOf(blocks[i]), bodySize);
     }

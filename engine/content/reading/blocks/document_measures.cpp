@@ -174,7 +174,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
             if (grid != grids.end())
                 cells.push_back({grid->Box().x0, grid->Box().x1});
             else
-                (line.tabs.empty() ? texts : rows).push_back({line.left, line.right});
+                (line.tabs.empty() ? texts : rows).push_back({line.left, RightOfText(sheet, line)});
         }
         constexpr char16_t kLastWithCase = 0x58F;  // of the alphabets that have small letters
         const char16_t letter = TextOfWord(sheet, lines.front().words[0])[0];

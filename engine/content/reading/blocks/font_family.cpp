@@ -109,6 +109,9 @@ FontFamilyLook FamilyOfFont(const PageFont& font) {
             family.remove_suffix(1);
         if (!family.empty()) name = family;
     }
+    // Behind the first hyphen fonts name their looks, which may be others than those: "NotoSansCJKjp-Regular-VKana".
+    const std::string_view first = std::string_view(description.baseName).substr(0, description.baseName.find('-'));
+    if (const auto place = known.find(Joined(first)); place != known.end()) return found(place->second);
     for (const auto& row : kBeginnings) {
         if (lower.starts_with(row.start)) return found(row.family);
     }

@@ -319,16 +319,31 @@ class PageArranger {
         }
     }
 
+    // In justified text a line that found no place to end stands out of its column.
+    static bool AreFewTooLong(const std::vector<double>& ends, double side) {
+        constexpr double kSame = 1;
+        constexpr std::ptrdiff_t kLeast = 4;  // times as many
+        const auto longer = std::ranges::upper_bound(ends, side);
+        std::ptrdiff_t most = 0;
+        for (auto end = ends.begin(); end != longer; ++end)
+            most = std::max(most, std::upper_bound(end, longer, *end + kSame) - end);
+        return most >= kLeast * (ends.end() - longer);
+    }
+
     // Where there is one column, it is that of all pages on this paper, unless its text reaches further.
     TextColumn SidesOf(const ColumnPart& part, const std::vector<SheetLine>& lines, bool isAlone) const {
         if (!isAlone) return part.sides;
         constexpr double kNear = 3;
         TextColumn sides = measures_.sides;
+        std::vector<double> ends;
         for (const SheetLine& line : lines) {
             if (!line.tabs.empty()) continue;
             if (line.left < sides.left - kNear) sides.left = line.left;
-            if (line.right > sides.right + kNear) sides.right = line.right;
+            ends.push_back(RightOfText(sheet_, line));
         }
+        std::ranges::sort(ends);
+        if (!ends.empty() && ends.back() > sides.right + kNear && !AreFewTooLong(ends, sides.right + kNear))
+            sides.right = ends.back();
         return sides;
     }
 

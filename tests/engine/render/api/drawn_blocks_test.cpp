@@ -268,6 +268,18 @@ TEST(DrawnBlocks, WordsAroundTheShapesOfADiagramBelongToIt) {
     EXPECT_TRUE(sheet.pictures[0].hasTexts);
 }
 
+// One of them looks like a table.
+TEST(DrawnBlocks, BoxesThatASlantedArrowJoinsAreADiagram) {
+    const std::string boxes =
+        Polygon(100, 500, 60, 40) + "S\n" + Polygon(100, 540, 60, 20) + "S\n" + Polygon(250, 440, 60, 40) + "S\n";
+    const PageSheet sheet =
+        SheetOf(Opened(boxes + "160 520 m 240 467 l S 236 464 m 250 460 l 242 472 l f\n" + Text(110, 547, "first") +
+                       Text(110, 517, "second") + Text(260, 457, "last")));
+    ASSERT_EQ(sheet.pictures.size(), 1u);
+    EXPECT_EQ(sheet.pictures[0].words, u"first second last");
+    EXPECT_TRUE(sheet.pictures[0].hasTexts);
+}
+
 // As the names of keys have in manuals
 TEST(DrawnBlocks, WordsWithRoundGroundsStayInTheirText) {
     const auto ground = [](int x, int width) {

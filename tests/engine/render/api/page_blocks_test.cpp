@@ -414,6 +414,27 @@ TEST(Blocks, HyphensStayUnlessTheyDivideAWord) {
     EXPECT_NE(longText.find("boot-able"), longText.npos);
 }
 
+TEST(Blocks, WhatIsSetToTheEndDoesNotGoOnOnTheNextPage) {
+    std::vector<Line> lines = TextFrom(640, 30);
+    lines.push_back({72 + 52 * 6, 268, "Go back"});
+    const std::string text = Described({ShownLines(lines), ShownLines({{72, 640, "Harbours of the north"}})});
+    EXPECT_TRUE(text.ends_with("\nGo back\nHarbours of the north\n")) << text;
+}
+
+// A list of contents, say, whose page numbers would else stand beyond the text's end.
+TEST(Blocks, APageThatBeginsFurtherOutKeepsItsPlaces) {
+    std::vector<std::string> pages{ShownLines({{36, 640, "Harbour ........ 4"}, {36, 616, "Library ........ 5"}})};
+    for (int i = 0; i < 16; ++i) {
+        std::vector<Line> lines = TextFrom(640, 26);
+        lines.erase(lines.begin(), lines.begin() + i);
+        pages.push_back(ShownLines(lines));
+    }
+    const DocumentSection section = BlocksOf(pages).sections.at(0);
+    const auto& line = std::get<ParagraphBlock>(section.blocks.at(0));
+    EXPECT_EQ(TextOf(line), "Harbour\t4");
+    EXPECT_NEAR(section.start + line.start, 36, 1);
+}
+
 // No hyphen shows it.
 TEST(Blocks, WordsThatANarrowCellBreaksAreWhole) {
     std::vector<Line> lines;
@@ -574,6 +595,23 @@ TEST(Blocks, TextMayGoDownToTheNumberOfItsPage) {
 }
 
 // Each chapter begins on a page of its own.
+// As many companies have it: a form with its fields.
+TEST(Blocks, HeadsMayHaveManyRows) {
+    std::vector<std::string> pages;
+    for (int i = 0; i < 6; ++i) {
+        std::vector<Line> lines;
+        for (int row = 0; row < 6; ++row)
+            lines.push_back({72, 680.0 - 12 * row, "Field " + std::string(1, "ABCDEF"[row])});
+        // Two texts begin with the same words, and the last page is nearly empty.
+        lines.push_back({72, 590, i == 2 || i == 3 ? "Purpose" : std::string(5, static_cast<char>('t' + i))});
+        if (i < 5) {
+            for (const Line& line : TextFrom(560 - i, 30)) lines.push_back(line);
+        }
+        pages.push_back(ShownLines(lines));
+    }
+    EXPECT_EQ(HeadsOf(BlocksOf(pages)), "Field A/Field B/Field C/Field D/Field E/Field F/_\n");
+}
+
 TEST(Blocks, HeadsMayChangeWithTheChapter) {
     std::vector<std::string> pages;
     for (int i = 0; i < 6; ++i) {
@@ -602,6 +640,37 @@ TEST(Blocks, FacingPagesHaveHeadsOfTheirOwn) {
     }
     EXPECT_EQ(HeadsOf(BlocksOf(pages)),
               "7: _/# then Harbours/_/# or On water/_/#\n_/# then Lakes/_/# or On water/_/#\n");
+}
+
+// As in a bound book: word processors then change the sides themselves, and text may go on on any page.
+TEST(Blocks, FacingPagesChangeTheirMargins) {
+    for (const double outer : {60.0, 90.0}) {
+        std::vector<std::string> pages;
+        for (int i = 0; i < 6; ++i) {
+            const bool isEven = i % 2 == 1;
+            std::vector<Line> lines = TextFrom(620, 40, isEven ? outer : 90);
+            lines.push_back({isEven ? outer : 438, 40, std::to_string(i + 1)});
+            pages.push_back(ShownLines(lines));
+        }
+        const DocumentBlocks document = BlocksOf(pages);
+        EXPECT_EQ(document.areMarginsFacing, outer == 60);
+        ASSERT_EQ(document.sections.size(), 1u);
+        EXPECT_NEAR(document.sections[0].start, 90, 1);
+        EXPECT_NEAR(document.sections[0].end, 60, 2);
+        for (const DocumentBlock& block : document.sections[0].blocks)
+            EXPECT_NEAR(std::get<ParagraphBlock>(block).start, 0, 1);
+        EXPECT_NEAR(document.sections[0].heads->onEven.foot.at(0).start, 0, 1);
+    }
+}
+
+// In TeX's text one that can't be divided.
+TEST(Blocks, ALineThatIsTooLongLeavesTheOthersTheirSide) {
+    std::vector<Line> lines = TextFrom(620, 26);
+    const std::string page = ShownLines(lines);
+    lines[8].text += "-bcdefghij";
+    const DocumentBlocks document = BlocksOf({page, ShownLines(lines), page, page});
+    for (const DocumentBlock& block : document.sections.at(0).blocks)
+        EXPECT_NEAR(std::get<ParagraphBlock>(block).end, 0, 1);
 }
 
 TEST(Blocks, HeadsOfADictionaryKeepTheirNumbers) {
@@ -919,6 +988,29 @@ TEST(Blocks, LongProgramsLeaveTheTextItsSize) {
     EXPECT_EQ(Describe(document.sections.at(0).blocks.at(1)), "It is short.\n");
 }
 
+// It had some room above it, and none was left for both on the page before.
+TEST(Blocks, WhatWentOverToANewPageDoesSoAgain) {
+    // Short lines, of which one has more room above it
+    const auto linesOf = [](int count, int lowered, double room, const char* text) {
+        std::vector<Line> lines;
+        for (int i = 0; i < count; ++i)
+            lines.push_back({72, 640 - 12 * i - (i < lowered ? 0 : room), i == lowered ? text : "Lake.", 10,
+                             i == lowered && room > 6 ? "B" : "F"});
+        return lines;
+    };
+    std::vector<Line> last = linesOf(3, 0, 0, "Purpose:");
+    last[0].font = "B";
+    const DocumentBlocks document = BlocksOf(
+        {ShownLines(linesOf(46, 20, 12, "Purpose:")), ShownLines(linesOf(45, 20, 6, "Lake.")), ShownLines(last)});
+    const DocumentSection& section = document.sections.at(0);
+    const auto& text = std::get<ParagraphBlock>(section.blocks.end()[-3]);
+    ASSERT_EQ(TextOf(text), "Purpose:");
+    EXPECT_FALSE(text.startsPage);
+    EXPECT_TRUE(text.keepsNext);
+    const double end = 640 - 12 * 44 - 6, descent = 3;
+    EXPECT_GT(text.before + 2 * text.pitch, end - descent - section.bottom);
+}
+
 TEST(Blocks, NumbersThatCountOnAreThoseOfAList) {
     const DocumentBlocks document = BlocksOf({ShownLines({{72, 600, "1. Open the lid."},
                                                           {72, 570, "There is a lamp in it, which is on."},
@@ -932,15 +1024,6 @@ TEST(Blocks, NumbersThatCountOnAreThoseOfAList) {
               "It may have been torn out of another text.\n");
     EXPECT_EQ(std::get<ParagraphBlock>(document.sections[0].blocks[2]).mark, u"2.");
     EXPECT_EQ(std::get<ParagraphBlock>(document.sections[0].blocks[3]).mark, u"");
-}
-
-TEST(Blocks, ALineAtTheSideEndsWithItsPage) {
-    std::vector<Line> first = TextFrom(650, 25);
-    first.push_back({72 + 6 * 44, 338, "to the contents"});
-    const DocumentBlocks document = BlocksOf({ShownLines(first), ShownLines(TextFrom(650, 25))});
-    const std::vector<DocumentBlock>& blocks = document.sections.at(0).blocks;
-    ASSERT_EQ(blocks.size(), 3u);
-    EXPECT_EQ(Describe(blocks[1]), "to the contents\n");
 }
 
 TEST(Blocks, LinesKeepTheirDistances) {
@@ -1018,6 +1101,38 @@ TEST(Blocks, LettersKeepTheirDistances) {
 
 TEST(Blocks, TwoBlanksBehindASentenceStay) {
     EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night."}.Shown()}), "A lamp.  No light:  night.\n");
+}
+
+// Chinese has no blanks: its lines end where the next sign has no room, and a comma behind the last one stands in the
+// margin.
+TEST(Blocks, LinesOfIdeographsHoldAsManyAsTheyDid) {
+    constexpr double kSpacing = 0.75, kSize = 9, kSide = 90;
+    PageSheet sheet;
+    sheet.page = 1;
+    sheet.width = 595;
+    sheet.height = 842;
+    sheet.looks.push_back({.font = u"SimSun", .size = kSize});
+    sheet.lookStarts.push_back({0, 0});
+    for (int i = 0; i < 12; ++i) {
+        const bool isLast = i % 4 == 3, hangs = i % 4 == 1;
+        const size_t count = isLast ? 12 : hangs ? 43 : 42;
+        SheetWord word;
+        word.start = static_cast<uint32_t>(sheet.text.size());
+        sheet.text.append(count - 1, static_cast<char16_t>(0x4E00 + i))
+            .append(1, hangs || isLast ? u'\uFF0C' : u'\u4E8C');
+        word.end = static_cast<uint32_t>(sheet.text.size());
+        word.left = static_cast<float>(kSide);
+        word.right = static_cast<float>(kSide + static_cast<double>(count) * (kSize + kSpacing) - kSpacing);
+        word.y = static_cast<float>(100 + 15 * i);
+        word.size = static_cast<float>(kSize);
+        sheet.words.push_back(word);
+    }
+    const DocumentBlocks document = ArrangeSheets({sheet});
+    EXPECT_NEAR(document.body.spacing, kSpacing, 0.03);
+    const DocumentSection& section = document.sections.at(0);
+    const double width = section.width - section.start - section.end;
+    EXPECT_GT(width, 42 * (kSize + kSpacing) - kSpacing);
+    EXPECT_LT(width, 43 * (kSize + kSpacing) - kSpacing);
 }
 
 TEST(Blocks, EmptyPagesAndLinesAtTheTopOfPagesStay) {
@@ -1222,6 +1337,42 @@ TEST(Blocks, CellsHaveTheirHeightsAndLines) {
         found += '\n';
     }
     EXPECT_EQ(found, "20 ab<>m ab<>m\n50 ab<>m ab<t\n70 ab<b\n");
+}
+
+// Long texts behind short ones may be paragraphs with tabs, unless the short ones go on beside them. These may be set
+// smaller.
+TEST(Blocks, TextsThatGoOnBesideEachOtherAreCells) {
+    const std::vector<Line> lines{{72, 646, "Built by"},  {160, 646, "The office keeps the plans of all ships that"},
+                                  {72, 634, "others"},    {160, 634, "have been repaired on the old quay."},
+                                  {72, 606, "Sources"},   {160, 606, "Whoever wants to see them may ask for copies,"},
+                                  {72, 594.5, "of this"}, {160, 594, "which are sent within a week. Large ones are"},
+                                  {72, 583, "plan"},      {160, 582, "to be paid for."}};
+    EXPECT_EQ(Described({ShownLines(lines)}),
+              "|Built by others|The office keeps the plans of all ships that have been repaired on the old quay.|\n"
+              "|Sources of this plan|Whoever wants to see them may ask for copies, which are sent within a week. Large "
+              "ones are to be paid for.|\n");
+}
+
+// In every other row each cell has one.
+TEST(Blocks, BackgroundsTellTheRowsOfATable) {
+    const std::vector<Line> lines{{74, 640, "Lamps /"},  {160, 640, "The quay has nine of them, and the"},
+                                  {74, 628, "lights"},   {160, 628, "bridge two."},
+                                  {74, 616, "Benches"},  {160, 616, "They stand where the old trees were."},
+                                  {74, 604, "Bins /"},   {160, 604, "Each of the streets has some of its"},
+                                  {74, 592, "baskets"},  {160, 592, "own."},
+                                  {74, 580, "Fountain"}, {160, 580, "It has been dry since the last summer."}};
+    std::string grounds = "0.9 g\n";
+    for (const auto& [y, height] : {std::pair(625, 24), {589, 24}})
+        grounds += Rule(72, y, 86, height) + Rule(158, y, 240, height);
+    const DocumentBlocks document = BlocksOf({grounds + "0 g\n" + ShownLines(lines)});
+    const DocumentBlock& table = document.sections.at(0).blocks.at(0);
+    EXPECT_EQ(Describe(table),
+              "|Lamps / lights|The quay has nine of them, and the bridge two.|\n"
+              "|Benches|They stand where the old trees were.|\n"
+              "|Bins / baskets|Each of the streets has some of its own.|\n"
+              "|Fountain|It has been dry since the last summer.|\n");
+    EXPECT_EQ(std::get<TableBlock>(table).rows.at(0).cells.at(1).color, 0xE6E6E6);
+    EXPECT_EQ(std::get<TableBlock>(table).rows.at(1).cells.at(1).color, -1);
 }
 
 TEST(Blocks, ACellMayHoldATable) {
@@ -1711,6 +1862,12 @@ TEST(Blocks, ColumnsAreReadOneAfterTheOther) {
     lines[0] = {150, 632, "Harbours of the northern coast", 8};
     EXPECT_EQ(Described({ShownLines(lines)}), "Harbours of the northern coast\n2 columns:\n" + left + right + "\n");
 
+    // They may stand close to each other, when each is drawn by itself.
+    std::vector<Line> close(lines.begin() + 1, lines.end());
+    std::ranges::stable_sort(close, {}, &Line::x);
+    for (Line& line : close) line.x = std::min(line.x, 40 + 29 * 6 + 6.0);
+    EXPECT_EQ(Described({ShownLines(close)}), "2 columns:\n" + left + right + "\n");
+
     // A column that the tags name later stands beside the text.
     lines.erase(lines.begin());
     std::string first, second;
@@ -1751,7 +1908,7 @@ TEST(Blocks, SlidesKeepTheirLookAndTheirLightTextCanBeRead) {
         SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 700 500]/Resources<</Font<</F 4 0 R>>>>/Contents 5 0 R>>",
                   "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[173/sfthyphen]>>>>",
-                  PdfStreamText(ground + "1 g " + ShownLines({{72, 400, "White", 30}}))}));
+                  PdfStreamText(ground + "0 0 1 rg 300 100 99 99 re f 1 g " + ShownLines({{72, 400, "White", 30}}))}));
     std::vector<PageSheet> sheets(1);
     ASSERT_EQ(pdfReadSheet(opened.document, 1, &sheets[0]), -1);
     const DocumentBlocks blocks = ArrangeSheets(std::move(sheets));
@@ -1962,6 +2119,23 @@ TEST(Blocks, ThreeColumnsAndThoseOfAnIndexAreNoTables) {
         text += entry + '\n';
     }
     EXPECT_EQ(Described({ShownLines(lines)}), text);
+}
+
+// Lists with a line between them are columns, but for one that parts the cells of each row.
+TEST(Blocks, AFreeLinePartsColumns) {
+    std::vector<Line> lists, rows;
+    std::string columns[2];
+    for (int i = 0; i < 40; ++i) {
+        const std::string entry =
+            (i % 3 ? "anchor " : "an old lamp ") + std::string(1, static_cast<char>('a' + i % 20));
+        const double x = i < 20 ? 72 : 260, y = 640 - 17 * (i % 20);
+        lists.push_back({x, i < 20 ? y : y - 6, entry});
+        rows.push_back({x, y, entry});
+        columns[i / 20] += entry + '\n';
+    }
+    const std::string line = Rule(250, 300, 0.5, 360);
+    EXPECT_EQ(Described({ShownLines(lists) + line}), "2 columns:\n" + columns[0] + columns[1]);
+    EXPECT_FALSE(Described({ShownLines(rows) + line}).starts_with("2 columns"));
 }
 
 // A small table and formulas among the lines of one of them don't join the columns.
