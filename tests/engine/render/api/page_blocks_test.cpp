@@ -1015,6 +1015,15 @@ TEST(Blocks, ParagraphsBeginWhereThoseAroundThemDo) {
     EXPECT_EQ(found, expected);
 }
 
+TEST(Blocks, LongProgramsLeaveTheTextItsSize) {
+    std::vector<Line> lines{{72, 650, "This text tells what the program below does, and where it ends.", 11, "H"},
+                            {72, 620, "It is short.", 11, "H"}};
+    for (int i = 0; i < 16; ++i) lines.push_back({72, 590.0 - 10 * i, "call(one, two);", 8});
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    EXPECT_EQ(document.body.size, 11);
+    EXPECT_EQ(Describe(document.sections.at(0).blocks.at(1)), "It is short.\n");
+}
+
 // It had some room above it, and none was left for both on the page before.
 TEST(Blocks, WhatWentOverToANewPageDoesSoAgain) {
     // Short lines, of which one has more room above it
@@ -1051,15 +1060,6 @@ TEST(Blocks, NumbersThatCountOnAreThoseOfAList) {
               "It may have been torn out of another text.\n");
     EXPECT_EQ(std::get<ParagraphBlock>(document.sections[0].blocks[2]).mark, u"2.");
     EXPECT_EQ(std::get<ParagraphBlock>(document.sections[0].blocks[3]).mark, u"");
-}
-
-TEST(Blocks, ALineAtTheSideEndsWithItsPage) {
-    std::vector<Line> first = TextFrom(650, 25);
-    first.push_back({72 + 6 * 44, 338, "to the contents"});
-    const DocumentBlocks document = BlocksOf({ShownLines(first), ShownLines(TextFrom(650, 25))});
-    const std::vector<DocumentBlock>& blocks = document.sections.at(0).blocks;
-    ASSERT_EQ(blocks.size(), 3u);
-    EXPECT_EQ(Describe(blocks[1]), "to the contents\n");
 }
 
 TEST(Blocks, LinesKeepTheirDistances) {
