@@ -204,7 +204,8 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
     // Backgrounds of the whole page, and frames around it.
     std::erase_if(strokes, [&](const Rect& shape) { return shape.Width() * shape.Height() >= kWholePage * pageArea; });
 
-    const std::vector<Rect> lines = LinesOfText(sheet);
+    std::vector<size_t> lineOfWords;
+    const std::vector<Rect> lines = LinesOfText(sheet, &lineOfWords);
     constexpr size_t kMostShapes = 500;
     if (strokes.size() < kMostShapes)
         std::erase_if(strokes, [&](const Rect& shape) { return IsBehindWords(sheet, lines, shape); });
@@ -262,7 +263,9 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
         const Point middle = MiddleOf(BoxOfWord(word));
         const auto picture =
             std::ranges::find_if(sheet.pictures, [&](const SheetPicture& one) { return one.box.Contains(middle); });
-        if (picture == sheet.pictures.end()) return false;
+        // A picture may reach over the end of a line that runs beside it.
+        const Rect& line = lines[lineOfWords[static_cast<size_t>(&word - sheet.words.data())]];
+        if (picture == sheet.pictures.end() || !picture->box.Contains({MiddleOf(line).x, middle.y})) return false;
         AddWordsTo(*picture, std::u16string_view(sheet.text).substr(word.start, word.end - word.start));
         sheet.drawnWords.push_back(word);
         sheet.drawnWords.back().picture = static_cast<int32_t>(picture - sheet.pictures.begin());
