@@ -2211,11 +2211,25 @@ TEST(Blocks, WhatALinePartsIsReadOneAfterTheOther) {
     for (int i = 0; i < 6; ++i) {
         const std::string letter(1, static_cast<char>('a' + i));
         lines.push_back({40, 650.0 - 60 * i, "My skill " + letter});
-        lines.push_back({200, 650.0 - 60 * i, "A year as a sailor of harbour " + letter});
+        lines.push_back({200, 650.0 - 45 * i, "A year as a sailor of harbour " + letter});
         left += "My skill " + letter + '\n';
         right += "A year as a sailor of harbour " + letter + '\n';
     }
     EXPECT_EQ(Described({ShownLines(lines) + "0.5 w 170 20 m 171 680 l S "}), "2 columns:\n" + left + right);
+}
+
+// Unless names stand before it, and behind it what was filled in for each of them.
+TEST(Blocks, NamesAndTheirTextsBesideALineAreRows) {
+    std::vector<Line> lines;
+    std::string rows;
+    for (const char* name : {"Surname", "Address", "Telephone", "Electronic mail", "Nationality", "Date of birth"}) {
+        const double y = 650.0 - 14 * static_cast<double>(lines.size() / 2);
+        const std::string text = std::string("Filled in: ") + name;
+        lines.push_back({40, y, name});
+        lines.push_back({200, y, text});
+        rows += "|" + std::string(name) + "|" + text + "|\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines) + "0.5 w 170 20 m 171 680 l S "}), rows);
 }
 
 // A letter has the address of its sender at the side.
