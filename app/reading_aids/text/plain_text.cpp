@@ -132,7 +132,13 @@ std::vector<std::u16string> ParagraphsOf(tavro::Handle document, int32_t page) {
             if (const auto* table = std::get_if<tavro::TableBlock>(&block)) AddRows(*table, paragraphs);
         }
     }
-    for (const tavro::NoteBlock& footnote : blocks.footnotes) add(footnote.text);
+    int number = 0;  // of the notes that just count on
+    for (const tavro::NoteBlock& footnote : blocks.footnotes) {
+        const size_t first = paragraphs.size();
+        add(footnote.text);
+        const std::u16string mark = footnote.mark.empty() ? base::DecodeUtf8(std::to_string(++number)) : footnote.mark;
+        if (first < paragraphs.size()) paragraphs[first].insert(0, mark + u' ');
+    }
     add(heads.usual.foot);
     return paragraphs;
 }

@@ -24,7 +24,8 @@ double Along(Point direction, const TextRun& run) {
     return direction.x * run.X() + direction.y * run.Y();
 }
 double Across(Point direction, const TextRun& run) {
-    return direction.x * run.Y() - direction.y * run.X();
+    const Point line = run.hang == 0 ? Point{run.X(), run.Y()} : run.At(0, -run.hang);
+    return direction.x * line.y - direction.y * line.x;
 }
 
 // Both stand for one text that says itself where its blanks are.

@@ -20,6 +20,7 @@
 #include "engine/content/reading/blocks/linked_places.h"
 #include "engine/content/reading/blocks/lists.h"
 #include "engine/content/reading/blocks/margin_notes.h"
+#include "engine/content/reading/blocks/open_sentences.h"
 #include "engine/content/reading/blocks/page_columns.h"
 #include "engine/content/reading/blocks/page_flow.h"
 #include "engine/content/reading/blocks/page_rooms.h"
@@ -38,6 +39,7 @@ class DocumentArranger {
         ApplyTags(sheets_, tags_);
         numberedLines_ = TakeLineNumbers(sheets_, document_);
         FindBlanksAtEnds(sheets_);
+        FindWordsWithinSentences(sheets_);
         FindOtherFonts();
         measures_ = MeasureLetters(sheets_);
         MeasureLetterSpacing(sheets_);
@@ -329,8 +331,8 @@ class DocumentArranger {
         for (FlowBand& band : bands) {
             DocumentSection& section =
                 SectionFor(sheet, band.beside, band, isFirst && hasNewHeads, isFirst && beginsPage);
+            PlaceIn(section, band);
             LimitStarts(section, band);
-            MoveIntoSection(section, band);
             const auto [top, bottom] = ExtentOf(band);
             if (band.isParted) joiner_.Close();
             const bool isNewSection = section_ != document_.sections.size();
@@ -375,19 +377,24 @@ class DocumentArranger {
         return top;
     }
 
-    // A page whose text reaches further than all others has the margins of its section, and yet stays where it was.
-    static void MoveIntoSection(const DocumentSection& section, FlowBand& band) {
-        if (section.columns > 1 || band.columns.size() > 1 || band.isWholePage) return;
-        const TextColumn sides = band.columns[0].sides;
-        const double start = sides.left - section.start, end = section.width - section.end - sides.right;
-        if (std::max(std::abs(start), std::abs(end)) < 1) return;
+    // The text of a page may begin further out than that of its section does.
+    static void PlaceIn(const DocumentSection& section, FlowBand& band) {
+        constexpr double kLeast = 3;
+        if (section.columns != 1 || band.columns.size() != 1 || band.isWholePage) return;
+        const TextColumn& sides = band.columns[0].sides;
+        const double before = sides.left - section.start, behind = section.width - section.end - sides.right;
+        if (before > -kLeast) return;
         for (FlowBlock& block : band.columns[0].blocks) {
             ParagraphBlock& text = block.text.block;
-            if (text.margin) continue;
-            text.start += start;
-            text.end += end;
-            for (TabStop& tab : text.tabs) tab.position += start;
-            block.table.block.start += start;
+            const bool isCentered = text.align == ParagraphBlock::Align::Center;
+            if (text.align != ParagraphBlock::Align::End) text.start += before;
+            if (isCentered || text.end > 0)
+                text.end = isCentered ? text.end + behind : std::max(text.end + behind, 0.0);
+            for (TabStop& tab : text.tabs) tab.position += before;
+            for (BlockGround& ground : text.grounds) ground.start += ground.isOnPaper ? 0 : before;
+            block.table.block.start += before;
+            if (!block.picture.isOnPaper && block.picture.align == ParagraphBlock::Align::Start)
+                block.picture.start += before;
         }
     }
 

@@ -172,6 +172,12 @@ bool IsWholeBold(const PageSheet& sheet, const SheetLine& line) {
     return std::ranges::all_of(line.words, [&](uint32_t word) { return LookOfWord(sheet, word).isBold; });
 }
 
+double RightOfText(const PageSheet& sheet, const SheetLine& line) {
+    constexpr std::u16string_view kHanging = u"\u3001\u3002\uFF0C\uFF0E";
+    const std::u16string_view last = TextOfWord(sheet, line.words.back());
+    return kHanging.find(last.back()) == kHanging.npos ? line.right : std::max(line.right - line.size, line.left);
+}
+
 namespace {
 
 bool IsWide(char16_t unit) {

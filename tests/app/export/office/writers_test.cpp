@@ -215,7 +215,8 @@ TEST_F(Writers, BulletsOfWordProcessorsAreBulletsInSheets) {
 TEST(Sheets, CellsKeepTheirColumnsAndStayWithinTheLimits) {
     PageTextLayout layout{.rows = {{.cells = {{.text = std::u16string(30, u'a')},
                                               {.text = u"  b\f", .column = 1},
-                                              {.text = std::u16string(40000, u'c'), .column = 27}}}},
+                                              {.text = std::u16string(40000, u'c'), .column = 27}}},
+                                   {.cells = {{.text = std::u16string(60, u' ') + u"centred"}}}},
                           .columnCount = 28};
     const std::string longest = ">" + std::string(32767, 'c') + "<";
     NumberFormats formats;
