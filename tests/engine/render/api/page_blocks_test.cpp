@@ -699,6 +699,16 @@ TEST(Blocks, FacingPagesChangeTheirMargins) {
     }
 }
 
+// Fonts of ornaments have letters that fill a part of their size alone.
+TEST(Blocks, ALargeLetterBeginsItsWord) {
+    for (const double size : {38.0, 120.0}) {
+        std::vector<Line> lines = TextFrom(620, 8);
+        for (size_t i = 0; i < 3; ++i) lines[i].x = 72 + 0.6 * size;
+        lines.insert(lines.begin(), {72, 600, "W", size});
+        EXPECT_EQ(Described({ShownLines(lines)}).substr(0, 15), "Wabcd abcd abcd") << size;
+    }
+}
+
 // Or else all pages would begin as high as the logo of the first one.
 TEST(Blocks, ALogoBesideTheHeadIsNoText) {
     std::vector<std::string> pages;
