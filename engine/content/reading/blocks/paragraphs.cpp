@@ -427,6 +427,12 @@ class ParagraphFinder {
     }
 
     bool HasLeader(const SheetLine& line) const { return !LeaderOf(sheet_, line).IsEmpty(); }
+    // Chapters have no dots in front of their numbers, and their sections do.
+    bool EndsAsContents(const SheetLine& line) const {
+        return std::ranges::any_of(lines_, [&](const SheetLine& other) {
+            return std::abs(other.right - line.right) < kSameEdge && HasLeader(other);
+        });
+    }
 
     // Forms have such lines between words and behind them. Where one ends that is drawn below the room between these
     // places; 0 without one. The lower side of a cell is none.
@@ -493,9 +499,11 @@ class ParagraphFinder {
         if (mark.isThere) {
             block.kind = ParagraphBlock::Kind::Item;
             block.mark = TextOfWord(sheet_, line.words[0]);
-            writer.AddLine(line, 1);
-            AddTabStops(line, 1, block);
-            AddLineToWriteOn(line, block, writer);
+            SheetLine text = line;
+            text.words.erase(text.words.begin());
+            std::erase(text.tabs, 1u);
+            for (size_t& tab : text.tabs) --tab;
+            AddLine(text, block, writer, end == first + 1);
         } else {
             AddLine(line, block, writer, end == first + 1);
         }
@@ -560,14 +568,13 @@ class ParagraphFinder {
         return std::accumulate(pitches.begin(), pitches.end(), 0.0) / static_cast<double>(pitches.size());
     }
 
-    // For the tabs behind a word.
-    void AddTabStops(const SheetLine& line, size_t first, ParagraphBlock& block) const {
+    void AddTabStops(const SheetLine& line, ParagraphBlock& block) const {
         for (const size_t tab : line.tabs) {
-            if (tab <= first) continue;
             const SheetWord& word = WordAt(line, tab);
             // A long title that fills its line only begins there.
-            const bool isRight = tab == line.tabs.back() && std::abs(column_.right - line.right) < kSameEdge &&
-                                 2 * (line.right - word.left) < column_.right - column_.left;
+            const bool isRight = tab == line.tabs.back() &&
+                                 2 * (line.right - word.left) < column_.right - column_.left &&
+                                 (std::abs(column_.right - line.right) < kSameEdge || EndsAsContents(line));
             const double position = (isRight ? line.right : word.left - line.shift) - column_.left;
             const auto isThere = [&](const TabStop& stop) { return std::abs(stop.position - position) < kSameEdge; };
             const bool hasLine = LineToWriteOn(line, WordAt(line, tab - 1).right, word.left) > 0;
@@ -594,7 +601,7 @@ class ParagraphFinder {
                 });
                 return writer.AddLine(text);
             }
-            AddTabStops(line, 0, block);
+            AddTabStops(line, block);
             writer.AddLine(line);
             AddLineToWriteOn(line, block, writer);
             std::ranges::sort(block.tabs, {}, &TabStop::position);

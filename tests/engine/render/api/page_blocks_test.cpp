@@ -1626,6 +1626,25 @@ TEST(Blocks, TextBetweenRowsPartsTables) {
     EXPECT_NE(text.find("|Two visits|2,00|37,50|75,00|\n|Lamps|2,00|37,50|75,00|\n"), text.npos) << text;
 }
 
+// Also those that a chapter has, which counts like an item and comes without dots.
+TEST(Blocks, NumbersOfContentsStandAtTheEnd) {
+    std::vector<Line> lines = TextFrom(500, 6);
+    for (int i = 0; i < 4; ++i) {
+        const std::string number = std::to_string(i + 1);
+        lines.push_back({72, 640.0 - 14 * i, number + "."});
+        lines.push_back({98, 640.0 - 14 * i, i % 2 ? "Lakes ...................." : "Harbours"});
+        lines.push_back({394, 640.0 - 14 * i, number});
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    for (size_t i = 0; i < 4; ++i) {
+        const auto& text = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(i));
+        EXPECT_EQ(TextOf(text), (i % 2 ? "Lakes\t" : "Harbours\t") + std::to_string(i + 1));
+        ASSERT_EQ(text.tabs.size(), 1u);
+        EXPECT_TRUE(text.tabs[0].isRight && text.tabs[0].hasDots == (i % 2 == 1));
+        EXPECT_NEAR(text.tabs[0].position, 328, 1);
+    }
+}
+
 // What stands around tables may look like the rows of another one that reaches over them.
 TEST(Blocks, TheLastLabelOfATableHasItsSecondLine) {
     std::vector<Line> lines;
