@@ -99,6 +99,8 @@ class DocumentArranger {
         evenShift_ = FindShiftOfEvenPages(sheets_, heads_.areEven);
         document_.areMarginsFacing = evenShift_ != 0;
         for (size_t page = 0; page < sheets_.size() && document_.areMarginsFacing; ++page) {
+            // One that is a picture as a whole has the same margins at both sides.
+            if (sheets_[page].look != PageSheet::Look::Text) heads_.areEven[page] = false;
             if (heads_.areEven[page]) MoveSheet(sheets_[page], -evenShift_);
         }
     }
