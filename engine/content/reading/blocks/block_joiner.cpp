@@ -126,9 +126,13 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
             }
         }
         const bool isLowered = isNewPage || (isAtTop && isInNewSection);
+        // It has gone over to this page by itself, and does so again.
+        constexpr double kHair = 2;
+        const double height = block.text.block.keepsNext ? HeightWithNext(column, i) : LeastOf(block);
+        const double least = isAtTop ? std::max(lastEnd_ - lastBottom_ - height + kHair, 0.0) : 0;
         Push(std::move(block), bottom < 0 ? (isLowered ? std::clamp(block.top - pageTop_, 0.0, widest_) : 0) : before,
              isNewPage, i + 1 == endOfText);
-        if (bottom < 0 && !isLowered) tops_.emplace_back(into_, document_.sections[into_].blocks.size());
+        if (bottom < 0 && !isLowered) tops_.push_back({into_, document_.sections[into_].blocks.size(), least});
         bottom = last_.bottom;
         AddPlace(sheet, box);
     }
@@ -263,14 +267,18 @@ bool BlockJoiner::BeginsPage(const FlowColumn& column, size_t i) const {
     return HasRoomFor(column, i);
 }
 
-bool BlockJoiner::HasRoomFor(const FlowColumn& column, size_t i) const {
-    // Headings stay with what follows, and so may other short texts.
+// Of what has to be on a page if any of the block is. Headings stay with what follows, and so may other short texts.
+double BlockJoiner::HeightWithNext(const FlowColumn& column, size_t i) const {
     constexpr size_t kMostHeadings = 4;
     size_t last = i;
     while (last + 1 < column.blocks.size() && last < i + kMostHeadings &&
            (last == i ? IsShort(column.blocks[i]) : MayBeHeading(column.blocks[last])))
         ++last;
-    return HasRoom(column.blocks[i], column.blocks[last].top - column.blocks[i].top + LeastOf(column.blocks[last]));
+    return column.blocks[last].top - column.blocks[i].top + LeastOf(column.blocks[last]);
+}
+
+bool BlockJoiner::HasRoomFor(const FlowColumn& column, size_t i) const {
+    return HasRoom(column.blocks[i], HeightWithNext(column, i));
 }
 
 // Then it is there for the sake of what follows that it stands on the next page.
@@ -328,8 +336,8 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     if (isAboveFigures_ && !text.start.isSmallLetter) return false;
     if (text.block.kind == ParagraphBlock::Kind::Item || std::abs(before.size - text.size) > 0.3) return false;
     if (before.lastTag && text.firstTag && before.lastTag != text.firstTag) return false;
-    if (text.block.align == Align::Center || text.block.align == Align::End || before.block.align == Align::Center)
-        return false;
+    const auto isPlaced = [](Align align) { return align == Align::Center || align == Align::End; };
+    if (isPlaced(text.block.align) || isPlaced(before.block.align)) return false;
     const bool isIndented = text.isIndented && before.block.kind != ParagraphBlock::Kind::Item;
     const bool isTaggedAsOne = text.firstTag && text.firstTag == before.lastTag;
     if (EndsParagraph(before.end, text.start, {.isIndented = isIndented, .isTaggedAsOne = isTaggedAsOne})) return false;

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/content/reading/blocks/common_looks.h"
 #include "engine/content/reading/blocks/document_measures.h"
 #include "engine/content/reading/blocks/linked_places.h"
 #include "engine/content/reading/blocks/page_flow.h"
@@ -35,12 +36,12 @@ class BlockJoiner {
     bool HasRoomFor(const FlowColumn& column, size_t i) const;  // on the page or in the column before
 
     std::vector<std::vector<BlockPiece>*> LastTexts();  // that were added, in their order
-    // Sections and their blocks that stand at the top of a column.
-    const std::vector<std::pair<size_t, size_t>>& Tops() const { return tops_; }
+    const std::vector<TopBlock>& Tops() const { return tops_; }
 
   private:
     bool IsEmpty() const;
     bool MayBeHeading(const FlowBlock& block) const;
+    double HeightWithNext(const FlowColumn& column, size_t i) const;
     double UsualRoomAbove(const FlowBlock& block) const;
     bool HasRoom(const FlowBlock& block, double height) const;
     bool HasRoomForAlone(const FlowBlock& block) const;
@@ -58,7 +59,7 @@ class BlockJoiner {
     const DocumentMeasures& measures_;
     const std::vector<ContentTag>& tags_;
     LinkedPlaces& places_;
-    std::vector<std::pair<size_t, size_t>> tops_;
+    std::vector<TopBlock> tops_;
     std::map<std::tuple<FlowBlock::Kind, double, bool>, double> rooms_;  // above the last blocks of each kind
     size_t into_ = 0;                                                    // the section of the last block
     double pageTop_ = 0, inkTop_ = 0, widest_ = 0;

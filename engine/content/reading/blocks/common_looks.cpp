@@ -1,8 +1,10 @@
 #include "engine/content/reading/blocks/common_looks.h"
+#include "engine/content/reading/blocks/font_family.h"
 
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <set>
 #include <tuple>
 #include <utility>
 
@@ -13,7 +15,7 @@
 
 namespace tavro {
 
-void SetRoomOfTops(DocumentBlocks& document, std::vector<std::pair<size_t, size_t>> tops, double bodySize) {
+void SetRoomOfTops(DocumentBlocks& document, const std::vector<TopBlock>& tops, double bodySize) {
     using Kind = std::tuple<size_t, ParagraphBlock::Kind, int32_t, int64_t, bool>;
     const auto kindOf = [](const DocumentBlock& block) {
         const auto* text = std::get_if<ParagraphBlock>(&block);
@@ -25,27 +27,27 @@ void SetRoomOfTops(DocumentBlocks& document, std::vector<std::pair<size_t, size_
     const auto roomOf = [](DocumentBlock& block) -> double& {
         return std::visit([](auto& one) -> double& { return one.before; }, block);
     };
-    std::ranges::sort(tops);
+    std::set<std::pair<size_t, size_t>> places;
+    for (const TopBlock& top : tops) places.emplace(top.section, top.block);
     std::map<Kind, std::vector<base::WeightedValue>> rooms;
     for (size_t section = 0; section < document.sections.size(); ++section) {
         std::vector<DocumentBlock>& blocks = document.sections[section].blocks;
         for (size_t i = 1; i < blocks.size(); ++i) {
-            if (std::ranges::binary_search(tops, std::pair(section, i)) ||
-                std::visit([](const auto& one) { return one.startsPage; }, blocks[i]))
+            if (places.contains({section, i}) || std::visit([](const auto& one) { return one.startsPage; }, blocks[i]))
                 continue;
             rooms[kindOf(blocks[i])].push_back({roomOf(blocks[i]), 1});
         }
     }
     std::map<Kind, double> usual;
     for (auto& [kind, values] : rooms) usual[kind] = base::MedianOf(std::move(values));
-    for (const auto& [section, i] : tops) {
+    for (const auto& [section, i, least] : tops) {
         std::vector<DocumentBlock>& blocks = document.sections[section].blocks;
         if (i == 0 || i >= blocks.size()) continue;
         const auto isFigure = [&](size_t k) {
             return k < blocks.size() && !std::holds_alternative<ParagraphBlock>(blocks[k]);
         };
         const auto room = usual.find(kindOf(blocks[i]));
-        if (room != usual.end()) roomOf(blocks[i]) = room->second;
+        if (room != usual.end()) roomOf(blocks[i]) = std::max(room->second, least);
         // With what is written above it
         if (isFigure(i) || isFigure(i + 1)) roomOf(blocks[i]) = std::max(roomOf(blocks[i]), bodySize);
     }
@@ -88,7 +90,9 @@ class LookCounter {
             places_.try_emplace({look.color, look.size, look.font, look.isBold, look.isItalic}, looks_.size());
         if (isNew) looks_.emplace_back(look, 0);
         looks_[place->second].second += piece.text.size();
+        letters_ += piece.text.size();
     }
+    size_t Letters() const { return letters_; }
     const BlockLook* Most() const {
         return looks_.empty() ? nullptr
                               : &std::ranges::max_element(looks_, {}, &std::pair<BlockLook, size_t>::second)->first;
@@ -96,6 +100,7 @@ class LookCounter {
 
   private:
     std::vector<std::pair<BlockLook, size_t>> looks_;
+    size_t letters_ = 0;
     std::map<std::tuple<uint32_t, double, std::u16string, bool, bool>, size_t> places_;  // what a counted look has
 };
 
@@ -111,14 +116,20 @@ void ForEachText(const DocumentBlocks& document, Do act) {
 }  // namespace
 
 void FindBody(DocumentBlocks& document, const LinePitches& pitches) {
-    LookCounter looks;
+    LookCounter all, withoutPrograms;
     ForEachText(document, [&](const ParagraphBlock& text) {
-        for (const BlockPiece& piece : text.pieces)
-            looks.Add(piece, {.font = piece.look.font,
-                              .size = piece.look.size,
-                              .spacing = piece.look.spacing,
-                              .color = piece.look.color});
+        for (const BlockPiece& piece : text.pieces) {
+            const BlockLook look = {.font = piece.look.font,
+                                    .size = piece.look.size,
+                                    .spacing = piece.look.spacing,
+                                    .color = piece.look.color};
+            all.Add(piece, look);
+            if (!IsFixedWidth(look.font)) withoutPrograms.Add(piece, look);
+        }
     });
+    const auto letters = static_cast<double>(withoutPrograms.Letters());
+    const LookCounter& looks =
+        IsTextBesidePrograms(letters, static_cast<double>(all.Letters()) - letters) ? withoutPrograms : all;
     document.body = looks.Most() ? *looks.Most() : BlockLook{.font = u"Times New Roman", .size = 11};
     document.bodyPitch = pitches.Of(document.body.size);
     document.bodyBelow = document.body.size * BoxOfFamily(document.body.font).below;

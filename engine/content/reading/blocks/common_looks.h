@@ -1,6 +1,5 @@
 #pragma once
 
-#include <utility>
 #include <vector>
 
 #include "engine/content/reading/blocks/paragraphs.h"
@@ -12,9 +11,14 @@ namespace tavro {
 void FindBody(DocumentBlocks& document, const LinePitches& pitches);
 void FindLooksOfHeadings(DocumentBlocks& document);
 
+// A block at the top of a column.
+struct TopBlock {
+    size_t section, block;
+    double least;  // the room above it with which it wouldn't have fitted into the column before
+};
 // Pages begin elsewhere as soon as somebody writes on. Then what was at the top of one needs the room that others of
-// its kind have above them. `tops` are sections and their blocks.
-void SetRoomOfTops(DocumentBlocks& document, std::vector<std::pair<size_t, size_t>> tops, double bodySize);
+// its kind have above them.
+void SetRoomOfTops(DocumentBlocks& document, const std::vector<TopBlock>& tops, double bodySize);
 
 // One line doesn't tell whether its paragraph is justified; the others of the document do.
 void SetAlignOfShortTexts(DocumentBlocks& document);

@@ -109,6 +109,9 @@ FontFamilyLook FamilyOfFont(const PageFont& font) {
             family.remove_suffix(1);
         if (!family.empty()) name = family;
     }
+    // Behind the first hyphen fonts name their looks, which may be others than those: "NotoSansCJKjp-Regular-VKana".
+    const std::string_view first = std::string_view(description.baseName).substr(0, description.baseName.find('-'));
+    if (const auto place = known.find(Joined(first)); place != known.end()) return found(place->second);
     for (const auto& row : kBeginnings) {
         if (lower.starts_with(row.start)) return found(row.family);
     }
@@ -129,6 +132,11 @@ FontFamilyLook FamilyOfFont(const PageFont& font) {
 bool IsFixedWidth(std::u16string_view family) {
     constexpr std::u16string_view kNames[] = {u"Courier", u"Mono", u"Consol", u"Typewriter", u"Code", u"Terminal"};
     return std::ranges::any_of(kNames, [&](std::u16string_view name) { return family.find(name) != family.npos; });
+}
+
+bool IsTextBesidePrograms(double letters, double lettersOfPrograms) {
+    constexpr double kLeast = 0.2;
+    return letters > kLeast * (letters + lettersOfPrograms);
 }
 
 char16_t MeaningOfSign(SignFont font, char16_t unit) {

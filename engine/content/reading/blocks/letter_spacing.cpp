@@ -8,6 +8,7 @@
 #include <tuple>
 
 #include "engine/content/reading/blocks/sheet_lines.h"
+#include "engine/content/reading/characters.h"
 #include "engine/fonts/system/substitute_font.h"
 #include "platform/base/median.h"
 #include "platform/base/system_fonts.h"
@@ -34,6 +35,11 @@ bool IsSimple(char16_t unit) {
     return unit <= kLast && base::IsLetterOrDigit(unit);
 }
 
+// Signs that are as wide as they are high, with the quotation marks among them
+bool IsSquare(char16_t unit) {
+    return IsIdeographic(unit) || (unit >= u'\u2018' && unit <= u'\u201D');
+}
+
 class SpacingFinder {
   public:
     void Add(const PageSheet& sheet, uint32_t index) {
@@ -41,9 +47,15 @@ class SpacingFinder {
         const SheetWord& word = sheet.words[index];
         const std::u16string_view text = TextOfWord(sheet, index);
         const BlockLook& look = LookOfWord(sheet, index);
-        if (text.size() < kShortest || look.isRaised || look.isLowered || !(look == LookAt(sheet, word.end - 1)) ||
-            !std::ranges::all_of(text, IsSimple))
+        if (text.size() < kShortest || look.isRaised || look.isLowered || !(look == LookAt(sheet, word.end - 1)))
             return;
+        if (std::ranges::all_of(text, IsSquare)) {
+            const auto count = static_cast<double>(text.size());
+            const double width = count * look.size * look.stretch;
+            squares_[LettersOf(look)].push_back((word.right - word.left - width) / (count - 1));
+            return;
+        }
+        if (!std::ranges::all_of(text, IsSimple)) return;
         const auto [place, isNew] = found_.try_emplace(LettersOf(look));
         Samples& samples = place->second;
         if (isNew) {
@@ -62,7 +74,7 @@ class SpacingFinder {
         constexpr size_t kLeastWords = 3;
         constexpr double kLeast = 0.1, kLeastShare = 0.01, kMost = 0.08, kStep = 0.05;  // the shares are of the size
         const auto place = found_.find(LettersOf(look));
-        if (place == found_.end() || place->second.spacings.size() < kLeastWords) return 0;
+        if (place == found_.end() || place->second.spacings.size() < kLeastWords) return OfSquares(look);
         const double spacing = base::MedianOf(place->second.spacings);
         // Much more is that of letters that are stretched.
         if (std::abs(spacing) < std::max(kLeast, kLeastShare * look.size) || std::abs(spacing) > kMost * look.size)
@@ -71,11 +83,24 @@ class SpacingFinder {
     }
 
   private:
+    // Justified lines are wider by up to one sign, and the last ones of their paragraphs aren't.
+    double OfSquares(const BlockLook& look) const {
+        constexpr size_t kLeastWords = 3;
+        constexpr double kLeast = 0.03, kMost = 0.25, kStep = 0.05;  // the first two of the size
+        const auto place = squares_.find(LettersOf(look));
+        if (place == squares_.end() || place->second.size() < kLeastWords) return 0;
+        std::vector<double> spacings = place->second;
+        const auto low = spacings.begin() + std::ssize(spacings) / 4;
+        std::ranges::nth_element(spacings, low);
+        return *low > kLeast * look.size && *low < kMost * look.size ? std::round(*low / kStep) * kStep : 0;
+    }
+
     struct Samples {
         std::shared_ptr<const SubstituteFont> font;
         std::vector<base::WeightedValue> spacings;
     };
     std::map<Letters, Samples> found_;
+    std::map<Letters, std::vector<double>> squares_;
 };
 
 }  // namespace

@@ -60,17 +60,15 @@ class MarginFinder {
         for (size_t page = 0; page < sheets_.size(); ++page) FindKnown(page);
         const std::vector<Place> places = KnownPlaces();
         FindFootOfLetter();
-        for (size_t page = 0; page < sheets_.size(); ++page) {
-            KeepRunning(page, places);
-            Measure(page);
-        }
+        KeepRunning(places);
+        for (size_t page = 0; page < sheets_.size(); ++page) Measure(page);
         FindLines();
         return std::move(margins_);
     }
 
   private:
     static constexpr double kTop = 0.2, kBottom = 0.8;  // of the page: where margins may end and begin
-    static constexpr size_t kMostRows = 5;
+    static constexpr size_t kMostRows = 8;
 
     void AddPage(size_t page) {
         const PageSheet& sheet = sheets_[page];
@@ -305,40 +303,73 @@ class MarginFinder {
                });
     }
 
-    // From the edge of the paper on, up to the last row that stands apart.
-    void KeepRunning(size_t page, const std::vector<Place>& places) {
-        std::vector<MarginThing>& things = margins_[page].things;
-        for (const bool isAtTop : {true, false}) {
-            size_t running = 0, first = 0;
-            for (size_t row = 0; row < kMostRows; ++row) {
-                size_t count = 0, known = 0;
-                bool hasNumber = false, isAtPlace = false, isApart = false;
-                for (MarginThing& thing : things) {
-                    if (thing.picture || thing.isAtTop != isAtTop || thing.row != row) continue;
-                    ++count;
-                    known += thing.isKnown;
-                    hasNumber |= thing.isKnown && !thing.numbers.empty();
-                    // The text may go down to the number of the page.
-                    isApart = thing.gap > kApart * pitches_.Of(thing.size) || (row == 0 && thing.isCounting);
-                    thing.isAtUsualPlace = isApart && row == 0 &&
-                                           (thing.isElsewhere || std::ranges::any_of(places, [&](const Place& place) {
+    // Rows that run along with the pages, from the edge of the paper on: how many there are up to each one that stands
+    // apart from what follows.
+    struct RunningRows {
+        std::vector<size_t> ends;
+        size_t lines = 0;  // of the page
+
+        bool LeaveText(size_t end) const {
+            constexpr size_t kLeastText = 5;
+            return end + kLeastText < lines;
+        }
+    };
+
+    RunningRows FindRunning(size_t page, bool isAtTop, const std::vector<Place>& places) {
+        RunningRows running{{}, lines_[page].size()};
+        for (size_t row = 0; row < kMostRows; ++row) {
+            size_t count = 0, known = 0;
+            bool hasNumber = false, isAtPlace = false, isApart = false;
+            for (MarginThing& thing : margins_[page].things) {
+                if (thing.picture || thing.isAtTop != isAtTop || thing.row != row) continue;
+                ++count;
+                known += thing.isKnown;
+                hasNumber |= thing.isKnown && !thing.numbers.empty();
+                // The text may go down to the number of the page.
+                isApart = thing.gap > kApart * pitches_.Of(thing.size) || (row == 0 && thing.isCounting);
+                thing.isAtUsualPlace =
+                    isApart && row == 0 && (thing.isElsewhere || std::ranges::any_of(places, [&](const Place& place) {
                                                 return IsAt(place, thing);
                                             }));
-                    isAtPlace |= thing.isAtUsualPlace;
-                }
-                // What stands beside the page's number is no text, whatever it says.
-                if (count == 0 || (known < count && !hasNumber && !isAtPlace) || IsInTable(page, isAtTop, row)) break;
-                if (!isApart) continue;
-                running = row + 1;
-                if (first == 0) first = running;
+                isAtPlace |= thing.isAtUsualPlace;
             }
-            // Pages may say the same as a whole.
-            if (running >= lines_[page].size() - std::min(lines_[page].size(), kMostRows)) running = first;
-            std::erase_if(things, [&](const MarginThing& thing) {
-                return thing.isAtTop == isAtTop &&
-                       (thing.picture ? !thing.isKnown && !thing.isAtUsualPlace : thing.row >= running);
-            });
+            // What stands beside the page's number is no text, whatever it says.
+            if (count == 0 || (known < count && !hasNumber && !isAtPlace) || IsInTable(page, isAtTop, row)) break;
+            if (isApart) running.ends.push_back(row + 1);
         }
+        return running;
+    }
+
+    void KeepRunning(const std::vector<Place>& places) {
+        for (const bool isAtTop : {true, false}) {
+            std::vector<RunningRows> pages;
+            for (size_t page = 0; page < margins_.size(); ++page) pages.push_back(FindRunning(page, isAtTop, places));
+            for (size_t page = 0; page < margins_.size(); ++page) {
+                const size_t rows = RowsOf(pages[page], pages);
+                std::erase_if(margins_[page].things, [&](const MarginThing& thing) {
+                    return thing.isAtTop == isAtTop &&
+                           (thing.picture ? !thing.isKnown && !thing.isAtUsualPlace : thing.row >= rows);
+                });
+            }
+        }
+    }
+
+    static size_t RowsOf(const RunningRows& own, const std::vector<RunningRows>& pages) {
+        const auto countOf = [&](size_t end) {
+            return std::ranges::count_if(pages, [&](const RunningRows& page) {
+                return page.LeaveText(end) && std::ranges::count(page.ends, end) > 0;
+            });
+        };
+        // Heads are high on all pages or on none: else the text below them begins with the same words by chance.
+        constexpr size_t kUsual = 5;
+        size_t first = 0, last = 0;
+        for (const size_t end : own.ends) {
+            if (end > kUsual && 2 * countOf(end) <= std::ssize(pages)) continue;
+            last = end;
+            if (first == 0 && end <= kUsual) first = end;
+        }
+        // Pages may say the same as a whole. But a last one with a line or two has the heads of all others.
+        return own.LeaveText(last) || countOf(last) > 0 ? last : first;
     }
 
     // The headings of a table come again on each page, too. Some heads are tables by themselves.

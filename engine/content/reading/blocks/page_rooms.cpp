@@ -52,7 +52,7 @@ class PageRooms {
     }
 
     double Fit(double letters) {
-        constexpr double kHair = 2, kWide = 4, kEnough = 1.2;  // the last two of the size of letters
+        constexpr double kHair = 2, kWide = 4, kEnough = 0.8;  // the last two of the size of letters
         if (rooms_.empty()) return HUGE_VAL;
         std::ranges::sort(rooms_, std::greater());
         double missing = excess_ + kHair;

@@ -35,7 +35,7 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         {next.isSmallLetter && next.isSmallUsual, 1.3},
         {next.isIdeograph, -0.5},
         {next.isIdeograph && line.isAmongShort && line.room > kHalf * size, 4.5},  // one more would mostly have fitted
-        {next.isMark, 1.7},
+        {next.isMark && (next.isSureMark || !place.isBelowIndented), 1.7},
         {next.isSureMark, 1.5},
         {place.isFarther, 2.8},
         {place.beginsAlike, 1.4},
@@ -44,6 +44,7 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         {place.isIndented, 2.3},
         {place.isHanging, 0.9},
         {place.isOutdented, 1.4},
+        {place.isAtFirstIndent, 4.0},
         {place.isBehindIndent, -1.0},
         {place.isInEnumeration, 3.5},
         {place.isTaggedAsOne, -2.2},

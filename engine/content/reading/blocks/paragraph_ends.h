@@ -42,6 +42,8 @@ struct LinePlace {
     bool isIndented = false;   // against them
     bool isHanging = false;    // likewise, against the first one alone
     bool isOutdented = false;
+    bool isAtFirstIndent = false;  // where the paragraphs around it begin, and none of their other lines
+    bool isBelowIndented = false;  // where those do: numbers count within the text there
     bool isBehindIndent = false;   // the line before is the first, and begins further in
     bool isInEnumeration = false;  // its parts end with semicolons, as the line before does
     bool isTaggedAsOne = false;    // with the line before

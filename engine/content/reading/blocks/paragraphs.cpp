@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "engine/content/reading/blocks/broken_words.h"
+#include "engine/content/reading/blocks/first_indent.h"
 #include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/item_marks.h"
 #include "engine/content/reading/blocks/line_blanks.h"
@@ -24,11 +25,6 @@ using Align = ParagraphBlock::Align;
 constexpr double kBlank = 0.25;  // as wide as most are, of the size of letters
 constexpr double kSameEdge = 1.5;
 
-bool EndsSentence(std::u16string_view word) {
-    constexpr std::u16string_view kBehind = u"\"')]\u201D\u2019\u00BB", kStops = u".:;!?\u3002\uFF01\uFF1F\uFF1A\uFF1B";
-    while (!word.empty() && kBehind.find(word.back()) != kBehind.npos) word.remove_suffix(1);
-    return !word.empty() && kStops.find(word.back()) != kStops.npos;
-}
 // As a line to write on is, or one that dots fill.
 bool IsFilled(std::u16string_view word) {
     constexpr std::u16string_view kFillers = u"_.\u2026";
@@ -67,7 +63,8 @@ class ParagraphFinder {
           column_(column),
           pitches_(pitches),
           starts_(StartsOf(lines)),
-          ends_(lines, starts_, column.right),
+          firstIndent_(lines, starts_, column.left, column.right),
+          ends_(lines, starts_, column.right, firstIndent_),
           blanks_(sheet, lines, starts_) {}
 
     std::vector<PlacedParagraph> Find() {
@@ -174,7 +171,7 @@ class ParagraphFinder {
     bool IsCentered(size_t i) const {
         const SheetLine& line = lines_[i];
         const double left = line.left - column_.left, right = column_.right - line.right;
-        if (left < 1.5 * line.size || std::abs(left - right) > 3) return false;
+        if (left < 1.5 * line.size || std::abs(left - right) > 3 || firstIndent_.Has(line)) return false;
         // Of several lines that begin at one place, one may end where it would if it were centred.
         constexpr size_t kNear = 6;
         for (size_t k = i > kNear ? i - kNear : 0; k < std::min(i + kNear, lines_.size()); ++k) {
@@ -193,8 +190,8 @@ class ParagraphFinder {
     }
     // Lines with one middle and different ends. One of them may be as wide as the column.
     bool AreCentered(size_t i, size_t k) const {
-        if (areInItem_[i] || areInItem_[k]) return false;
         const SheetLine &one = lines_[i], &other = lines_[k];
+        if (areInItem_[i] || areInItem_[k] || firstIndent_.Has(one) || firstIndent_.Has(other)) return false;
         const double middle = one.left + one.right;
         // An indented line may be short by as much at its end. Then the text goes on at the column's side.
         const size_t end = std::min(std::max(i, k) + 4, lines_.size());
@@ -229,9 +226,9 @@ class ParagraphFinder {
     bool IsInQuotation(size_t i) const {
         const SheetLine& line = lines_[i];
         const double left = line.left - column_.left, right = column_.right - line.right;
-        return left > line.size && std::abs(left - right) < kSameEdge && i + 1 < lines_.size() &&
-               std::abs(lines_[i + 1].left - line.left) < 0.3 && lines_[i + 1].right < line.right + 0.3 &&
-               starts_[i + 1].isSmallLetter;
+        return left > line.size && std::abs(left - right) < kSameEdge && !firstIndent_.Has(line) &&
+               i + 1 < lines_.size() && std::abs(lines_[i + 1].left - line.left) < 0.3 &&
+               lines_[i + 1].right < line.right + 0.3 && starts_[i + 1].isSmallLetter;
     }
 
     char16_t BreakBehind(size_t i) const {
@@ -305,6 +302,10 @@ class ParagraphFinder {
             const double own = (before.y - lines_[first].y) / static_cast<double>(count - 1);
             place.isAsFar = std::abs(pitch - own) < kSame;
         }
+        const bool goesOn = ends_.Of(i - 1).right - before.right < starts_[i].need &&
+                            !EndsSentence(TextOfWord(sheet_, before.words.back()));
+        place.isAtFirstIndent = firstIndent_.Has(line) && !areInItem_[i] && !(firstIndent_.Has(before) && goesOn);
+        place.isBelowIndented = firstIndent_.IsSide(line);
         place.haveBothTabs = !line.tabs.empty() && !before.tabs.empty();
         constexpr double kMuch = 3;  // of the size of letters
         place.hasRoomInColumn = column_.right - before.right > kMuch * before.size;
@@ -441,13 +442,30 @@ class ParagraphFinder {
                        (std::abs(other.x0 - rule.x0) < kTouch || std::abs(other.x1 - rule.x1) < kTouch);
             });
         };
-        for (const Rect& rule : sheet_.rules) {
-            const double below = (rule.y0 + rule.y1) / 2 - line.y;
-            if (rule.Width() < kLeast || rule.Height() > 2 || below < kHighest * line.size ||
-                below > kLowest * line.size || rule.x0 < line.left + line.size || rule.x0 > from + 2 * line.size ||
-                rule.x1 < from + kLeast || rule.x1 > std::min(to, column_.right + line.shift) + kTouch)
+        // Below blanks and tabs it is drawn in pieces.
+        const auto wholeOf = [&](Rect rule) {
+            constexpr double kSame = 1;
+            for (bool isWhole = false; !isWhole;) {
+                isWhole = true;
+                for (const Rect& next : sheet_.rules) {
+                    if (next.Height() > 2 || std::abs(next.y0 - rule.y0) > kSame || next.x0 > rule.x1 + kSame ||
+                        next.x0 < rule.x0 || next.x1 <= rule.x1)
+                        continue;
+                    rule.x1 = next.x1;
+                    isWhole = false;
+                }
+            }
+            return rule;
+        };
+        for (const Rect& piece : sheet_.rules) {
+            const double below = (piece.y0 + piece.y1) / 2 - line.y;
+            if (piece.Height() > 2 || below < kHighest * line.size || below > kLowest * line.size ||
+                piece.x0 < line.left + line.size || piece.x0 > from + 2 * line.size)
                 continue;
-            if (!isCorner(rule)) return std::min(rule.x1, column_.right + line.shift);
+            const Rect rule = wholeOf(piece);
+            if (rule.Width() >= kLeast && rule.x1 >= from + kLeast &&
+                rule.x1 <= std::min(to, column_.right + line.shift) + kTouch && !isCorner(rule))
+                return std::min(rule.x1, column_.right + line.shift);
         }
         return 0;
     }
@@ -478,6 +496,8 @@ class ParagraphFinder {
             block.kind = ParagraphBlock::Kind::Item;
             block.mark = TextOfWord(sheet_, line.words[0]);
             writer.AddLine(line, 1);
+            AddTabStops(line, 1, block);
+            AddLineToWriteOn(line, block, writer);
         } else {
             AddLine(line, block, writer, end == first + 1);
         }
@@ -542,6 +562,28 @@ class ParagraphFinder {
         return std::accumulate(pitches.begin(), pitches.end(), 0.0) / static_cast<double>(pitches.size());
     }
 
+    // For the tabs behind a word.
+    void AddTabStops(const SheetLine& line, size_t first, ParagraphBlock& block) const {
+        for (const size_t tab : line.tabs) {
+            if (tab <= first) continue;
+            const SheetWord& word = WordAt(line, tab);
+            // A long title that fills its line only begins there.
+            const bool isRight = tab == line.tabs.back() && std::abs(column_.right - line.right) < kSameEdge &&
+                                 2 * (line.right - word.left) < column_.right - column_.left;
+            const double position = (isRight ? line.right : word.left - line.shift) - column_.left;
+            const auto isThere = [&](const TabStop& stop) { return std::abs(stop.position - position) < kSameEdge; };
+            const bool hasLine = LineToWriteOn(line, WordAt(line, tab - 1).right, word.left) > 0;
+            if (std::ranges::none_of(block.tabs, isThere)) block.tabs.push_back({position, isRight, false, hasLine});
+        }
+    }
+
+    void AddLineToWriteOn(const SheetLine& line, ParagraphBlock& block, PieceWriter& writer) const {
+        const double end = LineToWriteOn(line, line.right, HUGE_VAL);
+        if (end == 0) return;
+        writer.AddText(u'\t');
+        block.tabs.push_back({.position = end - line.shift - column_.left, .hasLine = true});
+    }
+
     // Rows of dots lead to a number at the end of the line.
     void AddLine(const SheetLine& line, ParagraphBlock& block, PieceWriter& writer, bool isLast) const {
         if (!HasLeader(line)) {
@@ -554,24 +596,9 @@ class ParagraphFinder {
                 });
                 return writer.AddLine(text);
             }
-            for (const size_t tab : line.tabs) {
-                const SheetWord& word = WordAt(line, tab);
-                // A long title that fills its line only begins there.
-                const bool isRight = tab == line.tabs.back() && std::abs(column_.right - line.right) < kSameEdge &&
-                                     2 * (line.right - word.left) < column_.right - column_.left;
-                const double position = (isRight ? line.right : word.left - line.shift) - column_.left;
-                const auto isThere = [&](const TabStop& stop) {
-                    return std::abs(stop.position - position) < kSameEdge;
-                };
-                const bool hasLine = LineToWriteOn(line, WordAt(line, tab - 1).right, word.left) > 0;
-                if (std::ranges::none_of(block.tabs, isThere))
-                    block.tabs.push_back({position, isRight, false, hasLine});
-            }
+            AddTabStops(line, 0, block);
             writer.AddLine(line);
-            if (const double end = LineToWriteOn(line, line.right, HUGE_VAL); end > 0) {
-                writer.AddText(u'\t');
-                block.tabs.push_back({.position = end - line.shift - column_.left, .hasLine = true});
-            }
+            AddLineToWriteOn(line, block, writer);
             std::ranges::sort(block.tabs, {}, &TabStop::position);
             return;
         }
@@ -637,7 +664,7 @@ class ParagraphFinder {
             block.start = text - column_.left;
             block.indent = line.left - text;
         } else {
-            const double base = count > 1 ? body : line.left;
+            const double base = count > 1 ? body : firstIndent_.Has(line) ? firstIndent_.Side() : line.left;
             block.start = base - column_.left;
             block.indent = line.left - base;
             made.isIndented = block.indent > 0.5 * line.size || (count == 1 && block.start > 0.5 * line.size);
@@ -710,6 +737,7 @@ class ParagraphFinder {
     const TextColumn column_;
     const LinePitches& pitches_;
     std::vector<LineStart> starts_;
+    const FirstIndent firstIndent_;
     const TextEnds ends_;
     const LineBlanks blanks_;
     std::vector<ItemMark> marks_;

@@ -96,12 +96,14 @@ double CommonEnd(const std::vector<SheetLine>& lines, const std::vector<LineStar
 
 }  // namespace
 
-TextEnds::TextEnds(const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts, double columnRight) {
+TextEnds::TextEnds(const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts, double columnRight,
+                   const FirstIndent& firstIndent) {
     constexpr size_t kMost = 8, kFarthest = 40;  // lines above and below
     constexpr double kWidestGap = 3;             // between them, of the size of letters
     const double common = CommonEnd(lines, starts);
     std::vector<double> sides;
-    for (size_t i = 0; i < lines.size(); ++i) sides.push_back(SideOf(lines, starts, i));
+    for (size_t i = 0; i < lines.size(); ++i)
+        sides.push_back(firstIndent.Has(lines[i]) ? firstIndent.Side() : SideOf(lines, starts, i));
     for (size_t i = 0; i < lines.size(); ++i) {
         // Those beside a picture have less room than the others.
         const auto roomOf = [&](size_t line) { return std::min(lines[line].limit, columnRight); };
