@@ -151,8 +151,8 @@ class ParagraphFinder {
         const bool isAmongIdeographs =
             next.words.size() > 1 && IsIdeographic(TextOfWord(sheet_, next.words[1])[0]) && !text.empty();
         if (isAmongIdeographs) return word.right - word.left + 2.2 * next.size;
-        // A line may end behind a hyphen.
-        const size_t hyphen = text.find(u'-');
+        // A line may end behind a hyphen, but not within an address or a path.
+        const size_t hyphen = text.find(u'/') == text.npos ? text.find(u'-') : text.npos;
         const bool isCompound = hyphen != text.npos && hyphen > 0 && hyphen + 1 < text.size() &&
                                 base::IsLetter(text[hyphen - 1]) && base::IsLetter(text[hyphen + 1]);
         if (isCompound) {
@@ -263,7 +263,7 @@ class ParagraphFinder {
         if (i + 1 == lines_.size()) return end;
         // Lines that don't begin at the side have their room there, too.
         const SheetLine& next = lines_[i + 1];
-        end.isAboveAddress = IsAddress(TextOfWord(sheet_, next.words[0])) && (end.isSentenceEnd || IsAddress(last));
+        end.isAboveAddress = next.words.size() == 1 && IsAddress(TextOfWord(sheet_, next.words[0])) && !end.isWrapped;
         const bool isAtEnd = (IsAtEnd(line) && std::abs(line.left - next.left) > kSameEdge) || AreAtEnd(line, next);
         if (isAtEnd || AreCentered(i, i + 1)) {
             end.room = column_.right - column_.left - line.Width();
@@ -284,11 +284,13 @@ class ParagraphFinder {
         LinePlace place;
         const int32_t tag = BlockOf(WordAt(line, 0));
         place.isTaggedAsOne = tag && tag == BlockOf(sheet_.words[before.words.back()]);
-        // Raised and lowered letters make room for themselves.
+        // Raised and lowered letters make room for themselves, and so do those of higher fonts, and pictures.
         constexpr double kUsual = 0.1, kShifted = 0.17;  // of the size of letters
         const bool isShifted = Has(before, &BlockLook::isLowered) || Has(line, &BlockLook::isRaised);
         const double spare = (isShifted ? kShifted : kUsual) * larger;
-        place.isFarther = pitch > std::max(pitches_.Of(before.size), PitchAround(i)) + std::max(spare, 0.7);
+        const double asked =
+            BoxOfLine(sheet_, before).below + std::max(BoxOfLine(sheet_, line).above, line.y - line.pictureTop);
+        place.isFarther = pitch > std::max({pitches_.Of(before.size), PitchAround(i), asked}) + std::max(spare, 0.7);
         const auto ends = [&](size_t k, char16_t sign) {
             return TextOfWord(sheet_, lines_[k].words.back()).ends_with(sign);
         };
