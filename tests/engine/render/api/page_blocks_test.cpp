@@ -1967,6 +1967,18 @@ TEST(Blocks, MarginNotesStandBesideTheText) {
     for (const DocumentBlock& block : endnotes.sections.at(0).blocks)
         EXPECT_FALSE(std::get<ParagraphBlock>(block).margin) << Describe(block);
 
+    // The numbers of rows stay in their table.
+    lines = TextFrom(640, 12, 120);
+    std::string rules;
+    for (int i = 0; i < 6; ++i) {
+        lines.push_back({84, 640.0 - 24 * i, std::string(1, static_cast<char>('p' + i)) + "ow"});
+        rules += Rule(80, 650 - 24 * i, 412, 0.5);
+    }
+    for (const double x : {80, 116, 492}) rules += Rule(x, 506, 0.5, 144.5);
+    rules += Rule(80, 506, 412, 0.5);
+    const std::string table = Described({ShownLines(lines) + rules});
+    EXPECT_TRUE(table.starts_with("|pow|") && table.find("|uow|") != table.npos) << table;
+
     // Prices stand beside the things that they are for.
     lines.clear();
     for (int i = 0; i < 10; ++i) {
