@@ -2155,6 +2155,8 @@ TEST(Blocks, AFreeLinePartsColumns) {
     }
     const std::string line = Rule(250, 300, 0.5, 360);
     EXPECT_EQ(Described({ShownLines(lists) + line}), "2 columns:\n" + columns[0] + columns[1]);
+    const DocumentBlocks document = BlocksOf({ShownLines(lists) + line});
+    EXPECT_TRUE(std::get<ParagraphBlock>(document.sections.at(0).blocks.at(19)).endsPage);
     EXPECT_FALSE(Described({ShownLines(rows) + line}).starts_with("2 columns"));
 }
 
