@@ -1422,6 +1422,24 @@ TEST(Blocks, ACellMayHoldATable) {
     for (const double x : {195, 265, 325}) rules += Rule(x, 596, 0.5, 40);
     EXPECT_EQ(Described({ShownLines(lines) + rules}),
               "|Items|As agreed:{\n|Rope|12.50|\n|Anchor|99.00|\n}Net sum|\n|Delivery|In May|\n");
+
+    // Both go on, on the next page.
+    const auto page = [](const std::vector<Line>& texts, const std::vector<double>& rows, double top, double bottom) {
+        std::string content = ShownLines(texts);
+        for (const double y : rows) content += Rule(72, y, 300, 0.5);
+        for (const double x : {72, 190, 372}) content += Rule(x, rows[0], 0.5, rows.back() - rows[0]);
+        for (double y = bottom; y <= top; y += 20) content += Rule(195, y, 130, 0.5);
+        for (const double x : {195, 265, 325}) content += Rule(x, bottom, 0.5, top - bottom);
+        return content;
+    };
+    const std::string first =
+        page({{80, 646, "Items"}, {200, 622, "Rope"}, {270, 622, "12.50"}, {200, 602, "Anchor"}, {270, 602, "99.00"}},
+             {590, 660}, 636, 596);
+    const std::string second =
+        page({{200, 640, "Sail"}, {270, 640, "80.00"}, {200, 618, "Net sum"}, {80, 590, "Delivery"}, {200, 590, "May"}},
+             {584, 604, 660}, 654, 634);
+    EXPECT_EQ(Described({first, second}),
+              "|Items|{\n|Rope|12.50|\n|Anchor|99.00|\n|Sail|80.00|\n}Net sum|\n|Delivery|May|\n");
 }
 
 // Letters are 6 points wide.
