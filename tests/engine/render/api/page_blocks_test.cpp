@@ -1422,6 +1422,24 @@ TEST(Blocks, ACellMayHoldATable) {
     for (const double x : {195, 265, 325}) rules += Rule(x, 596, 0.5, 40);
     EXPECT_EQ(Described({ShownLines(lines) + rules}),
               "|Items|As agreed:{\n|Rope|12.50|\n|Anchor|99.00|\n}Net sum|\n|Delivery|In May|\n");
+
+    // Both go on, on the next page.
+    const auto page = [](const std::vector<Line>& texts, const std::vector<double>& rows, double top, double bottom) {
+        std::string content = ShownLines(texts);
+        for (const double y : rows) content += Rule(72, y, 300, 0.5);
+        for (const double x : {72, 190, 372}) content += Rule(x, rows[0], 0.5, rows.back() - rows[0]);
+        for (double y = bottom; y <= top; y += 20) content += Rule(195, y, 130, 0.5);
+        for (const double x : {195, 265, 325}) content += Rule(x, bottom, 0.5, top - bottom);
+        return content;
+    };
+    const std::string first =
+        page({{80, 646, "Items"}, {200, 622, "Rope"}, {270, 622, "12.50"}, {200, 602, "Anchor"}, {270, 602, "99.00"}},
+             {590, 660}, 636, 596);
+    const std::string second =
+        page({{200, 640, "Sail"}, {270, 640, "80.00"}, {200, 618, "Net sum"}, {80, 590, "Delivery"}, {200, 590, "May"}},
+             {584, 604, 660}, 654, 634);
+    EXPECT_EQ(Described({first, second}),
+              "|Items|{\n|Rope|12.50|\n|Anchor|99.00|\n|Sail|80.00|\n}Net sum|\n|Delivery|May|\n");
 }
 
 // Letters are 6 points wide.
@@ -2022,6 +2040,18 @@ TEST(Blocks, MarginNotesStandBesideTheText) {
     for (const DocumentBlock& block : endnotes.sections.at(0).blocks)
         EXPECT_FALSE(std::get<ParagraphBlock>(block).margin) << Describe(block);
 
+    // The numbers of rows stay in their table.
+    lines = TextFrom(640, 12, 120);
+    std::string rules;
+    for (int i = 0; i < 6; ++i) {
+        lines.push_back({84, 640.0 - 24 * i, std::string(1, static_cast<char>('p' + i)) + "ow"});
+        rules += Rule(80, 650 - 24 * i, 412, 0.5);
+    }
+    for (const double x : {80, 116, 492}) rules += Rule(x, 506, 0.5, 144.5);
+    rules += Rule(80, 506, 412, 0.5);
+    const std::string table = Described({ShownLines(lines) + rules});
+    EXPECT_TRUE(table.starts_with("|pow|") && table.find("|uow|") != table.npos) << table;
+
     // Prices stand beside the things that they are for.
     lines.clear();
     for (int i = 0; i < 10; ++i) {
@@ -2198,6 +2228,8 @@ TEST(Blocks, AFreeLinePartsColumns) {
     }
     const std::string line = Rule(250, 300, 0.5, 360);
     EXPECT_EQ(Described({ShownLines(lists) + line}), "2 columns:\n" + columns[0] + columns[1]);
+    const DocumentBlocks document = BlocksOf({ShownLines(lists) + line});
+    EXPECT_TRUE(std::get<ParagraphBlock>(document.sections.at(0).blocks.at(19)).endsPage);
     EXPECT_FALSE(Described({ShownLines(rows) + line}).starts_with("2 columns"));
 }
 
