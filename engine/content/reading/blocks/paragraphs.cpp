@@ -359,8 +359,16 @@ class ParagraphFinder {
         if (AreRows(before, line)) return true;
         // Entries of a list of contents, which may take two lines
         if (HasLeader(before) || EndsApart(i - 1)) return true;
-        if (HasLeader(line)) return i < 2 || !HasLeader(lines_[i - 2]);
+        if (HasLeader(line)) return i < 2 || !HasLeader(lines_[i - 2]) || !IsLongEntry(i - 1);
         return EndsParagraph(EndOf(i - 1), starts_[i], PlaceOf(first, i));
+    }
+
+    // Of a list of contents, so that its dots and its number stand in the next line.
+    bool IsLongEntry(size_t i) const {
+        constexpr double kMargin = 8;  // of the size of letters: most leave room above the numbers
+        const LineStart& next = starts_[i + 1];
+        return column_.right - lines_[i].right < next.need + kMargin * next.size && !next.isMark &&
+               starts_[i].isBold == next.isBold && std::abs(lines_[i].size - lines_[i + 1].size) < 0.5;
     }
 
     // With its number, further in than its neighbour.

@@ -542,6 +542,31 @@ TEST(Blocks, HeadingsAndListsHaveTheirLevels) {
                   text);
 }
 
+TEST(Blocks, HeadingsAreToldFromOtherBoldAndLargeTexts) {
+    // Above a long text
+    const auto titlesOf = [](std::vector<Line> lines) {
+        const std::vector<Line> text = TextFrom(300, 12);
+        lines.insert(lines.end(), text.begin(), text.end());
+        const std::string found = Described({ShownLines(lines)});
+        return found.substr(0, found.find("abcd abcd"));
+    };
+    // Those without text between them, whose levels their numbers tell, and one with another number behind it
+    EXPECT_EQ(titlesOf({{72, 660, "1. Harbours", 10, "B"},
+                        {72, 640, "1.1 Old harbours", 10, "B"},
+                        {72, 620, "Boats lie there."},
+                        {72, 600, "1.2 New ones", 10, "B"},
+                        {72 + 6 * 13, 600, "[4]"},
+                        {72, 580, "Ships lie there."}}),
+              "H1 1.\tHarbours\nH2 1.1 Old harbours\nBoats lie there.\nH2 1.2 New ones [4]\nShips lie there.\n");
+    // Texts that are a little larger, one below the other
+    EXPECT_EQ(titlesOf({{72, 660, "Boats lie there.", 11},
+                        {72, 640, "Ships as well.", 11},
+                        {72, 620, "Lamps are lit.", 11},
+                        {72, 600, "Nobody comes.", 11},
+                        {72, 580, "It rains.", 11}}),
+              "Boats lie there.\nShips as well.\nLamps are lit.\nNobody comes.\nIt rains.\n");
+}
+
 TEST(Blocks, CommentsHangOnWhatTheyStandBeside) {
     const char kNote[] =
         "<</Type/Annot/Subtype/Text/Rect[450 570 470 590]/T(Ann)/Contents(Which lamps?)/M(D:20260312093000+01'00')>>"
