@@ -5,10 +5,8 @@
 #include <cstddef>
 #include <iterator>
 
-#include "engine/content/reading/blocks/sheet_lines.h"
+#include "engine/content/reading/blocks/charts.h"
 #include "engine/content/reading/blocks/table_rules.h"
-#include "platform/base/median.h"
-#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -181,94 +179,6 @@ void JoinDiagrams(const std::vector<Rect>& lines, std::vector<DrawnGroup>& group
     }
 }
 
-// The numbers beside a plot and what stands below it say nothing without that, nor do its legend and the titles of its
-// axes. Text of the page has larger letters.
-class ChartReader {
-  public:
-    ChartReader(const PageSheet& sheet, const std::vector<Rect>& lines) : sheet_(sheet), lines_(lines) {
-        std::vector<base::WeightedValue> sizes;
-        for (const SheetWord& word : sheet.words)
-            sizes.push_back({word.size, static_cast<double>(word.end - word.start)});
-        if (!sizes.empty()) usual_ = base::MedianOf(std::move(sizes));
-    }
-
-    void Read(std::vector<DrawnGroup>& groups) const {
-        constexpr size_t kMost = 300;
-        if (groups.size() > kMost) return;
-        for (DrawnGroup& group : groups) {
-            constexpr double kLeastSide = 40;
-            if (group.images > 0 || group.shapes == 0 || std::min(group.box.Width(), group.box.Height()) < kLeastSide)
-                continue;
-            const double size = TakeAxes(group.box);
-            if (size == 0 || size > kSmaller * usual_) continue;
-            while (TakeTitles(groups, size, group.box)) {
-            }
-        }
-    }
-
-  private:
-    static constexpr double kSmaller = 0.93, kSameSize = 0.5;
-
-    // Returns the size of their letters, or 0 if there are none.
-    double TakeAxes(Rect& plot) const {
-        constexpr double kGap = 14, kOver = 6;
-        constexpr size_t kLeast = 3;
-        const Rect beside{plot.x0 - kGap, plot.y0 - kOver, plot.x0 + 1, plot.y1 + kOver};
-        const Rect below{plot.x0 - kOver, plot.y1 - 1, plot.x1 + kOver, plot.y1 + kGap};
-        Rect whole = plot;
-        size_t numbers = 0, labels = 0;
-        double size = 0;
-        for (uint32_t i = 0; i < sheet_.words.size(); ++i) {
-            const Rect box = BoxOfWord(sheet_.words[i]);
-            const std::u16string_view text = TextOfWord(sheet_, i);
-            const bool isNumber =
-                std::ranges::any_of(text, base::IsDigit) && std::ranges::none_of(text, base::IsLetter);
-            if (!isNumber || !beside.Contains({box.x1, MiddleOf(box).y})) continue;
-            size = sheet_.words[i].size;
-            whole = whole.United(box);
-            ++numbers;
-        }
-        for (const SheetWord& word : sheet_.words) {
-            const Rect box = BoxOfWord(word);
-            if (std::abs(word.size - size) > kSameSize || !below.Contains({MiddleOf(box).x, box.y0})) continue;
-            whole = whole.United(box);
-            ++labels;
-        }
-        if (numbers < kLeast || labels < kLeast) return 0;
-        plot = whole;
-        return size;
-    }
-
-    bool TakeTitles(const std::vector<DrawnGroup>& groups, double size, Rect& chart) const {
-        constexpr double kNear = 16, kFar = 36, kLetters = 0.95, kWidest = 0.5, kMarker = 30;
-        const Rect before = chart;
-        for (const DrawnGroup& group : groups) {  // a title that runs upwards
-            const Point middle = MiddleOf(group.box);
-            if (group.box.Width() < 2 * size && group.box.x0 > chart.x0 - kNear - size && middle.x < chart.x0 &&
-                middle.y > chart.y0 && middle.y < chart.y1)
-                chart = chart.United(group.box);
-        }
-        for (const Rect& line : lines_) {
-            if (line.Height() / kLetters > size + kSameSize || !Overlap(chart, line, kFar) ||
-                line.Width() > kWidest * chart.Width())
-                continue;
-            const double aside = MiddleOf(line).x - MiddleOf(chart).x;
-            const bool isTitle = std::abs(aside) < kWidest * kWidest * chart.Width() && line.y0 > chart.y1 - 1 &&
-                                 line.y0 < chart.y1 + kNear;
-            const Rect marker{line.x0 - kMarker, line.y0, line.x0 + size, line.y1};
-            const auto isMarker = [&](const Rect& mark) { return mark.Width() < kMarker && Overlap(marker, mark); };
-            const bool isLegend =
-                std::ranges::any_of(sheet_.rules, isMarker) || std::ranges::any_of(groups, isMarker, &DrawnGroup::box);
-            if (isTitle || isLegend) chart = chart.United(isLegend ? line.United(marker) : line);
-        }
-        return !(before == chart);
-    }
-
-    const PageSheet& sheet_;
-    const std::vector<Rect>& lines_;
-    double usual_ = 0;
-};
-
 // A box that a drawing reaches into from outside is one of its parts, such as a legend.
 void TakeCrossedBoxes(const PageSheet& sheet, const std::vector<Rect>& boxes, std::vector<DrawnGroup>& groups) {
     constexpr double kReach = 2, kLargest = 0.5;  // the last of the page
@@ -330,9 +240,10 @@ std::vector<DrawnGroup> FindDrawnGroups(const PageSheet& sheet, const std::vecto
     const std::vector<DrawnGroup> diagrams = DiagramsOf(sheet, strokes, boxes);
     groups.insert(groups.end(), diagrams.begin(), diagrams.end());
     MergeOverlapping(groups);
+    TakeLabelsOfCharts(sheet, lines, groups);
+    MergeOverlapping(groups);
     JoinDiagrams(lines, groups);
     TakeLabels(lines, groups);
-    ChartReader(sheet, lines).Read(groups);
     MergeOverlapping(groups);
     TakeCrossedBoxes(sheet, boxes, groups);
     return groups;
