@@ -29,20 +29,23 @@ class ChartReader {
             const SheetWord& word = sheet.words[i];
             const bool isNumber =
                 std::ranges::any_of(text, base::IsDigit) && std::ranges::none_of(text, base::IsLetter);
-            if (isNumber && word.size < kSmaller * usual_) numbers_.push_back({BoxOfWord(word), word.size});
+            if (isNumber) numbers_.push_back({BoxOfWord(word), word.size});
         }
     }
 
     void Read(std::vector<DrawnGroup>& groups) const {
         constexpr size_t kMostGroups = 300;
         if (groups.size() > kMostGroups) return;
-        std::vector<Rect> plots = PlotsWithGrid();
+        const std::vector<Rect> plots = PlotsWithGrid();
         for (const Rect& plot : plots) groups.push_back({plot, 0, 1});
         if (!plots.empty()) MergeOverlapping(groups);
         for (DrawnGroup& group : groups) {
             if (group.images > 0 || group.shapes == 0 || std::min(group.box.Width(), group.box.Height()) < kLeastSide)
                 continue;
-            const double size = TakeAxes(group.box);
+            // Where no grid shows what it is, small letters do.
+            const auto isOver = [&](const Rect& plot) { return Overlap(plot, group.box); };
+            const double most = std::ranges::any_of(plots, isOver) ? HUGE_VAL : kSmaller * usual_;
+            const double size = TakeAxes(group.box, most);
             while (size > 0 && TakeTitles(groups, size, group.box)) {
             }
             if (size == 0 && !group.isDiagram && group.shapes >= kLeastNumbers) TakeLegend(groups, group.box);
@@ -55,8 +58,8 @@ class ChartReader {
         double size;
     };
 
-    // Lines that begin and end at the same places, most of which have a number at their end: those of a table have
-    // their texts in between.
+    // Lines that begin and end at the same places, half of which at least have a number at their end: those of a table
+    // have their texts in between.
     std::vector<Rect> PlotsWithGrid() const {
         constexpr double kSame = 1.5, kNear = 16;
         constexpr size_t kMostRules = 500;
@@ -86,14 +89,14 @@ class ChartReader {
                 });
             };
             const auto numbered = static_cast<size_t>(std::ranges::count_if(grid, hasNumber));
-            if (numbered >= kLeastNumbers && 3 * numbered >= 2 * grid.size())
+            if (numbered >= kLeastNumbers && 2 * numbered >= grid.size())
                 plots.push_back(grid.front().United(grid.back()));
         }
         return plots;
     }
 
     // Returns the size of their letters, or 0 if there are none.
-    double TakeAxes(Rect& plot) const {
+    double TakeAxes(Rect& plot, double most) const {
         constexpr double kGap = 16, kOver = 6;
         const Rect beside{plot.x0 - kGap, plot.y0 - kOver, plot.x0 + 1, plot.y1 + kOver};
         const Rect below{plot.x0 - kOver, plot.y1 - 1, plot.x1 + kOver, plot.y1 + kGap};
@@ -101,7 +104,7 @@ class ChartReader {
         size_t numbers = 0, labels = 0;
         double size = 0;
         for (const Number& number : numbers_) {
-            if (!beside.Contains({number.box.x1, MiddleOf(number.box).y})) continue;
+            if (number.size > most || !beside.Contains({number.box.x1, MiddleOf(number.box).y})) continue;
             size = number.size;
             whole = whole.United(number.box);
             ++numbers;
@@ -132,8 +135,8 @@ class ChartReader {
                 line.Width() > kWidest * chart.Width())
                 continue;
             const double aside = std::abs(MiddleOf(line).x - MiddleOf(chart).x);
-            const bool isTitle =
-                aside < kWidest * chart.Width() / 2 && line.y0 > chart.y1 - 1 && line.y0 < chart.y1 + kNear;
+            const bool isTitle = size < kSmaller * usual_ && aside < kWidest * chart.Width() / 2 &&
+                                 line.y0 > chart.y1 - 1 && line.y0 < chart.y1 + kNear;
             if (const Rect marker = MarkerOf(line, size, groups); !marker.IsEmpty()) {
                 chart = chart.United(line).United(marker);
             } else if (isTitle) {
@@ -174,7 +177,7 @@ class ChartReader {
 
     const PageSheet& sheet_;
     const std::vector<Rect>& lines_;
-    std::vector<Number> numbers_;  // smaller than the text of the page
+    std::vector<Number> numbers_;
     double usual_ = 0;
 };
 
