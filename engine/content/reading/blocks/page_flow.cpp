@@ -163,7 +163,23 @@ class PageArranger {
             if (parts(x)) return x;
         }
         const std::vector<double> lines = FindHighLines(sheet_, kLeastHeight * sheet_.height);
-        return lines.size() == 1 && parts(lines[0]) ? lines[0] : 0;
+        return lines.size() == 1 && parts(lines[0]) && !AreLabels(words, lines[0]) ? lines[0] : 0;
+    }
+
+    // Whether most lines before a place stand on one with a line behind it, as names do before what is filled in.
+    bool AreLabels(const WordIndices& words, double x) const {
+        constexpr double kSameLine = 1.5;
+        std::vector<double> before, behind;
+        for (const uint32_t i : words) (sheet_.words[i].left < x ? before : behind).push_back(sheet_.words[i].y);
+        std::ranges::sort(before);
+        std::ranges::sort(behind);
+        const auto areSame = [](double a, double b) { return std::abs(a - b) < kSameLine; };
+        before.erase(std::unique(before.begin(), before.end(), areSame), before.end());
+        const auto isBeside = [&](double y) {
+            const auto found = std::ranges::lower_bound(behind, y - kSameLine);
+            return found != behind.end() && *found < y + kSameLine;
+        };
+        return 2 * std::ranges::count_if(before, isBeside) > std::ssize(before);
     }
 
     // Two pages on one sheet are read one after the other.
@@ -521,7 +537,7 @@ class PageArranger {
         if (left.size() + right.size() < least) return false;
         // In the margin it takes no room from the text.
         if (box.x1 < sides.left + kTouch || box.x0 > sides.right - kTouch) return true;
-        for (SheetLine* line : left) line->limit = box.x0 - kTouch;
+        for (SheetLine* line : left) line->limit = std::min(line->limit, box.x0 - kTouch);
         double start = HUGE_VAL;
         for (const SheetLine* line : right) start = std::min(start, line->left);
         for (SheetLine* line : right) {
