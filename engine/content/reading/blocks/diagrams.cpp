@@ -203,7 +203,7 @@ void TakeCrossedBoxes(const PageSheet& sheet, const std::vector<Rect>& boxes, st
 
 }  // namespace
 
-std::vector<Rect> LinesOfText(const PageSheet& sheet) {
+std::vector<Rect> LinesOfText(const PageSheet& sheet, std::vector<size_t>* lineOfWords) {
     constexpr double kWidestGap = 1.2, kSameLine = 0.3;  // of the size of letters
     std::vector<Rect> lines;
     for (size_t i = 0; i < sheet.words.size(); ++i) {
@@ -212,6 +212,7 @@ std::vector<Rect> LinesOfText(const PageSheet& sheet) {
                             std::abs(word.left - sheet.words[i - 1].right) < kWidestGap * word.size;
         if (!goesOn) lines.push_back(BoxOfWord(word));
         lines.back() = lines.back().United(BoxOfWord(word));
+        if (lineOfWords) lineOfWords->push_back(lines.size() - 1);
     }
     return lines;
 }

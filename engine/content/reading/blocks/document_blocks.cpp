@@ -20,6 +20,7 @@
 #include "engine/content/reading/blocks/linked_places.h"
 #include "engine/content/reading/blocks/lists.h"
 #include "engine/content/reading/blocks/margin_notes.h"
+#include "engine/content/reading/blocks/open_sentences.h"
 #include "engine/content/reading/blocks/page_columns.h"
 #include "engine/content/reading/blocks/page_flow.h"
 #include "engine/content/reading/blocks/page_rooms.h"
@@ -38,6 +39,7 @@ class DocumentArranger {
         ApplyTags(sheets_, tags_);
         numberedLines_ = TakeLineNumbers(sheets_, document_);
         FindBlanksAtEnds(sheets_);
+        FindWordsWithinSentences(sheets_);
         FindOtherFonts();
         measures_ = MeasureLetters(sheets_);
         MeasureLetterSpacing(sheets_);

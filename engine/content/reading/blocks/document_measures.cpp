@@ -6,6 +6,7 @@
 #include <numeric>
 #include <optional>
 
+#include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/text.h"
 
@@ -15,16 +16,27 @@ DocumentMeasures MeasureLetters(const std::vector<PageSheet>& sheets) {
     DocumentMeasures measures;
     measures.pages = static_cast<size_t>(std::ranges::count_if(
         sheets, [](const PageSheet& sheet) { return !sheet.words.empty() || !sheet.pictures.empty(); }));
-    std::map<double, double> sizes;
+    std::map<double, double> sizes, sizesOfPrograms;
     const size_t step = std::max<size_t>(sheets.size() / 300, 1);
     for (size_t i = 0; i < sheets.size(); i += step) {
         WordIndices words(sheets[i].words.size());
         std::iota(words.begin(), words.end(), 0u);
         if (words.empty()) continue;
         measures.pitches.Add(LinesOfWords(sheets[i], std::move(words)));
-        for (const SheetWord& word : sheets[i].words) sizes[std::round(word.size * 2) / 2] += word.end - word.start;
+        for (uint32_t k = 0; k < sheets[i].words.size(); ++k) {
+            const SheetWord& word = sheets[i].words[k];
+            const bool isOfProgram = IsFixedWidth(LookOfWord(sheets[i], k).font);
+            (isOfProgram ? sizesOfPrograms : sizes)[std::round(word.size * 2) / 2] += word.end - word.start;
+        }
     }
     measures.pitches.Finish();
+    const auto lettersOf = [](const std::map<double, double>& all) {
+        return std::accumulate(all.begin(), all.end(), 0.0,
+                               [](double sum, const auto& one) { return sum + one.second; });
+    };
+    if (!IsTextBesidePrograms(lettersOf(sizes), lettersOf(sizesOfPrograms))) {
+        for (const auto& [size, letters] : sizesOfPrograms) sizes[size] += letters;
+    }
     if (!sizes.empty())
         measures.bodySize = std::ranges::max_element(sizes, {}, [](const auto& entry) { return entry.second; })->first;
     return measures;
@@ -50,6 +62,19 @@ std::optional<double> FarthestShared(const std::vector<double>& sorted) {
     return {};
 }
 
+// Likewise where they begin, if a line or two stand far out by themselves.
+std::optional<double> NearestShared(std::vector<double> lefts) {
+    constexpr double kSame = 1.5, kFar = 18;
+    constexpr size_t kLeastLines = 40, kMost = 2;
+    if (lefts.size() < kLeastLines) return {};
+    std::ranges::sort(lefts);
+    for (size_t i = 1; i <= kMost; ++i) {
+        if (lefts[i + 1] - lefts[i] < kSame)
+            return lefts[i] - lefts[i - 1] > kFar ? std::optional(lefts[i]) : std::nullopt;
+    }
+    return {};
+}
+
 // Between which sides the text of a paper runs, with the lines of all its pages.
 TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, double letters) {
     std::vector<double> lefts, rights;
@@ -58,6 +83,7 @@ TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, 
         rights.push_back(line.right);
     }
     TextColumn sides{At(lefts, lefts.size() > 100 ? 0.01 : 0), At(rights, rights.size() > 100 ? 0.99 : 1)};
+    sides.left = NearestShared(lefts).value_or(sides.left);
     std::ranges::sort(rights);
     if (rights.size() > 100) sides.right = FarthestShared(rights).value_or(sides.right);
     // Short lines don't tell how far the text may go, and uneven ones hardly ever reach their side. Most papers have

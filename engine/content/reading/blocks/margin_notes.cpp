@@ -153,12 +153,32 @@ class MarginFinder {
     const bool isAtEnd_;
 };
 
+// That show where to fold or to cut, or stand in a text that runs along the edge.
+void TakeSignsAtEdges(PageSheet& sheet) {
+    constexpr double kEdge = 0.03, kApart = 1.5;  // of the page's width, and of the size of letters
+    constexpr size_t kMost = 3;
+    WordIndices signs;
+    for (uint32_t i = 0; i < sheet.words.size(); ++i) {
+        const SheetWord& word = sheet.words[i];
+        const bool isAtEdge = word.right < kEdge * sheet.width || word.left > (1 - kEdge) * sheet.width;
+        if (!isAtEdge || std::ranges::any_of(TextOfWord(sheet, i), base::IsLetterOrDigit)) continue;
+        const bool isAlone = std::ranges::none_of(sheet.words, [&](const SheetWord& other) {
+            const double gap = std::max(other.left - word.right, word.left - other.right);
+            return &other != &word && std::abs(other.y - word.y) < word.size && gap < kApart * word.size;
+        });
+        if (isAlone) signs.push_back(i);
+    }
+    if (signs.size() > kMost) return;
+    for (const uint32_t i : signs) sheet.words[i].isInMargin = true;
+}
+
 }  // namespace
 
 void FindMarginNotes(PageSheet& sheet) {
+    if (sheet.look != PageSheet::Look::Text) return;
+    TakeSignsAtEdges(sheet);
     constexpr size_t kLeastWords = 60, kMostWords = 5000;
-    if (sheet.look != PageSheet::Look::Text || sheet.words.size() < kLeastWords || sheet.words.size() > kMostWords)
-        return;
+    if (sheet.words.size() < kLeastWords || sheet.words.size() > kMostWords) return;
     WordIndices words(sheet.words.size());
     std::iota(words.begin(), words.end(), 0u);
     const std::vector<SheetLine> lines = LinesOfWords(sheet, std::move(words));

@@ -537,7 +537,7 @@ class PageArranger {
         if (left.size() + right.size() < least) return false;
         // In the margin it takes no room from the text.
         if (box.x1 < sides.left + kTouch || box.x0 > sides.right - kTouch) return true;
-        for (SheetLine* line : left) line->limit = box.x0 - kTouch;
+        for (SheetLine* line : left) line->limit = std::min(line->limit, box.x0 - kTouch);
         double start = HUGE_VAL;
         for (const SheetLine* line : right) start = std::min(start, line->left);
         for (SheetLine* line : right) {

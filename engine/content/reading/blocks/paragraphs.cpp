@@ -10,6 +10,7 @@
 #include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/item_marks.h"
 #include "engine/content/reading/blocks/line_blanks.h"
+#include "engine/content/reading/blocks/open_sentences.h"
 #include "engine/content/reading/blocks/sheet_tags.h"
 #include "engine/content/reading/blocks/text_ends.h"
 #include "engine/content/reading/characters.h"
@@ -43,6 +44,16 @@ bool IsAddress(std::u16string_view word) {
     return word.find(u"://") != word.npos || word.starts_with(u"www.");
 }
 
+// Statements of programs, settings and commands mostly end or begin with signs.
+bool EndsStatement(std::u16string_view word) {
+    constexpr std::u16string_view kEnds = u";{}>)";
+    return kEnds.find(word.back()) != kEnds.npos;
+}
+bool BeginsStatement(std::u16string_view word) {
+    constexpr std::u16string_view kStarts = u"<#$-/[{}.";
+    return kStarts.find(word.front()) != kStarts.npos;
+}
+
 class ParagraphFinder {
   public:
     ParagraphFinder(const PageSheet& sheet, const std::vector<SheetLine>& lines, const TextColumn& column,
@@ -67,6 +78,7 @@ class ParagraphFinder {
             starts_[i].isSureMark = marks_[i].isThere && marks_[i].isSure;
             if (starts_[i].isMark) starts_[i].isSmallLetter = starts_[i].isIdeograph = false;
         }
+        for (size_t i = 1; i < lines_.size(); ++i) starts_[i].isSmallUsual = IsSmallUsual(i);
         double itemLeft = HUGE_VAL;
         for (size_t i = 0; i < lines_.size(); ++i) {
             if (marks_[i].isThere)
@@ -103,16 +115,32 @@ class ParagraphFinder {
         std::vector<LineStart> starts;
         for (const SheetLine& line : lines) {
             const double behindLabel = TextBehindLabel(line);
+            const bool isOfProgram = sheet_.hasOtherFonts && IsOfFixedWidth(line);
             starts.push_back({.left = behindLabel > 0 ? behindLabel : line.left,
                               .need = NeedOf(line),
                               .isSmallLetter = BeginsSmall(TextOfWord(sheet_, line.words[0])) &&
                                                !IsAddress(TextOfWord(sheet_, line.words[0])),
                               .isIdeograph = IsIdeographic(TextOfWord(sheet_, line.words[0])[0]),
                               .isBold = IsWholeBold(sheet_, line),
-                              .isOfProgram = sheet_.hasOtherFonts && IsOfFixedWidth(line),
+                              .isOfProgram = isOfProgram,
+                              .isStatement = isOfProgram && BeginsStatement(TextOfWord(sheet_, line.words[0])),
                               .size = line.size});
         }
         return starts;
+    }
+    // Whether many lines around begin with small letters that stand behind lines with much room.
+    bool IsSmallUsual(size_t i) const {
+        constexpr size_t kNear = 30, kLeast = 2;
+        constexpr double kMuch = 3;  // of the size of letters
+        size_t begin = 0, small = 0;
+        for (size_t k = i > kNear ? i - kNear : 1; k < std::min(i + kNear + 1, lines_.size()); ++k) {
+            const TextEnd& text = ends_.Of(k - 1);
+            const double room = std::min(text.right, text.farthest) - lines_[k - 1].right;
+            if (k == i || starts_[k].isIdeograph || room - starts_[k].need < kMuch * lines_[k].size) continue;
+            ++begin;
+            small += starts_[k].isSmallLetter;
+        }
+        return begin >= kLeast && 5 * small >= 2 * begin;
     }
     // How much room a line needs for what the next one begins with.
     double NeedOf(const SheetLine& next) const {
@@ -222,6 +250,8 @@ class ParagraphFinder {
         end.room = IsInQuotation(i) ? 0 : text.right - line.right;
         end.roomAmongLines = text.farthest - line.right;
         end.isOfProgram = starts_[i].isOfProgram;
+        end.isStatement = end.isOfProgram && EndsStatement(last);
+        end.isOpen = !end.isOfProgram && IsSentenceOpen(sheet_, line);
         end.isWrapped = blanks_.IsWrapped(i);
         // Where the look changes, the blank may be the first of the next line's.
         const bool isSameLook = i + 1 == lines_.size() ||
@@ -263,6 +293,7 @@ class ParagraphFinder {
             return TextOfWord(sheet_, lines_[k].words.back()).ends_with(sign);
         };
         place.isInEnumeration = first > 0 && ends(i - 1, u';') && (ends(first - 1, u';') || ends(first - 1, u':'));
+        place.beginsAlike = (starts_[i].isOfProgram || starts_[i].isSmallLetter) && BeginAlike(before, line);
         const size_t count = i - first;
         if (count > 1) {
             constexpr double kSame = 0.3;
@@ -296,6 +327,12 @@ class ParagraphFinder {
             indent < -least && count == 1 && !marks_[first].isThere && indent > -kWidestIndent * larger;
         place.isOutdented = indent < -least && !place.isBehindIndent;
         return place;
+    }
+
+    bool BeginAlike(const SheetLine& one, const SheetLine& other) const {
+        constexpr size_t kLeast = 3;
+        const std::u16string a = TextOfLine(sheet_, one), b = TextOfLine(sheet_, other);
+        return a.size() >= kLeast && a.substr(0, kLeast) == b.substr(0, kLeast);
     }
 
     // How far the closest of the lines around are apart: those of the same size that belong to one paragraph, if any
@@ -390,6 +427,12 @@ class ParagraphFinder {
     }
 
     bool HasLeader(const SheetLine& line) const { return !LeaderOf(sheet_, line).IsEmpty(); }
+    // Chapters have no dots in front of their numbers, and their sections do.
+    bool EndsAsContents(const SheetLine& line) const {
+        return std::ranges::any_of(lines_, [&](const SheetLine& other) {
+            return std::abs(other.right - line.right) < kSameEdge && HasLeader(other);
+        });
+    }
 
     // Forms have such lines between words and behind them. Where one ends that is drawn below the room between these
     // places; 0 without one. The lower side of a cell is none.
@@ -403,13 +446,30 @@ class ParagraphFinder {
                        (std::abs(other.x0 - rule.x0) < kTouch || std::abs(other.x1 - rule.x1) < kTouch);
             });
         };
-        for (const Rect& rule : sheet_.rules) {
-            const double below = (rule.y0 + rule.y1) / 2 - line.y;
-            if (rule.Width() < kLeast || rule.Height() > 2 || below < kHighest * line.size ||
-                below > kLowest * line.size || rule.x0 < line.left + line.size || rule.x0 > from + 2 * line.size ||
-                rule.x1 < from + kLeast || rule.x1 > std::min(to, column_.right + line.shift) + kTouch)
+        // Below blanks and tabs it is drawn in pieces.
+        const auto wholeOf = [&](Rect rule) {
+            constexpr double kSame = 1;
+            for (bool isWhole = false; !isWhole;) {
+                isWhole = true;
+                for (const Rect& next : sheet_.rules) {
+                    if (next.Height() > 2 || std::abs(next.y0 - rule.y0) > kSame || next.x0 > rule.x1 + kSame ||
+                        next.x0 < rule.x0 || next.x1 <= rule.x1)
+                        continue;
+                    rule.x1 = next.x1;
+                    isWhole = false;
+                }
+            }
+            return rule;
+        };
+        for (const Rect& piece : sheet_.rules) {
+            const double below = (piece.y0 + piece.y1) / 2 - line.y;
+            if (piece.Height() > 2 || below < kHighest * line.size || below > kLowest * line.size ||
+                piece.x0 < line.left + line.size || piece.x0 > from + 2 * line.size)
                 continue;
-            if (!isCorner(rule)) return std::min(rule.x1, column_.right + line.shift);
+            const Rect rule = wholeOf(piece);
+            if (rule.Width() >= kLeast && rule.x1 >= from + kLeast &&
+                rule.x1 <= std::min(to, column_.right + line.shift) + kTouch && !isCorner(rule))
+                return std::min(rule.x1, column_.right + line.shift);
         }
         return 0;
     }
@@ -439,7 +499,11 @@ class ParagraphFinder {
         if (mark.isThere) {
             block.kind = ParagraphBlock::Kind::Item;
             block.mark = TextOfWord(sheet_, line.words[0]);
-            writer.AddLine(line, 1);
+            SheetLine text = line;
+            text.words.erase(text.words.begin());
+            std::erase(text.tabs, 1u);
+            for (size_t& tab : text.tabs) --tab;
+            AddLine(text, block, writer, end == first + 1);
         } else {
             AddLine(line, block, writer, end == first + 1);
         }
@@ -504,6 +568,27 @@ class ParagraphFinder {
         return std::accumulate(pitches.begin(), pitches.end(), 0.0) / static_cast<double>(pitches.size());
     }
 
+    void AddTabStops(const SheetLine& line, ParagraphBlock& block) const {
+        for (const size_t tab : line.tabs) {
+            const SheetWord& word = WordAt(line, tab);
+            // A long title that fills its line only begins there.
+            const bool isRight = tab == line.tabs.back() &&
+                                 2 * (line.right - word.left) < column_.right - column_.left &&
+                                 (std::abs(column_.right - line.right) < kSameEdge || EndsAsContents(line));
+            const double position = (isRight ? line.right : word.left - line.shift) - column_.left;
+            const auto isThere = [&](const TabStop& stop) { return std::abs(stop.position - position) < kSameEdge; };
+            const bool hasLine = LineToWriteOn(line, WordAt(line, tab - 1).right, word.left) > 0;
+            if (std::ranges::none_of(block.tabs, isThere)) block.tabs.push_back({position, isRight, false, hasLine});
+        }
+    }
+
+    void AddLineToWriteOn(const SheetLine& line, ParagraphBlock& block, PieceWriter& writer) const {
+        const double end = LineToWriteOn(line, line.right, HUGE_VAL);
+        if (end == 0) return;
+        writer.AddText(u'\t');
+        block.tabs.push_back({.position = end - line.shift - column_.left, .hasLine = true});
+    }
+
     // Rows of dots lead to a number at the end of the line.
     void AddLine(const SheetLine& line, ParagraphBlock& block, PieceWriter& writer, bool isLast) const {
         if (!HasLeader(line)) {
@@ -516,24 +601,9 @@ class ParagraphFinder {
                 });
                 return writer.AddLine(text);
             }
-            for (const size_t tab : line.tabs) {
-                const SheetWord& word = WordAt(line, tab);
-                // A long title that fills its line only begins there.
-                const bool isRight = tab == line.tabs.back() && std::abs(column_.right - line.right) < kSameEdge &&
-                                     2 * (line.right - word.left) < column_.right - column_.left;
-                const double position = (isRight ? line.right : word.left - line.shift) - column_.left;
-                const auto isThere = [&](const TabStop& stop) {
-                    return std::abs(stop.position - position) < kSameEdge;
-                };
-                const bool hasLine = LineToWriteOn(line, WordAt(line, tab - 1).right, word.left) > 0;
-                if (std::ranges::none_of(block.tabs, isThere))
-                    block.tabs.push_back({position, isRight, false, hasLine});
-            }
+            AddTabStops(line, block);
             writer.AddLine(line);
-            if (const double end = LineToWriteOn(line, line.right, HUGE_VAL); end > 0) {
-                writer.AddText(u'\t');
-                block.tabs.push_back({.position = end - line.shift - column_.left, .hasLine = true});
-            }
+            AddLineToWriteOn(line, block, writer);
             std::ranges::sort(block.tabs, {}, &TabStop::position);
             return;
         }

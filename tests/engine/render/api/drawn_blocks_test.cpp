@@ -210,6 +210,22 @@ TEST(DrawnBlocks, APictureSaysItsWords) {
     EXPECT_TRUE(sheet.words.empty());
 }
 
+TEST(DrawnBlocks, PhotosTakeNoWordsOutOfTheTextBesideThem) {
+    const auto photo = [](const std::string& place) {
+        return "q " + place + " cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n";
+    };
+    const std::string line = "The end of this line runs over a picture";
+    const PageSheet beside = SheetOf(Opened(photo("100 0 0 100 290 550") + Text(72, 600, line)));
+    EXPECT_EQ(WordsOf(beside), std::u16string(line.begin(), line.end()));
+    EXPECT_EQ(beside.pictures.size(), 1u);
+
+    // Two of them touch, and a text stands in the corner between them.
+    const PageSheet between =
+        SheetOf(Opened(photo("100 0 0 100 100 500") + photo("200 0 0 100 100 400") + Text(210, 550, "Between")));
+    EXPECT_EQ(WordsOf(between), u"Between");
+    EXPECT_EQ(between.pictures.size(), 2u);
+}
+
 // The boxes of a diagram keep their texts, each for itself, also where a straight line joins them.
 TEST(DrawnBlocks, TheTextsOfADiagramCanBeChanged) {
     const auto circle = [](int x, int y) {

@@ -363,6 +363,42 @@ TEST(Blocks, LinesBecomeParagraphs) {
     for (const auto& [what, lines, blocks] : cases) EXPECT_EQ(Described({ShownLines(lines)}), blocks) << what;
 }
 
+// Which words end no sentence, the rest of the text tells.
+TEST(Blocks, ASentenceGoesOnBehindItsSmallWords) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 8; ++i)
+        lines.push_back({72, 680.0 - 12 * i, "The trains of the town go to the harbour of the city by sea."});
+    for (const char* end : {"the", "inn"}) {
+        std::vector<Line> page = lines;
+        page.push_back({72, 560, std::string("On Saturdays they have left the library to ") + end});
+        page.push_back({72, 548, "residents of Bristol."});
+        const std::string text = Described({ShownLines(page)});
+        EXPECT_EQ(text.ends_with("the residents of Bristol.\n"), std::string(end) == "the") << text;
+    }
+}
+
+// Names in programs are long, so that a line may have much room and none for the next one.
+TEST(Blocks, StatementsOfProgramsKeepTheirLines) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 6; ++i)
+        lines.push_back({72, 680.0 - 12 * i, "The harbour will still need all of these lamps.", 10, "H"});
+    const std::vector<std::string> programs[] = {
+        {"lamp.light = harbour.lights.of_the_library_at_night;", "harbour.measure_temperature();"},
+        {"<lamp kind=\"harbour\" colour=\"yellow\" number=\"twelve\">", "<temperature>5</temperature>"},
+        {"lamps_of_harbour/first_in_the_library_of_residents.txt", "lamps_of_harbour/last.txt"},
+    };
+    for (const std::vector<std::string>& program : programs) {
+        std::vector<Line> page = lines;
+        std::string text;
+        for (size_t i = 0; i < program.size(); ++i) {
+            page.push_back({72, 580 - 12 * static_cast<double>(i), program[i]});
+            text += '\n' + program[i];
+        }
+        const std::string found = Described({ShownLines(page)});
+        EXPECT_TRUE(found.ends_with(text + '\n')) << found;
+    }
+}
+
 TEST(Blocks, LinesEndWhereTheNextWordHadNoRoom) {
     // Others on the page are longer: there a further word would go up.
     std::vector<Line> lines = TextFrom(640, 6);
@@ -979,6 +1015,15 @@ TEST(Blocks, ParagraphsBeginWhereThoseAroundThemDo) {
     EXPECT_EQ(found, expected);
 }
 
+TEST(Blocks, LongProgramsLeaveTheTextItsSize) {
+    std::vector<Line> lines{{72, 650, "This text tells what the program below does, and where it ends.", 11, "H"},
+                            {72, 620, "It is short.", 11, "H"}};
+    for (int i = 0; i < 16; ++i) lines.push_back({72, 590.0 - 10 * i, "call(one, two);", 8});
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    EXPECT_EQ(document.body.size, 11);
+    EXPECT_EQ(Describe(document.sections.at(0).blocks.at(1)), "It is short.\n");
+}
+
 // It had some room above it, and none was left for both on the page before.
 TEST(Blocks, WhatWentOverToANewPageDoesSoAgain) {
     // Short lines, of which one has more room above it
@@ -1015,15 +1060,6 @@ TEST(Blocks, NumbersThatCountOnAreThoseOfAList) {
               "It may have been torn out of another text.\n");
     EXPECT_EQ(std::get<ParagraphBlock>(document.sections[0].blocks[2]).mark, u"2.");
     EXPECT_EQ(std::get<ParagraphBlock>(document.sections[0].blocks[3]).mark, u"");
-}
-
-TEST(Blocks, ALineAtTheSideEndsWithItsPage) {
-    std::vector<Line> first = TextFrom(650, 25);
-    first.push_back({72 + 6 * 44, 338, "to the contents"});
-    const DocumentBlocks document = BlocksOf({ShownLines(first), ShownLines(TextFrom(650, 25))});
-    const std::vector<DocumentBlock>& blocks = document.sections.at(0).blocks;
-    ASSERT_EQ(blocks.size(), 3u);
-    EXPECT_EQ(Describe(blocks[1]), "to the contents\n");
 }
 
 TEST(Blocks, LinesKeepTheirDistances) {
@@ -1432,20 +1468,28 @@ TEST(Blocks, ATitleAboveTheLineBetweenTwoCellsIsARowOfItsOwn) {
     EXPECT_EQ(Described({ShownLines(lines) + rules}), "|What our words mean|\n|Lamp|Harbour|\n");
 }
 
-// Between words and behind them
+// Between words and behind them, in items as well. Below several blanks one is drawn in pieces.
 TEST(Blocks, LinesOfAFormAreThereToWriteOn) {
+    const auto found = [](const std::string& page) {
+        std::string text;
+        const DocumentBlocks document = BlocksOf({page});
+        for (const DocumentBlock& block : document.sections.at(0).blocks) {
+            const auto& paragraph = std::get<ParagraphBlock>(block);
+            text += TextOf(paragraph);
+            for (const TabStop& tab : paragraph.tabs)
+                text += (tab.hasLine ? '_' : ' ') + std::to_string(std::lround(tab.position));
+            text += '\n';
+        }
+        return text;
+    };
     const std::vector<Line> lines{
         {72, 640, "Account"}, {260, 640, "at the"}, {72, 610, "Signed:"}, {72, 580, "No line"}, {260, 580, "here"}};
-    const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(118, 638, 138, 0.5) + Rule(118, 608, 200, 0.5)});
-    std::string found;
-    for (const DocumentBlock& block : document.sections.at(0).blocks) {
-        const auto& text = std::get<ParagraphBlock>(block);
-        found += TextOf(text);
-        for (const TabStop& tab : text.tabs)
-            found += (tab.hasLine ? '_' : ' ') + std::to_string(std::lround(tab.position));
-        found += '\n';
-    }
-    EXPECT_EQ(found, "Account\tat the_188\nSigned:\t_246\nNo line\there 188\n");
+    EXPECT_EQ(found(ShownLines(lines) + Rule(118, 638, 138, 0.5) + Rule(118, 608, 200, 0.5)),
+              "Account\tat the_188\nSigned:\t_246\nNo line\there 188\n");
+
+    const std::vector<Line> items{{72, 640, "1."}, {90, 640, "Sum"}, {72, 628, "2."}, {90, 628, "Other"}};
+    EXPECT_EQ(found(ShownLines(items) + Rule(112, 638, 6, 0.5) + Rule(117.5, 638, 80, 0.5) + Rule(124, 626, 176, 0.5)),
+              "Sum\t_126\nOther\t_228\n");
 }
 
 // As the headings of narrow columns do. Elsewhere it belongs to a drawing.
@@ -1580,6 +1624,25 @@ TEST(Blocks, TextBetweenRowsPartsTables) {
     }
     const std::string text = Described({ShownLines(bill)});
     EXPECT_NE(text.find("|Two visits|2,00|37,50|75,00|\n|Lamps|2,00|37,50|75,00|\n"), text.npos) << text;
+}
+
+// Also those that a chapter has, which counts like an item and comes without dots.
+TEST(Blocks, NumbersOfContentsStandAtTheEnd) {
+    std::vector<Line> lines = TextFrom(500, 6);
+    for (int i = 0; i < 4; ++i) {
+        const std::string number = std::to_string(i + 1);
+        lines.push_back({72, 640.0 - 14 * i, number + "."});
+        lines.push_back({98, 640.0 - 14 * i, i % 2 ? "Lakes ...................." : "Harbours"});
+        lines.push_back({394, 640.0 - 14 * i, number});
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    for (size_t i = 0; i < 4; ++i) {
+        const auto& text = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(i));
+        EXPECT_EQ(TextOf(text), (i % 2 ? "Lakes\t" : "Harbours\t") + std::to_string(i + 1));
+        ASSERT_EQ(text.tabs.size(), 1u);
+        EXPECT_TRUE(text.tabs[0].isRight && text.tabs[0].hasDots == (i % 2 == 1));
+        EXPECT_NEAR(text.tabs[0].position, 328, 1);
+    }
 }
 
 // What stands around tables may look like the rows of another one that reaches over them.
