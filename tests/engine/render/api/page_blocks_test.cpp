@@ -724,6 +724,43 @@ TEST(Blocks, FacingPagesChangeTheirMargins) {
     }
 }
 
+// Fonts of ornaments have letters that fill a part of their size alone.
+TEST(Blocks, ALargeLetterBeginsItsWord) {
+    for (const double size : {38.0, 120.0}) {
+        std::vector<Line> lines = TextFrom(620, 8);
+        for (size_t i = 0; i < 3; ++i) lines[i].x = 72 + 0.6 * size;
+        lines.insert(lines.begin(), {72, 600, "W", size});
+        EXPECT_EQ(Described({ShownLines(lines)}).substr(0, 15), "Wabcd abcd abcd") << size;
+    }
+}
+
+// Or else all pages would begin as high as the logo of the first one.
+TEST(Blocks, ALogoBesideTheHeadIsNoText) {
+    std::vector<std::string> pages;
+    for (int i = 0; i < 5; ++i) {
+        std::vector<Line> lines = TextFrom(600, 26);
+        lines.push_back({72, 660, i ? "Lakes and harbours" : "Journal of water", 8});
+        pages.push_back(ShownLines(lines));
+    }
+    pages[0] += "q 30 0 0 40 396 640 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n";
+    const DocumentBlocks document = BlocksOf(pages);
+    EXPECT_NEAR(document.sections.at(0).top, 90, 5);
+}
+
+TEST(Blocks, TextBesideItsMarginStaysThere) {
+    std::vector<std::string> pages(16, ShownLines(TextFrom(620, 26)));
+    std::vector<Line> lines = TextFrom(500, 4);
+    for (int i = 0; i < 3; ++i) lines.push_back({40, 620 - 30.0 * i, "Far out"});
+    pages.push_back(ShownLines(lines));
+    const DocumentBlocks document = BlocksOf(pages);
+    ASSERT_EQ(document.sections.size(), 1u);
+    EXPECT_NEAR(document.sections[0].start, 72, 1);
+    for (const DocumentBlock& block : document.sections[0].blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        EXPECT_NEAR(text.start, TextOf(text).starts_with("Far") ? -32 : 0, 1) << TextOf(text);
+    }
+}
+
 // In TeX's text one that can't be divided.
 TEST(Blocks, ALineThatIsTooLongLeavesTheOthersTheirSide) {
     std::vector<Line> lines = TextFrom(620, 26);
