@@ -578,6 +578,16 @@ TEST(Blocks, HeadsMayHaveManyRows) {
     EXPECT_EQ(HeadsOf(BlocksOf(pages)), "Field A/Field B/Field C/Field D/Field E/Field F/_\n");
 }
 
+// A page that is full to its foot has that foot, too.
+TEST(Blocks, TextMayGoDownToAFootThatOtherPagesHave) {
+    std::vector<std::string> pages;
+    for (int i = 0; i < 6; ++i)
+        pages.push_back(ShownLines(TextFrom(640 - i, 20)) +
+                        Line{72, i == 3 ? 52.0 : 80.0, std::string(9, static_cast<char>('k' + i))}.Shown() +
+                        Line{72, 40, "Harbours of the North"}.Shown());
+    EXPECT_EQ(HeadsOf(BlocksOf(pages)), "_/Harbours of the North\n");
+}
+
 TEST(Blocks, HeadsMayChangeWithTheChapter) {
     std::vector<std::string> pages;
     for (int i = 0; i < 6; ++i) {
