@@ -819,6 +819,25 @@ TEST(Blocks, PicturesMakeTheirPageNoHigher) {
     EXPECT_NEAR(pictures.tabs.at(0).position, 370 - 72, 1);
     EXPECT_NEAR(pictures.pieces[2].picture.below - pictures.pieces[0].picture.below, 20, 0.1);
 
+    // Nor does one move down that has something written above its lower edge.
+    const std::vector<Line> labels{{72, 440, "Harbour"}, {72, 428, "today"}, {370, 380, "Lake"}};
+    const std::vector<DocumentBlock> apart = blocksOf(ShownLines(TextFrom(640, 3)) + ShownLines(labels) +
+                                                      Image(72, 450, 50, 100) + Image(370, 395, 50, 155));
+    const auto& hanging = std::get<PictureBlock>(apart.at(1));
+    EXPECT_TRUE(hanging.isBeside);
+    EXPECT_NEAR(hanging.offset, 616 - 550 - 3, 1);
+    EXPECT_FALSE(std::get<PictureBlock>(apart.at(2)).isBeside);
+
+    // Or beside lines of text in a frame
+    const std::vector<Line> notes{{80, 540, "Sketch"}, {250, 540, "Ships"}, {250, 520, "come and"}, {250, 500, "go."}};
+    std::string frame = Rule(72, 430, 300, 0.5) + Rule(72, 560, 300, 0.5);
+    for (const double x : {72.0, 372.0}) frame += Rule(x, 430, 0.5, 130);
+    const std::vector<DocumentBlock> framed = blocksOf(ShownLines(notes) + frame + Image(140, 440, 100, 110));
+    EXPECT_TRUE(std::ranges::any_of(framed, [](const DocumentBlock& block) {
+        const auto* picture = std::get_if<PictureBlock>(&block);
+        return picture && picture->isBeside;
+    }));
+
     // The line of one is higher than the others, and not they as well.
     std::vector<Line> lines = TextFrom(640, 3);
     lines.back().text.back() = '.';
