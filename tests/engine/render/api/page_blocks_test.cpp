@@ -1391,6 +1391,9 @@ TEST(Blocks, CodeIsNoTable) {
             page.push_back({220, 590.0 - 12 * i, settings[i][1], 10, font});
         }
         EXPECT_EQ(Described({ShownLines(page)}).find('|') == std::string::npos, *font == 'F') << font;
+        // On a page of its own, too
+        const std::vector<Line> alone(page.begin() + 6, page.end());
+        EXPECT_EQ(Described({ShownLines(alone), ShownLines(lines)}).find('|') == std::string::npos, *font == 'F');
     }
 }
 
