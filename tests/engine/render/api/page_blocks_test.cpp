@@ -952,6 +952,11 @@ TEST(Blocks, LinesKeepTheirDistances) {
     EXPECT_NEAR(texts[1].before + texts[1].pitch + texts[2].before + texts[2].pitch, 576 - 510, 0.1);
     EXPECT_FALSE(texts[2].isPitchExact);
 
+    // To a hair: on a page of single lines it would add up to another one.
+    lines.clear();
+    for (int i = 0; i < 12; ++i) lines.push_back({72, 600 - 13.6 * i, "Lake " + std::to_string(i) + "."});
+    for (const ParagraphBlock& text : blocksOf(lines)) EXPECT_NEAR(text.pitch, 13.6, 0.02);
+
     // Closer than the font asks for
     lines = TextFrom(600, 4);
     for (size_t i = 0; i < lines.size(); ++i) lines[i].y = 600 - 9.5 * static_cast<double>(i);
@@ -1894,6 +1899,17 @@ TEST(Blocks, FullPagesEndAtOnePlace) {
     for (const DocumentSection& section : document.sections) {
         for (const DocumentBlock& block : section.blocks) EXPECT_FALSE(std::get<ParagraphBlock>(block).startsPage);
     }
+}
+
+// Programs leave out the room above a title that goes over by itself, and keep it on a page that has been begun.
+TEST(Blocks, ATitleWithRoomAboveItBeginsItsPage) {
+    const std::string full = ShownLines(TextFrom(640, 24)) + ShownLines(TextFrom(352, 25));
+    const DocumentBlocks document =
+        BlocksOf({full, full, Line{72, 620, "Lakes", 12, "B"}.Shown() + ShownLines(TextFrom(600, 26))});
+    const auto& title = std::get<ParagraphBlock>(document.sections.at(0).blocks.end()[-2]);
+    ASSERT_EQ(TextOf(title), "Lakes");
+    EXPECT_TRUE(title.startsPage);
+    EXPECT_NEAR(title.before, 20, 3);
 }
 
 // Or a page with a line or two would come between.
