@@ -27,10 +27,11 @@ const TableCellBlock* CellAt(const TableRowBlock& row, int32_t column) {
 // A row of several lines may be parted by the end of a page. Then its longest texts go on, and no others: either the
 // first column is empty, or one of their sentences shows it.
 bool GoesOn(const PlacedTable& table, const PlacedTable& next, size_t nextRow) {
-    constexpr double kTwoLines = 1.7;
+    constexpr double kTwoLines = 2.1;  // of the size of letters
     const TableRowBlock& row = table.block.rows.back();
     const TableCellBlock* first = CellAt(row, 0);
-    if (!first || row.height < kTwoLines * first->paragraphs[0].pitch) return false;
+    if (!first || first->paragraphs[0].pieces.empty()) return false;
+    if (row.height < kTwoLines * first->paragraphs[0].pieces[0].look.size) return false;
     bool hasFirst = false, isOneText = false, isLong = false;
     for (const CellEnds& text : next.ends) {
         if (text.row != nextRow) continue;

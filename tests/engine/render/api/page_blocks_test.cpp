@@ -1340,6 +1340,31 @@ TEST(Blocks, LinesAreNoHigherThanTheirRow) {
         EXPECT_TRUE(text.isPitchExact);
         EXPECT_LT(text.pitch, 10.6);
     }
+
+    // The distance of the rows is none of lines.
+    lines.clear();
+    rules = Rule(72, 600, 0.5, 80) + Rule(172, 600, 0.5, 80) + Rule(272, 600, 0.5, 80);
+    for (int i = 0; i < 4; ++i) lines.insert(lines.end(), {{80, 613.0 + 20 * i, "Lamp"}, {180, 613.0 + 20 * i, "on"}});
+    for (int i = 0; i < 5; ++i) rules += Rule(72, 600 + 20 * i, 200, 0.5);
+    const DocumentBlocks wide = BlocksOf({ShownLines(lines) + rules});
+    for (const TableRowBlock& row : std::get<TableBlock>(wide.sections.at(0).blocks.at(0)).rows)
+        EXPECT_LT(row.cells.at(0).paragraphs.at(0).pitch, 12);
+}
+
+// Those of the numbers in front of titles as well
+TEST(Blocks, DotsOfContentsAreTabs) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 4; ++i) {
+        lines.push_back({72, 640.0 - 14 * i, std::to_string(i + 1) + "."});
+        lines.push_back({93, 640.0 - 14 * i, "Lakes " + std::string(45, '.') + " 12"});
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto& title = std::get<ParagraphBlock>(block);
+        EXPECT_EQ(title.kind, ParagraphBlock::Kind::Item);
+        EXPECT_EQ(TextOf(title), "Lakes\t12");
+        EXPECT_TRUE(!title.tabs.empty() && title.tabs.back().hasDots);
+    }
 }
 
 // As the address does beside the number of a bill.
