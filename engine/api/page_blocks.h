@@ -79,6 +79,7 @@ struct SheetWord {
     bool isInvisible = false;                    // only there to be found, as over the picture of a scan
     bool isInitial = false;                      // it begins with a large letter that reaches into the lines below
     bool isInMargin = false;                     // beside the text: ArrangeSheets finds these
+    bool isWithinSentence = false;               // as "the" always is: ArrangeSheets finds these, too
     TextTurn turn = TextTurn::None;              // then its place is that in the cell when both are turned back
     int32_t cell = 0;                            // see PageTextItem
     int32_t mark = -1;                           // the marked content that it is in: see ContentTag
@@ -245,9 +246,16 @@ struct WrittenListMark {
 };
 WrittenListMark ReadListMark(const std::u16string& mark);
 
+struct TableBlock;
+// One that stands in a cell of another table.
+struct InnerTable {
+    size_t next = 0;  // the paragraph of that cell in front of which it stands
+    std::shared_ptr<TableBlock> block = {};
+};
 struct TableCellBlock {
     int32_t column = 0, columns = 1, rows = 1;  // how many it spans
     std::vector<ParagraphBlock> paragraphs = {};
+    std::vector<InnerTable> tables = {};
     double widestWord = 0;  // how wide that is: in a narrower cell it would be divided
     int64_t color = -1;     // of its background
     struct Lines {
@@ -274,6 +282,22 @@ struct TableBlock {
     int32_t place = 0;
     std::vector<int32_t> comments = {};
 };
+// What stands in a cell, in the order in which it is read.
+template <class Cell, class VisitParagraph, class VisitTable>
+void ForEachInCell(Cell& cell, const VisitParagraph& visitParagraph, const VisitTable& visitTable) {
+    auto inner = cell.tables.begin();
+    for (size_t i = 0; i <= cell.paragraphs.size(); ++i) {
+        for (; inner != cell.tables.end() && inner->next == i; ++inner) visitTable(*inner->block);
+        if (i < cell.paragraphs.size()) visitParagraph(cell.paragraphs[i]);
+    }
+}
+// Those of all its cells, and of the tables in these.
+template <class Table, class Visit>
+void ForEachParagraphOf(Table& table, const Visit& visit) {
+    for (auto& row : table.rows) {
+        for (auto& cell : row.cells) ForEachInCell(cell, visit, [&](auto& inner) { ForEachParagraphOf(inner, visit); });
+    }
+}
 struct PictureBlock {
     int32_t page = 0, picture = 0;  // of that sheet's pictures, from 0
     double width = 0, height = 0, before = 0, start = 0;
@@ -336,6 +360,7 @@ struct DocumentBlocks {
     bool areNotesCountedByPage = false;  // and not through the document
     std::vector<BlockComment> comments = {};
     bool areEvenOthers = false;            // pages with even numbers have heads of their own
+    bool areMarginsFacing = false;         // `start` and `end` of sections change places on those
     int32_t lineNumberStep = 0;            // every so many lines have a number in the margin
     bool areLinesCountedByPage = false;    // and not through the document
     BlockLook body = {};                   // of most of the text

@@ -4,7 +4,8 @@
 
 namespace tavro {
 
-// What of a page is drawn, for whoever wants what lies below its text.
-enum class ShownInk : uint8_t { All, WithoutText, ImagesAlone };
+// What of a page is drawn, for whoever wants what lies below its text. Labels that run up, down or aslant belong to
+// what is drawn.
+enum class ShownInk : uint8_t { All, WithoutLevelText, WithoutText, ImagesAlone };
 
 }  // namespace tavro

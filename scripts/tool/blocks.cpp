@@ -48,17 +48,25 @@ void Print(const ParagraphBlock& paragraph) {
                 TextOf(paragraph).c_str());
 }
 
+std::string TextOf(const TableRowBlock& row) {
+    std::string text;
+    const auto addTable = [&](const TableBlock& inner) {
+        text += " {";
+        for (const TableRowBlock& one : inner.rows) text += TextOf(one) + " //";
+        text += " }";
+    };
+    for (const TableCellBlock& cell : row.cells) {
+        text += " |";
+        ForEachInCell(
+            cell, [&](const ParagraphBlock& paragraph) { text += " " + TextOf(paragraph) + " ¶"; }, addTable);
+    }
+    return text;
+}
+
 void Print(const TableBlock& table) {
     std::printf("%stable of %zu columns, %d heading rows\n", table.startsPage ? "[page] " : "", table.widths.size(),
                 table.headingRows);
-    for (const TableRowBlock& row : table.rows) {
-        std::string text = "   ";
-        for (const TableCellBlock& cell : row.cells) {
-            text += " |";
-            for (const ParagraphBlock& paragraph : cell.paragraphs) text += " " + TextOf(paragraph) + " ¶";
-        }
-        std::printf("%s\n", text.c_str());
-    }
+    for (const TableRowBlock& row : table.rows) std::printf("   %s\n", TextOf(row).c_str());
 }
 
 void Print(const PictureBlock& picture) {
@@ -90,6 +98,7 @@ void Blocks(Arguments arguments) {
     std::vector<ContentTag> tags;
     pdfReadTags(file.document, &tags);
     const DocumentBlocks document = ArrangeSheets(std::move(sheets), tags);
+    if (document.areMarginsFacing) std::printf("margins of facing pages\n");
     for (const DocumentSection& section : document.sections) {
         std::printf("section of %.0f x %.0f, %d columns, margins %.0f %.0f %.0f %.0f%s\n", section.width,
                     section.height, section.columns, section.start, section.top, section.end, section.bottom,

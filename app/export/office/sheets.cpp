@@ -59,8 +59,11 @@ std::string ColumnWidthsXml(const PageTextLayout& layout) {
     std::vector<int64_t> widths(static_cast<size_t>(layout.columnCount), kNarrowest);
     for (const PageTextRow& row : layout.rows) {
         for (const PageTextCell& cell : row.cells) {
+            // A centred line by itself may reach over the next columns.
+            const size_t blanks = row.cells.size() > 1 ? 0 : cell.text.find_first_not_of(u' ');
+            const int64_t length = std::ssize(cell.text) - static_cast<int64_t>(std::min(blanks, cell.text.size()));
             int64_t& width = widths.at(static_cast<size_t>(cell.column));
-            width = std::clamp(std::ssize(cell.text) + kPadding, width, kWidest);
+            width = std::clamp(length + kPadding, width, kWidest);
         }
     }
     std::string xml = "<cols>";

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "app/export/word/word_text.h"
 #include "platform/base/package_parts.h"
@@ -27,7 +28,6 @@ class FormulaWriter {
             u"=<>"
             u"\u2264\u2265\u2260\u2248\u2261\u223C\u2243\u2208\u2209\u2282\u2286\u2192\u21D2\u21D4\u00D7\u00B7\u22C5*/";
         constexpr std::u16string_view kSigns = u"+-\u2212\u00B1\u2213";  // which may begin one
-        constexpr char kNothing[] = "<m:r><m:rPr><m:nor/></m:rPr><m:t></m:t></m:r>";
         const auto isAmong = [](std::u16string_view signs, char16_t sign) { return signs.find(sign) != signs.npos; };
         const auto isText = [](const FormulaPart& part) { return part.kind == Kind::Text && !part.text.empty(); };
         if (row.empty()) return {};
@@ -39,6 +39,8 @@ class FormulaWriter {
     }
 
   private:
+    static constexpr char kNothing[] = "<m:r><m:rPr><m:nor/></m:rPr><m:t></m:t></m:r>";
+
     std::string Element(const char* name, const FormulaRow& row) const {
         return FillXml("<m:{0}>{1}</m:{0}>", {name, Row(row)});
     }
@@ -126,10 +128,18 @@ class FormulaWriter {
                "</m:radPr>" + Element("deg", part.rows[0]) + Element("e", part.rows[1]) + "</m:rad>";
     }
 
+    // Some programs lose a formula with a bracket that is turned round, as open intervals have them. That one is text.
     std::string Brackets(const FormulaPart& part) const {
-        return "<m:d><m:dPr>" + Sign("begChr", std::u16string_view(part.text).substr(0, 1)) +
-               Sign("endChr", std::u16string_view(part.text).substr(1)) + Control(part.look) + "</m:dPr>" +
-               Element("e", part.rows[0]) + "</m:d>";
+        std::u16string signs = part.text;
+        const auto takeTurned = [&](size_t i, std::u16string_view others) {
+            if (i >= signs.size() || others.find(signs[i]) == others.npos) return std::string();
+            return Text({.text = std::u16string(1, std::exchange(signs[i], u' ')), .look = part.look});
+        };
+        const std::string before = takeTurned(0, u")]}"), behind = takeTurned(1, u"([{");
+        if (signs.find_first_not_of(u' ') == signs.npos) return before + Row(part.rows[0]) + behind;
+        return before + "<m:d><m:dPr>" + Sign("begChr", std::u16string_view(signs).substr(0, 1)) +
+               Sign("endChr", std::u16string_view(signs).substr(1)) + Control(part.look) + "</m:dPr>" +
+               Element("e", part.rows[0]) + "</m:d>" + behind;
     }
 
     std::string Table(const FormulaPart& part) const {
@@ -143,7 +153,9 @@ class FormulaWriter {
                       {part.columns, part.areCellsCentred ? "center" : "left"});
         for (size_t i = 0; i < part.rows.size(); ++i) {
             const size_t column = i % static_cast<size_t>(part.columns);
-            xml += (column == 0 ? "<m:mr>" : "") + Element("e", part.rows[i]);
+            const bool isEmpty = part.rows[i].empty();  // which not all programs understand
+            xml += (column == 0 ? "<m:mr>" : "") +
+                   (isEmpty ? FillXml("<m:e>{0}</m:e>", {kNothing}) : Element("e", part.rows[i]));
             if (column + 1 == static_cast<size_t>(part.columns)) xml += "</m:mr>";
         }
         return xml + "</m:m>";

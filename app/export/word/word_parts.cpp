@@ -94,10 +94,11 @@ std::string BuildNumberingXml(const tavro::DocumentBlocks& document) {
 
 std::string BuildSettingsXml(const tavro::DocumentBlocks& document) {
     return PartXml(
-        R"(<w:settings {0}><w:defaultTabStop w:val="720"/>{1}{2}<w:compat><w:compatSetting )"
+        R"(<w:settings {0}>{1}<w:defaultTabStop w:val="720"/>{2}{3}<w:compat><w:compatSetting )"
         R"(w:name="compatibilityMode" w:uri="http://schemas.microsoft.com/office/word" w:val="15"/>)"
         R"(</w:compat></w:settings>)",
-        {kWordNamespaces, document.areEvenOthers ? "<w:evenAndOddHeaders/>" : "",
+        {kWordNamespaces, document.areMarginsFacing ? "<w:mirrorMargins/>" : "",
+         document.areEvenOthers ? "<w:evenAndOddHeaders/>" : "",
          document.areNotesCountedByPage ? R"(<w:footnotePr><w:numRestart w:val="eachPage"/></w:footnotePr>)" : ""});
 }
 

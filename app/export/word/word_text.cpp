@@ -386,6 +386,11 @@ std::vector<double> WidthsFor(const tavro::TableBlock& block) {
                 std::accumulate(widths.begin() + cell.column, widths.begin() + cell.column + cell.columns - 1, 0.0);
             for (const ParagraphBlock& paragraph : cell.paragraphs)
                 least[end - 1] = std::max(least[end - 1], paragraph.start + kWider * cell.widestWord + sides - others);
+            for (const tavro::InnerTable& inner : cell.tables) {
+                const std::vector<double>& own = inner.block->widths;
+                least[end - 1] = std::max(least[end - 1],
+                                          inner.block->start + std::accumulate(own.begin(), own.end(), sides) - others);
+            }
         }
     }
     double missing = 0, free = 0, all = 0;
@@ -536,12 +541,22 @@ std::string WordText::Table(const tavro::TableBlock& block) {
             const size_t before = xml.size();
             if (isOwn) {
                 const bool keepsNext = height < kHighest && !block.isDivided && i + 1 < block.rows.size();
-                for (const ParagraphBlock& paragraph : next->paragraphs) {
-                    constexpr size_t kMany = 10;
-                    const bool isTight = block.rows.size() >= kMany && (next->lines.above || next->lines.below);
-                    const double room = isTight ? row.height - 2 * block.padding - kCellLine : HUGE_VAL;
+                constexpr size_t kMany = 10;
+                const bool isTight = block.rows.size() >= kMany && (next->lines.above || next->lines.below);
+                const double room = isTight ? row.height - 2 * block.padding - kCellLine : HUGE_VAL;
+                // Tables that touch become one, and no cell ends with one.
+                bool isBehindTable = false;
+                const auto addText = [&](const ParagraphBlock& paragraph) {
                     xml += Paragraph(FitInto(room, paragraph), {.keepsNext = keepsNext});
-                }
+                    isBehindTable = false;
+                };
+                const auto addTable = [&](const tavro::TableBlock& inner) {
+                    if (isBehindTable || inner.before > 0) xml += Anchor({.after = inner.before});
+                    xml += Table(inner);
+                    isBehindTable = true;
+                };
+                ForEachInCell(*next, addText, addTable);
+                if (isBehindTable) xml += Anchor();
                 spans[column] = {next->rows - 1, cell};
                 ++next;
             } else if (goesOn) {
@@ -595,7 +610,7 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphS
     if (surroundings.keepsNext) xml += "<w:keepNext/>";
     if (std::exchange(startsPage_, false) || block.startsPage) xml += "<w:pageBreakBefore/>";
     xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}"/>)", {Twips(block.before), Twips(surroundings.after)});
-    if (block.start > 0) xml += "<w:ind" + Attribute("left", Twips(block.start)) + "/>";
+    if (block.start != 0) xml += "<w:ind" + Attribute("left", Twips(block.start)) + "/>";
     if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
     return xml + surroundings.section + "</w:pPr>" + (block.startsColumn ? kColumnBreak : "") +
            std::exchange(marks_, {}) + std::exchange(hanging_, {}) +

@@ -94,6 +94,28 @@ void ShowWordCount() {
     Inform(base::DecodeUtf8(text), u"Word Count");
 }
 
+namespace {
+
+// Each becomes one paragraph, but for the tables that stand in its cells.
+void AddRows(const tavro::TableBlock& table, std::vector<std::u16string>& paragraphs) {
+    for (const tavro::TableRowBlock& row : table.rows) {
+        paragraphs.emplace_back();
+        bool isBehindTable = false;
+        const auto addText = [&](const tavro::ParagraphBlock& paragraph) {
+            if (std::exchange(isBehindTable, false)) paragraphs.emplace_back();
+            paragraphs.back() += TextOf(paragraph) + u' ';
+        };
+        const auto addTable = [&](const tavro::TableBlock& inner) {
+            if (paragraphs.back().empty()) paragraphs.pop_back();
+            AddRows(inner, paragraphs);
+            isBehindTable = true;
+        };
+        for (const tavro::TableCellBlock& cell : row.cells) ForEachInCell(cell, addText, addTable);
+    }
+}
+
+}  // namespace
+
 std::vector<std::u16string> ParagraphsOf(tavro::Handle document, int32_t page) {
     std::vector<tavro::PageSheet> sheets(1);
     if (!tavro::pdfReadSheet(document, page, &sheets[0], true)) return {};
@@ -107,16 +129,16 @@ std::vector<std::u16string> ParagraphsOf(tavro::Handle document, int32_t page) {
     for (const tavro::DocumentSection& section : blocks.sections) {
         for (const tavro::DocumentBlock& block : section.blocks) {
             if (const auto* paragraph = std::get_if<tavro::ParagraphBlock>(&block)) add({*paragraph});
-            const auto* table = std::get_if<tavro::TableBlock>(&block);
-            for (const tavro::TableRowBlock& row : table ? table->rows : std::vector<tavro::TableRowBlock>()) {
-                std::u16string& text = paragraphs.emplace_back();
-                for (const tavro::TableCellBlock& cell : row.cells) {
-                    for (const tavro::ParagraphBlock& paragraph : cell.paragraphs) text += TextOf(paragraph) + u' ';
-                }
-            }
+            if (const auto* table = std::get_if<tavro::TableBlock>(&block)) AddRows(*table, paragraphs);
         }
     }
-    for (const tavro::NoteBlock& footnote : blocks.footnotes) add(footnote.text);
+    int number = 0;  // of the notes that just count on
+    for (const tavro::NoteBlock& footnote : blocks.footnotes) {
+        const size_t first = paragraphs.size();
+        add(footnote.text);
+        const std::u16string mark = footnote.mark.empty() ? base::DecodeUtf8(std::to_string(++number)) : footnote.mark;
+        if (first < paragraphs.size()) paragraphs[first].insert(0, mark + u' ');
+    }
     add(heads.usual.foot);
     return paragraphs;
 }

@@ -14,6 +14,10 @@ TextQuad QuadOf(const TextRun& run, const Rect& box) {
 
 Rect LineBoxOf(const TextRun& run) {
     if (run.font->face->IsVertical()) return {0, -run.fontSize / 2, run.advance, run.fontSize / 2};
+    if (run.hang != 0) {
+        constexpr double kAscent = 0.7, kDescent = 0.2;  // of letters: the font's are those of its signs
+        return {0, -kDescent * run.fontSize - run.hang, run.advance, kAscent * run.fontSize - run.hang};
+    }
     return {0, run.font->descent * run.fontSize, run.advance, run.font->ascent * run.fontSize};
 }
 

@@ -34,6 +34,22 @@ PageSheet SheetOf(const PageTextItems& items, const PageInk& ink, int32_t page) 
     return sheet;
 }
 
+// Those of tables in cells count as tables of their own.
+void SetCells(PageTextItems& items, const CellGrid& table, int32_t& number) {
+    const int32_t own = ++number;
+    for (const CellGrid::Cell& cell : table.cells) {
+        const KnownCell known{.table = own,
+                              .row = static_cast<int32_t>(cell.row),
+                              .column = static_cast<int32_t>(cell.column),
+                              .columns = static_cast<int32_t>(cell.columns),
+                              .allColumns = static_cast<int32_t>(table.xs.size()) - 1,
+                              .left = table.xs[cell.column],
+                              .right = table.xs[cell.column + cell.columns]};
+        for (const uint32_t word : cell.words) items.words[word].known = known;
+        for (const CellGrid& inner : cell.inner) SetCells(items, inner, number);
+    }
+}
+
 }  // namespace
 
 void FindKnownCells(PageTextItems& items, const PageInk& ink, int32_t page, const std::vector<ContentTag>& tags) {
@@ -43,19 +59,7 @@ void FindKnownCells(PageTextItems& items, const PageInk& ink, int32_t page, cons
     WordIndices words(items.words.size());
     std::iota(words.begin(), words.end(), 0u);
     int32_t number = 0;
-    for (const KnownTable& table : FindKnownTables(sheets[0], words)) {
-        ++number;
-        for (const CellGrid::Cell& cell : table.cells.cells) {
-            const KnownCell known{.table = number,
-                                  .row = static_cast<int32_t>(cell.row),
-                                  .column = static_cast<int32_t>(cell.column),
-                                  .columns = static_cast<int32_t>(cell.columns),
-                                  .allColumns = static_cast<int32_t>(table.cells.xs.size()) - 1,
-                                  .left = table.cells.xs[cell.column],
-                                  .right = table.cells.xs[cell.column + cell.columns]};
-            for (const uint32_t word : cell.words) items.words[word].known = known;
-        }
-    }
+    for (const KnownTable& table : FindKnownTables(sheets[0], words)) SetCells(items, table.cells, number);
 }
 
 }  // namespace tavro

@@ -45,6 +45,7 @@ struct TextRun {
     float size = 0;       // of its letters on the page
     float scale = 0;      // of lengths along it on the page
     float stretch = 1;    // how wide its letters are against those of the font
+    float hang = 0;       // how far the baseline of its line is below its own
 
     int32_t OpSeq = 0;        // the text-showing operator, counted from 1 over the page and its forms
     int32_t opIndex = -1;     // that operator among the page's own operations; -1 within a form

@@ -53,7 +53,7 @@ size_t EndOfWord(const PageText& page, const TextFlow& flow, size_t from, const 
         const int32_t next = flow.places[end].run;
         if (next != last) {
             const TextRun &run = page.Run(next), &previous = page.Run(last);
-            if (!ShareBaseline(first, run) || IsRaised(previous, run)) break;
+            if (!ShareBaseline(first, run) || IsRaised(previous, run) || run.hang != previous.hang) break;
             if (objects && objects->CellOf(next) != objects->CellOf(last)) break;
             if (!page.hasRightToLeft && StandsBefore(run, previous)) break;
             if (passed && !StandsBefore(run, *passed)) break;
@@ -86,7 +86,7 @@ PageWord WordOf(const PageText& page, const TextFlow& flow, size_t from, size_t 
         // Signs on a letter stand off the line.
         if (word.size > 0 && std::ranges::all_of(run.text, base::IsMark)) continue;
         const Rect box = BoxOf(run, part);
-        for (const Point point : {run.At(box.x0, 0), run.At(box.x1, 0)}) {
+        for (const Point point : {run.At(box.x0, -run.hang), run.At(box.x1, -run.hang)}) {
             const double along = direction.x * point.x + direction.y * point.y;
             if (along < least) word.start = point;
             if (along > most) word.end = point;

@@ -9,6 +9,7 @@
 #include "engine/content/operators/cached_values.h"
 #include "engine/content/reading/actual_text.h"
 #include "engine/content/reading/characters.h"
+#include "engine/content/reading/hanging_signs.h"
 #include "engine/content/reading/sloping_lines.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/image/color/color_space.h"
@@ -565,6 +566,7 @@ std::shared_ptr<const PageText> CollectTextRuns(const PageContent& page, std::sh
     }
     result->contents.push_back(std::move(ops));
     SlopeRecognisedWords(*result);
+    FindHangingSigns(*result);
     return result;
 }
 

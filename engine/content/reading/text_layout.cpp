@@ -24,7 +24,8 @@ double Along(Point direction, const TextRun& run) {
     return direction.x * run.X() + direction.y * run.Y();
 }
 double Across(Point direction, const TextRun& run) {
-    return direction.x * run.Y() - direction.y * run.X();
+    const Point line = run.hang == 0 ? Point{run.X(), run.Y()} : run.At(0, -run.hang);
+    return direction.x * line.y - direction.y * line.x;
 }
 
 // Both stand for one text that says itself where its blanks are.
@@ -268,6 +269,12 @@ bool IsRepeated(const TextRun& run, const TextRun& other) {
     return run.text == other.text && std::abs(Across(direction, run) - Across(direction, other)) <= across &&
            std::abs(Along(direction, run) - Along(direction, other)) <= std::min(across, along) &&
            std::abs(run.size - other.size) <= across && ShareBaseline(run, other);
+}
+
+bool IsLevelText(Point direction) {
+    constexpr double kBetween = 0.09;  // 5 degrees, by which its words may differ
+    static const double steepest = std::sin(kSteepestLine + kBetween);
+    return !(std::abs(direction.y) > steepest * std::hypot(direction.x, direction.y));
 }
 
 std::vector<int32_t> ReadableRuns(const PageText& page) {

@@ -17,6 +17,11 @@ bool ShareBaseline(const TextRun& one, const TextRun& other, double tolerance = 
 // Whether a run is another drawn over again, to make it bold or give it a shadow.
 bool IsRepeated(const TextRun& run, const TextRun& other);
 
+// Whether text that is written in this direction may be a line of the page: on a scan that lies askew these slope a
+// little. Other text is a label of something drawn.
+constexpr double kSteepestLine = 0.26;  // 15 degrees
+bool IsLevelText(Point direction);
+
 // The runs that a reader can make out, in the order in which they are drawn: in layers that show, within the page as it
 // is shown, and once where they are repeated.
 std::vector<int32_t> ReadableRuns(const PageText& page);

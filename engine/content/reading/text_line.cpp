@@ -85,6 +85,14 @@ bool StandsOn(const LinePiece& accent, const LinePiece& letter) {
            base::IsLetter(letter.first) && !CombiningAccent(letter.first);
 }
 
+// A stroke that TeX draws before the sign that it negates, and below it.
+bool IsStrokeOf(const LinePiece& stroke, const LinePiece& sign) {
+    constexpr char16_t kStroke = 0x0338;
+    constexpr float kSamePlace = 0.1F;
+    return stroke.first == kStroke && sign.count == 1 && !IsBlank(sign.first) && !base::IsLetterOrDigit(sign.first) &&
+           std::abs(sign.start - stroke.start) < kSamePlace * sign.em;
+}
+
 bool IsMark(const LinePiece& piece) {
     // Arabic vowel signs have forms of their own that count as letters, and stand for a blank with the sign.
     const std::u16string parts = piece.first >= 0xFB00 ? Decomposition(piece.first) : std::u16string();
@@ -240,6 +248,12 @@ void FindColumns(TextLine& line) {
 void CombineAccents(TextLine& line) {
     constexpr char16_t kDotlessI = 0x0131, kDotlessJ = 0x0237;
     for (size_t i = 0; i < line.size(); ++i) {
+        if (i + 1 < line.size() && IsStrokeOf(line[i], line[i + 1])) {
+            std::swap(line[i], line[i + 1]);
+            ++i;
+            line[i].start = line[i].end = line[i - 1].end;
+            continue;
+        }
         const char16_t mark = line[i].count == 1 ? CombiningAccent(line[i].first) : u'\0';
         if (!mark) continue;
         if (i + 1 < line.size() && StandsOn(line[i], line[i + 1])) {

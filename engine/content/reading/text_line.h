@@ -26,7 +26,7 @@ using TextLine = std::vector<LinePiece>;
 void InsertBlanks(TextLine& line);
 // Finds those that keep the columns of a table apart.
 void FindColumns(TextLine& line);
-// An accent that stands over a letter goes behind it, as a combining mark.
+// An accent that stands over a letter goes behind it, as a combining mark, and so does the stroke through a sign.
 void CombineAccents(TextLine& line);
 
 // From left to right, marks beside the letters that they stand on.

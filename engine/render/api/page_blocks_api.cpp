@@ -95,17 +95,29 @@ int32_t WritePart(Handle document, const PageSheet& sheet, const Rect& box, Show
     });
 }
 
+// A picture may reach over the end of a line that stays text beside it.
+bool IsBelowText(const PageSheet& sheet, const Rect& box) {
+    const auto hasOwnWords = [&](const SheetPicture& picture) { return picture.box == box && !picture.words.empty(); };
+    return std::ranges::none_of(sheet.pictures, hasOwnWords) &&
+           std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
+               return word.picture < 0 && box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size});
+           });
+}
+
 }  // namespace
 
 int32_t pdfWriteSheetPicture(Handle document, const PageSheet& sheet, const Rect& box, const SheetPictureFormat& format,
                              std::string* file) {
-    return WritePart(document, sheet, box, ShownInk::All, format, file);
+    const bool isBelowText = IsBelowText(sheet, box) && !HasTextAslant(sheet, box);
+    return WritePart(document, sheet, box, isBelowText ? ShownInk::WithoutLevelText : ShownInk::All, format, file);
 }
 
 int32_t pdfWriteSheetGround(Handle document, const PageSheet& sheet, const SheetGround& ground,
                             const SheetPictureFormat& format, std::string* file) {
-    return WritePart(document, sheet, ground.box, ground.isPage ? ShownInk::ImagesAlone : ShownInk::WithoutText, format,
-                     file);
+    const ShownInk ink = ground.isPage                      ? ShownInk::ImagesAlone
+                         : HasTextAslant(sheet, ground.box) ? ShownInk::WithoutText
+                                                            : ShownInk::WithoutLevelText;
+    return WritePart(document, sheet, ground.box, ink, format, file);
 }
 
 }  // namespace tavro

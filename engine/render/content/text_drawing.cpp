@@ -1,4 +1,5 @@
 #include "engine/content/operators/cached_values.h"
+#include "engine/content/reading/text_layout.h"
 #include "engine/render/content/content_renderer.h"
 
 namespace tavro {
@@ -99,11 +100,17 @@ void ContentRenderer::ShowText(const PsrOp& op) {
     const Matrix glyphToPixels =
         Matrix::Scale(text.fontSize * text.horizScale, text.fontSize) * textMatrices_.tm * state_.ctm;
     const double size = PixelSize(glyphToPixels);
-    if (session_.ink != ShownInk::All && !mode.clip) return;
+    if (!mode.clip && !IsTextShown(glyphToPixels)) return;
     if (codes_.empty() || IsHidden() || !(mode.fill || mode.stroke || mode.clip) || !std::isfinite(size)) return;
     if (!mode.stroke && !mode.clip && size <= kMaxCachedSize) return DrawCachedGlyphs(glyphToPixels);
     for (size_t i = 0; i < codes_.size() && !session_.IsStopped(); ++i)
         DrawGlyph(codes_[i], MovedTo(glyphToPixels, origins_[i]));
+}
+
+bool ContentRenderer::IsTextShown(const Matrix& glyphToPixels) const {
+    const Point along = state_.text.font->IsVertical() ? Point{0, -1} : Point{1, 0};
+    return session_.ink == ShownInk::All ||
+           (session_.ink == ShownInk::WithoutLevelText && !IsLevelText(glyphToPixels.ApplyVector(along)));
 }
 
 void ContentRenderer::DrawCachedGlyphs(const Matrix& glyphToPixels) {

@@ -261,6 +261,25 @@ TEST(PlainText, HasTheParagraphsOfAPageWithWhatDrawingsSay) {
                                            u"Wick", u"Height of the flame"}));
 }
 
+// The numbers of notes and headings are there once, as on the page.
+TEST(PlainText, KeepsTheNumbersOfNotesAndHeadings) {
+    std::string content =
+        "BT /F 14 Tf 72 700 Td (A.) Tj 20 0 Td (Lamps of the house) Tj ET BT /F 10 Tf 12 TL 72 660 Td "
+        "(The lamps of the old house were lit at six in the evening, and the whole) Tj T* "
+        "(street could see who was at home) Tj /F 6 Tf 4 Ts (7) Tj 0 Ts /F 10 Tf (, as the neighbours have told us.) "
+        "Tj "
+        "T* (Whoever came home late had to knock at the door, below the old curtains.) Tj ET "
+        "BT /F 8 Tf 72 90 Td (7. See the letters of that year, which are kept in the library.) Tj ET";
+    const OpenedPdf opened(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                                     "<</Type/Page/Parent 2 0 R/MediaBox[0 0 540 760]/Contents 4 0 R"
+                                     "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
+                                     PdfStreamText(content)}));
+    const std::vector<std::u16string> paragraphs = ParagraphsOf(opened.document, 1);
+    ASSERT_GE(paragraphs.size(), 3U);
+    EXPECT_EQ(paragraphs.front(), u"A.\tLamps of the house");
+    EXPECT_EQ(paragraphs.back(), u"7 See the letters of that year, which are kept in the library.");
+}
+
 TEST(PlainText, IsCountedAndReflowed) {
     TextCounts counts;
     counts.Add(u"Hello  world\r\nsecond line\r\n\r\n");

@@ -341,8 +341,8 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     if (isAboveFigures_ && !text.start.isSmallLetter) return false;
     if (text.block.kind == ParagraphBlock::Kind::Item || std::abs(before.size - text.size) > 0.3) return false;
     if (before.lastTag && text.firstTag && before.lastTag != text.firstTag) return false;
-    if (text.block.align == Align::Center || text.block.align == Align::End || before.block.align == Align::Center)
-        return false;
+    const auto isPlaced = [](Align align) { return align == Align::Center || align == Align::End; };
+    if (isPlaced(text.block.align) || isPlaced(before.block.align)) return false;
     const bool isIndented = text.isIndented && before.block.kind != ParagraphBlock::Kind::Item;
     const bool isTaggedAsOne = text.firstTag && text.firstTag == before.lastTag;
     if (EndsParagraph(before.end, text.start, {.isIndented = isIndented, .isTaggedAsOne = isTaggedAsOne})) return false;

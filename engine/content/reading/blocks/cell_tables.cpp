@@ -4,6 +4,8 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/content/reading/blocks/middle_tables.h"
+
 namespace tavro {
 namespace {
 
@@ -72,7 +74,7 @@ void LeaveRoomBelow(TableBlock& table, const PageSheet& sheet, const std::vector
 }  // namespace
 
 CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines,
-                  const TextColumn& sides, const LinePitches& pitches) {
+                  const TextColumn& sides, const LinePitches& pitches, const std::vector<PlacedTable>& tables) {
     for (const SheetLine& line : lines) {
         double start = 0;
         for (size_t i = 0; i < line.words.size(); ++i) {
@@ -81,21 +83,43 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
             cell.widestWord = std::max(cell.widestWord, word.right - start);
         }
     }
+    std::vector<PlacedParagraph> paragraphs;
+    std::vector<double> above;  // where what stands in front of each of them ends; 0 for nothing
+    auto next = lines.begin();
+    double bottom = 0;
+    const auto addTo = [&](std::vector<SheetLine>::const_iterator end) {
+        if (next == end) return;
+        for (PlacedParagraph& one :
+             ParagraphsOf(sheet, std::vector<SheetLine>(next, end), {sides.left, sides.right, true}, pitches)) {
+            above.push_back(bottom);
+            bottom = one.bottom;
+            paragraphs.push_back(std::move(one));
+        }
+        next = end;
+    };
+    for (const PlacedTable& table : tables) {
+        const double middle = (table.box.y0 + table.box.y1) / 2;
+        addTo(std::ranges::find_if(next, lines.end(), [&](const SheetLine& line) { return line.y > middle; }));
+        InnerTable& inner =
+            cell.tables.emplace_back(InnerTable{paragraphs.size(), std::make_shared<TableBlock>(table.block)});
+        inner.block->before = bottom > 0 ? std::max(table.box.y0 - bottom, 0.0) : 0;
+        bottom = table.box.y1;
+    }
+    addTo(lines.end());
+
     std::vector<ParagraphBlock>& texts = cell.paragraphs;
-    std::vector<PlacedParagraph> paragraphs = ParagraphsOf(sheet, lines, {sides.left, sides.right, true}, pitches);
     texts.reserve(paragraphs.size());
     CellText placed;
     placed.lines = lines.size();
     placed.start = paragraphs.front().start;
     placed.end = paragraphs.back().end;
-    double bottom = 0;
     size_t line = 0;
     for (PlacedParagraph& one : paragraphs) {
         // One line needs no more than its letters ask for: its row is as high as it is, and mustn't grow.
         if (one.lines == 1 && !one.block.isPitchExact) one.block.pitch = std::min(one.block.pitch, one.tightest);
         // Cells have their own distances.
-        one.block.before = texts.empty() ? 0 : std::max(0.0, one.top - bottom - one.block.pitch);
-        bottom = one.bottom;
+        const double last = above[texts.size()];
+        one.block.before = last == 0 ? 0 : std::max(0.0, one.top - last - one.block.pitch);
         CellParagraph& own = placed.paragraphs.emplace_back(&texts.emplace_back(std::move(one.block)));
         own.sides = sides;
         own.lineHeight = one.tightest;
@@ -107,6 +131,10 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
     placed.top = first.y + kDescent * first.size - height;
     placed.bottom = last.y + kDescent * last.size;
     placed.letters = first.y - kAscent * first.size;
+    if (!tables.empty()) {
+        placed.top = std::min(placed.top, tables.front().box.y0);
+        placed.bottom = std::max(placed.bottom, tables.back().box.y1);
+    }
     return placed;
 }
 
@@ -174,7 +202,9 @@ void FitRows(TableBlock& table, const PageSheet& sheet, const std::vector<double
         rooms.push_back(room);
     }
     for (const CellText& text : texts) {
-        const auto rows = static_cast<size_t>(table.rows[text.row].cells[text.cell].rows);
+        const TableCellBlock& cell = table.rows[text.row].cells[text.cell];
+        const auto rows = static_cast<size_t>(cell.rows);
+        if (!cell.tables.empty()) continue;
         KeepHeight(text, ys[std::min(text.row + rows, table.rows.size())] - ys[text.row] - 2 * table.padding);
     }
     LeaveRoomBelow(table, sheet, ys, texts);
@@ -185,7 +215,7 @@ void FitRows(TableBlock& table, const PageSheet& sheet, const std::vector<double
             room.cell->place = TableCellBlock::Place::Middle;
         } else if (below < kSame) {
             room.cell->place = TableCellBlock::Place::Bottom;
-        } else {
+        } else if (room.cell->tables.empty() || room.cell->tables[0].next > 0) {
             room.cell->paragraphs.front().before += above;
         }
     }
@@ -357,6 +387,46 @@ void SetReach(const CellText& text, const TextColumn& inside, double padding) {
 
 }  // namespace
 
+namespace {
+
+struct CellContent {
+    std::vector<SheetLine> lines = {};
+    std::vector<PlacedTable> tables = {};  // from the top
+};
+
+// Those are the lines of the cell in which the table stands.
+void RemoveLinesAround(TableBlock& table) {
+    for (size_t row = 0; row < table.rows.size(); ++row) {
+        for (TableCellBlock& cell : table.rows[row].cells) {
+            cell.lines.above &= row > 0;
+            cell.lines.below &= row + static_cast<size_t>(cell.rows) < table.rows.size();
+            cell.lines.before &= cell.column > 0;
+            cell.lines.behind &= cell.column + cell.columns < std::ssize(table.widths);
+        }
+    }
+}
+
+// A cell between lines may hold a table without any.
+CellContent ContentOf(const PageSheet& sheet, const CellGrid& grid, const CellGrid::Cell& cell,
+                      const LinePitches& pitches) {
+    CellContent content;
+    for (const CellGrid& inner : cell.inner) content.tables.push_back(TableOfCells(sheet, inner, pitches));
+    WordIndices words = cell.words;
+    if (grid.texts.empty() && grid.cells.size() > 1) {
+        for (PlacedTable& table : FindMiddleTables(sheet, words, pitches)) {
+            RemoveLinesAround(table.block);
+            std::ranges::sort(table.words);
+            std::erase_if(words, [&](uint32_t word) { return std::ranges::binary_search(table.words, word); });
+            content.tables.push_back(std::move(table));
+        }
+    }
+    std::ranges::stable_sort(content.tables, {}, [](const PlacedTable& table) { return table.box.y0; });
+    if (!words.empty()) content.lines = LinesOfWords(sheet, std::move(words));
+    return content;
+}
+
+}  // namespace
+
 PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const LinePitches& pitches) {
     PlacedTable table;
     table.box = {grid.xs.front(), grid.ys.front(), grid.xs.back(), grid.ys.back()};
@@ -368,11 +438,10 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
     }
     table.block.rows.resize(grid.ys.size() - 1);
     const bool isRuled = grid.texts.empty();
-    std::vector<std::vector<SheetLine>> lines;  // of the cells
-    std::vector<double> rooms;                  // beside their texts
+    std::vector<CellContent> contents;
+    std::vector<double> rooms;  // beside their texts
     for (const CellGrid::Cell& cell : grid.cells) {
-        for (const SheetLine& line :
-             lines.emplace_back(cell.words.empty() ? std::vector<SheetLine>() : LinesOfWords(sheet, cell.words))) {
+        for (const SheetLine& line : contents.emplace_back(ContentOf(sheet, grid, cell, pitches)).lines) {
             if (sheet.words[line.words[0]].turn != TextTurn::None) continue;
             rooms.push_back(line.left - grid.xs[cell.column]);
             rooms.push_back(grid.xs[cell.column + cell.columns] - line.right);
@@ -387,23 +456,33 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
                             static_cast<int32_t>(cell.rows)};
         const size_t end = cell.column + cell.columns;
         const Rect box{grid.xs[cell.column], grid.ys[cell.row], grid.xs[end], grid.ys[cell.row + cell.rows]};
-        table.words.insert(table.words.end(), cell.words.begin(), cell.words.end());
+        for (const SheetLine& line : contents[i].lines)
+            table.words.insert(table.words.end(), line.words.begin(), line.words.end());
+        auto& [lines, inner] = contents[i];
+        for (PlacedTable& one : inner) {
+            one.block.start -= box.x0 + padding;
+            table.words.insert(table.words.end(), one.words.begin(), one.words.end());
+        }
         const Point middle{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
         const auto area = std::find_if(sheet.areas.rbegin(), sheet.areas.rend(),
                                        [&](const SheetArea& one) { return one.box.Contains(middle); });
         if (area != sheet.areas.rend() && area->color != 0xFFFFFF) made.color = area->color;
-        if (TurnOf(sheet, lines[i]) != TextTurn::None) {
-            FillTurnedCell(made, sheet, lines[i], box, pitches);
-        } else if (!lines[i].empty()) {
+        if (TurnOf(sheet, lines) != TextTurn::None) {
+            FillTurnedCell(made, sheet, lines, box, pitches);
+        } else if (!lines.empty()) {
             TextColumn extent{HUGE_VAL, -HUGE_VAL};
-            for (const SheetLine& line : lines[i])
+            for (const SheetLine& line : lines)
                 extent = {std::min(extent.left, line.left), std::max(extent.right, line.right)};
             const TextColumn inside = isRuled ? TextColumn{box.x0 + padding, box.x1 - padding}
                                               : TextColumn{grid.texts[cell.column].left, grid.texts[end - 1].right};
             const TextColumn sides{std::min(inside.left, extent.left), std::max(inside.right, extent.right)};
-            CellText& text = placed.emplace_back(FillCell(made, sheet, lines[i], sides, pitches));
+            CellText& text = placed.emplace_back(FillCell(made, sheet, lines, sides, pitches, inner));
             text.row = cell.row;
             text.cell = table.block.rows[cell.row].cells.size();
+        }
+        if (made.tables.empty()) {
+            for (PlacedTable& one : inner)
+                made.tables.push_back({0, std::make_shared<TableBlock>(std::move(one.block))});
         }
         table.block.rows[cell.row].cells.push_back(std::move(made));
     }

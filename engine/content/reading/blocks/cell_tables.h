@@ -14,6 +14,7 @@ struct CellGrid {
     struct Cell {
         size_t row, column, rows = 1, columns = 1;
         WordIndices words = {};
+        std::vector<CellGrid> inner = {};  // tables that stand in it, from the top, with words of their own
     };
     std::vector<Cell> cells;
     std::vector<TextColumn> texts;  // between which those of a column run, where no lines tell the edges
@@ -32,8 +33,9 @@ struct CellText {
     LineEnd end = {};
     std::vector<CellParagraph> paragraphs = {};
 };
+// `tables` stand between the lines, from the top.
 CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines,
-                  const TextColumn& sides, const LinePitches& pitches);
+                  const TextColumn& sides, const LinePitches& pitches, const std::vector<PlacedTable>& tables = {});
 // Sets the texts of each column as they stand on the page.
 void AlignColumns(const TableBlock& table, const std::vector<CellText>& texts);
 // Where nothing shows how wide the last column is, it gets some more room: its lines may be wider in another font.

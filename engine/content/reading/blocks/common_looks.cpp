@@ -1,4 +1,5 @@
 #include "engine/content/reading/blocks/common_looks.h"
+#include "engine/content/reading/blocks/font_family.h"
 
 #include <algorithm>
 #include <cmath>
@@ -89,7 +90,9 @@ class LookCounter {
             places_.try_emplace({look.color, look.size, look.font, look.isBold, look.isItalic}, looks_.size());
         if (isNew) looks_.emplace_back(look, 0);
         looks_[place->second].second += piece.text.size();
+        letters_ += piece.text.size();
     }
+    size_t Letters() const { return letters_; }
     const BlockLook* Most() const {
         return looks_.empty() ? nullptr
                               : &std::ranges::max_element(looks_, {}, &std::pair<BlockLook, size_t>::second)->first;
@@ -97,6 +100,7 @@ class LookCounter {
 
   private:
     std::vector<std::pair<BlockLook, size_t>> looks_;
+    size_t letters_ = 0;
     std::map<std::tuple<uint32_t, double, std::u16string, bool, bool>, size_t> places_;  // what a counted look has
 };
 
@@ -112,14 +116,20 @@ void ForEachText(const DocumentBlocks& document, Do act) {
 }  // namespace
 
 void FindBody(DocumentBlocks& document, const LinePitches& pitches) {
-    LookCounter looks;
+    LookCounter all, withoutPrograms;
     ForEachText(document, [&](const ParagraphBlock& text) {
-        for (const BlockPiece& piece : text.pieces)
-            looks.Add(piece, {.font = piece.look.font,
-                              .size = piece.look.size,
-                              .spacing = piece.look.spacing,
-                              .color = piece.look.color});
+        for (const BlockPiece& piece : text.pieces) {
+            const BlockLook look = {.font = piece.look.font,
+                                    .size = piece.look.size,
+                                    .spacing = piece.look.spacing,
+                                    .color = piece.look.color};
+            all.Add(piece, look);
+            if (!IsFixedWidth(look.font)) withoutPrograms.Add(piece, look);
+        }
     });
+    const auto letters = static_cast<double>(withoutPrograms.Letters());
+    const LookCounter& looks =
+        IsTextBesidePrograms(letters, static_cast<double>(all.Letters()) - letters) ? withoutPrograms : all;
     document.body = looks.Most() ? *looks.Most() : BlockLook{.font = u"Times New Roman", .size = 11};
     document.bodyPitch = pitches.Of(document.body.size);
     document.bodyBelow = document.body.size * BoxOfFamily(document.body.font).below;

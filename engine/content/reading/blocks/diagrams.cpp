@@ -3,31 +3,63 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <iterator>
 
 #include "engine/content/reading/blocks/table_rules.h"
 
 namespace tavro {
 namespace {
 
-// Arrow heads: each touches the end of one straight line. The rounded corners of a table join two.
-std::vector<Rect> ArrowHeadsOf(const PageSheet& sheet, const std::vector<Rect>& shapes) {
+struct Arrow {
+    Rect head, line;
+};
+// Each head touches the end of one straight line. The rounded corners of a table join two.
+std::vector<Arrow> ArrowsOf(const PageSheet& sheet, const std::vector<Rect>& shapes) {
     constexpr double kLargest = 14, kTouch = 2;
     constexpr size_t kMost = 3000;
-    std::vector<Rect> heads;
-    if (shapes.size() > kMost || sheet.rules.size() > kMost) return heads;
+    std::vector<Arrow> arrows;
+    if (shapes.size() > kMost || sheet.rules.size() > kMost) return arrows;
     for (const Rect& shape : shapes) {
         if (std::max(shape.Width(), shape.Height()) > kLargest || std::min(shape.Width(), shape.Height()) < 1) continue;
         const Rect reach{shape.x0 - kTouch, shape.y0 - kTouch, shape.x1 + kTouch, shape.y1 + kTouch};
-        const auto ends = std::ranges::count_if(sheet.rules, [&](const Rect& rule) {
+        const auto ends = [&](const Rect& rule) {
             const bool isLevel = rule.Width() > rule.Height();
             const Point middle = MiddleOf(rule);
             const bool hasStart = reach.Contains(isLevel ? Point{rule.x0, middle.y} : Point{middle.x, rule.y0});
             const bool hasEnd = reach.Contains(isLevel ? Point{rule.x1, middle.y} : Point{middle.x, rule.y1});
             return hasStart != hasEnd && std::max(rule.Width(), rule.Height()) > kLargest / 2;
-        });
-        if (ends == 1) heads.push_back(shape);
+        };
+        const auto line = std::ranges::find_if(sheet.rules, ends);
+        if (line != sheet.rules.end() && std::none_of(line + 1, sheet.rules.end(), ends))
+            arrows.push_back({shape, *line});
     }
-    return heads;
+    return arrows;
+}
+
+// Those that run aslant from one box to another.
+std::vector<Arrow> SlantedArrowsOf(const PageSheet& sheet, const std::vector<Rect>& shapes,
+                                   const std::vector<Rect>& boxes) {
+    constexpr double kTouch = 2;
+    constexpr size_t kMost = 300;
+    std::vector<Arrow> arrows;
+    if (boxes.empty() || boxes.size() > kMost || shapes.size() > kMost) return arrows;
+    for (const DrawnGroup& group : GroupsOf(sheet, {}, shapes)) {
+        if (group.shapes < 2) continue;  // a line and its head
+        std::vector<Rect> ends;
+        std::ranges::copy_if(boxes, std::back_inserter(ends), [&](const Rect& box) {
+            return Overlap(box, group.box, kTouch) && !box.Contains(MiddleOf(group.box));
+        });
+        const auto isApart = [&](const Rect& box) { return !Overlap(box, ends[0], kTouch); };
+        if (std::ranges::any_of(ends, isApart)) arrows.push_back({group.box, group.box});
+    }
+    return arrows;
+}
+
+// From outside. Then it is a box of a diagram, whatever lines are in it.
+bool LeadsTo(const Arrow& arrow, const Rect& table) {
+    constexpr double kTouch = 2;
+    return Overlap(table, arrow.head.United(arrow.line), kTouch) && !table.Contains(MiddleOf(arrow.line)) &&
+           !table.Contains(MiddleOf(arrow.head));
 }
 
 // Straight lines from one shape to another, as between the knots of a tree.
@@ -64,17 +96,22 @@ std::vector<Rect> ClosedTablesOf(const PageSheet& sheet) {
 }
 
 // Boxes that arrows join: their straight lines are no table.
-std::vector<DrawnGroup> DiagramsOf(const PageSheet& sheet, const std::vector<Rect>& shapes) {
+std::vector<DrawnGroup> DiagramsOf(const PageSheet& sheet, const std::vector<Rect>& shapes,
+                                   const std::vector<Rect>& boxes) {
     constexpr double kLargest = 0.7;  // of the page
-    std::vector<Rect> heads = ArrowHeadsOf(sheet, shapes);
-    if (heads.empty()) return {};
+    std::vector<Arrow> arrows = ArrowsOf(sheet, shapes);
+    std::ranges::move(SlantedArrowsOf(sheet, shapes, boxes), std::back_inserter(arrows));
+    if (arrows.empty()) return {};
     // Cells may have arrows in them, and roots.
-    const std::vector<Rect> tables = ClosedTablesOf(sheet);
+    std::vector<Rect> tables = ClosedTablesOf(sheet);
+    std::erase_if(tables, [&](const Rect& table) {
+        return std::ranges::any_of(arrows, [&](const Arrow& arrow) { return LeadsTo(arrow, table); });
+    });
     const auto isInTable = [&](const Rect& mark) {
         return std::ranges::any_of(tables, [&](const Rect& table) { return table.Contains(MiddleOf(mark)); });
     };
-    std::erase_if(heads, isInTable);
-    if (heads.empty()) return {};
+    std::erase_if(arrows, [&](const Arrow& arrow) { return isInTable(arrow.head); });
+    if (arrows.empty()) return {};
     std::vector<Rect> strokes = shapes;
     strokes.insert(strokes.end(), sheet.rules.begin(), sheet.rules.end());
     std::erase_if(strokes, isInTable);
@@ -83,7 +120,8 @@ std::vector<DrawnGroup> DiagramsOf(const PageSheet& sheet, const std::vector<Rec
     std::erase_if(groups, [&](const DrawnGroup& group) {
         const double area = group.box.Width() * group.box.Height();
         return area > kLargest * sheet.width * sheet.height || IsFramedText(TextIn(sheet, group.box), area) ||
-               std::ranges::none_of(heads, [&](const Rect& head) { return group.box.Contains(MiddleOf(head)); });
+               std::ranges::none_of(arrows,
+                                    [&](const Arrow& arrow) { return group.box.Contains(MiddleOf(arrow.head)); });
     });
     for (DrawnGroup& group : groups) group.isDiagram = true;
     return groups;
@@ -165,7 +203,7 @@ void TakeCrossedBoxes(const PageSheet& sheet, const std::vector<Rect>& boxes, st
 
 }  // namespace
 
-std::vector<Rect> LinesOfText(const PageSheet& sheet) {
+std::vector<Rect> LinesOfText(const PageSheet& sheet, std::vector<size_t>* lineOfWords) {
     constexpr double kWidestGap = 1.2, kSameLine = 0.3;  // of the size of letters
     std::vector<Rect> lines;
     for (size_t i = 0; i < sheet.words.size(); ++i) {
@@ -174,6 +212,7 @@ std::vector<Rect> LinesOfText(const PageSheet& sheet) {
                             std::abs(word.left - sheet.words[i - 1].right) < kWidestGap * word.size;
         if (!goesOn) lines.push_back(BoxOfWord(word));
         lines.back() = lines.back().United(BoxOfWord(word));
+        if (lineOfWords) lineOfWords->push_back(lines.size() - 1);
     }
     return lines;
 }
@@ -197,7 +236,7 @@ std::vector<DrawnGroup> FindDrawnGroups(const PageSheet& sheet, const std::vecto
         group.isDiagram = std::ranges::any_of(
             connectors, [&](const Rect& connector) { return group.box.Contains(MiddleOf(connector)); });
     }
-    const std::vector<DrawnGroup> diagrams = DiagramsOf(sheet, strokes);
+    const std::vector<DrawnGroup> diagrams = DiagramsOf(sheet, strokes, boxes);
     groups.insert(groups.end(), diagrams.begin(), diagrams.end());
     MergeOverlapping(groups);
     JoinDiagrams(lines, groups);

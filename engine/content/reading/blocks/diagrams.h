@@ -6,8 +6,8 @@
 
 namespace tavro {
 
-// Stretches of words without wide gaps.
-std::vector<Rect> LinesOfText(const PageSheet& sheet);
+// Stretches of words without wide gaps, and in which of them each word stands.
+std::vector<Rect> LinesOfText(const PageSheet& sheet, std::vector<size_t>* lineOfWords = nullptr);
 // Whether something stands in a long one of them, or just above or below it. Labels of drawings are short.
 bool IsInRunningText(const std::vector<Rect>& lines, const Rect& box, double least = 110);
 

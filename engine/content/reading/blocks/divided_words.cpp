@@ -46,7 +46,7 @@ class WordSettler {
         for (const auto& [word, count] : counts_) words_.push_back(word);
         std::ranges::sort(words_);
         Tally all, ofWords;
-        size_t hyphens = 0;
+        size_t hyphens = 0, likeCompounds = 0;
         for (Joint& joint : joints_) {
             if (IsBreak(joint.sign)) {
                 joint.proof = ProofOfBreak(joint);
@@ -57,11 +57,14 @@ class WordSettler {
             joint.isOfWords = IsWord(joint.first) && IsWord(joint.second);
             all.Add(joint.proof);
             if (joint.isOfWords) ofWords.Add(joint.proof);
+            const bool isJustified = joint.paragraph->align == ParagraphBlock::Align::Justify;
+            likeCompounds += !isJustified && (IsWord(joint.first) || IsWord(joint.second));
         }
         // Where words are divided at all, it happens in one of ten lines or so; few lines end within a compound.
         constexpr size_t kRarest = 200;  // one for so many words
         const bool areMany = hyphens == 1 ? IsAloneDivided() : kRarest * hyphens > wordCount_;
-        const bool areDivided = all.divided == all.hyphened ? areMany : all.divided > all.hyphened;
+        const bool areProved = all.divided != all.hyphened;
+        const bool areDivided = areMany && (areProved ? all.divided > all.hyphened : 2 * likeCompounds < hyphens);
         // Between two words there are more hyphens that stay, but in German, which writes compounds as one.
         const bool areOfWordsDivided = areDivided && ofWords.divided >= ofWords.hyphened;
         // From the last one, so that the places of the others stay true

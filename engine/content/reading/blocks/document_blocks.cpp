@@ -10,6 +10,7 @@
 #include "engine/content/reading/blocks/divided_words.h"
 #include "engine/content/reading/blocks/document_measures.h"
 #include "engine/content/reading/blocks/drawn_texts.h"
+#include "engine/content/reading/blocks/facing_pages.h"
 #include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/head_rooms.h"
 #include "engine/content/reading/blocks/headings.h"
@@ -19,6 +20,7 @@
 #include "engine/content/reading/blocks/linked_places.h"
 #include "engine/content/reading/blocks/lists.h"
 #include "engine/content/reading/blocks/margin_notes.h"
+#include "engine/content/reading/blocks/open_sentences.h"
 #include "engine/content/reading/blocks/page_columns.h"
 #include "engine/content/reading/blocks/page_flow.h"
 #include "engine/content/reading/blocks/page_rooms.h"
@@ -37,6 +39,7 @@ class DocumentArranger {
         ApplyTags(sheets_, tags_);
         numberedLines_ = TakeLineNumbers(sheets_, document_);
         FindBlanksAtEnds(sheets_);
+        FindWordsWithinSentences(sheets_);
         FindOtherFonts();
         measures_ = MeasureLetters(sheets_);
         MeasureLetterSpacing(sheets_);
@@ -45,6 +48,7 @@ class DocumentArranger {
         heads_ = TakeRunningHeads(sheets_, measures_.pitches);
         document_.areEvenOthers = heads_.areEvenOthers;
         for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
+        FaceMargins();
         MeasureSides(sheets_, heads_.kinds, measures_);
         measures_.columnStarts = FindCommonColumns(sheets_);
         MeasurePapers();
@@ -59,6 +63,7 @@ class DocumentArranger {
             } else if (bands.empty() || bands.back().beside == 1) {
                 columns_.clear();
             }
+            if (heads_.areEven[page_]) MoveOnPaper(bands, evenShift_);
             std::vector<std::u16string> waiting = WaitingMarksOf(bands);
             AddPage(sheet, std::move(bands));
             for (SheetComment& comment : sheet.comments) comments_.emplace_back(sheet.page, std::move(comment));
@@ -94,6 +99,15 @@ class DocumentArranger {
         }
         const bool areThere = others > kLeast * all;
         for (PageSheet& sheet : sheets_) sheet.hasOtherFonts = areThere;
+    }
+
+    // Word processors change the margins of even pages: what stands between them has one place on all.
+    void FaceMargins() {
+        evenShift_ = FindShiftOfEvenPages(sheets_, heads_.areEven);
+        document_.areMarginsFacing = evenShift_ != 0;
+        for (size_t page = 0; page < sheets_.size() && document_.areMarginsFacing; ++page) {
+            if (heads_.areEven[page]) MoveSheet(sheets_[page], -evenShift_);
+        }
     }
 
     void MeasurePapers() {
@@ -183,7 +197,14 @@ class DocumentArranger {
         DocumentSection& added = document_.sections.emplace_back(std::move(section));
         if (hasNewHeads) {
             added.heads = std::move(heads_.parts[part_].heads);
-            PlaceHeads(*added.heads, added);
+            const bool areFacing = document_.areMarginsFacing;
+            const auto place = [&](RunningText& running, bool isOnEven) {
+                const bool isOther = areFacing && isOnEven;
+                PlaceHeads(running, isOther ? added.end : added.start, isOther ? added.start : added.end);
+            };
+            place(added.heads->usual, false);
+            place(added.heads->onEven, true);
+            place(added.heads->onFirst, heads_.areEven[heads_.parts[part_].page]);
             const RunningText& usual = added.heads->usual;
             hasHeads_ = !usual.head.empty() || !usual.foot.empty() || !usual.pictures.empty();
         }
@@ -279,8 +300,9 @@ class DocumentArranger {
     }
 
     void AddPage(const PageSheet& sheet, std::vector<FlowBand> bands) {
-        // An empty page has no heads. Where word processors would write some, it is left out.
-        const bool isEmpty = bands.empty() && !heads_.haveTakenAll[page_] && !IsLastWithContent();
+        // An empty page has no heads. Where word processors would write some, it is left out. Of empty paper alone one
+        // page stays.
+        const bool isEmpty = bands.empty() && !heads_.haveTakenAll[page_] && (page_ == 0 || !IsLastWithContent());
         if (isEmpty && hasHeads_) joiner_.EndPage();
         if (bands.empty() && (heads_.haveTakenAll[page_] || (isEmpty && !hasHeads_))) {
             // An empty line keeps a page that has a head and a foot alone.
@@ -323,6 +345,7 @@ class DocumentArranger {
         for (FlowBand& band : bands) {
             DocumentSection& section =
                 SectionFor(sheet, band.beside, band, isFirst && hasNewHeads, isFirst && beginsPage);
+            PlaceIn(section, band);
             LimitStarts(section, band);
             const auto [top, bottom] = ExtentOf(band);
             if (band.isParted) joiner_.Close();
@@ -368,6 +391,27 @@ class DocumentArranger {
         return top;
     }
 
+    // The text of a page may begin further out than that of its section does.
+    static void PlaceIn(const DocumentSection& section, FlowBand& band) {
+        constexpr double kLeast = 3;
+        if (section.columns != 1 || band.columns.size() != 1 || band.isWholePage) return;
+        const TextColumn& sides = band.columns[0].sides;
+        const double before = sides.left - section.start, behind = section.width - section.end - sides.right;
+        if (before > -kLeast) return;
+        for (FlowBlock& block : band.columns[0].blocks) {
+            ParagraphBlock& text = block.text.block;
+            const bool isCentered = text.align == ParagraphBlock::Align::Center;
+            if (text.align != ParagraphBlock::Align::End) text.start += before;
+            if (isCentered || text.end > 0)
+                text.end = isCentered ? text.end + behind : std::max(text.end + behind, 0.0);
+            for (TabStop& tab : text.tabs) tab.position += before;
+            for (BlockGround& ground : text.grounds) ground.start += ground.isOnPaper ? 0 : before;
+            block.table.block.start += before;
+            if (!block.picture.isOnPaper && block.picture.align == ParagraphBlock::Align::Start)
+                block.picture.start += before;
+        }
+    }
+
     // Word processors make columns equally wide: what stood far from the side of a wider one must not fall to
     // letters.
     static void LimitStarts(const DocumentSection& section, FlowBand& band) {
@@ -404,11 +448,7 @@ class DocumentArranger {
             for (FlowColumn& column : band.columns) {
                 for (FlowBlock& block : column.blocks) {
                     texts.push_back(&block.text.block.pieces);
-                    for (TableRowBlock& row : block.table.block.rows) {
-                        for (TableCellBlock& cell : row.cells) {
-                            for (ParagraphBlock& text : cell.paragraphs) texts.push_back(&text.pieces);
-                        }
-                    }
+                    ForEachParagraphOf(block.table.block, [&](ParagraphBlock& text) { texts.push_back(&text.pieces); });
                 }
             }
         }
@@ -462,6 +502,7 @@ class DocumentArranger {
     std::vector<std::u16string> waitingMarks_;
     std::vector<std::pair<int32_t, SheetComment>> comments_;  // by their pages
     size_t page_ = 0, section_ = 0;
+    double evenShift_ = 0;  // by which the sheets of even pages were moved to the left
     bool hasHeads_ = false;
     bool isPicture_ = false;  // the pages of the last section are pictures
 

@@ -6,6 +6,7 @@
 #include <numeric>
 #include <optional>
 
+#include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/text.h"
 
@@ -15,16 +16,27 @@ DocumentMeasures MeasureLetters(const std::vector<PageSheet>& sheets) {
     DocumentMeasures measures;
     measures.pages = static_cast<size_t>(std::ranges::count_if(
         sheets, [](const PageSheet& sheet) { return !sheet.words.empty() || !sheet.pictures.empty(); }));
-    std::map<double, double> sizes;
+    std::map<double, double> sizes, sizesOfPrograms;
     const size_t step = std::max<size_t>(sheets.size() / 300, 1);
     for (size_t i = 0; i < sheets.size(); i += step) {
         WordIndices words(sheets[i].words.size());
         std::iota(words.begin(), words.end(), 0u);
         if (words.empty()) continue;
         measures.pitches.Add(LinesOfWords(sheets[i], std::move(words)));
-        for (const SheetWord& word : sheets[i].words) sizes[std::round(word.size * 2) / 2] += word.end - word.start;
+        for (uint32_t k = 0; k < sheets[i].words.size(); ++k) {
+            const SheetWord& word = sheets[i].words[k];
+            const bool isOfProgram = IsFixedWidth(LookOfWord(sheets[i], k).font);
+            (isOfProgram ? sizesOfPrograms : sizes)[std::round(word.size * 2) / 2] += word.end - word.start;
+        }
     }
     measures.pitches.Finish();
+    const auto lettersOf = [](const std::map<double, double>& all) {
+        return std::accumulate(all.begin(), all.end(), 0.0,
+                               [](double sum, const auto& one) { return sum + one.second; });
+    };
+    if (!IsTextBesidePrograms(lettersOf(sizes), lettersOf(sizesOfPrograms))) {
+        for (const auto& [size, letters] : sizesOfPrograms) sizes[size] += letters;
+    }
     if (!sizes.empty())
         measures.bodySize = std::ranges::max_element(sizes, {}, [](const auto& entry) { return entry.second; })->first;
     return measures;

@@ -14,11 +14,7 @@ void ForEachParagraph(DocumentBlocks& document, const Visit& visit) {
     for (DocumentSection& section : document.sections) {
         for (DocumentBlock& block : section.blocks) {
             if (auto* paragraph = std::get_if<ParagraphBlock>(&block)) visit(*paragraph);
-            auto* table = std::get_if<TableBlock>(&block);
-            if (!table) continue;
-            for (TableRowBlock& row : table->rows) {
-                for (TableCellBlock& cell : row.cells) visitAll(cell.paragraphs);
-            }
+            if (auto* table = std::get_if<TableBlock>(&block)) ForEachParagraphOf(*table, visit);
         }
     }
     for (NoteBlock& note : document.footnotes) visitAll(note.text);

@@ -70,6 +70,35 @@ bool IsBehindWords(const PageSheet& sheet, const std::vector<Rect>& lines, const
            IsInRunningText(lines, shape);
 }
 
+// Photos that touch are one picture, unless text stands in the corner between them.
+void PartPhotos(const PageSheet& sheet, const std::vector<Rect>& photos, std::vector<DrawnGroup>& groups) {
+    constexpr double kTouch = 3;
+    std::vector<DrawnGroup> parted;
+    std::erase_if(groups, [&](const DrawnGroup& group) {
+        if (group.images < 2 || group.shapes > 0) return false;
+        std::vector<DrawnGroup> parts;
+        for (const Rect& photo : photos) {
+            if (!group.box.Contains(MiddleOf(photo))) continue;
+            DrawnGroup part{photo, 1, 0};
+            std::erase_if(parts, [&](const DrawnGroup& other) {
+                const bool isOver = Overlap(part.box, other.box, -kTouch);
+                if (isOver) part.Add(other);
+                return isOver;
+            });
+            parts.push_back(part);
+        }
+        const bool hasTextBetween = std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
+            const Point middle = MiddleOf(BoxOfWord(word));
+            return group.box.Contains(middle) &&
+                   std::ranges::none_of(parts, [&](const DrawnGroup& part) { return part.box.Contains(middle); });
+        });
+        if (parts.size() < 2 || !hasTextBetween) return false;
+        std::ranges::move(parts, std::back_inserter(parted));
+        return true;
+    });
+    std::ranges::move(parted, std::back_inserter(groups));
+}
+
 // Pictures in a row, with neither text nor the line of a table between them, stay one beside the other.
 void JoinRows(PageSheet& sheet) {
     constexpr double kSameRow = 0.6, kFarthest = 0.3;  // of the lower one's height, and of the page
@@ -189,7 +218,8 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
     // Words over a scan may be what was recognised on it, or stand on it as on any other paper.
     if (hasBackground && (2 * invisible > std::ssize(sheet.words) || sheet.words.empty()))
         sheet.look = PageSheet::Look::Scan;
-    const bool isSlide = hasBackground && sheet.width > sheet.height;  // its texts stand on what is drawn for them
+    // Texts of a slide that stand on what is drawn for them
+    const bool isSlide = hasBackground && sheet.width > sheet.height && (!shapes.empty() || !sheet.areas.empty());
     if (sheet.look == PageSheet::Look::Text && (isSlide || IsTangled(sheet))) sheet.look = PageSheet::Look::Tangled;
     const Rect page{0, 0, sheet.width, sheet.height};
     if (sheet.look != PageSheet::Look::Text) {
@@ -203,11 +233,13 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
     // Backgrounds of the whole page, and frames around it.
     std::erase_if(strokes, [&](const Rect& shape) { return shape.Width() * shape.Height() >= kWholePage * pageArea; });
 
-    const std::vector<Rect> lines = LinesOfText(sheet);
+    std::vector<size_t> lineOfWords;
+    const std::vector<Rect> lines = LinesOfText(sheet, &lineOfWords);
     constexpr size_t kMostShapes = 500;
     if (strokes.size() < kMostShapes)
         std::erase_if(strokes, [&](const Rect& shape) { return IsBehindWords(sheet, lines, shape); });
-    const std::vector<DrawnGroup> groups = FindDrawnGroups(sheet, photos, strokes, boxes, lines);
+    std::vector<DrawnGroup> groups = FindDrawnGroups(sheet, photos, strokes, boxes, lines);
+    PartPhotos(sheet, photos, groups);
     // Plans and posters may have their letters drawn, each by itself.
     constexpr size_t kMostPictures = 12, kPicturesOfWord = 4;
     if (groups.size() > kMostPictures && kPicturesOfWord * sheet.words.size() < groups.size()) {
@@ -261,7 +293,9 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
         const Point middle = MiddleOf(BoxOfWord(word));
         const auto picture =
             std::ranges::find_if(sheet.pictures, [&](const SheetPicture& one) { return one.box.Contains(middle); });
-        if (picture == sheet.pictures.end()) return false;
+        // A picture may reach over the end of a line that runs beside it.
+        const Rect& line = lines[lineOfWords[static_cast<size_t>(&word - sheet.words.data())]];
+        if (picture == sheet.pictures.end() || !picture->box.Contains({MiddleOf(line).x, middle.y})) return false;
         AddWordsTo(*picture, std::u16string_view(sheet.text).substr(word.start, word.end - word.start));
         sheet.drawnWords.push_back(word);
         sheet.drawnWords.back().picture = static_cast<int32_t>(picture - sheet.pictures.begin());

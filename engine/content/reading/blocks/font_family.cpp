@@ -134,6 +134,11 @@ bool IsFixedWidth(std::u16string_view family) {
     return std::ranges::any_of(kNames, [&](std::u16string_view name) { return family.find(name) != family.npos; });
 }
 
+bool IsTextBesidePrograms(double letters, double lettersOfPrograms) {
+    constexpr double kLeast = 0.2;
+    return letters > kLeast * (letters + lettersOfPrograms);
+}
+
 char16_t MeaningOfSign(SignFont font, char16_t unit) {
     // Some programs give the signs of that font as the letters that stand at their codes.
     constexpr char16_t kMiddleDot = 0xB7;

@@ -15,6 +15,8 @@ struct FontFamilyLook {
 // anybody has beside the program that brings them go by a common one that looks like their letters.
 FontFamilyLook FamilyOfFont(const PageFont& font);
 bool IsFixedWidth(std::u16string_view family);
+// Whether so many letters are the text of a document, however long the programs are that it shows.
+bool IsTextBesidePrograms(double letters, double lettersOfPrograms);
 
 // What a code of the private area stands for in fonts of signs: word processors write their bullets as U+F0B7.
 char16_t MeaningOfSign(SignFont font, char16_t unit);

@@ -188,6 +188,9 @@ void LinkFootnotes(const std::vector<std::vector<BlockPiece>*>& texts, std::vect
         if (mark == marks.end()) continue;
         note.reference = std::exchange(mark->piece, nullptr);
         next = static_cast<size_t>(mark - marks.begin()) + 1;
+        // "1. See there"
+        const std::u16string_view text = note.pieces.empty() ? std::u16string_view() : note.pieces[0].text;
+        if (text.starts_with(u". ") || text.starts_with(u") ")) RemoveMark(note.pieces, 1);
     }
 }
 

@@ -11,7 +11,8 @@
 namespace tavro {
 namespace {
 
-constexpr std::u16string_view kLargeSigns = u"\u2211\u220F\u222B\u222C\u222D\u222E\u221A\u22C3\u22C2";
+constexpr char16_t kRoot = 0x221A;
+constexpr std::u16string_view kLargeSigns = u"\u2211\u220F\u222B\u222C\u222D\u222E\u22C3\u22C2";
 constexpr std::u16string_view kSigns = u"=<>\u2264\u2265\u2260\u2248\u2261\u00B1\u2208\u2192\u221E\u2202\u2207\u00D7";
 
 bool HasAny(std::u16string_view text, std::u16string_view signs) {
@@ -19,6 +20,13 @@ bool HasAny(std::u16string_view text, std::u16string_view signs) {
 }
 bool HasBracketPiece(std::u16string_view text) {
     return std::ranges::any_of(text, [](char16_t unit) { return unit >= 0x239B && unit <= 0x23AE; });
+}
+
+// "web" in "<web.org>". What formulas are made of is shorter.
+bool IsPlainWord(std::u16string_view text) {
+    constexpr size_t kLeast = 3;
+    text.remove_prefix(std::min(text.find_first_not_of(u"<([{\"'\u201C\u201E\u2018\u00AB"), text.size()));
+    return text.size() >= kLeast && std::ranges::all_of(text.substr(0, kLeast), base::IsLetter);
 }
 
 // Words that follow each other on a baseline.
@@ -68,16 +76,31 @@ class FormulaFinder {
             Strip& strip = strips_.back();
             strip.box = strip.box.United(box);
             const std::u16string_view text = TextOfWord(sheet_, i);
-            const bool isPlain = fonts_[i] == FormulaFont::None && text.size() > 2 &&
-                                 std::ranges::all_of(text.substr(0, 3), base::IsLetter);
+            const bool isPlain = fonts_[i] == FormulaFont::None && IsPlainWord(text);
             (isPlain ? strip.letters : strip.others) += text.size();
             strip.hasLargeSigns |=
-                fonts_[i] == FormulaFont::LargeSigns || HasAny(text, kLargeSigns) || HasBracketPiece(text);
+                fonts_[i] == FormulaFont::LargeSigns || HasAny(text, kLargeSigns) || HasBracketPiece(text) || IsRoot(i);
             strip.hasSigns |= fonts_[i] != FormulaFont::None || HasAny(text, kSigns);
             const size_t bracket = std::u16string_view(u"([{").find(text.front());
             strip.isNumber =
                 !goesOn && text.size() > 2 && text.size() < 9 && bracket != text.npos && text.back() == u")]}"[bracket];
         }
+    }
+
+    // By itself the sign ticks something off.
+    bool IsRoot(uint32_t i) const {
+        constexpr double kNear = 0.3;  // of the size of letters
+        const SheetWord& root = sheet_.words[i];
+        const std::u16string_view text = TextOfWord(sheet_, i);
+        if (text.find(kRoot) == text.npos) return false;
+        const auto isAt = [&](double x, double y) {
+            return std::abs(x - root.right) < kNear * root.size && std::abs(y - root.y) < root.size;
+        };
+        return text.back() != kRoot ||
+               std::ranges::any_of(sheet_.words, [&](const SheetWord& word) { return isAt(word.left, word.y); }) ||
+               std::ranges::any_of(sheet_.rules, [&](const Rect& rule) {
+                   return rule.Width() > rule.Height() && isAt(rule.x0, rule.y0);
+               });
     }
 
     static bool IsNear(const Rect& box, const Strip& strip) {
@@ -89,10 +112,11 @@ class FormulaFinder {
         return down < kFarDown * strip.size && (across < kFarAcross * strip.size || (strip.isNumber && isOnLine));
     }
 
-    // A line with something above and below it. What has wide gaps there are the cells of a table.
+    // A line with something above and below it. What has wide gaps there are the cells of a table, and it touches what
+    // it underlines.
     bool HasFraction(const Rect& box) const {
         const auto holds = [&](const Rect& rule, double from, double to) {
-            constexpr double kWidestGap = 1.5;  // of the size of letters
+            constexpr double kWidestGap = 1.5, kUnderline = 0.16;  // of the size of letters
             std::vector<const SheetWord*> words;
             for (const SheetWord& word : sheet_.words) {
                 const double middle = word.y - 0.3 * word.size;
@@ -103,7 +127,12 @@ class FormulaFinder {
             const auto isApart = [&](const SheetWord* one, const SheetWord* next) {
                 return next->left - one->right > kWidestGap * one->size;
             };
-            return !words.empty() && std::ranges::adjacent_find(words, isApart) == words.end();
+            const auto isUnderlined = [&](const SheetWord* word) {
+                const double below = (rule.y0 + rule.y1) / 2 - word->y;
+                return below > 0 && below < kUnderline * word->size;
+            };
+            return !words.empty() && std::ranges::adjacent_find(words, isApart) == words.end() &&
+                   !std::ranges::all_of(words, isUnderlined);
         };
         return std::ranges::any_of(sheet_.rules, [&](const Rect& rule) {
             constexpr double kReach = 14, kShortest = 3;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <map>
+#include <utility>
 
 #include "platform/base/text.h"
 
@@ -87,7 +88,7 @@ bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockL
 
 void MakeHeading(ParagraphBlock& text, int32_t level) {
     if (text.kind == ParagraphBlock::Kind::Item && !text.pieces.empty())
-        text.pieces.insert(text.pieces.begin(), {text.mark + u"\t", text.pieces[0].look});
+        text.pieces.insert(text.pieces.begin(), {std::exchange(text.mark, {}) + u"\t", text.pieces[0].look});
     text.kind = ParagraphBlock::Kind::Heading;
     text.level = level;
 }

@@ -67,12 +67,26 @@ class MarkFinder {
 
     bool HasNeighbour(size_t i) const {
         for (size_t k = 0; k < lines_.size(); ++k) {
+            if (k != i && marks_[k].isThere && CountsOn(std::min(i, k), std::max(i, k))) return true;
             if (k != i && marks_[k].isThere && marks_[k].isSure && marks_[k].mark.kind == marks_[i].mark.kind &&
                 std::abs(marks_[k].textLeft - marks_[i].textLeft) < kSameEdge)
                 return true;
         }
         return false;
     }
+    // Marks that touch their text leave no room for a list's.
+    bool CountsOn(size_t i, size_t next) const {
+        constexpr double kTouching = 0.03;  // of the size of letters
+        const ListMark &one = marks_[i].mark, &other = marks_[next].mark;
+        const auto signOf = [&](size_t k) { return TextOfWord(sheet_, lines_[k].words[0]).back(); };
+        const auto isFree = [&](const SheetLine& line) {
+            return WordAt(line, 1).left - WordAt(line, 0).right > kTouching * line.size;
+        };
+        return one.kind != ListMark::Kind::Bullet && one.kind == other.kind && one.value + 1 == other.value &&
+               signOf(i) == signOf(next) && std::abs(lines_[i].left - lines_[next].left) < kSameEdge &&
+               isFree(lines_[i]) && isFree(lines_[next]);
+    }
+
     // Whether the next lines begin below the text behind a mark, and not just with an indent. Below Chinese and
     // Japanese marks they may begin a little before or behind it.
     bool Hangs(size_t i) const {

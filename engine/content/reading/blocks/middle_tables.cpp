@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "engine/content/reading/blocks/cell_tables.h"
+#include "engine/content/reading/blocks/table_proof.h"
 
 namespace tavro {
 namespace {
@@ -21,6 +22,9 @@ struct CellLine {
 // Lines that stand beside each other or between one another, or all those of a row.
 struct Band {
     std::vector<CellLine> lines;
+    double ground = 0;  // the top of that of its first cell; 0 without one
+    // Then they are parts of different rows.
+    bool HasOtherGround(const Band& other) const { return std::abs(ground - other.ground) > 1; }
 };
 
 class MiddleTableFinder {
@@ -120,7 +124,10 @@ class MiddleTableFinder {
         double bottom = -HUGE_VAL;
         for (size_t i = first; i < end; ++i) {
             const CellLine& line = lines_[i].front();
-            if (line.y - kHeight * line.size > bottom) bands.emplace_back();
+            if (line.y - kHeight * line.size > bottom) {
+                const SheetArea* ground = GroundOfCell(sheet_, line.words[0]);
+                bands.push_back({{}, ground ? ground->box.y0 : 0});
+            }
             bottom = line.y + kBelow * line.size;
             for (const CellLine& cell : lines_[i]) {
                 const auto column =
@@ -172,7 +179,7 @@ class MiddleTableFinder {
         std::vector<Band> rows;
         for (const Band& band : bands) {
             constexpr double kHair = 0.5;
-            if (!rows.empty() && distance(rows.back(), band) < pitch + kHair)
+            if (!rows.empty() && !band.HasOtherGround(rows.back()) && distance(rows.back(), band) < pitch + kHair)
                 std::ranges::copy(band.lines, std::back_inserter(rows.back().lines));
             else
                 rows.push_back(band);
@@ -187,7 +194,8 @@ class MiddleTableFinder {
         for (size_t i = 0; i < bands.size(); ++i) {
             Band row = bands[i];
             size_t end = i + 1;
-            while (!(CountColumns(row) > 1 && IsRow(row, columns)) && end < std::min(bands.size(), i + kMost))
+            while (!(CountColumns(row) > 1 && IsRow(row, columns)) && end < std::min(bands.size(), i + kMost) &&
+                   !bands[end].HasOtherGround(row))
                 std::ranges::copy(bands[end++].lines, std::back_inserter(row.lines));
             if (CountColumns(row) > 1 && IsRow(row, columns)) {
                 rows.push_back(std::move(row));

@@ -6,6 +6,7 @@
 #include <numeric>
 #include <utility>
 
+#include "engine/content/reading/blocks/table_rules.h"
 #include "engine/content/reading/characters.h"
 #include "platform/base/text.h"
 
@@ -27,7 +28,7 @@ struct Strip {
 };
 using Strips = std::vector<Strip>;
 
-constexpr double kLeastGutter = 0.75;  // of the size of letters
+constexpr double kLeastGutter = 0.5;  // of the size of letters
 constexpr double kCloseAbove = 12;
 
 Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles) {
@@ -362,6 +363,44 @@ void LevelWidths(PageBand& band) {
     }
 }
 
+// Where the texts begin that stand behind a free line as high as they are, which parts columns. That of a table touches
+// others, or the same rows go on behind it.
+std::vector<double> StartsBehindLines(const PageSheet& sheet, const WordIndices& words) {
+    constexpr double kLeastHeight = 0.5, kTouch = 3, kSameLine = 1, kMostShared = 0.7;  // the first of the page
+    constexpr size_t kMostLines = 3, kLeastRows = 10;
+    const std::vector<double> lines = FindHighLines(sheet, kLeastHeight * sheet.height);
+    if (lines.size() > kMostLines) return {};
+    std::vector<double> starts;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const double x = lines[i];
+        const double before = i > 0 ? lines[i - 1] : 0, behind = i + 1 < lines.size() ? lines[i + 1] : sheet.width;
+        const bool isTouched = std::ranges::any_of(sheet.rules, [&](const Rect& rule) {
+            return rule.Width() > rule.Height() && rule.x0 < x + kTouch && rule.x1 > x - kTouch;
+        });
+        if (isTouched) continue;
+        double start = HUGE_VAL;
+        std::vector<double> left, right;  // the heights of the rows on both sides
+        for (const uint32_t word : words) {
+            const SheetWord& own = sheet.words[word];
+            if (own.left > x) start = std::min<double>(start, own.left);
+            if (own.right > before && own.left < behind) (own.left > x ? right : left).push_back(own.y);
+        }
+        for (std::vector<double>* rows : {&left, &right}) {
+            std::ranges::sort(*rows);
+            const auto isSame = [](double a, double b) { return b - a < kSameLine; };
+            rows->erase(std::unique(rows->begin(), rows->end(), isSame), rows->end());
+        }
+        const std::vector<double>&fewer = left.size() < right.size() ? left : right,
+              &more = &fewer == &left ? right : left;
+        const auto shared = std::ranges::count_if(fewer, [&](double y) {
+            return std::ranges::any_of(more, [&](double other) { return std::abs(y - other) < kSameLine; });
+        });
+        if (fewer.size() >= kLeastRows && static_cast<double>(shared) < kMostShared * static_cast<double>(fewer.size()))
+            starts.push_back(start);
+    }
+    return starts;
+}
+
 // Whether the tags of the columns go through one after the other. Then they are read in that order.
 bool OrderByTags(const PageSheet& sheet, PageBand& band) {
     constexpr size_t kMostUntagged = 10;  // one of so many words
@@ -398,7 +437,9 @@ bool OrderByTags(const PageSheet& sheet, PageBand& band) {
 std::vector<PageBand> FindBands(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles,
                                 const std::vector<double>& known) {
     std::vector<PageBand> bands;
-    BandFinder(bands, known).Add(StripsOf(sheet, words, obstacles));
+    std::vector<double> starts = StartsBehindLines(sheet, words);
+    starts.insert(starts.end(), known.begin(), known.end());
+    BandFinder(bands, starts).Add(StripsOf(sheet, words, obstacles));
     for (PageBand& band : bands) {
         if (band.columns.size() < 2) continue;
         LevelWidths(band);

@@ -163,7 +163,23 @@ class PageArranger {
             if (parts(x)) return x;
         }
         const std::vector<double> lines = FindHighLines(sheet_, kLeastHeight * sheet_.height);
-        return lines.size() == 1 && parts(lines[0]) ? lines[0] : 0;
+        return lines.size() == 1 && parts(lines[0]) && !AreLabels(words, lines[0]) ? lines[0] : 0;
+    }
+
+    // Whether most lines before a place stand on one with a line behind it, as names do before what is filled in.
+    bool AreLabels(const WordIndices& words, double x) const {
+        constexpr double kSameLine = 1.5;
+        std::vector<double> before, behind;
+        for (const uint32_t i : words) (sheet_.words[i].left < x ? before : behind).push_back(sheet_.words[i].y);
+        std::ranges::sort(before);
+        std::ranges::sort(behind);
+        const auto areSame = [](double a, double b) { return std::abs(a - b) < kSameLine; };
+        before.erase(std::unique(before.begin(), before.end(), areSame), before.end());
+        const auto isBeside = [&](double y) {
+            const auto found = std::ranges::lower_bound(behind, y - kSameLine);
+            return found != behind.end() && *found < y + kSameLine;
+        };
+        return 2 * std::ranges::count_if(before, isBeside) > std::ssize(before);
     }
 
     // Two pages on one sheet are read one after the other.
@@ -319,16 +335,31 @@ class PageArranger {
         }
     }
 
+    // In justified text a line that found no place to end stands out of its column.
+    static bool AreFewTooLong(const std::vector<double>& ends, double side) {
+        constexpr double kSame = 1;
+        constexpr std::ptrdiff_t kLeast = 4;  // times as many
+        const auto longer = std::ranges::upper_bound(ends, side);
+        std::ptrdiff_t most = 0;
+        for (auto end = ends.begin(); end != longer; ++end)
+            most = std::max(most, std::upper_bound(end, longer, *end + kSame) - end);
+        return most >= kLeast * (ends.end() - longer);
+    }
+
     // Where there is one column, it is that of all pages on this paper, unless its text reaches further.
     TextColumn SidesOf(const ColumnPart& part, const std::vector<SheetLine>& lines, bool isAlone) const {
         if (!isAlone) return part.sides;
         constexpr double kNear = 3;
         TextColumn sides = measures_.sides;
+        std::vector<double> ends;
         for (const SheetLine& line : lines) {
             if (!line.tabs.empty()) continue;
             if (line.left < sides.left - kNear) sides.left = line.left;
-            if (const double right = RightOfText(sheet_, line); right > sides.right + kNear) sides.right = right;
+            ends.push_back(RightOfText(sheet_, line));
         }
+        std::ranges::sort(ends);
+        if (!ends.empty() && ends.back() > sides.right + kNear && !AreFewTooLong(ends, sides.right + kNear))
+            sides.right = ends.back();
         return sides;
     }
 
@@ -506,7 +537,7 @@ class PageArranger {
         if (left.size() + right.size() < least) return false;
         // In the margin it takes no room from the text.
         if (box.x1 < sides.left + kTouch || box.x0 > sides.right - kTouch) return true;
-        for (SheetLine* line : left) line->limit = box.x0 - kTouch;
+        for (SheetLine* line : left) line->limit = std::min(line->limit, box.x0 - kTouch);
         double start = HUGE_VAL;
         for (const SheetLine* line : right) start = std::min(start, line->left);
         for (SheetLine* line : right) {
@@ -712,11 +743,7 @@ bool SaysAll(const std::vector<FlowBand>& bands, const PageSheet& sheet) {
             }
             for (const FlowBlock& block : column.blocks) {
                 sum.Add(block.text.block);
-                for (const TableRowBlock& row : block.table.block.rows) {
-                    for (const TableCellBlock& cell : row.cells) {
-                        for (const ParagraphBlock& text : cell.paragraphs) sum.Add(text);
-                    }
-                }
+                ForEachParagraphOf(block.table.block, [&](const ParagraphBlock& text) { sum.Add(text); });
             }
         }
     }

@@ -22,22 +22,29 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         {line.isAboveAddress && line.room > kMuch * size, 3.8},  // too long to tell whether it would have fitted
         {line.isColon && !next.isSmallLetter, 0.7},
         {line.isFilled, 5.5},
-        {line.isOfProgram && line.room > kMuch * size, 5.0},  // whatever comes next: names may be long
+        {line.isOfProgram && line.room > kMuch * size, 2.4},  // whatever comes next: names may be long
+        {line.isStatement || next.isStatement, 3.2},
+        {line.isOfProgram != next.isOfProgram, 2.0},
+        {line.isOpen, -2.2},
         {line.isEnded, 5.5},
         {line.isWrapped && line.room - next.need < size, -1.5},
         {line.isBold != next.isBold, 1.3},
         {line.isBold && !next.isBold && !next.isSmallLetter && !next.isIdeograph, 1.5},  // a heading
         {std::abs(line.size - next.size) > 0.05 * size, 2.0},
-        {next.isSmallLetter, -1.6},
+        {next.isSmallLetter && !next.isOfProgram, -1.6},
+        {next.isSmallLetter && next.isSmallUsual, 1.3},
         {next.isIdeograph, -0.5},
         {next.isIdeograph && line.isAmongShort && line.room > kHalf * size, 4.5},  // one more would mostly have fitted
-        {next.isMark, 1.7},
+        {next.isMark && (next.isSureMark || !place.isBelowIndented), 1.7},
         {next.isSureMark, 1.5},
         {place.isFarther, 2.8},
+        {place.beginsAlike, 1.4},
+        {place.beginsAlike && next.isOfProgram, 1.4},
         {place.isAsFar, -1.1},
         {place.isIndented, 2.3},
         {place.isHanging, 0.9},
         {place.isOutdented, 1.4},
+        {place.isAtFirstIndent, 4.0},
         {place.isBehindIndent, -1.0},
         {place.isInEnumeration, 3.5},
         {place.isTaggedAsOne, -2.2},

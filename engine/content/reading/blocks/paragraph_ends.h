@@ -16,6 +16,8 @@ struct LineEnd {
     bool isEnded = false;         // by whoever wrote it, as far as blanks show: see LineBlanks
     bool isWrapped = false;       // likewise
     bool isOfProgram = false;     // or of settings
+    bool isStatement = false;     // it ends as those of programs do
+    bool isOpen = false;          // its sentence has to go on
     bool isBold = false;
     double size = 0;  // of its letters
 };
@@ -27,16 +29,21 @@ struct LineStart {
     bool isMark = false;       // of an item
     bool isSureMark = false;   // such as a bullet
     bool isBold = false;
-    bool isOfProgram = false;  // letters of one width, among others
+    bool isOfProgram = false;   // letters of one width, among others
+    bool isStatement = false;   // of a program: it begins as many do
+    bool isSmallUsual = false;  // paragraphs around begin with small letters, too
     double size = 0;
 };
 // Where the next line stands. Hardly anything is known of it at the top of a column.
 struct LinePlace {
-    bool isFarther = false;   // than lines are here
-    bool isAsFar = false;     // as the lines of this paragraph are from each other
-    bool isIndented = false;  // against them
-    bool isHanging = false;   // likewise, against the first one alone
+    bool isFarther = false;    // than lines are here
+    bool beginsAlike = false;  // as the line before does: they are entries or statements
+    bool isAsFar = false;      // as the lines of this paragraph are from each other
+    bool isIndented = false;   // against them
+    bool isHanging = false;    // likewise, against the first one alone
     bool isOutdented = false;
+    bool isAtFirstIndent = false;  // where the paragraphs around it begin, and none of their other lines
+    bool isBelowIndented = false;  // where those do: numbers count within the text there
     bool isBehindIndent = false;   // the line before is the first, and begins further in
     bool isInEnumeration = false;  // its parts end with semicolons, as the line before does
     bool isTaggedAsOne = false;    // with the line before

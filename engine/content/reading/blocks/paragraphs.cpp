@@ -6,9 +6,11 @@
 #include <numeric>
 
 #include "engine/content/reading/blocks/broken_words.h"
+#include "engine/content/reading/blocks/first_indent.h"
 #include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/item_marks.h"
 #include "engine/content/reading/blocks/line_blanks.h"
+#include "engine/content/reading/blocks/open_sentences.h"
 #include "engine/content/reading/blocks/sheet_tags.h"
 #include "engine/content/reading/blocks/text_ends.h"
 #include "engine/content/reading/characters.h"
@@ -23,11 +25,6 @@ using Align = ParagraphBlock::Align;
 constexpr double kBlank = 0.25;  // as wide as most are, of the size of letters
 constexpr double kSameEdge = 1.5;
 
-bool EndsSentence(std::u16string_view word) {
-    constexpr std::u16string_view kBehind = u"\"')]\u201D\u2019\u00BB", kStops = u".:;!?\u3002\uFF01\uFF1F\uFF1A\uFF1B";
-    while (!word.empty() && kBehind.find(word.back()) != kBehind.npos) word.remove_suffix(1);
-    return !word.empty() && kStops.find(word.back()) != kStops.npos;
-}
 // As a line to write on is, or one that dots fill.
 bool IsFilled(std::u16string_view word) {
     constexpr std::u16string_view kFillers = u"_.\u2026";
@@ -47,6 +44,16 @@ bool IsAddress(std::u16string_view word) {
     return word.find(u"://") != word.npos || word.starts_with(u"www.");
 }
 
+// Statements of programs, settings and commands mostly end or begin with signs.
+bool EndsStatement(std::u16string_view word) {
+    constexpr std::u16string_view kEnds = u";{}>)";
+    return kEnds.find(word.back()) != kEnds.npos;
+}
+bool BeginsStatement(std::u16string_view word) {
+    constexpr std::u16string_view kStarts = u"<#$-/[{}.";
+    return kStarts.find(word.front()) != kStarts.npos;
+}
+
 class ParagraphFinder {
   public:
     ParagraphFinder(const PageSheet& sheet, const std::vector<SheetLine>& lines, const TextColumn& column,
@@ -56,7 +63,8 @@ class ParagraphFinder {
           column_(column),
           pitches_(pitches),
           starts_(StartsOf(lines)),
-          ends_(lines, starts_, column.right),
+          firstIndent_(lines, starts_, column.left, column.right),
+          ends_(lines, starts_, column.right, firstIndent_),
           blanks_(sheet, lines, starts_) {}
 
     std::vector<PlacedParagraph> Find() {
@@ -70,6 +78,7 @@ class ParagraphFinder {
             starts_[i].isSureMark = marks_[i].isThere && marks_[i].isSure;
             if (starts_[i].isMark) starts_[i].isSmallLetter = starts_[i].isIdeograph = false;
         }
+        for (size_t i = 1; i < lines_.size(); ++i) starts_[i].isSmallUsual = IsSmallUsual(i);
         double itemLeft = HUGE_VAL;
         for (size_t i = 0; i < lines_.size(); ++i) {
             if (marks_[i].isThere)
@@ -106,16 +115,32 @@ class ParagraphFinder {
         std::vector<LineStart> starts;
         for (const SheetLine& line : lines) {
             const double behindLabel = TextBehindLabel(line);
+            const bool isOfProgram = sheet_.hasOtherFonts && IsOfFixedWidth(line);
             starts.push_back({.left = behindLabel > 0 ? behindLabel : line.left,
                               .need = NeedOf(line),
                               .isSmallLetter = BeginsSmall(TextOfWord(sheet_, line.words[0])) &&
                                                !IsAddress(TextOfWord(sheet_, line.words[0])),
                               .isIdeograph = IsIdeographic(TextOfWord(sheet_, line.words[0])[0]),
                               .isBold = IsWholeBold(sheet_, line),
-                              .isOfProgram = sheet_.hasOtherFonts && IsOfFixedWidth(line),
+                              .isOfProgram = isOfProgram,
+                              .isStatement = isOfProgram && BeginsStatement(TextOfWord(sheet_, line.words[0])),
                               .size = line.size});
         }
         return starts;
+    }
+    // Whether many lines around begin with small letters that stand behind lines with much room.
+    bool IsSmallUsual(size_t i) const {
+        constexpr size_t kNear = 30, kLeast = 2;
+        constexpr double kMuch = 3;  // of the size of letters
+        size_t begin = 0, small = 0;
+        for (size_t k = i > kNear ? i - kNear : 1; k < std::min(i + kNear + 1, lines_.size()); ++k) {
+            const TextEnd& text = ends_.Of(k - 1);
+            const double room = std::min(text.right, text.farthest) - lines_[k - 1].right;
+            if (k == i || starts_[k].isIdeograph || room - starts_[k].need < kMuch * lines_[k].size) continue;
+            ++begin;
+            small += starts_[k].isSmallLetter;
+        }
+        return begin >= kLeast && 5 * small >= 2 * begin;
     }
     // How much room a line needs for what the next one begins with.
     double NeedOf(const SheetLine& next) const {
@@ -146,7 +171,7 @@ class ParagraphFinder {
     bool IsCentered(size_t i) const {
         const SheetLine& line = lines_[i];
         const double left = line.left - column_.left, right = column_.right - line.right;
-        if (left < 1.5 * line.size || std::abs(left - right) > 3) return false;
+        if (left < 1.5 * line.size || std::abs(left - right) > 3 || firstIndent_.Has(line)) return false;
         // Of several lines that begin at one place, one may end where it would if it were centred.
         constexpr size_t kNear = 6;
         for (size_t k = i > kNear ? i - kNear : 0; k < std::min(i + kNear, lines_.size()); ++k) {
@@ -165,8 +190,8 @@ class ParagraphFinder {
     }
     // Lines with one middle and different ends. One of them may be as wide as the column.
     bool AreCentered(size_t i, size_t k) const {
-        if (areInItem_[i] || areInItem_[k]) return false;
         const SheetLine &one = lines_[i], &other = lines_[k];
+        if (areInItem_[i] || areInItem_[k] || firstIndent_.Has(one) || firstIndent_.Has(other)) return false;
         const double middle = one.left + one.right;
         // An indented line may be short by as much at its end. Then the text goes on at the column's side.
         const size_t end = std::min(std::max(i, k) + 4, lines_.size());
@@ -201,9 +226,9 @@ class ParagraphFinder {
     bool IsInQuotation(size_t i) const {
         const SheetLine& line = lines_[i];
         const double left = line.left - column_.left, right = column_.right - line.right;
-        return left > line.size && std::abs(left - right) < kSameEdge && i + 1 < lines_.size() &&
-               std::abs(lines_[i + 1].left - line.left) < 0.3 && lines_[i + 1].right < line.right + 0.3 &&
-               starts_[i + 1].isSmallLetter;
+        return left > line.size && std::abs(left - right) < kSameEdge && !firstIndent_.Has(line) &&
+               i + 1 < lines_.size() && std::abs(lines_[i + 1].left - line.left) < 0.3 &&
+               lines_[i + 1].right < line.right + 0.3 && starts_[i + 1].isSmallLetter;
     }
 
     char16_t BreakBehind(size_t i) const {
@@ -225,6 +250,8 @@ class ParagraphFinder {
         end.room = IsInQuotation(i) ? 0 : text.right - line.right;
         end.roomAmongLines = text.farthest - line.right;
         end.isOfProgram = starts_[i].isOfProgram;
+        end.isStatement = end.isOfProgram && EndsStatement(last);
+        end.isOpen = !end.isOfProgram && IsSentenceOpen(sheet_, line);
         end.isWrapped = blanks_.IsWrapped(i);
         // Where the look changes, the blank may be the first of the next line's.
         const bool isSameLook = i + 1 == lines_.size() ||
@@ -266,12 +293,17 @@ class ParagraphFinder {
             return TextOfWord(sheet_, lines_[k].words.back()).ends_with(sign);
         };
         place.isInEnumeration = first > 0 && ends(i - 1, u';') && (ends(first - 1, u';') || ends(first - 1, u':'));
+        place.beginsAlike = (starts_[i].isOfProgram || starts_[i].isSmallLetter) && BeginAlike(before, line);
         const size_t count = i - first;
         if (count > 1) {
             constexpr double kSame = 0.3;
             const double own = (before.y - lines_[first].y) / static_cast<double>(count - 1);
             place.isAsFar = std::abs(pitch - own) < kSame;
         }
+        const bool goesOn = ends_.Of(i - 1).right - before.right < starts_[i].need &&
+                            !EndsSentence(TextOfWord(sheet_, before.words.back()));
+        place.isAtFirstIndent = firstIndent_.Has(line) && !areInItem_[i] && !(firstIndent_.Has(before) && goesOn);
+        place.isBelowIndented = firstIndent_.IsSide(line);
         place.haveBothTabs = !line.tabs.empty() && !before.tabs.empty();
         constexpr double kMuch = 3;  // of the size of letters
         place.hasRoomInColumn = column_.right - before.right > kMuch * before.size;
@@ -295,6 +327,12 @@ class ParagraphFinder {
             indent < -least && count == 1 && !marks_[first].isThere && indent > -kWidestIndent * larger;
         place.isOutdented = indent < -least && !place.isBehindIndent;
         return place;
+    }
+
+    bool BeginAlike(const SheetLine& one, const SheetLine& other) const {
+        constexpr size_t kLeast = 3;
+        const std::u16string a = TextOfLine(sheet_, one), b = TextOfLine(sheet_, other);
+        return a.size() >= kLeast && a.substr(0, kLeast) == b.substr(0, kLeast);
     }
 
     // How far the closest of the lines around are apart: those of the same size that belong to one paragraph, if any
@@ -402,13 +440,30 @@ class ParagraphFinder {
                        (std::abs(other.x0 - rule.x0) < kTouch || std::abs(other.x1 - rule.x1) < kTouch);
             });
         };
-        for (const Rect& rule : sheet_.rules) {
-            const double below = (rule.y0 + rule.y1) / 2 - line.y;
-            if (rule.Width() < kLeast || rule.Height() > 2 || below < kHighest * line.size ||
-                below > kLowest * line.size || rule.x0 < line.left + line.size || rule.x0 > from + 2 * line.size ||
-                rule.x1 < from + kLeast || rule.x1 > std::min(to, column_.right + line.shift) + kTouch)
+        // Below blanks and tabs it is drawn in pieces.
+        const auto wholeOf = [&](Rect rule) {
+            constexpr double kSame = 1;
+            for (bool isWhole = false; !isWhole;) {
+                isWhole = true;
+                for (const Rect& next : sheet_.rules) {
+                    if (next.Height() > 2 || std::abs(next.y0 - rule.y0) > kSame || next.x0 > rule.x1 + kSame ||
+                        next.x0 < rule.x0 || next.x1 <= rule.x1)
+                        continue;
+                    rule.x1 = next.x1;
+                    isWhole = false;
+                }
+            }
+            return rule;
+        };
+        for (const Rect& piece : sheet_.rules) {
+            const double below = (piece.y0 + piece.y1) / 2 - line.y;
+            if (piece.Height() > 2 || below < kHighest * line.size || below > kLowest * line.size ||
+                piece.x0 < line.left + line.size || piece.x0 > from + 2 * line.size)
                 continue;
-            if (!isCorner(rule)) return std::min(rule.x1, column_.right + line.shift);
+            const Rect rule = wholeOf(piece);
+            if (rule.Width() >= kLeast && rule.x1 >= from + kLeast &&
+                rule.x1 <= std::min(to, column_.right + line.shift) + kTouch && !isCorner(rule))
+                return std::min(rule.x1, column_.right + line.shift);
         }
         return 0;
     }
@@ -438,10 +493,13 @@ class ParagraphFinder {
         if (mark.isThere) {
             block.kind = ParagraphBlock::Kind::Item;
             block.mark = TextOfWord(sheet_, line.words[0]);
-            if (HasLeader(line))
+            if (HasLeader(line)) {
                 AddLine(WithoutMark(line), block, writer, end == first + 1);
-            else
+            } else {
                 writer.AddLine(line, 1);
+                AddTabStops(line, 1, block);
+                AddLineToWriteOn(line, block, writer);
+            }
         } else {
             AddLine(line, block, writer, end == first + 1);
         }
@@ -515,6 +573,28 @@ class ParagraphFinder {
         return std::accumulate(pitches.begin(), pitches.end(), 0.0) / static_cast<double>(pitches.size());
     }
 
+    // For the tabs behind a word.
+    void AddTabStops(const SheetLine& line, size_t first, ParagraphBlock& block) const {
+        for (const size_t tab : line.tabs) {
+            if (tab <= first) continue;
+            const SheetWord& word = WordAt(line, tab);
+            // A long title that fills its line only begins there.
+            const bool isRight = tab == line.tabs.back() && std::abs(column_.right - line.right) < kSameEdge &&
+                                 2 * (line.right - word.left) < column_.right - column_.left;
+            const double position = isRight ? StopAtEnd(line) : word.left - line.shift - column_.left;
+            const auto isThere = [&](const TabStop& stop) { return std::abs(stop.position - position) < kSameEdge; };
+            const bool hasLine = LineToWriteOn(line, WordAt(line, tab - 1).right, word.left) > 0;
+            if (std::ranges::none_of(block.tabs, isThere)) block.tabs.push_back({position, isRight, false, hasLine});
+        }
+    }
+
+    void AddLineToWriteOn(const SheetLine& line, ParagraphBlock& block, PieceWriter& writer) const {
+        const double end = LineToWriteOn(line, line.right, HUGE_VAL);
+        if (end == 0) return;
+        writer.AddText(u'\t');
+        block.tabs.push_back({.position = end - line.shift - column_.left, .hasLine = true});
+    }
+
     // Rows of dots lead to a number at the end of the line.
     void AddLine(const SheetLine& line, ParagraphBlock& block, PieceWriter& writer, bool isLast) const {
         if (!HasLeader(line)) {
@@ -527,24 +607,9 @@ class ParagraphFinder {
                 });
                 return writer.AddLine(text);
             }
-            for (const size_t tab : line.tabs) {
-                const SheetWord& word = WordAt(line, tab);
-                // A long title that fills its line only begins there.
-                const bool isRight = tab == line.tabs.back() && std::abs(column_.right - line.right) < kSameEdge &&
-                                     2 * (line.right - word.left) < column_.right - column_.left;
-                const double position = isRight ? StopAtEnd(line) : word.left - line.shift - column_.left;
-                const auto isThere = [&](const TabStop& stop) {
-                    return std::abs(stop.position - position) < kSameEdge;
-                };
-                const bool hasLine = LineToWriteOn(line, WordAt(line, tab - 1).right, word.left) > 0;
-                if (std::ranges::none_of(block.tabs, isThere))
-                    block.tabs.push_back({position, isRight, false, hasLine});
-            }
+            AddTabStops(line, 0, block);
             writer.AddLine(line);
-            if (const double end = LineToWriteOn(line, line.right, HUGE_VAL); end > 0) {
-                writer.AddText(u'\t');
-                block.tabs.push_back({.position = end - line.shift - column_.left, .hasLine = true});
-            }
+            AddLineToWriteOn(line, block, writer);
             std::ranges::sort(block.tabs, {}, &TabStop::position);
             return;
         }
@@ -615,7 +680,7 @@ class ParagraphFinder {
             block.start = text - column_.left;
             block.indent = line.left - text;
         } else {
-            const double base = count > 1 ? body : line.left;
+            const double base = count > 1 ? body : firstIndent_.Has(line) ? firstIndent_.Side() : line.left;
             block.start = base - column_.left;
             block.indent = line.left - base;
             made.isIndented = block.indent > 0.5 * line.size || (count == 1 && block.start > 0.5 * line.size);
@@ -688,6 +753,7 @@ class ParagraphFinder {
     const TextColumn column_;
     const LinePitches& pitches_;
     std::vector<LineStart> starts_;
+    const FirstIndent firstIndent_;
     const TextEnds ends_;
     const LineBlanks blanks_;
     std::vector<ItemMark> marks_;

@@ -56,8 +56,13 @@ class PlainTable {
 
   private:
     void FindPitches() {
+        // Texts of two columns may stand beside each other, a little higher and lower.
+        constexpr double kNextLine = 0.8;  // text heights
         std::vector<double> distances;
-        for (size_t i = 1; i < lines_.size(); ++i) distances.push_back(lines_[i - 1]->y - lines_[i]->y);
+        for (size_t i = 1; i < lines_.size(); ++i) {
+            const double distance = lines_[i - 1]->y - lines_[i]->y;
+            if (distance > kNextLine * lines_[i]->height) distances.push_back(distance);
+        }
         linePitch_ = pitches_.Of(lines_[0]->height);
         if (distances.empty()) return;
         std::ranges::sort(distances);
@@ -148,6 +153,10 @@ class PlainTable {
     bool BeginsRow(size_t i) const {
         const PageTextRow &before = *lines_[i - 1], &line = *lines_[i];
         const double distance = before.y - line.y;
+        for (const PageTextCell& cell : line.cells) {
+            const SheetArea* ground = GroundOfCell(sheet_, static_cast<uint32_t>(cell.words[0]));
+            if (ground) return ground->box.y0 > -before.y;
+        }
         for (const double rule : rules_) {
             if (rule > -before.y && rule < -line.y) return true;
         }
@@ -200,6 +209,8 @@ class PlainTable {
             while (first > next && extent.left < edges_[first] - kReach) --first;
             while (next < first) add(next + 1);
             TableCellBlock& cell = add(end);
+            const SheetArea* ground = GroundOfCell(sheet_, lines[0].words[0]);
+            if (ground && ground->color != 0xFFFFFF) cell.color = ground->color;
             const TextColumn sides{std::min(extent.left, columns_[first].left),
                                    std::max(extent.right, columns_[end - 1].right)};
             CellText& placed =

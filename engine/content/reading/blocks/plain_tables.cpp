@@ -122,7 +122,8 @@ class PlainTableFinder {
             RemoveStray(rows, columns);
             AddLastLabel(rows, columns, layout);
             Widen(columns, rows);
-            if (rows.size() < 2 || columns.size() < 2 || IsRunningText(rows)) continue;
+            if (rows.size() < 2 || columns.size() < 2) continue;
+            if (IsRunningText(rows) && !AreTextsBeside(sheet_, rows, columns)) continue;
             const bool isTable = IsTable(sheet_, rows, columns, column_);
             if (!FindInParts(rows, words, isTable ? 2.5 : 1.5) && isTable) Add(rows, columns);
         }

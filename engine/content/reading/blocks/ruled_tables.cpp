@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <utility>
 
 #include "engine/content/reading/blocks/cell_tables.h"
@@ -174,6 +175,53 @@ CellGrid CellsOf(const PageSheet& sheet, const TableGrid& grid, const WordIndice
     return made;
 }
 
+// ---- Tables in cells of others
+
+Rect BoxOf(const CellGrid& grid) {
+    return {grid.xs.front(), grid.ys.front(), grid.xs.back(), grid.ys.back()};
+}
+
+// Those that stand in a single cell of a table, from the top.
+std::vector<CellGrid> TakeInner(const TableGrid& table, std::vector<CellGrid>& found) {
+    constexpr double kTouch = 1;
+    const std::vector<TableGrid::Cell> cells = table.Cells();
+    std::vector<CellGrid> inner;
+    for (CellGrid& one : found) {
+        if (one.cells.empty()) continue;
+        const Rect box = BoxOf(one);
+        const bool isInside = std::ranges::any_of(cells, [&](const TableGrid::Cell& cell) {
+            return box.x0 > table.xs[cell.column] - kTouch && box.x1 < table.xs[cell.column + cell.columns] + kTouch &&
+                   box.y0 > table.ys[cell.row] - kTouch && box.y1 < table.ys[cell.row + cell.rows] + kTouch;
+        });
+        if (isInside) inner.push_back(std::exchange(one, {}));
+    }
+    std::ranges::stable_sort(inner, {}, [](const CellGrid& one) { return one.ys.front(); });
+    return inner;
+}
+
+WordIndices WithoutThoseIn(const std::vector<CellGrid>& tables, const PageSheet& sheet, WordIndices words) {
+    for (const CellGrid& table : tables) {
+        const Rect box = BoxOf(table);
+        std::erase_if(words, [&](uint32_t i) { return box.Contains(MiddleOfWord(sheet.words[i])); });
+    }
+    return words;
+}
+
+void PutInCell(CellGrid& table, CellGrid inner) {
+    const Rect box = BoxOf(inner);
+    const size_t row = CellsOfGrid::IndexOf(table.ys, (box.y0 + box.y1) / 2);
+    const size_t column = CellsOfGrid::IndexOf(table.xs, (box.x0 + box.x1) / 2);
+    for (CellGrid::Cell& cell : table.cells) {
+        if (row >= cell.row && row < cell.row + cell.rows && column >= cell.column &&
+            column < cell.column + cell.columns) {
+            cell.inner.push_back(std::move(inner));
+            return;
+        }
+    }
+}
+
+// ---- Frames
+
 // The free room between the texts of a row, from top to bottom.
 std::vector<TextColumn> RoomsOfRow(std::vector<TextColumn> texts, double least) {
     std::ranges::sort(texts, {}, &TextColumn::left);
@@ -256,11 +304,18 @@ bool IsBesideText(const PageSheet& sheet, const WordIndices& words, const Rect& 
 }  // namespace
 
 std::vector<CellGrid> FindRuledCells(const PageSheet& sheet, const WordIndices& words) {
-    std::vector<CellGrid> found;
-    for (const TableGrid& grid : FindGrids(sheet)) {
-        CellGrid cells = CellsOf(sheet, grid, words);
-        if (cells.CountTexts() > 0) found.push_back(std::move(cells));
+    const std::vector<TableGrid> grids = FindGrids(sheet);
+    std::vector<size_t> bySize(grids.size());
+    std::iota(bySize.begin(), bySize.end(), size_t{0});
+    std::ranges::stable_sort(bySize, {}, [&](size_t i) { return grids[i].Box().Width() * grids[i].Box().Height(); });
+    std::vector<CellGrid> found(grids.size());
+    for (const size_t i : bySize) {
+        std::vector<CellGrid> inner = TakeInner(grids[i], found);
+        found[i] = CellsOf(sheet, grids[i], WithoutThoseIn(inner, sheet, words));
+        if (found[i].CountTexts() == 0 && inner.empty()) found[i] = {};
+        for (CellGrid& one : inner) PutInCell(found[i], std::move(one));
     }
+    std::erase_if(found, [](const CellGrid& grid) { return grid.cells.empty(); });
     return found;
 }
 

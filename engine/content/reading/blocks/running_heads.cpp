@@ -49,6 +49,7 @@ class HeadFinder {
         heads_.haveTakenAll.resize(sheets_.size());
         heads_.bottoms.resize(sheets_.size());
         heads_.kinds.resize(sheets_.size());
+        heads_.areEven.resize(sheets_.size());
         for (size_t i = 0; i < parts_.size(); ++i) TakePart(i);
         return std::move(heads_);
     }
@@ -273,18 +274,16 @@ class HeadFinder {
     }
 
     void SetNumbers(const Part& part, SectionHeads& heads) {
-        int64_t count = 0;
         std::optional<int64_t> offset;
-        for (size_t page = part.first; page < part.end; ++page) {
-            count += margins_[page].hasContent;
-            if (!offset) offset = offsets_[page];
-        }
+        for (size_t page = part.first; page < part.end && !offset; ++page) offset = offsets_[page];
         if (!offset && heads_.areEvenOthers) offset = nearest_[part.first];
         if (offset && static_cast<int64_t>(part.first) + *offset != nextNumber_) {
             nextNumber_ = static_cast<int64_t>(part.first) + *offset;
             heads.firstNumber = static_cast<int32_t>(std::max<int64_t>(nextNumber_, 0));
         }
-        nextNumber_ += count;
+        for (size_t page = part.first; page < part.end; ++page) {
+            if (margins_[page].hasContent) heads_.areEven[page] = nextNumber_++ % 2 == 0;
+        }
     }
 
     static int32_t CountingIn(const CommonThings::Common& common, const MarginThing& thing, int64_t number) {
@@ -572,18 +571,16 @@ HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches&
     return HeadFinder(sheets, pitches).Take();
 }
 
-void PlaceHeads(SectionHeads& heads, const DocumentSection& section) {
+void PlaceHeads(RunningText& running, double start, double end) {
     constexpr double kHair = 3, kRoomBehind = 1;  // or else what ends exactly there may not fit
-    for (RunningText* running : {&heads.usual, &heads.onEven, &heads.onFirst}) {
-        for (std::vector<ParagraphBlock>* texts : {&running->head, &running->foot}) {
-            for (ParagraphBlock& text : *texts) {
-                MoveSides(text, -section.start, -section.end);
-                for (double* side : {&text.start, &text.end}) {
-                    if (std::abs(*side) < kHair) *side = 0;
-                }
-                Widen(text);
-                if (text.end < 0) text.end -= kRoomBehind;
+    for (std::vector<ParagraphBlock>* texts : {&running.head, &running.foot}) {
+        for (ParagraphBlock& text : *texts) {
+            MoveSides(text, -start, -end);
+            for (double* side : {&text.start, &text.end}) {
+                if (std::abs(*side) < kHair) *side = 0;
             }
+            Widen(text);
+            if (text.end < 0) text.end -= kRoomBehind;
         }
     }
 }

@@ -20,12 +20,14 @@ struct HeadsOfPages {
     std::vector<bool> haveTakenAll;  // that stood on the page
     std::vector<double> bottoms;     // of the heads of the pages, or 0
     std::vector<PageKind> kinds;
+    std::vector<bool> areEven;   // their numbers
     bool areEvenOthers = false;  // facing pages have heads of their own
 };
 
 // Takes heads and feet out of the sheets. A part has what all its pages have in common, with their numbers: so each
 // page still says what it said.
 HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches);
-void PlaceHeads(SectionHeads& heads, const DocumentSection& section);
+// Between these margins.
+void PlaceHeads(RunningText& running, double start, double end);
 
 }  // namespace tavro

@@ -101,6 +101,13 @@ bool IsCentered(const Shade& shade, std::span<const SheetLine> lines) {
     });
 }
 
+// A line whose colour ends with its letters is marked with that, and so are the blanks in front of it.
+bool IsMarked(const Shade& shade, const PlacedParagraph& text, const SheetLine& line, const TextColumn& column) {
+    constexpr double kBlank = 0.4;  // of the size of letters
+    return text.lines == 1 && shade.frame == 0 && text.block.align != Align::End && text.block.align != Align::Center &&
+           shade.box.x1 < line.right + kBlank * line.size && shade.box.x1 < column.right - line.size;
+}
+
 }  // namespace
 
 bool HugsWords(const SheetArea& area, double left, double right, double size) {
@@ -116,10 +123,15 @@ void ShadeTexts(const PageSheet& sheet, const std::vector<Rect>& frames, const s
     std::vector<Shade> shades;
     std::vector<bool> areCentered;
     size_t next = 0;
-    for (const PlacedParagraph& text : texts) {
+    for (PlacedParagraph& text : texts) {
         const size_t count = std::min(text.lines, lines.size() - next);
         const auto own = std::span(lines).subspan(next, count);
-        shades.push_back(ShadeBehind(sheet, frames, own));
+        Shade shade = ShadeBehind(sheet, frames, own);
+        if (shade.IsThere() && IsMarked(shade, text, own[0], column)) {
+            for (BlockPiece& piece : text.block.pieces) piece.look.highlight = shade.color;
+            shade = {};
+        }
+        shades.push_back(shade);
         areCentered.push_back(shades.back().IsThere() && IsCentered(shades.back(), own));
         next += count;
     }

@@ -58,7 +58,13 @@ struct SheetDraft {
     std::vector<FormulaFont> formulaFonts;  // of each word
     Matrix toSheet;                         // from the page's user space
     // Stamps and slanted labels, which belong to pictures.
-    std::vector<std::pair<Rect, std::u16string_view>> drawnWords;
+    struct DrawnWord {
+        Rect box;
+        std::u16string_view text;
+        bool isLevel;
+    };
+    std::vector<DrawnWord> drawnWords;
+    bool isSteep = false;        // all lines run aslant
     std::vector<Rect> sideways;  // where text runs up or down
 };
 

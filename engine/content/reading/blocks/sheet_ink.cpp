@@ -12,6 +12,7 @@
 #include "engine/content/reading/blocks/inline_pictures.h"
 #include "engine/content/reading/blocks/shaded_texts.h"
 #include "engine/content/reading/blocks/sheet_lines.h"
+#include "engine/content/reading/blocks/sheet_reader.h"
 
 namespace tavro {
 namespace {
@@ -62,18 +63,7 @@ class InkReader {
         AddDrawnSigns(shapes, std::move(squares));
         const std::vector<Rect> lines = sheet_.rules;
         FindPictures(sheet_, images, shapes, boxes, formulas, fields);
-        std::vector<Rect> others = formulas;
-        for (const Rect& box : formulaWords_.Boxes()) others.push_back(box);
-        for (const auto& [box, text] : draft_.drawnWords) {
-            others.push_back(box);
-            const Point middle{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
-            const auto picture = std::ranges::find_if(
-                sheet_.pictures, [&](const SheetPicture& one) { return one.box.Contains(middle); });
-            if (picture != sheet_.pictures.end()) AddWordsTo(*picture, text);
-        }
-        // Signs that were found among the strokes of a drawing are still there.
-        std::erase_if(sheet_.drawnWords, [&](const SheetWord& word) { return word.start >= draft_.flow.text.size(); });
-        FindDrawnTexts(sheet_, lines, others);
+        FindTextsInPictures(lines, std::move(formulas));
         for (const auto& [box, mark] : ink_.inkMarks) {
             const Rect own = placed(box);
             const Point middle{(own.x0 + own.x1) / 2, (own.y0 + own.y1) / 2};
@@ -81,6 +71,33 @@ class InkReader {
                 if (picture.mark < 0 && picture.box.Contains(middle)) picture.mark = mark;
             }
         }
+    }
+
+    void FindTextsInPictures(const std::vector<Rect>& lines, std::vector<Rect> others) {
+        for (const Rect& box : formulaWords_.Boxes()) others.push_back(box);
+        // What runs up, down or aslant stays in the drawing below the texts, if nothing else does so there.
+        std::vector<size_t> withLabels;
+        std::erase_if(sheet_.drawnWords, [&](const SheetWord& word) {
+            if (word.turn != TextTurn::None) withLabels.push_back(static_cast<size_t>(word.picture));
+            return word.turn != TextTurn::None;
+        });
+        for (const auto& [box, text, isLevel] : draft_.drawnWords) {
+            const Point middle{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
+            const auto picture = std::ranges::find_if(
+                sheet_.pictures, [&](const SheetPicture& one) { return one.box.Contains(middle); });
+            if (picture == sheet_.pictures.end()) continue;
+            AddWordsTo(*picture, text);
+            if (isLevel) others.push_back(box);
+            withLabels.push_back(static_cast<size_t>(picture - sheet_.pictures.begin()));
+        }
+        for (const size_t picture : withLabels) {
+            const Rect& box = sheet_.pictures[picture].box;
+            if (HasTextAslant(sheet_, box)) others.push_back(box);
+        }
+        // Signs that were found among the strokes of a drawing are still there.
+        std::erase_if(sheet_.drawnWords, [&](const SheetWord& word) { return word.start >= draft_.flow.text.size(); });
+        if (draft_.isSteep) sheet_.drawnWords.clear();
+        FindDrawnTexts(sheet_, lines, others);
     }
 
     // Behind the next word on its line. Says the same of the word that follows it.

@@ -245,6 +245,12 @@ std::optional<ListMark> ParseListMark(std::u16string_view word) {
     return {};
 }
 
+bool EndsSentence(std::u16string_view word) {
+    constexpr std::u16string_view kBehind = u"\"')]\u201D\u2019\u00BB", kStops = u".:;!?\u3002\uFF01\uFF1F\uFF1A\uFF1B";
+    while (!word.empty() && kBehind.find(word.back()) != kBehind.npos) word.remove_suffix(1);
+    return !word.empty() && kStops.find(word.back()) != kStops.npos;
+}
+
 bool IsLabel(std::u16string_view text) {
     constexpr size_t kLongest = 8;
     if (text == u"o" || ParseListMark(text)) return true;
@@ -264,25 +270,25 @@ void PieceWriter::AddText(char16_t unit) {
     pieces_.back().text += unit;
 }
 
-void PieceWriter::AddWord(uint32_t index, bool withBlank) {
+void PieceWriter::AddWord(uint32_t index, size_t blanks) {
     const SheetWord& word = sheet_.words[index];
     for (uint32_t unit = word.start; unit < word.end;) {
         const auto next = std::ranges::upper_bound(sheet_.lookStarts, unit, {}, &SheetLook::start);
         const uint32_t end = next == sheet_.lookStarts.end() ? word.end : std::min(next->start, word.end);
         const BlockLook& look = sheet_.looks[std::prev(next)->look];
         const bool isSame = !pieces_.empty() && pieces_.back().look == look && pieces_.back().IsText();
-        if (withBlank && !pieces_.empty()) {
-            // The blank has the look that both have, or the plainer one.
+        if (blanks > 0 && !pieces_.empty()) {
+            // They have the look that both words have, or the plainer one.
             const BlockLook& last = pieces_.back().look;
             const bool isMarked = last.isBold || last.isItalic || last.isUnderlined || last.highlight >= 0 ||
                                   !last.link.empty() || last.linkedPage || last.isRaised || last.isLowered ||
                                   !pieces_.back().IsText();
             if (isSame || !isMarked) {
-                pieces_.back().text += u' ';
+                pieces_.back().text.append(blanks, u' ');
             } else {
-                pieces_.push_back({u" ", look});
+                pieces_.push_back({std::u16string(blanks, u' '), look});
             }
-            withBlank = false;
+            blanks = 0;
         }
         if (word.picture >= 0) {
             const SheetPicture& picture = sheet_.pictures[static_cast<size_t>(word.picture)];
@@ -342,7 +348,7 @@ bool JoinsWithBlank(std::vector<BlockPiece>& pieces, std::u16string_view next) {
 }  // namespace
 
 void PieceWriter::AddLine(const SheetLine& line, size_t first) {
-    bool withBlank =
+    size_t blanks =
         !pieces_.empty() && first < line.words.size() && JoinsWithBlank(pieces_, TextOfWord(sheet_, line.words[first]));
     for (size_t i = first; i < line.words.size(); ++i) {
         const SheetWord& word = sheet_.words[line.words[i]];
@@ -350,17 +356,18 @@ void PieceWriter::AddLine(const SheetLine& line, size_t first) {
             const SheetWord& before = sheet_.words[line.words[i - 1]];
             const bool isNext = line.words[i] == line.words[i - 1] + 1;
             constexpr double kWordGap = 0.12;
-            withBlank = isNext ? word.followsBlank
-                               : word.left - before.right > kWordGap * line.size || before.left > word.right;
+            blanks = isNext ? word.followsBlank
+                            : word.left - before.right > kWordGap * line.size || before.left > word.right;
             const std::u16string_view last = TextOfWord(sheet_, line.words[i - 1]),
                                       next = TextOfWord(sheet_, line.words[i]);
-            if (word.blanks == 0 && IsIdeographic(next[0]) && IsIdeographic(last.back())) withBlank = false;
+            if (word.blanks == 0 && IsIdeographic(next[0]) && IsIdeographic(last.back())) blanks = 0;
+            if (isNext && word.blanks == 2 && EndsSentence(last)) blanks = 2;  // as many people write
             if (std::ranges::count(line.tabs, i)) {
                 AddText(u'\t');
-                withBlank = false;
+                blanks = 0;
             }
         }
-        AddWord(line.words[i], withBlank);
+        AddWord(line.words[i], blanks);
     }
 }
 

@@ -56,6 +56,8 @@ struct ListMark {
 std::optional<ListMark> ParseListMark(std::u16string_view word);
 // Of the mark that a word begins with when the text of the item touches it; or 0.
 size_t MarkLengthOf(std::u16string_view word);
+// With a stop, quotes and brackets behind it or not.
+bool EndsSentence(std::u16string_view word);
 // Whether it is what stands in front of an item or a section: "a)", "1.1", "§ 7", "Sec. 7".
 bool IsLabel(std::u16string_view text);
 
@@ -66,7 +68,7 @@ class PieceWriter {
 
     // `first` leaves out the words before it. Behind another line words that were divided become whole.
     void AddLine(const SheetLine& line, size_t first = 0);
-    void AddWord(uint32_t word, bool withBlank);
+    void AddWord(uint32_t word, size_t blanks);
     void AddText(char16_t unit);  // in the look of what stands before it
 
   private:

@@ -210,6 +210,7 @@ class SheetMaker {
     // Programs draw a blank for each place where a word could be divided, and the letters over it.
     void SetBlanks() {
         constexpr double kLeast = 0.1, kLeastDrawn = 0.04, kLeastInMark = 0.18, kSameLine = 0.3, kNear = 0.3;
+        constexpr double kTwoBlanks = 0.38, kManyBlanks = 0.6;
         const auto isLowered = [&](const SheetWord& word) { return sheet_.looks[looks_[word.start]].isLowered; };
         for (size_t i = 1; i < sheet_.words.size(); ++i) {
             const SheetWord& before = sheet_.words[i - 1];
@@ -231,7 +232,9 @@ class SheetMaker {
             if ((isMark || isStretched) && gap < kNear * word.size) word.followsBlank = false;
             word.blankWidth = static_cast<float>(std::clamp<double>(word.blankWidth, 0, std::max(gap, 0.0)));
             if (word.blankWidth <= 0 || !word.followsBlank) word.blanks = 0;
-            if (word.blanks > 1 && gap < 0.6 * word.size) word.blanks = 1;
+            const std::u16string_view last = TextOfWord(sheet_, static_cast<uint32_t>(i - 1));
+            const double wide = word.size * (word.blanks == 2 && EndsSentence(last) ? kTwoBlanks : kManyBlanks);
+            if (word.blanks > 1 && gap < wide) word.blanks = 1;
         }
     }
 
@@ -272,6 +275,14 @@ Matrix ShownToSheet(const PageGeometry& geometry, int32_t quarterTurn, bool isMi
     const Matrix turns[] = {{}, {0, 1, -1, 0, height, 0}, {-1, 0, 0, -1, width, height}, {0, -1, 1, 0, 0, width}};
     const Matrix& turn = turns[quarterTurn % 4];
     return isMirrored ? turn * Matrix{-1, 0, 0, 1, quarterTurn % 2 ? height : width, 0} : turn;
+}
+
+bool HasTextAslant(const PageSheet& sheet, const Rect& box) {
+    const auto isTurned = [](const SheetWord& word) { return word.turn != TextTurn::None; };
+    return std::ranges::any_of(sheet.words, isTurned) || std::ranges::any_of(sheet.drawnWords, isTurned) ||
+           std::ranges::any_of(sheet.grounds, [&](const SheetGround& ground) {
+               return !ground.watermark.text.empty() && !ground.box.Intersected(box).IsEmpty();
+           });
 }
 
 PageSheet MakeSheet(const PageText& page, const TextFlow& flow, const PageInk& ink, const PageGeometry& geometry,

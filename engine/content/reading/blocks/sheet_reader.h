@@ -19,6 +19,10 @@ struct TextMark {
     Point linkedPoint = {};  // on that page as it is shown
 };
 
+// Whether text that isn't level may stand there for itself: watermarks, and the headings of narrow columns. Else what
+// is aslant belongs to a drawing.
+bool HasTextAslant(const PageSheet& sheet, const Rect& box);
+
 PageSheet MakeSheet(const PageText& page, const TextFlow& flow, const PageInk& ink, const PageGeometry& geometry,
                     std::span<const TextMark> marks, bool isTextAlone);
 

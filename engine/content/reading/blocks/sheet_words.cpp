@@ -53,7 +53,7 @@ class WordReader {
             const Point start = toSheet_.Apply(word.start), end = toSheet_.Apply(word.end);
             const Rect box = Rect{start.x, start.y, end.x, end.y}.Normalised();
             if (!isTextAlone_ && IsOfDrawing(word)) {
-                draft_.drawnWords.emplace_back(box, word.text);
+                AddDrawnWord(word, box);
                 continue;
             }
             // Some programs draw a sign that belongs to a letter at the paper's corner, and so below its edge.
@@ -70,7 +70,7 @@ class WordReader {
                     AddToWatermark(word, start, end);
                 } else {
                     draft_.sideways.push_back(box);  // the labels of an axis
-                    draft_.drawnWords.emplace_back(box, word.text);
+                    AddDrawnWord(word, box);
                 }
                 continue;
             }
@@ -273,17 +273,17 @@ class WordReader {
 
     // Most lines slope alike, also on a scan that lies askew.
     void MeasureLines() {
-        constexpr double kSteepest = 0.26;  // 15 degrees
         std::vector<base::WeightedValue> slopes, sizes;
         for (const PageWord& word : words_) {
             const double angle = AngleOf(word);
             // What is written across the page, or sideways, tells only where there is nothing else.
-            const double weight = static_cast<double>(word.text.size()) * (std::abs(angle) < kSteepest ? 1 : 1e-6);
+            const double weight = static_cast<double>(word.text.size()) * (std::abs(angle) < kSteepestLine ? 1 : 1e-6);
             slopes.push_back({angle, weight});
             sizes.push_back({word.size, weight});
         }
         if (words_.empty()) return;
         slope_ = base::MedianOf(std::move(slopes));
+        draft_.isSteep = std::abs(slope_) > kSteepestLine;
         usualSize_ = base::MedianOf(std::move(sizes));
     }
     // As its letters are written. Those of a word may stand higher and lower, as in formulas.
@@ -293,6 +293,10 @@ class WordReader {
         const Matrix& toPage = page_.Run(run).toPage;
         const Point along = toSheet_.ApplyVector({toPage.a, toPage.b});
         return std::atan2(along.y, along.x);
+    }
+    void AddDrawnWord(const PageWord& word, const Rect& box) {
+        const double angle = AngleOf(word);
+        draft_.drawnWords.push_back({box, word.text, IsLevelText({std::cos(angle), std::sin(angle)})});
     }
     // Neither along the lines nor sideways.
     bool IsAcross(const PageWord& word) const {
@@ -369,7 +373,7 @@ class WordReader {
         for (const UprightWord& word : upright_) {
             const double size = word.word->size;
             draft_.sideways.push_back({word.box.x0 - size * 0.8, word.box.y0, word.box.x1 + size * 0.3, word.box.y1});
-            draft_.drawnWords.emplace_back(word.box, word.word->text);
+            AddDrawnWord(*word.word, word.box);
         }
     }
     void PlaceUprightWords(const Rect& cell) {

@@ -114,9 +114,52 @@ OtherLines FindOtherLines(const PageSheet& sheet, const WordIndices& words, cons
     return found;
 }
 
+bool AreTextsBeside(const PageSheet& sheet, const TableLines& rows, const std::vector<TextColumn>& columns) {
+    constexpr double kSame = 1, kLeastGap = 0.9, kNextLine = 1.6, kBlank = 0.2;  // but for the first, text heights
+    constexpr size_t kLeast = 2;
+    if (columns.size() != 2) return false;
+    const auto goesOn = [&](const PageTextCell& cell, const PageTextCell& next, double right, double height) {
+        const SheetWord& word = sheet.words[static_cast<size_t>(next.words.front())];
+        return cell.right + kBlank * height + word.right - word.left > right;
+    };
+    size_t found = 0;
+    bool areSentences = false;
+    for (size_t i = 0; i < rows.size(); ++i) {
+        const PageTextRow& row = *rows[i];
+        if (row.cells.size() < 2) continue;
+        if (std::abs(row.cells[1].left - columns[1].left) > kSame ||
+            row.cells[1].left - row.cells[0].right < kLeastGap * row.height)
+            return false;
+        if (i + 1 == rows.size() || rows[i + 1]->cells.size() < 2) continue;
+        const PageTextRow& next = *rows[i + 1];
+        if (row.y - next.y > kNextLine * row.height ||
+            !goesOn(row.cells[0], next.cells[0], columns[0].right, row.height) ||
+            !goesOn(row.cells[1], next.cells[1], columns[1].right, row.height))
+            continue;
+        ++found;
+        areSentences |= base::IsLowerCase(next.cells[1].text.front());
+    }
+    return found >= kLeast && areSentences;
+}
+
+const SheetArea* GroundOfCell(const PageSheet& sheet, uint32_t word) {
+    constexpr double kSame = 1.5;
+    const Point middle = MiddleOfWord(sheet.words[word]);
+    const auto isOwn = [&](const SheetArea& area) {
+        return area.box.Contains(middle) && std::ranges::any_of(sheet.areas, [&](const SheetArea& other) {
+                   return std::abs(other.box.y0 - area.box.y0) < kSame &&
+                          std::abs(other.box.y1 - area.box.y1) < kSame &&
+                          (std::abs(other.box.x0 - area.box.x1) < kSame ||
+                           std::abs(other.box.x1 - area.box.x0) < kSame);
+               });
+    };
+    const auto own = std::ranges::find_if(sheet.areas, isOwn);
+    return own == sheet.areas.end() ? nullptr : &*own;
+}
+
 bool IsTable(const PageSheet& sheet, const TableLines& rows, const std::vector<TextColumn>& columns,
              const TextColumn& sides) {
-    size_t shared = 0, labels = 0, longTexts = 0, rowsOfThree = 0;
+    size_t shared = 0, labels = 0, longTexts = 0, rowsOfThree = 0, onGrounds = 0;
     for (const PageTextRow* row : rows) {
         shared += row->cells.size() > 1;
         rowsOfThree += row->cells.size() > 2;
@@ -125,12 +168,17 @@ bool IsTable(const PageSheet& sheet, const TableLines& rows, const std::vector<T
         first.remove_prefix(std::min(first.find_first_not_of(u' '), first.size()));
         labels += IsLabel(first);
         const double width = row->cells.back().right - row->cells.back().left;
+        const auto groundOf = [&](const PageTextCell& cell) {
+            return GroundOfCell(sheet, static_cast<uint32_t>(cell.words[0]));
+        };
+        const SheetArea* ground = groundOf(row->cells[0]);
+        onGrounds += ground && ground != groundOf(row->cells[1]);
         longTexts += row->cells.size() == 2 && width > 0.5 * (sides.right - sides.left);
     }
     if (shared < 2 || 2 * labels > shared || !AreApart(sheet, rows) || AlignedShare(rows, columns, sides) < 0.6)
         return false;
     if (columns.size() > 2 && rowsOfThree > 0) return true;
-    return shared > 2 && 3 * longTexts < shared;
+    return shared > 2 && (3 * longTexts < shared || 3 * onGrounds > shared || AreTextsBeside(sheet, rows, columns));
 }
 
 }  // namespace tavro

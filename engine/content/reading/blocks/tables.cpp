@@ -10,10 +10,11 @@ namespace {
 
 std::u16string TextOfRow(const TableRowBlock& row) {
     std::u16string text;
+    const auto add = [&](const ParagraphBlock& paragraph) {
+        for (const BlockPiece& piece : paragraph.pieces) text += piece.text;
+    };
     for (const TableCellBlock& cell : row.cells) {
-        for (const ParagraphBlock& paragraph : cell.paragraphs) {
-            for (const BlockPiece& piece : paragraph.pieces) text += piece.text;
-        }
+        ForEachInCell(cell, add, [&](const TableBlock& inner) { ForEachParagraphOf(inner, add); });
         text += u'\t';
     }
     return text;
@@ -46,14 +47,32 @@ bool GoesOn(const PlacedTable& table, const PlacedTable& next, size_t nextRow) {
     return isOneText || (isLong && !hasFirst);
 }
 
+bool HaveSameColumns(const TableBlock& one, const TableBlock& other) {
+    constexpr double kSame = 2;
+    return std::ranges::equal(one.widths, other.widths, [](double a, double b) { return std::abs(a - b) < kSame; });
+}
+
+// Puts what a cell has on the next page behind what it has on this one. A text or a table may be parted there.
+void Append(TableCellBlock& cell, TableCellBlock next, bool isOneText) {
+    const bool endsWithTable = !cell.tables.empty() && cell.tables.back().next == cell.paragraphs.size();
+    const bool beginsWithTable = !next.tables.empty() && next.tables[0].next == 0;
+    if (endsWithTable && beginsWithTable && HaveSameColumns(*cell.tables.back().block, *next.tables[0].block)) {
+        std::ranges::move(next.tables[0].block->rows, std::back_inserter(cell.tables.back().block->rows));
+        next.tables.erase(next.tables.begin());
+    }
+    auto from = next.paragraphs.begin();
+    if (isOneText && !endsWithTable && !beginsWithTable && !cell.paragraphs.empty() && !next.paragraphs.empty())
+        JoinPieces(cell.paragraphs.back().pieces, std::move((from++)->pieces));
+    const size_t before = cell.paragraphs.size() - static_cast<size_t>(from - next.paragraphs.begin());
+    for (InnerTable& inner : next.tables) cell.tables.push_back({before + inner.next, std::move(inner.block)});
+    std::move(from, next.paragraphs.end(), std::back_inserter(cell.paragraphs));
+}
+
 void Append(TableRowBlock& row, TableRowBlock next) {
     row.isOverPages = true;
     for (TableCellBlock& cell : next.cells) {
         const auto own = std::ranges::find(row.cells, cell.column, &TableCellBlock::column);
-        if (own == row.cells.end() || cell.paragraphs.empty()) continue;
-        auto from = cell.paragraphs.begin();
-        if (!own->paragraphs.empty()) JoinPieces(own->paragraphs.back().pieces, std::move((from++)->pieces));
-        std::move(from, cell.paragraphs.end(), std::back_inserter(own->paragraphs));
+        if (own != row.cells.end()) Append(*own, std::move(cell), true);
     }
 }
 
@@ -71,12 +90,9 @@ void JoinTaggedTables(PlacedTable& table, PlacedTable& next) {
         table.block.rows.back().isOverPages = true;
         for (TableCellBlock& cell : next.block.rows[row].cells) {
             const auto own = std::ranges::find(table.block.rows.back().cells, cell.column, &TableCellBlock::column);
-            if (own == table.block.rows.back().cells.end() || cell.paragraphs.empty()) continue;
+            if (own == table.block.rows.back().cells.end()) continue;
             const auto column = static_cast<size_t>(cell.column);
-            auto from = cell.paragraphs.begin();
-            if (!own->paragraphs.empty() && last.last[column] == next.tagRows[row].first[column])
-                JoinPieces(own->paragraphs.back().pieces, std::move((from++)->pieces));
-            std::move(from, cell.paragraphs.end(), std::back_inserter(own->paragraphs));
+            Append(*own, std::move(cell), last.last[column] == next.tagRows[row].first[column]);
         }
         ++row;
     }

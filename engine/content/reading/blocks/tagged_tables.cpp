@@ -185,9 +185,16 @@ class TaggedTable {
     std::vector<TextColumn> columns_;                    // where the texts of one column stand
 };
 
-bool HasWord(const KnownTable& table, const std::function<bool(uint32_t)>& isIt) {
-    return std::ranges::any_of(table.cells.cells,
+bool HasWord(const CellGrid& table, const std::function<bool(uint32_t)>& isIt) {
+    return std::ranges::any_of(table.cells,
                                [&](const CellGrid::Cell& cell) { return std::ranges::any_of(cell.words, isIt); });
+}
+// In the tables that stand in its cells
+bool HasInnerWord(const CellGrid& table, const std::function<bool(uint32_t)>& isIt) {
+    return std::ranges::any_of(table.cells, [&](const CellGrid::Cell& cell) {
+        return std::ranges::any_of(
+            cell.inner, [&](const CellGrid& inner) { return HasWord(inner, isIt) || HasInnerWord(inner, isIt); });
+    });
 }
 
 }  // namespace
@@ -202,12 +209,16 @@ void AddTaggedTables(const PageSheet& sheet, const WordIndices& words, std::vect
         TaggedTable table(sheet, own);
         if (!table.IsSound()) continue;
         const auto isInside = [&](uint32_t word) { return std::ranges::binary_search(own, word); };
-        const auto ruled = std::ranges::find_if(tables, [&](const KnownTable& one) { return HasWord(one, isInside); });
+        const auto isInner = [&](const KnownTable& one) { return HasInnerWord(one.cells, isInside); };
+        if (std::ranges::any_of(tables, isInner)) continue;
+        const auto ruled =
+            std::ranges::find_if(tables, [&](const KnownTable& one) { return HasWord(one.cells, isInside); });
         if (ruled == tables.end()) {
             tables.push_back(table.Make());
         } else if (ruled->cells.CountTexts() == table.CountCells()) {
             table.SetHeadings(*ruled);
-        } else if (!HasWord(*ruled, std::not_fn(isInside))) {
+        } else if (!HasWord(ruled->cells, std::not_fn(isInside)) &&
+                   !HasInnerWord(ruled->cells, std::not_fn(isInside))) {
             *ruled = table.Make();
         }
     }

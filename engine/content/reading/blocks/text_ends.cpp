@@ -96,15 +96,20 @@ double CommonEnd(const std::vector<SheetLine>& lines, const std::vector<LineStar
 
 }  // namespace
 
-TextEnds::TextEnds(const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts, double columnRight) {
+TextEnds::TextEnds(const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts, double columnRight,
+                   const FirstIndent& firstIndent) {
     constexpr size_t kMost = 8, kFarthest = 40;  // lines above and below
     constexpr double kWidestGap = 3;             // between them, of the size of letters
     const double common = CommonEnd(lines, starts);
     std::vector<double> sides;
-    for (size_t i = 0; i < lines.size(); ++i) sides.push_back(SideOf(lines, starts, i));
+    for (size_t i = 0; i < lines.size(); ++i)
+        sides.push_back(firstIndent.Has(lines[i]) ? firstIndent.Side() : SideOf(lines, starts, i));
     for (size_t i = 0; i < lines.size(); ++i) {
+        // Those beside a picture have less room than the others.
+        const auto roomOf = [&](size_t line) { return std::min(lines[line].limit, columnRight); };
         const auto isAlike = [&](size_t other) {
-            return std::abs(sides[other] - sides[i]) < kSameEdge && std::abs(lines[other].size - lines[i].size) < 0.5;
+            return std::abs(sides[other] - sides[i]) < kSameEdge && std::abs(lines[other].size - lines[i].size) < 0.5 &&
+                   std::abs(roomOf(other) - roomOf(i)) < kSameEdge;
         };
         const auto isNear = [&](size_t k) { return lines[k].y - lines[k - 1].y < kWidestGap * lines[i].size; };
         std::vector<size_t> alike{i};

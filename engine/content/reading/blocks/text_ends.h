@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "engine/content/reading/blocks/first_indent.h"
 #include "engine/content/reading/blocks/paragraph_ends.h"
 #include "engine/content/reading/blocks/sheet_lines.h"
 
@@ -18,7 +19,8 @@ struct TextEnd {
 
 class TextEnds {
   public:
-    TextEnds(const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts, double columnRight);
+    TextEnds(const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts, double columnRight,
+             const FirstIndent& firstIndent);
     const TextEnd& Of(size_t line) const { return ends_[line]; }
 
   private:

@@ -46,9 +46,9 @@ TEST(WordFormula, HasItsElementsInTheirOrder) {
         {{.kind = Kind::Root, .rows = {none, b}}, R"(<rad><radPr><degHide val="1"/></radPr><deg></deg><e>b</e></rad>)"},
         {{.kind = Kind::Brackets, .text = u"{ ", .rows = {a}},
          R"(<d><dPr><begChr val="{"/><endChr val=""/></dPr><e>a</e></d>)"},
-        {{.kind = Kind::Table, .rows = {a, b, c, none}, .columns = 2},
+        {{.kind = Kind::Table, .rows = {a, b, c, a}, .columns = 2},
          R"(<m><mPr><mcs><mc><mcPr><count val="2"/><mcJc val="center"/></mcPr></mc></mcs></mPr>)"
-         "<mr><e>a</e><e>b</e></mr><mr><e>c</e><e></e></mr></m>"},
+         "<mr><e>a</e><e>b</e></mr><mr><e>c</e><e>a</e></mr></m>"},
         {{.kind = Kind::Table, .rows = {a, b}}, "<eqArr><e>a</e><e>b</e></eqArr>"},
         {{.kind = Kind::Accent, .text = u"^", .rows = {a}}, "<acc><accPr><chr val=\"\u0302\"/></accPr><e>a</e></acc>"},
         {{.kind = Kind::Brace, .text = u"\u23DF", .rows = {a, b}},
@@ -75,6 +75,14 @@ TEST(WordFormula, CanBeReadByOtherPrograms) {
     const auto outline = [](const FormulaPart& part) {
         return std::regex_replace(FormulaXml({part}, 12), std::regex("<w:rPr>.*?</w:rPr>|m:|</?m:oMath>"), "");
     };
+    const auto inBrackets = [&](std::u16string signs) {
+        return outline({.kind = Kind::Brackets, .text = std::move(signs), .rows = {{{.text = u"1"}}}});
+    };
+    EXPECT_EQ(inBrackets(u"[["), R"(<d><dPr><begChr val="["/><endChr val=""/><ctrlPr></ctrlPr></dPr><e>)" +
+                                     run("1", false) + "</e></d>" + run("[", true));
+    EXPECT_EQ(inBrackets(u"]["), run("]", true) + run("1", false) + run("[", true));
+    const std::string table = outline({.kind = Kind::Table, .rows = {{{.text = u"1"}}, {}}, .columns = 2});
+    EXPECT_NE(table.find("<e>" + nothing + "</e>"), table.npos);
     EXPECT_EQ(outline(row(u"=1")), xml(nothing + run("=1", false)));
     EXPECT_EQ(outline(row(u"2+")), xml(run("2+", false) + nothing));
     EXPECT_EQ(outline(row(u"\u22642 if 3")),

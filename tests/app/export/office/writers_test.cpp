@@ -96,6 +96,31 @@ TEST_F(Writers, APictureBesideTablesHangsBetweenThem) {
     EXPECT_HAS(text, R"(w:line="230")");
 }
 
+// Two tables fill a cell: they don't touch, and no cell ends with one.
+TEST_F(Writers, TablesInACellHaveParagraphsBetweenAndBehindThem) {
+    std::string content = TextAt(76, 680, "Prices");
+    const auto addGrid = [&](int left, int bottom, int width, int height) {
+        for (const int x : {left, left + width / 2, left + width})
+            content += std::to_string(x) + ' ' + std::to_string(bottom) + " 0.5 " + std::to_string(height) + " re f\n";
+        for (const int y : {bottom, bottom + height})
+            content += std::to_string(left) + ' ' + std::to_string(y) + ' ' + std::to_string(width) + " 0.5 re f\n";
+    };
+    addGrid(72, 600, 400, 100);
+    for (const int y : {620, 660}) {
+        addGrid(280, y, 160, 20);
+        content += TextAt(285, y + 6, "Rope") + TextAt(365, y + 6, "12.50");
+    }
+    const OpenedPdf document(SamplePdf({{content}}));
+    ASSERT_TRUE(WriteWordDocument(document.document, target).ok);
+    const std::string text = ReadPackage(target).Part("word/document.xml");
+    size_t tables = 0;
+    for (size_t i = 0; (i = text.find("</w:tbl>", i)) != text.npos; i += 8) {
+        EXPECT_EQ(text.substr(i + 8, 4), "<w:p");
+        ++tables;
+    }
+    EXPECT_EQ(tables, 3u);
+}
+
 TEST_F(Writers, LinksWithinAWordDocumentLeadToTheTextThatTheyNamed) {
     const auto link = [](int y, const char* destination) {
         return "<</Type/Annot/Subtype/Link/Rect[70 " + std::to_string(y - 3) + " 300 " + std::to_string(y + 10) +
@@ -190,7 +215,8 @@ TEST_F(Writers, BulletsOfWordProcessorsAreBulletsInSheets) {
 TEST(Sheets, CellsKeepTheirColumnsAndStayWithinTheLimits) {
     PageTextLayout layout{.rows = {{.cells = {{.text = std::u16string(30, u'a')},
                                               {.text = u"  b\f", .column = 1},
-                                              {.text = std::u16string(40000, u'c'), .column = 27}}}},
+                                              {.text = std::u16string(40000, u'c'), .column = 27}}},
+                                   {.cells = {{.text = std::u16string(60, u' ') + u"centred"}}}},
                           .columnCount = 28};
     const std::string longest = ">" + std::string(32767, 'c') + "<";
     NumberFormats formats;

@@ -25,7 +25,8 @@ OpenedPdf Opened(const std::string& content, const std::string& entries = {}) {
                                "<</Type/Page/Parent 2 0 R/MediaBox[0 0 500 700]/Contents 5 0 R/Resources<</Font<</F 4 "
                                "0 R>>>>" +
                                    entries + ">>",
-                               "<</Type/Font/Subtype/Type1/BaseFont/Courier>>", PdfStreamText(content)}));
+                               "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[35/radical]>>>>",
+                               PdfStreamText(content)}));
 }
 
 std::u16string WordsOf(const PageSheet& sheet) {
@@ -74,6 +75,11 @@ TEST(DrawnBlocks, APictureOfThePageStaysBehindItsWords) {
     const auto& text = std::get<ParagraphBlock>(blocks.sections.at(0).blocks.at(0));
     EXPECT_EQ(text.pieces.at(0).text, u"Typed");
     EXPECT_TRUE(text.grounds.size() == 1 && text.grounds[0].isOnPaper);
+
+    // So do those of a slide, unless they stand on what is drawn there.
+    const std::string slide = "/CropBox[0 300 500 700]", box = "0 0 1 rg 60 580 90 40 re f 0 g\n";
+    EXPECT_EQ(SheetOf(Opened(picture + Text(72, 600, "Typed"), slide)).look, PageSheet::Look::Text);
+    EXPECT_EQ(SheetOf(Opened(picture + box + Text(72, 600, "Typed"), slide)).look, PageSheet::Look::Tangled);
 
     // A stamp is a picture itself.
     const OpenedPdf stamped = Opened(picture, "/Annots[<</Subtype/Stamp/Name/Draft/Rect[72 100 200 130]>>]");
@@ -175,6 +181,14 @@ TEST(DrawnBlocks, WordsThatAreMarkedWithAColourKeepIt) {
     size_t marked = 0;
     for (const SheetLook& look : sheet.lookStarts) marked += sheet.looks[look.look].highlight == 0x00FFFF;
     EXPECT_EQ(marked, 1u);
+
+    // With the blanks in front of them: the colour says nothing about the sides of their text.
+    const std::vector<ParagraphBlock> texts =
+        TextsOf("1 1 0 rg 72 585 84 12 re f 0 g\n" + Text(72, 600, "a text that is longer than the marked one") +
+                Text(108, 588, "all of a") + Text(72, 576, "program"));
+    ASSERT_EQ(texts.size(), 3u);
+    EXPECT_EQ(texts[1].pieces.at(0).look.highlight, 0x00FFFF);
+    EXPECT_TRUE(texts[1].color < 0 && texts[1].end == 0);
 }
 
 TEST(DrawnBlocks, ATableWithAnArrowInItIsNoDiagram) {
@@ -194,6 +208,22 @@ TEST(DrawnBlocks, APictureSaysItsWords) {
     ASSERT_EQ(sheet.pictures.size(), 1u);
     EXPECT_EQ(sheet.pictures[0].words, u"peak");
     EXPECT_TRUE(sheet.words.empty());
+}
+
+TEST(DrawnBlocks, PhotosTakeNoWordsOutOfTheTextBesideThem) {
+    const auto photo = [](const std::string& place) {
+        return "q " + place + " cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n";
+    };
+    const std::string line = "The end of this line runs over a picture";
+    const PageSheet beside = SheetOf(Opened(photo("100 0 0 100 290 550") + Text(72, 600, line)));
+    EXPECT_EQ(WordsOf(beside), std::u16string(line.begin(), line.end()));
+    EXPECT_EQ(beside.pictures.size(), 1u);
+
+    // Two of them touch, and a text stands in the corner between them.
+    const PageSheet between =
+        SheetOf(Opened(photo("100 0 0 100 100 500") + photo("200 0 0 100 100 400") + Text(210, 550, "Between")));
+    EXPECT_EQ(WordsOf(between), u"Between");
+    EXPECT_EQ(between.pictures.size(), 2u);
 }
 
 // The boxes of a diagram keep their texts, each for itself, also where a straight line joins them.
@@ -222,6 +252,25 @@ TEST(DrawnBlocks, TheTextsOfADiagramCanBeChanged) {
     EXPECT_FALSE(SheetOf(Opened(chart)).pictures.at(0).hasTexts);
 }
 
+// It stays in the picture below them.
+TEST(DrawnBlocks, ALabelThatRunsAslantLeavesTheOthersTheirTexts) {
+    const std::string circle = "100 530 m 100 570 200 570 200 530 c 200 490 100 490 100 530 c S\n";
+    const auto ground = [&](const std::string& texts) {
+        const OpenedPdf opened = Opened(circle + texts);
+        const PageSheet sheet = SheetOf(opened);
+        EXPECT_TRUE(sheet.pictures.size() == 1 && sheet.pictures[0].hasTexts == (texts.size() > 0));
+        std::string file;
+        EXPECT_EQ(pdfWriteSheetGround(opened.document, sheet, {{100, 130, 200, 210}}, {}, &file), -1);
+        return file;
+    };
+    const std::string level = Text(130, 527, "way"), empty = ground("");
+    EXPECT_EQ(ground(level), empty);
+    for (const char* matrix : {"0.8 0.6 -0.6 0.8 150 540", "0 1 -1 0 190 515"}) {
+        const std::string label = "BT /F 8 Tf " + std::string(matrix) + " Tm (back) Tj ET\n";
+        EXPECT_NE(ground(level + label), empty) << matrix;
+    }
+}
+
 // Between two shapes, beside the last one, and in a box that the drawing reaches into
 TEST(DrawnBlocks, WordsAroundTheShapesOfADiagramBelongToIt) {
     const std::string arrow = "160 520 m 190 520 l S 190 516 m 198 520 l 190 524 l f\n";
@@ -232,6 +281,18 @@ TEST(DrawnBlocks, WordsAroundTheShapesOfADiagramBelongToIt) {
                                            Text(72, 400, "a text of its own that is much longer than labels")));
     ASSERT_EQ(sheet.pictures.size(), 1u);
     EXPECT_EQ(sheet.pictures[0].words, u"middle side");
+    EXPECT_TRUE(sheet.pictures[0].hasTexts);
+}
+
+// One of them looks like a table.
+TEST(DrawnBlocks, BoxesThatASlantedArrowJoinsAreADiagram) {
+    const std::string boxes =
+        Polygon(100, 500, 60, 40) + "S\n" + Polygon(100, 540, 60, 20) + "S\n" + Polygon(250, 440, 60, 40) + "S\n";
+    const PageSheet sheet =
+        SheetOf(Opened(boxes + "160 520 m 240 467 l S 236 464 m 250 460 l 242 472 l f\n" + Text(110, 547, "first") +
+                       Text(110, 517, "second") + Text(260, 457, "last")));
+    ASSERT_EQ(sheet.pictures.size(), 1u);
+    EXPECT_EQ(sheet.pictures[0].words, u"first second last");
     EXPECT_TRUE(sheet.pictures[0].hasTexts);
 }
 
@@ -338,6 +399,25 @@ TEST(DrawnBlocks, AFractionStaysInItsLine) {
     const PageSheet title =
         SheetOf(Opened(Text(72, 600, "Title") + "72 598.8 m 102 598.8 l S\n" + Text(81, 588, "by")));
     EXPECT_EQ(WordsOf(title), u"Title by");
+}
+
+TEST(DrawnBlocks, LinesAndSignsOfATextAreNoFormula) {
+    const struct {
+        const char* what;
+        std::string content;
+        std::u16string words;
+    } cases[] = {{"an address over two lines",
+                  Text(72, 600, "<web.org/a_long_one/20") + Text(72, 588, "10.pdf>") + "72 598.9 132 0.5 re f\n",
+                  u"<web.org/a_long_one/20 10.pdf>"},
+                 {"digits with a line below them",
+                  Text(72, 600, ">10 20") + "72 598.9 36 0.5 re f\n" + Text(72, 588, "30 40"), u">10 20 30 40"},
+                 {"ticks", Text(72, 600, "A") + Text(102, 600, "#") + Text(72, 585, "B") + Text(102, 585, "="),
+                  u"A \u221A B ="}};
+    for (const auto& c : cases) {
+        const PageSheet sheet = SheetOf(Opened(c.content));
+        EXPECT_EQ(WordsOf(sheet), c.words) << c.what;
+        EXPECT_TRUE(sheet.pictures.empty()) << c.what;
+    }
 }
 
 // TeX has fonts of bitmaps whose signs have no names.

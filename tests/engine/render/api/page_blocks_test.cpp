@@ -107,7 +107,9 @@ std::string Describe(const DocumentBlock& block) {
     for (const TableRowBlock& row : std::get<TableBlock>(block).rows) {
         for (const TableCellBlock& cell : row.cells) {
             text += '|';
-            for (const ParagraphBlock& paragraph : cell.paragraphs) text += TextOf(paragraph);
+            ForEachInCell(
+                cell, [&](const ParagraphBlock& paragraph) { text += TextOf(paragraph); },
+                [&](const TableBlock& inner) { text += "{\n" + Describe(inner) + '}'; });
         }
         text += "|\n";
     }
@@ -315,6 +317,12 @@ TEST(Blocks, LinesBecomeParagraphs) {
         {"hyphens that belong to their words, as other lines show",
          {{72, 600, "The self-employed have gone to the harbour, and who is self-"}, {72, 588, "employed stays."}},
          "The self-employed have gone to the harbour, and who is self-employed stays.\n"},
+        {"compounds of words that a short text has",
+         {{72, 600, "The value of the float is known, and there is the value-"},
+          {72, 588, "constraint, which has nothing to say to it, and a double-"},
+          {72, 576, "float."}},
+         "The value of the float is known, and there is the value-constraint, which has nothing to say to it, and a "
+         "double-float.\n"},
         {"several blanks behind the sentences of a text",
          {{72, 600, "It is cold."},
           {180, 600, "The harbour is closed, and so is all of the old"},
@@ -353,6 +361,42 @@ TEST(Blocks, LinesBecomeParagraphs) {
          "It says that the city shall measure it ........!\n"},
     };
     for (const auto& [what, lines, blocks] : cases) EXPECT_EQ(Described({ShownLines(lines)}), blocks) << what;
+}
+
+// Which words end no sentence, the rest of the text tells.
+TEST(Blocks, ASentenceGoesOnBehindItsSmallWords) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 8; ++i)
+        lines.push_back({72, 680.0 - 12 * i, "The trains of the town go to the harbour of the city by sea."});
+    for (const char* end : {"the", "inn"}) {
+        std::vector<Line> page = lines;
+        page.push_back({72, 560, std::string("On Saturdays they have left the library to ") + end});
+        page.push_back({72, 548, "residents of Bristol."});
+        const std::string text = Described({ShownLines(page)});
+        EXPECT_EQ(text.ends_with("the residents of Bristol.\n"), std::string(end) == "the") << text;
+    }
+}
+
+// Names in programs are long, so that a line may have much room and none for the next one.
+TEST(Blocks, StatementsOfProgramsKeepTheirLines) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 6; ++i)
+        lines.push_back({72, 680.0 - 12 * i, "The harbour will still need all of these lamps.", 10, "H"});
+    const std::vector<std::string> programs[] = {
+        {"lamp.light = harbour.lights.of_the_library_at_night;", "harbour.measure_temperature();"},
+        {"<lamp kind=\"harbour\" colour=\"yellow\" number=\"twelve\">", "<temperature>5</temperature>"},
+        {"lamps_of_harbour/first_in_the_library_of_residents.txt", "lamps_of_harbour/last.txt"},
+    };
+    for (const std::vector<std::string>& program : programs) {
+        std::vector<Line> page = lines;
+        std::string text;
+        for (size_t i = 0; i < program.size(); ++i) {
+            page.push_back({72, 580 - 12 * static_cast<double>(i), program[i]});
+            text += '\n' + program[i];
+        }
+        const std::string found = Described({ShownLines(page)});
+        EXPECT_TRUE(found.ends_with(text + '\n')) << found;
+    }
 }
 
 TEST(Blocks, LinesEndWhereTheNextWordHadNoRoom) {
@@ -399,6 +443,32 @@ TEST(Blocks, HyphensStayUnlessTheyDivideAWord) {
         const std::string described = Described({ShownLines(lines)});
         EXPECT_NE(described.find(text), described.npos) << what << ": " << described;
     }
+    // Where a program divides words, it happens on each page.
+    std::vector<Line> lines = usual;
+    lines.insert(lines.end(), {{72, 600, "Some of the disks are boot-"}, {72, 588, "able."}});
+    const std::string page = ShownLines(TextFrom(700, 50)), longText = Described({ShownLines(lines), page, page, page});
+    EXPECT_NE(longText.find("boot-able"), longText.npos);
+}
+
+TEST(Blocks, WhatIsSetToTheEndDoesNotGoOnOnTheNextPage) {
+    std::vector<Line> lines = TextFrom(640, 30);
+    lines.push_back({72 + 52 * 6, 268, "Go back"});
+    const std::string text = Described({ShownLines(lines), ShownLines({{72, 640, "Harbours of the north"}})});
+    EXPECT_TRUE(text.ends_with("\nGo back\nHarbours of the north\n")) << text;
+}
+
+// A list of contents, say, whose page numbers would else stand beyond the text's end.
+TEST(Blocks, APageThatBeginsFurtherOutKeepsItsPlaces) {
+    std::vector<std::string> pages{ShownLines({{36, 640, "Harbour ........ 4"}, {36, 616, "Library ........ 5"}})};
+    for (int i = 0; i < 16; ++i) {
+        std::vector<Line> lines = TextFrom(640, 26);
+        lines.erase(lines.begin(), lines.begin() + i);
+        pages.push_back(ShownLines(lines));
+    }
+    const DocumentSection section = BlocksOf(pages).sections.at(0);
+    const auto& line = std::get<ParagraphBlock>(section.blocks.at(0));
+    EXPECT_EQ(TextOf(line), "Harbour\t4");
+    EXPECT_NEAR(section.start + line.start, 36, 1);
 }
 
 // No hyphen shows it.
@@ -616,6 +686,37 @@ TEST(Blocks, FacingPagesHaveHeadsOfTheirOwn) {
     }
     EXPECT_EQ(HeadsOf(BlocksOf(pages)),
               "7: _/# then Harbours/_/# or On water/_/#\n_/# then Lakes/_/# or On water/_/#\n");
+}
+
+// As in a bound book: word processors then change the sides themselves, and text may go on on any page.
+TEST(Blocks, FacingPagesChangeTheirMargins) {
+    for (const double outer : {60.0, 90.0}) {
+        std::vector<std::string> pages;
+        for (int i = 0; i < 6; ++i) {
+            const bool isEven = i % 2 == 1;
+            std::vector<Line> lines = TextFrom(620, 40, isEven ? outer : 90);
+            lines.push_back({isEven ? outer : 438, 40, std::to_string(i + 1)});
+            pages.push_back(ShownLines(lines));
+        }
+        const DocumentBlocks document = BlocksOf(pages);
+        EXPECT_EQ(document.areMarginsFacing, outer == 60);
+        ASSERT_EQ(document.sections.size(), 1u);
+        EXPECT_NEAR(document.sections[0].start, 90, 1);
+        EXPECT_NEAR(document.sections[0].end, 60, 2);
+        for (const DocumentBlock& block : document.sections[0].blocks)
+            EXPECT_NEAR(std::get<ParagraphBlock>(block).start, 0, 1);
+        EXPECT_NEAR(document.sections[0].heads->onEven.foot.at(0).start, 0, 1);
+    }
+}
+
+// In TeX's text one that can't be divided.
+TEST(Blocks, ALineThatIsTooLongLeavesTheOthersTheirSide) {
+    std::vector<Line> lines = TextFrom(620, 26);
+    const std::string page = ShownLines(lines);
+    lines[8].text += "-bcdefghij";
+    const DocumentBlocks document = BlocksOf({page, ShownLines(lines), page, page});
+    for (const DocumentBlock& block : document.sections.at(0).blocks)
+        EXPECT_NEAR(std::get<ParagraphBlock>(block).end, 0, 1);
 }
 
 TEST(Blocks, HeadsOfADictionaryKeepTheirNumbers) {
@@ -912,6 +1013,46 @@ TEST(Blocks, HeadingsKeepTheirRoomWhereverPagesEnd) {
     EXPECT_EQ(rooms[1], rooms[0]);
 }
 
+// As in dictionaries, where they are short and begin with small letters.
+TEST(Blocks, ParagraphsBeginWhereThoseAroundThemDo) {
+    const char* const kNames[] = {"array", "binary", "cell", "dial"};
+    std::vector<Line> lines;
+    std::string expected;
+    const auto add = [&](double x, const std::string& text) {
+        lines.push_back({x, 650 - 12 * static_cast<double>(lines.size()), text});
+        expected += (x > 72 ? "" : " ") + text;
+    };
+    for (const char* name : kNames) {
+        add(96, std::string(name) + " is explained here with as many words as it takes");
+        add(72, "until they have gone on for one further line and then end at");
+        add(72, "2. this.");
+        expected += '\n';
+    }
+    // This one is as far from both sides.
+    add(96, "engine has a line that ends, and ends as it pleases.");
+    expected += '\n';
+    add(96, "extension has one.");
+    expected += '\n';
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    std::string found;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        found += Describe(block);
+        const auto& text = std::get<ParagraphBlock>(block);
+        EXPECT_EQ(text.start, 0);
+        EXPECT_NEAR(text.indent, 24, 0.5);
+    }
+    EXPECT_EQ(found, expected);
+}
+
+TEST(Blocks, LongProgramsLeaveTheTextItsSize) {
+    std::vector<Line> lines{{72, 650, "This text tells what the program below does, and where it ends.", 11, "H"},
+                            {72, 620, "It is short.", 11, "H"}};
+    for (int i = 0; i < 16; ++i) lines.push_back({72, 590.0 - 10 * i, "call(one, two);", 8});
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    EXPECT_EQ(document.body.size, 11);
+    EXPECT_EQ(Describe(document.sections.at(0).blocks.at(1)), "It is short.\n");
+}
+
 // It had some room above it, and none was left for both on the page before.
 TEST(Blocks, WhatWentOverToANewPageDoesSoAgain) {
     // Short lines, of which one has more room above it
@@ -933,6 +1074,21 @@ TEST(Blocks, WhatWentOverToANewPageDoesSoAgain) {
     EXPECT_TRUE(text.keepsNext);
     const double end = 640 - 12 * 44 - 6, descent = 3;
     EXPECT_GT(text.before + 2 * text.pitch, end - descent - section.bottom);
+}
+
+TEST(Blocks, NumbersThatCountOnAreThoseOfAList) {
+    const DocumentBlocks document = BlocksOf({ShownLines({{72, 600, "1. Open the lid."},
+                                                          {72, 570, "There is a lamp in it, which is on."},
+                                                          {72, 540, "2. Close the lid."},
+                                                          {72, 510, "4. Is not the next one."},
+                                                          {72, 480, "It may have been torn out of another text."}})});
+    std::string found;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) found += Describe(block);
+    EXPECT_EQ(found,
+              "1. Open the lid.\nThere is a lamp in it, which is on.\n2. Close the lid.\n4. Is not the next one.\n"
+              "It may have been torn out of another text.\n");
+    EXPECT_EQ(std::get<ParagraphBlock>(document.sections[0].blocks[2]).mark, u"2.");
+    EXPECT_EQ(std::get<ParagraphBlock>(document.sections[0].blocks[3]).mark, u"");
 }
 
 TEST(Blocks, LinesKeepTheirDistances) {
@@ -1013,6 +1169,10 @@ TEST(Blocks, LettersKeepTheirDistances) {
     EXPECT_EQ(spacingOf("150 Tz "), 0);  // stretched letters
 }
 
+TEST(Blocks, TwoBlanksBehindASentenceStay) {
+    EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night."}.Shown()}), "A lamp.  No light:  night.\n");
+}
+
 // Chinese has no blanks: its lines end where the next sign has no room, and a comma behind the last one stands in the
 // margin.
 TEST(Blocks, LinesOfIdeographsHoldAsManyAsTheyDid) {
@@ -1060,6 +1220,7 @@ TEST(Blocks, EmptyPagesAndLinesAtTheTopOfPagesStay) {
     const std::string first = full + Line{72, 88, "Harbours."}.Shown();
     EXPECT_EQ(textsOf({first, "", Line{72, 640, "Lakes."}.Shown()}), "text, page, line, page, text, ");
     EXPECT_EQ(textsOf({first, ShownLines(TextFrom(616, 4))}), "text, line, text, ");
+    EXPECT_EQ(textsOf({""}), "line, ");  // empty paper keeps its size
 }
 
 TEST(Blocks, TagsTellParagraphsAndHeadings) {
@@ -1248,6 +1409,55 @@ TEST(Blocks, CellsHaveTheirHeightsAndLines) {
     EXPECT_EQ(found, "20 ab<>m ab<>m\n50 ab<>m ab<t\n70 ab<b\n");
 }
 
+// Long texts behind short ones may be paragraphs with tabs, unless the short ones go on beside them. These may be set
+// smaller.
+TEST(Blocks, TextsThatGoOnBesideEachOtherAreCells) {
+    const std::vector<Line> lines{{72, 646, "Built by"},  {160, 646, "The office keeps the plans of all ships that"},
+                                  {72, 634, "others"},    {160, 634, "have been repaired on the old quay."},
+                                  {72, 606, "Sources"},   {160, 606, "Whoever wants to see them may ask for copies,"},
+                                  {72, 594.5, "of this"}, {160, 594, "which are sent within a week. Large ones are"},
+                                  {72, 583, "plan"},      {160, 582, "to be paid for."}};
+    EXPECT_EQ(Described({ShownLines(lines)}),
+              "|Built by others|The office keeps the plans of all ships that have been repaired on the old quay.|\n"
+              "|Sources of this plan|Whoever wants to see them may ask for copies, which are sent within a week. Large "
+              "ones are to be paid for.|\n");
+}
+
+// In every other row each cell has one.
+TEST(Blocks, BackgroundsTellTheRowsOfATable) {
+    const std::vector<Line> lines{{74, 640, "Lamps /"},  {160, 640, "The quay has nine of them, and the"},
+                                  {74, 628, "lights"},   {160, 628, "bridge two."},
+                                  {74, 616, "Benches"},  {160, 616, "They stand where the old trees were."},
+                                  {74, 604, "Bins /"},   {160, 604, "Each of the streets has some of its"},
+                                  {74, 592, "baskets"},  {160, 592, "own."},
+                                  {74, 580, "Fountain"}, {160, 580, "It has been dry since the last summer."}};
+    std::string grounds = "0.9 g\n";
+    for (const auto& [y, height] : {std::pair(625, 24), {589, 24}})
+        grounds += Rule(72, y, 86, height) + Rule(158, y, 240, height);
+    const DocumentBlocks document = BlocksOf({grounds + "0 g\n" + ShownLines(lines)});
+    const DocumentBlock& table = document.sections.at(0).blocks.at(0);
+    EXPECT_EQ(Describe(table),
+              "|Lamps / lights|The quay has nine of them, and the bridge two.|\n"
+              "|Benches|They stand where the old trees were.|\n"
+              "|Bins / baskets|Each of the streets has some of its own.|\n"
+              "|Fountain|It has been dry since the last summer.|\n");
+    EXPECT_EQ(std::get<TableBlock>(table).rows.at(0).cells.at(1).color, 0xE6E6E6);
+    EXPECT_EQ(std::get<TableBlock>(table).rows.at(1).cells.at(1).color, -1);
+}
+
+TEST(Blocks, ACellMayHoldATable) {
+    const std::vector<Line> lines{{80, 646, "Items"},    {200, 646, "As agreed:"}, {200, 622, "Rope"},
+                                  {270, 622, "12.50"},   {200, 602, "Anchor"},     {270, 602, "99.00"},
+                                  {200, 576, "Net sum"}, {80, 546, "Delivery"},    {200, 546, "In May"}};
+    std::string rules;
+    for (const double y : {540, 560, 660}) rules += Rule(72, y, 300, 0.5);
+    for (const double x : {72, 190, 372}) rules += Rule(x, 540, 0.5, 120);
+    for (const double y : {596, 616, 636}) rules += Rule(195, y, 130, 0.5);
+    for (const double x : {195, 265, 325}) rules += Rule(x, 596, 0.5, 40);
+    EXPECT_EQ(Described({ShownLines(lines) + rules}),
+              "|Items|As agreed:{\n|Rope|12.50|\n|Anchor|99.00|\n}Net sum|\n|Delivery|In May|\n");
+}
+
 // Letters are 6 points wide.
 TEST(Blocks, TextsInCellsKeepTheirPlaces) {
     const std::vector<Line> lines{{117, 646, "Thing"},    {225, 646, "Amount"}, {342, 646, "State"},     //
@@ -1292,20 +1502,28 @@ TEST(Blocks, ATitleAboveTheLineBetweenTwoCellsIsARowOfItsOwn) {
     EXPECT_EQ(Described({ShownLines(lines) + rules}), "|What our words mean|\n|Lamp|Harbour|\n");
 }
 
-// Between words and behind them
+// Between words and behind them, in items as well. Below several blanks one is drawn in pieces.
 TEST(Blocks, LinesOfAFormAreThereToWriteOn) {
+    const auto found = [](const std::string& page) {
+        std::string text;
+        const DocumentBlocks document = BlocksOf({page});
+        for (const DocumentBlock& block : document.sections.at(0).blocks) {
+            const auto& paragraph = std::get<ParagraphBlock>(block);
+            text += TextOf(paragraph);
+            for (const TabStop& tab : paragraph.tabs)
+                text += (tab.hasLine ? '_' : ' ') + std::to_string(std::lround(tab.position));
+            text += '\n';
+        }
+        return text;
+    };
     const std::vector<Line> lines{
         {72, 640, "Account"}, {260, 640, "at the"}, {72, 610, "Signed:"}, {72, 580, "No line"}, {260, 580, "here"}};
-    const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(118, 638, 138, 0.5) + Rule(118, 608, 200, 0.5)});
-    std::string found;
-    for (const DocumentBlock& block : document.sections.at(0).blocks) {
-        const auto& text = std::get<ParagraphBlock>(block);
-        found += TextOf(text);
-        for (const TabStop& tab : text.tabs)
-            found += (tab.hasLine ? '_' : ' ') + std::to_string(std::lround(tab.position));
-        found += '\n';
-    }
-    EXPECT_EQ(found, "Account\tat the_188\nSigned:\t_246\nNo line\there 188\n");
+    EXPECT_EQ(found(ShownLines(lines) + Rule(118, 638, 138, 0.5) + Rule(118, 608, 200, 0.5)),
+              "Account\tat the_188\nSigned:\t_246\nNo line\there 188\n");
+
+    const std::vector<Line> items{{72, 640, "1."}, {90, 640, "Sum"}, {72, 628, "2."}, {90, 628, "Other"}};
+    EXPECT_EQ(found(ShownLines(items) + Rule(112, 638, 6, 0.5) + Rule(117.5, 638, 80, 0.5) + Rule(124, 626, 176, 0.5)),
+              "Sum\t_126\nOther\t_228\n");
 }
 
 // As the headings of narrow columns do. Elsewhere it belongs to a drawing.
@@ -1750,6 +1968,12 @@ TEST(Blocks, ColumnsAreReadOneAfterTheOther) {
     lines[0] = {150, 632, "Harbours of the northern coast", 8};
     EXPECT_EQ(Described({ShownLines(lines)}), "Harbours of the northern coast\n2 columns:\n" + left + right + "\n");
 
+    // They may stand close to each other, when each is drawn by itself.
+    std::vector<Line> close(lines.begin() + 1, lines.end());
+    std::ranges::stable_sort(close, {}, &Line::x);
+    for (Line& line : close) line.x = std::min(line.x, 40 + 29 * 6 + 6.0);
+    EXPECT_EQ(Described({ShownLines(close)}), "2 columns:\n" + left + right + "\n");
+
     // A column that the tags name later stands beside the text.
     lines.erase(lines.begin());
     std::string first, second;
@@ -1790,7 +2014,7 @@ TEST(Blocks, SlidesKeepTheirLookAndTheirLightTextCanBeRead) {
         SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 700 500]/Resources<</Font<</F 4 0 R>>>>/Contents 5 0 R>>",
                   "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[173/sfthyphen]>>>>",
-                  PdfStreamText(ground + "1 g " + ShownLines({{72, 400, "White", 30}}))}));
+                  PdfStreamText(ground + "0 0 1 rg 300 100 99 99 re f 1 g " + ShownLines({{72, 400, "White", 30}}))}));
     std::vector<PageSheet> sheets(1);
     ASSERT_EQ(pdfReadSheet(opened.document, 1, &sheets[0]), -1);
     const DocumentBlocks blocks = ArrangeSheets(std::move(sheets));
@@ -2014,6 +2238,23 @@ TEST(Blocks, ThreeColumnsAndThoseOfAnIndexAreNoTables) {
     EXPECT_EQ(Described({ShownLines(lines)}), text);
 }
 
+// Lists with a line between them are columns, but for one that parts the cells of each row.
+TEST(Blocks, AFreeLinePartsColumns) {
+    std::vector<Line> lists, rows;
+    std::string columns[2];
+    for (int i = 0; i < 40; ++i) {
+        const std::string entry =
+            (i % 3 ? "anchor " : "an old lamp ") + std::string(1, static_cast<char>('a' + i % 20));
+        const double x = i < 20 ? 72 : 260, y = 640 - 17 * (i % 20);
+        lists.push_back({x, i < 20 ? y : y - 6, entry});
+        rows.push_back({x, y, entry});
+        columns[i / 20] += entry + '\n';
+    }
+    const std::string line = Rule(250, 300, 0.5, 360);
+    EXPECT_EQ(Described({ShownLines(lists) + line}), "2 columns:\n" + columns[0] + columns[1]);
+    EXPECT_FALSE(Described({ShownLines(rows) + line}).starts_with("2 columns"));
+}
+
 // A small table and formulas among the lines of one of them don't join the columns.
 // Two columns of the page would be read one after the other. In a table the short cells stand beside the first lines of
 // long ones.
@@ -2043,11 +2284,25 @@ TEST(Blocks, WhatALinePartsIsReadOneAfterTheOther) {
     for (int i = 0; i < 6; ++i) {
         const std::string letter(1, static_cast<char>('a' + i));
         lines.push_back({40, 650.0 - 60 * i, "My skill " + letter});
-        lines.push_back({200, 650.0 - 60 * i, "A year as a sailor of harbour " + letter});
+        lines.push_back({200, 650.0 - 45 * i, "A year as a sailor of harbour " + letter});
         left += "My skill " + letter + '\n';
         right += "A year as a sailor of harbour " + letter + '\n';
     }
     EXPECT_EQ(Described({ShownLines(lines) + "0.5 w 170 20 m 171 680 l S "}), "2 columns:\n" + left + right);
+}
+
+// Unless names stand before it, and behind it what was filled in for each of them.
+TEST(Blocks, NamesAndTheirTextsBesideALineAreRows) {
+    std::vector<Line> lines;
+    std::string rows;
+    for (const char* name : {"Surname", "Address", "Telephone", "Electronic mail", "Nationality", "Date of birth"}) {
+        const double y = 650.0 - 14 * static_cast<double>(lines.size() / 2);
+        const std::string text = std::string("Filled in: ") + name;
+        lines.push_back({40, y, name});
+        lines.push_back({200, y, text});
+        rows += "|" + std::string(name) + "|" + text + "|\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines) + "0.5 w 170 20 m 171 680 l S "}), rows);
 }
 
 // A letter has the address of its sender at the side.
