@@ -632,8 +632,10 @@ class PageArranger {
             return;
         }
         constexpr double kLeast = 0.5;  // of the size of letters: the line above may reach down to it
+        // Another picture may stand beside it, too.
         auto place = std::ranges::find_if(column.blocks, [&](const FlowBlock& other) {
-            return other.kind == FlowBlock::Kind::Text && other.bottom > block.top + kLeast * other.text.size;
+            return other.kind != FlowBlock::Kind::Table && !other.picture.isBeside &&
+                   other.bottom > block.top + kLeast * other.text.size;
         });
         if (place == column.blocks.end()) return column.blocks.push_back(std::move(block));
         // It counts from where the text above ends: the room between is that paragraph's.
