@@ -172,10 +172,47 @@ std::vector<SelectionRect> WithoutFootnotes(std::vector<SelectionRect> lines) {
     return lines;
 }
 
+// Whether a line stands alone at the upper or lower edge of its page's text.
+bool IsAtEdge(const SelectionRect& line) {
+    constexpr double kApart = 0.8;   // of its height
+    constexpr size_t kFewLines = 4;  // as on slides, where all stand apart
+    const double height = line.maxY - line.minY;
+    bool isAbove = true, isBelow = true;
+    if (PageLineBoxes(ActiveDocument(), line.page).size() <= kFewLines) return false;
+    for (const SelectionRect& other : PageLineBoxes(ActiveDocument(), line.page)) {
+        const bool isBeside = other.minY < line.maxY && other.maxY > line.minY;
+        isAbove &= isBeside || other.maxY < line.minY - kApart * height;
+        isBelow &= isBeside || other.minY > line.maxY + kApart * height;
+    }
+    return isAbove != isBelow;
+}
+
+// Nor the heads and feet, which stand at the same height on a page nearby: left and right pages may have their own.
+std::vector<SelectionRect> WithoutHeads(std::vector<SelectionRect> lines) {
+    if (lines.empty() || lines.front().page == lines.back().page) return lines;
+    const auto isHead = [](const SelectionRect& line) {
+        constexpr double kSame = 1;  // points
+        if (!IsAtEdge(line)) return false;
+        for (const int32_t step : {-2, -1, 1, 2}) {
+            const int32_t page = line.page + step;
+            if (page < 1 || page > PageCount()) continue;
+            for (const SelectionRect& other : PageLineBoxes(ActiveDocument(), page)) {
+                if (std::abs(other.minY - line.minY) < kSame && std::abs(other.maxY - line.maxY) < kSame &&
+                    IsAtEdge(other))
+                    return true;
+            }
+        }
+        return false;
+    };
+    std::vector<SelectionRect> rest = lines;
+    std::erase_if(rest, isHead);
+    return rest.empty() ? lines : rest;
+}
+
 // What a stroke goes over is selected meanwhile, line by line and from page to page.
 void MarkSelection(ToolKind kind, POINT end) {
     std::vector<SelectionRect> lines = SelectionTextRects();
-    if (kind == ToolKind::ReplaceText) lines = WithoutFootnotes(std::move(lines));
+    if (kind == ToolKind::ReplaceText) lines = WithoutFootnotes(WithoutHeads(std::move(lines)));
     ClearSelection();
     if (lines.empty()) return SayWhatMarksScans(kind, Controller().gesture.lastClick, end);
     if (MarkLines(kind, lines) && kind != ToolKind::ReplaceText) EndOfUse();

@@ -556,5 +556,24 @@ TEST_F(Annotating, WhatGoesOnOnTheNextPageIsStruckOutThereToo) {
     EXPECT_TRUE(Shapes(1).empty() && Shapes(2).empty());
 }
 
+TEST_F(Annotating, HeadsOfPagesAreNotStruckOutWithASentence) {
+    const std::string page =
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 300]/Contents 5 0 R"
+        "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>>>";
+    std::string text = "BT /F 12 Tf 40 280 Td (A head) Tj 14 TL 0 -40 Td ";
+    for (int i = 0; i < 16; ++i) text += "(line of the text) Tj T* ";
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2>>", page, page,
+                   PdfStreamText(text + "ET")}));
+    Run({"command zoom-to 60"});
+    const POINT start = Reader::Point(1, 100, 33), end = Reader::Point(2, 100, 243);
+    Run({"command f-tool-replace-text",
+         "drag " + std::to_string(start.x) + " " + std::to_string(start.y) + " " + std::to_string(end.x) + " " +
+             std::to_string(end.y),
+         "type new", "key Ctrl+Enter"});
+    ASSERT_EQ(Shapes(2).size(), 1u);
+    EXPECT_LT(Shapes(2)[0].Box().y1, 270);
+    EXPECT_EQ(Shapes(1).size(), 1u);
+}
+
 }  // namespace
 }  // namespace rireriredor::tools
