@@ -117,6 +117,8 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
         linesInColumn_ = block.text.lines;
         const bool isInNewSection = section.blocks.empty() && !hasLast_ && section.startsPage;
         const bool isNewPage = isAtTop && !isInNewSection && BeginsPage(column, i);
+        // A heading at the foot of a column stays there.
+        if (i == 0 && !startsPage && bottom < 0 && hasLast_) last_.text.block.endsPage = true;
         if (isAtTop && !isInNewSection && !isNewPage) {
             last_.text.block.endsPage = last_.picture.endsPage = true;
             block.text.block.keepsNext = HasRoomForAlone(block);

@@ -62,6 +62,19 @@ std::optional<double> FarthestShared(const std::vector<double>& sorted) {
     return {};
 }
 
+// Likewise where they begin, if a line or two stand far out by themselves.
+std::optional<double> NearestShared(std::vector<double> lefts) {
+    constexpr double kSame = 1.5, kFar = 18;
+    constexpr size_t kLeastLines = 40, kMost = 2;
+    if (lefts.size() < kLeastLines) return {};
+    std::ranges::sort(lefts);
+    for (size_t i = 1; i <= kMost; ++i) {
+        if (lefts[i + 1] - lefts[i] < kSame)
+            return lefts[i] - lefts[i - 1] > kFar ? std::optional(lefts[i]) : std::nullopt;
+    }
+    return {};
+}
+
 // Between which sides the text of a paper runs, with the lines of all its pages.
 TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, double letters) {
     std::vector<double> lefts, rights;
@@ -70,6 +83,7 @@ TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, 
         rights.push_back(line.right);
     }
     TextColumn sides{At(lefts, lefts.size() > 100 ? 0.01 : 0), At(rights, rights.size() > 100 ? 0.99 : 1)};
+    sides.left = NearestShared(lefts).value_or(sides.left);
     std::ranges::sort(rights);
     if (rights.size() > 100) sides.right = FarthestShared(rights).value_or(sides.right);
     // Short lines don't tell how far the text may go, and uneven ones hardly ever reach their side. Most papers have

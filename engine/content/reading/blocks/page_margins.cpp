@@ -350,6 +350,9 @@ class MarginFinder {
             for (size_t page = 0; page < margins_.size(); ++page) pages.push_back(FindRunning(page, isAtTop, places));
             for (size_t page = 0; page < margins_.size(); ++page) {
                 const size_t rows = RowsOf(pages[page], pages);
+                for (MarginThing& thing : margins_[page].things)
+                    thing.isAtUsualPlace |=
+                        thing.picture && thing.isAtTop == isAtTop && IsBesideHead(page, thing, rows);
                 std::erase_if(margins_[page].things, [&](const MarginThing& thing) {
                     return thing.isAtTop == isAtTop &&
                            (thing.picture ? !thing.isKnown && !thing.isAtUsualPlace : thing.row >= rows);
@@ -374,6 +377,19 @@ class MarginFinder {
         }
         // Pages may say the same as a whole. But a last one with a line or two has the heads of all others.
         return own.LeaveText(last) || countOf(last) > 0 ? last : first;
+    }
+
+    // As the logo of a journal on its first page, if that keeps clear of the text.
+    bool IsBesideHead(size_t page, const MarginThing& picture, size_t rows) const {
+        const std::vector<SheetLine>& lines = lines_[page];
+        const auto lineAt = [&](size_t row) -> const SheetLine& {
+            return lines[picture.isAtTop ? row : lines.size() - 1 - row];
+        };
+        if (rows == 0 || rows >= lines.size()) return false;
+        const SheetLine &first = lineAt(0), &text = lineAt(rows);
+        const bool isBeside = picture.box.x0 > first.right || picture.box.x1 < first.left;
+        return isBeside && first.y > picture.box.y0 && first.y - first.size < picture.box.y1 &&
+               (picture.isAtTop ? text.y - text.size > picture.box.y1 : text.y < picture.box.y0);
     }
 
     // The headings of a table come again on each page, too. Some heads are tables by themselves.

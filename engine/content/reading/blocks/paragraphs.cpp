@@ -151,8 +151,8 @@ class ParagraphFinder {
         const bool isAmongIdeographs =
             next.words.size() > 1 && IsIdeographic(TextOfWord(sheet_, next.words[1])[0]) && !text.empty();
         if (isAmongIdeographs) return word.right - word.left + 2.2 * next.size;
-        // A line may end behind a hyphen.
-        const size_t hyphen = text.find(u'-');
+        // A line may end behind a hyphen, but not within an address or a path.
+        const size_t hyphen = text.find(u'/') == text.npos ? text.find(u'-') : text.npos;
         const bool isCompound = hyphen != text.npos && hyphen > 0 && hyphen + 1 < text.size() &&
                                 base::IsLetter(text[hyphen - 1]) && base::IsLetter(text[hyphen + 1]);
         if (isCompound) {
@@ -263,7 +263,7 @@ class ParagraphFinder {
         if (i + 1 == lines_.size()) return end;
         // Lines that don't begin at the side have their room there, too.
         const SheetLine& next = lines_[i + 1];
-        end.isAboveAddress = IsAddress(TextOfWord(sheet_, next.words[0])) && (end.isSentenceEnd || IsAddress(last));
+        end.isAboveAddress = next.words.size() == 1 && IsAddress(TextOfWord(sheet_, next.words[0])) && !end.isWrapped;
         const bool isAtEnd = (IsAtEnd(line) && std::abs(line.left - next.left) > kSameEdge) || AreAtEnd(line, next);
         if (isAtEnd || AreCentered(i, i + 1)) {
             end.room = column_.right - column_.left - line.Width();
@@ -284,11 +284,13 @@ class ParagraphFinder {
         LinePlace place;
         const int32_t tag = BlockOf(WordAt(line, 0));
         place.isTaggedAsOne = tag && tag == BlockOf(sheet_.words[before.words.back()]);
-        // Raised and lowered letters make room for themselves.
+        // Raised and lowered letters make room for themselves, and so do those of higher fonts, and pictures.
         constexpr double kUsual = 0.1, kShifted = 0.17;  // of the size of letters
         const bool isShifted = Has(before, &BlockLook::isLowered) || Has(line, &BlockLook::isRaised);
         const double spare = (isShifted ? kShifted : kUsual) * larger;
-        place.isFarther = pitch > std::max(pitches_.Of(before.size), PitchAround(i)) + std::max(spare, 0.7);
+        const double asked =
+            BoxOfLine(sheet_, before).below + std::max(BoxOfLine(sheet_, line).above, line.y - line.pictureTop);
+        place.isFarther = pitch > std::max({pitches_.Of(before.size), PitchAround(i), asked}) + std::max(spare, 0.7);
         const auto ends = [&](size_t k, char16_t sign) {
             return TextOfWord(sheet_, lines_[k].words.back()).ends_with(sign);
         };
@@ -357,8 +359,16 @@ class ParagraphFinder {
         if (AreRows(before, line)) return true;
         // Entries of a list of contents, which may take two lines
         if (HasLeader(before) || EndsApart(i - 1)) return true;
-        if (HasLeader(line)) return i < 2 || !HasLeader(lines_[i - 2]);
+        if (HasLeader(line)) return i < 2 || !HasLeader(lines_[i - 2]) || !IsLongEntry(i - 1);
         return EndsParagraph(EndOf(i - 1), starts_[i], PlaceOf(first, i));
+    }
+
+    // Of a list of contents, so that its dots and its number stand in the next line.
+    bool IsLongEntry(size_t i) const {
+        constexpr double kMargin = 8;  // of the size of letters: most leave room above the numbers
+        const LineStart& next = starts_[i + 1];
+        return column_.right - lines_[i].right < next.need + kMargin * next.size && !next.isMark &&
+               starts_[i].isBold == next.isBold && std::abs(lines_[i].size - lines_[i + 1].size) < 0.5;
     }
 
     // With its number, further in than its neighbour.
@@ -427,6 +437,12 @@ class ParagraphFinder {
     }
 
     bool HasLeader(const SheetLine& line) const { return !LeaderOf(sheet_, line).IsEmpty(); }
+    // Chapters have no dots in front of their numbers, and their sections do.
+    bool EndsAsContents(const SheetLine& line) const {
+        return std::ranges::any_of(lines_, [&](const SheetLine& other) {
+            return std::abs(other.right - line.right) < kSameEdge && HasLeader(other);
+        });
+    }
 
     // Forms have such lines between words and behind them. Where one ends that is drawn below the room between these
     // places; 0 without one. The lower side of a cell is none.
@@ -493,13 +509,7 @@ class ParagraphFinder {
         if (mark.isThere) {
             block.kind = ParagraphBlock::Kind::Item;
             block.mark = TextOfWord(sheet_, line.words[0]);
-            if (HasLeader(line)) {
-                AddLine(WithoutMark(line), block, writer, end == first + 1);
-            } else {
-                writer.AddLine(line, 1);
-                AddTabStops(line, 1, block);
-                AddLineToWriteOn(line, block, writer);
-            }
+            AddLine(WithoutMark(line), block, writer, end == first + 1);
         } else {
             AddLine(line, block, writer, end == first + 1);
         }
@@ -573,14 +583,13 @@ class ParagraphFinder {
         return std::accumulate(pitches.begin(), pitches.end(), 0.0) / static_cast<double>(pitches.size());
     }
 
-    // For the tabs behind a word.
-    void AddTabStops(const SheetLine& line, size_t first, ParagraphBlock& block) const {
+    void AddTabStops(const SheetLine& line, ParagraphBlock& block) const {
         for (const size_t tab : line.tabs) {
-            if (tab <= first) continue;
             const SheetWord& word = WordAt(line, tab);
             // A long title that fills its line only begins there.
-            const bool isRight = tab == line.tabs.back() && std::abs(column_.right - line.right) < kSameEdge &&
-                                 2 * (line.right - word.left) < column_.right - column_.left;
+            const bool isRight = tab == line.tabs.back() &&
+                                 2 * (line.right - word.left) < column_.right - column_.left &&
+                                 (std::abs(column_.right - line.right) < kSameEdge || EndsAsContents(line));
             const double position = isRight ? StopAtEnd(line) : word.left - line.shift - column_.left;
             const auto isThere = [&](const TabStop& stop) { return std::abs(stop.position - position) < kSameEdge; };
             const bool hasLine = LineToWriteOn(line, WordAt(line, tab - 1).right, word.left) > 0;
@@ -607,7 +616,7 @@ class ParagraphFinder {
                 });
                 return writer.AddLine(text);
             }
-            AddTabStops(line, 0, block);
+            AddTabStops(line, block);
             writer.AddLine(line);
             AddLineToWriteOn(line, block, writer);
             std::ranges::sort(block.tabs, {}, &TabStop::position);

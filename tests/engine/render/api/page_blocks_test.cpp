@@ -542,6 +542,31 @@ TEST(Blocks, HeadingsAndListsHaveTheirLevels) {
                   text);
 }
 
+TEST(Blocks, HeadingsAreToldFromOtherBoldAndLargeTexts) {
+    // Above a long text
+    const auto titlesOf = [](std::vector<Line> lines) {
+        const std::vector<Line> text = TextFrom(300, 12);
+        lines.insert(lines.end(), text.begin(), text.end());
+        const std::string found = Described({ShownLines(lines)});
+        return found.substr(0, found.find("abcd abcd"));
+    };
+    // Those without text between them, whose levels their numbers tell, and one with another number behind it
+    EXPECT_EQ(titlesOf({{72, 660, "1. Harbours", 10, "B"},
+                        {72, 640, "1.1 Old harbours", 10, "B"},
+                        {72, 620, "Boats lie there."},
+                        {72, 600, "1.2 New ones", 10, "B"},
+                        {72 + 6 * 13, 600, "[4]"},
+                        {72, 580, "Ships lie there."}}),
+              "H1 1.\tHarbours\nH2 1.1 Old harbours\nBoats lie there.\nH2 1.2 New ones [4]\nShips lie there.\n");
+    // Texts that are a little larger, one below the other
+    EXPECT_EQ(titlesOf({{72, 660, "Boats lie there.", 11},
+                        {72, 640, "Ships as well.", 11},
+                        {72, 620, "Lamps are lit.", 11},
+                        {72, 600, "Nobody comes.", 11},
+                        {72, 580, "It rains.", 11}}),
+              "Boats lie there.\nShips as well.\nLamps are lit.\nNobody comes.\nIt rains.\n");
+}
+
 TEST(Blocks, CommentsHangOnWhatTheyStandBeside) {
     const char kNote[] =
         "<</Type/Annot/Subtype/Text/Rect[450 570 470 590]/T(Ann)/Contents(Which lamps?)/M(D:20260312093000+01'00')>>"
@@ -706,6 +731,43 @@ TEST(Blocks, FacingPagesChangeTheirMargins) {
         for (const DocumentBlock& block : document.sections[0].blocks)
             EXPECT_NEAR(std::get<ParagraphBlock>(block).start, 0, 1);
         EXPECT_NEAR(document.sections[0].heads->onEven.foot.at(0).start, 0, 1);
+    }
+}
+
+// Fonts of ornaments have letters that fill a part of their size alone.
+TEST(Blocks, ALargeLetterBeginsItsWord) {
+    for (const double size : {38.0, 120.0}) {
+        std::vector<Line> lines = TextFrom(620, 8);
+        for (size_t i = 0; i < 3; ++i) lines[i].x = 72 + 0.6 * size;
+        lines.insert(lines.begin(), {72, 600, "W", size});
+        EXPECT_EQ(Described({ShownLines(lines)}).substr(0, 15), "Wabcd abcd abcd") << size;
+    }
+}
+
+// Or else all pages would begin as high as the logo of the first one.
+TEST(Blocks, ALogoBesideTheHeadIsNoText) {
+    std::vector<std::string> pages;
+    for (int i = 0; i < 5; ++i) {
+        std::vector<Line> lines = TextFrom(600, 26);
+        lines.push_back({72, 660, i ? "Lakes and harbours" : "Journal of water", 8});
+        pages.push_back(ShownLines(lines));
+    }
+    pages[0] += "q 30 0 0 40 396 640 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n";
+    const DocumentBlocks document = BlocksOf(pages);
+    EXPECT_NEAR(document.sections.at(0).top, 90, 5);
+}
+
+TEST(Blocks, TextBesideItsMarginStaysThere) {
+    std::vector<std::string> pages(16, ShownLines(TextFrom(620, 26)));
+    std::vector<Line> lines = TextFrom(500, 4);
+    for (int i = 0; i < 3; ++i) lines.push_back({40, 620 - 30.0 * i, "Far out"});
+    pages.push_back(ShownLines(lines));
+    const DocumentBlocks document = BlocksOf(pages);
+    ASSERT_EQ(document.sections.size(), 1u);
+    EXPECT_NEAR(document.sections[0].start, 72, 1);
+    for (const DocumentBlock& block : document.sections[0].blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        EXPECT_NEAR(text.start, TextOf(text).starts_with("Far") ? -32 : 0, 1) << TextOf(text);
     }
 }
 
@@ -1456,6 +1518,24 @@ TEST(Blocks, ACellMayHoldATable) {
     for (const double x : {195, 265, 325}) rules += Rule(x, 596, 0.5, 40);
     EXPECT_EQ(Described({ShownLines(lines) + rules}),
               "|Items|As agreed:{\n|Rope|12.50|\n|Anchor|99.00|\n}Net sum|\n|Delivery|In May|\n");
+
+    // Both go on, on the next page.
+    const auto page = [](const std::vector<Line>& texts, const std::vector<double>& rows, double top, double bottom) {
+        std::string content = ShownLines(texts);
+        for (const double y : rows) content += Rule(72, y, 300, 0.5);
+        for (const double x : {72, 190, 372}) content += Rule(x, rows[0], 0.5, rows.back() - rows[0]);
+        for (double y = bottom; y <= top; y += 20) content += Rule(195, y, 130, 0.5);
+        for (const double x : {195, 265, 325}) content += Rule(x, bottom, 0.5, top - bottom);
+        return content;
+    };
+    const std::string first =
+        page({{80, 646, "Items"}, {200, 622, "Rope"}, {270, 622, "12.50"}, {200, 602, "Anchor"}, {270, 602, "99.00"}},
+             {590, 660}, 636, 596);
+    const std::string second =
+        page({{200, 640, "Sail"}, {270, 640, "80.00"}, {200, 618, "Net sum"}, {80, 590, "Delivery"}, {200, 590, "May"}},
+             {584, 604, 660}, 654, 634);
+    EXPECT_EQ(Described({first, second}),
+              "|Items|{\n|Rope|12.50|\n|Anchor|99.00|\n|Sail|80.00|\n}Net sum|\n|Delivery|May|\n");
 }
 
 // Letters are 6 points wide.
@@ -1686,6 +1766,25 @@ TEST(Blocks, TextBetweenRowsPartsTables) {
     }
     const std::string text = Described({ShownLines(bill)});
     EXPECT_NE(text.find("|Two visits|2,00|37,50|75,00|\n|Lamps|2,00|37,50|75,00|\n"), text.npos) << text;
+}
+
+// Also those that a chapter has, which counts like an item and comes without dots.
+TEST(Blocks, NumbersOfContentsStandAtTheEnd) {
+    std::vector<Line> lines = TextFrom(500, 6);
+    for (int i = 0; i < 4; ++i) {
+        const std::string number = std::to_string(i + 1);
+        lines.push_back({72, 640.0 - 14 * i, number + "."});
+        lines.push_back({98, 640.0 - 14 * i, i % 2 ? "Lakes ...................." : "Harbours"});
+        lines.push_back({394, 640.0 - 14 * i, number});
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    for (size_t i = 0; i < 4; ++i) {
+        const auto& text = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(i));
+        EXPECT_EQ(TextOf(text), (i % 2 ? "Lakes\t" : "Harbours\t") + std::to_string(i + 1));
+        ASSERT_EQ(text.tabs.size(), 1u);
+        EXPECT_TRUE(text.tabs[0].isRight && text.tabs[0].hasDots == (i % 2 == 1));
+        EXPECT_NEAR(text.tabs[0].position, 328, 1);
+    }
 }
 
 // What stands around tables may look like the rows of another one that reaches over them.
@@ -2065,6 +2164,18 @@ TEST(Blocks, MarginNotesStandBesideTheText) {
     for (const DocumentBlock& block : endnotes.sections.at(0).blocks)
         EXPECT_FALSE(std::get<ParagraphBlock>(block).margin) << Describe(block);
 
+    // The numbers of rows stay in their table.
+    lines = TextFrom(640, 12, 120);
+    std::string rules;
+    for (int i = 0; i < 6; ++i) {
+        lines.push_back({84, 640.0 - 24 * i, std::string(1, static_cast<char>('p' + i)) + "ow"});
+        rules += Rule(80, 650 - 24 * i, 412, 0.5);
+    }
+    for (const double x : {80, 116, 492}) rules += Rule(x, 506, 0.5, 144.5);
+    rules += Rule(80, 506, 412, 0.5);
+    const std::string table = Described({ShownLines(lines) + rules});
+    EXPECT_TRUE(table.starts_with("|pow|") && table.find("|uow|") != table.npos) << table;
+
     // Prices stand beside the things that they are for.
     lines.clear();
     for (int i = 0; i < 10; ++i) {
@@ -2253,6 +2364,8 @@ TEST(Blocks, AFreeLinePartsColumns) {
     }
     const std::string line = Rule(250, 300, 0.5, 360);
     EXPECT_EQ(Described({ShownLines(lists) + line}), "2 columns:\n" + columns[0] + columns[1]);
+    const DocumentBlocks document = BlocksOf({ShownLines(lists) + line});
+    EXPECT_TRUE(std::get<ParagraphBlock>(document.sections.at(0).blocks.at(19)).endsPage);
     EXPECT_FALSE(Described({ShownLines(rows) + line}).starts_with("2 columns"));
 }
 
