@@ -122,7 +122,9 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
         if (isAtTop && !isInNewSection && !isNewPage) {
             last_.text.block.endsPage = last_.picture.endsPage = true;
             block.text.block.keepsNext = HasRoomForAlone(block);
-            if (const double empty = std::min(EmptyRoomAbove(block), widest_); empty > 0) {
+            // A title has such room by itself.
+            const double empty = MayBeHeading(block) ? 0 : std::min(EmptyRoomAbove(block), widest_);
+            if (empty > 0) {
                 Push(EmptyLineOf(block.top - empty, block.top), 0, false, false);
                 bottom = last_.bottom;
             }
@@ -269,8 +271,6 @@ bool BlockJoiner::BeginsPage(const FlowColumn& column, size_t i) const {
     const double top = std::min(block.top, inkTop_);
     const bool hasUsual = measures_.usualTop >= pageTop_;
     if (top - std::max(measures_.usualTop, pageTop_) > (hasUsual ? kLowered / 2 : kLowered)) return true;
-    // Room above a title that goes over by itself is left out.
-    if (MayBeHeading(block) && EmptyRoomAbove(block) > 0) return true;
     return HasRoomFor(column, i);
 }
 

@@ -47,7 +47,8 @@ void SetRoomOfTops(DocumentBlocks& document, const std::vector<TopBlock>& tops, 
             return k < blocks.size() && !std::holds_alternative<ParagraphBlock>(blocks[k]);
         };
         const auto room = usual.find(kindOf(blocks[i]));
-        if (room != usual.end()) roomOf(blocks[i]) = std::max(room->second, least);
+        if (room != usual.end()) roomOf(blocks[i]) = room->second;
+        roomOf(blocks[i]) = std::max(roomOf(blocks[i]), least);
         // With what is written above it
         if (isFigure(i) || isFigure(i + 1)) roomOf(blocks[i]) = std::max(roomOf(blocks[i]), bodySize);
     }

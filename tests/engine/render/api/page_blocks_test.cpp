@@ -2261,15 +2261,16 @@ TEST(Blocks, FullPagesEndAtOnePlace) {
     }
 }
 
-// Programs leave out the room above a title that goes over by itself, and keep it on a page that has been begun.
-TEST(Blocks, ATitleWithRoomAboveItBeginsItsPage) {
+// An empty line would stay on the page before.
+TEST(Blocks, ATitleKeepsTheRoomAboveItAtTheTopOfItsPage) {
     const std::string full = ShownLines(TextFrom(640, 24)) + ShownLines(TextFrom(352, 25));
     const DocumentBlocks document =
         BlocksOf({full, full, Line{72, 620, "Lakes", 12, "B"}.Shown() + ShownLines(TextFrom(600, 26))});
-    const auto& title = std::get<ParagraphBlock>(document.sections.at(0).blocks.end()[-2]);
+    const std::vector<DocumentBlock>& blocks = document.sections.at(0).blocks;
+    const auto& title = std::get<ParagraphBlock>(blocks.end()[-2]);
     ASSERT_EQ(TextOf(title), "Lakes");
-    EXPECT_TRUE(title.startsPage);
     EXPECT_NEAR(title.before, 20, 3);
+    EXPECT_FALSE(std::get<ParagraphBlock>(blocks.end()[-3]).pieces.empty());
 }
 
 // Or a page with a line or two would come between.
