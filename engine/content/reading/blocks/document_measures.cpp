@@ -62,6 +62,19 @@ std::optional<double> FarthestShared(const std::vector<double>& sorted) {
     return {};
 }
 
+// Likewise where they begin, if a line or two stand far out by themselves.
+std::optional<double> NearestShared(std::vector<double> lefts) {
+    constexpr double kSame = 1.5, kFar = 18;
+    constexpr size_t kLeastLines = 40, kMost = 2;
+    if (lefts.size() < kLeastLines) return {};
+    std::ranges::sort(lefts);
+    for (size_t i = 1; i <= kMost; ++i) {
+        if (lefts[i + 1] - lefts[i] < kSame)
+            return lefts[i] - lefts[i - 1] > kFar ? std::optional(lefts[i]) : std::nullopt;
+    }
+    return {};
+}
+
 // Between which sides the text of a paper runs, with the lines of all its pages.
 TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, double letters) {
     std::vector<double> lefts, rights;
@@ -70,6 +83,7 @@ TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, 
         rights.push_back(line.right);
     }
     TextColumn sides{At(lefts, lefts.size() > 100 ? 0.01 : 0), At(rights, rights.size() > 100 ? 0.99 : 1)};
+    sides.left = NearestShared(lefts).value_or(sides.left);
     std::ranges::sort(rights);
     if (rights.size() > 100) sides.right = FarthestShared(rights).value_or(sides.right);
     // Short lines don't tell how far the text may go, and uneven ones hardly ever reach their side. Most papers have
@@ -190,7 +204,15 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         }
         titles += lines.front().size > kTitle * measures.bodySize;
         LineBox first = BoxOfLine(sheet, lines.front());
-        first.SetHeight(std::max(first.Height(), measures.pitches.Of(lines.front().size)));
+        double pitch = measures.pitches.OfLine(lines.front().size, first.Height());
+        if (lines.size() > 2 && isLong(lines[0])) {
+            // A paragraph with wide lines begins with as much room.
+            constexpr double kSame = 0.5, kWidest = 3;  // the last one of the size of letters
+            const double own = lines[1].y - lines[0].y;
+            if (std::abs(lines[2].y - lines[1].y - own) < kSame && own < kWidest * lines[0].size)
+                pitch = std::max(pitch, own);
+        }
+        first.SetHeight(std::max(first.Height(), pitch));
         double top = lines.front().y - first.above, bottom = lines.back().y + BoxOfLine(sheet, lines.back()).below;
         for (const SheetPicture& picture : sheet.pictures) {
             if (picture.box.IsEmpty()) continue;
