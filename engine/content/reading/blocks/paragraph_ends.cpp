@@ -33,6 +33,7 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         {std::abs(line.size - next.size) > 0.05 * size, 2.0},
         {next.isSmallLetter && !next.isOfProgram, -1.6},
         {next.isSmallLetter && next.isSmallUsual, 1.3},
+        {next.isLabelled, 1.3},
         {next.isIdeograph, -0.5},
         {next.isIdeograph && line.isAmongShort && line.room > kHalf * size, 4.5},  // one more would mostly have fitted
         {next.isMark && (next.isSureMark || !place.isBelowIndented), 1.7},
@@ -40,6 +41,7 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         {place.isFarther, 2.8},
         {place.beginsAlike, 1.4},
         {place.beginsAlike && next.isOfProgram, 1.4},
+        {place.areLabelled, 2.8},
         {place.isAsFar, -1.1},
         {place.isIndented, 2.3},
         {place.isHanging, 0.9},

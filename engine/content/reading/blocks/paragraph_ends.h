@@ -32,12 +32,14 @@ struct LineStart {
     bool isOfProgram = false;   // letters of one width, among others
     bool isStatement = false;   // of a program: it begins as many do
     bool isSmallUsual = false;  // paragraphs around begin with small letters, too
+    bool isLabelled = false;    // as "Date: 1 March" is
     double size = 0;
 };
 // Where the next line stands. Hardly anything is known of it at the top of a column.
 struct LinePlace {
     bool isFarther = false;    // than lines are here
     bool beginsAlike = false;  // as the line before does: they are entries or statements
+    bool areLabelled = false;  // both lines
     bool isAsFar = false;      // as the lines of this paragraph are from each other
     bool isIndented = false;   // against them
     bool isHanging = false;    // likewise, against the first one alone

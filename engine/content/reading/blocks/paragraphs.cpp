@@ -34,9 +34,9 @@ bool IsFilled(std::u16string_view word) {
            std::ranges::all_of(word.substr(last + 1 - kLeast, kLeast),
                                [&](char16_t unit) { return kFillers.find(unit) != kFillers.npos; });
 }
+constexpr std::u16string_view kOpening = u"\"'([\u201C\u201E\u2018\u00AB";
 bool BeginsSmall(std::u16string_view word) {
-    constexpr std::u16string_view kBefore = u"\"'([\u201C\u201E\u2018\u00AB";
-    const size_t first = word.find_first_not_of(kBefore);
+    const size_t first = word.find_first_not_of(kOpening);
     return first != word.npos && base::IsLowerCase(word[first]) && !IsIdeographic(word[first]);
 }
 
@@ -124,9 +124,21 @@ class ParagraphFinder {
                               .isBold = IsWholeBold(sheet_, line),
                               .isOfProgram = isOfProgram,
                               .isStatement = isOfProgram && BeginsStatement(TextOfWord(sheet_, line.words[0])),
+                              .isLabelled = !isOfProgram && IsLabelled(line),
                               .size = line.size});
         }
         return starts;
+    }
+    // With one word or two in front of a colon
+    bool IsLabelled(const SheetLine& line) const {
+        constexpr size_t kMostWords = 2, kShortest = 3;
+        const char16_t first = TextOfWord(sheet_, line.words[0])[0];
+        if (kOpening.find(first) != kOpening.npos || base::IsLowerCase(first) || IsIdeographic(first)) return false;
+        for (size_t i = 0; i < std::min(line.words.size(), kMostWords); ++i) {
+            const std::u16string_view word = TextOfWord(sheet_, line.words[i]);
+            if (word.size() >= kShortest && word.back() == u':') return true;
+        }
+        return false;
     }
     // Whether many lines around begin with small letters that stand behind lines with much room.
     bool IsSmallUsual(size_t i) const {
@@ -295,6 +307,7 @@ class ParagraphFinder {
             return TextOfWord(sheet_, lines_[k].words.back()).ends_with(sign);
         };
         place.isInEnumeration = first > 0 && ends(i - 1, u';') && (ends(first - 1, u';') || ends(first - 1, u':'));
+        place.areLabelled = starts_[i - 1].isLabelled && starts_[i].isLabelled;
         place.beginsAlike = (starts_[i].isOfProgram || starts_[i].isSmallLetter) && BeginAlike(before, line);
         const size_t count = i - first;
         if (count > 1) {

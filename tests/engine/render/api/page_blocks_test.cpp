@@ -356,6 +356,11 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 564, "https://harbour.example.org/papers/of-the-train"}},
          "The temperature of the harbour was measured by a committee, whose papers are here:\n"
          "https://harbour.example.org/papers/of-committee\nhttps://harbour.example.org/papers/of-the-train\n"},
+        {"labels, behind which there is no room for the next one",
+         {{72, 600, "Measured: at the harbour, by all of the residents of Bristol"},
+          {72, 588, "Published: on the trains that leave the town in the morning"}},
+         "Measured: at the harbour, by all of the residents of Bristol\n"
+         "Published: on the trains that leave the town in the morning\n"},
         {"dots that lead to no number",
          {{72, 600, "It says that the city shall measure it ........!"}},
          "It says that the city shall measure it ........!\n"},
