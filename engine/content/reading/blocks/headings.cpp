@@ -6,32 +6,57 @@
 #include <map>
 #include <utility>
 
+#include "engine/content/reading/blocks/font_family.h"
 #include "platform/base/text.h"
 
 namespace tavro {
 namespace {
 
-constexpr int32_t kMostLevels = 6;
+constexpr size_t kMostLevels = 6;
 
 struct HeadingLook {
-    double size;
-    bool isBold;
+    double size = 0;
+    bool isBold = false;
+    size_t depth = 1;  // of its number: that of "2.1" is 2
     // The most striking first.
     friend bool operator<(const HeadingLook& a, const HeadingLook& b) {
-        return a.size != b.size ? a.size > b.size : a.isBold > b.isBold;
+        return a.size != b.size ? a.size > b.size : a.isBold != b.isBold ? a.isBold > b.isBold : a.depth < b.depth;
     }
 };
 
+size_t DepthOfNumber(const ParagraphBlock& text) {
+    constexpr size_t kLongest = 3;  // of each of its parts
+    const std::u16string& all = text.pieces.empty() || !text.mark.empty() ? text.mark : text.pieces[0].text;
+    size_t depth = 0;
+    for (size_t i = 0; i < all.size();) {
+        const size_t start = i;
+        while (i < all.size() && base::IsDigit(all[i])) ++i;
+        if (i == start || i - start > kLongest) break;
+        ++depth;
+        if (i == all.size() || all[i] != u'.') break;
+        ++i;
+    }
+    return std::max<size_t>(depth, 1);
+}
+
 HeadingLook LookOf(const ParagraphBlock& text) {
     std::map<double, size_t> sizes;
-    bool isBold = true;
+    bool isBold = true, hasSmall = false, hasLetters = false;
     for (const BlockPiece& piece : text.pieces) {
         if (piece.text.find_first_not_of(u" \t\n") == std::u16string::npos) continue;
         sizes[piece.look.size] += piece.text.size();
+        hasSmall |= std::ranges::any_of(piece.text, base::IsLowerCase);
+        // A number behind a title may look otherwise.
+        if (std::ranges::none_of(piece.text, base::IsLetter)) continue;
+        hasLetters = true;
         isBold &= piece.look.isBold;
     }
-    if (sizes.empty()) return {0, false};
-    return {std::ranges::max_element(sizes, {}, [](const auto& entry) { return entry.second; })->first, isBold};
+    if (sizes.empty()) return {};
+    const size_t depth = DepthOfNumber(text);
+    if (!hasLetters) isBold = text.pieces[0].look.isBold;
+    // Small capitals are smaller than the first one.
+    if (!hasSmall) return {sizes.rbegin()->first, isBold, depth};
+    return {std::ranges::max_element(sizes, {}, [](const auto& entry) { return entry.second; })->first, isBold, depth};
 }
 
 // Nothing but a number stands before its only tab: "2.1", "A."
@@ -60,9 +85,21 @@ bool IsNumberedTitle(const ParagraphBlock& text, const BlockLook& body) {
            all[0] != u'.' && (all[end] == u' ' || all[end] == u'\t');
 }
 
-bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockLook& body, const DocumentBlock* next) {
-    constexpr size_t kLongest = 200;
-    constexpr double kLarger = 1.07;
+bool IsPicture(const DocumentBlock& block) {
+    const auto* text = std::get_if<ParagraphBlock>(&block);
+    return text ? !text->pieces.empty() &&
+                      std::ranges::all_of(text->pieces, [](const BlockPiece& piece) { return piece.picture.page > 0; })
+                : std::holds_alternative<PictureBlock>(block);
+}
+
+bool IsOfProgram(const ParagraphBlock& text) {
+    return std::ranges::all_of(text.pieces, [](const BlockPiece& piece) { return IsFixedWidth(piece.look.font); });
+}
+
+bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockLook& body, const DocumentBlock* next,
+               bool isNextHeading, bool isBelowPicture) {
+    constexpr size_t kLongest = 200, kLongestSentence = 80;
+    constexpr double kLarger = 1.07, kMuchLarger = 1.3, kLeast = 0.85;
     size_t length = 0, letters = 0;
     for (const BlockPiece& piece : text.pieces) {
         length += piece.text.size();
@@ -72,18 +109,21 @@ bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockL
     // "1. Definitions" is a heading with a number, not an item.
     const bool isCounted = text.kind == ParagraphBlock::Kind::Item && ReadListMark(text.mark).format != "bullet";
     if ((text.kind != ParagraphBlock::Kind::Text && !isCounted) || text.margin || letters < 2 || length > kLongest ||
-        (!text.tabs.empty() && !HasNumberAlone(text)))
+        (!text.tabs.empty() && !HasNumberAlone(text)) || (IsOfProgram(text) && !IsFixedWidth(body.font)))
         return false;
-    if (look.size > kLarger * body.size) return true;
+    const char16_t last = text.pieces.back().text.empty() ? u'\0' : text.pieces.back().text.back();
+    const bool isSentence = length > kLongestSentence && last == u'.';
+    if (look.size > (isSentence ? kMuchLarger : kLarger) * body.size) return true;
     if (IsNumberedTitle(text, body) && look.size > body.size - 0.3 && next &&
         std::holds_alternative<ParagraphBlock>(*next))
         return true;
-    if (!look.isBold || body.isBold || look.size < body.size - 0.3 || text.align == ParagraphBlock::Align::End)
+    if (!look.isBold || body.isBold || look.size < kLeast * body.size || text.align == ParagraphBlock::Align::End ||
+        (isBelowPicture && text.align == ParagraphBlock::Align::Center))
         return false;
     // Bold letters of the usual size: only above other text.
     const auto* below = next ? std::get_if<ParagraphBlock>(next) : nullptr;
-    const char16_t last = text.pieces.back().text.empty() ? u'\0' : text.pieces.back().text.back();
-    return below && !LookOf(*below).isBold && length < kLongest / 2 && last != u':' && last != u'.' && last != u',';
+    return below && (isNextHeading || !LookOf(*below).isBold) && length < kLongest / 2 && last != u':' &&
+           last != u'.' && last != u',';
 }
 
 void MakeHeading(ParagraphBlock& text, int32_t level) {
@@ -114,20 +154,46 @@ bool SetTaggedHeadings(DocumentBlocks& document) {
 
 void FindHeadings(DocumentBlocks& document) {
     if (SetTaggedHeadings(document)) return;
+    struct Alike {
+        size_t all = 0, aboveAlike = 0;
+    };
     std::map<HeadingLook, std::vector<ParagraphBlock*>> found;
+    std::map<std::pair<double, bool>, Alike> counts;  // by size and boldness
     for (DocumentSection& section : document.sections) {
-        for (size_t i = 0; i < section.blocks.size(); ++i) {
+        HeadingLook next;  // of the heading below; its size is 0 if that is none
+        for (size_t i = section.blocks.size(); i-- > 0;) {
             auto* text = std::get_if<ParagraphBlock>(&section.blocks[i]);
-            if (!text) continue;
-            const HeadingLook look = LookOf(*text);
-            if (IsHeading(*text, look, document.body, i + 1 < section.blocks.size() ? &section.blocks[i + 1] : nullptr))
+            const HeadingLook look = text ? LookOf(*text) : HeadingLook{};
+            const DocumentBlock* below = i + 1 < section.blocks.size() ? &section.blocks[i + 1] : nullptr;
+            if (text && IsHeading(*text, look, document.body, below, next.size > 0,
+                                  i > 0 && IsPicture(section.blocks[i - 1]))) {
                 found[look].push_back(text);
+                Alike& alike = counts[{look.size, look.isBold}];
+                ++alike.all;
+                alike.aboveAlike += next.size == look.size && next.isBold == look.isBold && next.depth <= look.depth;
+                next = look;
+            } else {
+                next = {};
+            }
         }
     }
-    int32_t level = 1;
+    // Headings stand above text. What mostly stands above its like is text itself.
+    std::erase_if(found, [&](const auto& entry) {
+        constexpr size_t kMany = 4;
+        const Alike& alike = counts[{entry.first.size, entry.first.isBold}];
+        return alike.all >= kMany && 2 * alike.aboveAlike > alike.all;
+    });
+    // The lines of a title page may each have a look of their own. They share a level where there are too few.
+    size_t spare = found.size() > kMostLevels ? found.size() - kMostLevels : 0;
+    int32_t level = 0;
+    bool isAlone = false;
     for (auto& [look, headings] : found) {
+        const bool wasAlone = std::exchange(isAlone, headings.size() == 1);
+        if (spare > 0 && wasAlone && isAlone)
+            --spare;
+        else
+            level = std::min(level + 1, static_cast<int32_t>(kMostLevels));
         for (ParagraphBlock* heading : headings) MakeHeading(*heading, level);
-        level = std::min(level + 1, kMostLevels);
     }
 }
 

@@ -45,14 +45,15 @@ bool IsTableParted(const TableCellBlock& cell, const TableCellBlock& next) {
 // A row of several lines may be parted by the end of a page. Then its longest texts go on, and no others: either the
 // first column is empty, or one of their sentences shows it.
 bool GoesOn(const PlacedTable& table, const PlacedTable& next, size_t nextRow) {
-    constexpr double kTwoLines = 1.7;
+    constexpr double kTwoLines = 2.1;  // of the size of letters
     const TableRowBlock& row = table.block.rows.back();
     for (const TableCellBlock& cell : next.block.rows[nextRow].cells) {
         if (std::ranges::any_of(row.cells, [&](const TableCellBlock& own) { return IsTableParted(own, cell); }))
             return true;
     }
     const TableCellBlock* first = CellAt(row, 0);
-    if (!first || row.height < kTwoLines * first->paragraphs[0].pitch) return false;
+    if (!first || first->paragraphs[0].pieces.empty()) return false;
+    if (row.height < kTwoLines * first->paragraphs[0].pieces[0].look.size) return false;
     bool hasFirst = false, isOneText = false, isLong = false;
     for (const CellEnds& text : next.ends) {
         if (text.row != nextRow) continue;
