@@ -189,6 +189,11 @@ std::vector<TableGrid> GridsOf(const PageSheet& sheet) {
     return grids;
 }
 
+// Lines that stand close to each other share an edge, at the place of the first one.
+bool IsAt(double edge, double place) {
+    return place >= edge - kSamePlace && place <= edge + kLeastCell;
+}
+
 }  // namespace
 
 bool IsClosed(const TableGrid& grid) {
@@ -205,7 +210,7 @@ bool IsClosed(const TableGrid& grid) {
 bool TableGrid::HasUpright(size_t x, size_t row) const {
     double covered = 0;
     for (const Rect& rule : uprights) {
-        if (std::abs((rule.x0 + rule.x1) / 2 - xs[x]) <= kSamePlace)
+        if (IsAt(xs[x], (rule.x0 + rule.x1) / 2))
             covered += std::max(0.0, std::min(rule.y1, ys[row + 1]) - std::max(rule.y0, ys[row]));
     }
     return covered > 0.6 * (ys[row + 1] - ys[row]);
@@ -214,7 +219,7 @@ bool TableGrid::HasUpright(size_t x, size_t row) const {
 bool TableGrid::HasLevel(size_t y, size_t column) const {
     double covered = 0;
     for (const Rect& rule : levels) {
-        if (std::abs((rule.y0 + rule.y1) / 2 - ys[y]) <= kSamePlace)
+        if (IsAt(ys[y], (rule.y0 + rule.y1) / 2))
             covered += std::max(0.0, std::min(rule.x1, xs[column + 1]) - std::max(rule.x0, xs[column]));
     }
     return covered > 0.6 * (xs[column + 1] - xs[column]);

@@ -1490,6 +1490,16 @@ TEST(Blocks, TextsThatGoOnBesideEachOtherAreCells) {
               "ones are to be paid for.|\n");
 }
 
+// As where a frame in one cell touches them.
+TEST(Blocks, LinesCloseToEachOtherPartTheSameRows) {
+    std::string rules = Rule(72, 620, 300, 0.5) + Rule(72, 623.5, 100, 0.5);
+    for (const double y : {600, 660}) rules += Rule(72, y, 300, 0.5);
+    for (const double x : {72, 172, 372}) rules += Rule(x, 600, 0.5, 60);
+    EXPECT_EQ(
+        Described({ShownLines({{80, 640, "Lamp"}, {180, 640, "new"}, {80, 606, "Quay"}, {180, 606, "old"}}) + rules}),
+        "|Lamp|new|\n|Quay|old|\n");
+}
+
 // In every other row each cell has one.
 TEST(Blocks, BackgroundsTellTheRowsOfATable) {
     const std::vector<Line> lines{{74, 640, "Lamps /"},  {160, 640, "The quay has nine of them, and the"},
