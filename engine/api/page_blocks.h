@@ -225,7 +225,7 @@ struct ParagraphBlock {
     bool startsPage = false;                 // whatever room is left on the page before
     bool startsColumn = false;               // likewise
     bool isNotCounted = false;               // where lines have numbers
-    bool endsPage = false;                   // what follows has begun the next one
+    bool endsPage = false;                   // what follows has begun the next one, or another column
     bool keepsNext = false;                  // it stays on the page of what follows
     bool hasLoneLine = false;                // at the end or the top of a page
     int32_t place = 0;                       // from 1, when links lead to it

@@ -285,8 +285,12 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     if (const int32_t last = std::exchange(frame_, block.frame); last != block.frame) {
         // The room above a text is that to the one before, and has the lines of their frames in it. Neighbours whose
         // borders are the same in all would share one.
-        if (last > 0) before -= roomInFrame_;
-        if (block.frame > 0) before -= roomInFrame_ = 3 - roomInFrame_;
+        const auto height = [&] { return static_cast<double>(roomInFrame_) + (3.0 + roomInFrame_) / 8; };
+        if (last > 0) before -= height();
+        if (block.frame > 0) {
+            roomInFrame_ = 3 - roomInFrame_;
+            before -= height();
+        }
     }
     if (block.frame > 0) {
         xml += "<w:pBdr>";
@@ -337,7 +341,8 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     for (const tavro::BlockGround& ground : block.grounds) HangBehind(ground, block);
     if (block.kind == Kind::Item && !isCounted && !block.pieces.empty())
         xml += Run({block.mark + u"\t", block.pieces[0].look});
-    xml += std::exchange(hanging_, {});
+    // In the frame of a note what hangs there would be cut off.
+    if (!block.margin) xml += std::exchange(hanging_, {});
     // An equation that stands alone is written larger than one in a text.
     if (block.pieces.size() == 1 && block.pieces[0].picture.formula) {
         const char* const align = AlignName(block.align);
@@ -493,7 +498,10 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     std::vector<Span> spans(widths.size());
     for (size_t i = 0; i < block.rows.size(); ++i) {
         const tavro::TableRowBlock& row = block.rows[i];
-        xml += row.isOverPages ? "<w:tr><w:trPr>" : "<w:tr><w:trPr><w:cantSplit/>";
+        // A high one that had no room by a hair would leave half a page empty.
+        constexpr double kHighRow = 100;
+        const bool mayBeParted = row.isOverPages || row.height > kHighRow;
+        xml += mayBeParted ? "<w:tr><w:trPr>" : "<w:tr><w:trPr><w:cantSplit/>";
         // That of one over two pages was cut off by the end of the first.
         if (row.height > 0 && !row.isOverPages)
             xml += FillXml(R"(<w:trHeight w:val="{0}" w:hRule="atLeast"/>)", {Twips(row.height)});

@@ -34,7 +34,8 @@ class Object {
             const TextGlyph& glyph = run.glyphs[i];
             if (glyph.unit >= run.UnitEnd(i)) continue;
             if (IsBlank(run.text[glyph.unit])) {
-                endsWord_ = true;
+                beginsWithBlank |= text.empty();
+                ++blanks_;
                 continue;
             }
             AddLetter(start + glyph.start * run.scale, start + glyph.end * run.scale, run.text[glyph.unit]);
@@ -48,6 +49,7 @@ class Object {
     }
 
     bool IsEmpty() const { return left >= right; }
+    bool EndsWithOneBlank() const { return blanks_ == 1; }
     std::pair<int32_t, double> Line() const { return {turn, std::round(across)}; }
 
     double left = HUGE_VAL, right = -HUGE_VAL, across = 0, size = 0;
@@ -56,16 +58,17 @@ class Object {
     bool isCut = false;     // by its clip
     bool hasWords = false;  // several
     bool hasGap = false;    // as between columns, and not behind a currency
-    std::u16string text;    // without blanks
+    bool beginsWithBlank = false;
+    std::u16string text;  // without blanks
 
   private:
     void AddLetter(double from, double to, char16_t letter) {
-        if (endsWord_ && !word_.empty()) {
+        if (blanks_ > 0 && !word_.empty()) {
             hasWords = true;
             hasGap |= from - right > kWideGap * size && !base::IsCurrency(word_);
             word_.clear();
         }
-        endsWord_ = false;
+        blanks_ = 0;
         word_ += letter;
         text += letter;
         left = std::min(left, from);
@@ -74,7 +77,7 @@ class Object {
 
     Point direction_;
     std::u16string word_;  // the last one
-    bool endsWord_ = false;
+    size_t blanks_ = 0;    // behind it
 };
 
 // Whether the page's own content shows both between one BT and its ET.
@@ -88,13 +91,17 @@ bool ShareTextObject(const PageText& page, const TextRun& before, const TextRun&
 // Whether text goes on where the one before it has ended. Within a text object it may do so behind a sign that the font
 // lacks: that is drawn by another one, which is not as wide.
 bool GoesOn(const PageText& page, const TextRun& before, const TextRun& run) {
-    constexpr double kExact = 0.05, kNear = 0.6;  // of the size of letters
+    constexpr double kExact = 0.05, kNear = 0.6, kIndex = 0.87, kLevel = 0.05,
+                     kBesideIndex = 0.15;  // of the size of letters
     const bool isClippedAlike = before.clip == run.clip || (before.clip && run.clip && *before.clip == *run.clip);
     if (!isClippedAlike || !ShareBaseline(before, run)) return false;
     if (run.OpSeq == before.OpSeq) return true;
     const Point direction = DirectionOf(before);
     const double way = direction.x * (run.X() - before.X()) + direction.y * (run.Y() - before.Y());
     const double gap = std::abs(way - before.advance * before.scale);
+    // An index, or what stands behind one
+    const auto [small, large] = std::minmax(before.size, run.size);
+    if (small < kIndex * large && !ShareBaseline(before, run, kLevel) && gap < kBesideIndex * large) return true;
     return gap < kExact * run.size || (gap < kNear * run.size && ShareTextObject(page, before, run));
 }
 
@@ -127,21 +134,40 @@ class Neighbours {
             ++apart;
             return;
         }
-        const Edge edge = std::max({EdgeAt(line, left, &Object::left, right.left, 1),
-                                    EdgeAt(line, left, &Object::right, right.right, 1),
-                                    EdgeAt(line, left, &Object::right, left.right, 0)});
+        const Edge edge =
+            std::max({EdgeAt(line, left, &Object::left, right.left, 1),
+                      IsSideOfText(line, right) ? Edge::Alone : EdgeAt(line, left, &Object::right, right.right, 1),
+                      EdgeAt(line, left, &Object::right, left.right, 0)});
         ++(edge == Edge::Shared ? aligned : edge == Edge::Repeated ? repeated_ : alone);
         constexpr double kTouching = 0.12;  // of the size of letters
-        if (left.isCut || std::abs(right.left - left.right) >= kTouching * right.size) return;
-        touching_ += edge == Edge::Shared;
-        if (edge == Edge::Alone) right.cell = left.cell;
+        const bool isTouching = std::abs(right.left - left.right) < kTouching * right.size;
+        if (left.isCut) return;
+        touching_ += edge == Edge::Shared && isTouching;
+        // A sentence goes on with a word in another font, behind a blank.
+        if (edge == Edge::Alone && (isTouching || left.EndsWithOneBlank() || right.beginsWithBlank))
+            right.cell = left.cell;
+    }
+
+    static constexpr double kSame = 0.2;  // points
+    static constexpr size_t kLines = 2;   // above and below
+
+    // Whether a whole line close by ends where the object does, as those of justified text do.
+    bool IsSideOfText(size_t line, const Object& object) const {
+        constexpr double kRagged = 1;  // points
+        for (size_t other = line - std::min(line, kLines); other < std::min(line + kLines + 1, lines_.size());
+             ++other) {
+            const Object& whole = objects_[lines_[other]];
+            if (EndOf(other) == lines_[other] + 1 && whole.hasWords && whole.turn == object.turn &&
+                std::abs(whole.right - object.right) < kRagged)
+                return true;
+        }
+        return false;
     }
 
     // Whether objects on the lines around have this edge. The ones that stand so far before them are compared with
     // `left`.
     Edge EdgeAt(size_t line, const Object& left, double Object::*edge, double place, size_t before) {
-        constexpr double kSame = 0.2, kNear = 3;  // points, and sizes of letters
-        constexpr size_t kLines = 2;
+        constexpr double kNear = 3;  // sizes of letters
         Edge found = Edge::Alone;
         for (size_t other = line - std::min(line, kLines); other < std::min(line + kLines + 1, lines_.size());
              ++other) {

@@ -1,5 +1,6 @@
 #include "engine/content/reading/table_cells.h"
 
+#include "engine/content/reading/text_objects.h"
 #include "text_page.h"
 
 using namespace tavro;
@@ -19,6 +20,19 @@ std::string Cells(const TextPage& page) {
         result += "; ";
     }
     return result;
+}
+
+// Cells are drawn one by one, and so is a word in another font. That one goes on behind a blank.
+TEST(TextObjects, AWordInAnotherFontIsNoCell) {
+    std::string content = "BT /F1 10 Tf 14 TL 50 700 Td ";
+    for (int i = 0; i < 8; ++i) content += "(A line of a text that says little.) Tj T* ";
+    content += "ET BT /F1 10 Tf 50 500 Td (Click on ) Tj ET BT /F1 10 Tf 96 500 Td (Export) Tj ET";
+    const TextPage page(content);
+    const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
+    const TextObjects objects(*page.text, flow);
+    const auto last = static_cast<int32_t>(page.text->runs.size()) - 1;
+    EXPECT_NE(objects.CellOf(0), 0);
+    EXPECT_EQ(objects.CellOf(last), objects.CellOf(last - 1));
 }
 
 }  // namespace

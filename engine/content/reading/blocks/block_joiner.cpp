@@ -117,6 +117,8 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
         linesInColumn_ = block.text.lines;
         const bool isInNewSection = section.blocks.empty() && !hasLast_ && section.startsPage;
         const bool isNewPage = isAtTop && !isInNewSection && BeginsPage(column, i);
+        // A heading at the foot of a column stays there.
+        if (i == 0 && !startsPage && bottom < 0 && hasLast_) last_.text.block.endsPage = true;
         if (isAtTop && !isInNewSection && !isNewPage) {
             last_.text.block.endsPage = last_.picture.endsPage = true;
             block.text.block.keepsNext = HasRoomForAlone(block);
@@ -129,7 +131,10 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
         // It has gone over to this page by itself, and does so again.
         constexpr double kHair = 2;
         const double height = block.text.block.keepsNext ? HeightWithNext(column, i) : LeastOf(block);
-        const double least = isAtTop ? std::max(lastEnd_ - lastBottom_ - height + kHair, 0.0) : 0;
+        double least = isAtTop ? std::max(lastEnd_ - lastBottom_ - height + kHair, 0.0) : 0;
+        // Some programs keep the room above it.
+        if (const double lowered = block.top - pageTop_; isAtTop && lowered > kHair)
+            least = std::max(least, std::min(lowered, widest_));
         Push(std::move(block), bottom < 0 ? (isLowered ? std::clamp(block.top - pageTop_, 0.0, widest_) : 0) : before,
              isNewPage, i + 1 == endOfText);
         if (bottom < 0 && !isLowered) tops_.push_back({into_, document_.sections[into_].blocks.size(), least});
@@ -264,6 +269,8 @@ bool BlockJoiner::BeginsPage(const FlowColumn& column, size_t i) const {
     const double top = std::min(block.top, inkTop_);
     const bool hasUsual = measures_.usualTop >= pageTop_;
     if (top - std::max(measures_.usualTop, pageTop_) > (hasUsual ? kLowered / 2 : kLowered)) return true;
+    // Room above a title that goes over by itself is left out.
+    if (MayBeHeading(block) && EmptyRoomAbove(block) > 0) return true;
     return HasRoomFor(column, i);
 }
 

@@ -56,7 +56,7 @@ std::vector<TextColumn> Around(const std::vector<double>& edges) {
 // rows makes up for that, or the last one would go over.
 void LeaveRoomBelow(TableBlock& table, const PageSheet& sheet, const std::vector<double>& ys,
                     const std::vector<CellText>& texts) {
-    constexpr double kLow = 0.8, kShare = 0.1, kMost = 30;  // of the page, of the empty room, and points
+    constexpr double kLow = 0.8, kShare = 0.05, kMost = 12;  // of the page, of the empty room, and points
     if (ys.back() < kLow * sheet.height) return;
     std::vector<double> filled(table.rows.size());
     for (const CellText& text : texts) {
@@ -115,6 +115,8 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
     placed.end = paragraphs.back().end;
     size_t line = 0;
     for (PlacedParagraph& one : paragraphs) {
+        // One line needs no more than its letters ask for: its row is as high as it is, and mustn't grow.
+        if (one.lines == 1 && !one.block.isPitchExact) one.block.pitch = std::min(one.block.pitch, one.tightest);
         // Cells have their own distances.
         const double last = above[texts.size()];
         one.block.before = last == 0 ? 0 : std::max(0.0, one.top - last - one.block.pitch);
@@ -277,6 +279,30 @@ void AlignColumns(const TableBlock& table, const std::vector<CellText>& texts) {
         column.insert(column.end(), text.paragraphs.begin(), text.paragraphs.end());
     }
     for (std::vector<CellParagraph>& column : columns) AlignTexts(column);
+}
+
+void WidenLastColumn(TableBlock& table, const std::vector<CellText>& texts) {
+    constexpr double kMore = 6, kShare = 0.05;
+    std::vector<TableCellBlock*> cells;
+    for (TableRowBlock& row : table.rows) {
+        for (TableCellBlock& cell : row.cells) {
+            if (cell.column + cell.columns < std::ssize(table.widths)) continue;
+            if (cell.color >= 0 || cell.lines.behind || cell.lines.above || cell.lines.below) return;
+            cells.push_back(&cell);
+        }
+    }
+    const double more = kMore + kShare * table.widths.back();
+    table.widths.back() += more;
+    for (TableCellBlock* cell : cells) {
+        for (ParagraphBlock& text : cell->paragraphs) text.end += more;
+    }
+    for (const CellText& text : texts) {
+        const TableCellBlock& cell = table.rows[text.row].cells[text.cell];
+        if (cell.column + cell.columns < std::ssize(table.widths)) continue;
+        for (const CellParagraph& paragraph : text.paragraphs) {
+            if (paragraph.lines.size() == 1 && paragraph.block->align == Align::Start) paragraph.block->end -= more;
+        }
+    }
 }
 
 std::vector<double> EdgesOf(const std::vector<TextColumn>& columns) {
@@ -472,6 +498,7 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
         SetLines(table.block, sheet, Around(grid.xs), Around(grid.ys));
     else
         SetLines(table.block, sheet, BetweenColumns(grid.texts), BetweenRows(table.block, grid.ys, placed));
+    if (!isRuled) WidenLastColumn(table.block, placed);
     for (TableRowBlock& row : table.block.rows) std::ranges::sort(row.cells, {}, &TableCellBlock::column);
     return table;
 }

@@ -38,6 +38,8 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
                   const TextColumn& sides, const LinePitches& pitches, const std::vector<PlacedTable>& tables = {});
 // Sets the texts of each column as they stand on the page.
 void AlignColumns(const TableBlock& table, const std::vector<CellText>& texts);
+// Where nothing shows how wide the last column is, it gets some more room: its lines may be wider in another font.
+void WidenLastColumn(TableBlock& table, const std::vector<CellText>& texts);
 std::vector<CellEnds> EndsOfCells(const TableBlock& table, const std::vector<CellText>& texts);
 // Gives rows the height that they have on the page, and each text its place in there. `ys` are their edges.
 void FitRows(TableBlock& table, const PageSheet& sheet, const std::vector<double>& ys,

@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <iterator>
 
+#include "engine/content/reading/blocks/charts.h"
 #include "engine/content/reading/blocks/table_rules.h"
 
 namespace tavro {
@@ -238,6 +239,8 @@ std::vector<DrawnGroup> FindDrawnGroups(const PageSheet& sheet, const std::vecto
     }
     const std::vector<DrawnGroup> diagrams = DiagramsOf(sheet, strokes, boxes);
     groups.insert(groups.end(), diagrams.begin(), diagrams.end());
+    MergeOverlapping(groups);
+    TakeLabelsOfCharts(sheet, lines, groups);
     MergeOverlapping(groups);
     JoinDiagrams(lines, groups);
     TakeLabels(lines, groups);

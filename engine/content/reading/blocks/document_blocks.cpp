@@ -88,9 +88,16 @@ class DocumentArranger {
 
   private:
     void FindOtherFonts() {
-        const bool areThere = std::ranges::any_of(sheets_, [](const PageSheet& sheet) {
-            return std::ranges::any_of(sheet.looks, [](const BlockLook& look) { return !IsFixedWidth(look.font); });
-        });
+        constexpr double kLeast = 0.05;
+        double others = 0, all = 0;
+        for (const PageSheet& sheet : sheets_) {
+            for (uint32_t i = 0; i < sheet.words.size(); ++i) {
+                const double letters = sheet.words[i].end - sheet.words[i].start;
+                all += letters;
+                if (!IsFixedWidth(LookOfWord(sheet, i).font)) others += letters;
+            }
+        }
+        const bool areThere = others > kLeast * all;
         for (PageSheet& sheet : sheets_) sheet.hasOtherFonts = areThere;
     }
 
@@ -175,6 +182,13 @@ class DocumentArranger {
         section.start = sides.left;
         section.end = std::max(sheet.width - sides.right, 0.0);
         section.gap = band.gap;
+        if (!section.widths.empty()) {
+            // Each is as wide as its longest line, which must not need another one for a hair.
+            constexpr double kMost = 3, kShare = 0.25;  // of the gap
+            const double hair = std::min(kMost, kShare * section.gap);
+            for (size_t i = 0; i + 1 < section.widths.size(); ++i) section.widths[i] += hair;
+            section.gap -= hair;
+        }
         section.areColumnsTurned = band.columns.size() > 1 && band.columns[1].sides.left < band.columns[0].sides.left;
         section.top = measures_.top;
         section.bottom = std::max(measures_.height - measures_.bottom, 0.0);

@@ -204,7 +204,15 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         }
         titles += lines.front().size > kTitle * measures.bodySize;
         LineBox first = BoxOfLine(sheet, lines.front());
-        first.SetHeight(std::max(first.Height(), measures.pitches.Of(lines.front().size)));
+        double pitch = measures.pitches.OfLine(lines.front().size, first.Height());
+        if (lines.size() > 2 && isLong(lines[0])) {
+            // A paragraph with wide lines begins with as much room.
+            constexpr double kSame = 0.5, kWidest = 3;  // the last one of the size of letters
+            const double own = lines[1].y - lines[0].y;
+            if (std::abs(lines[2].y - lines[1].y - own) < kSame && own < kWidest * lines[0].size)
+                pitch = std::max(pitch, own);
+        }
+        first.SetHeight(std::max(first.Height(), pitch));
         double top = lines.front().y - first.above, bottom = lines.back().y + BoxOfLine(sheet, lines.back()).below;
         for (const SheetPicture& picture : sheet.pictures) {
             if (picture.box.IsEmpty()) continue;

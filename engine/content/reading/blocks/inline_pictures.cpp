@@ -49,6 +49,16 @@ std::optional<InlinePicture> InLine(const PageSheet& sheet, const Rect& box) {
                          .right = box.x1};
 }
 
+// Whether lines of a frame run beside it. They do so in a word processor, too, but for the cells of a table.
+bool HasTextBeside(const PageSheet& sheet, const Rect& frame, const Rect& box) {
+    constexpr std::ptrdiff_t kLeastWords = 3;
+    return std::ranges::count_if(sheet.words, [&](const SheetWord& word) {
+               const double middle = MiddleOf(word);
+               return middle > box.y0 && middle < box.y1 && frame.Contains({word.left, middle}) &&
+                      (word.right < box.x0 || word.left > box.x1);
+           }) >= kLeastWords;
+}
+
 std::optional<InlinePicture> InCell(const PageSheet& sheet, const std::vector<Rect>& cells, const Rect& box) {
     constexpr double kReach = 1.5, kUsualSize = 10, kWithin = 0.7;  // the last one of its width
     const auto cell = std::ranges::find_if(cells, [&](const Rect& one) {
@@ -71,7 +81,6 @@ std::optional<InlinePicture> InCell(const PageSheet& sheet, const std::vector<Re
 
 std::vector<Rect> CellsOf(const PageSheet& sheet) {
     std::vector<Rect> cells;
-    for (const TableGrid& frame : FindFrames(sheet)) cells.push_back(frame.Box());
     for (const TableGrid& grid : FindGrids(sheet)) {
         for (const TableGrid::Cell& cell : grid.Cells()) {
             cells.push_back({grid.xs[cell.column], grid.ys[cell.row], grid.xs[cell.column + cell.columns],
@@ -87,11 +96,19 @@ std::vector<InlinePicture> FindInlinePictures(const PageSheet& sheet, const std:
     std::vector<InlinePicture> found;
     if (pictures.empty() || sheet.look != PageSheet::Look::Text) return found;
     const std::vector<Rect> cells = CellsOf(sheet);
+    const std::vector<TableGrid> frames = FindFrames(sheet);
     for (size_t i = 0; i < pictures.size(); ++i) {
         const Rect& box = pictures[i];
         if (box.IsEmpty()) continue;
         std::optional<InlinePicture> one = InLine(sheet, box);
-        if (!one) one = InCell(sheet, cells, box);
+        if (!one) {
+            std::vector<Rect> around;
+            for (const TableGrid& frame : frames) {
+                if (!HasTextBeside(sheet, frame.Box(), box)) around.push_back(frame.Box());
+            }
+            around.insert(around.end(), cells.begin(), cells.end());
+            one = InCell(sheet, around, box);
+        }
         if (!one) continue;
         one->picture = i;
         found.push_back(*one);

@@ -87,7 +87,9 @@ LineBlanks::LineBlanks(const PageSheet& sheet, const std::vector<SheetLine>& lin
 
 bool LineBlanks::IsEnded(size_t line, double room, bool isColumnSure) const {
     const Line& one = lines_[line];
-    return one.hasNone && room > 2 * one.blank && (isColumnSure || (one.isShorter && !one.isDoubtful));
+    constexpr double kLeast = 2, kLeastInCell = 3;  // blanks: how far text stays from a cell's side isn't known
+    return one.hasNone && room > (isColumnSure ? kLeastInCell : kLeast) * one.blank &&
+           (isColumnSure || (one.isShorter && !one.isDoubtful));
 }
 
 }  // namespace tavro

@@ -7,6 +7,7 @@
 #include <optional>
 #include <utility>
 
+#include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -15,8 +16,8 @@ namespace {
 // One side of a page. Places count from the other side, so that notes stand behind the text.
 class MarginFinder {
   public:
-    MarginFinder(PageSheet& sheet, const std::vector<SheetLine>& lines, bool isAtEnd)
-        : sheet_(sheet), lines_(lines), isAtEnd_(isAtEnd) {}
+    MarginFinder(PageSheet& sheet, const WordIndices& words, bool isAtEnd)
+        : sheet_(sheet), words_(words), lines_(LinesOfWords(sheet, words)), isAtEnd_(isAtEnd) {}
 
     bool Find() {
         for (const double edge : Edges()) {
@@ -27,7 +28,7 @@ class MarginFinder {
                 return IsBehind(word, edge) || Start(word) > *textEnd + kSameEdge;
             };
             if (IsColumn(isNote)) continue;
-            for (SheetWord& word : sheet_.words) word.isInMargin |= isNote(word);
+            for (const uint32_t i : words_) sheet_.words[i].isInMargin |= isNote(sheet_.words[i]);
             return true;
         }
         return false;
@@ -149,7 +150,8 @@ class MarginFinder {
     }
 
     PageSheet& sheet_;
-    const std::vector<SheetLine>& lines_;
+    const WordIndices& words_;
+    const std::vector<SheetLine> lines_;
     const bool isAtEnd_;
 };
 
@@ -181,8 +183,11 @@ void FindMarginNotes(PageSheet& sheet) {
     if (sheet.words.size() < kLeastWords || sheet.words.size() > kMostWords) return;
     WordIndices words(sheet.words.size());
     std::iota(words.begin(), words.end(), 0u);
-    const std::vector<SheetLine> lines = LinesOfWords(sheet, std::move(words));
-    if (!MarginFinder(sheet, lines, true).Find()) MarginFinder(sheet, lines, false).Find();
+    // What stands between the lines of a table is none, such as the numbers of its rows.
+    for (const TableGrid& table : FindGrids(sheet))
+        std::erase_if(words, [&](uint32_t i) { return table.Box().Contains(MiddleOfWord(sheet.words[i])); });
+    if (words.size() < kLeastWords) return;
+    if (!MarginFinder(sheet, words, true).Find()) MarginFinder(sheet, words, false).Find();
 }
 
 std::vector<PlacedParagraph> MarginNotesOf(const PageSheet& sheet, const WordIndices& words,

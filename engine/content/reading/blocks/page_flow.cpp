@@ -350,16 +350,20 @@ class PageArranger {
     TextColumn SidesOf(const ColumnPart& part, const std::vector<SheetLine>& lines, bool isAlone) const {
         if (!isAlone) return part.sides;
         constexpr double kNear = 3;
+        constexpr size_t kFew = 2, kMany = 12;
         TextColumn sides = measures_.sides;
-        std::vector<double> ends;
+        std::vector<double> starts, ends;
         for (const SheetLine& line : lines) {
             if (!line.tabs.empty()) continue;
-            if (line.left < sides.left - kNear) sides.left = line.left;
+            starts.push_back(line.left);
             ends.push_back(RightOfText(sheet_, line));
         }
+        std::ranges::sort(starts);
         std::ranges::sort(ends);
-        if (!ends.empty() && ends.back() > sides.right + kNear && !AreFewTooLong(ends, sides.right + kNear))
-            sides.right = ends.back();
+        if (starts.empty()) return sides;
+        const bool isOneOut = starts.size() > kMany && starts[kFew] > sides.left - kNear;
+        if (starts[0] < sides.left - kNear && !isOneOut) sides.left = starts[0];
+        if (ends.back() > sides.right + kNear && !AreFewTooLong(ends, sides.right + kNear)) sides.right = ends.back();
         return sides;
     }
 
@@ -628,8 +632,10 @@ class PageArranger {
             return;
         }
         constexpr double kLeast = 0.5;  // of the size of letters: the line above may reach down to it
+        // Another picture may stand beside it, too.
         auto place = std::ranges::find_if(column.blocks, [&](const FlowBlock& other) {
-            return other.kind == FlowBlock::Kind::Text && other.bottom > block.top + kLeast * other.text.size;
+            return other.kind != FlowBlock::Kind::Table && !other.picture.isBeside &&
+                   other.bottom > block.top + kLeast * other.text.size;
         });
         if (place == column.blocks.end()) return column.blocks.push_back(std::move(block));
         // It counts from where the text above ends: the room between is that paragraph's.

@@ -224,7 +224,7 @@ class MarginFinder {
     struct Place {
         bool isAtTop;
         double y, size;
-        size_t count = 1;
+        size_t count = 0, apart = 0;  // how many things stand there, and how many of them apart from the text
     };
     static bool IsAt(const Place& place, const MarginThing& thing) {
         return place.isAtTop == thing.isAtTop && std::abs(place.y - thing.box.y1) < kSamePlace &&
@@ -238,11 +238,11 @@ class MarginFinder {
         for (const PageMargins& page : margins_) {
             for (const MarginThing& thing : page.things) {
                 if (thing.picture || thing.row > 0 || (!thing.isKnown && !isNumber(thing))) continue;
-                const auto place = std::ranges::find_if(places, [&](const Place& one) { return IsAt(one, thing); });
+                auto place = std::ranges::find_if(places, [&](const Place& one) { return IsAt(one, thing); });
                 if (place == places.end())
-                    places.push_back({thing.isAtTop, thing.box.y1, thing.size});
-                else
-                    ++place->count;
+                    place = places.insert(places.end(), {thing.isAtTop, thing.box.y1, thing.size});
+                ++place->count;
+                place->apart += thing.gap > kApart * pitches_.Of(thing.size);
             }
         }
         std::erase_if(places, [&](const Place& place) { return place.count < 3 || 5 * place.count < margins_.size(); });
@@ -325,8 +325,12 @@ class MarginFinder {
                 ++count;
                 known += thing.isKnown;
                 hasNumber |= thing.isKnown && !thing.numbers.empty();
-                // The text may go down to the number of the page.
-                isApart = thing.gap > kApart * pitches_.Of(thing.size) || (row == 0 && thing.isCounting);
+                // The text may go down to the number of the page, or to what stands apart from it on others.
+                const bool isApartElsewhere = thing.isKnown && std::ranges::any_of(places, [&](const Place& place) {
+                                                  return IsAt(place, thing) && 2 * place.apart > place.count;
+                                              });
+                isApart = thing.gap > kApart * pitches_.Of(thing.size) ||
+                          (row == 0 && (thing.isCounting || isApartElsewhere));
                 thing.isAtUsualPlace =
                     isApart && row == 0 && (thing.isElsewhere || std::ranges::any_of(places, [&](const Place& place) {
                                                 return IsAt(place, thing);
@@ -346,6 +350,9 @@ class MarginFinder {
             for (size_t page = 0; page < margins_.size(); ++page) pages.push_back(FindRunning(page, isAtTop, places));
             for (size_t page = 0; page < margins_.size(); ++page) {
                 const size_t rows = RowsOf(pages[page], pages);
+                for (MarginThing& thing : margins_[page].things)
+                    thing.isAtUsualPlace |=
+                        thing.picture && thing.isAtTop == isAtTop && IsBesideHead(page, thing, rows);
                 std::erase_if(margins_[page].things, [&](const MarginThing& thing) {
                     return thing.isAtTop == isAtTop &&
                            (thing.picture ? !thing.isKnown && !thing.isAtUsualPlace : thing.row >= rows);
@@ -370,6 +377,19 @@ class MarginFinder {
         }
         // Pages may say the same as a whole. But a last one with a line or two has the heads of all others.
         return own.LeaveText(last) || countOf(last) > 0 ? last : first;
+    }
+
+    // As the logo of a journal on its first page, if that keeps clear of the text.
+    bool IsBesideHead(size_t page, const MarginThing& picture, size_t rows) const {
+        const std::vector<SheetLine>& lines = lines_[page];
+        const auto lineAt = [&](size_t row) -> const SheetLine& {
+            return lines[picture.isAtTop ? row : lines.size() - 1 - row];
+        };
+        if (rows == 0 || rows >= lines.size()) return false;
+        const SheetLine &first = lineAt(0), &text = lineAt(rows);
+        const bool isBeside = picture.box.x0 > first.right || picture.box.x1 < first.left;
+        return isBeside && first.y > picture.box.y0 && first.y - first.size < picture.box.y1 &&
+               (picture.isAtTop ? text.y - text.size > picture.box.y1 : text.y < picture.box.y0);
     }
 
     // The headings of a table come again on each page, too. Some heads are tables by themselves.

@@ -22,8 +22,8 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         {line.isAboveAddress && line.room > kMuch * size, 3.8},  // too long to tell whether it would have fitted
         {line.isColon && !next.isSmallLetter, 0.7},
         {line.isFilled, 5.5},
-        {line.isOfProgram && line.room > kMuch * size, 2.4},  // whatever comes next: names may be long
-        {line.isStatement || next.isStatement, 3.2},
+        {line.isOfProgram && !line.isWrapped && line.room > size, 2.0},  // whatever comes next: names may be long
+        {line.isStatement || next.isStatement, 2.4},
         {line.isOfProgram != next.isOfProgram, 2.0},
         {line.isOpen, -2.2},
         {line.isEnded, 5.5},

@@ -151,8 +151,8 @@ class ParagraphFinder {
         const bool isAmongIdeographs =
             next.words.size() > 1 && IsIdeographic(TextOfWord(sheet_, next.words[1])[0]) && !text.empty();
         if (isAmongIdeographs) return word.right - word.left + 2.2 * next.size;
-        // A line may end behind a hyphen.
-        const size_t hyphen = text.find(u'-');
+        // A line may end behind a hyphen, but not within an address or a path.
+        const size_t hyphen = text.find(u'/') == text.npos ? text.find(u'-') : text.npos;
         const bool isCompound = hyphen != text.npos && hyphen > 0 && hyphen + 1 < text.size() &&
                                 base::IsLetter(text[hyphen - 1]) && base::IsLetter(text[hyphen + 1]);
         if (isCompound) {
@@ -263,7 +263,7 @@ class ParagraphFinder {
         if (i + 1 == lines_.size()) return end;
         // Lines that don't begin at the side have their room there, too.
         const SheetLine& next = lines_[i + 1];
-        end.isAboveAddress = IsAddress(TextOfWord(sheet_, next.words[0])) && (end.isSentenceEnd || IsAddress(last));
+        end.isAboveAddress = next.words.size() == 1 && IsAddress(TextOfWord(sheet_, next.words[0])) && !end.isWrapped;
         const bool isAtEnd = (IsAtEnd(line) && std::abs(line.left - next.left) > kSameEdge) || AreAtEnd(line, next);
         if (isAtEnd || AreCentered(i, i + 1)) {
             end.room = column_.right - column_.left - line.Width();
@@ -284,11 +284,13 @@ class ParagraphFinder {
         LinePlace place;
         const int32_t tag = BlockOf(WordAt(line, 0));
         place.isTaggedAsOne = tag && tag == BlockOf(sheet_.words[before.words.back()]);
-        // Raised and lowered letters make room for themselves.
+        // Raised and lowered letters make room for themselves, and so do those of higher fonts, and pictures.
         constexpr double kUsual = 0.1, kShifted = 0.17;  // of the size of letters
         const bool isShifted = Has(before, &BlockLook::isLowered) || Has(line, &BlockLook::isRaised);
         const double spare = (isShifted ? kShifted : kUsual) * larger;
-        place.isFarther = pitch > std::max(pitches_.Of(before.size), PitchAround(i)) + std::max(spare, 0.7);
+        const double asked =
+            BoxOfLine(sheet_, before).below + std::max(BoxOfLine(sheet_, line).above, line.y - line.pictureTop);
+        place.isFarther = pitch > std::max({pitches_.Of(before.size), PitchAround(i), asked}) + std::max(spare, 0.7);
         const auto ends = [&](size_t k, char16_t sign) {
             return TextOfWord(sheet_, lines_[k].words.back()).ends_with(sign);
         };
@@ -507,11 +509,7 @@ class ParagraphFinder {
         if (mark.isThere) {
             block.kind = ParagraphBlock::Kind::Item;
             block.mark = TextOfWord(sheet_, line.words[0]);
-            SheetLine text = line;
-            text.words.erase(text.words.begin());
-            std::erase(text.tabs, 1u);
-            for (size_t& tab : text.tabs) --tab;
-            AddLine(text, block, writer, end == first + 1);
+            AddLine(WithoutMark(line), block, writer, end == first + 1);
         } else {
             AddLine(line, block, writer, end == first + 1);
         }
@@ -520,6 +518,14 @@ class ParagraphFinder {
             AddLine(lines_[i], block, writer, i + 1 == end);
         }
         return made;
+    }
+
+    static SheetLine WithoutMark(const SheetLine& line) {
+        SheetLine text = line;
+        text.words.erase(text.words.begin());
+        std::erase(text.tabs, 1u);
+        for (size_t& tab : text.tabs) --tab;
+        return text;
     }
 
     // Whether lines stand closer than their letters ask for, and all as close.
@@ -542,7 +548,8 @@ class ParagraphFinder {
         made.first = BoxOfLine(sheet_, lines_[first]);
         made.last = BoxOfLine(sheet_, lines_[end - 1]);
         made.tightest = std::min(made.first.Height(), made.last.Height());
-        block.pitch = end - first > 1 ? PitchWithin(first, end) : pitches_.Of(lines_[first].size);
+        block.pitch =
+            end - first > 1 ? PitchWithin(first, end) : pitches_.OfLine(lines_[first].size, made.first.Height());
         const bool hasPictures =
             std::any_of(lines_.begin() + static_cast<ptrdiff_t>(first), lines_.begin() + static_cast<ptrdiff_t>(end),
                         [](const SheetLine& line) { return line.pictureTop < line.y; });
@@ -583,7 +590,7 @@ class ParagraphFinder {
             const bool isRight = tab == line.tabs.back() &&
                                  2 * (line.right - word.left) < column_.right - column_.left &&
                                  (std::abs(column_.right - line.right) < kSameEdge || EndsAsContents(line));
-            const double position = (isRight ? line.right : word.left - line.shift) - column_.left;
+            const double position = isRight ? StopAtEnd(line) : word.left - line.shift - column_.left;
             const auto isThere = [&](const TabStop& stop) { return std::abs(stop.position - position) < kSameEdge; };
             const bool hasLine = LineToWriteOn(line, WordAt(line, tab - 1).right, word.left) > 0;
             if (std::ranges::none_of(block.tabs, isThere)) block.tabs.push_back({position, isRight, false, hasLine});
@@ -630,8 +637,13 @@ class ParagraphFinder {
         if (number.words.empty()) return;
         writer.AddText(u'\t');
         for (size_t i = 0; i < number.words.size(); ++i) writer.AddWord(number.words[i], i > 0);
-        if (block.tabs.empty() || !block.tabs.back().hasDots)
-            block.tabs.push_back({line.right - column_.left, true, true});
+        if (block.tabs.empty() || !block.tabs.back().hasDots) block.tabs.push_back({StopAtEnd(line), true, true});
+    }
+
+    // Where the number at its end is set to. What reached out of the column by a hair would go over into the next line.
+    double StopAtEnd(const SheetLine& line) const {
+        const bool isAtEnd = std::abs(column_.right - line.right) < kSameEdge;
+        return (isAtEnd ? std::min(line.right, column_.right) : line.right) - column_.left;
     }
 
     // Where the text begins whose number or the like has a tab behind it; 0 without one.
@@ -766,23 +778,32 @@ void LinePitches::Add(const std::vector<SheetLine>& lines) {
         if (std::abs(before.size - line.size) > 0.1 || pitch < 0.9 * line.size || pitch > 2.2 * line.size) continue;
         if (line.right <= before.left || line.left >= before.right) continue;
         // Long lines go on; what follows a short one may be another paragraph.
-        samples_.push_back({std::round(line.size * 2) / 2, std::round(pitch * 4) / 4, before.Width()});
+        samples_.push_back({std::round(line.size * 2) / 2, pitch, before.Width()});
     }
 }
 
 void LinePitches::Finish() {
-    std::map<double, std::map<double, double>> bySize;
-    for (const Sample& sample : samples_) bySize[sample.size][sample.pitch] += sample.weight;
+    struct Alike {
+        double weight = 0, sum = 0;
+    };
+    std::map<double, std::map<double, Alike>> bySize;
+    for (const Sample& sample : samples_) {
+        Alike& alike = bySize[sample.size][std::round(sample.pitch * 4) / 4];
+        alike.weight += sample.weight;
+        alike.sum += sample.weight * sample.pitch;
+    }
     std::vector<base::WeightedValue> ratios;
     for (const auto& [size, pitches] : bySize) {
         double most = 0, all = 0;
-        for (const auto& [pitch, weight] : pitches) {
-            most = std::max(most, weight);
-            all += weight;
+        for (const auto& [rounded, alike] : pitches) {
+            most = std::max(most, alike.weight);
+            all += alike.weight;
         }
         // Of several that are common the smallest: the others stand between paragraphs.
-        for (const auto& [pitch, weight] : pitches) {
-            if (weight < 0.35 * most) continue;
+        for (const auto& [rounded, alike] : pitches) {
+            if (alike.weight < 0.35 * most || alike.weight <= 0) continue;
+            // A hair on each line makes a line on each page.
+            const double pitch = alike.sum / alike.weight;
             usual_.push_back({size, pitch, all});
             ratios.push_back({pitch / size, all});
             break;
@@ -793,11 +814,12 @@ void LinePitches::Finish() {
 }
 
 double LinePitches::Of(double size) const {
-    const double rounded = std::round(size * 2) / 2;
-    for (const Sample& sample : usual_) {
-        if (sample.size == rounded) return sample.pitch;
-    }
-    return ratio_ * size;
+    return OfLine(size, ratio_ * size);
+}
+
+double LinePitches::OfLine(double size, double height) const {
+    const auto known = std::ranges::find(usual_, std::round(size * 2) / 2, &Sample::size);
+    return known != usual_.end() ? known->pitch : height;
 }
 
 std::vector<PlacedParagraph> ParagraphsOf(const PageSheet& sheet, const std::vector<SheetLine>& lines,

@@ -57,6 +57,7 @@ class SheetMaker {
     // lines begin below it.
     void LevelInitials() {
         constexpr double kLarger = 1.7, kNear = 0.9, kSameTop = 0.6, kCapital = 0.7, kLeastDrop = 0.8;
+        constexpr double kOrnament = 4;  // the letters of such a font leave much of its size to what surrounds them
         std::vector<SheetWord>& words = sheet_.words;
         for (size_t i = 0; i + 1 < words.size(); ++i) {
             SheetWord &initial = words[i], &next = words[i + 1];
@@ -64,7 +65,8 @@ class SheetMaker {
             const double top = initial.y - kCapital * initial.size, nextTop = next.y - kCapital * size;
             const auto text = std::u16string_view(sheet_.text).substr(initial.start, initial.end - initial.start);
             if (text.size() > 2 || std::ranges::none_of(text, base::IsLetterOrDigit) || initial.size < kLarger * size ||
-                std::abs(gap) > kNear * size || std::abs(top - nextTop) > kSameTop * size ||
+                std::abs(gap) > kNear * size || top > nextTop + kSameTop * size ||
+                (initial.size < kOrnament * size && top < nextTop - kSameTop * size) ||
                 initial.y - next.y < kLeastDrop * size)
                 continue;
             const double bottom = initial.y + kCapital * size, side = initial.right + 2 * size;

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <set>
-#include <string>
 #include <utility>
 
 #include "engine/content/reading/blocks/font_family.h"
@@ -28,22 +26,11 @@ bool RunsOn(const PageSheet& sheet, const SheetLine& line, const SheetLine& next
            base::IsLowerCase(TextOfWord(sheet, next.words[0])[0]) && (base::IsLetter(last) || last == u',');
 }
 
-// Those of programs and settings: all their letters are as wide.
-std::set<std::u16string> FindFixedFonts(const PageSheet& sheet) {
-    size_t fixed = 0, all = 0;
-    std::set<std::u16string> found;
-    for (uint32_t i = 0; i < sheet.words.size(); ++i) {
-        const std::u16string& font = LookOfWord(sheet, i).font;
-        const size_t letters = sheet.words[i].end - sheet.words[i].start;
-        all += letters;
-        if (!IsFixedWidth(font)) continue;
-        fixed += letters;
-        found.insert(font);
-    }
-    // A paper that is typed as a whole has tables, too.
-    constexpr double kMost = 0.8;
-    if (static_cast<double>(fixed) > kMost * static_cast<double>(all)) found.clear();
-    return found;
+// Whether it is of a program or of settings: all its letters are as wide. But a paper that is typed as a whole has
+// tables, too.
+bool IsCode(const PageSheet& sheet, const SheetLine& line) {
+    return sheet.hasOtherFonts &&
+           std::ranges::all_of(line.words, [&](uint32_t word) { return IsFixedWidth(LookOfWord(sheet, word).font); });
 }
 
 // How many of the cells begin, end or have their middle where others of their column do. The words of a justified text
@@ -113,13 +100,8 @@ OtherLines FindOtherLines(const PageSheet& sheet, const WordIndices& words, cons
     std::vector<base::WeightedValue> sizes;
     for (const SheetLine& line : lines) sizes.push_back({line.size, line.Width()});
     const double usual = base::MedianOf(std::move(sizes));
-    const std::set<std::u16string> fixedFonts = FindFixedFonts(sheet);
     std::vector<bool> areCode;
-    for (const SheetLine& line : lines) {
-        areCode.push_back(!fixedFonts.empty() && std::ranges::all_of(line.words, [&](uint32_t word) {
-            return fixedFonts.contains(LookOfWord(sheet, word).font);
-        }));
-    }
+    for (const SheetLine& line : lines) areCode.push_back(IsCode(sheet, line));
     for (size_t i = 0; i < lines.size(); ++i) {
         // One line alone may be the end of a cell's text.
         const bool isCode = areCode[i] && ((i > 0 && areCode[i - 1]) || (i + 1 < lines.size() && areCode[i + 1]));

@@ -25,13 +25,35 @@ const TableCellBlock* CellAt(const TableRowBlock& row, int32_t column) {
     return cell == row.cells.end() || cell->paragraphs.empty() ? nullptr : &*cell;
 }
 
+bool HaveSameColumns(const TableBlock& one, const TableBlock& other) {
+    constexpr double kSame = 2;
+    return std::ranges::equal(one.widths, other.widths, [](double a, double b) { return std::abs(a - b) < kSame; });
+}
+
+bool EndsWithTable(const TableCellBlock& cell) {
+    return !cell.tables.empty() && cell.tables.back().next == cell.paragraphs.size();
+}
+bool BeginsWithTable(const TableCellBlock& cell) {
+    return !cell.tables.empty() && cell.tables[0].next == 0;
+}
+// Whether a table in the first one goes on in the second.
+bool IsTableParted(const TableCellBlock& cell, const TableCellBlock& next) {
+    return cell.column == next.column && EndsWithTable(cell) && BeginsWithTable(next) &&
+           HaveSameColumns(*cell.tables.back().block, *next.tables[0].block);
+}
+
 // A row of several lines may be parted by the end of a page. Then its longest texts go on, and no others: either the
 // first column is empty, or one of their sentences shows it.
 bool GoesOn(const PlacedTable& table, const PlacedTable& next, size_t nextRow) {
-    constexpr double kTwoLines = 1.7;
+    constexpr double kTwoLines = 2.1;  // of the size of letters
     const TableRowBlock& row = table.block.rows.back();
+    for (const TableCellBlock& cell : next.block.rows[nextRow].cells) {
+        if (std::ranges::any_of(row.cells, [&](const TableCellBlock& own) { return IsTableParted(own, cell); }))
+            return true;
+    }
     const TableCellBlock* first = CellAt(row, 0);
-    if (!first || row.height < kTwoLines * first->paragraphs[0].pitch) return false;
+    if (!first || first->paragraphs[0].pieces.empty()) return false;
+    if (row.height < kTwoLines * first->paragraphs[0].pieces[0].look.size) return false;
     bool hasFirst = false, isOneText = false, isLong = false;
     for (const CellEnds& text : next.ends) {
         if (text.row != nextRow) continue;
@@ -46,21 +68,15 @@ bool GoesOn(const PlacedTable& table, const PlacedTable& next, size_t nextRow) {
     return isOneText || (isLong && !hasFirst);
 }
 
-bool HaveSameColumns(const TableBlock& one, const TableBlock& other) {
-    constexpr double kSame = 2;
-    return std::ranges::equal(one.widths, other.widths, [](double a, double b) { return std::abs(a - b) < kSame; });
-}
-
 // Puts what a cell has on the next page behind what it has on this one. A text or a table may be parted there.
 void Append(TableCellBlock& cell, TableCellBlock next, bool isOneText) {
-    const bool endsWithTable = !cell.tables.empty() && cell.tables.back().next == cell.paragraphs.size();
-    const bool beginsWithTable = !next.tables.empty() && next.tables[0].next == 0;
-    if (endsWithTable && beginsWithTable && HaveSameColumns(*cell.tables.back().block, *next.tables[0].block)) {
+    isOneText &= !EndsWithTable(cell) && !BeginsWithTable(next);
+    if (IsTableParted(cell, next)) {
         std::ranges::move(next.tables[0].block->rows, std::back_inserter(cell.tables.back().block->rows));
         next.tables.erase(next.tables.begin());
     }
     auto from = next.paragraphs.begin();
-    if (isOneText && !endsWithTable && !beginsWithTable && !cell.paragraphs.empty() && !next.paragraphs.empty())
+    if (isOneText && !cell.paragraphs.empty() && !next.paragraphs.empty())
         JoinPieces(cell.paragraphs.back().pieces, std::move((from++)->pieces));
     const size_t before = cell.paragraphs.size() - static_cast<size_t>(from - next.paragraphs.begin());
     for (InnerTable& inner : next.tables) cell.tables.push_back({before + inner.next, std::move(inner.block)});

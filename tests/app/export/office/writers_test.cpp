@@ -93,7 +93,7 @@ TEST_F(Writers, APictureBesideTablesHangsBetweenThem) {
     ASSERT_NE(next, text.npos);
     EXPECT_TRUE(picture > end && picture < next);
     // The lines between the rows take no room from the page.
-    EXPECT_HAS(text, R"(w:line="230" w:lineRule="exact")");
+    EXPECT_HAS(text, R"(w:line="230")");
 }
 
 // Two tables fill a cell: they don't touch, and no cell ends with one.

@@ -271,6 +271,25 @@ TEST(DrawnBlocks, ALabelThatRunsAslantLeavesTheOthersTheirTexts) {
     }
 }
 
+// Its numbers, the titles of its axes and its legend; not the text below.
+TEST(DrawnBlocks, AChartWithoutAFrameKeepsWhatStandsAroundIt) {
+    const std::string text = "A text of the page that says what all of this is about";
+    const std::u16string words(text.begin(), text.end());
+    for (const std::string plot : {"100 400 m 150 560 220 440 300 600 c S\n", "0 0 1 rg 120 400 20 90 re f 0 g\n"}) {
+        std::string chart = plot + "150 370 m 170 370 l S\n";
+        for (int i = 0; i < 5; ++i) {
+            const std::string y = std::to_string(400 + 50 * i);
+            chart += "100 " + y + " m 300 " + y + " l S\n" + Text(84, 397 + 50 * i, std::to_string(10 + i), 7) +
+                     Text(96 + 50 * i, 388, std::to_string(1 + i), 7);
+        }
+        chart += Text(182, 378, "years", 7) + Text(174, 367, "ships", 7);
+        const PageSheet sheet = SheetOf(Opened(chart + Text(72, 350, text) + Text(72, 338, text)));
+        ASSERT_EQ(sheet.pictures.size(), 1u) << plot;
+        EXPECT_EQ(WordsOf(sheet), words + u" " + words) << plot;
+        EXPECT_FALSE(sheet.pictures[0].hasTexts) << plot;
+    }
+}
+
 // Between two shapes, beside the last one, and in a box that the drawing reaches into
 TEST(DrawnBlocks, WordsAroundTheShapesOfADiagramBelongToIt) {
     const std::string arrow = "160 520 m 190 520 l S 190 516 m 198 520 l 190 524 l f\n";

@@ -673,6 +673,16 @@ TEST(Blocks, HeadsMayHaveManyRows) {
     EXPECT_EQ(HeadsOf(BlocksOf(pages)), "Field A/Field B/Field C/Field D/Field E/Field F/_\n");
 }
 
+// A page that is full to its foot has that foot, too.
+TEST(Blocks, TextMayGoDownToAFootThatOtherPagesHave) {
+    std::vector<std::string> pages;
+    for (int i = 0; i < 6; ++i)
+        pages.push_back(ShownLines(TextFrom(640 - i, 20)) +
+                        Line{72, i == 3 ? 52.0 : 80.0, std::string(9, static_cast<char>('k' + i))}.Shown() +
+                        Line{72, 40, "Harbours of the North"}.Shown());
+    EXPECT_EQ(HeadsOf(BlocksOf(pages)), "_/Harbours of the North\n");
+}
+
 TEST(Blocks, HeadsMayChangeWithTheChapter) {
     std::vector<std::string> pages;
     for (int i = 0; i < 6; ++i) {
@@ -721,6 +731,43 @@ TEST(Blocks, FacingPagesChangeTheirMargins) {
         for (const DocumentBlock& block : document.sections[0].blocks)
             EXPECT_NEAR(std::get<ParagraphBlock>(block).start, 0, 1);
         EXPECT_NEAR(document.sections[0].heads->onEven.foot.at(0).start, 0, 1);
+    }
+}
+
+// Fonts of ornaments have letters that fill a part of their size alone.
+TEST(Blocks, ALargeLetterBeginsItsWord) {
+    for (const double size : {38.0, 120.0}) {
+        std::vector<Line> lines = TextFrom(620, 8);
+        for (size_t i = 0; i < 3; ++i) lines[i].x = 72 + 0.6 * size;
+        lines.insert(lines.begin(), {72, 600, "W", size});
+        EXPECT_EQ(Described({ShownLines(lines)}).substr(0, 15), "Wabcd abcd abcd") << size;
+    }
+}
+
+// Or else all pages would begin as high as the logo of the first one.
+TEST(Blocks, ALogoBesideTheHeadIsNoText) {
+    std::vector<std::string> pages;
+    for (int i = 0; i < 5; ++i) {
+        std::vector<Line> lines = TextFrom(600, 26);
+        lines.push_back({72, 660, i ? "Lakes and harbours" : "Journal of water", 8});
+        pages.push_back(ShownLines(lines));
+    }
+    pages[0] += "q 30 0 0 40 396 640 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n";
+    const DocumentBlocks document = BlocksOf(pages);
+    EXPECT_NEAR(document.sections.at(0).top, 90, 5);
+}
+
+TEST(Blocks, TextBesideItsMarginStaysThere) {
+    std::vector<std::string> pages(16, ShownLines(TextFrom(620, 26)));
+    std::vector<Line> lines = TextFrom(500, 4);
+    for (int i = 0; i < 3; ++i) lines.push_back({40, 620 - 30.0 * i, "Far out"});
+    pages.push_back(ShownLines(lines));
+    const DocumentBlocks document = BlocksOf(pages);
+    ASSERT_EQ(document.sections.size(), 1u);
+    EXPECT_NEAR(document.sections[0].start, 72, 1);
+    for (const DocumentBlock& block : document.sections[0].blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        EXPECT_NEAR(text.start, TextOf(text).starts_with("Far") ? -32 : 0, 1) << TextOf(text);
     }
 }
 
@@ -935,6 +982,25 @@ TEST(Blocks, PicturesMakeTheirPageNoHigher) {
     EXPECT_NEAR(pictures.tabs.at(0).position, 370 - 72, 1);
     EXPECT_NEAR(pictures.pieces[2].picture.below - pictures.pieces[0].picture.below, 20, 0.1);
 
+    // Nor does one move down that has something written above its lower edge.
+    const std::vector<Line> labels{{72, 440, "Harbour"}, {72, 428, "today"}, {370, 380, "Lake"}};
+    const std::vector<DocumentBlock> apart = blocksOf(ShownLines(TextFrom(640, 3)) + ShownLines(labels) +
+                                                      Image(72, 450, 50, 100) + Image(370, 395, 50, 155));
+    const auto& hanging = std::get<PictureBlock>(apart.at(1));
+    EXPECT_TRUE(hanging.isBeside);
+    EXPECT_NEAR(hanging.offset, 616 - 550 - 3, 1);
+    EXPECT_FALSE(std::get<PictureBlock>(apart.at(2)).isBeside);
+
+    // Or beside lines of text in a frame
+    const std::vector<Line> notes{{80, 540, "Sketch"}, {250, 540, "Ships"}, {250, 520, "come and"}, {250, 500, "go."}};
+    std::string frame = Rule(72, 430, 300, 0.5) + Rule(72, 560, 300, 0.5);
+    for (const double x : {72.0, 372.0}) frame += Rule(x, 430, 0.5, 130);
+    const std::vector<DocumentBlock> framed = blocksOf(ShownLines(notes) + frame + Image(140, 440, 100, 110));
+    EXPECT_TRUE(std::ranges::any_of(framed, [](const DocumentBlock& block) {
+        const auto* picture = std::get_if<PictureBlock>(&block);
+        return picture && picture->isBeside;
+    }));
+
     // The line of one is higher than the others, and not they as well.
     std::vector<Line> lines = TextFrom(640, 3);
     lines.back().text.back() = '.';
@@ -1114,6 +1180,11 @@ TEST(Blocks, LinesKeepTheirDistances) {
     ASSERT_EQ(texts.size(), 3u);
     EXPECT_NEAR(texts[1].before + texts[1].pitch + texts[2].before + texts[2].pitch, 576 - 510, 0.1);
     EXPECT_FALSE(texts[2].isPitchExact);
+
+    // To a hair: on a page of single lines it would add up to another one.
+    lines.clear();
+    for (int i = 0; i < 12; ++i) lines.push_back({72, 600 - 13.6 * i, "Lake " + std::to_string(i) + "."});
+    for (const ParagraphBlock& text : blocksOf(lines)) EXPECT_NEAR(text.pitch, 13.6, 0.02);
 
     // Closer than the font asks for
     lines = TextFrom(600, 4);
@@ -1458,6 +1529,24 @@ TEST(Blocks, ACellMayHoldATable) {
     for (const double x : {195, 265, 325}) rules += Rule(x, 596, 0.5, 40);
     EXPECT_EQ(Described({ShownLines(lines) + rules}),
               "|Items|As agreed:{\n|Rope|12.50|\n|Anchor|99.00|\n}Net sum|\n|Delivery|In May|\n");
+
+    // Both go on, on the next page.
+    const auto page = [](const std::vector<Line>& texts, const std::vector<double>& rows, double top, double bottom) {
+        std::string content = ShownLines(texts);
+        for (const double y : rows) content += Rule(72, y, 300, 0.5);
+        for (const double x : {72, 190, 372}) content += Rule(x, rows[0], 0.5, rows.back() - rows[0]);
+        for (double y = bottom; y <= top; y += 20) content += Rule(195, y, 130, 0.5);
+        for (const double x : {195, 265, 325}) content += Rule(x, bottom, 0.5, top - bottom);
+        return content;
+    };
+    const std::string first =
+        page({{80, 646, "Items"}, {200, 622, "Rope"}, {270, 622, "12.50"}, {200, 602, "Anchor"}, {270, 602, "99.00"}},
+             {590, 660}, 636, 596);
+    const std::string second =
+        page({{200, 640, "Sail"}, {270, 640, "80.00"}, {200, 618, "Net sum"}, {80, 590, "Delivery"}, {200, 590, "May"}},
+             {584, 604, 660}, 654, 634);
+    EXPECT_EQ(Described({first, second}),
+              "|Items|{\n|Rope|12.50|\n|Anchor|99.00|\n|Sail|80.00|\n}Net sum|\n|Delivery|May|\n");
 }
 
 // Letters are 6 points wide.
@@ -1560,6 +1649,31 @@ TEST(Blocks, LinesAreNoHigherThanTheirRow) {
         EXPECT_TRUE(text.isPitchExact);
         EXPECT_LT(text.pitch, 10.6);
     }
+
+    // The distance of the rows is none of lines.
+    lines.clear();
+    rules = Rule(72, 600, 0.5, 80) + Rule(172, 600, 0.5, 80) + Rule(272, 600, 0.5, 80);
+    for (int i = 0; i < 4; ++i) lines.insert(lines.end(), {{80, 613.0 + 20 * i, "Lamp"}, {180, 613.0 + 20 * i, "on"}});
+    for (int i = 0; i < 5; ++i) rules += Rule(72, 600 + 20 * i, 200, 0.5);
+    const DocumentBlocks wide = BlocksOf({ShownLines(lines) + rules});
+    for (const TableRowBlock& row : std::get<TableBlock>(wide.sections.at(0).blocks.at(0)).rows)
+        EXPECT_LT(row.cells.at(0).paragraphs.at(0).pitch, 12);
+}
+
+// Those of the numbers in front of titles as well
+TEST(Blocks, DotsOfContentsAreTabs) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 4; ++i) {
+        lines.push_back({72, 640.0 - 14 * i, std::to_string(i + 1) + "."});
+        lines.push_back({93, 640.0 - 14 * i, "Lakes " + std::string(45, '.') + " 12"});
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto& title = std::get<ParagraphBlock>(block);
+        EXPECT_EQ(title.kind, ParagraphBlock::Kind::Item);
+        EXPECT_EQ(TextOf(title), "Lakes\t12");
+        EXPECT_TRUE(!title.tabs.empty() && title.tabs.back().hasDots);
+    }
 }
 
 // As the address does beside the number of a bill.
@@ -1616,6 +1730,9 @@ TEST(Blocks, CodeIsNoTable) {
             page.push_back({220, 590.0 - 12 * i, settings[i][1], 10, font});
         }
         EXPECT_EQ(Described({ShownLines(page)}).find('|') == std::string::npos, *font == 'F') << font;
+        // On a page of its own, too
+        const std::vector<Line> alone(page.begin() + 6, page.end());
+        EXPECT_EQ(Described({ShownLines(alone), ShownLines(lines)}).find('|') == std::string::npos, *font == 'F');
     }
 }
 
@@ -2058,6 +2175,18 @@ TEST(Blocks, MarginNotesStandBesideTheText) {
     for (const DocumentBlock& block : endnotes.sections.at(0).blocks)
         EXPECT_FALSE(std::get<ParagraphBlock>(block).margin) << Describe(block);
 
+    // The numbers of rows stay in their table.
+    lines = TextFrom(640, 12, 120);
+    std::string rules;
+    for (int i = 0; i < 6; ++i) {
+        lines.push_back({84, 640.0 - 24 * i, std::string(1, static_cast<char>('p' + i)) + "ow"});
+        rules += Rule(80, 650 - 24 * i, 412, 0.5);
+    }
+    for (const double x : {80, 116, 492}) rules += Rule(x, 506, 0.5, 144.5);
+    rules += Rule(80, 506, 412, 0.5);
+    const std::string table = Described({ShownLines(lines) + rules});
+    EXPECT_TRUE(table.starts_with("|pow|") && table.find("|uow|") != table.npos) << table;
+
     // Prices stand beside the things that they are for.
     lines.clear();
     for (int i = 0; i < 10; ++i) {
@@ -2141,6 +2270,17 @@ TEST(Blocks, FullPagesEndAtOnePlace) {
     for (const DocumentSection& section : document.sections) {
         for (const DocumentBlock& block : section.blocks) EXPECT_FALSE(std::get<ParagraphBlock>(block).startsPage);
     }
+}
+
+// Programs leave out the room above a title that goes over by itself, and keep it on a page that has been begun.
+TEST(Blocks, ATitleWithRoomAboveItBeginsItsPage) {
+    const std::string full = ShownLines(TextFrom(640, 24)) + ShownLines(TextFrom(352, 25));
+    const DocumentBlocks document =
+        BlocksOf({full, full, Line{72, 620, "Lakes", 12, "B"}.Shown() + ShownLines(TextFrom(600, 26))});
+    const auto& title = std::get<ParagraphBlock>(document.sections.at(0).blocks.end()[-2]);
+    ASSERT_EQ(TextOf(title), "Lakes");
+    EXPECT_TRUE(title.startsPage);
+    EXPECT_NEAR(title.before, 20, 3);
 }
 
 // Or a page with a line or two would come between.
@@ -2234,6 +2374,8 @@ TEST(Blocks, AFreeLinePartsColumns) {
     }
     const std::string line = Rule(250, 300, 0.5, 360);
     EXPECT_EQ(Described({ShownLines(lists) + line}), "2 columns:\n" + columns[0] + columns[1]);
+    const DocumentBlocks document = BlocksOf({ShownLines(lists) + line});
+    EXPECT_TRUE(std::get<ParagraphBlock>(document.sections.at(0).blocks.at(19)).endsPage);
     EXPECT_FALSE(Described({ShownLines(rows) + line}).starts_with("2 columns"));
 }
 

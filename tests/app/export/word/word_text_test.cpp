@@ -1,0 +1,55 @@
+#include "app/export/word/word_text.h"
+
+#include <gtest/gtest.h>
+
+using namespace rireriredor::exports;
+
+namespace {
+
+struct WordTexts : testing::Test {
+    static tavro::ParagraphBlock TextOf(const char16_t* words) {
+        tavro::ParagraphBlock text;
+        text.pieces.push_back({.text = words, .look = {}});
+        return text;
+    }
+    static bool Has(const std::string& xml, const char* part) { return xml.find(part) != xml.npos; }
+
+    tavro::DocumentBlocks document;
+    int64_t drawings = 0;
+    WordText text{document, drawings, [](const tavro::PictureBlock&) { return StoredPicture{.id = "rId1"}; }};
+};
+
+}  // namespace
+
+// Its frame is as small as the note, and would hide them.
+TEST_F(WordTexts, PicturesHangOnTheTextBehindANote) {
+    EXPECT_EQ(text.Picture({.page = 1, .width = 90, .height = 90, .isBeside = true}), "");
+    tavro::ParagraphBlock note = TextOf(u"Note");
+    note.margin = tavro::MarginPlace{.start = 20, .width = 30, .offset = 0};
+    EXPECT_FALSE(Has(text.Paragraph(note), "<w:drawing>"));
+    EXPECT_TRUE(Has(text.Paragraph(TextOf(u"Harbours")), "<w:drawing>"));
+}
+
+// Else one that has no room by a hair leaves half a page empty.
+TEST_F(WordTexts, HighRowsMayGoOnOnTheNextPage) {
+    tavro::TableBlock table;
+    table.widths = {200};
+    for (const double height : {20.0, 300.0}) {
+        tavro::TableRowBlock& row = table.rows.emplace_back();
+        row.height = height;
+        row.cells.push_back({.paragraphs = {TextOf(u"Lake")}});
+    }
+    const std::string xml = text.Table(table);
+    EXPECT_LT(xml.find("<w:cantSplit/>"), xml.find("Lake"));
+    EXPECT_EQ(xml.find("<w:cantSplit/>", xml.find("Lake")), xml.npos);
+}
+
+// The lines around a text stand in the room between it and its neighbours.
+TEST_F(WordTexts, FramesMoveNothingDown) {
+    tavro::ParagraphBlock framed = TextOf(u"Lake"), next = TextOf(u"Sea");
+    framed.frame = 1;
+    framed.before = next.before = 12;
+    // 2 points to the line, which is 5/8 thick
+    EXPECT_TRUE(Has(text.Paragraph(framed), R"(w:before="190")"));
+    EXPECT_TRUE(Has(text.Paragraph(next), R"(w:before="190")"));
+}
