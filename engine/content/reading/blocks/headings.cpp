@@ -92,6 +92,12 @@ bool IsPicture(const DocumentBlock& block) {
                 : std::holds_alternative<PictureBlock>(block);
 }
 
+// Of a list of contents
+bool IsEntry(const DocumentBlock& block) {
+    const auto* text = std::get_if<ParagraphBlock>(&block);
+    return text && !text->tabs.empty() && text->tabs.back().hasDots;
+}
+
 bool IsOfProgram(const ParagraphBlock& text) {
     return std::ranges::all_of(text.pieces, [](const BlockPiece& piece) { return IsFixedWidth(piece.look.font); });
 }
@@ -165,8 +171,13 @@ void FindHeadings(DocumentBlocks& document) {
             auto* text = std::get_if<ParagraphBlock>(&section.blocks[i]);
             const HeadingLook look = text ? LookOf(*text) : HeadingLook{};
             const DocumentBlock* below = i + 1 < section.blocks.size() ? &section.blocks[i + 1] : nullptr;
-            if (text && IsHeading(*text, look, document.body, below, next.size > 0,
-                                  i > 0 && IsPicture(section.blocks[i - 1]))) {
+            const DocumentBlock* above = i > 0 ? &section.blocks[i - 1] : nullptr;
+            // A part of a list of contents, and not the next list
+            constexpr double kLarger = 1.1;
+            const bool isAmongEntries =
+                above && below && IsEntry(*above) && IsEntry(*below) && look.size < kLarger * document.body.size;
+            if (text && !isAmongEntries &&
+                IsHeading(*text, look, document.body, below, next.size > 0, above && IsPicture(*above))) {
                 found[look].push_back(text);
                 Alike& alike = counts[{look.size, look.isBold}];
                 ++alike.all;

@@ -1111,6 +1111,17 @@ TEST(Blocks, ParagraphsBeginWhereThoseAroundThemDo) {
     EXPECT_EQ(found, expected);
 }
 
+// A long entry goes on in a second line, where its dots are. A short line is the title of the next ones.
+TEST(Blocks, ListsOfContentsHaveTitlesAndLongEntries) {
+    EXPECT_EQ(Described({ShownLines({{72, 640, "Harbours of the north ................................. 4"},
+                                     {72, 628, "Pictures"},
+                                     {72, 616, "Lamps by night ........................................ 5"},
+                                     {72, 604, "Boats of the old fishermen who have left the harbour and"},
+                                     {72, 592, "never came back ....................................... 6"}})}),
+              "Harbours of the north\t4\nPictures\nLamps by night\t5\n"
+              "Boats of the old fishermen who have left the harbour and never came back\t6\n");
+}
+
 TEST(Blocks, LongProgramsLeaveTheTextItsSize) {
     std::vector<Line> lines{{72, 650, "This text tells what the program below does, and where it ends.", 11, "H"},
                             {72, 620, "It is short.", 11, "H"}};
