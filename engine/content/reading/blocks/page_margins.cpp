@@ -223,24 +223,26 @@ class MarginFinder {
     // The head of a short chapter comes only once, but where all others stand.
     struct Place {
         bool isAtTop;
+        size_t row;
         double y, size;
         size_t count = 0, apart = 0;  // how many things stand there, and how many of them apart from the text
     };
     static bool IsAt(const Place& place, const MarginThing& thing) {
-        return place.isAtTop == thing.isAtTop && std::abs(place.y - thing.box.y1) < kSamePlace &&
-               std::abs(place.size - thing.size) < kSameSize;
+        return place.isAtTop == thing.isAtTop && place.row == thing.row &&
+               std::abs(place.y - thing.box.y1) < kSamePlace && std::abs(place.size - thing.size) < kSameSize;
     }
     std::vector<Place> KnownPlaces() const {
         std::vector<Place> places;
         const auto isNumber = [&](const MarginThing& thing) {
-            return std::ranges::all_of(thing.text, base::IsDigit) && thing.gap > kApart * pitches_.Of(thing.size);
+            return thing.row == 0 && std::ranges::all_of(thing.text, base::IsDigit) &&
+                   thing.gap > kApart * pitches_.Of(thing.size);
         };
         for (const PageMargins& page : margins_) {
             for (const MarginThing& thing : page.things) {
-                if (thing.picture || thing.row > 0 || (!thing.isKnown && !isNumber(thing))) continue;
+                if (thing.picture || (!thing.isKnown && !isNumber(thing))) continue;
                 auto place = std::ranges::find_if(places, [&](const Place& one) { return IsAt(one, thing); });
                 if (place == places.end())
-                    place = places.insert(places.end(), {thing.isAtTop, thing.box.y1, thing.size});
+                    place = places.insert(places.end(), {thing.isAtTop, thing.row, thing.box.y1, thing.size});
                 ++place->count;
                 place->apart += thing.gap > kApart * pitches_.Of(thing.size);
             }
@@ -329,8 +331,8 @@ class MarginFinder {
                 const bool isApartElsewhere = thing.isKnown && std::ranges::any_of(places, [&](const Place& place) {
                                                   return IsAt(place, thing) && 2 * place.apart > place.count;
                                               });
-                isApart = thing.gap > kApart * pitches_.Of(thing.size) ||
-                          (row == 0 && (thing.isCounting || isApartElsewhere));
+                isApart =
+                    thing.gap > kApart * pitches_.Of(thing.size) || (row == 0 && thing.isCounting) || isApartElsewhere;
                 thing.isAtUsualPlace =
                     isApart && row == 0 && (thing.isElsewhere || std::ranges::any_of(places, [&](const Place& place) {
                                                 return IsAt(place, thing);

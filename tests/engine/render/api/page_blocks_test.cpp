@@ -680,12 +680,15 @@ TEST(Blocks, HeadsMayHaveManyRows) {
 
 // A page that is full to its foot has that foot, too.
 TEST(Blocks, TextMayGoDownToAFootThatOtherPagesHave) {
-    std::vector<std::string> pages;
-    for (int i = 0; i < 6; ++i)
+    std::vector<std::string> pages, pagesWithTwo;
+    for (int i = 0; i < 6; ++i) {
         pages.push_back(ShownLines(TextFrom(640 - i, 20)) +
                         Line{72, i == 3 ? 52.0 : 80.0, std::string(9, static_cast<char>('k' + i))}.Shown() +
                         Line{72, 40, "Harbours of the North"}.Shown());
+        pagesWithTwo.push_back(pages.back() + Line{72, 28, "Second edition"}.Shown());
+    }
     EXPECT_EQ(HeadsOf(BlocksOf(pages)), "_/Harbours of the North\n");
+    EXPECT_EQ(HeadsOf(BlocksOf(pagesWithTwo)), "_/Harbours of the North/Second edition\n");
 }
 
 TEST(Blocks, HeadsMayChangeWithTheChapter) {
