@@ -153,9 +153,19 @@ class PlainTable {
     bool BeginsRow(size_t i) const {
         const PageTextRow &before = *lines_[i - 1], &line = *lines_[i];
         const double distance = before.y - line.y;
+        const auto groundOf = [&](const PageTextCell& cell) {
+            return GroundOfCell(sheet_, static_cast<uint32_t>(cell.words[0]));
+        };
         for (const PageTextCell& cell : line.cells) {
-            const SheetArea* ground = GroundOfCell(sheet_, static_cast<uint32_t>(cell.words[0]));
-            if (ground) return ground->box.y0 > -before.y;
+            const SheetArea* const ground = groundOf(cell);
+            if (!ground) continue;
+            if (ground->box.y0 > -before.y) return true;
+            const auto isSameRow = [&](const PageTextCell& other) {
+                constexpr double kSame = 1.5;
+                const SheetArea* const above = groundOf(other);
+                return above && std::abs(above->box.y0 - ground->box.y0) < kSame;
+            };
+            if (std::ranges::any_of(before.cells, isSameRow)) return false;
         }
         for (const double rule : rules_) {
             if (rule > -before.y && rule < -line.y) return true;
