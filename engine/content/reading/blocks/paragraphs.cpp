@@ -223,8 +223,9 @@ class ParagraphFinder {
     }
     // As a date or a number does above a letter. No paragraph has such an indent.
     bool IsAtEnd(const SheetLine& line) const {
+        constexpr double kNear = 2;  // the widest line of a column may reach out of it
         return line.left - column_.left > 0.4 * (column_.right - column_.left) &&
-               std::abs(column_.right - line.right) < kSameEdge;
+               std::abs(column_.right - line.right) < kNear;
     }
 
     // Lines that end at the side and begin in quite different places.

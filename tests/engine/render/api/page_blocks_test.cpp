@@ -1250,6 +1250,19 @@ TEST(Blocks, LettersKeepTheirDistances) {
     EXPECT_EQ(spacingOf("150 Tz "), 0);  // stretched letters
 }
 
+// Also where the widest line of the text reaches a little further.
+TEST(Blocks, ALineAtTheEndIsNoneThatBeginsThere) {
+    const std::string wide = "The quay has nine lamps, and the master counts them each night, as";
+    const double right = 72 + 6 * static_cast<double>(wide.size());
+    const DocumentBlocks document = BlocksOf({ShownLines({{72, 600, wide},
+                                                          {72, 588, "he always did."},
+                                                          {right - 6 * 9 - 0.5, 576, "Plaintiff"},
+                                                          {72, 564, "and the others."}})});
+    std::string found;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) found += Describe(block);
+    EXPECT_EQ(found, wide + " he always did.\nPlaintiff\nand the others.\n");
+}
+
 TEST(Blocks, TwoBlanksBehindASentenceStay) {
     EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night."}.Shown()}), "A lamp.  No light:  night.\n");
 }
