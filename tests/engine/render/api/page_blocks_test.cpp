@@ -1549,6 +1549,16 @@ TEST(Blocks, BackgroundsTellTheRowsOfATable) {
     EXPECT_EQ(std::get<TableBlock>(table).rows.at(1).cells.at(1).color, -1);
 }
 
+// One may reach up to the row before, which has none.
+TEST(Blocks, ABackgroundOfOneRowLeavesTheOneAboveItAlone) {
+    const std::vector<Line> lines{{74, 640, "Lamps"},  {200, 640, "12"},    {270, 640, "24.50"}, {74, 620, "Ropes"},
+                                  {200, 620, "7"},     {270, 620, "31.00"}, {74, 600, "Bins"},   {200, 600, "3"},
+                                  {270, 600, "99.20"}, {74, 580, "All"},    {200, 580, "22"},    {270, 580, "154.70"}};
+    const std::string grounds = "0.9 g\n" + Rule(72, 575, 120, 26) + Rule(192, 575, 120, 26) + "0 g\n";
+    EXPECT_EQ(Described({grounds + ShownLines(lines)}),
+              "|Lamps|12|24.50|\n|Ropes|7|31.00|\n|Bins|3|99.20|\n|All|22|154.70|\n");
+}
+
 TEST(Blocks, ACellMayHoldATable) {
     const std::vector<Line> lines{{80, 646, "Items"},    {200, 646, "As agreed:"}, {200, 622, "Rope"},
                                   {270, 622, "12.50"},   {200, 602, "Anchor"},     {270, 602, "99.00"},
