@@ -228,6 +228,16 @@ class ParagraphFinder {
                std::abs(column_.right - line.right) < kNear;
     }
 
+    // Of two justified lines the last one would hardly ever end just there: they are set to the right, unless the first
+    // is only indented.
+    bool AreTwoAtEnd(size_t first, size_t end) const {
+        if (end - first != 2) return false;
+        const SheetLine &line = lines_[first], &next = lines_[first + 1];
+        const double far = 0.15 * (column_.right - column_.left);
+        return std::abs(column_.right - line.right) < 2 && std::abs(line.right - next.right) < 0.7 &&
+               std::abs(line.left - next.left) > far && line.left - column_.left > far;
+    }
+
     // Lines that end at the side and begin in quite different places.
     bool AreAtEnd(const SheetLine& line, const SheetLine& next) const {
         const double far = 4 * line.size;
@@ -695,7 +705,9 @@ class ParagraphFinder {
         } else if (centered == count || (count == 1 && IsAsWideAsAmongCentered(first))) {
             block.align = Align::Center;
             return;
-        } else if (IsAtEnd(line) && (count == 1 || (atRight == count && atLeft < count)) && !line.tabs.size()) {
+        } else if (((IsAtEnd(line) && (count == 1 || (atRight == count && atLeft < count))) ||
+                    AreTwoAtEnd(first, end)) &&
+                   !line.tabs.size()) {
             block.align = Align::End;
             return;
         } else if (const double text = count == 1 ? TextBehindLabel(line) : 0; text > 0) {

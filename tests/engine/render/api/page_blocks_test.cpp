@@ -1263,6 +1263,14 @@ TEST(Blocks, ALineAtTheEndIsNoneThatBeginsThere) {
     EXPECT_EQ(found, wide + " he always did.\nPlaintiff\nand the others.\n");
 }
 
+TEST(Blocks, TwoLinesOfATitleAreSetToTheRight) {
+    const std::string wide = "The quay has nine lamps, and the master counts them each night, as he does.";
+    const double right = 72 + 6 * static_cast<double>(wide.size());
+    const DocumentBlocks document = BlocksOf({ShownLines(
+        {{right - 6 * 20, 624, "The Lamps and Lights"}, {right - 6 * 8, 612, "of Ports"}, {72, 580, wide}})});
+    EXPECT_EQ(std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0)).align, ParagraphBlock::Align::End);
+}
+
 TEST(Blocks, TwoBlanksBehindASentenceStay) {
     EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night."}.Shown()}), "A lamp.  No light:  night.\n");
 }
