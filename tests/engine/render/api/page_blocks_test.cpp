@@ -1264,11 +1264,16 @@ TEST(Blocks, ALineAtTheEndIsNoneThatBeginsThere) {
 }
 
 TEST(Blocks, TwoLinesOfATitleAreSetToTheRight) {
-    const std::string wide = "The quay has nine lamps, and the master counts them each night, as he does.";
+    const std::string wide = "The quay has nine lamps, and the master counts them each night, as";
+    const std::string title = "The Lamps and Lights of", rest = "Coast Ports";
     const double right = 72 + 6 * static_cast<double>(wide.size());
-    const DocumentBlocks document = BlocksOf({ShownLines(
-        {{right - 6 * 20, 624, "The Lamps and Lights"}, {right - 6 * 8, 612, "of Ports"}, {72, 580, wide}})});
-    EXPECT_EQ(std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0)).align, ParagraphBlock::Align::End);
+    const auto shown = [&](double y, const std::string& text) {
+        return Line{right - 14.4 * static_cast<double>(text.size()), y, text, 24, "B"};
+    };
+    const DocumentBlocks document = BlocksOf({ShownLines({shown(640, title), shown(612, rest), {72, 580, wide}})});
+    const auto& block = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
+    EXPECT_EQ(Describe(block), "H1 " + title + " " + rest + "\n");
+    EXPECT_EQ(block.align, ParagraphBlock::Align::End);
 }
 
 TEST(Blocks, TwoBlanksBehindASentenceStay) {
