@@ -919,6 +919,28 @@ TEST(Blocks, LettersOfAWordMayBeStruckOrUnderlinedAlone) {
     EXPECT_EQ(underlined, u"new lamps");
 }
 
+TEST(Blocks, SquaredPaperIsAPicture) {
+    std::string squares;
+    for (int i = 0; i <= 20; ++i) squares += Rule(72 + 12 * i, 400, 0.5, 240) + Rule(72, 400 + 12 * i, 240, 0.5);
+    const std::string text = ShownLines(TextFrom(700, 3));
+    EXPECT_EQ(Described({text + squares}), Described({text}) + "picture\n");
+}
+
+// Behind a vector in high brackets the text goes on as it was.
+TEST(Blocks, TextBehindHighBracketsIsNotRaised) {
+    const auto high = [](const char* x, const char* bracket) {
+        return std::string("BT /F 10 Tf 1 0 0 2.4 ") + x + " 596 Tm (\\" + bracket + ") Tj ET\n";
+    };
+    const std::string line = Line{72, 600, "The vector"}.Shown() + high("138", "(") + Line{144, 606, "0"}.Shown() +
+                             Line{144, 594, "0"}.Shown() + high("150", ")") +
+                             Line{162, 600, ", which is a unit for them."}.Shown();
+    const DocumentBlocks document = BlocksOf({line});
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        for (const BlockPiece& piece : std::get<ParagraphBlock>(block).pieces)
+            EXPECT_FALSE(piece.look.isRaised && piece.text.find(u"unit") != piece.text.npos);
+    }
+}
+
 // A frame of a form, or a field that has one, is a picture beside what it is for. Frames around text are none.
 TEST(Blocks, BoxesToWriteInStandBesideTheirLabels) {
     const std::string frame =
