@@ -1482,11 +1482,12 @@ TEST(Blocks, ARowGoesOnOnTheNextPage) {
                                   {140, 668, "Thing"},
                                   {80, 640, "1"},
                                   {140, 640, "A lamp that is the oldest of them all and"},
-                                  {140, 628, "shines on the"}};
+                                  {140, 628, "shines on all the ships and boats in the"}};
     const std::vector<Line> next{
         {80, 668, "No"}, {140, 668, "Thing"}, {140, 640, "harbour."}, {140, 600, "It is new."}};
     EXPECT_EQ(Described({page(first), page(next)}),
-              "|No|Thing|\n|1|A lamp that is the oldest of them all and shines on the harbour.It is new.|\n");
+              "|No|Thing|\n|1|A lamp that is the oldest of them all and shines on all the ships and boats in the "
+              "harbour.It is new.|\n");
     // So may the text in its first column, but not beside one that had ended before.
     const std::vector<Line> both{{80, 640, "Lamps on"},
                                  {140, 640, "A lamp that is the oldest of them all and"},
@@ -1498,6 +1499,17 @@ TEST(Blocks, ARowGoesOnOnTheNextPage) {
         "boats in the harbour.|\n");
     EXPECT_EQ(Described({page({{80, 640, "Hills"}, {140, 640, "One lamp"}}), page({{140, 640, "Two lamps"}})}),
               "|||\n|Hills|One lamp|\n||Two lamps|\n");
+    // Where a long sentence goes on, so does its row, whatever else stands there. Texts that had ended stay apart.
+    const std::vector<Line> open{{80, 640, "A"},
+                                 {140, 640, "A lamp that is the oldest of them all and"},
+                                 {140, 628, "that shines on all of the ships and on the"}};
+    EXPECT_EQ(Described({page(open), page({{80, 640, "B"}, {140, 640, "harbour."}})}),
+              "|||\n|AB|A lamp that is the oldest of them all and that shines on all of the ships and on the "
+              "harbour.|\n");
+    // Two rows of one line each are two, even if both begin with small letters.
+    EXPECT_EQ(Described({page({{80, 640, "lampsOnHi"}, {140, 640, "They all shine."}}),
+                         page({{80, 640, "lampsOnLa"}, {140, 640, "They all shine, too."}})}),
+              "|||\n|lampsOnHi|They all shine.|\n|lampsOnLa|They all shine, too.|\n");
 }
 
 // On many invoices only upright lines part the cells.
