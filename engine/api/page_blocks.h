@@ -256,7 +256,7 @@ struct TableCellBlock {
     int32_t column = 0, columns = 1, rows = 1;  // how many it spans
     std::vector<ParagraphBlock> paragraphs = {};
     std::vector<InnerTable> tables = {};
-    double widestWord = 0;  // how wide that is: in a narrower cell it would be divided
+    double widestWord = 0;  // how much room that needs: in a narrower cell it would be divided
     int64_t color = -1;     // of its background
     struct Lines {
         bool above = false, below = false, before = false, behind = false;

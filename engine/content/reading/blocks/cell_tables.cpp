@@ -75,12 +75,14 @@ void LeaveRoomBelow(TableBlock& table, const PageSheet& sheet, const std::vector
 
 CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines,
                   const TextColumn& sides, const LinePitches& pitches, const std::vector<PlacedTable>& tables) {
+    constexpr double kWider = 1.04;  // letters may be in another font
     for (const SheetLine& line : lines) {
         double start = 0;
         for (size_t i = 0; i < line.words.size(); ++i) {
             const SheetWord& word = sheet.words[line.words[i]];
             if (i == 0 || word.followsBlank || line.words[i] != line.words[i - 1] + 1) start = word.left;
-            cell.widestWord = std::max(cell.widestWord, word.right - start);
+            const double width = word.right - start;
+            cell.widestWord = std::max(cell.widestWord, word.picture >= 0 ? width : kWider * width);
         }
     }
     std::vector<PlacedParagraph> paragraphs;
