@@ -311,7 +311,7 @@ std::vector<Rect> FindLevelFrames(const PageSheet& sheet) {
 }
 
 std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>& fields) {
-    constexpr double kLeastWidth = 20, kLeastHeight = 8, kHighest = 0.4;  // points, and of the page
+    constexpr double kLeastWidth = 16, kLeastHeight = 8, kHighest = 0.4;  // points, and of the page
     std::vector<Rect> boxes, tables, papers;                              // with squares to write or draw on
     const auto hasWords = [&](const Rect& box) {
         return std::ranges::any_of(sheet.words, [&](const SheetWord& word) {

@@ -991,6 +991,29 @@ TEST(Blocks, PicturesMayBePartOfATextOrACell) {
               "|Lamp|*|20.00|\n|Chair|*|30.00|\n");
 }
 
+// And not above it: a page that is full would become two.
+TEST(Blocks, ALogoStandsBesideATitle) {
+    const std::string text = Line{140, 620, "Harbour of Lakes", 14}.Shown() + ShownLines(TextFrom(580, 26));
+    const std::vector<DocumentBlock> blocks = BlocksOf({text + Image(72, 600, 50, 50)}).sections.at(0).blocks;
+    EXPECT_TRUE(std::get<PictureBlock>(blocks.at(0)).isBeside);
+    const auto& title = std::get<ParagraphBlock>(blocks.at(1));
+    EXPECT_NEAR(title.before + title.pitch, 650 - 620 + 0.2 * 14, 2);
+}
+
+// They are drawn by lines, or as shapes with a ground.
+TEST(Blocks, BoxesForLettersStandInOneLine) {
+    std::string frames, shapes;
+    for (int i = 0; i < 6; ++i) {
+        const std::string box = std::to_string(110 + 27 * i) + " 597 18 15.6 re ";
+        frames += box + "S\n";
+        shapes += "1 g " + box + "f 0 g " + box + "S\n";
+    }
+    for (const std::string& boxes : {frames, shapes}) {
+        const std::string text = Described({ShownLines({{72, 600, "Code:"}, {72, 560, "The end."}}) + boxes});
+        EXPECT_EQ(text, "Code: *\nThe end.\n");
+    }
+}
+
 TEST(Blocks, PicturesMakeTheirPageNoHigher) {
     const auto blocksOf = [](const std::string& content) { return BlocksOf({content}).sections.at(0).blocks; };
     // One that sticks out of its cell is made to fit.
@@ -999,9 +1022,12 @@ TEST(Blocks, PicturesMakeTheirPageNoHigher) {
     for (const double y : {480, 540, 600}) table += Rule(72, y, 281, 1);
     const std::vector<DocumentBlock> cells = blocksOf(table + Image(160, 545, 140, 50));
     ASSERT_EQ(cells.size(), 1u);
-    const BlockPiece& inCell = std::get<TableBlock>(cells[0]).rows.at(0).cells.at(1).paragraphs.at(0).pieces.at(0);
+    const TableCellBlock& cell = std::get<TableBlock>(cells[0]).rows.at(0).cells.at(1);
+    const BlockPiece& inCell = cell.paragraphs.at(0).pieces.at(0);
     EXPECT_NEAR(inCell.picture.width, 112, 1.5);
     EXPECT_NEAR(inCell.picture.height, 40, 1);
+    EXPECT_NEAR(cell.paragraphs.at(0).widestWord, inCell.picture.width, 0.1)
+        << "it takes no room from the texts beside it";
 
     // Two beside each other stay so.
     const std::string text = ShownLines(TextFrom(640, 3)) + ShownLines(TextFrom(400, 3));
