@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <ranges>
 #include <utility>
 
 namespace tavro {
@@ -83,11 +84,29 @@ void Append(TableCellBlock& cell, TableCellBlock next, bool isOneText) {
     std::move(from, next.paragraphs.end(), std::back_inserter(cell.paragraphs));
 }
 
-void Append(TableRowBlock& row, TableRowBlock next) {
-    row.isOverPages = true;
+// The cell of a table's last row that has this column. It may have begun in a row above, or in another column.
+TableCellBlock* CellAtEnd(TableBlock& table, int32_t column) {
+    int32_t rows = 0;
+    for (TableRowBlock& row : std::views::reverse(table.rows)) {
+        ++rows;
+        for (TableCellBlock& cell : row.cells) {
+            if (cell.rows >= rows && column >= cell.column && column < cell.column + cell.columns) return &cell;
+        }
+    }
+    return nullptr;
+}
+
+// Whether the last row has a cell for all that stands in this one.
+bool HasRoomAtEnd(TableBlock& table, const TableRowBlock& next) {
+    return std::ranges::all_of(next.cells, [&](const auto& cell) { return CellAtEnd(table, cell.column); });
+}
+
+// Goes on with the last row.
+void Append(TableBlock& table, TableRowBlock next) {
+    table.rows.back().isOverPages = true;
     for (TableCellBlock& cell : next.cells) {
-        const auto own = std::ranges::find(row.cells, cell.column, &TableCellBlock::column);
-        if (own != row.cells.end()) Append(*own, std::move(cell), true);
+        TableCellBlock& own = *CellAtEnd(table, cell.column);
+        Append(own, std::move(cell), own.column == cell.column);
     }
 }
 
@@ -101,13 +120,13 @@ void JoinTaggedTables(PlacedTable& table, PlacedTable& next) {
         TextOfRow(table.block.rows.back()) == TextOfRow(next.block.rows[row]))
         ++row;
     table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(row));
-    if (row < next.tagRows.size() && next.tagRows[row].row == last.row) {
+    if (row < next.tagRows.size() && next.tagRows[row].row == last.row &&
+        HasRoomAtEnd(table.block, next.block.rows[row])) {
         table.block.rows.back().isOverPages = true;
         for (TableCellBlock& cell : next.block.rows[row].cells) {
-            const auto own = std::ranges::find(table.block.rows.back().cells, cell.column, &TableCellBlock::column);
-            if (own == table.block.rows.back().cells.end()) continue;
+            TableCellBlock& own = *CellAtEnd(table.block, cell.column);
             const auto column = static_cast<size_t>(cell.column);
-            Append(*own, std::move(cell), last.last[column] == next.tagRows[row].first[column]);
+            Append(own, std::move(cell), last.last[column] == next.tagRows[row].first[column]);
         }
         ++row;
     }
@@ -139,8 +158,9 @@ bool JoinTables(PlacedTable& table, PlacedTable& next) {
         ++headings;
     if (headings == next.block.rows.size()) headings = 0;
     table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(headings));
-    if (headings < next.block.rows.size() && GoesOn(table, next, headings))
-        Append(table.block.rows.back(), std::move(next.block.rows[headings++]));
+    if (headings < next.block.rows.size() && GoesOn(table, next, headings) &&
+        HasRoomAtEnd(table.block, next.block.rows[headings]))
+        Append(table.block, std::move(next.block.rows[headings++]));
     std::move(next.block.rows.begin() + static_cast<ptrdiff_t>(headings), next.block.rows.end(),
               std::back_inserter(table.block.rows));
     table.ends = std::move(next.ends);
