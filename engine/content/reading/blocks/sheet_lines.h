@@ -74,6 +74,7 @@ class PieceWriter {
   private:
     const PageSheet& sheet_;
     std::vector<BlockPiece>& pieces_;
+    bool endsWithBlank_ = false;  // the last line, in a document where that tells something
 };
 // Puts one text behind another as if a line ended between them.
 void JoinPieces(std::vector<BlockPiece>& pieces, std::vector<BlockPiece> next);

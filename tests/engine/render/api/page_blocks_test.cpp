@@ -221,7 +221,7 @@ TEST(Blocks, LinesBecomeParagraphs) {
          "nothing to pay for it but time.\n"},
         {"a line is ended where the blank is missing that the others are wrapped at, however long the next word is",
          {{72, 640, "The harbour was measured by a committee of those residents "},
-          {72, 628, "who went there on all Saturdays when the trains went. "},
+          {72, 628, "who went there on all Saturdays when the trains/ "},
           {72, 616, "Notwithstanding that, nobody measured the library of the "},
           {72, 604, "town, as it had closed by then for the whole of winter"},
           {72, 592, "Temperatures of libraries are known to nobody who has not "},
@@ -230,8 +230,8 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 556, "Notwithstanding that, the trains went there for some hours "},
           {72, 544, "and came back empty."},
           {72, 532, "Nobody knows why."}},
-         "The harbour was measured by a committee of those residents who went there on all Saturdays when the trains "
-         "went. Notwithstanding that, nobody measured the library of the town, as it had closed by then for the whole "
+         "The harbour was measured by a committee of those residents who went there on all Saturdays when the trains/ "
+         "Notwithstanding that, nobody measured the library of the town, as it had closed by then for the whole "
          "of winter\nTemperatures of libraries are known to nobody who has not been there with a committee and its "
          "instruments, and they are of no use to those who live at the harbour.\nNotwithstanding that, the trains went "
          "there for some hours and came back empty.\nNobody knows why.\n"},
@@ -490,6 +490,33 @@ TEST(Blocks, WordsThatANarrowCellBreaksAreWhole) {
     for (const double x : {72, 136, 292}) rules += Rule(x, 590, 0.5, 90);
     EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(72, 680, 220, 0.5)}),
               "|16.09.2018|The compressor works|\n|compressor|Graphite is there|\n|graphites feature|It is none|\n");
+}
+
+// Addresses, paths and commands have signs behind which a line may end.
+TEST(Blocks, LinesEndWithinWhatHasNoBlank) {
+    const struct {
+        const char *first, *second, *text;
+    } cases[] = {
+        {"at https://example.org/plan?", "page=7 for all to see.", "org/plan?page=7 for"},
+        {"the library of the harbour?", "nobody knows where it is.", "harbour? nobody"},
+        {"to C:/disks\\134", "plans of the harbour.", "disks\\plans of"},
+        {"is shown by it as $", "{HARBOUR} or another one.", "${HARBOUR} or"},
+        {"one begins the program with --", "help and reads.", "--help and"},
+        {"one has no library, but many --", "that of the north.", "-- that"},
+    };
+    for (const auto& [first, second, text] : cases) {
+        const std::string end = first;
+        const double letters = static_cast<double>(end.size()) - (end.ends_with("134") ? 3 : 0);
+        const bool hasOptions = std::string_view(text).starts_with("--help");
+        std::vector<Line> lines = TextFrom(624, 1);
+        // All of them end at the side.
+        lines.push_back({72, 612, "The committee"});
+        lines.push_back({72 + 6 * (59 - letters), 612, end});
+        lines.push_back({72, 600, second});
+        lines.push_back({72, 500, hasOptions ? "It knows --quiet and --all." : "The town -- it is small -- is old."});
+        const std::string described = Described({ShownLines(lines)});
+        EXPECT_NE(described.find(text), described.npos) << described;
+    }
 }
 
 // A page that is read by itself has often but one.
