@@ -2042,6 +2042,25 @@ TEST(Blocks, TextBelowALineStaysText) {
     EXPECT_EQ(TextOf(document.footnotes[0].text[0]), "Five degrees.");
 }
 
+// Small lines at the end of a page that begin with a number which is also raised somewhere.
+TEST(Blocks, WhatNoMarkRefersToStaysText) {
+    const std::vector<Line> above = TextFrom(620, 12);
+    const auto endOf = [&](const std::vector<Line>& lines) {
+        const std::string text = Described({ShownLines(above) + ShownLines(lines)});
+        return text.substr(text.find('\n') + 1);
+    };
+    EXPECT_EQ(endOf({{72, 400, "2 Layers .......... 8", 8},
+                     {72, 390, "Bond sp", 8},
+                     {105.6, 393, "2", 5},
+                     {113, 390, "of it .... 9", 8}}),
+              "2 Layers\t8\nBond sp2 of it\t9\n");
+    EXPECT_EQ(endOf({{72, 420, "It has 38 m"},
+                     {138, 424, "2", 6},
+                     {72, 400, "2 Layers .......... 8", 8},
+                     {72, 390, "3 Bonds ........... 9", 8}}),
+              "It has 38 m2\n2 Layers\t8\n3 Bonds\t9\n");
+}
+
 // A page that is full of text and notes is followed by the next one. One that has room was ended on purpose.
 TEST(Blocks, NotesTakeRoomFromThePage) {
     const auto startsPage = [](double lastLine) {
