@@ -1125,6 +1125,20 @@ TEST(Blocks, ListsOfContentsHaveTitlesAndLongEntries) {
               "Boats of the old fishermen who have left the harbour and never came back\t6\n");
 }
 
+// Such entries have no dots, and those of an index may have many numbers.
+TEST(Blocks, EntriesMayFillTheirLines) {
+    EXPECT_EQ(Described({ShownLines({{72, 640, "Harbours of the north ................................ 14"},
+                                     {72, 628, "Pictures of the old fishermen who have left their town 15"},
+                                     {72, 616, "Lamps by night ....................................... 16"}})}),
+              "Harbours of the north\t14\nPictures of the old fishermen who have left their town 15\n"
+              "Lamps by night\t16\n");
+    EXPECT_EQ(Described({ShownLines({{72, 640, "Harbours ............. 14"},
+                                     {72, 628, "Lakes ........... 14, 17,"},
+                                     {72, 616, "19, 20"},
+                                     {72, 604, "Libraries ............ 16"}})}),
+              "Harbours\t14\nLakes\t14, 17, 19, 20\nLibraries\t16\n");
+}
+
 TEST(Blocks, LongProgramsLeaveTheTextItsSize) {
     std::vector<Line> lines{{72, 650, "This text tells what the program below does, and where it ends.", 11, "H"},
                             {72, 620, "It is short.", 11, "H"}};
