@@ -2505,6 +2505,23 @@ TEST(Blocks, NamesAndTheirTextsBesideALineAreRows) {
 }
 
 // A letter has the address of its sender at the side.
+// Columns are written one after the other.
+TEST(Blocks, NamesWithExplanationsAreRowsWhenTheyAreWrittenSo) {
+    std::vector<Line> rows, columns;
+    for (int i = 0; i < 5; ++i) {
+        const std::string letter(1, static_cast<char>('a' + i));
+        rows.push_back({72, 600.0 - 18 * i, "set_the_harbour_" + letter});
+        rows.push_back({240, 600.0 - 18 * i, "- tells how " + letter + " is set"});
+    }
+    for (const size_t side : {0u, 1u}) {
+        for (size_t i = side; i < rows.size(); i += 2) columns.push_back(rows[i]);
+    }
+    const std::string text = Described({ShownLines(rows)});
+    EXPECT_EQ(text.substr(0, text.find('\n')), "set_the_harbour_a\t- tells how a is set");
+    EXPECT_EQ(BlocksOf({ShownLines(rows)}).sections.size(), 1u);
+    EXPECT_EQ(BlocksOf({ShownLines(columns)}).sections.at(0).columns, 2);
+}
+
 TEST(Blocks, ColumnsKeepTheirWidthsAndTheHeightsAtWhichTheyBegin) {
     std::vector<Line> lines = TextFrom(505, 24, 40);
     for (int i = 0; i < 12; ++i) {
