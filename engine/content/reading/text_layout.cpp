@@ -150,6 +150,7 @@ class FlowBuilder {
         for (int32_t index : runs) units += page_.Run(index).text.size() + 1;
         flow_.text.reserve(units);
         flow_.places.reserve(units);
+        if (page_.hasRightToLeft) readsLeft_ = UsualOrder(runs);
         const TextRun* before = nullptr;
         for (int32_t index : runs) {
             const TextRun& run = page_.Run(index);
@@ -206,6 +207,21 @@ class FlowBuilder {
         }
     }
 
+    // Whether nearly all of the text is read from right to left, or from left to right.
+    std::optional<bool> UsualOrder(std::span<const int32_t> runs) const {
+        constexpr int64_t kMuch = 2;  // times as many letters
+        int64_t rightToLeft = 0, others = 0;
+        for (const int32_t run : runs) {
+            for (const char16_t unit : page_.Run(run).text) {
+                const bool readsLeft = IsRightToLeft(unit);
+                rightToLeft += readsLeft;
+                others += !readsLeft && base::IsLetter(unit);
+            }
+        }
+        if (rightToLeft > kMuch * others) return true;
+        return others > kMuch * rightToLeft ? std::optional(false) : std::nullopt;
+    }
+
     // Whether the line as a whole is read from right to left, where the page says so.
     std::optional<bool> KnownOrder() const {
         for (const LinePiece& piece : line_) {
@@ -257,7 +273,7 @@ class FlowBuilder {
         }
         InsertBlanks(line_);
         FindColumns(line_);
-        if (hasRightToLeft) OrderForReading(line_, KnownOrder());
+        if (hasRightToLeft) OrderForReading(line_, KnownOrder(), readsLeft_);
         for (const LinePiece& piece : line_) {
             Add(piece.first, {piece.run, piece.unit, piece.readsLeft, piece.endsColumn});
             for (int32_t unit = piece.unit + 1; unit < piece.unit + piece.count; ++unit) {
@@ -271,6 +287,7 @@ class FlowBuilder {
     TextFlow flow_;
     TextLine line_;
     Point direction_;
+    std::optional<bool> readsLeft_;
 };
 
 }  // namespace

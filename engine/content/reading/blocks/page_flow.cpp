@@ -27,8 +27,12 @@ namespace {
 class PageArranger {
   public:
     PageArranger(const PageSheet& sheet, const DocumentMeasures& measures, const std::vector<TextColumn>& before,
-                 const std::vector<std::u16string>& waitingMarks)
-        : sheet_(sheet), measures_(measures), before_(before), waitingMarks_(waitingMarks) {}
+                 const std::vector<std::u16string>& waitingMarks, bool mayHaveNotes)
+        : sheet_(sheet),
+          measures_(measures),
+          before_(before),
+          waitingMarks_(waitingMarks),
+          mayHaveNotes_(mayHaveNotes) {}
 
     std::vector<FlowBand> Arrange() {
         WordIndices words(sheet_.words.size());
@@ -376,7 +380,7 @@ class PageArranger {
         std::vector<SheetLine> lines = words.empty() ? std::vector<SheetLine>() : LinesOfWords(sheet_, words);
         column.sides = SidesOf(part, lines, isAlone);
         const double lowest = lines.empty() ? 0 : lines.back().y;
-        if (!isPlain_)
+        if (!isPlain_ && mayHaveNotes_)
             column.notes =
                 TakeFootnotes(sheet_, lines, column.sides, measures_.bodySize, measures_.pitches, waitingMarks_);
         if (!column.notes.empty()) {
@@ -721,6 +725,7 @@ class PageArranger {
     const DocumentMeasures& measures_;
     const std::vector<TextColumn>& before_;
     const std::vector<std::u16string>& waitingMarks_;
+    const bool mayHaveNotes_;
     std::vector<FlowBlock> obstacles_;
     std::map<size_t, KnownTable> ruled_;  // those of them that are tables with lines
     std::vector<Rect> frames_;            // around text
@@ -778,8 +783,8 @@ bool IsWithinFrame(const std::vector<FlowBlock>& blocks, size_t i) {
 
 std::vector<FlowBand> ArrangePage(const PageSheet& sheet, const DocumentMeasures& measures,
                                   const std::vector<TextColumn>& before,
-                                  const std::vector<std::u16string>& waitingMarks) {
-    PageArranger arranger(sheet, measures, before, waitingMarks);
+                                  const std::vector<std::u16string>& waitingMarks, bool mayHaveNotes) {
+    PageArranger arranger(sheet, measures, before, waitingMarks, mayHaveNotes);
     std::vector<FlowBand> bands = arranger.Arrange();
     // Tables, columns and notes are a guess. Where one has lost or doubled a word, the page stays text.
     if (!SaysAll(bands, sheet)) bands = arranger.ArrangeAsText();

@@ -1200,6 +1200,20 @@ TEST(Blocks, ListsOfContentsHaveTitlesAndLongEntries) {
               "Boats of the old fishermen who have left the harbour and never came back\t6\n");
 }
 
+// Such entries have no dots, and those of an index may have many numbers.
+TEST(Blocks, EntriesMayFillTheirLines) {
+    EXPECT_EQ(Described({ShownLines({{72, 640, "Harbours of the north ................................ 14"},
+                                     {72, 628, "Pictures of the old fishermen who have left their town 15"},
+                                     {72, 616, "Lamps by night ....................................... 16"}})}),
+              "Harbours of the north\t14\nPictures of the old fishermen who have left their town 15\n"
+              "Lamps by night\t16\n");
+    EXPECT_EQ(Described({ShownLines({{72, 640, "Harbours ............. 14"},
+                                     {72, 628, "Lakes ........... 14, 17,"},
+                                     {72, 616, "19, 20"},
+                                     {72, 604, "Libraries ............ 16"}})}),
+              "Harbours\t14\nLakes\t14, 17, 19, 20\nLibraries\t16\n");
+}
+
 TEST(Blocks, LongProgramsLeaveTheTextItsSize) {
     std::vector<Line> lines{{72, 650, "This text tells what the program below does, and where it ends.", 11, "H"},
                             {72, 620, "It is short.", 11, "H"}};
@@ -2142,6 +2156,25 @@ TEST(Blocks, TextBelowALineStaysText) {
     EXPECT_EQ(TextOf(document.footnotes[0].text[0]), "Five degrees.");
 }
 
+// Small lines at the end of a page that begin with a number which is also raised somewhere.
+TEST(Blocks, WhatNoMarkRefersToStaysText) {
+    const std::vector<Line> above = TextFrom(620, 12);
+    const auto endOf = [&](const std::vector<Line>& lines) {
+        const std::string text = Described({ShownLines(above) + ShownLines(lines)});
+        return text.substr(text.find('\n') + 1);
+    };
+    EXPECT_EQ(endOf({{72, 400, "2 Layers .......... 8", 8},
+                     {72, 390, "Bond sp", 8},
+                     {105.6, 393, "2", 5},
+                     {113, 390, "of it .... 9", 8}}),
+              "2 Layers\t8\nBond sp2 of it\t9\n");
+    EXPECT_EQ(endOf({{72, 420, "It has 38 m"},
+                     {138, 424, "2", 6},
+                     {72, 400, "2 Layers .......... 8", 8},
+                     {72, 390, "3 Bonds ........... 9", 8}}),
+              "It has 38 m2\n2 Layers\t8\n3 Bonds\t9\n");
+}
+
 // A page that is full of text and notes is followed by the next one. One that has room was ended on purpose.
 TEST(Blocks, NotesTakeRoomFromThePage) {
     const auto startsPage = [](double lastLine) {
@@ -2572,6 +2605,23 @@ TEST(Blocks, NamesAndTheirTextsBesideALineAreRows) {
 }
 
 // A letter has the address of its sender at the side.
+// Columns are written one after the other.
+TEST(Blocks, NamesWithExplanationsAreRowsWhenTheyAreWrittenSo) {
+    std::vector<Line> rows, columns;
+    for (int i = 0; i < 5; ++i) {
+        const std::string letter(1, static_cast<char>('a' + i));
+        rows.push_back({72, 600.0 - 18 * i, "set_the_harbour_" + letter});
+        rows.push_back({240, 600.0 - 18 * i, "- tells how " + letter + " is set"});
+    }
+    for (const size_t side : {0u, 1u}) {
+        for (size_t i = side; i < rows.size(); i += 2) columns.push_back(rows[i]);
+    }
+    const std::string text = Described({ShownLines(rows)});
+    EXPECT_EQ(text.substr(0, text.find('\n')), "set_the_harbour_a\t- tells how a is set");
+    EXPECT_EQ(BlocksOf({ShownLines(rows)}).sections.size(), 1u);
+    EXPECT_EQ(BlocksOf({ShownLines(columns)}).sections.at(0).columns, 2);
+}
+
 TEST(Blocks, ColumnsKeepTheirWidthsAndTheHeightsAtWhichTheyBegin) {
     std::vector<Line> lines = TextFrom(505, 24, 40);
     for (int i = 0; i < 12; ++i) {
