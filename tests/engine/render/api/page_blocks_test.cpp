@@ -1366,7 +1366,29 @@ TEST(Blocks, TwoLinesOfATitleAreSetToTheRight) {
 }
 
 TEST(Blocks, TwoBlanksBehindASentenceStay) {
-    EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night."}.Shown()}), "A lamp.  No light:  night.\n");
+    EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night.", 10, "H"}.Shown()}),
+              "A lamp.  No light:  night.\n");
+}
+
+// In typewriter text blanks put words below each other. It is neither a table nor two columns.
+TEST(Blocks, WordsStayWhereTypedBlanksPutThem) {
+    const std::vector<std::string> lines{
+        "Place       Lamps   Keeper",
+        "Quay            9   Hugo",
+        "Long mole      12   Anna",
+        "int lamps;            // those that are lit at night",
+        "int keepers;          // who count them in the morning",
+        "string place;         // where the next ones will stand",
+        "double height;        // above the water at high tide",
+        "bool isLit;           // unless the moon is seen there",
+        "bool isKnown;         // to the masters of most ships",
+    };
+    std::string shown, expected;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        shown += Line{72, 600 - 12 * static_cast<double>(i), lines[i]}.Shown();
+        expected += lines[i] + '\n';
+    }
+    EXPECT_EQ(Described({shown}), expected);
 }
 
 // Chinese has no blanks: its lines end where the next sign has no room, and a comma behind the last one stands in the
