@@ -1027,6 +1027,25 @@ TEST(Blocks, ALogoStandsBesideATitle) {
     EXPECT_NEAR(title.before + title.pitch, 650 - 620 + 0.2 * 14, 2);
 }
 
+// So does the room around it, above its upper edge and below its lower one.
+TEST(Blocks, APictureNarrowsTheLinesNearIt) {
+    const std::vector<std::string> texts{"The lamps of the harbour were counted again by all of those",
+                                         "masters who had come there with their own ships in May, and",
+                                         "who went to the long mole at",
+                                         "night, when the wind was low,",
+                                         "to see which ones were lit at",
+                                         "the quay and which ones among",
+                                         "them had gone out because the",
+                                         "keepers slept, who had to be",
+                                         "there until the morning came, although nobody had told them"};
+    std::string shown, expected;
+    for (size_t i = 0; i < texts.size(); ++i) {
+        shown += Line{72, 640 - 12 * static_cast<double>(i), texts[i]}.Shown();
+        expected += (i > 0 ? " " : "") + texts[i];
+    }
+    EXPECT_EQ(Described({shown + Image(262, 586, 164, 22)}), "picture\n" + expected + "\n");
+}
+
 // They are drawn by lines, or as shapes with a ground.
 TEST(Blocks, BoxesForLettersStandInOneLine) {
     std::string frames, shapes;
