@@ -192,13 +192,24 @@ bool AreRows(const Side& cells, const Side& texts) {
     return 4 * beside >= 3 * cells.rows.size() && open >= kLeastRows && isSparse;
 }
 
+// Columns stand side by side: what ends before the other one begins, or has a gap where that stands, is no neighbour of
+// it, as the address in a letter.
+bool AreBeside(const Side& left, const Side& right) {
+    const auto hasRowBeside = [](const Side& one, const Side& other) {
+        return std::ranges::any_of(one.rows, [&](const SideRow& row) {
+            return row.y > other.rows.front().y - kCloseAbove && row.y < other.rows.back().y + kCloseAbove;
+        });
+    };
+    return !left.rows.empty() && !right.rows.empty() && hasRowBeside(left, right) && hasRowBeside(right, left);
+}
+
 // The best interval for a gutter that ends at x. `isKnown`: columns of other pages begin there.
 Split SplitAt(const Strips& byTop, double x, bool isKnown) {
     Split best;
     Side left, right;
     double bottom = -HUGE_VAL;
     const auto end = [&] {
-        const size_t weight = std::min(left.weight, right.weight);
+        const size_t weight = AreBeside(left, right) ? std::min(left.weight, right.weight) : 0;
         const bool areRows = AreRows(left, right) || AreRows(right, left);
         const bool areTexts = weight > best.weight && !areRows && left.IsText() && right.IsText();
         const bool areShort = AreList(left, right) || (isKnown && !areRows && (left.IsText() || left.IsColumn()) &&
