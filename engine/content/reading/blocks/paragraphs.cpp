@@ -5,6 +5,7 @@
 #include <map>
 #include <numeric>
 
+#include "engine/content/reading/amounts.h"
 #include "engine/content/reading/blocks/broken_words.h"
 #include "engine/content/reading/blocks/first_indent.h"
 #include "engine/content/reading/blocks/font_family.h"
@@ -382,7 +383,7 @@ class ParagraphFinder {
         const SheetLine &line = lines_[i], &before = lines_[i - 1];
         if (WordAt(line, 0).isInitial || AreTaggedApart(before, line) || line.y < before.y) return true;
         if (IsFormulaAlone(line, before) || IsFormulaAlone(before, line)) return true;
-        if (AreRows(before, line)) return true;
+        if (AreRows(before, line) || (IsSum(before) && IsSum(line))) return true;
         // Entries of a list of contents, which may take two lines
         if (HasMoreNumbers(i - 1)) return false;
         if (IsEntry(i - 1) || EndsApart(i - 1) || (i > 1 && HasMoreNumbers(i - 2))) return true;
@@ -442,6 +443,12 @@ class ParagraphFinder {
                    }) > 1;
         };
         return isRow(before) && isRow(line);
+    }
+
+    // One number without cents may take two lines of a narrow cell.
+    bool IsSum(const SheetLine& line) const {
+        return IsAmount(TextOfLine(sheet_, line)) &&
+               std::ranges::any_of(line.words, [&](uint32_t word) { return HasCents(TextOfWord(sheet_, word)); });
     }
 
     bool AreTaggedApart(const SheetLine& before, const SheetLine& line) const {

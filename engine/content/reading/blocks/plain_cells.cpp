@@ -5,6 +5,7 @@
 #include <iterator>
 #include <utility>
 
+#include "engine/content/reading/amounts.h"
 #include "engine/content/reading/blocks/cell_tables.h"
 #include "platform/base/text.h"
 
@@ -150,6 +151,15 @@ class PlainTable {
                std::ranges::count(before.cells, cell.column, &PageTextCell::column);
     }
 
+    // Each has a row of its own, as close as those may stand: a cell has one amount.
+    static bool HasAmountBelowAmount(const PageTextRow& before, const PageTextRow& line) {
+        return line.cells.size() > 1 && std::ranges::any_of(line.cells, [&](const PageTextCell& cell) {
+                   const auto above = std::ranges::find(before.cells, cell.column, &PageTextCell::column);
+                   return cell.column > 0 && above != before.cells.end() && IsAmount(cell.text) &&
+                          IsAmount(above->text);
+               });
+    }
+
     bool BeginsRow(size_t i) const {
         const PageTextRow &before = *lines_[i - 1], &line = *lines_[i];
         const double distance = before.y - line.y;
@@ -171,6 +181,7 @@ class PlainTable {
             if (rule > -before.y && rule < -line.y) return true;
         }
         if (GoesOnInCell(before, line)) return false;
+        if (HasAmountBelowAmount(before, line)) return true;
         if (areRowsDense_ && distance < linePitch_ + 1.2)
             return HasFirst(line) && (!HasFirst(before) || WouldAnyFit(line, before));
         if (hasPadding_ && distance < linePitch_ + 1.2) return false;

@@ -2028,6 +2028,29 @@ TEST(Blocks, RowsMayBeAsCloseAsLines) {
 }
 
 // As on a page of an encyclopedia: the table parts no paragraph beside it, and has its title.
+// The sums of a bill stand closer to each other than its entries do.
+TEST(Blocks, EachAmountOfATableHasItsRow) {
+    std::vector<Line> lines;
+    const auto addRow = [&](double y, const std::string& name, const std::string& price, const std::string& amount) {
+        if (!name.empty()) lines.push_back({72, y, name});
+        lines.push_back({300 - 6.0 * static_cast<double>(price.size()), y, price});
+        lines.push_back({400 - 6.0 * static_cast<double>(amount.size()), y, amount});
+    };
+    addRow(600, "Paint for the doors", "62.50", "1,875.00");
+    addRow(580, "Paint for the windows", "28.00", "392.00");
+    addRow(560, "Brushes", "4.00", "48.00");
+    addRow(540, "", "Subtotal", "2,315.00");
+    addRow(527, "", "Tax of 19 percent", "439.85");
+    addRow(514, "", "Total", "2,754.85");
+    EXPECT_EQ(Described({ShownLines(lines)}),
+              "|Paint for the doors|62.50|1,875.00|\n"
+              "|Paint for the windows|28.00|392.00|\n"
+              "|Brushes|4.00|48.00|\n"
+              "||Subtotal|2,315.00|\n"
+              "||Tax of 19 percent|439.85|\n"
+              "||Total|2,754.85|\n");
+}
+
 TEST(Blocks, ATableBesideTextKeepsItsTitle) {
     std::vector<Line> lines;
     for (int i = 0; i < 12; ++i) {
@@ -2421,6 +2444,19 @@ TEST(Blocks, ColumnsAreEquallyWideWhateverStandsInThem) {
     const DocumentBlocks document = BlocksOf({ShownLines(lines)});
     ASSERT_EQ(document.sections.size(), 1u);
     EXPECT_EQ(document.sections[0].columns, 3);
+}
+
+// Each has its heights for itself, so that they are read one after the other.
+TEST(Blocks, AnAddressBelowAndBehindTheSenderIsNoColumn) {
+    std::vector<Line> lines{
+        {72, 680, "The Joinery Lark"}, {72, 668, "14 Tanner Street"},  {72, 656, "Hilltown LX 697"},
+        {300, 620, "Mrs Clara Wood"},  {300, 606, "The Lime Trees"},   {300, 592, "25 Station Road"},
+        {300, 578, "Hilltown LX 691"}, {72, 540, "Invoice number 31"}, {72, 520, "Dear Mrs Wood,"}};
+    for (const Line& line : TextFrom(500, 3)) lines.push_back(line);
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_EQ(text.find("columns"), text.npos) << text;
+    EXPECT_NE(text.find("Hilltown LX 697\nMrs Clara Wood\n"), text.npos) << text;
+    EXPECT_NE(text.find("Hilltown LX 691\nInvoice number 31\n"), text.npos) << text;
 }
 
 TEST(Blocks, AnAddressBesideALetterIsANarrowColumn) {
