@@ -57,6 +57,7 @@ class PlainTable {
         SetLines(table.block, sheet_, BetweenColumns(columns_), BetweenRows(table.block, ys, placed_));
         FitRows(table.block, sheet_, ys, placed_);
         AlignColumns(table.block, placed_);
+        KeepEnds(table.block, edges_, placed_);
         WidenLastColumn(table.block, placed_);
         table.ends = EndsOfCells(table.block, placed_);
         return table;
