@@ -137,11 +137,12 @@ struct PageSheet {
     std::u16string text = {};
     std::vector<BlockLook> looks = {};
     std::vector<SheetLook> lookStarts = {};
-    std::vector<SheetWord> words = {};        // in the order of reading
-    std::vector<SheetWord> drawnWords = {};   // likewise, of the texts in pictures: `picture` tells which one's
-    std::vector<Rect> rules = {};             // level and upright lines; they are as wide as they are drawn
-    std::vector<SheetArea> areas = {};        // backgrounds
-    std::vector<SheetPicture> pictures = {};  // photos and drawings, with all that stands in them
+    std::vector<SheetWord> words = {};         // in the order of reading
+    std::vector<SheetWord> drawnWords = {};    // likewise, of the texts in pictures: `picture` tells which one's
+    std::vector<Rect> rules = {};              // level and upright lines; they are as wide as they are drawn
+    std::vector<SheetArea> coloredRules = {};  // those of them that aren't black
+    std::vector<SheetArea> areas = {};         // backgrounds
+    std::vector<SheetPicture> pictures = {};   // photos and drawings, with all that stands in them
     std::vector<SheetGround> grounds = {};
     std::vector<SheetComment> comments = {};
     // Then it is a picture as a whole, and what words there are come below that.
@@ -276,6 +277,7 @@ struct TableBlock {
     bool readsLeft = false;
     int32_t headingRows = 0;  // that come again on each page
     bool isDivided = false;   // by the end of a page
+    int64_t lineColor = -1;   // of most lines around its cells, if they aren't black
     double padding = 0;       // above and below the text of a cell
     double sidePadding = 4;   // before and behind it
     bool startsPage = false, startsColumn = false;

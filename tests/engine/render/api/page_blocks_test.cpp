@@ -2027,6 +2027,33 @@ TEST(Blocks, RowsMayBeAsCloseAsLines) {
     EXPECT_EQ(text.substr(text.find('|')), rows);
 }
 
+// As those of tasks and of bills, which have no upright lines. Their rows are no further apart than lines.
+TEST(Blocks, LevelLinesTellWhereRowsBegin) {
+    std::vector<Line> tasks = TextFrom(680, 2);
+    tasks.insert(tasks.end(), {{80, 640, "Ask three firms for their"}, {260, 640, "Ann"}, {340, 640, "March"}});
+    tasks.insert(tasks.end(), {{80, 628, "prices"}, {80, 616, "Paint"}, {260, 616, "Ben"}, {340, 616, "April"}});
+    tasks.insert(tasks.end(), {{80, 604, "Sweep"}, {260, 604, "Ann"}, {340, 604, "May"}});
+    std::string rules;
+    for (const double y : {600, 612, 624, 649}) rules += Rule(74, y, 320, 0.5);
+    std::string text = Described({ShownLines(tasks) + rules});
+    EXPECT_EQ(text.substr(text.find('|')),
+              "|Ask three firms for their prices|Ann|March|\n|Paint|Ben|April|\n|Sweep|Ann|May|\n");
+
+    std::vector<Line> bill = TextFrom(680, 2);
+    double y = 652;
+    std::string rows;
+    for (int i = 0; i < 3; ++i) {
+        const std::string number = std::to_string(i + 1);
+        y -= 12;
+        bill.insert(bill.end(), {{80, y, number}, {110, y, "A lamp for the harbour"}, {280, y, number}});
+        bill.insert(bill.end(), {{340, y, number + "0.50"}, {110, y -= 12, "with a foot"}});
+        rows += "|" + number + "|A lamp for the harbour with a foot|" + number + "|" + number + "0.50|\n";
+    }
+    for (const char* const name : {"Net", "Tax"}) bill.insert(bill.end(), {{280, y -= 12, name}, {340, y, "40.25"}});
+    text = Described({ShownLines(bill)});
+    EXPECT_EQ(text.substr(text.find('|')), rows + "|||Net|40.25|\n|||Tax|40.25|\n");
+}
+
 // As on a page of an encyclopedia: the table parts no paragraph beside it, and has its title.
 // The sums of a bill stand closer to each other than its entries do.
 TEST(Blocks, EachAmountOfATableHasItsRow) {
