@@ -384,7 +384,7 @@ std::vector<double> WidthsFor(const tavro::TableBlock& block) {
             const double others =
                 std::accumulate(widths.begin() + cell.column, widths.begin() + cell.column + cell.columns - 1, 0.0);
             for (const ParagraphBlock& paragraph : cell.paragraphs)
-                least[end - 1] = std::max(least[end - 1], paragraph.start + cell.widestWord + sides - others);
+                least[end - 1] = std::max(least[end - 1], paragraph.start + paragraph.widestWord + sides - others);
             for (const tavro::InnerTable& inner : cell.tables) {
                 const std::vector<double>& own = inner.block->widths;
                 least[end - 1] = std::max(least[end - 1],
