@@ -236,9 +236,9 @@ struct ParagraphBlock {
     int64_t color = -1;                      // of the area that it stands on, from one of its sides to the other
     int32_t frame = 0;                       // around it, from 1; what follows it may stand in the same one
     std::optional<DrawnLine> lineAbove = {}, lineBelow = {};
+    double widestWord = 0;    // of one in a cell: how much room that needs, or it would be divided
     int32_t tagHeading = -1;  // the level of the heading that its tags say it is, 0 for other text; -1 without tags
     int32_t tagLevel = 0;     // how deep they say an item stands, from 1; 0 without tags
-    double widestWord = 0;    // in a cell: how much room that needs, as in a narrower one it would be divided
 };
 // How an item's mark counts, in the words of word processors.
 struct WrittenListMark {

@@ -523,7 +523,11 @@ class HeadFinder {
         const std::vector<Rect> frames = FramesAround(sheet, isGone);
         std::vector<SheetWord> kept;
         for (size_t i = 0; i < sheet.words.size(); ++i) {
-            if (!isGone[i]) kept.push_back(sheet.words[i]);
+            const SheetWord& word = sheet.words[i];
+            if (!isGone[i])
+                kept.push_back(word);
+            else if (word.picture >= 0)
+                sheet.pictures[static_cast<size_t>(word.picture)].box = {};
         }
         sheet.words = std::move(kept);
         heads_.haveTakenAll[page] = sheet.words.empty();

@@ -1049,12 +1049,11 @@ TEST(Blocks, PicturesMakeTheirPageNoHigher) {
     for (const double y : {480, 540, 600}) table += Rule(72, y, 281, 1);
     const std::vector<DocumentBlock> cells = blocksOf(table + Image(160, 545, 140, 50));
     ASSERT_EQ(cells.size(), 1u);
-    const TableCellBlock& cell = std::get<TableBlock>(cells[0]).rows.at(0).cells.at(1);
-    const BlockPiece& inCell = cell.paragraphs.at(0).pieces.at(0);
+    const ParagraphBlock& cell = std::get<TableBlock>(cells[0]).rows.at(0).cells.at(1).paragraphs.at(0);
+    const BlockPiece& inCell = cell.pieces.at(0);
     EXPECT_NEAR(inCell.picture.width, 112, 1.5);
     EXPECT_NEAR(inCell.picture.height, 40, 1);
-    EXPECT_NEAR(cell.paragraphs.at(0).widestWord, inCell.picture.width, 0.1)
-        << "it takes no room from the texts beside it";
+    EXPECT_NEAR(cell.widestWord, inCell.picture.width, 0.1) << "it takes no room from the texts beside it";
 
     // Two beside each other stay so.
     const std::string text = ShownLines(TextFrom(640, 3)) + ShownLines(TextFrom(400, 3));
