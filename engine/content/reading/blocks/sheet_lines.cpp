@@ -174,6 +174,12 @@ bool IsWholeBold(const PageSheet& sheet, const SheetLine& line) {
 
 double RightOfText(const PageSheet& sheet, const SheetLine& line) {
     constexpr std::u16string_view kHanging = u"\u3001\u3002\uFF0C\uFF0E";
+    // As a row of boxes to write in.
+    const auto isPicture = [&](uint32_t word) { return sheet.words[word].picture >= 0; };
+    if (isPicture(line.words.back())) {
+        const auto text = std::find_if_not(line.words.rbegin(), line.words.rend(), isPicture);
+        return text == line.words.rend() ? line.right : sheet.words[*text].right;
+    }
     const std::u16string_view last = TextOfWord(sheet, line.words.back());
     return kHanging.find(last.back()) == kHanging.npos ? line.right : std::max(line.right - line.size, line.left);
 }
