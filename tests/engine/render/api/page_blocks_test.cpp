@@ -519,6 +519,19 @@ TEST(Blocks, LinesEndWithinWhatHasNoBlank) {
     }
 }
 
+// Programs draw them by themselves, one below the other where lines are justified.
+TEST(Blocks, HyphensBelowEachOtherAreNoColumn) {
+    std::vector<Line> lines{{72, 600, "The committee of the town met in the library to hear commit"},
+                            {72, 580, "tees that had met in all of the other towns with their resi"},
+                            {72, 560, "dents and with those of all harbours about trains and a sta"},
+                            {72, 540, "tion. Nobody went."},
+                            {72, 440, "Harbours"},
+                            {300, 440, "Trains"}};
+    for (int i = 0; i < 3; ++i) lines.push_back({72 + 59 * 6 + 0.8, 600.0 - 20 * i, "-"});
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_NE(text.find("their residents and"), text.npos) << text;
+}
+
 // A page that is read by itself has often but one.
 TEST(Blocks, OneHyphenAloneDividesAWordInJustifiedText) {
     constexpr double kWidth = 360, kLetter = 6;
