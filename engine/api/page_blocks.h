@@ -237,6 +237,7 @@ struct ParagraphBlock {
     std::optional<DrawnLine> lineAbove = {}, lineBelow = {};
     int32_t tagHeading = -1;  // the level of the heading that its tags say it is, 0 for other text; -1 without tags
     int32_t tagLevel = 0;     // how deep they say an item stands, from 1; 0 without tags
+    double widestWord = 0;    // in a cell: how much room that needs, as in a narrower one it would be divided
 };
 // How an item's mark counts, in the words of word processors.
 struct WrittenListMark {
@@ -256,8 +257,7 @@ struct TableCellBlock {
     int32_t column = 0, columns = 1, rows = 1;  // how many it spans
     std::vector<ParagraphBlock> paragraphs = {};
     std::vector<InnerTable> tables = {};
-    double widestWord = 0;  // how wide that is: in a narrower cell it would be divided
-    int64_t color = -1;     // of its background
+    int64_t color = -1;  // of its background
     struct Lines {
         bool above = false, below = false, before = false, behind = false;
     } lines = {};                                                           // around it

@@ -374,7 +374,6 @@ namespace {
 // Words would be divided anywhere in a column that is narrower than they are, as with another font. It gets the room
 // from the others.
 std::vector<double> WidthsFor(const tavro::TableBlock& block) {
-    constexpr double kWider = 1.04;  // than they are on paper
     const double sides = 2 * block.sidePadding;
     std::vector<double> least(block.widths.size(), sides), widths = block.widths;
     for (const tavro::TableRowBlock& row : block.rows) {
@@ -385,7 +384,7 @@ std::vector<double> WidthsFor(const tavro::TableBlock& block) {
             const double others =
                 std::accumulate(widths.begin() + cell.column, widths.begin() + cell.column + cell.columns - 1, 0.0);
             for (const ParagraphBlock& paragraph : cell.paragraphs)
-                least[end - 1] = std::max(least[end - 1], paragraph.start + kWider * cell.widestWord + sides - others);
+                least[end - 1] = std::max(least[end - 1], paragraph.start + paragraph.widestWord + sides - others);
             for (const tavro::InnerTable& inner : cell.tables) {
                 const std::vector<double>& own = inner.block->widths;
                 least[end - 1] = std::max(least[end - 1],
@@ -400,8 +399,11 @@ std::vector<double> WidthsFor(const tavro::TableBlock& block) {
         all += widths[i];
     }
     if (missing == 0) return widths;
-    constexpr double kMostGrowth = 0.05;  // by which the table may become wider where the others have none to give
-    const double taken = std::min(missing, free), share = std::min((taken + kMostGrowth * all) / missing, 1.0);
+    // By so much the table may become wider: before lines of the others break elsewhere, and where these have no room
+    // to give.
+    constexpr double kLeastGrowth = 0.01, kMostGrowth = 0.05;
+    const double taken = std::clamp(missing - kLeastGrowth * all, 0.0, free);
+    const double share = std::min((taken + kMostGrowth * all) / missing, 1.0);
     for (size_t i = 0; i < widths.size(); ++i) {
         const double more = least[i] - widths[i];
         widths[i] += more > 0 ? share * more : free > 0 ? more * taken / free : 0;

@@ -71,18 +71,22 @@ void LeaveRoomBelow(TableBlock& table, const PageSheet& sheet, const std::vector
     }
 }
 
+double WidestWordOf(const PageSheet& sheet, const SheetLine& line) {
+    constexpr double kWider = 1.04;  // letters may be in another font
+    double start = 0, widest = 0;
+    for (size_t i = 0; i < line.words.size(); ++i) {
+        const SheetWord& word = sheet.words[line.words[i]];
+        if (i == 0 || word.followsBlank || line.words[i] != line.words[i - 1] + 1) start = word.left;
+        const double width = word.right - start;
+        widest = std::max(widest, word.picture >= 0 ? width : kWider * width);
+    }
+    return widest;
+}
+
 }  // namespace
 
 CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines,
                   const TextColumn& sides, const LinePitches& pitches, const std::vector<PlacedTable>& tables) {
-    for (const SheetLine& line : lines) {
-        double start = 0;
-        for (size_t i = 0; i < line.words.size(); ++i) {
-            const SheetWord& word = sheet.words[line.words[i]];
-            if (i == 0 || word.followsBlank || line.words[i] != line.words[i - 1] + 1) start = word.left;
-            cell.widestWord = std::max(cell.widestWord, word.right - start);
-        }
-    }
     std::vector<PlacedParagraph> paragraphs;
     std::vector<double> above;  // where what stands in front of each of them ends; 0 for nothing
     auto next = lines.begin();
@@ -123,8 +127,10 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
         CellParagraph& own = placed.paragraphs.emplace_back(&texts.emplace_back(std::move(one.block)));
         own.sides = sides;
         own.lineHeight = one.tightest;
-        for (const size_t end = line + one.lines; line < end; ++line)
+        for (const size_t end = line + one.lines; line < end; ++line) {
             own.lines.push_back({lines[line].left, lines[line].right});
+            own.block->widestWord = std::max(own.block->widestWord, WidestWordOf(sheet, lines[line]));
+        }
     }
     const SheetLine &first = lines.front(), &last = lines.back();
     const double height = std::max(texts.front().pitch, first.y - first.pictureTop);
