@@ -167,7 +167,7 @@ class Neighbours {
     // Whether objects on the lines around have this edge. The ones that stand so far before them are compared with
     // `left`.
     Edge EdgeAt(size_t line, const Object& left, double Object::*edge, double place, size_t before) {
-        constexpr double kNear = 3;  // sizes of letters
+        constexpr double kNear = 8;  // sizes of letters; a long text in another cell makes its row high
         Edge found = Edge::Alone;
         for (size_t other = line - std::min(line, kLines); other < std::min(line + kLines + 1, lines_.size());
              ++other) {
