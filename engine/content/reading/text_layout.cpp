@@ -43,6 +43,26 @@ bool IsInitialOf(const TextRun& initial, const TextRun& run) {
            above > 0 && above < initial.size && std::abs(gap) < run.size;
 }
 
+// Some programs draw it behind its paragraph, which still begins with it.
+void PutInitialsFirst(const PageText& page, std::vector<int32_t>& runs) {
+    constexpr double kCapital = 0.65;              // of its size; both reach up to one height
+    constexpr ptrdiff_t kLongestParagraph = 4000;  // runs, each of which may be but a letter
+    int tries = 100;                               // a page has but a few, even where many letters are larger
+    for (auto i = runs.begin(); i != runs.end() && tries > 0; ++i) {
+        const TextRun& initial = page.Run(*i);
+        const auto begins = [&](int32_t index) {
+            const TextRun& run = page.Run(index);
+            const double above = Across(DirectionOf(initial), run) - Across(DirectionOf(initial), initial);
+            return IsInitialOf(initial, run) && std::abs(above - kCapital * (initial.size - run.size)) < run.size / 2;
+        };
+        if (initial.text.size() != 1 || i == runs.begin() || initial.size < 2 * page.Run(i[-1]).size) continue;
+        if (i + 1 != runs.end() && begins(i[1])) continue;
+        --tries;
+        const auto first = std::find_if(i - std::min(i - runs.begin(), kLongestParagraph), i, begins);
+        if (first != i) std::rotate(first, i, i + 1);
+    }
+}
+
 // Letters as large as those of a watermark share a baseline with several lines.
 bool IsDrawnAcross(const TextRun& one, const TextRun& other) {
     constexpr float kMuchLarger = 4;
@@ -317,6 +337,7 @@ std::vector<int32_t> ReadableRuns(const PageText& page) {
     }
     // What is seen of them stands for them all.
     for (const auto& [place, index] : topmost) runs[static_cast<size_t>(place)] = index;
+    PutInitialsFirst(page, runs);
     return runs;
 }
 

@@ -134,6 +134,7 @@ TEST(PageText, ReadsAsPeopleDo) {
         {"(Hello ) Tj 40 0 Td ( World) Tj", "Hello  World"},
         {"(H) Tj 5 -3 Td /F1 6 Tf (2) Tj 3 3 Td /F1 10 Tf (O) Tj", "H2O"},
         {"/F1 40 Tf (O) Tj /F1 10 Tf 22 24 Td (nce) Tj 0 -12 Td (upon) Tj", "Once\nupon"},
+        {"22 24 Td (nce) Tj 0 -12 Td (upon) Tj /F1 40 Tf -22 -12 Td (O) Tj", "Once\nupon"},  // drawn last
         // A shadow, and what lies beside the page
         {"(Bold) Tj 0.3 0 Td (Bold) Tj", "Bold"},
         {"[(a)(b)(c)(d)(e)(f)] TJ 0.3 0.3 Td [(a)(b)(c)(d)(e)(f)] TJ", "abcdef"},

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <utility>
 
 #include "engine/content/reading/blocks/middle_tables.h"
@@ -71,18 +72,22 @@ void LeaveRoomBelow(TableBlock& table, const PageSheet& sheet, const std::vector
     }
 }
 
+double WidestWordOf(const PageSheet& sheet, const SheetLine& line) {
+    constexpr double kWider = 1.04;  // letters may be in another font
+    double start = 0, widest = 0;
+    for (size_t i = 0; i < line.words.size(); ++i) {
+        const SheetWord& word = sheet.words[line.words[i]];
+        if (i == 0 || word.followsBlank || line.words[i] != line.words[i - 1] + 1) start = word.left;
+        const double width = word.right - start;
+        widest = std::max(widest, word.picture >= 0 ? width : kWider * width);
+    }
+    return widest;
+}
+
 }  // namespace
 
 CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines,
                   const TextColumn& sides, const LinePitches& pitches, const std::vector<PlacedTable>& tables) {
-    for (const SheetLine& line : lines) {
-        double start = 0;
-        for (size_t i = 0; i < line.words.size(); ++i) {
-            const SheetWord& word = sheet.words[line.words[i]];
-            if (i == 0 || word.followsBlank || line.words[i] != line.words[i - 1] + 1) start = word.left;
-            cell.widestWord = std::max(cell.widestWord, word.right - start);
-        }
-    }
     std::vector<PlacedParagraph> paragraphs;
     std::vector<double> above;  // where what stands in front of each of them ends; 0 for nothing
     auto next = lines.begin();
@@ -123,8 +128,10 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
         CellParagraph& own = placed.paragraphs.emplace_back(&texts.emplace_back(std::move(one.block)));
         own.sides = sides;
         own.lineHeight = one.tightest;
-        for (const size_t end = line + one.lines; line < end; ++line)
+        for (const size_t end = line + one.lines; line < end; ++line) {
             own.lines.push_back({lines[line].left, lines[line].right});
+            own.block->widestWord = std::max(own.block->widestWord, WidestWordOf(sheet, lines[line]));
+        }
     }
     const SheetLine &first = lines.front(), &last = lines.back();
     const double height = std::max(texts.front().pitch, first.y - first.pictureTop);
@@ -248,6 +255,27 @@ std::vector<TextColumn> BetweenRows(const TableBlock& table, const std::vector<d
     return between;
 }
 
+namespace {
+
+// That of more than half of them, or -1.
+int64_t ColorOfLines(const PageSheet& sheet, const Rect& table) {
+    if (sheet.coloredRules.empty()) return -1;
+    const auto lengthOf = [&](const Rect& rule) {
+        const Rect inside = rule.Intersected(table);
+        return inside.x1 < inside.x0 || inside.y1 < inside.y0 ? 0 : std::max(inside.Width(), inside.Height());
+    };
+    double all = 0;
+    for (const Rect& rule : sheet.rules) all += lengthOf(rule);
+    std::map<uint32_t, double> lengths;
+    for (const SheetArea& rule : sheet.coloredRules) lengths[rule.color] += lengthOf(rule.box);
+    for (const auto& [color, length] : lengths) {
+        if (2 * length > all) return color;
+    }
+    return -1;
+}
+
+}  // namespace
+
 void SetLines(TableBlock& table, const PageSheet& sheet, const std::vector<TextColumn>& xs,
               const std::vector<TextColumn>& ys) {
     DrawnSides levels(ys, xs), uprights(xs, ys);
@@ -268,6 +296,7 @@ void SetLines(TableBlock& table, const PageSheet& sheet, const std::vector<TextC
                           .behind = uprights.IsDrawn(right, row, bottom)};
         }
     }
+    table.lineColor = ColorOfLines(sheet, {xs.front().left, ys.front().left, xs.back().right, ys.back().right});
 }
 
 void AlignColumns(const TableBlock& table, const std::vector<CellText>& texts) {
@@ -279,6 +308,41 @@ void AlignColumns(const TableBlock& table, const std::vector<CellText>& texts) {
         column.insert(column.end(), text.paragraphs.begin(), text.paragraphs.end());
     }
     for (std::vector<CellParagraph>& column : columns) AlignTexts(column);
+}
+
+namespace {
+
+// Before a single line becomes two in a wider font, it reaches into the padding of its cell.
+void WidenSingleLine(const CellParagraph& paragraph, double inside, double padding) {
+    constexpr double kWider = 1.04;
+    if (paragraph.lines.size() > 1) return;
+    ParagraphBlock& block = *paragraph.block;
+    const double width = paragraph.lines[0].right - paragraph.lines[0].left;
+    const double more = std::clamp(kWider * width - (inside - block.start - block.end), 0.0, padding);
+    if (block.align == Align::End)
+        block.start -= more;
+    else
+        block.end -= more;
+    if (block.align == Align::Center) block.start -= more;
+}
+
+}  // namespace
+
+void KeepEnds(const TableBlock& table, const std::vector<double>& xs, const std::vector<CellText>& texts) {
+    for (const CellText& text : texts) {
+        const TableCellBlock& cell = table.rows[text.row].cells[text.cell];
+        const auto first = static_cast<size_t>(cell.column), end = first + static_cast<size_t>(cell.columns);
+        for (const CellParagraph& paragraph : text.paragraphs) {
+            ParagraphBlock& block = *paragraph.block;
+            const double before = paragraph.sides.left - xs[first] - table.sidePadding;
+            const double behind = xs[end] - table.sidePadding - paragraph.sides.right;
+            if (block.align == Align::End) block.end += std::max(behind, 0.0);
+            if (block.align == Align::Center) (behind > before ? block.end : block.start) += std::abs(behind - before);
+            const double inside = xs[end] - xs[first] - 2 * table.sidePadding;
+            if (block.align == Align::End || block.align == Align::Center)
+                WidenSingleLine(paragraph, inside, table.sidePadding);
+        }
+    }
 }
 
 void WidenLastColumn(TableBlock& table, const std::vector<CellText>& texts) {
@@ -365,23 +429,12 @@ double SidePaddingOf(std::vector<double> rooms) {
     return padding;
 }
 
-// A text may reach beyond the padding of its cell. A single line does so before it becomes two in a wider font.
+// A text may reach beyond the padding of its cell.
 void SetReach(const CellText& text, const TextColumn& inside, double padding) {
-    constexpr double kWider = 1.04;
     for (const CellParagraph& paragraph : text.paragraphs) {
-        ParagraphBlock& block = *paragraph.block;
-        const TextColumn &sides = paragraph.sides, &line = paragraph.lines[0];
-        block.start += sides.left - inside.left;
-        block.end += inside.right - sides.right;
-        if (paragraph.lines.size() > 1) continue;
-        const double width = line.right - line.left;
-        const double missing = kWider * width - (inside.right - inside.left - block.start - block.end);
-        const double more = std::clamp(missing, 0.0, padding);
-        if (block.align == Align::End)
-            block.start -= more;
-        else
-            block.end -= more;
-        if (block.align == Align::Center) block.start -= more;
+        paragraph.block->start += paragraph.sides.left - inside.left;
+        paragraph.block->end += inside.right - paragraph.sides.right;
+        WidenSingleLine(paragraph, inside.right - inside.left, padding);
     }
 }
 
@@ -498,7 +551,10 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
         SetLines(table.block, sheet, Around(grid.xs), Around(grid.ys));
     else
         SetLines(table.block, sheet, BetweenColumns(grid.texts), BetweenRows(table.block, grid.ys, placed));
-    if (!isRuled) WidenLastColumn(table.block, placed);
+    if (!isRuled) {
+        KeepEnds(table.block, grid.xs, placed);
+        WidenLastColumn(table.block, placed);
+    }
     for (TableRowBlock& row : table.block.rows) std::ranges::sort(row.cells, {}, &TableCellBlock::column);
     return table;
 }

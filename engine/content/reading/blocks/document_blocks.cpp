@@ -294,10 +294,12 @@ class DocumentArranger {
                            [](const PageSheet& sheet) { return sheet.words.empty() && sheet.pictures.empty(); });
     }
 
-    // Whether a page begins with a title: if the one before it flows over, a page with a line or two comes between.
+    // Whether a page begins with a title, or there is none: if the one before it flows over, a page with a line or two
+    // comes between.
     bool BeginsAnew(size_t page) const {
         constexpr double kTitle = 1.15, kLowered = 30;  // of the size of the text, and points
-        if (page >= sheets_.size() || sheets_[page].words.empty()) return false;
+        if (page >= sheets_.size()) return true;
+        if (sheets_[page].words.empty()) return false;
         const SheetWord& first = *std::ranges::min_element(sheets_[page].words, {}, &SheetWord::y);
         return first.size > kTitle * measures_.bodySize || first.y - first.size - measures_.top > kLowered;
     }
@@ -333,12 +335,13 @@ class DocumentArranger {
         PageRoom room = measures_.rooms[static_cast<size_t>(heads_.kinds[page_])];
         room.top = std::max(room.top, heads_.bottoms[page_]);
         // On a slide a line or two may take another one in a font that is hardly wider.
+        const bool endsThere = measures_.arePagesWhole || BeginsAnew(page_ + 1);
         const double spare = (measures_.arePagesWhole ? 2
-                              : BeginsAnew(page_ + 1) ? 1
+                              : endsThere             ? 1
                                                       : 0) *
                              measures_.pitches.Of(measures_.bodySize);
         const double end = measures_.pages == 1 ? measures_.height - BottomOfSinglePage() : room.bottom;
-        const double widest = FitIntoPage(bands, {room.top, end - spare}, measures_.bodySize);
+        const double widest = FitIntoPage(bands, {room.top, end - spare}, measures_.bodySize, endsThere);
         joiner_.BeginPage(room, InkTopOf(sheet), widest);
         bool isFirst = true;
         const bool hasNewHeads = !bands.empty() && BeginsPart();

@@ -209,6 +209,17 @@ bool AreWrittenInTurns(const Side& left, const Side& right, std::vector<std::pai
     return 5 * turns > 4 * rows;
 }
 
+// Columns stand side by side: what ends before the other one begins, or has a gap where that stands, is no neighbour of
+// it, as the address in a letter.
+bool AreBeside(const Side& left, const Side& right) {
+    const auto hasRowBeside = [](const Side& one, const Side& other) {
+        return std::ranges::any_of(one.rows, [&](const SideRow& row) {
+            return row.y > other.rows.front().y - kCloseAbove && row.y < other.rows.back().y + kCloseAbove;
+        });
+    };
+    return !left.rows.empty() && !right.rows.empty() && hasRowBeside(left, right) && hasRowBeside(right, left);
+}
+
 // The best interval for a gutter that ends at x. `isKnown`: columns of other pages begin there.
 Split SplitAt(const Strips& byTop, double x, bool isKnown) {
     Split best;
@@ -216,7 +227,7 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown) {
     std::vector<std::pair<uint32_t, bool>> drawn;
     double bottom = -HUGE_VAL;
     const auto end = [&] {
-        const size_t weight = std::min(left.weight, right.weight);
+        const size_t weight = AreBeside(left, right) ? std::min(left.weight, right.weight) : 0;
         const bool areRows = AreRows(left, right) || AreRows(right, left);
         const bool areTexts = weight > best.weight && !areRows && left.IsText() && right.IsText() &&
                               !AreWrittenInTurns(left, right, drawn);

@@ -409,7 +409,9 @@ class PageArranger {
             // What a box is for may stand before it.
             const bool isBox = block.kind == FlowBlock::Kind::Picture &&
                                sheet_.pictures[static_cast<size_t>(block.picture.picture)].isBox;
-            const bool isBeside = EndLinesBeside(BoxOf(block), lines, column.sides, isBox ? 1 : 2);
+            const bool isBeside =
+                EndLinesBeside(BoxOf(block), lines, column.sides, isBox ? 1 : 2) ||
+                (block.kind == FlowBlock::Kind::Picture && IsBesideTitle(BoxOf(block), lines, column.sides));
             haveTextBeside[static_cast<size_t>(&block - blocks.data())] = isBeside;
             block.picture.isBeside = isBeside && block.kind == FlowBlock::Kind::Picture;
             if (!isBeside && IsBesideTable(block, blocks)) PutOnPaper(block.picture);
@@ -555,6 +557,19 @@ class PageArranger {
         return true;
     }
 
+    // A logo at a side of the text may have a single line beside it: a name or a title.
+    static bool IsBesideTitle(const Rect& box, const std::vector<SheetLine>& lines, const TextColumn& sides) {
+        constexpr double kTouch = 3, kLeastHeight = 1.5, kWidest = 0.4, kFarthest = 0.3;  // of the line, of the column
+        const double width = sides.right - sides.left;
+        const bool isAtStart = box.x0<sides.left + kTouch, isAtEnd = box.x1> sides.right - kTouch;
+        if (isAtStart == isAtEnd || box.Width() > kWidest * width) return false;
+        return std::ranges::any_of(lines, [&](const SheetLine& line) {
+            const double gap = isAtStart ? line.left - box.x1 : box.x0 - line.right;
+            return line.y < box.y1 && line.y - line.size > box.y0 && box.Height() > kLeastHeight * line.size &&
+                   gap > 0 && gap < kFarthest * width;
+        });
+    }
+
     // Text in a frame or on a ground of its own ends as far before its side as it begins behind the other one.
     void EndLinesInFrames(std::vector<SheetLine>& lines) const {
         constexpr double kWidestPadding = 6;
@@ -643,7 +658,7 @@ class PageArranger {
         });
         if (place == column.blocks.end()) return column.blocks.push_back(std::move(block));
         // It counts from where the text above ends: the room between is that paragraph's.
-        const double top = place == column.blocks.begin() ? place->top : std::prev(place)->bottom;
+        const double top = place == column.blocks.begin() ? std::min(place->top, block.top) : std::prev(place)->bottom;
         block.picture.start -= column.sides.left;
         block.picture.offset = std::max(block.top - top, 0.0);
         block.bottom = block.top = top;

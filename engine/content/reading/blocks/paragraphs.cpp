@@ -5,6 +5,7 @@
 #include <map>
 #include <numeric>
 
+#include "engine/content/reading/amounts.h"
 #include "engine/content/reading/blocks/broken_words.h"
 #include "engine/content/reading/blocks/first_indent.h"
 #include "engine/content/reading/blocks/font_family.h"
@@ -230,6 +231,16 @@ class ParagraphFinder {
                std::abs(column_.right - line.right) < kNear;
     }
 
+    // Of two justified lines the last one would hardly ever end just there: they are set to the right, unless the first
+    // is only indented.
+    bool AreTwoAtEnd(size_t first, size_t end) const {
+        if (end - first != 2) return false;
+        const SheetLine &line = lines_[first], &next = lines_[first + 1];
+        const double far = 0.15 * (column_.right - column_.left);
+        return std::abs(column_.right - line.right) < 2 && std::abs(line.right - next.right) < 0.7 &&
+               std::abs(line.left - next.left) > far && line.left - column_.left > far;
+    }
+
     // Lines that end at the side and begin in quite different places.
     bool AreAtEnd(const SheetLine& line, const SheetLine& next) const {
         const double far = 4 * line.size;
@@ -372,7 +383,7 @@ class ParagraphFinder {
         const SheetLine &line = lines_[i], &before = lines_[i - 1];
         if (WordAt(line, 0).isInitial || AreTaggedApart(before, line) || line.y < before.y) return true;
         if (IsFormulaAlone(line, before) || IsFormulaAlone(before, line)) return true;
-        if (AreRows(before, line)) return true;
+        if (AreRows(before, line) || (IsSum(before) && IsSum(line))) return true;
         // Entries of a list of contents, which may take two lines
         if (HasMoreNumbers(i - 1)) return false;
         if (IsEntry(i - 1) || EndsApart(i - 1) || (i > 1 && HasMoreNumbers(i - 2))) return true;
@@ -434,6 +445,12 @@ class ParagraphFinder {
                    }) > 1;
         };
         return isRow(before) && isRow(line);
+    }
+
+    // One number without cents may take two lines of a narrow cell.
+    bool IsSum(const SheetLine& line) const {
+        return IsAmount(TextOfLine(sheet_, line)) &&
+               std::ranges::any_of(line.words, [&](uint32_t word) { return HasCents(TextOfWord(sheet_, word)); });
     }
 
     bool AreTaggedApart(const SheetLine& before, const SheetLine& line) const {
@@ -720,7 +737,9 @@ class ParagraphFinder {
         } else if (centered == count || (count == 1 && IsAsWideAsAmongCentered(first))) {
             block.align = Align::Center;
             return;
-        } else if (IsAtEnd(line) && (count == 1 || (atRight == count && atLeft < count)) && !line.tabs.size()) {
+        } else if (((IsAtEnd(line) && (count == 1 || (atRight == count && atLeft < count))) ||
+                    AreTwoAtEnd(first, end)) &&
+                   !line.tabs.size()) {
             block.align = Align::End;
             return;
         } else if (const double text = count == 1 ? TextBehindLabel(line) : 0; text > 0) {

@@ -221,7 +221,7 @@ TEST(Blocks, LinesBecomeParagraphs) {
          "nothing to pay for it but time.\n"},
         {"a line is ended where the blank is missing that the others are wrapped at, however long the next word is",
          {{72, 640, "The harbour was measured by a committee of those residents "},
-          {72, 628, "who went there on all Saturdays when the trains went. "},
+          {72, 628, "who went there on all Saturdays when the trains/ "},
           {72, 616, "Notwithstanding that, nobody measured the library of the "},
           {72, 604, "town, as it had closed by then for the whole of winter"},
           {72, 592, "Temperatures of libraries are known to nobody who has not "},
@@ -230,8 +230,8 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 556, "Notwithstanding that, the trains went there for some hours "},
           {72, 544, "and came back empty."},
           {72, 532, "Nobody knows why."}},
-         "The harbour was measured by a committee of those residents who went there on all Saturdays when the trains "
-         "went. Notwithstanding that, nobody measured the library of the town, as it had closed by then for the whole "
+         "The harbour was measured by a committee of those residents who went there on all Saturdays when the trains/ "
+         "Notwithstanding that, nobody measured the library of the town, as it had closed by then for the whole "
          "of winter\nTemperatures of libraries are known to nobody who has not been there with a committee and its "
          "instruments, and they are of no use to those who live at the harbour.\nNotwithstanding that, the trains went "
          "there for some hours and came back empty.\nNobody knows why.\n"},
@@ -490,6 +490,33 @@ TEST(Blocks, WordsThatANarrowCellBreaksAreWhole) {
     for (const double x : {72, 136, 292}) rules += Rule(x, 590, 0.5, 90);
     EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(72, 680, 220, 0.5)}),
               "|16.09.2018|The compressor works|\n|compressor|Graphite is there|\n|graphites feature|It is none|\n");
+}
+
+// Addresses, paths and commands have signs behind which a line may end.
+TEST(Blocks, LinesEndWithinWhatHasNoBlank) {
+    const struct {
+        const char *first, *second, *text;
+    } cases[] = {
+        {"at https://example.org/plan?", "page=7 for all to see.", "org/plan?page=7 for"},
+        {"the library of the harbour?", "nobody knows where it is.", "harbour? nobody"},
+        {"to C:/disks\\134", "plans of the harbour.", "disks\\plans of"},
+        {"is shown by it as $", "{HARBOUR} or another one.", "${HARBOUR} or"},
+        {"one begins the program with --", "help and reads.", "--help and"},
+        {"one has no library, but many --", "that of the north.", "-- that"},
+    };
+    for (const auto& [first, second, text] : cases) {
+        const std::string end = first;
+        const double letters = static_cast<double>(end.size()) - (end.ends_with("134") ? 3 : 0);
+        const bool hasOptions = std::string_view(text).starts_with("--help");
+        std::vector<Line> lines = TextFrom(624, 1);
+        // All of them end at the side.
+        lines.push_back({72, 612, "The committee"});
+        lines.push_back({72 + 6 * (59 - letters), 612, end});
+        lines.push_back({72, 600, second});
+        lines.push_back({72, 500, hasOptions ? "It knows --quiet and --all." : "The town -- it is small -- is old."});
+        const std::string described = Described({ShownLines(lines)});
+        EXPECT_NE(described.find(text), described.npos) << described;
+    }
 }
 
 // A page that is read by itself has often but one.
@@ -919,6 +946,28 @@ TEST(Blocks, LettersOfAWordMayBeStruckOrUnderlinedAlone) {
     EXPECT_EQ(underlined, u"new lamps");
 }
 
+TEST(Blocks, SquaredPaperIsAPicture) {
+    std::string squares;
+    for (int i = 0; i <= 20; ++i) squares += Rule(72 + 12 * i, 400, 0.5, 240) + Rule(72, 400 + 12 * i, 240, 0.5);
+    const std::string text = ShownLines(TextFrom(700, 3));
+    EXPECT_EQ(Described({text + squares}), Described({text}) + "picture\n");
+}
+
+// Behind a vector in high brackets the text goes on as it was.
+TEST(Blocks, TextBehindHighBracketsIsNotRaised) {
+    const auto high = [](const char* x, const char* bracket) {
+        return std::string("BT /F 10 Tf 1 0 0 2.4 ") + x + " 596 Tm (\\" + bracket + ") Tj ET\n";
+    };
+    const std::string line = Line{72, 600, "The vector"}.Shown() + high("138", "(") + Line{144, 606, "0"}.Shown() +
+                             Line{144, 594, "0"}.Shown() + high("150", ")") +
+                             Line{162, 600, ", which is a unit for them."}.Shown();
+    const DocumentBlocks document = BlocksOf({line});
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        for (const BlockPiece& piece : std::get<ParagraphBlock>(block).pieces)
+            EXPECT_FALSE(piece.look.isRaised && piece.text.find(u"unit") != piece.text.npos);
+    }
+}
+
 // A frame of a form, or a field that has one, is a picture beside what it is for. Frames around text are none.
 TEST(Blocks, BoxesToWriteInStandBesideTheirLabels) {
     const std::string frame =
@@ -969,6 +1018,29 @@ TEST(Blocks, PicturesMayBePartOfATextOrACell) {
               "|Lamp|*|20.00|\n|Chair|*|30.00|\n");
 }
 
+// And not above it: a page that is full would become two.
+TEST(Blocks, ALogoStandsBesideATitle) {
+    const std::string text = Line{140, 620, "Harbour of Lakes", 14}.Shown() + ShownLines(TextFrom(580, 26));
+    const std::vector<DocumentBlock> blocks = BlocksOf({text + Image(72, 600, 50, 50)}).sections.at(0).blocks;
+    EXPECT_TRUE(std::get<PictureBlock>(blocks.at(0)).isBeside);
+    const auto& title = std::get<ParagraphBlock>(blocks.at(1));
+    EXPECT_NEAR(title.before + title.pitch, 650 - 620 + 0.2 * 14, 2);
+}
+
+// They are drawn by lines, or as shapes with a ground.
+TEST(Blocks, BoxesForLettersStandInOneLine) {
+    std::string frames, shapes;
+    for (int i = 0; i < 6; ++i) {
+        const std::string box = std::to_string(110 + 27 * i) + " 597 18 15.6 re ";
+        frames += box + "S\n";
+        shapes += "1 g " + box + "f 0 g " + box + "S\n";
+    }
+    for (const std::string& boxes : {frames, shapes}) {
+        const std::string text = Described({ShownLines({{72, 600, "Code:"}, {72, 560, "The end."}}) + boxes});
+        EXPECT_EQ(text, "Code: *\nThe end.\n");
+    }
+}
+
 TEST(Blocks, PicturesMakeTheirPageNoHigher) {
     const auto blocksOf = [](const std::string& content) { return BlocksOf({content}).sections.at(0).blocks; };
     // One that sticks out of its cell is made to fit.
@@ -977,9 +1049,12 @@ TEST(Blocks, PicturesMakeTheirPageNoHigher) {
     for (const double y : {480, 540, 600}) table += Rule(72, y, 281, 1);
     const std::vector<DocumentBlock> cells = blocksOf(table + Image(160, 545, 140, 50));
     ASSERT_EQ(cells.size(), 1u);
-    const BlockPiece& inCell = std::get<TableBlock>(cells[0]).rows.at(0).cells.at(1).paragraphs.at(0).pieces.at(0);
+    const TableCellBlock& cell = std::get<TableBlock>(cells[0]).rows.at(0).cells.at(1);
+    const BlockPiece& inCell = cell.paragraphs.at(0).pieces.at(0);
     EXPECT_NEAR(inCell.picture.width, 112, 1.5);
     EXPECT_NEAR(inCell.picture.height, 40, 1);
+    EXPECT_NEAR(cell.paragraphs.at(0).widestWord, inCell.picture.width, 0.1)
+        << "it takes no room from the texts beside it";
 
     // Two beside each other stay so.
     const std::string text = ShownLines(TextFrom(640, 3)) + ShownLines(TextFrom(400, 3));
@@ -1277,6 +1352,19 @@ TEST(Blocks, ALineAtTheEndIsNoneThatBeginsThere) {
     EXPECT_EQ(found, wide + " he always did.\nPlaintiff\nand the others.\n");
 }
 
+TEST(Blocks, TwoLinesOfATitleAreSetToTheRight) {
+    const std::string wide = "The quay has nine lamps, and the master counts them each night, as";
+    const std::string title = "The Lamps and Lights of", rest = "Coast Ports";
+    const double right = 72 + 6 * static_cast<double>(wide.size());
+    const auto shown = [&](double y, const std::string& text) {
+        return Line{right - 14.4 * static_cast<double>(text.size()), y, text, 24, "B"};
+    };
+    const DocumentBlocks document = BlocksOf({ShownLines({shown(640, title), shown(612, rest), {72, 580, wide}})});
+    const auto& block = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
+    EXPECT_EQ(Describe(block), "H1 " + title + " " + rest + "\n");
+    EXPECT_EQ(block.align, ParagraphBlock::Align::End);
+}
+
 TEST(Blocks, TwoBlanksBehindASentenceStay) {
     EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night."}.Shown()}), "A lamp.  No light:  night.\n");
 }
@@ -1461,11 +1549,12 @@ TEST(Blocks, ARowGoesOnOnTheNextPage) {
                                   {140, 668, "Thing"},
                                   {80, 640, "1"},
                                   {140, 640, "A lamp that is the oldest of them all and"},
-                                  {140, 628, "shines on the"}};
+                                  {140, 628, "shines on all the ships and boats in the"}};
     const std::vector<Line> next{
         {80, 668, "No"}, {140, 668, "Thing"}, {140, 640, "harbour."}, {140, 600, "It is new."}};
     EXPECT_EQ(Described({page(first), page(next)}),
-              "|No|Thing|\n|1|A lamp that is the oldest of them all and shines on the harbour.It is new.|\n");
+              "|No|Thing|\n|1|A lamp that is the oldest of them all and shines on all the ships and boats in the "
+              "harbour.It is new.|\n");
     // So may the text in its first column, but not beside one that had ended before.
     const std::vector<Line> both{{80, 640, "Lamps on"},
                                  {140, 640, "A lamp that is the oldest of them all and"},
@@ -1477,6 +1566,17 @@ TEST(Blocks, ARowGoesOnOnTheNextPage) {
         "boats in the harbour.|\n");
     EXPECT_EQ(Described({page({{80, 640, "Hills"}, {140, 640, "One lamp"}}), page({{140, 640, "Two lamps"}})}),
               "|||\n|Hills|One lamp|\n||Two lamps|\n");
+    // Where a long sentence goes on, so does its row, whatever else stands there. Texts that had ended stay apart.
+    const std::vector<Line> open{{80, 640, "A"},
+                                 {140, 640, "A lamp that is the oldest of them all and"},
+                                 {140, 628, "that shines on all of the ships and on the"}};
+    EXPECT_EQ(Described({page(open), page({{80, 640, "B"}, {140, 640, "harbour."}})}),
+              "|||\n|AB|A lamp that is the oldest of them all and that shines on all of the ships and on the "
+              "harbour.|\n");
+    // Two rows of one line each are two, even if both begin with small letters.
+    EXPECT_EQ(Described({page({{80, 640, "lampsOnHi"}, {140, 640, "They all shine."}}),
+                         page({{80, 640, "lampsOnLa"}, {140, 640, "They all shine, too."}})}),
+              "|||\n|lampsOnHi|They all shine.|\n|lampsOnLa|They all shine, too.|\n");
 }
 
 // On many invoices only upright lines part the cells.
@@ -1927,7 +2027,57 @@ TEST(Blocks, RowsMayBeAsCloseAsLines) {
     EXPECT_EQ(text.substr(text.find('|')), rows);
 }
 
+// As those of tasks and of bills, which have no upright lines. Their rows are no further apart than lines.
+TEST(Blocks, LevelLinesTellWhereRowsBegin) {
+    std::vector<Line> tasks = TextFrom(680, 2);
+    tasks.insert(tasks.end(), {{80, 640, "Ask three firms for their"}, {260, 640, "Ann"}, {340, 640, "March"}});
+    tasks.insert(tasks.end(), {{80, 628, "prices"}, {80, 616, "Paint"}, {260, 616, "Ben"}, {340, 616, "April"}});
+    tasks.insert(tasks.end(), {{80, 604, "Sweep"}, {260, 604, "Ann"}, {340, 604, "May"}});
+    std::string rules;
+    for (const double y : {600, 612, 624, 649}) rules += Rule(74, y, 320, 0.5);
+    std::string text = Described({ShownLines(tasks) + rules});
+    EXPECT_EQ(text.substr(text.find('|')),
+              "|Ask three firms for their prices|Ann|March|\n|Paint|Ben|April|\n|Sweep|Ann|May|\n");
+
+    std::vector<Line> bill = TextFrom(680, 2);
+    double y = 652;
+    std::string rows;
+    for (int i = 0; i < 3; ++i) {
+        const std::string number = std::to_string(i + 1);
+        y -= 12;
+        bill.insert(bill.end(), {{80, y, number}, {110, y, "A lamp for the harbour"}, {280, y, number}});
+        bill.insert(bill.end(), {{340, y, number + "0.50"}, {110, y -= 12, "with a foot"}});
+        rows += "|" + number + "|A lamp for the harbour with a foot|" + number + "|" + number + "0.50|\n";
+    }
+    for (const char* const name : {"Net", "Tax"}) bill.insert(bill.end(), {{280, y -= 12, name}, {340, y, "40.25"}});
+    text = Described({ShownLines(bill)});
+    EXPECT_EQ(text.substr(text.find('|')), rows + "|||Net|40.25|\n|||Tax|40.25|\n");
+}
+
 // As on a page of an encyclopedia: the table parts no paragraph beside it, and has its title.
+// The sums of a bill stand closer to each other than its entries do.
+TEST(Blocks, EachAmountOfATableHasItsRow) {
+    std::vector<Line> lines;
+    const auto addRow = [&](double y, const std::string& name, const std::string& price, const std::string& amount) {
+        if (!name.empty()) lines.push_back({72, y, name});
+        lines.push_back({300 - 6.0 * static_cast<double>(price.size()), y, price});
+        lines.push_back({400 - 6.0 * static_cast<double>(amount.size()), y, amount});
+    };
+    addRow(600, "Paint for the doors", "62.50", "1,875.00");
+    addRow(580, "Paint for the windows", "28.00", "392.00");
+    addRow(560, "Brushes", "4.00", "48.00");
+    addRow(540, "", "Subtotal", "2,315.00");
+    addRow(527, "", "Tax of 19 percent", "439.85");
+    addRow(514, "", "Total", "2,754.85");
+    EXPECT_EQ(Described({ShownLines(lines)}),
+              "|Paint for the doors|62.50|1,875.00|\n"
+              "|Paint for the windows|28.00|392.00|\n"
+              "|Brushes|4.00|48.00|\n"
+              "||Subtotal|2,315.00|\n"
+              "||Tax of 19 percent|439.85|\n"
+              "||Total|2,754.85|\n");
+}
+
 TEST(Blocks, ATableBesideTextKeepsItsTitle) {
     std::vector<Line> lines;
     for (int i = 0; i < 12; ++i) {
@@ -2321,6 +2471,19 @@ TEST(Blocks, ColumnsAreEquallyWideWhateverStandsInThem) {
     const DocumentBlocks document = BlocksOf({ShownLines(lines)});
     ASSERT_EQ(document.sections.size(), 1u);
     EXPECT_EQ(document.sections[0].columns, 3);
+}
+
+// Each has its heights for itself, so that they are read one after the other.
+TEST(Blocks, AnAddressBelowAndBehindTheSenderIsNoColumn) {
+    std::vector<Line> lines{
+        {72, 680, "The Joinery Lark"}, {72, 668, "14 Tanner Street"},  {72, 656, "Hilltown LX 697"},
+        {300, 620, "Mrs Clara Wood"},  {300, 606, "The Lime Trees"},   {300, 592, "25 Station Road"},
+        {300, 578, "Hilltown LX 691"}, {72, 540, "Invoice number 31"}, {72, 520, "Dear Mrs Wood,"}};
+    for (const Line& line : TextFrom(500, 3)) lines.push_back(line);
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_EQ(text.find("columns"), text.npos) << text;
+    EXPECT_NE(text.find("Hilltown LX 697\nMrs Clara Wood\n"), text.npos) << text;
+    EXPECT_NE(text.find("Hilltown LX 691\nInvoice number 31\n"), text.npos) << text;
 }
 
 TEST(Blocks, AnAddressBesideALetterIsANarrowColumn) {
