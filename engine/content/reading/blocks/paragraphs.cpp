@@ -393,22 +393,24 @@ class ParagraphFinder {
 
     // Of a list of contents. A title that leaves no room for dots has its number where its neighbours have theirs.
     bool IsEntry(size_t i) const {
-        constexpr ptrdiff_t kNear = 3;
         const SheetLine& line = lines_[i];
-        if (HasLeader(line)) return true;
-        const auto near = lines_.begin() + static_cast<ptrdiff_t>(i);
         const bool isNumber = line.words.size() == 1 && base::IsDigit(TextOfWord(sheet_, line.words[0])[0]);
-        return !isNumber && base::IsDigit(TextOfWord(sheet_, line.words.back()).back()) &&
-               std::any_of(near - std::min(near - lines_.begin(), kNear),
-                           near + std::min(lines_.end() - near, kNear + 1), [&](const SheetLine& other) {
-                               return std::abs(other.right - line.right) < kSameEdge && HasLeader(other);
-                           });
+        return HasLeader(line) ||
+               (!isNumber && base::IsDigit(TextOfWord(sheet_, line.words.back()).back()) && EndsAsEntries(i));
     }
-    // As an entry of an index does that has many pages.
+    bool EndsAsEntries(size_t i) const {
+        constexpr size_t kNear = 6;
+        for (size_t k = i > kNear ? i - kNear : 0; k < std::min(i + kNear + 1, lines_.size()); ++k) {
+            if (std::abs(lines_[k].right - lines_[i].right) < kSameEdge && HasLeader(lines_[k])) return true;
+        }
+        return false;
+    }
+    // As an entry of an index does that has many pages, or a long name.
     bool HasMoreNumbers(size_t i) const {
         const auto isNumber = [&](uint32_t word) { return base::IsDigit(TextOfWord(sheet_, word)[0]); };
-        return i + 1 < lines_.size() && TextOfWord(sheet_, lines_[i].words.back()).back() == u',' &&
-               std::ranges::all_of(lines_[i + 1].words, isNumber) && HasLeader(lines_[i]);
+        const char16_t last = TextOfWord(sheet_, lines_[i].words.back()).back();
+        return (last == u',' || last == u'.') && i + 1 < lines_.size() &&
+               std::ranges::all_of(lines_[i + 1].words, isNumber) && EndsAsEntries(i);
     }
     // So that its dots and its number stand in the next line.
     bool IsLongEntry(size_t i) const {
