@@ -18,6 +18,7 @@
 #include "engine/content/reading/blocks/plain_tables.h"
 #include "engine/content/reading/blocks/ruled_tables.h"
 #include "engine/content/reading/blocks/shaded_texts.h"
+#include "engine/content/reading/blocks/side_texts.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/text.h"
 
@@ -36,7 +37,7 @@ class PageArranger {
         if (sheet_.look != PageSheet::Look::Text) return ArrangeWhole(words);
         const auto beside =
             std::ranges::stable_partition(words, [&](uint32_t i) { return !sheet_.words[i].isInMargin; });
-        const WordIndices notes(beside.begin(), beside.end());
+        WordIndices notes(beside.begin(), beside.end());
         words.erase(beside.begin(), beside.end());
         for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(static_cast<int32_t>(i));
         for (const TableGrid& frame : FindFrames(sheet_)) {
@@ -69,7 +70,7 @@ class PageArranger {
         }
         AddDrawnLines(sheet_, measures_.bodySize, bands);
         for (size_t i = 0; i < sheet_.grounds.size(); ++i) HangGround(static_cast<int32_t>(i), bands);
-        for (PlacedParagraph& note : MarginNotesOf(sheet_, notes, measures_.pitches)) AddNote(std::move(note), bands);
+        AddBeside(std::move(notes), bands);
         return bands;
     }
 
@@ -408,7 +409,8 @@ class PageArranger {
             const bool isBeside = EndLinesBeside(BoxOf(block), lines, column.sides, isBox ? 1 : 2);
             haveTextBeside[static_cast<size_t>(&block - blocks.data())] = isBeside;
             block.picture.isBeside = isBeside && block.kind == FlowBlock::Kind::Picture;
-            if (!isBeside && IsBesideTable(block, blocks)) PutOnPaper(block.picture);
+            if (!isBeside && (IsBesideTable(block, blocks) || IsOutside(block, column.sides)))
+                PutOnPaper(block.picture);
         }
         EndLinesInFrames(lines);
         size_t next = 0;
@@ -519,6 +521,14 @@ class PageArranger {
             const double shared = std::min(block.bottom, box.y1) - std::max(block.top, box.y0);
             return block.kind == FlowBlock::Kind::Table && 2 * shared > box.Height();
         });
+    }
+
+    // As the logo above a letter's sender, who stands beside the text.
+    static bool IsOutside(const FlowBlock& picture, const TextColumn& sides) {
+        constexpr double kTouch = 3;
+        const Rect box = BoxOf(picture);
+        return picture.kind == FlowBlock::Kind::Picture &&
+               (box.x0 > sides.right - kTouch || box.x1 < sides.left + kTouch);
     }
 
     // No word processor lets a table run beside a picture that hangs on a text.
@@ -658,6 +668,53 @@ class PageArranger {
         std::vector<PlacedParagraph> texts = ParagraphsOf(sheet_, lines, column.sides, measures_.pitches);
         ShadeTexts(sheet_, frames_, lines, column.sides, texts);
         for (PlacedParagraph& text : texts) column.blocks.push_back(TextBlockOf(std::move(text)));
+    }
+
+    void AddBeside(WordIndices words, std::vector<FlowBand>& bands) const {
+        std::map<int32_t, WordIndices> sideTexts;
+        for (const uint32_t i : words) {
+            if (const int32_t text = sheet_.words[i].sideText) sideTexts[text].push_back(i);
+        }
+        std::erase_if(words, [&](uint32_t i) { return sheet_.words[i].sideText > 0; });
+        for (PlacedParagraph& note : MarginNotesOf(sheet_, words, measures_.pitches)) AddNote(std::move(note), bands);
+        for (const auto& [index, own] : sideTexts)
+            HangOnPaper(SideTextOf(sheet_, own, measures_.pitches, frames_), bands);
+    }
+
+    // In front of the nearest text that can't go on from the page before.
+    static void HangOnPaper(std::vector<PlacedParagraph> text, std::vector<FlowBand>& bands) {
+        std::vector<FlowBlock>* blocks = nullptr;
+        size_t place = 0;
+        double nearest = HUGE_VAL;
+        for (FlowBand& band : bands) {
+            for (FlowColumn& column : band.columns) {
+                for (size_t i = 0; i < column.blocks.size(); ++i) {
+                    const FlowBlock& block = column.blocks[i];
+                    if (block.kind != FlowBlock::Kind::Text || block.text.block.margin ||
+                        IsWithinFrame(column.blocks, i))
+                        continue;
+                    constexpr double kFar = 1e5;
+                    const bool isFirst = &band == &bands[0] && i == 0;
+                    const double distance = std::abs(block.top - text[0].top) + (isFirst ? kFar : 0);
+                    if (distance >= nearest) continue;
+                    nearest = distance;
+                    blocks = &column.blocks;
+                    place = i;
+                }
+            }
+        }
+        if (!blocks) {
+            if (bands.empty()) bands.emplace_back().columns.emplace_back();
+            blocks = &bands.back().columns.back().blocks;
+            place = blocks->size();
+        }
+        const double top = place > 0 ? (*blocks)[place - 1].bottom : blocks->empty() ? 0 : (*blocks)[0].top;
+        for (PlacedParagraph& one : text) {
+            FlowBlock block;
+            block.top = block.bottom = top;
+            block.text = std::move(one);
+            blocks->insert(blocks->begin() + static_cast<ptrdiff_t>(place++), std::move(block));
+        }
     }
 
     // A note hangs on the text beside it. The first and the last text of a column may go on elsewhere, so that nothing

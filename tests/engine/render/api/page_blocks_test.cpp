@@ -2326,16 +2326,37 @@ TEST(Blocks, AnAddressBelowAndBehindTheSenderIsNoColumn) {
     EXPECT_NE(text.find("Hilltown LX 691\nInvoice number 31\n"), text.npos) << text;
 }
 
-TEST(Blocks, AnAddressBesideALetterIsANarrowColumn) {
-    std::vector<Line> lines = TextFrom(560, 20, 40);
-    int y = 640;
+// Its lines stand at heights of their own: read across, they would part those of the letter.
+TEST(Blocks, TheSenderBesideALetterIsOneText) {
+    std::vector<Line> lines{{40, 640, "Mrs Clara Wood"}, {40, 626, "25 Station Road"}, {40, 612, "Hilltown LX 691"}};
+    for (const Line& line : TextFrom(560, 20, 40)) lines.push_back(line);
+    std::string sender;
+    double y = 660;
     for (const char* line : {"Harbour and lamps", "Willi Wichtig", "Harbour Street 1", "12345 Harbour",
-                             "Phone 02345/12345", "Post willi@a.example", "All days until noon", "and on Saturdays"})
-        lines.push_back({412, static_cast<double>(y -= 15), line, 8});
+                             "Phone 0234512345", "willi@a.example", "All days until noon", "Saturdays too"}) {
+        lines.push_back({412, y -= 15, line, 8});
+        sender += line + std::string("\n");
+    }
     const DocumentBlocks document = BlocksOf({ShownLines(lines)});
-    const std::vector<double>& widths = document.sections.back().widths;
-    ASSERT_EQ(widths.size(), 2u);
-    EXPECT_GT(widths[0], 3 * widths[1]);
+    ASSERT_EQ(document.sections.size(), 1u);
+    std::string beside, letter;
+    for (const DocumentBlock& block : document.sections[0].blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        (text.margin ? beside : letter) += Describe(block);
+        if (!text.margin) continue;
+        EXPECT_TRUE(text.margin->isOnPaper);
+        EXPECT_NEAR(text.margin->start, 412, 1);
+        EXPECT_NEAR(text.margin->offset, 42, 4) << "all lines stand in one frame";
+    }
+    EXPECT_EQ(beside, sender);
+    EXPECT_TRUE(letter.starts_with("Mrs Clara Wood\n25 Station Road\nHilltown LX 691\nabcd ")) << letter;
+
+    // A table of the same height stays one.
+    lines.resize(3);
+    for (int i = 0; i < 3; ++i) lines.push_back({300, 640.0 - 14 * i, "Room " + std::to_string(i)});
+    for (const DocumentSection& section : BlocksOf({ShownLines(lines)}).sections) {
+        for (const DocumentBlock& block : section.blocks) EXPECT_TRUE(std::holds_alternative<TableBlock>(block));
+    }
 }
 
 // One that reaches further has no more room than the others.
@@ -2507,13 +2528,13 @@ TEST(Blocks, NamesAndTheirTextsBesideALineAreRows) {
     EXPECT_EQ(Described({ShownLines(lines) + "0.5 w 170 20 m 171 680 l S "}), rows);
 }
 
-// A letter has the address of its sender at the side.
+// As of remarks beside a text
 TEST(Blocks, ColumnsKeepTheirWidthsAndTheHeightsAtWhichTheyBegin) {
     std::vector<Line> lines = TextFrom(505, 24, 40);
     for (int i = 0; i < 12; ++i) {
         lines[2 * static_cast<size_t>(i)].text.resize(50);
         lines[2 * static_cast<size_t>(i) + 1].text.resize(i == 11 ? 20 : 50);
-        lines.push_back({380, 620 - 14.0 * i, "Sender of letter " + std::to_string(i)});
+        lines.push_back({380, 620 - 14.0 * i, "remarks on letter " + std::to_string(i)});
     }
     const DocumentBlocks blocks = BlocksOf({Line{40, 660, "A letter"}.Shown() + ShownLines(lines)});
     const DocumentSection& section = blocks.sections.back();
