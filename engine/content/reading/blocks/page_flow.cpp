@@ -39,6 +39,10 @@ class PageArranger {
             std::ranges::stable_partition(words, [&](uint32_t i) { return !sheet_.words[i].isInMargin; });
         WordIndices notes(beside.begin(), beside.end());
         words.erase(beside.begin(), beside.end());
+        for (const uint32_t i : notes) {
+            if (const int32_t text = sheet_.words[i].sideText) sideTexts_[text].push_back(i);
+        }
+        std::erase_if(notes, [&](uint32_t i) { return sheet_.words[i].sideText > 0; });
         for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(static_cast<int32_t>(i));
         for (const TableGrid& frame : FindFrames(sheet_)) {
             if (frame.ys.size() == 2) frames_.push_back(frame.Box());
@@ -70,7 +74,7 @@ class PageArranger {
         }
         AddDrawnLines(sheet_, measures_.bodySize, bands);
         for (size_t i = 0; i < sheet_.grounds.size(); ++i) HangGround(static_cast<int32_t>(i), bands);
-        AddBeside(std::move(notes), bands);
+        AddBeside(notes, bands);
         return bands;
     }
 
@@ -413,6 +417,7 @@ class PageArranger {
                 PutOnPaper(block.picture);
         }
         EndLinesInFrames(lines);
+        EndLinesBesideTexts(lines);
         size_t next = 0;
         std::vector<FlowBlock> beside;
         for (FlowBlock& block : blocks) {
@@ -561,6 +566,24 @@ class PageArranger {
         return true;
     }
 
+    // No text runs around those in the margin: what is beside one has to end there by itself.
+    void EndLinesBesideTexts(std::vector<SheetLine>& lines) const {
+        constexpr double kUsualGap = 9;
+        for (const auto& [index, words] : sideTexts_) {
+            Rect box{HUGE_VAL, HUGE_VAL, 0, 0};
+            for (const uint32_t i : words) {
+                const SheetWord& word = sheet_.words[i];
+                box = {std::min<double>(box.x0, word.left), std::min<double>(box.y0, word.y - word.size),
+                       std::max<double>(box.x1, word.right), std::max<double>(box.y1, word.y)};
+            }
+            for (SheetLine& line : lines) {
+                if (line.right > box.x0 || line.y < box.y0 || line.y - line.size > box.y1) continue;
+                line.limit = std::min(line.limit, std::max(line.right, box.x0 - kUsualGap));
+                line.isBesideText = true;
+            }
+        }
+    }
+
     // Text in a frame or on a ground of its own ends as far before its side as it begins behind the other one.
     void EndLinesInFrames(std::vector<SheetLine>& lines) const {
         constexpr double kWidestPadding = 6;
@@ -670,14 +693,9 @@ class PageArranger {
         for (PlacedParagraph& text : texts) column.blocks.push_back(TextBlockOf(std::move(text)));
     }
 
-    void AddBeside(WordIndices words, std::vector<FlowBand>& bands) const {
-        std::map<int32_t, WordIndices> sideTexts;
-        for (const uint32_t i : words) {
-            if (const int32_t text = sheet_.words[i].sideText) sideTexts[text].push_back(i);
-        }
-        std::erase_if(words, [&](uint32_t i) { return sheet_.words[i].sideText > 0; });
+    void AddBeside(const WordIndices& words, std::vector<FlowBand>& bands) const {
         for (PlacedParagraph& note : MarginNotesOf(sheet_, words, measures_.pitches)) AddNote(std::move(note), bands);
-        for (const auto& [index, own] : sideTexts)
+        for (const auto& [index, own] : sideTexts_)
             HangOnPaper(SideTextOf(sheet_, own, measures_.pitches, frames_), bands);
     }
 
@@ -766,6 +784,7 @@ class PageArranger {
     std::vector<FlowBlock> obstacles_;
     std::map<size_t, KnownTable> ruled_;  // those of them that are tables with lines
     std::vector<Rect> frames_;            // around text
+    std::map<int32_t, WordIndices> sideTexts_;
     bool isPlain_ = false;
 };
 

@@ -2351,6 +2351,18 @@ TEST(Blocks, TheSenderBesideALetterIsOneText) {
     EXPECT_EQ(beside, sender);
     EXPECT_TRUE(letter.starts_with("Mrs Clara Wood\n25 Station Road\nHilltown LX 691\nabcd ")) << letter;
 
+    // Below it the text has more room than beside it.
+    std::vector<Line> notice = TextFrom(560, 6, 40);
+    notice.insert(notice.end(), {{40, 640, "all the lamps of the harbour are lit"}, {40, 628, "when a boat comes in"}});
+    for (int i = 0; i < 6; ++i) notice.push_back({284, 645.0 - 10 * i, "Keeper " + std::to_string(i), 8});
+    size_t narrow = 0;
+    const DocumentBlocks narrower = BlocksOf({ShownLines(notice)});
+    for (const DocumentBlock& block : narrower.sections.at(0).blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        narrow += TextOf(text).ends_with("are lit when a boat comes in") && text.end > 100;
+    }
+    EXPECT_EQ(narrow, 1u);
+
     // A table of the same height stays one.
     lines.resize(3);
     for (int i = 0; i < 3; ++i) lines.push_back({300, 640.0 - 14 * i, "Room " + std::to_string(i)});
