@@ -24,6 +24,7 @@ class PlainTable {
         PlacedTable table;
         table.columns = columns_;
         table.block.readsLeft = sheet_.isMirrored;
+        FindRooms();
         FindPitches();
         std::vector<std::vector<std::vector<SheetLine>>> cells;  // of rows and columns
         table.box = {columns_.front().left, 0, columns_.back().right, 0};
@@ -56,6 +57,26 @@ class PlainTable {
     }
 
   private:
+    // Short texts have room up to the next column, if it is plain where that begins: its texts have one side. Running
+    // text tells itself how far it goes.
+    void FindRooms() {
+        constexpr double kSameEdge = 1.5, kPadding = 1;  // the last in text heights
+        for (size_t column = 0; column < columns_.size(); ++column) {
+            size_t texts = 0, small = 0, next = 0, aside = 0;
+            for (const PageTextRow* row : lines_) {
+                for (const PageTextCell& cell : row->cells) {
+                    const auto place = static_cast<size_t>(cell.column);
+                    if (place == column && !cell.text.empty()) ++texts, small += base::IsLowerCase(cell.text[0]);
+                    if (place == column + 1) ++next, aside += cell.left > columns_[place].left + kSameEdge;
+                }
+            }
+            const double right = columns_[column].right;
+            const bool isPlain = next > 1 && aside == 0 && 4 * small < texts;
+            rooms_.push_back(isPlain ? std::max(right, columns_[column + 1].left - kPadding * lines_[0]->height)
+                                     : right);
+        }
+    }
+
     void FindPitches() {
         // Texts of two columns may stand beside each other, a little higher and lower.
         constexpr double kNextLine = 0.8;  // text heights
@@ -128,7 +149,7 @@ class PlainTable {
         constexpr double kBlank = 0.3;  // text heights
         const SheetWord& word = sheet_.words[static_cast<size_t>(cell.words[0])];
         const size_t column = std::min(static_cast<size_t>(cell.column), columns_.size() - 1);
-        return columns_[column].right - above.right > word.right - word.left + kBlank * height;
+        return rooms_[column] - above.right > word.right - word.left + kBlank * height;
     }
     bool WouldAnyFit(const PageTextRow& line, const PageTextRow& before) const {
         return std::ranges::any_of(line.cells, [&](const PageTextCell& cell) {
@@ -232,8 +253,11 @@ class PlainTable {
             TableCellBlock& cell = add(end);
             const SheetArea* ground = GroundOfCell(sheet_, lines[0].words[0]);
             if (ground && ground->color != 0xFFFFFF) cell.color = ground->color;
+            const bool goesOn = std::any_of(lines.begin() + 1, lines.end(), [&](const SheetLine& line) {
+                return base::IsLowerCase(TextOfWord(sheet_, line.words[0])[0]);
+            });
             const TextColumn sides{std::min(extent.left, columns_[first].left),
-                                   std::max(extent.right, columns_[end - 1].right)};
+                                   std::max(extent.right, goesOn ? columns_[end - 1].right : rooms_[end - 1])};
             CellText& placed =
                 placed_.emplace_back(FillCell(cell, sheet_, WholeLines(std::move(lines)), sides, pitches_));
             placed.row = table.rows.size() - 1;
@@ -289,6 +313,7 @@ class PlainTable {
     const std::vector<TextColumn>& columns_;
     const std::vector<double>& rules_;
     const LinePitches& pitches_;
+    std::vector<double> rooms_;  // where the texts of each column have to end
     std::vector<double> edges_;  // of the columns, and the last one's end
     std::vector<CellText> placed_;
     double linePitch_ = 0, rowPitch_ = 0;

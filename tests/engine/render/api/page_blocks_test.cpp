@@ -1913,7 +1913,6 @@ TEST(Blocks, RowsMayBeAsCloseAsLines) {
     EXPECT_EQ(text.substr(text.find('|')), rows);
 }
 
-// As on a page of an encyclopedia: the table parts no paragraph beside it, and has its title.
 // The sums of a bill stand closer to each other than its entries do.
 TEST(Blocks, EachAmountOfATableHasItsRow) {
     std::vector<Line> lines;
@@ -1937,6 +1936,22 @@ TEST(Blocks, EachAmountOfATableHasItsRow) {
               "||Total|2,754.85|\n");
 }
 
+// The longest line of one is no longer than it had to be: there is room up to the other one.
+TEST(Blocks, AddressesSideBySideKeepTheirLines) {
+    const char* const bill[] = {"BILL TO", "Mrs Clara Wood", "The Oak Street Inn", "77 Oak Street", "Columbus, OH 43206"};
+    const char* const ship[] = {"SHIP TO", "The Oak Street Inn", "Rear entrance", "79 Oak Street", "Columbus, OH 43206"};
+    std::vector<Line> lines = TextFrom(680, 4);
+    std::string rows;
+    for (int i = 0; i < 5; ++i) {
+        const double y = 620 - 12 * i - (i > 0 ? 2 : 0);
+        lines.insert(lines.end(), {{72, y, bill[i]}, {300, y, ship[i]}});
+        rows += '|' + std::string(bill[i]) + '|' + ship[i] + "|\n";
+    }
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_EQ(text.substr(text.find('|')), rows);
+}
+
+// As on a page of an encyclopedia: the table parts no paragraph beside it, and has its title.
 TEST(Blocks, ATableBesideTextKeepsItsTitle) {
     std::vector<Line> lines;
     for (int i = 0; i < 12; ++i) {
