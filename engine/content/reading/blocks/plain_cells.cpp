@@ -52,6 +52,7 @@ class PlainTable {
         FitRows(table.block, sheet_, ys, placed_);
         AlignColumns(table.block, placed_);
         WidenLastColumn(table.block, placed_);
+        ShadeRows(table.block);
         table.ends = EndsOfCells(table.block, placed_);
         return table;
     }
@@ -288,6 +289,29 @@ class PlainTable {
         }
         edges.push_back(bottoms.back());
         return edges;
+    }
+
+    // One colour may lie behind a row as a whole, or behind several.
+    void ShadeRows(TableBlock& table) const {
+        constexpr double kOut = 2, kCut = 0.3, kWholePage = 0.5;  // the last two of the text's and the page's height
+        for (size_t row = 0; row < table.rows.size(); ++row) {
+            double top = HUGE_VAL, bottom = -HUGE_VAL;
+            for (const CellText& text : placed_) {
+                if (text.row == row) top = std::min(top, text.letters), bottom = std::max(bottom, text.bottom);
+            }
+            const double cut = kCut * (bottom - top);
+            const auto isBehind = [&](const SheetArea& area) {
+                return area.box.x0 < columns_.front().left + kOut && area.box.x1 > columns_.back().right - kOut &&
+                       area.box.y0 < top + cut && area.box.y1 > bottom - cut;
+            };
+            const auto area = std::find_if(sheet_.areas.rbegin(), sheet_.areas.rend(), isBehind);
+            if (area == sheet_.areas.rend() || area->color == 0xFFFFFF ||
+                area->box.Height() > kWholePage * sheet_.height)
+                continue;
+            for (TableCellBlock& cell : table.rows[row].cells) {
+                if (cell.color < 0) cell.color = area->color;
+            }
+        }
     }
 
     // What stands in several columns may be one line.

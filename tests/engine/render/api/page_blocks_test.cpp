@@ -1559,6 +1559,21 @@ TEST(Blocks, ABackgroundOfOneRowLeavesTheOneAboveItAlone) {
               "|Lamps|12|24.50|\n|Ropes|7|31.00|\n|Bins|3|99.20|\n|All|22|154.70|\n");
 }
 
+// As that of a bill, whose headings are hardly wider than the prices below them.
+TEST(Blocks, AGroundBehindAWholeRowIsThatOfItsCells) {
+    const std::vector<Line> lines{{74, 640, "Goods"}, {215, 640, "Prize", 10.5}, {300, 640, "All"},
+                                  {74, 620, "Lamps"}, {216.5, 620, "12.50"},     {288, 620, "25.00"},
+                                  {74, 600, "Ropes"}, {216.5, 600, "31.00"},     {288, 600, "31.00"},
+                                  {74, 580, "Bins"},  {216.5, 580, "99.20"},     {288, 580, "99.20"}};
+    const DocumentBlocks document = BlocksOf({"0.9 g\n" + Rule(72, 634, 250, 18) + "0 g\n" + ShownLines(lines)});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    ASSERT_EQ(table.rows.size(), 4u);
+    for (const TableCellBlock& cell : table.rows[0].cells) EXPECT_EQ(cell.color, 0xE6E6E6);
+    for (const TableCellBlock& cell : table.rows[1].cells) EXPECT_EQ(cell.color, -1);
+    for (const TableRowBlock& row : table.rows)
+        EXPECT_EQ(row.cells.at(1).paragraphs.at(0).align, ParagraphBlock::Align::End);
+}
+
 TEST(Blocks, ACellMayHoldATable) {
     const std::vector<Line> lines{{80, 646, "Items"},    {200, 646, "As agreed:"}, {200, 622, "Rope"},
                                   {270, 622, "12.50"},   {200, 602, "Anchor"},     {270, 602, "99.00"},
@@ -1938,8 +1953,10 @@ TEST(Blocks, EachAmountOfATableHasItsRow) {
 
 // The longest line of one is no longer than it had to be: there is room up to the other one.
 TEST(Blocks, AddressesSideBySideKeepTheirLines) {
-    const char* const bill[] = {"BILL TO", "Mrs Clara Wood", "The Oak Street Inn", "77 Oak Street", "Columbus, OH 43206"};
-    const char* const ship[] = {"SHIP TO", "The Oak Street Inn", "Rear entrance", "79 Oak Street", "Columbus, OH 43206"};
+    const char* const bill[] = {"BILL TO", "Mrs Clara Wood", "The Oak Street Inn", "77 Oak Street",
+                                "Columbus, OH 43206"};
+    const char* const ship[] = {"SHIP TO", "The Oak Street Inn", "Rear entrance", "79 Oak Street",
+                                "Columbus, OH 43206"};
     std::vector<Line> lines = TextFrom(680, 4);
     std::string rows;
     for (int i = 0; i < 5; ++i) {
