@@ -79,6 +79,7 @@ struct SheetWord {
     bool isInvisible = false;                    // only there to be found, as over the picture of a scan
     bool isInitial = false;                      // it begins with a large letter that reaches into the lines below
     bool isInMargin = false;                     // beside the text: ArrangeSheets finds these
+    int32_t sideText = 0;                        // likewise, from 1: that of which it is part
     bool isWithinSentence = false;               // as "the" always is: ArrangeSheets finds these, too
     TextTurn turn = TextTurn::None;              // then its place is that in the cell when both are turned back
     int32_t cell = 0;                            // see PageTextItem
@@ -197,6 +198,7 @@ struct TabStop {
 struct MarginPlace {
     double start, width;     // from the edge of the paper
     double offset;           // below the top of the next paragraph
+    bool isAtEnd = false;    // its lines end at one place: wider letters need room before them
     bool isOnPaper = false;  // then that is from the paper's upper edge, on the page of that paragraph
 };
 struct BlockGround {

@@ -267,10 +267,10 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
         // Words may be wider in another font. Text doesn't run around notes: some programs hide what they leave no
         // room.
         constexpr double kWider = 0.15, kEdge = 1;
-        const double more = kWider * block.margin->width, width = block.margin->width;
-        const bool isAtEnd = block.align == Align::End;
-        const double start = std::max(block.margin->start - (isAtEnd ? more : 0), kEdge);
-        const double end = block.margin->start + width + (isAtEnd ? 0 : more);
+        const bool hasGround = block.color >= 0 || block.frame > 0;
+        const double width = block.margin->width, more = hasGround ? 0 : kWider * width;
+        const double start = std::max(block.margin->start - (block.margin->isAtEnd ? more : 0), kEdge);
+        const double end = block.margin->start + width + (block.margin->isAtEnd ? 0 : more);
         xml +=
             FillXml(R"(<w:framePr w:w="{0}" w:wrap="through" w:vAnchor="{3}" w:hAnchor="page" w:x="{1}" w:y="{2}"/>)",
                     {Twips(std::max(end - start, kEdge)), Twips(start), Twips(block.margin->offset),

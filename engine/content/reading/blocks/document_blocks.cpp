@@ -26,6 +26,7 @@
 #include "engine/content/reading/blocks/page_rooms.h"
 #include "engine/content/reading/blocks/running_heads.h"
 #include "engine/content/reading/blocks/sheet_tags.h"
+#include "engine/content/reading/blocks/side_texts.h"
 
 namespace tavro {
 namespace {
@@ -48,6 +49,7 @@ class DocumentArranger {
         heads_ = TakeRunningHeads(sheets_, measures_.pitches);
         document_.areEvenOthers = heads_.areEvenOthers;
         for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
+        FindSideTexts(sheets_);
         FaceMargins();
         MeasureSides(sheets_, heads_.kinds, measures_);
         measures_.columnStarts = FindCommonColumns(sheets_);

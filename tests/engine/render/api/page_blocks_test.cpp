@@ -1685,6 +1685,21 @@ TEST(Blocks, ABackgroundOfOneRowLeavesTheOneAboveItAlone) {
               "|Lamps|12|24.50|\n|Ropes|7|31.00|\n|Bins|3|99.20|\n|All|22|154.70|\n");
 }
 
+// As that of a bill, whose headings are hardly wider than the prices below them.
+TEST(Blocks, AGroundBehindAWholeRowIsThatOfItsCells) {
+    const std::vector<Line> lines{{74, 640, "Goods"}, {215, 640, "Prize", 10.5}, {300, 640, "All"},
+                                  {74, 620, "Lamps"}, {216.5, 620, "12.50"},     {288, 620, "25.00"},
+                                  {74, 600, "Ropes"}, {216.5, 600, "31.00"},     {288, 600, "31.00"},
+                                  {74, 580, "Bins"},  {216.5, 580, "99.20"},     {288, 580, "99.20"}};
+    const DocumentBlocks document = BlocksOf({"0.9 g\n" + Rule(72, 634, 250, 18) + "0 g\n" + ShownLines(lines)});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    ASSERT_EQ(table.rows.size(), 4u);
+    for (const TableCellBlock& cell : table.rows[0].cells) EXPECT_EQ(cell.color, 0xE6E6E6);
+    for (const TableCellBlock& cell : table.rows[1].cells) EXPECT_EQ(cell.color, -1);
+    for (const TableRowBlock& row : table.rows)
+        EXPECT_EQ(row.cells.at(1).paragraphs.at(0).align, ParagraphBlock::Align::End);
+}
+
 TEST(Blocks, ACellMayHoldATable) {
     const std::vector<Line> lines{{80, 646, "Items"},    {200, 646, "As agreed:"}, {200, 622, "Rope"},
                                   {270, 622, "12.50"},   {200, 602, "Anchor"},     {270, 602, "99.00"},
@@ -2066,7 +2081,6 @@ TEST(Blocks, LevelLinesTellWhereRowsBegin) {
     EXPECT_EQ(text.substr(text.find('|')), rows + "|||Net|40.25|\n|||Tax|40.25|\n");
 }
 
-// As on a page of an encyclopedia: the table parts no paragraph beside it, and has its title.
 // The sums of a bill stand closer to each other than its entries do.
 TEST(Blocks, EachAmountOfATableHasItsRow) {
     std::vector<Line> lines;
@@ -2090,6 +2104,24 @@ TEST(Blocks, EachAmountOfATableHasItsRow) {
               "||Total|2,754.85|\n");
 }
 
+// The longest line of one is no longer than it had to be: there is room up to the other one.
+TEST(Blocks, AddressesSideBySideKeepTheirLines) {
+    const char* const bill[] = {"BILL TO", "Mrs Clara Wood", "The Oak Street Inn", "77 Oak Street",
+                                "Columbus, OH 43206"};
+    const char* const ship[] = {"SHIP TO", "The Oak Street Inn", "Rear entrance", "79 Oak Street",
+                                "Columbus, OH 43206"};
+    std::vector<Line> lines = TextFrom(680, 4);
+    std::string rows;
+    for (int i = 0; i < 5; ++i) {
+        const double y = 620 - 12 * i - (i > 0 ? 2 : 0);
+        lines.insert(lines.end(), {{72, y, bill[i]}, {300, y, ship[i]}});
+        rows += '|' + std::string(bill[i]) + '|' + ship[i] + "|\n";
+    }
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_EQ(text.substr(text.find('|')), rows);
+}
+
+// As on a page of an encyclopedia: the table parts no paragraph beside it, and has its title.
 TEST(Blocks, ATableBesideTextKeepsItsTitle) {
     std::vector<Line> lines;
     for (int i = 0; i < 12; ++i) {
@@ -2498,16 +2530,49 @@ TEST(Blocks, AnAddressBelowAndBehindTheSenderIsNoColumn) {
     EXPECT_NE(text.find("Hilltown LX 691\nInvoice number 31\n"), text.npos) << text;
 }
 
-TEST(Blocks, AnAddressBesideALetterIsANarrowColumn) {
-    std::vector<Line> lines = TextFrom(560, 20, 40);
-    int y = 640;
+// Its lines stand at heights of their own: read across, they would part those of the letter.
+TEST(Blocks, TheSenderBesideALetterIsOneText) {
+    std::vector<Line> lines{{40, 640, "Mrs Clara Wood"}, {40, 626, "25 Station Road"}, {40, 612, "Hilltown LX 691"}};
+    for (const Line& line : TextFrom(560, 20, 40)) lines.push_back(line);
+    std::string sender;
+    double y = 660;
     for (const char* line : {"Harbour and lamps", "Willi Wichtig", "Harbour Street 1", "12345 Harbour",
-                             "Phone 02345/12345", "Post willi@a.example", "All days until noon", "and on Saturdays"})
-        lines.push_back({412, static_cast<double>(y -= 15), line, 8});
+                             "Phone 0234512345", "willi@a.example", "All days until noon", "Saturdays too"}) {
+        lines.push_back({412, y -= 15, line, 8});
+        sender += line + std::string("\n");
+    }
     const DocumentBlocks document = BlocksOf({ShownLines(lines)});
-    const std::vector<double>& widths = document.sections.back().widths;
-    ASSERT_EQ(widths.size(), 2u);
-    EXPECT_GT(widths[0], 3 * widths[1]);
+    ASSERT_EQ(document.sections.size(), 1u);
+    std::string beside, letter;
+    for (const DocumentBlock& block : document.sections[0].blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        (text.margin ? beside : letter) += Describe(block);
+        if (!text.margin) continue;
+        EXPECT_TRUE(text.margin->isOnPaper);
+        EXPECT_NEAR(text.margin->start, 412, 1);
+        EXPECT_NEAR(text.margin->offset, 42, 4) << "all lines stand in one frame";
+    }
+    EXPECT_EQ(beside, sender);
+    EXPECT_TRUE(letter.starts_with("Mrs Clara Wood\n25 Station Road\nHilltown LX 691\nabcd ")) << letter;
+
+    // Below it the text has more room than beside it.
+    std::vector<Line> notice = TextFrom(560, 6, 40);
+    notice.insert(notice.end(), {{40, 640, "all the lamps of the harbour are lit"}, {40, 628, "when a boat comes in"}});
+    for (int i = 0; i < 6; ++i) notice.push_back({284, 645.0 - 10 * i, "Keeper " + std::to_string(i), 8});
+    size_t narrow = 0;
+    const DocumentBlocks narrower = BlocksOf({ShownLines(notice)});
+    for (const DocumentBlock& block : narrower.sections.at(0).blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        narrow += TextOf(text).ends_with("are lit when a boat comes in") && text.end > 100;
+    }
+    EXPECT_EQ(narrow, 1u);
+
+    // A table of the same height stays one.
+    lines.resize(3);
+    for (int i = 0; i < 3; ++i) lines.push_back({300, 640.0 - 14 * i, "Room " + std::to_string(i)});
+    for (const DocumentSection& section : BlocksOf({ShownLines(lines)}).sections) {
+        for (const DocumentBlock& block : section.blocks) EXPECT_TRUE(std::holds_alternative<TableBlock>(block));
+    }
 }
 
 // One that reaches further has no more room than the others.
@@ -2679,7 +2744,6 @@ TEST(Blocks, NamesAndTheirTextsBesideALineAreRows) {
     EXPECT_EQ(Described({ShownLines(lines) + "0.5 w 170 20 m 171 680 l S "}), rows);
 }
 
-// A letter has the address of its sender at the side.
 // Columns are written one after the other.
 TEST(Blocks, NamesWithExplanationsAreRowsWhenTheyAreWrittenSo) {
     std::vector<Line> rows, columns;
@@ -2697,12 +2761,13 @@ TEST(Blocks, NamesWithExplanationsAreRowsWhenTheyAreWrittenSo) {
     EXPECT_EQ(BlocksOf({ShownLines(columns)}).sections.at(0).columns, 2);
 }
 
+// As of remarks beside a text
 TEST(Blocks, ColumnsKeepTheirWidthsAndTheHeightsAtWhichTheyBegin) {
     std::vector<Line> lines = TextFrom(505, 24, 40);
     for (int i = 0; i < 12; ++i) {
         lines[2 * static_cast<size_t>(i)].text.resize(50);
         lines[2 * static_cast<size_t>(i) + 1].text.resize(i == 11 ? 20 : 50);
-        lines.push_back({380, 620 - 14.0 * i, "Sender of letter " + std::to_string(i)});
+        lines.push_back({380, 620 - 14.0 * i, "remarks on letter " + std::to_string(i)});
     }
     const DocumentBlocks blocks = BlocksOf({Line{40, 660, "A letter"}.Shown() + ShownLines(lines)});
     const DocumentSection& section = blocks.sections.back();
