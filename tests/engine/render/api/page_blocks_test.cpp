@@ -2549,6 +2549,24 @@ TEST(Blocks, ATextMayRunTheOtherWayThanItsPage) {
     }
 }
 
+// As those of a quick reference: no word processor sets tables side by side, but in columns.
+TEST(Blocks, ColumnsMayHoldNothingButTables) {
+    const auto table = [](double x, double top, double height, const std::vector<std::string>& names) {
+        std::string content;
+        double y = top;
+        for (const std::string& name : names) {
+            content += Rule(x, y, 180, 0.5) + Line{x + 4, y - 11, name}.Shown() + Line{x + 84, y - 11, "key"}.Shown();
+            y -= height;
+        }
+        content += Rule(x, y, 180, 0.5);
+        for (const double side : {0, 80, 180}) content += Rule(x + side, y, 0.5, top - y);
+        return content;
+    };
+    EXPECT_EQ(Described({ShownLines({{60, 650, "Lamps", 14}, {270, 650, "Benches", 14}}) +
+                         table(60, 640, 16, {"on", "off", "dim"}) + table(270, 644, 22, {"in", "out"})}),
+              "2 columns:\nLamps\n|on|key|\n|off|key|\n|dim|key|\nBenches\n|in|key|\n|out|key|\n");
+}
+
 TEST(Blocks, ColumnsMayHoldSmallTables) {
     std::vector<Line> lines;
     std::string left, right;
