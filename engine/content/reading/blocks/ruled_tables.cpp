@@ -264,11 +264,27 @@ void AddEdgesBetweenTexts(const PageSheet& sheet, const WordIndices& words, Tabl
             ++free;
         }
         if (i + 1 < rooms.size() && rooms[i + 1].left < edge) continue;
-        const auto crossing = std::ranges::count_if(rows, [&](const std::vector<TextColumn>& row) {
-            return std::ranges::any_of(
-                row, [&](const TextColumn& text) { return text.left < edge - 1 && text.right > edge - 1; });
-        });
-        if (free > 1 && 2 * crossing <= free) edges.push_back(edge - 1);
+        if (free < 2) continue;
+        const auto crossingAt = [&](double x) {
+            return std::ranges::count_if(rows, [&](const std::vector<TextColumn>& row) {
+                return std::ranges::any_of(row,
+                                           [&](const TextColumn& text) { return text.left < x && text.right > x; });
+            });
+        };
+        double best = edge - 1;
+        auto crossing = crossingAt(best);
+        // A heading may begin before the texts below it.
+        for (const std::vector<TextColumn>& row : rows) {
+            for (const TextColumn& text : row) {
+                const double place = text.left - 1;
+                if (crossing == 0 || place <= rooms[i].left || place >= best) continue;
+                if (const auto own = crossingAt(place); own < crossing) {
+                    crossing = own;
+                    best = place;
+                }
+            }
+        }
+        if (2 * crossing <= free) edges.push_back(best);
     }
     frame.xs.insert(frame.xs.begin() + 1, edges.begin(), edges.end());
     frame.undrawn = std::move(edges);

@@ -967,6 +967,16 @@ TEST(Blocks, PicturesMayBePartOfATextOrACell) {
     for (const double y : {480, 540, 600}) table += Rule(72, y, 281, 1);
     EXPECT_EQ(Described({table + Image(160, 545, 50, 50) + Image(160, 485, 50, 50)}),
               "|Lamp|*|20.00|\n|Chair|*|30.00|\n");
+
+    // Without upright lines between the cells, pictures are the first column. Its heading is wider than they are.
+    std::string list = ShownLines({{80, 605, "BUTTON"}, {130, 605, "KEY"}, {220, 605, "WHAT IT DOES"}});
+    std::string rows = "|BUTTON|KEY|WHAT IT DOES|\n";
+    for (const double y : {560, 520, 480}) {
+        list += Image(90, y + 2, 30, 34) + ShownLines({{138, y + 15, "U"}, {200, y + 15, "Lights one more lamp"}});
+        rows += "|*|U|Lights one more lamp|\n";
+    }
+    for (const double y : {480, 520, 560, 600, 620}) list += Rule(72, y, 281, 0.5);
+    EXPECT_EQ(Described({list + Rule(72, 480, 0.5, 140) + Rule(352.5, 480, 0.5, 140)}), rows);
 }
 
 TEST(Blocks, PicturesMakeTheirPageNoHigher) {
