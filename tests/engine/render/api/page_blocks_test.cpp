@@ -1636,6 +1636,29 @@ TEST(Blocks, TextsInCellsKeepTheirPlaces) {
     EXPECT_EQ(found, "|||\n<>|\n<>|\n<20>|\n<>\n");
 }
 
+// Without lines around them, too. These may have a colour, and the only full line of a text isn't stretched.
+TEST(Blocks, NumbersEndWhereTheyDidInTablesWithoutUprightLines) {
+    std::vector<Line> lines{{78, 634, "with a foot"}};
+    for (int i = 0; i < 4; ++i) {
+        const double y = 646 - 12 * i - (i > 0 ? 12 : 0);
+        lines.insert(lines.end(), {{78, y, i == 0 ? "A lamp for the harbour" : "Benches"}, {360, y, "new"}});
+        lines.push_back({i % 2 == 0 ? 240.0 : 246.0, y, i % 2 == 0 ? "10.50" : "8.25"});
+    }
+    std::string rules = "0.2 0.4 0.8 rg ";
+    for (const double y : {594, 606, 618, 630, 656}) rules += Rule(74, y, 320, 0.5);
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + rules});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    EXPECT_EQ(table.lineColor, 0xCC6633);
+    for (const TableRowBlock& row : table.rows) {
+        const ParagraphBlock& number = row.cells.at(1).paragraphs.at(0);
+        EXPECT_EQ(number.align, ParagraphBlock::Align::End);
+        const double edge = table.start + table.widths[0] + table.widths[1];
+        EXPECT_NEAR(document.sections[0].start + edge - table.sidePadding - number.end, 270, 2);
+    }
+    EXPECT_EQ(TextOf(table.rows.at(0).cells.at(0).paragraphs.at(0)), "A lamp for the harbour with a foot");
+    EXPECT_EQ(table.rows[0].cells[0].paragraphs[0].align, ParagraphBlock::Align::Start);
+}
+
 TEST(Blocks, ColumnsOfAFrameMayHaveNoLinesBetweenThem) {
     const std::vector<Line> lines{{80, 646, "Lamps of all the streets"},
                                   {80, 626, "Harbour"},
