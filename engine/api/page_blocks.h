@@ -238,7 +238,7 @@ struct ParagraphBlock {
     std::optional<DrawnLine> lineAbove = {}, lineBelow = {};
     int32_t tagHeading = -1;  // the level of the heading that its tags say it is, 0 for other text; -1 without tags
     int32_t tagLevel = 0;     // how deep they say an item stands, from 1; 0 without tags
-    double widestWord = 0;    // in a cell: how wide that is, as in a narrower one it would be divided
+    double widestWord = 0;    // in a cell: how much room that needs, as in a narrower one it would be divided
 };
 // How an item's mark counts, in the words of word processors.
 struct WrittenListMark {

@@ -374,7 +374,6 @@ namespace {
 // Words would be divided anywhere in a column that is narrower than they are, as with another font. It gets the room
 // from the others.
 std::vector<double> WidthsFor(const tavro::TableBlock& block) {
-    constexpr double kWider = 1.04;  // than they are on paper
     const double sides = 2 * block.sidePadding;
     std::vector<double> least(block.widths.size(), sides), widths = block.widths;
     for (const tavro::TableRowBlock& row : block.rows) {
@@ -385,8 +384,7 @@ std::vector<double> WidthsFor(const tavro::TableBlock& block) {
             const double others =
                 std::accumulate(widths.begin() + cell.column, widths.begin() + cell.column + cell.columns - 1, 0.0);
             for (const ParagraphBlock& paragraph : cell.paragraphs)
-                least[end - 1] =
-                    std::max(least[end - 1], paragraph.start + kWider * paragraph.widestWord + sides - others);
+                least[end - 1] = std::max(least[end - 1], paragraph.start + paragraph.widestWord + sides - others);
             for (const tavro::InnerTable& inner : cell.tables) {
                 const std::vector<double>& own = inner.block->widths;
                 least[end - 1] = std::max(least[end - 1],

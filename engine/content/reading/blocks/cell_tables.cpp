@@ -73,11 +73,13 @@ void LeaveRoomBelow(TableBlock& table, const PageSheet& sheet, const std::vector
 }
 
 double WidestWordOf(const PageSheet& sheet, const SheetLine& line) {
+    constexpr double kWider = 1.04;  // letters may be in another font
     double start = 0, widest = 0;
     for (size_t i = 0; i < line.words.size(); ++i) {
         const SheetWord& word = sheet.words[line.words[i]];
         if (i == 0 || word.followsBlank || line.words[i] != line.words[i - 1] + 1) start = word.left;
-        widest = std::max(widest, word.right - start);
+        const double width = word.right - start;
+        widest = std::max(widest, word.picture >= 0 ? width : kWider * width);
     }
     return widest;
 }

@@ -57,6 +57,7 @@ class DocumentArranger {
             if (!IsOnPaper(sheet, measures_))
                 measures_ = *std::ranges::find_if(papers_, [&](const auto& paper) { return IsOnPaper(sheet, paper); });
             std::vector<FlowBand> bands = ArrangePage(sheet, measures_, columns_, waitingMarks_);
+            if (HasOnlyStrayNotes(bands)) bands = ArrangePage(sheet, measures_, columns_, waitingMarks_, false);
             if (!bands.empty() && bands.back().columns.size() > 1) {
                 columns_.clear();
                 for (const FlowColumn& column : bands.back().columns) columns_.push_back(column.sides);
@@ -293,10 +294,12 @@ class DocumentArranger {
                            [](const PageSheet& sheet) { return sheet.words.empty() && sheet.pictures.empty(); });
     }
 
-    // Whether a page begins with a title: if the one before it flows over, a page with a line or two comes between.
+    // Whether a page begins with a title, or there is none: if the one before it flows over, a page with a line or two
+    // comes between.
     bool BeginsAnew(size_t page) const {
         constexpr double kTitle = 1.15, kLowered = 30;  // of the size of the text, and points
-        if (page >= sheets_.size() || sheets_[page].words.empty()) return false;
+        if (page >= sheets_.size()) return true;
+        if (sheets_[page].words.empty()) return false;
         const SheetWord& first = *std::ranges::min_element(sheets_[page].words, {}, &SheetWord::y);
         return first.size > kTitle * measures_.bodySize || first.y - first.size - measures_.top > kLowered;
     }
@@ -332,12 +335,13 @@ class DocumentArranger {
         PageRoom room = measures_.rooms[static_cast<size_t>(heads_.kinds[page_])];
         room.top = std::max(room.top, heads_.bottoms[page_]);
         // On a slide a line or two may take another one in a font that is hardly wider.
+        const bool endsThere = measures_.arePagesWhole || BeginsAnew(page_ + 1);
         const double spare = (measures_.arePagesWhole ? 2
-                              : BeginsAnew(page_ + 1) ? 1
+                              : endsThere             ? 1
                                                       : 0) *
                              measures_.pitches.Of(measures_.bodySize);
         const double end = measures_.pages == 1 ? measures_.height - BottomOfSinglePage() : room.bottom;
-        const double widest = FitIntoPage(bands, {room.top, end - spare}, measures_.bodySize);
+        const double widest = FitIntoPage(bands, {room.top, end - spare}, measures_.bodySize, endsThere);
         joiner_.BeginPage(room, InkTopOf(sheet), widest);
         bool isFirst = true;
         const bool hasNewHeads = !bands.empty() && BeginsPart();
@@ -456,8 +460,22 @@ class DocumentArranger {
         }
         return texts;
     }
-    // A mark and its note may stand in different columns, or on two pages. What no mark refers to stays in the
-    // text.
+    // Whether no mark refers to any of them: then they are text, and its lines have to be read as such.
+    bool HasOnlyStrayNotes(std::vector<FlowBand>& bands) {
+        std::vector<FoundNote> notes;
+        for (const FlowBand& band : bands) {
+            for (const FlowColumn& column : band.columns) std::ranges::copy(column.notes, std::back_inserter(notes));
+        }
+        if (notes.empty() || (notes[0].mark.empty() && !document_.footnotes.empty())) return false;
+        FindMarks(bands, notes);
+        return std::ranges::none_of(notes, [](const FoundNote& note) { return note.reference != nullptr; });
+    }
+    // A mark and its note may stand in different columns, or on two pages.
+    void FindMarks(std::vector<FlowBand>& bands, std::vector<FoundNote>& notes) {
+        LinkFootnotes(TextsOf(bands), notes);
+        if (!waitingMarks_.empty()) LinkFootnotes(joiner_.LastTexts(), notes);
+    }
+    // What no mark refers to stays in the text.
     void TakeNotes(std::vector<FlowBand>& bands, const PageSheet& sheet) {
         std::vector<FoundNote> notes;
         for (FlowBand& band : bands) {
@@ -468,8 +486,7 @@ class DocumentArranger {
             JoinPieces(document_.footnotes.back().text.back().pieces, std::move(notes[0].pieces));
             notes.erase(notes.begin());
         }
-        LinkFootnotes(TextsOf(bands), notes);
-        if (!waitingMarks_.empty()) LinkFootnotes(joiner_.LastTexts(), notes);
+        FindMarks(bands, notes);
         for (FoundNote& note : notes) {
             if (!note.reference) continue;
             ParagraphBlock text;

@@ -82,6 +82,29 @@ std::optional<InlinePicture> InCell(const PageSheet& sheet, const std::vector<Re
     return found;
 }
 
+// Boxes for letters stand in a row: where one is part of a line, so is the next one.
+void AddRows(const std::vector<Rect>& pictures, std::vector<InlinePicture>& found) {
+    constexpr double kSame = 1, kNear = 1.5;  // points, of its height
+    std::vector<size_t> others;
+    for (size_t i = 0; i < pictures.size(); ++i) {
+        if (!pictures[i].IsEmpty() && std::ranges::count(found, i, &InlinePicture::picture) == 0) others.push_back(i);
+    }
+    std::ranges::sort(others, {}, [&](size_t i) { return pictures[i].x0; });
+    for (const size_t i : others) {
+        const Rect& box = pictures[i];
+        const auto before = std::ranges::find_if(found, [&](const InlinePicture& one) {
+            const Rect& other = pictures[one.picture];
+            return std::abs(other.y0 - box.y0) < kSame && std::abs(other.y1 - box.y1) < kSame && box.x0 > other.x0 &&
+                   std::abs(other.Width() - box.Width()) < kSame && box.x0 - other.x1 < kNear * box.Height();
+        });
+        if (before == found.end()) continue;
+        InlinePicture next = *before;
+        next.picture = i;
+        next.right = box.x1;
+        found.push_back(next);
+    }
+}
+
 std::vector<Rect> CellsOf(const PageSheet& sheet) {
     std::vector<Rect> cells;
     for (const TableGrid& grid : FindGrids(sheet)) {
@@ -122,6 +145,7 @@ std::vector<InlinePicture> FindInlinePictures(const PageSheet& sheet, const std:
         one->picture = i;
         found.push_back(*one);
     }
+    AddRows(pictures, found);
     std::ranges::stable_sort(found, {}, &InlinePicture::word);
     return found;
 }

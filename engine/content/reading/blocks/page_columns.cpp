@@ -88,7 +88,7 @@ struct SideRow {
 };
 
 struct Side {
-    size_t lines = 0, weight = 0, small = 0;  // lines that begin with a small letter
+    size_t lines = 0, words = 0, weight = 0, small = 0;  // lines that begin with a small letter
     double left = HUGE_VAL, right = -HUGE_VAL, top = HUGE_VAL;
     std::vector<std::pair<double, size_t>> texts;  // their widths and weights
     std::vector<double> lefts;
@@ -100,6 +100,7 @@ struct Side {
         right = std::max(right, strip.box.x1);
         if (!strip.IsText()) return;
         ++lines;
+        words += strip.end - strip.first;
         weight += strip.weight;
         small += strip.beginsSmall;
         texts.emplace_back(strip.box.Width(), strip.weight);
@@ -192,17 +193,47 @@ bool AreRows(const Side& cells, const Side& texts) {
     return 4 * beside >= 3 * cells.rows.size() && open >= kLeastRows && isSparse;
 }
 
+// Whether the sides are written in turns, line by line, as names with their explanations are. `drawn` tells for the
+// words that begin a part of a line whether they stand on the right side.
+bool AreWrittenInTurns(const Side& left, const Side& right, std::vector<std::pair<uint32_t, bool>>& drawn) {
+    constexpr size_t kLeastRows = 3;
+    const size_t rows = std::min(left.rows.size(), right.rows.size());
+    // Sentences go on from line to line, and fill most of them.
+    constexpr double kFull = 0.75;
+    const bool goesOn = 6 * left.small > left.lines && left.words > 2 * left.lines &&
+                        2 * left.Filled(kFull * (left.right - left.left)).first > left.lines;
+    if (rows < kLeastRows || goesOn) return false;
+    std::ranges::sort(drawn);
+    size_t turns = 0;
+    for (size_t i = 1; i < drawn.size(); ++i) turns += !drawn[i - 1].second && drawn[i].second;
+    return 5 * turns > 4 * rows;
+}
+
+// Columns stand side by side: what ends before the other one begins, or has a gap where that stands, is no neighbour of
+// it, as the address in a letter.
+bool AreBeside(const Side& left, const Side& right) {
+    const auto hasRowBeside = [](const Side& one, const Side& other) {
+        return std::ranges::any_of(one.rows, [&](const SideRow& row) {
+            return row.y > other.rows.front().y - kCloseAbove && row.y < other.rows.back().y + kCloseAbove;
+        });
+    };
+    return !left.rows.empty() && !right.rows.empty() && hasRowBeside(left, right) && hasRowBeside(right, left);
+}
+
 // The best interval for a gutter that ends at x. `isKnown`: columns of other pages begin there. `gap` is one between
 // tables.
 Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap = nullptr) {
     Split best;
     Side left, right;
+    std::vector<std::pair<uint32_t, bool>> drawn;
     double bottom = -HUGE_VAL;
     const auto end = [&] {
         const bool areTables = gap && std::max(left.top, right.top) <= gap->y0 && bottom >= gap->y1;
-        const size_t weight = std::max<size_t>(std::min(left.weight, right.weight), areTables ? 1 : 0);
+        const size_t textWeight = AreBeside(left, right) ? std::min(left.weight, right.weight) : 0;
+        const size_t weight = std::max<size_t>(textWeight, areTables ? 1 : 0);
         const bool areRows = AreRows(left, right) || AreRows(right, left);
-        const bool areTexts = weight > best.weight && !areRows && left.IsText() && right.IsText();
+        const bool areTexts = weight > best.weight && !areRows && left.IsText() && right.IsText() &&
+                              !AreWrittenInTurns(left, right, drawn);
         const bool areShort =
             areTables || AreList(left, right) ||
             (isKnown && !areRows && (left.IsText() || left.IsColumn()) && (right.IsText() || right.IsColumn()));
@@ -210,6 +241,7 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap = nul
             // The last line of what stands above both may be short.
             best = {x, std::max(left.top, right.top) - kCloseAbove, bottom, right.left - left.right, weight, !areTexts};
         left = right = {};
+        drawn.clear();
         bottom = -HUGE_VAL;
     };
     for (const Strip& strip : byTop) {
@@ -219,6 +251,7 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap = nul
             continue;
         }
         (strip.box.x1 <= x ? left : right).Add(strip);
+        if (strip.IsText()) drawn.emplace_back(strip.first, strip.box.x1 > x);
         bottom = std::max(bottom, strip.box.y1);
     }
     end();

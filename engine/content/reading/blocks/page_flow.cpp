@@ -27,8 +27,12 @@ namespace {
 class PageArranger {
   public:
     PageArranger(const PageSheet& sheet, const DocumentMeasures& measures, const std::vector<TextColumn>& before,
-                 const std::vector<std::u16string>& waitingMarks)
-        : sheet_(sheet), measures_(measures), before_(before), waitingMarks_(waitingMarks) {}
+                 const std::vector<std::u16string>& waitingMarks, bool mayHaveNotes)
+        : sheet_(sheet),
+          measures_(measures),
+          before_(before),
+          waitingMarks_(waitingMarks),
+          mayHaveNotes_(mayHaveNotes) {}
 
     std::vector<FlowBand> Arrange() {
         WordIndices words(sheet_.words.size());
@@ -392,7 +396,7 @@ class PageArranger {
         std::vector<SheetLine> lines = words.empty() ? std::vector<SheetLine>() : LinesOfWords(sheet_, words);
         column.sides = SidesOf(part, lines, isAlone);
         const double lowest = lines.empty() ? 0 : lines.back().y;
-        if (!isPlain_)
+        if (!isPlain_ && mayHaveNotes_)
             column.notes =
                 TakeFootnotes(sheet_, lines, column.sides, measures_.bodySize, measures_.pitches, waitingMarks_);
         if (!column.notes.empty()) {
@@ -421,7 +425,9 @@ class PageArranger {
             // What a box is for may stand before it.
             const bool isBox = block.kind == FlowBlock::Kind::Picture &&
                                sheet_.pictures[static_cast<size_t>(block.picture.picture)].isBox;
-            const bool isBeside = EndLinesBeside(BoxOf(block), lines, column.sides, isBox ? 1 : 2);
+            const bool isBeside =
+                EndLinesBeside(BoxOf(block), lines, column.sides, isBox ? 1 : 2) ||
+                (block.kind == FlowBlock::Kind::Picture && IsBesideTitle(BoxOf(block), lines, column.sides));
             haveTextBeside[static_cast<size_t>(&block - blocks.data())] = isBeside;
             block.picture.isBeside = isBeside && block.kind == FlowBlock::Kind::Picture;
             if (!isBeside && IsBesideTable(block, blocks)) PutOnPaper(block.picture);
@@ -567,6 +573,19 @@ class PageArranger {
         return true;
     }
 
+    // A logo at a side of the text may have a single line beside it: a name or a title.
+    static bool IsBesideTitle(const Rect& box, const std::vector<SheetLine>& lines, const TextColumn& sides) {
+        constexpr double kTouch = 3, kLeastHeight = 1.5, kWidest = 0.4, kFarthest = 0.3;  // of the line, of the column
+        const double width = sides.right - sides.left;
+        const bool isAtStart = box.x0<sides.left + kTouch, isAtEnd = box.x1> sides.right - kTouch;
+        if (isAtStart == isAtEnd || box.Width() > kWidest * width) return false;
+        return std::ranges::any_of(lines, [&](const SheetLine& line) {
+            const double gap = isAtStart ? line.left - box.x1 : box.x0 - line.right;
+            return line.y < box.y1 && line.y - line.size > box.y0 && box.Height() > kLeastHeight * line.size &&
+                   gap > 0 && gap < kFarthest * width;
+        });
+    }
+
     // Text in a frame or on a ground of its own ends as far before its side as it begins behind the other one.
     void EndLinesInFrames(std::vector<SheetLine>& lines) const {
         constexpr double kWidestPadding = 6;
@@ -655,7 +674,7 @@ class PageArranger {
         });
         if (place == column.blocks.end()) return column.blocks.push_back(std::move(block));
         // It counts from where the text above ends: the room between is that paragraph's.
-        const double top = place == column.blocks.begin() ? place->top : std::prev(place)->bottom;
+        const double top = place == column.blocks.begin() ? std::min(place->top, block.top) : std::prev(place)->bottom;
         block.picture.start -= column.sides.left;
         block.picture.offset = std::max(block.top - top, 0.0);
         block.bottom = block.top = top;
@@ -722,6 +741,7 @@ class PageArranger {
     const DocumentMeasures& measures_;
     const std::vector<TextColumn>& before_;
     const std::vector<std::u16string>& waitingMarks_;
+    const bool mayHaveNotes_;
     std::vector<FlowBlock> obstacles_;
     std::map<size_t, KnownTable> ruled_;  // those of them that are tables with lines
     std::vector<Rect> frames_;            // around text
@@ -779,8 +799,8 @@ bool IsWithinFrame(const std::vector<FlowBlock>& blocks, size_t i) {
 
 std::vector<FlowBand> ArrangePage(const PageSheet& sheet, const DocumentMeasures& measures,
                                   const std::vector<TextColumn>& before,
-                                  const std::vector<std::u16string>& waitingMarks) {
-    PageArranger arranger(sheet, measures, before, waitingMarks);
+                                  const std::vector<std::u16string>& waitingMarks, bool mayHaveNotes) {
+    PageArranger arranger(sheet, measures, before, waitingMarks, mayHaveNotes);
     std::vector<FlowBand> bands = arranger.Arrange();
     // Tables, columns and notes are a guess. Where one has lost or doubled a word, the page stays text.
     if (!SaysAll(bands, sheet)) bands = arranger.ArrangeAsText();

@@ -5,6 +5,7 @@
 #include <iterator>
 #include <utility>
 
+#include "engine/content/reading/amounts.h"
 #include "engine/content/reading/blocks/cell_tables.h"
 #include "platform/base/text.h"
 
@@ -227,6 +228,7 @@ class PlainTable {
         }
         if (ArePartedByRule(before, line)) return true;
         if (areRowsRuled_ || GoesOnInCell(before, line)) return false;
+        if (HasSum(i - 1, i)) return true;
         if (areRowsDense_ && distance < linePitch_ + 1.2)
             return HasFirst(line) ? !HasFirst(before) || WouldAnyFit(line, before) : HasSum(first, i);
         if (hasPadding_ && distance < linePitch_ + 1.2) return false;

@@ -174,6 +174,12 @@ bool IsWholeBold(const PageSheet& sheet, const SheetLine& line) {
 
 double RightOfText(const PageSheet& sheet, const SheetLine& line) {
     constexpr std::u16string_view kHanging = u"\u3001\u3002\uFF0C\uFF0E";
+    // As a row of boxes to write in.
+    const auto isPicture = [&](uint32_t word) { return sheet.words[word].picture >= 0; };
+    if (isPicture(line.words.back())) {
+        const auto text = std::find_if_not(line.words.rbegin(), line.words.rend(), isPicture);
+        return text == line.words.rend() ? line.right : sheet.words[*text].right;
+    }
     const std::u16string_view last = TextOfWord(sheet, line.words.back());
     return kHanging.find(last.back()) == kHanging.npos ? line.right : std::max(line.right - line.size, line.left);
 }
@@ -265,6 +271,7 @@ bool IsLabel(std::u16string_view text) {
 }
 
 void PieceWriter::AddText(char16_t unit) {
+    endsWithBlank_ = false;
     if (pieces_.empty()) return;
     if (!pieces_.back().IsText()) pieces_.push_back({u"", pieces_.back().look});
     pieces_.back().text += unit;
@@ -322,7 +329,7 @@ bool JoinsWithBlank(std::vector<BlockPiece>& pieces, std::u16string_view next) {
     if (pieces.empty() || next.empty() || pieces.back().text.empty()) return false;
     std::u16string& text = pieces.back().text;
     const char16_t last = text.back();
-    if (IsBlank(last) || last == kBrokenWord || last == kFullLine) return false;
+    if (IsBlank(last) || IsLineBreakInWord(last)) return false;
     // The letter before a hyphen may stand in the piece before.
     char16_t before = u'\0';
     if (text.size() > 1) {
@@ -348,8 +355,8 @@ bool JoinsWithBlank(std::vector<BlockPiece>& pieces, std::u16string_view next) {
 }  // namespace
 
 void PieceWriter::AddLine(const SheetLine& line, size_t first) {
-    size_t blanks =
-        !pieces_.empty() && first < line.words.size() && JoinsWithBlank(pieces_, TextOfWord(sheet_, line.words[first]));
+    size_t blanks = !pieces_.empty() && first < line.words.size() &&
+                    (endsWithBlank_ || JoinsWithBlank(pieces_, TextOfWord(sheet_, line.words[first])));
     for (size_t i = first; i < line.words.size(); ++i) {
         const SheetWord& word = sheet_.words[line.words[i]];
         if (i > first) {
@@ -369,6 +376,8 @@ void PieceWriter::AddLine(const SheetLine& line, size_t first) {
         }
         AddWord(line.words[i], blanks);
     }
+    endsWithBlank_ =
+        sheet_.areEndedWithoutBlank && !line.words.empty() && sheet_.words[line.words.back()].endsWithBlank;
 }
 
 void JoinPieces(std::vector<BlockPiece>& pieces, std::vector<BlockPiece> next) {

@@ -146,12 +146,22 @@ class SheetMaker {
         const auto isSign = [&](const SheetWord& other, std::u16string_view signs) {
             return other.end == other.start + 1 && signs.find(sheet_.text[other.start]) != signs.npos;
         };
+        // Nor is the text that goes on behind high ones.
+        const auto goesOnBehindBracket = [&](size_t i) {
+            const SheetWord& word = words[i];
+            const bool isBehind =
+                words[i - 1].size > 1.5 * word.size &&
+                std::u16string_view(u")]}").find(sheet_.text[words[i - 1].end - 1]) != sheet_.text.npos;
+            return isBehind && i + 1 < words.size() && std::abs(words[i + 1].size - word.size) < 0.1 &&
+                   std::abs(words[i + 1].y - word.y) < 0.1;
+        };
         for (size_t i = 0; i < words.size(); ++i) {
             constexpr uint32_t kLongest = 12;
             SheetWord& word = words[i];
             if (word.end - word.start > kLongest) continue;
             const SheetWord* base = nullptr;
-            if (i > 0 && belongs(word, words[i - 1]) && !isSign(words[i - 1], u"([{")) base = &words[i - 1];
+            if (i > 0 && belongs(word, words[i - 1]) && !isSign(words[i - 1], u"([{") && !goesOnBehindBracket(i))
+                base = &words[i - 1];
             if (!base && i + 1 < words.size() && belongs(word, words[i + 1]) && !isSign(words[i + 1], u")]}"))
                 base = &words[i + 1];
             if (!base) continue;

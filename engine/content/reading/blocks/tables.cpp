@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <ranges>
 #include <utility>
 
 namespace tavro {
@@ -106,17 +107,32 @@ void Append(TableCellBlock& cell, TableCellBlock next, bool isOneText) {
     std::move(from, next.paragraphs.end(), std::back_inserter(cell.paragraphs));
 }
 
+// The cell of a table's last row that has this column. It may have begun in a row above, or in another column.
+TableCellBlock* CellAtEnd(TableBlock& table, int32_t column) {
+    int32_t rows = 0;
+    for (TableRowBlock& row : std::views::reverse(table.rows)) {
+        ++rows;
+        for (TableCellBlock& cell : row.cells) {
+            if (cell.rows >= rows && column >= cell.column && column < cell.column + cell.columns) return &cell;
+        }
+    }
+    return nullptr;
+}
+
+// Whether the last row has a cell for all that stands in this one.
+bool HasRoomAtEnd(TableBlock& table, const TableRowBlock& next) {
+    return std::ranges::all_of(next.cells, [&](const auto& cell) { return CellAtEnd(table, cell.column); });
+}
+
 void AppendRow(PlacedTable& table, PlacedTable& next, size_t nextRow) {
-    TableRowBlock& row = table.block.rows.back();
-    row.isOverPages = true;
+    table.block.rows.back().isOverPages = true;
     for (TableCellBlock& cell : next.block.rows[nextRow].cells) {
-        const auto own = std::ranges::find(row.cells, cell.column, &TableCellBlock::column);
-        if (own == row.cells.end()) continue;
+        TableCellBlock& own = *CellAtEnd(table.block, cell.column);
         const CellEnds* end = EndOfLastRow(table, cell.column);
         const auto start = std::ranges::find_if(
             next.ends, [&](const CellEnds& one) { return one.row == nextRow && one.column == cell.column; });
-        const bool isOneText = !end || start == next.ends.end() || !EndsParagraph(end->end, start->start);
-        Append(*own, std::move(cell), isOneText);
+        const bool goesOn = !end || start == next.ends.end() || !EndsParagraph(end->end, start->start);
+        Append(own, std::move(cell), goesOn && own.column == cell.column);
     }
 }
 
@@ -130,13 +146,13 @@ void JoinTaggedTables(PlacedTable& table, PlacedTable& next) {
         TextOfRow(table.block.rows.back()) == TextOfRow(next.block.rows[row]))
         ++row;
     table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(row));
-    if (row < next.tagRows.size() && next.tagRows[row].row == last.row) {
+    if (row < next.tagRows.size() && next.tagRows[row].row == last.row &&
+        HasRoomAtEnd(table.block, next.block.rows[row])) {
         table.block.rows.back().isOverPages = true;
         for (TableCellBlock& cell : next.block.rows[row].cells) {
-            const auto own = std::ranges::find(table.block.rows.back().cells, cell.column, &TableCellBlock::column);
-            if (own == table.block.rows.back().cells.end()) continue;
+            TableCellBlock& own = *CellAtEnd(table.block, cell.column);
             const auto column = static_cast<size_t>(cell.column);
-            Append(*own, std::move(cell), last.last[column] == next.tagRows[row].first[column]);
+            Append(own, std::move(cell), last.last[column] == next.tagRows[row].first[column]);
         }
         ++row;
     }
@@ -168,7 +184,9 @@ bool JoinTables(PlacedTable& table, PlacedTable& next) {
         ++headings;
     if (headings == next.block.rows.size()) headings = 0;
     table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(headings));
-    if (headings < next.block.rows.size() && GoesOn(table, next, headings)) AppendRow(table, next, headings++);
+    if (headings < next.block.rows.size() && GoesOn(table, next, headings) &&
+        HasRoomAtEnd(table.block, next.block.rows[headings]))
+        AppendRow(table, next, headings++);
     std::move(next.block.rows.begin() + static_cast<ptrdiff_t>(headings), next.block.rows.end(),
               std::back_inserter(table.block.rows));
     table.ends = std::move(next.ends);

@@ -56,7 +56,7 @@ TEST_F(WordTexts, ColumnsHaveRoomForTheirWidestWord) {
     table.rows.resize(1);
     table.rows[0].cells = {{.column = 0, .paragraphs = {item, word}}, {.column = 1}};
     EXPECT_TRUE(Has(text.Table(table), R"(<w:gridCol w:w="2160"/><w:gridCol w:w="2160"/>)"));
-    table.rows[0].cells[0].paragraphs[0].widestWord = 90;
+    table.rows[0].cells[0].paragraphs[0].widestWord = 93.6;
     EXPECT_TRUE(Has(text.Table(table), R"(<w:gridCol w:w="2832"/><w:gridCol w:w="1531"/>)"));
 }
 

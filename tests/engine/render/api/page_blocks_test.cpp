@@ -221,7 +221,7 @@ TEST(Blocks, LinesBecomeParagraphs) {
          "nothing to pay for it but time.\n"},
         {"a line is ended where the blank is missing that the others are wrapped at, however long the next word is",
          {{72, 640, "The harbour was measured by a committee of those residents "},
-          {72, 628, "who went there on all Saturdays when the trains went. "},
+          {72, 628, "who went there on all Saturdays when the trains/ "},
           {72, 616, "Notwithstanding that, nobody measured the library of the "},
           {72, 604, "town, as it had closed by then for the whole of winter"},
           {72, 592, "Temperatures of libraries are known to nobody who has not "},
@@ -230,8 +230,8 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 556, "Notwithstanding that, the trains went there for some hours "},
           {72, 544, "and came back empty."},
           {72, 532, "Nobody knows why."}},
-         "The harbour was measured by a committee of those residents who went there on all Saturdays when the trains "
-         "went. Notwithstanding that, nobody measured the library of the town, as it had closed by then for the whole "
+         "The harbour was measured by a committee of those residents who went there on all Saturdays when the trains/ "
+         "Notwithstanding that, nobody measured the library of the town, as it had closed by then for the whole "
          "of winter\nTemperatures of libraries are known to nobody who has not been there with a committee and its "
          "instruments, and they are of no use to those who live at the harbour.\nNotwithstanding that, the trains went "
          "there for some hours and came back empty.\nNobody knows why.\n"},
@@ -490,6 +490,33 @@ TEST(Blocks, WordsThatANarrowCellBreaksAreWhole) {
     for (const double x : {72, 136, 292}) rules += Rule(x, 590, 0.5, 90);
     EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(72, 680, 220, 0.5)}),
               "|16.09.2018|The compressor works|\n|compressor|Graphite is there|\n|graphites feature|It is none|\n");
+}
+
+// Addresses, paths and commands have signs behind which a line may end.
+TEST(Blocks, LinesEndWithinWhatHasNoBlank) {
+    const struct {
+        const char *first, *second, *text;
+    } cases[] = {
+        {"at https://example.org/plan?", "page=7 for all to see.", "org/plan?page=7 for"},
+        {"the library of the harbour?", "nobody knows where it is.", "harbour? nobody"},
+        {"to C:/disks\\134", "plans of the harbour.", "disks\\plans of"},
+        {"is shown by it as $", "{HARBOUR} or another one.", "${HARBOUR} or"},
+        {"one begins the program with --", "help and reads.", "--help and"},
+        {"one has no library, but many --", "that of the north.", "-- that"},
+    };
+    for (const auto& [first, second, text] : cases) {
+        const std::string end = first;
+        const double letters = static_cast<double>(end.size()) - (end.ends_with("134") ? 3 : 0);
+        const bool hasOptions = std::string_view(text).starts_with("--help");
+        std::vector<Line> lines = TextFrom(624, 1);
+        // All of them end at the side.
+        lines.push_back({72, 612, "The committee"});
+        lines.push_back({72 + 6 * (59 - letters), 612, end});
+        lines.push_back({72, 600, second});
+        lines.push_back({72, 500, hasOptions ? "It knows --quiet and --all." : "The town -- it is small -- is old."});
+        const std::string described = Described({ShownLines(lines)});
+        EXPECT_NE(described.find(text), described.npos) << described;
+    }
 }
 
 // A page that is read by itself has often but one.
@@ -919,6 +946,28 @@ TEST(Blocks, LettersOfAWordMayBeStruckOrUnderlinedAlone) {
     EXPECT_EQ(underlined, u"new lamps");
 }
 
+TEST(Blocks, SquaredPaperIsAPicture) {
+    std::string squares;
+    for (int i = 0; i <= 20; ++i) squares += Rule(72 + 12 * i, 400, 0.5, 240) + Rule(72, 400 + 12 * i, 240, 0.5);
+    const std::string text = ShownLines(TextFrom(700, 3));
+    EXPECT_EQ(Described({text + squares}), Described({text}) + "picture\n");
+}
+
+// Behind a vector in high brackets the text goes on as it was.
+TEST(Blocks, TextBehindHighBracketsIsNotRaised) {
+    const auto high = [](const char* x, const char* bracket) {
+        return std::string("BT /F 10 Tf 1 0 0 2.4 ") + x + " 596 Tm (\\" + bracket + ") Tj ET\n";
+    };
+    const std::string line = Line{72, 600, "The vector"}.Shown() + high("138", "(") + Line{144, 606, "0"}.Shown() +
+                             Line{144, 594, "0"}.Shown() + high("150", ")") +
+                             Line{162, 600, ", which is a unit for them."}.Shown();
+    const DocumentBlocks document = BlocksOf({line});
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        for (const BlockPiece& piece : std::get<ParagraphBlock>(block).pieces)
+            EXPECT_FALSE(piece.look.isRaised && piece.text.find(u"unit") != piece.text.npos);
+    }
+}
+
 // A frame of a form, or a field that has one, is a picture beside what it is for. Frames around text are none.
 TEST(Blocks, BoxesToWriteInStandBesideTheirLabels) {
     const std::string frame =
@@ -979,6 +1028,29 @@ TEST(Blocks, PicturesMayBePartOfATextOrACell) {
     EXPECT_EQ(Described({list + Rule(72, 480, 0.5, 140) + Rule(352.5, 480, 0.5, 140)}), rows);
 }
 
+// And not above it: a page that is full would become two.
+TEST(Blocks, ALogoStandsBesideATitle) {
+    const std::string text = Line{140, 620, "Harbour of Lakes", 14}.Shown() + ShownLines(TextFrom(580, 26));
+    const std::vector<DocumentBlock> blocks = BlocksOf({text + Image(72, 600, 50, 50)}).sections.at(0).blocks;
+    EXPECT_TRUE(std::get<PictureBlock>(blocks.at(0)).isBeside);
+    const auto& title = std::get<ParagraphBlock>(blocks.at(1));
+    EXPECT_NEAR(title.before + title.pitch, 650 - 620 + 0.2 * 14, 2);
+}
+
+// They are drawn by lines, or as shapes with a ground.
+TEST(Blocks, BoxesForLettersStandInOneLine) {
+    std::string frames, shapes;
+    for (int i = 0; i < 6; ++i) {
+        const std::string box = std::to_string(110 + 27 * i) + " 597 18 15.6 re ";
+        frames += box + "S\n";
+        shapes += "1 g " + box + "f 0 g " + box + "S\n";
+    }
+    for (const std::string& boxes : {frames, shapes}) {
+        const std::string text = Described({ShownLines({{72, 600, "Code:"}, {72, 560, "The end."}}) + boxes});
+        EXPECT_EQ(text, "Code: *\nThe end.\n");
+    }
+}
+
 TEST(Blocks, PicturesMakeTheirPageNoHigher) {
     const auto blocksOf = [](const std::string& content) { return BlocksOf({content}).sections.at(0).blocks; };
     // One that sticks out of its cell is made to fit.
@@ -987,9 +1059,12 @@ TEST(Blocks, PicturesMakeTheirPageNoHigher) {
     for (const double y : {480, 540, 600}) table += Rule(72, y, 281, 1);
     const std::vector<DocumentBlock> cells = blocksOf(table + Image(160, 545, 140, 50));
     ASSERT_EQ(cells.size(), 1u);
-    const BlockPiece& inCell = std::get<TableBlock>(cells[0]).rows.at(0).cells.at(1).paragraphs.at(0).pieces.at(0);
+    const TableCellBlock& cell = std::get<TableBlock>(cells[0]).rows.at(0).cells.at(1);
+    const BlockPiece& inCell = cell.paragraphs.at(0).pieces.at(0);
     EXPECT_NEAR(inCell.picture.width, 112, 1.5);
     EXPECT_NEAR(inCell.picture.height, 40, 1);
+    EXPECT_NEAR(cell.paragraphs.at(0).widestWord, inCell.picture.width, 0.1)
+        << "it takes no room from the texts beside it";
 
     // Two beside each other stay so.
     const std::string text = ShownLines(TextFrom(640, 3)) + ShownLines(TextFrom(400, 3));
@@ -1135,6 +1210,20 @@ TEST(Blocks, ListsOfContentsHaveTitlesAndLongEntries) {
               "Boats of the old fishermen who have left the harbour and never came back\t6\n");
 }
 
+// Such entries have no dots, and those of an index may have many numbers.
+TEST(Blocks, EntriesMayFillTheirLines) {
+    EXPECT_EQ(Described({ShownLines({{72, 640, "Harbours of the north ................................ 14"},
+                                     {72, 628, "Pictures of the old fishermen who have left their town 15"},
+                                     {72, 616, "Lamps by night ....................................... 16"}})}),
+              "Harbours of the north\t14\nPictures of the old fishermen who have left their town 15\n"
+              "Lamps by night\t16\n");
+    EXPECT_EQ(Described({ShownLines({{72, 640, "Harbours ............. 14"},
+                                     {72, 628, "Lakes ........... 14, 17,"},
+                                     {72, 616, "19, 20"},
+                                     {72, 604, "Libraries ............ 16"}})}),
+              "Harbours\t14\nLakes\t14, 17, 19, 20\nLibraries\t16\n");
+}
+
 TEST(Blocks, LongProgramsLeaveTheTextItsSize) {
     std::vector<Line> lines{{72, 650, "This text tells what the program below does, and where it ends.", 11, "H"},
                             {72, 620, "It is short.", 11, "H"}};
@@ -1271,6 +1360,19 @@ TEST(Blocks, ALineAtTheEndIsNoneThatBeginsThere) {
     std::string found;
     for (const DocumentBlock& block : document.sections.at(0).blocks) found += Describe(block);
     EXPECT_EQ(found, wide + " he always did.\nPlaintiff\nand the others.\n");
+}
+
+TEST(Blocks, TwoLinesOfATitleAreSetToTheRight) {
+    const std::string wide = "The quay has nine lamps, and the master counts them each night, as";
+    const std::string title = "The Lamps and Lights of", rest = "Coast Ports";
+    const double right = 72 + 6 * static_cast<double>(wide.size());
+    const auto shown = [&](double y, const std::string& text) {
+        return Line{right - 14.4 * static_cast<double>(text.size()), y, text, 24, "B"};
+    };
+    const DocumentBlocks document = BlocksOf({ShownLines({shown(640, title), shown(612, rest), {72, 580, wide}})});
+    const auto& block = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
+    EXPECT_EQ(Describe(block), "H1 " + title + " " + rest + "\n");
+    EXPECT_EQ(block.align, ParagraphBlock::Align::End);
 }
 
 TEST(Blocks, TwoBlanksBehindASentenceStay) {
@@ -1986,6 +2088,29 @@ TEST(Blocks, LevelLinesTellWhereRowsBegin) {
 }
 
 // As on a page of an encyclopedia: the table parts no paragraph beside it, and has its title.
+// The sums of a bill stand closer to each other than its entries do.
+TEST(Blocks, EachAmountOfATableHasItsRow) {
+    std::vector<Line> lines;
+    const auto addRow = [&](double y, const std::string& name, const std::string& price, const std::string& amount) {
+        if (!name.empty()) lines.push_back({72, y, name});
+        lines.push_back({300 - 6.0 * static_cast<double>(price.size()), y, price});
+        lines.push_back({400 - 6.0 * static_cast<double>(amount.size()), y, amount});
+    };
+    addRow(600, "Paint for the doors", "62.50", "1,875.00");
+    addRow(580, "Paint for the windows", "28.00", "392.00");
+    addRow(560, "Brushes", "4.00", "48.00");
+    addRow(540, "", "Subtotal", "2,315.00");
+    addRow(527, "", "Tax of 19 percent", "439.85");
+    addRow(514, "", "Total", "2,754.85");
+    EXPECT_EQ(Described({ShownLines(lines)}),
+              "|Paint for the doors|62.50|1,875.00|\n"
+              "|Paint for the windows|28.00|392.00|\n"
+              "|Brushes|4.00|48.00|\n"
+              "||Subtotal|2,315.00|\n"
+              "||Tax of 19 percent|439.85|\n"
+              "||Total|2,754.85|\n");
+}
+
 TEST(Blocks, ATableBesideTextKeepsItsTitle) {
     std::vector<Line> lines;
     for (int i = 0; i < 12; ++i) {
@@ -2112,6 +2237,25 @@ TEST(Blocks, TextBelowALineStaysText) {
     const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(72, 110, 100, 0.5) + Rule(70, 500, 10, 0.5)});
     ASSERT_EQ(document.footnotes.size(), 1u);
     EXPECT_EQ(TextOf(document.footnotes[0].text[0]), "Five degrees.");
+}
+
+// Small lines at the end of a page that begin with a number which is also raised somewhere.
+TEST(Blocks, WhatNoMarkRefersToStaysText) {
+    const std::vector<Line> above = TextFrom(620, 12);
+    const auto endOf = [&](const std::vector<Line>& lines) {
+        const std::string text = Described({ShownLines(above) + ShownLines(lines)});
+        return text.substr(text.find('\n') + 1);
+    };
+    EXPECT_EQ(endOf({{72, 400, "2 Layers .......... 8", 8},
+                     {72, 390, "Bond sp", 8},
+                     {105.6, 393, "2", 5},
+                     {113, 390, "of it .... 9", 8}}),
+              "2 Layers\t8\nBond sp2 of it\t9\n");
+    EXPECT_EQ(endOf({{72, 420, "It has 38 m"},
+                     {138, 424, "2", 6},
+                     {72, 400, "2 Layers .......... 8", 8},
+                     {72, 390, "3 Bonds ........... 9", 8}}),
+              "It has 38 m2\n2 Layers\t8\n3 Bonds\t9\n");
 }
 
 // A page that is full of text and notes is followed by the next one. One that has room was ended on purpose.
@@ -2362,6 +2506,19 @@ TEST(Blocks, ColumnsAreEquallyWideWhateverStandsInThem) {
     EXPECT_EQ(document.sections[0].columns, 3);
 }
 
+// Each has its heights for itself, so that they are read one after the other.
+TEST(Blocks, AnAddressBelowAndBehindTheSenderIsNoColumn) {
+    std::vector<Line> lines{
+        {72, 680, "The Joinery Lark"}, {72, 668, "14 Tanner Street"},  {72, 656, "Hilltown LX 697"},
+        {300, 620, "Mrs Clara Wood"},  {300, 606, "The Lime Trees"},   {300, 592, "25 Station Road"},
+        {300, 578, "Hilltown LX 691"}, {72, 540, "Invoice number 31"}, {72, 520, "Dear Mrs Wood,"}};
+    for (const Line& line : TextFrom(500, 3)) lines.push_back(line);
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_EQ(text.find("columns"), text.npos) << text;
+    EXPECT_NE(text.find("Hilltown LX 697\nMrs Clara Wood\n"), text.npos) << text;
+    EXPECT_NE(text.find("Hilltown LX 691\nInvoice number 31\n"), text.npos) << text;
+}
+
 TEST(Blocks, AnAddressBesideALetterIsANarrowColumn) {
     std::vector<Line> lines = TextFrom(560, 20, 40);
     int y = 640;
@@ -2544,6 +2701,23 @@ TEST(Blocks, NamesAndTheirTextsBesideALineAreRows) {
 }
 
 // A letter has the address of its sender at the side.
+// Columns are written one after the other.
+TEST(Blocks, NamesWithExplanationsAreRowsWhenTheyAreWrittenSo) {
+    std::vector<Line> rows, columns;
+    for (int i = 0; i < 5; ++i) {
+        const std::string letter(1, static_cast<char>('a' + i));
+        rows.push_back({72, 600.0 - 18 * i, "set_the_harbour_" + letter});
+        rows.push_back({240, 600.0 - 18 * i, "- tells how " + letter + " is set"});
+    }
+    for (const size_t side : {0u, 1u}) {
+        for (size_t i = side; i < rows.size(); i += 2) columns.push_back(rows[i]);
+    }
+    const std::string text = Described({ShownLines(rows)});
+    EXPECT_EQ(text.substr(0, text.find('\n')), "set_the_harbour_a\t- tells how a is set");
+    EXPECT_EQ(BlocksOf({ShownLines(rows)}).sections.size(), 1u);
+    EXPECT_EQ(BlocksOf({ShownLines(columns)}).sections.at(0).columns, 2);
+}
+
 TEST(Blocks, ColumnsKeepTheirWidthsAndTheHeightsAtWhichTheyBegin) {
     std::vector<Line> lines = TextFrom(505, 24, 40);
     for (int i = 0; i < 12; ++i) {
