@@ -195,6 +195,11 @@ class PlainTable {
         });
     }
 
+    // Numbers or days of rows begin below a word.
+    static bool IsBelowHeading(const PageTextRow& line, const PageTextRow& before) {
+        return line.cells.size() > 1 && IsNumber(line.cells[0].text) && !IsNumber(before.cells[0].text);
+    }
+
     static bool IsNumber(std::u16string_view text) {
         while (!text.empty() && !base::IsLetterOrDigit(text.front())) text.remove_prefix(1);
         return !text.empty() && text.front() >= u'0' && text.front() <= u'9';
@@ -230,7 +235,8 @@ class PlainTable {
         if (areRowsRuled_ || GoesOnInCell(before, line)) return false;
         if (HasSum(i - 1, i)) return true;
         if (areRowsDense_ && distance < linePitch_ + 1.2)
-            return HasFirst(line) ? !HasFirst(before) || WouldAnyFit(line, before) : HasSum(first, i);
+            return HasFirst(line) ? !HasFirst(before) || WouldAnyFit(line, before) || IsBelowHeading(line, before)
+                                  : HasSum(first, i);
         if (hasPadding_ && distance < linePitch_ + 1.2) return false;
         if (hasPadding_ || distance > 1.3 * linePitch_) return true;
         return line.cells.size() > 1 || line.cells[0].column == 0;

@@ -1601,6 +1601,34 @@ TEST(Blocks, RowsMayHaveNoLineBetweenThem) {
     for (const double x : {72, 130, 330, 392}) rules += Rule(x, 590, 0.5, 64);
     EXPECT_EQ(Described({ShownLines(lines) + rules}),
               "|1|thing a|3.50|\n|2|thing b|4.50|\n|3|thing c|5.50|\n|4|thing d|6.50|\n");
+    // Nor texts in all cells, as on payslips.
+    lines = {{80, 640, "Pay"},    {140, 640, "160"},     {240, 640, "Tax"},    {340, 640, "412.30"},
+             {80, 626, "Gifts"},  {240, 626, "Pension"}, {340, 626, "288.11"}, {240, 612, "Union"},
+             {340, 612, "12.00"}, {80, 598, "All"},      {140, 598, "160"},    {340, 598, "712.41"}};
+    EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(230, 590, 0.5, 64)}),
+              "|Pay|160|Tax|412.30|\n|Gifts||Pension|288.11|\n|||Union|12.00|\n|All|160||712.41|\n");
+}
+
+// As rows of lists do. But days in front of sums are no numbers of items.
+TEST(Blocks, RowsMayBeginWithDays) {
+    std::vector<Line> lines{{80, 640, "Day"}, {140, 640, "What for"}, {300, 640, "Debit"}, {370, 640, "Credit"}};
+    for (int i = 0; i < 4; ++i) {
+        const double y = 628 - 24 * i;
+        lines.insert(lines.end(), {{80, y, "0" + std::to_string(i + 1) + ".03."}, {140, y, "Card payment"}});
+        lines.insert(lines.end(), {{i % 2 == 0 ? 300.0 : 370.0, y, "1,010.50"}, {140, y - 12, "Harbour"}});
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}),
+              "|Day|What for|Debit|Credit|\n|01.03.|Card payment Harbour|1,010.50||\n"
+              "|02.03.|Card payment Harbour||1,010.50|\n|03.03.|Card payment Harbour|1,010.50||\n"
+              "|04.03.|Card payment Harbour||1,010.50|\n");
+}
+
+// Headings stand as far from each other as the words of a stretched line, but not all alike.
+TEST(Blocks, WordsFarFromEachOtherHaveTabs) {
+    EXPECT_EQ(Described({ShownLines({{72, 640, "Plan"}, {200, 640, "Basic"}, {290, 640, "Plus"}, {370, 640, "Best"}})}),
+              "Plan\tBasic\tPlus\tBest\n");
+    EXPECT_EQ(Described({ShownLines({{72, 640, "lamp"}, {142, 640, "that"}, {212, 640, "will"}, {282, 640, "last"}})}),
+              "lamp that will last\n");
 }
 
 TEST(Blocks, CellsHaveTheirHeightsAndLines) {
