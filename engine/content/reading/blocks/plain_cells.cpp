@@ -326,8 +326,24 @@ class PlainTable {
         return LinesOfWords(sheet_, std::move(words));
     }
 
+    // The table is as wide as the lines across it, on which something may be to be written.
+    void ReachToLines(std::vector<double>& edges) const {
+        constexpr double kFarthest = 12;  // before the text
+        const double top = -lines_.front()->y - 2 * lines_.front()->height;
+        const double bottom = -lines_.back()->y + 2 * lines_.back()->height;
+        TextColumn reach{edges.front(), edges.back()};
+        for (const Rect& rule : rules_) {
+            const bool isAcross = rule.x0 < columns_.front().right && rule.x1 > columns_.back().left;
+            if (!isAcross || rule.y0 < top || rule.y1 > bottom || rule.x0 < edges.front() - kFarthest) continue;
+            reach = {std::min(reach.left, rule.x0), std::max(reach.right, rule.x1)};
+        }
+        edges.front() = reach.left;
+        edges.back() = reach.right;
+    }
+
     void SetWidths(TableBlock& table) {
         std::vector<double> edges = EdgesOf(columns_);
+        ReachToLines(edges);
         table.start = edges.front();
         for (size_t i = 1; i < edges.size(); ++i) table.widths.push_back(std::max(edges[i] - edges[i - 1], 5.0));
         for (size_t i = 1; i < columns_.size(); ++i) {
