@@ -100,9 +100,10 @@ class PageArranger {
     std::vector<PageBand> BandsOf(const WordIndices& words, double sidebar) const {
         std::vector<Rect> boxes;
         for (const FlowBlock& block : obstacles_) boxes.push_back(BoxOf(block));
+        const std::vector<Rect> gaps = GapsBetweenTables();
         std::vector<PageBand> bands;
         for (const auto& [part, inside] : sidebar > 0 ? PartsAt(sidebar, words, boxes) : Halves(words, boxes)) {
-            for (PageBand& band : FindBands(sheet_, part, inside, measures_.columnStarts))
+            for (PageBand& band : FindBands(sheet_, part, inside, measures_.columnStarts, gaps))
                 bands.push_back(std::move(band));
         }
         // What is simple on both sides stays side by side.
@@ -114,6 +115,21 @@ class PageArranger {
             bands.pop_back();
         }
         return bands;
+    }
+
+    // Word processors set tables below one another. So those that stand side by side and can't be one are in columns.
+    std::vector<Rect> GapsBetweenTables() const {
+        constexpr size_t kMostTables = 30;
+        std::vector<Rect> gaps;
+        if (ruled_.size() > kMostTables) return gaps;
+        for (const auto& [i, table] : ruled_) {
+            for (const auto& [k, other] : ruled_) {
+                const Rect left = BoxOf(obstacles_[i]), right = BoxOf(obstacles_[k]);
+                const Rect gap{left.x1, std::max(left.y0, right.y0), right.x0, std::min(left.y1, right.y1)};
+                if (gap.x1 > gap.x0 && gap.y1 > gap.y0 && !JoinedBeside(table.cells, other.cells)) gaps.push_back(gap);
+            }
+        }
+        return gaps;
     }
 
     // Tables over several columns of text have lines as long as they are wide. Whether there are any.

@@ -217,6 +217,11 @@ class PlainTable {
         });
     }
 
+    // Numbers or days of rows begin below a word.
+    static bool IsBelowHeading(const PageTextRow& line, const PageTextRow& before) {
+        return line.cells.size() > 1 && IsNumber(line.cells[0].text) && !IsNumber(before.cells[0].text);
+    }
+
     static bool IsNumber(std::u16string_view text) {
         while (!text.empty() && !base::IsLetterOrDigit(text.front())) text.remove_prefix(1);
         return !text.empty() && text.front() >= u'0' && text.front() <= u'9';
@@ -252,7 +257,8 @@ class PlainTable {
         if (areRowsRuled_ || GoesOnInCell(before, line)) return false;
         if (HasSum(i - 1, i)) return true;
         if (areRowsDense_ && distance < linePitch_ + 1.2)
-            return HasFirst(line) ? !HasFirst(before) || WouldAnyFit(line, before) : HasSum(first, i);
+            return HasFirst(line) ? !HasFirst(before) || WouldAnyFit(line, before) || IsBelowHeading(line, before)
+                                  : HasSum(first, i);
         if (hasPadding_ && distance < linePitch_ + 1.2) return false;
         if (hasPadding_ || distance > 1.3 * linePitch_) return true;
         return line.cells.size() > 1 || line.cells[0].column == 0;
@@ -368,8 +374,24 @@ class PlainTable {
         return LinesOfWords(sheet_, std::move(words));
     }
 
+    // The table is as wide as the lines across it, on which something may be to be written.
+    void ReachToLines(std::vector<double>& edges) const {
+        constexpr double kFarthest = 12;  // before the text
+        const double top = -lines_.front()->y - 2 * lines_.front()->height;
+        const double bottom = -lines_.back()->y + 2 * lines_.back()->height;
+        TextColumn reach{edges.front(), edges.back()};
+        for (const Rect& rule : rules_) {
+            const bool isAcross = rule.x0 < columns_.front().right && rule.x1 > columns_.back().left;
+            if (!isAcross || rule.y0 < top || rule.y1 > bottom || rule.x0 < edges.front() - kFarthest) continue;
+            reach = {std::min(reach.left, rule.x0), std::max(reach.right, rule.x1)};
+        }
+        edges.front() = reach.left;
+        edges.back() = reach.right;
+    }
+
     void SetWidths(TableBlock& table) {
         std::vector<double> edges = EdgesOf(columns_);
+        ReachToLines(edges);
         table.start = edges.front();
         for (size_t i = 1; i < edges.size(); ++i) table.widths.push_back(std::max(edges[i] - edges[i - 1], 5.0));
         for (size_t i = 1; i < columns_.size(); ++i) {

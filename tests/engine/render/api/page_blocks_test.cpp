@@ -1029,6 +1029,16 @@ TEST(Blocks, PicturesMayBePartOfATextOrACell) {
     for (const double y : {480, 540, 600}) table += Rule(72, y, 281, 1);
     EXPECT_EQ(Described({table + Image(160, 545, 50, 50) + Image(160, 485, 50, 50)}),
               "|Lamp|*|20.00|\n|Chair|*|30.00|\n");
+
+    // Without upright lines between the cells, pictures are the first column. Its heading is wider than they are.
+    std::string list = ShownLines({{80, 605, "BUTTON"}, {130, 605, "KEY"}, {220, 605, "WHAT IT DOES"}});
+    std::string rows = "|BUTTON|KEY|WHAT IT DOES|\n";
+    for (const double y : {560, 520, 480}) {
+        list += Image(90, y + 2, 30, 34) + ShownLines({{138, y + 15, "U"}, {200, y + 15, "Lights one more lamp"}});
+        rows += "|*|U|Lights one more lamp|\n";
+    }
+    for (const double y : {480, 520, 560, 600, 620}) list += Rule(72, y, 281, 0.5);
+    EXPECT_EQ(Described({list + Rule(72, 480, 0.5, 140) + Rule(352.5, 480, 0.5, 140)}), rows);
 }
 
 // And not above it: a page that is full would become two.
@@ -1603,6 +1613,34 @@ TEST(Blocks, RowsMayHaveNoLineBetweenThem) {
     for (const double x : {72, 130, 330, 392}) rules += Rule(x, 590, 0.5, 64);
     EXPECT_EQ(Described({ShownLines(lines) + rules}),
               "|1|thing a|3.50|\n|2|thing b|4.50|\n|3|thing c|5.50|\n|4|thing d|6.50|\n");
+    // Nor texts in all cells, as on payslips.
+    lines = {{80, 640, "Pay"},    {140, 640, "160"},     {240, 640, "Tax"},    {340, 640, "412.30"},
+             {80, 626, "Gifts"},  {240, 626, "Pension"}, {340, 626, "288.11"}, {240, 612, "Union"},
+             {340, 612, "12.00"}, {80, 598, "All"},      {140, 598, "160"},    {340, 598, "712.41"}};
+    EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(230, 590, 0.5, 64)}),
+              "|Pay|160|Tax|412.30|\n|Gifts||Pension|288.11|\n|||Union|12.00|\n|All|160||712.41|\n");
+}
+
+// As rows of lists do. But days in front of sums are no numbers of items.
+TEST(Blocks, RowsMayBeginWithDays) {
+    std::vector<Line> lines{{80, 640, "Day"}, {140, 640, "What for"}, {300, 640, "Debit"}, {370, 640, "Credit"}};
+    for (int i = 0; i < 4; ++i) {
+        const double y = 628 - 24 * i;
+        lines.insert(lines.end(), {{80, y, "0" + std::to_string(i + 1) + ".03."}, {140, y, "Card payment"}});
+        lines.insert(lines.end(), {{i % 2 == 0 ? 300.0 : 370.0, y, "1,010.50"}, {140, y - 12, "Harbour"}});
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}),
+              "|Day|What for|Debit|Credit|\n|01.03.|Card payment Harbour|1,010.50||\n"
+              "|02.03.|Card payment Harbour||1,010.50|\n|03.03.|Card payment Harbour|1,010.50||\n"
+              "|04.03.|Card payment Harbour||1,010.50|\n");
+}
+
+// Headings stand as far from each other as the words of a stretched line, but not all alike.
+TEST(Blocks, WordsFarFromEachOtherHaveTabs) {
+    EXPECT_EQ(Described({ShownLines({{72, 640, "Plan"}, {200, 640, "Basic"}, {290, 640, "Plus"}, {370, 640, "Best"}})}),
+              "Plan\tBasic\tPlus\tBest\n");
+    EXPECT_EQ(Described({ShownLines({{72, 640, "lamp"}, {142, 640, "that"}, {212, 640, "will"}, {282, 640, "last"}})}),
+              "lamp that will last\n");
 }
 
 TEST(Blocks, CellsHaveTheirHeightsAndLines) {
@@ -1753,6 +1791,29 @@ TEST(Blocks, TextsInCellsKeepTheirPlaces) {
         found += '\n';
     }
     EXPECT_EQ(found, "|||\n<>|\n<>|\n<20>|\n<>\n");
+}
+
+// Without lines around them, too. These may have a colour, and the only full line of a text isn't stretched.
+TEST(Blocks, NumbersEndWhereTheyDidInTablesWithoutUprightLines) {
+    std::vector<Line> lines{{78, 634, "with a foot"}};
+    for (int i = 0; i < 4; ++i) {
+        const double y = 646 - 12 * i - (i > 0 ? 12 : 0);
+        lines.insert(lines.end(), {{78, y, i == 0 ? "A lamp for the harbour" : "Benches"}, {360, y, "new"}});
+        lines.push_back({i % 2 == 0 ? 240.0 : 246.0, y, i % 2 == 0 ? "10.50" : "8.25"});
+    }
+    std::string rules = "0.2 0.4 0.8 rg ";
+    for (const double y : {594, 606, 618, 630, 656}) rules += Rule(74, y, 320, 0.5);
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + rules});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    EXPECT_EQ(table.lineColor, 0xCC6633);
+    for (const TableRowBlock& row : table.rows) {
+        const ParagraphBlock& number = row.cells.at(1).paragraphs.at(0);
+        EXPECT_EQ(number.align, ParagraphBlock::Align::End);
+        const double edge = table.start + table.widths[0] + table.widths[1];
+        EXPECT_NEAR(document.sections[0].start + edge - table.sidePadding - number.end, 270, 2);
+    }
+    EXPECT_EQ(TextOf(table.rows.at(0).cells.at(0).paragraphs.at(0)), "A lamp for the harbour with a foot");
+    EXPECT_EQ(table.rows[0].cells[0].paragraphs[0].align, ParagraphBlock::Align::Start);
 }
 
 TEST(Blocks, ColumnsOfAFrameMayHaveNoLinesBetweenThem) {
@@ -2798,6 +2859,24 @@ TEST(Blocks, ATextMayRunTheOtherWayThanItsPage) {
         EXPECT_EQ(std::get<ParagraphBlock>(blocks[i]).readsLeft, i != 1);
         EXPECT_EQ(std::get<ParagraphBlock>(blocks[i]).align, ParagraphBlock::Align::Start);
     }
+}
+
+// As those of a quick reference: no word processor sets tables side by side, but in columns.
+TEST(Blocks, ColumnsMayHoldNothingButTables) {
+    const auto table = [](double x, double top, double height, const std::vector<std::string>& names) {
+        std::string content;
+        double y = top;
+        for (const std::string& name : names) {
+            content += Rule(x, y, 180, 0.5) + Line{x + 4, y - 11, name}.Shown() + Line{x + 84, y - 11, "key"}.Shown();
+            y -= height;
+        }
+        content += Rule(x, y, 180, 0.5);
+        for (const double side : {0, 80, 180}) content += Rule(x + side, y, 0.5, top - y);
+        return content;
+    };
+    EXPECT_EQ(Described({ShownLines({{60, 650, "Lamps", 14}, {270, 650, "Benches", 14}}) +
+                         table(60, 640, 16, {"on", "off", "dim"}) + table(270, 644, 22, {"in", "out"})}),
+              "2 columns:\nLamps\n|on|key|\n|off|key|\n|dim|key|\nBenches\n|in|key|\n|out|key|\n");
 }
 
 TEST(Blocks, ColumnsMayHoldSmallTables) {
