@@ -597,7 +597,7 @@ class PageArranger {
         return std::ranges::any_of(lines, [&](const SheetLine& line) {
             const double gap = isAtStart ? line.left - box.x1 : box.x0 - line.right;
             return line.y < box.y1 && line.y - line.size > box.y0 && box.Height() > kLeastHeight * line.size &&
-                   gap > 0 && gap < kFarthest * width;
+                   gap > 0 && (isAtEnd || gap < kFarthest * width);
         });
     }
 
