@@ -1627,12 +1627,12 @@ TEST(Blocks, RowsMayBeginWithDays) {
     for (int i = 0; i < 4; ++i) {
         const double y = 628 - 24 * i;
         lines.insert(lines.end(), {{80, y, "0" + std::to_string(i + 1) + ".03."}, {140, y, "Card payment"}});
-        lines.insert(lines.end(), {{i % 2 == 0 ? 300.0 : 370.0, y, "1,010.50"}, {140, y - 12, "Harbour"}});
+        lines.insert(lines.end(), {{i % 2 == 0 ? 300.0 : 370.0, y, "1,010.50"}, {140, y - 12, "harbour"}});
     }
     EXPECT_EQ(Described({ShownLines(lines)}),
-              "|Day|What for|Debit|Credit|\n|01.03.|Card payment Harbour|1,010.50||\n"
-              "|02.03.|Card payment Harbour||1,010.50|\n|03.03.|Card payment Harbour|1,010.50||\n"
-              "|04.03.|Card payment Harbour||1,010.50|\n");
+              "|Day|What for|Debit|Credit|\n|01.03.|Card payment harbour|1,010.50||\n"
+              "|02.03.|Card payment harbour||1,010.50|\n|03.03.|Card payment harbour|1,010.50||\n"
+              "|04.03.|Card payment harbour||1,010.50|\n");
 }
 
 // Headings stand as far from each other as the words of a stretched line, but not all alike.
