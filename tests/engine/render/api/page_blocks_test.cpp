@@ -1050,6 +1050,25 @@ TEST(Blocks, ALogoStandsBesideATitle) {
     EXPECT_NEAR(title.before + title.pitch, 650 - 620 + 0.2 * 14, 2);
 }
 
+// So does the room around it, above its upper edge and below its lower one.
+TEST(Blocks, APictureNarrowsTheLinesNearIt) {
+    const std::vector<std::string> texts{"The lamps of the harbour were counted again by all of those",
+                                         "masters who had come there with their own ships in May, and",
+                                         "who went to the long mole at",
+                                         "night, when the wind was low,",
+                                         "to see which ones were lit at",
+                                         "the quay and which ones among",
+                                         "them had gone out because the",
+                                         "keepers slept, who had to be",
+                                         "there until the morning came, although nobody had told them"};
+    std::string shown, expected;
+    for (size_t i = 0; i < texts.size(); ++i) {
+        shown += Line{72, 640 - 12 * static_cast<double>(i), texts[i]}.Shown();
+        expected += (i > 0 ? " " : "") + texts[i];
+    }
+    EXPECT_EQ(Described({shown + Image(262, 586, 164, 22)}), "picture\n" + expected + "\n");
+}
+
 // They are drawn by lines, or as shapes with a ground.
 TEST(Blocks, BoxesForLettersStandInOneLine) {
     std::string frames, shapes;
@@ -1388,7 +1407,29 @@ TEST(Blocks, TwoLinesOfATitleAreSetToTheRight) {
 }
 
 TEST(Blocks, TwoBlanksBehindASentenceStay) {
-    EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night."}.Shown()}), "A lamp.  No light:  night.\n");
+    EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night.", 10, "H"}.Shown()}),
+              "A lamp.  No light:  night.\n");
+}
+
+// In typewriter text blanks put words below each other. It is neither a table nor two columns.
+TEST(Blocks, WordsStayWhereTypedBlanksPutThem) {
+    const std::vector<std::string> lines{
+        "Place       Lamps   Keeper",
+        "Quay            9   Hugo",
+        "Long mole      12   Anna",
+        "int lamps;            // those that are lit at night",
+        "int keepers;          // who count them in the morning",
+        "string place;         // where the next ones will stand",
+        "double height;        // above the water at high tide",
+        "bool isLit;           // unless the moon is seen there",
+        "bool isKnown;         // to the masters of most ships",
+    };
+    std::string shown, expected;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        shown += Line{72, 600 - 12 * static_cast<double>(i), lines[i]}.Shown();
+        expected += lines[i] + '\n';
+    }
+    EXPECT_EQ(Described({shown}), expected);
 }
 
 // Chinese has no blanks: its lines end where the next sign has no room, and a comma behind the last one stands in the
