@@ -267,10 +267,10 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
         // Words may be wider in another font. Text doesn't run around notes: some programs hide what they leave no
         // room.
         constexpr double kWider = 0.15, kEdge = 1;
-        const double more = kWider * block.margin->width, width = block.margin->width;
-        const bool isAtEnd = block.align == Align::End;
-        const double start = std::max(block.margin->start - (isAtEnd ? more : 0), kEdge);
-        const double end = block.margin->start + width + (isAtEnd ? 0 : more);
+        const bool hasGround = block.color >= 0 || block.frame > 0;
+        const double width = block.margin->width, more = hasGround ? 0 : kWider * width;
+        const double start = std::max(block.margin->start - (block.margin->isAtEnd ? more : 0), kEdge);
+        const double end = block.margin->start + width + (block.margin->isAtEnd ? 0 : more);
         xml +=
             FillXml(R"(<w:framePr w:w="{0}" w:wrap="through" w:vAnchor="{3}" w:hAnchor="page" w:x="{1}" w:y="{2}"/>)",
                     {Twips(std::max(end - start, kEdge)), Twips(start), Twips(block.margin->offset),
@@ -399,8 +399,11 @@ std::vector<double> WidthsFor(const tavro::TableBlock& block) {
         all += widths[i];
     }
     if (missing == 0) return widths;
-    constexpr double kMostGrowth = 0.05;  // by which the table may become wider where the others have none to give
-    const double taken = std::min(missing, free), share = std::min((taken + kMostGrowth * all) / missing, 1.0);
+    // By so much the table may become wider: before lines of the others break elsewhere, and where these have no room
+    // to give.
+    constexpr double kLeastGrowth = 0.01, kMostGrowth = 0.05;
+    const double taken = std::clamp(missing - kLeastGrowth * all, 0.0, free);
+    const double share = std::min((taken + kMostGrowth * all) / missing, 1.0);
     for (size_t i = 0; i < widths.size(); ++i) {
         const double more = least[i] - widths[i];
         widths[i] += more > 0 ? share * more : free > 0 ? more * taken / free : 0;
@@ -408,9 +411,10 @@ std::vector<double> WidthsFor(const tavro::TableBlock& block) {
     return widths;
 }
 
-std::string LineXml(const char* side, bool isThere) {
-    return FillXml(
-        isThere ? R"(<w:{0} w:val="single" w:sz="4" w:space="0" w:color="auto"/>)" : R"(<w:{0} w:val="nil"/>)", {side});
+std::string LineXml(const char* side, bool isThere, int64_t color) {
+    if (!isThere) return FillXml(R"(<w:{0} w:val="nil"/>)", {side});
+    return FillXml(R"(<w:{0} w:val="single" w:sz="4" w:space="0" w:color="{1}"/>)",
+                   {side, color < 0 ? "auto" : ColorXml(color)});
 }
 
 constexpr double kCellLine = 0.5;  // how thick LineXml draws
@@ -485,9 +489,10 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     xml += FillXml(R"(<w:tblW w:w="{0}" w:type="dxa"/><w:tblInd w:w="{1}" w:type="dxa"/><w:tblBorders>)",
                    {width, Twips(block.start)});
     const std::optional<TableLines> lines = CommonLinesOf(block);
-    xml += LineXml("top", lines && lines->around.above) + LineXml("left", lines && lines->around.before) +
-           LineXml("bottom", lines && lines->around.below) + LineXml("right", lines && lines->around.behind) +
-           LineXml("insideH", lines && lines->isLevel) + LineXml("insideV", lines && lines->isUpright);
+    const auto line = [&](const char* side, bool isThere) { return LineXml(side, isThere, block.lineColor); };
+    xml += line("top", lines && lines->around.above) + line("left", lines && lines->around.before) +
+           line("bottom", lines && lines->around.below) + line("right", lines && lines->around.behind) +
+           line("insideH", lines && lines->isLevel) + line("insideV", lines && lines->isUpright);
     xml +=
         FillXml(R"(</w:tblBorders><w:tblLayout w:type="fixed"/><w:tblCellMar><w:top w:w="{0}" w:type="dxa"/>)"
                 R"(<w:left w:w="{2}" w:type="dxa"/><w:bottom w:w="{0}" w:type="dxa"/><w:right w:w="{2}" w:type="dxa"/>)"
@@ -533,10 +538,10 @@ std::string WordText::Table(const tavro::TableBlock& block) {
             if (goesOn) xml += "<w:vMerge/>";
             if (cell && !lines) {
                 const bool isLast = isOwn ? cell->rows == 1 : spans[column].rows == 1;
-                const std::string own = (isOwn && cell->lines.above ? LineXml("top", true) : "") +
-                                        (cell->lines.before ? LineXml("left", true) : "") +
-                                        (isLast && cell->lines.below ? LineXml("bottom", true) : "") +
-                                        (cell->lines.behind ? LineXml("right", true) : "");
+                const std::string own = (isOwn && cell->lines.above ? line("top", true) : "") +
+                                        (cell->lines.before ? line("left", true) : "") +
+                                        (isLast && cell->lines.below ? line("bottom", true) : "") +
+                                        (cell->lines.behind ? line("right", true) : "");
                 if (!own.empty()) xml += "<w:tcBorders>" + own + "</w:tcBorders>";
             }
             if (cell && cell->color >= 0)

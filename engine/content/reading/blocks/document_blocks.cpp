@@ -26,6 +26,7 @@
 #include "engine/content/reading/blocks/page_rooms.h"
 #include "engine/content/reading/blocks/running_heads.h"
 #include "engine/content/reading/blocks/sheet_tags.h"
+#include "engine/content/reading/blocks/side_texts.h"
 
 namespace tavro {
 namespace {
@@ -51,6 +52,7 @@ class DocumentArranger {
         heads_ = TakeRunningHeads(sheets_, measures_.pitches);
         document_.areEvenOthers = heads_.areEvenOthers;
         for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
+        FindSideTexts(sheets_);
         FaceMargins();
         MeasureSides(sheets_, heads_.kinds, measures_);
         measures_.columnStarts = FindCommonColumns(sheets_);
@@ -61,6 +63,7 @@ class DocumentArranger {
             if (!IsOnPaper(sheet, measures_))
                 measures_ = *std::ranges::find_if(papers_, [&](const auto& paper) { return IsOnPaper(sheet, paper); });
             std::vector<FlowBand> bands = ArrangePage(sheet, measures_, columns_, waitingMarks_);
+            if (HasOnlyStrayNotes(bands)) bands = ArrangePage(sheet, measures_, columns_, waitingMarks_, false);
             if (!bands.empty() && bands.back().columns.size() > 1) {
                 columns_.clear();
                 for (const FlowColumn& column : bands.back().columns) columns_.push_back(column.sides);
@@ -464,8 +467,22 @@ class DocumentArranger {
         }
         return texts;
     }
-    // A mark and its note may stand in different columns, or on two pages. What no mark refers to stays in the
-    // text.
+    // Whether no mark refers to any of them: then they are text, and its lines have to be read as such.
+    bool HasOnlyStrayNotes(std::vector<FlowBand>& bands) {
+        std::vector<FoundNote> notes;
+        for (const FlowBand& band : bands) {
+            for (const FlowColumn& column : band.columns) std::ranges::copy(column.notes, std::back_inserter(notes));
+        }
+        if (notes.empty() || (notes[0].mark.empty() && !document_.footnotes.empty())) return false;
+        FindMarks(bands, notes);
+        return std::ranges::none_of(notes, [](const FoundNote& note) { return note.reference != nullptr; });
+    }
+    // A mark and its note may stand in different columns, or on two pages.
+    void FindMarks(std::vector<FlowBand>& bands, std::vector<FoundNote>& notes) {
+        LinkFootnotes(TextsOf(bands), notes);
+        if (!waitingMarks_.empty()) LinkFootnotes(joiner_.LastTexts(), notes);
+    }
+    // What no mark refers to stays in the text.
     void TakeNotes(std::vector<FlowBand>& bands, const PageSheet& sheet) {
         std::vector<FoundNote> notes;
         for (FlowBand& band : bands) {
@@ -476,8 +493,7 @@ class DocumentArranger {
             JoinPieces(document_.footnotes.back().text.back().pieces, std::move(notes[0].pieces));
             notes.erase(notes.begin());
         }
-        LinkFootnotes(TextsOf(bands), notes);
-        if (!waitingMarks_.empty()) LinkFootnotes(joiner_.LastTexts(), notes);
+        FindMarks(bands, notes);
         for (FoundNote& note : notes) {
             if (!note.reference) continue;
             ParagraphBlock text;

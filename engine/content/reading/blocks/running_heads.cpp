@@ -518,7 +518,8 @@ class HeadFinder {
             }
             const SheetLine line = LineOfWords(sheet, thing.words);
             ParagraphBlock& text = heads_.texts[page].emplace_back(ParagraphOf(sheet, line, {line.left, line.right}));
-            text.margin = MarginPlace{line.left, line.Width(), line.y - line.size, true};
+            text.margin = MarginPlace{line.left, line.Width(), line.y - line.size,
+                                      text.align == ParagraphBlock::Align::End, true};
         }
         const std::vector<Rect> frames = FramesAround(sheet, isGone);
         std::vector<SheetWord> kept;

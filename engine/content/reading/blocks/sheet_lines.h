@@ -17,7 +17,8 @@ struct SheetLine {
     double pictureTop = 1e9;      // of the highest picture among its words
     std::vector<uint32_t> words;  // in the order in which they are read
     std::vector<size_t> tabs;     // which of those, by their place in `words`, stand behind a wide gap
-    double limit = 1e9;           // where a picture beside it ends its room
+    double limit = 1e9;           // where a picture or a text beside it ends its room
+    bool isBesideText = false;    // then that is one around which no text runs
     double shift = 0;             // how much further from the start its words stand, behind such a picture
 
     double Width() const { return right - left; }
@@ -74,6 +75,7 @@ class PieceWriter {
   private:
     const PageSheet& sheet_;
     std::vector<BlockPiece>& pieces_;
+    bool endsWithBlank_ = false;  // the last line, in a document where that tells something
 };
 // Puts one text behind another as if a line ended between them.
 void JoinPieces(std::vector<BlockPiece>& pieces, std::vector<BlockPiece> next);

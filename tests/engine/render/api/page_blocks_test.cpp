@@ -221,7 +221,7 @@ TEST(Blocks, LinesBecomeParagraphs) {
          "nothing to pay for it but time.\n"},
         {"a line is ended where the blank is missing that the others are wrapped at, however long the next word is",
          {{72, 640, "The harbour was measured by a committee of those residents "},
-          {72, 628, "who went there on all Saturdays when the trains went. "},
+          {72, 628, "who went there on all Saturdays when the trains/ "},
           {72, 616, "Notwithstanding that, nobody measured the library of the "},
           {72, 604, "town, as it had closed by then for the whole of winter"},
           {72, 592, "Temperatures of libraries are known to nobody who has not "},
@@ -230,8 +230,8 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 556, "Notwithstanding that, the trains went there for some hours "},
           {72, 544, "and came back empty."},
           {72, 532, "Nobody knows why."}},
-         "The harbour was measured by a committee of those residents who went there on all Saturdays when the trains "
-         "went. Notwithstanding that, nobody measured the library of the town, as it had closed by then for the whole "
+         "The harbour was measured by a committee of those residents who went there on all Saturdays when the trains/ "
+         "Notwithstanding that, nobody measured the library of the town, as it had closed by then for the whole "
          "of winter\nTemperatures of libraries are known to nobody who has not been there with a committee and its "
          "instruments, and they are of no use to those who live at the harbour.\nNotwithstanding that, the trains went "
          "there for some hours and came back empty.\nNobody knows why.\n"},
@@ -490,6 +490,46 @@ TEST(Blocks, WordsThatANarrowCellBreaksAreWhole) {
     for (const double x : {72, 136, 292}) rules += Rule(x, 590, 0.5, 90);
     EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(72, 680, 220, 0.5)}),
               "|16.09.2018|The compressor works|\n|compressor|Graphite is there|\n|graphites feature|It is none|\n");
+}
+
+// Addresses, paths and commands have signs behind which a line may end.
+TEST(Blocks, LinesEndWithinWhatHasNoBlank) {
+    const struct {
+        const char *first, *second, *text;
+    } cases[] = {
+        {"at https://example.org/plan?", "page=7 for all to see.", "org/plan?page=7 for"},
+        {"the library of the harbour?", "nobody knows where it is.", "harbour? nobody"},
+        {"to C:/disks\\134", "plans of the harbour.", "disks\\plans of"},
+        {"is shown by it as $", "{HARBOUR} or another one.", "${HARBOUR} or"},
+        {"one begins the program with --", "help and reads.", "--help and"},
+        {"one has no library, but many --", "that of the north.", "-- that"},
+    };
+    for (const auto& [first, second, text] : cases) {
+        const std::string end = first;
+        const double letters = static_cast<double>(end.size()) - (end.ends_with("134") ? 3 : 0);
+        const bool hasOptions = std::string_view(text).starts_with("--help");
+        std::vector<Line> lines = TextFrom(624, 1);
+        // All of them end at the side.
+        lines.push_back({72, 612, "The committee"});
+        lines.push_back({72 + 6 * (59 - letters), 612, end});
+        lines.push_back({72, 600, second});
+        lines.push_back({72, 500, hasOptions ? "It knows --quiet and --all." : "The town -- it is small -- is old."});
+        const std::string described = Described({ShownLines(lines)});
+        EXPECT_NE(described.find(text), described.npos) << described;
+    }
+}
+
+// Programs draw them by themselves, one below the other where lines are justified.
+TEST(Blocks, HyphensBelowEachOtherAreNoColumn) {
+    std::vector<Line> lines{{72, 600, "The committee of the town met in the library to hear commit"},
+                            {72, 580, "tees that had met in all of the other towns with their resi"},
+                            {72, 560, "dents and with those of all harbours about trains and a sta"},
+                            {72, 540, "tion. Nobody went."},
+                            {72, 440, "Harbours"},
+                            {300, 440, "Trains"}};
+    for (int i = 0; i < 3; ++i) lines.push_back({72 + 59 * 6 + 0.8, 600.0 - 20 * i, "-"});
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_NE(text.find("their residents and"), text.npos) << text;
 }
 
 // A page that is read by itself has often but one.
@@ -919,6 +959,28 @@ TEST(Blocks, LettersOfAWordMayBeStruckOrUnderlinedAlone) {
     EXPECT_EQ(underlined, u"new lamps");
 }
 
+TEST(Blocks, SquaredPaperIsAPicture) {
+    std::string squares;
+    for (int i = 0; i <= 20; ++i) squares += Rule(72 + 12 * i, 400, 0.5, 240) + Rule(72, 400 + 12 * i, 240, 0.5);
+    const std::string text = ShownLines(TextFrom(700, 3));
+    EXPECT_EQ(Described({text + squares}), Described({text}) + "picture\n");
+}
+
+// Behind a vector in high brackets the text goes on as it was.
+TEST(Blocks, TextBehindHighBracketsIsNotRaised) {
+    const auto high = [](const char* x, const char* bracket) {
+        return std::string("BT /F 10 Tf 1 0 0 2.4 ") + x + " 596 Tm (\\" + bracket + ") Tj ET\n";
+    };
+    const std::string line = Line{72, 600, "The vector"}.Shown() + high("138", "(") + Line{144, 606, "0"}.Shown() +
+                             Line{144, 594, "0"}.Shown() + high("150", ")") +
+                             Line{162, 600, ", which is a unit for them."}.Shown();
+    const DocumentBlocks document = BlocksOf({line});
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        for (const BlockPiece& piece : std::get<ParagraphBlock>(block).pieces)
+            EXPECT_FALSE(piece.look.isRaised && piece.text.find(u"unit") != piece.text.npos);
+    }
+}
+
 // A frame of a form, or a field that has one, is a picture beside what it is for. Frames around text are none.
 TEST(Blocks, BoxesToWriteInStandBesideTheirLabels) {
     const std::string frame =
@@ -967,6 +1029,16 @@ TEST(Blocks, PicturesMayBePartOfATextOrACell) {
     for (const double y : {480, 540, 600}) table += Rule(72, y, 281, 1);
     EXPECT_EQ(Described({table + Image(160, 545, 50, 50) + Image(160, 485, 50, 50)}),
               "|Lamp|*|20.00|\n|Chair|*|30.00|\n");
+
+    // Without upright lines between the cells, pictures are the first column. Its heading is wider than they are.
+    std::string list = ShownLines({{80, 605, "BUTTON"}, {130, 605, "KEY"}, {220, 605, "WHAT IT DOES"}});
+    std::string rows = "|BUTTON|KEY|WHAT IT DOES|\n";
+    for (const double y : {560, 520, 480}) {
+        list += Image(90, y + 2, 30, 34) + ShownLines({{138, y + 15, "U"}, {200, y + 15, "Lights one more lamp"}});
+        rows += "|*|U|Lights one more lamp|\n";
+    }
+    for (const double y : {480, 520, 560, 600, 620}) list += Rule(72, y, 281, 0.5);
+    EXPECT_EQ(Described({list + Rule(72, 480, 0.5, 140) + Rule(352.5, 480, 0.5, 140)}), rows);
 }
 
 // And not above it: a page that is full would become two.
@@ -1150,6 +1222,20 @@ TEST(Blocks, ListsOfContentsHaveTitlesAndLongEntries) {
               "Boats of the old fishermen who have left the harbour and never came back\t6\n");
 }
 
+// Such entries have no dots, and those of an index may have many numbers.
+TEST(Blocks, EntriesMayFillTheirLines) {
+    EXPECT_EQ(Described({ShownLines({{72, 640, "Harbours of the north ................................ 14"},
+                                     {72, 628, "Pictures of the old fishermen who have left their town 15"},
+                                     {72, 616, "Lamps by night ....................................... 16"}})}),
+              "Harbours of the north\t14\nPictures of the old fishermen who have left their town 15\n"
+              "Lamps by night\t16\n");
+    EXPECT_EQ(Described({ShownLines({{72, 640, "Harbours ............. 14"},
+                                     {72, 628, "Lakes ........... 14, 17,"},
+                                     {72, 616, "19, 20"},
+                                     {72, 604, "Libraries ............ 16"}})}),
+              "Harbours\t14\nLakes\t14, 17, 19, 20\nLibraries\t16\n");
+}
+
 TEST(Blocks, LongProgramsLeaveTheTextItsSize) {
     std::vector<Line> lines{{72, 650, "This text tells what the program below does, and where it ends.", 11, "H"},
                             {72, 620, "It is short.", 11, "H"}};
@@ -1286,6 +1372,19 @@ TEST(Blocks, ALineAtTheEndIsNoneThatBeginsThere) {
     std::string found;
     for (const DocumentBlock& block : document.sections.at(0).blocks) found += Describe(block);
     EXPECT_EQ(found, wide + " he always did.\nPlaintiff\nand the others.\n");
+}
+
+TEST(Blocks, TwoLinesOfATitleAreSetToTheRight) {
+    const std::string wide = "The quay has nine lamps, and the master counts them each night, as";
+    const std::string title = "The Lamps and Lights of", rest = "Coast Ports";
+    const double right = 72 + 6 * static_cast<double>(wide.size());
+    const auto shown = [&](double y, const std::string& text) {
+        return Line{right - 14.4 * static_cast<double>(text.size()), y, text, 24, "B"};
+    };
+    const DocumentBlocks document = BlocksOf({ShownLines({shown(640, title), shown(612, rest), {72, 580, wide}})});
+    const auto& block = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
+    EXPECT_EQ(Describe(block), "H1 " + title + " " + rest + "\n");
+    EXPECT_EQ(block.align, ParagraphBlock::Align::End);
 }
 
 TEST(Blocks, TwoBlanksBehindASentenceStay) {
@@ -1472,11 +1571,12 @@ TEST(Blocks, ARowGoesOnOnTheNextPage) {
                                   {140, 668, "Thing"},
                                   {80, 640, "1"},
                                   {140, 640, "A lamp that is the oldest of them all and"},
-                                  {140, 628, "shines on the"}};
+                                  {140, 628, "shines on all the ships and boats in the"}};
     const std::vector<Line> next{
         {80, 668, "No"}, {140, 668, "Thing"}, {140, 640, "harbour."}, {140, 600, "It is new."}};
     EXPECT_EQ(Described({page(first), page(next)}),
-              "|No|Thing|\n|1|A lamp that is the oldest of them all and shines on the harbour.It is new.|\n");
+              "|No|Thing|\n|1|A lamp that is the oldest of them all and shines on all the ships and boats in the "
+              "harbour.It is new.|\n");
     // So may the text in its first column, but not beside one that had ended before.
     const std::vector<Line> both{{80, 640, "Lamps on"},
                                  {140, 640, "A lamp that is the oldest of them all and"},
@@ -1488,6 +1588,17 @@ TEST(Blocks, ARowGoesOnOnTheNextPage) {
         "boats in the harbour.|\n");
     EXPECT_EQ(Described({page({{80, 640, "Hills"}, {140, 640, "One lamp"}}), page({{140, 640, "Two lamps"}})}),
               "|||\n|Hills|One lamp|\n||Two lamps|\n");
+    // Where a long sentence goes on, so does its row, whatever else stands there. Texts that had ended stay apart.
+    const std::vector<Line> open{{80, 640, "A"},
+                                 {140, 640, "A lamp that is the oldest of them all and"},
+                                 {140, 628, "that shines on all of the ships and on the"}};
+    EXPECT_EQ(Described({page(open), page({{80, 640, "B"}, {140, 640, "harbour."}})}),
+              "|||\n|AB|A lamp that is the oldest of them all and that shines on all of the ships and on the "
+              "harbour.|\n");
+    // Two rows of one line each are two, even if both begin with small letters.
+    EXPECT_EQ(Described({page({{80, 640, "lampsOnHi"}, {140, 640, "They all shine."}}),
+                         page({{80, 640, "lampsOnLa"}, {140, 640, "They all shine, too."}})}),
+              "|||\n|lampsOnHi|They all shine.|\n|lampsOnLa|They all shine, too.|\n");
 }
 
 // On many invoices only upright lines part the cells.
@@ -1502,6 +1613,34 @@ TEST(Blocks, RowsMayHaveNoLineBetweenThem) {
     for (const double x : {72, 130, 330, 392}) rules += Rule(x, 590, 0.5, 64);
     EXPECT_EQ(Described({ShownLines(lines) + rules}),
               "|1|thing a|3.50|\n|2|thing b|4.50|\n|3|thing c|5.50|\n|4|thing d|6.50|\n");
+    // Nor texts in all cells, as on payslips.
+    lines = {{80, 640, "Pay"},    {140, 640, "160"},     {240, 640, "Tax"},    {340, 640, "412.30"},
+             {80, 626, "Gifts"},  {240, 626, "Pension"}, {340, 626, "288.11"}, {240, 612, "Union"},
+             {340, 612, "12.00"}, {80, 598, "All"},      {140, 598, "160"},    {340, 598, "712.41"}};
+    EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(230, 590, 0.5, 64)}),
+              "|Pay|160|Tax|412.30|\n|Gifts||Pension|288.11|\n|||Union|12.00|\n|All|160||712.41|\n");
+}
+
+// As rows of lists do. But days in front of sums are no numbers of items.
+TEST(Blocks, RowsMayBeginWithDays) {
+    std::vector<Line> lines{{80, 640, "Day"}, {140, 640, "What for"}, {300, 640, "Debit"}, {370, 640, "Credit"}};
+    for (int i = 0; i < 4; ++i) {
+        const double y = 628 - 24 * i;
+        lines.insert(lines.end(), {{80, y, "0" + std::to_string(i + 1) + ".03."}, {140, y, "Card payment"}});
+        lines.insert(lines.end(), {{i % 2 == 0 ? 300.0 : 370.0, y, "1,010.50"}, {140, y - 12, "harbour"}});
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}),
+              "|Day|What for|Debit|Credit|\n|01.03.|Card payment harbour|1,010.50||\n"
+              "|02.03.|Card payment harbour||1,010.50|\n|03.03.|Card payment harbour|1,010.50||\n"
+              "|04.03.|Card payment harbour||1,010.50|\n");
+}
+
+// Headings stand as far from each other as the words of a stretched line, but not all alike.
+TEST(Blocks, WordsFarFromEachOtherHaveTabs) {
+    EXPECT_EQ(Described({ShownLines({{72, 640, "Plan"}, {200, 640, "Basic"}, {290, 640, "Plus"}, {370, 640, "Best"}})}),
+              "Plan\tBasic\tPlus\tBest\n");
+    EXPECT_EQ(Described({ShownLines({{72, 640, "lamp"}, {142, 640, "that"}, {212, 640, "will"}, {282, 640, "last"}})}),
+              "lamp that will last\n");
 }
 
 TEST(Blocks, CellsHaveTheirHeightsAndLines) {
@@ -1584,6 +1723,21 @@ TEST(Blocks, ABackgroundOfOneRowLeavesTheOneAboveItAlone) {
               "|Lamps|12|24.50|\n|Ropes|7|31.00|\n|Bins|3|99.20|\n|All|22|154.70|\n");
 }
 
+// As that of a bill, whose headings are hardly wider than the prices below them.
+TEST(Blocks, AGroundBehindAWholeRowIsThatOfItsCells) {
+    const std::vector<Line> lines{{74, 640, "Goods"}, {215, 640, "Prize", 10.5}, {300, 640, "All"},
+                                  {74, 620, "Lamps"}, {216.5, 620, "12.50"},     {288, 620, "25.00"},
+                                  {74, 600, "Ropes"}, {216.5, 600, "31.00"},     {288, 600, "31.00"},
+                                  {74, 580, "Bins"},  {216.5, 580, "99.20"},     {288, 580, "99.20"}};
+    const DocumentBlocks document = BlocksOf({"0.9 g\n" + Rule(72, 634, 250, 18) + "0 g\n" + ShownLines(lines)});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    ASSERT_EQ(table.rows.size(), 4u);
+    for (const TableCellBlock& cell : table.rows[0].cells) EXPECT_EQ(cell.color, 0xE6E6E6);
+    for (const TableCellBlock& cell : table.rows[1].cells) EXPECT_EQ(cell.color, -1);
+    for (const TableRowBlock& row : table.rows)
+        EXPECT_EQ(row.cells.at(1).paragraphs.at(0).align, ParagraphBlock::Align::End);
+}
+
 TEST(Blocks, ACellMayHoldATable) {
     const std::vector<Line> lines{{80, 646, "Items"},    {200, 646, "As agreed:"}, {200, 622, "Rope"},
                                   {270, 622, "12.50"},   {200, 602, "Anchor"},     {270, 602, "99.00"},
@@ -1637,6 +1791,29 @@ TEST(Blocks, TextsInCellsKeepTheirPlaces) {
         found += '\n';
     }
     EXPECT_EQ(found, "|||\n<>|\n<>|\n<20>|\n<>\n");
+}
+
+// Without lines around them, too. These may have a colour, and the only full line of a text isn't stretched.
+TEST(Blocks, NumbersEndWhereTheyDidInTablesWithoutUprightLines) {
+    std::vector<Line> lines{{78, 634, "with a foot"}};
+    for (int i = 0; i < 4; ++i) {
+        const double y = 646 - 12 * i - (i > 0 ? 12 : 0);
+        lines.insert(lines.end(), {{78, y, i == 0 ? "A lamp for the harbour" : "Benches"}, {360, y, "new"}});
+        lines.push_back({i % 2 == 0 ? 240.0 : 246.0, y, i % 2 == 0 ? "10.50" : "8.25"});
+    }
+    std::string rules = "0.2 0.4 0.8 rg ";
+    for (const double y : {594, 606, 618, 630, 656}) rules += Rule(74, y, 320, 0.5);
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + rules});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    EXPECT_EQ(table.lineColor, 0xCC6633);
+    for (const TableRowBlock& row : table.rows) {
+        const ParagraphBlock& number = row.cells.at(1).paragraphs.at(0);
+        EXPECT_EQ(number.align, ParagraphBlock::Align::End);
+        const double edge = table.start + table.widths[0] + table.widths[1];
+        EXPECT_NEAR(document.sections[0].start + edge - table.sidePadding - number.end, 270, 2);
+    }
+    EXPECT_EQ(TextOf(table.rows.at(0).cells.at(0).paragraphs.at(0)), "A lamp for the harbour with a foot");
+    EXPECT_EQ(table.rows[0].cells[0].paragraphs[0].align, ParagraphBlock::Align::Start);
 }
 
 TEST(Blocks, ColumnsOfAFrameMayHaveNoLinesBetweenThem) {
@@ -1938,6 +2115,73 @@ TEST(Blocks, RowsMayBeAsCloseAsLines) {
     EXPECT_EQ(text.substr(text.find('|')), rows);
 }
 
+// As those of tasks and of bills, which have no upright lines. Their rows are no further apart than lines.
+TEST(Blocks, LevelLinesTellWhereRowsBegin) {
+    std::vector<Line> tasks = TextFrom(680, 2);
+    tasks.insert(tasks.end(), {{80, 640, "Ask three firms for their"}, {260, 640, "Ann"}, {340, 640, "March"}});
+    tasks.insert(tasks.end(), {{80, 628, "prices"}, {80, 616, "Paint"}, {260, 616, "Ben"}, {340, 616, "April"}});
+    tasks.insert(tasks.end(), {{80, 604, "Sweep"}, {260, 604, "Ann"}, {340, 604, "May"}});
+    std::string rules;
+    for (const double y : {600, 612, 624, 649}) rules += Rule(74, y, 320, 0.5);
+    std::string text = Described({ShownLines(tasks) + rules});
+    EXPECT_EQ(text.substr(text.find('|')),
+              "|Ask three firms for their prices|Ann|March|\n|Paint|Ben|April|\n|Sweep|Ann|May|\n");
+
+    std::vector<Line> bill = TextFrom(680, 2);
+    double y = 652;
+    std::string rows;
+    for (int i = 0; i < 3; ++i) {
+        const std::string number = std::to_string(i + 1);
+        y -= 12;
+        bill.insert(bill.end(), {{80, y, number}, {110, y, "A lamp for the harbour"}, {280, y, number}});
+        bill.insert(bill.end(), {{340, y, number + "0.50"}, {110, y -= 12, "with a foot"}});
+        rows += "|" + number + "|A lamp for the harbour with a foot|" + number + "|" + number + "0.50|\n";
+    }
+    for (const char* const name : {"Net", "Tax"}) bill.insert(bill.end(), {{280, y -= 12, name}, {340, y, "40.25"}});
+    text = Described({ShownLines(bill)});
+    EXPECT_EQ(text.substr(text.find('|')), rows + "|||Net|40.25|\n|||Tax|40.25|\n");
+}
+
+// The sums of a bill stand closer to each other than its entries do.
+TEST(Blocks, EachAmountOfATableHasItsRow) {
+    std::vector<Line> lines;
+    const auto addRow = [&](double y, const std::string& name, const std::string& price, const std::string& amount) {
+        if (!name.empty()) lines.push_back({72, y, name});
+        lines.push_back({300 - 6.0 * static_cast<double>(price.size()), y, price});
+        lines.push_back({400 - 6.0 * static_cast<double>(amount.size()), y, amount});
+    };
+    addRow(600, "Paint for the doors", "62.50", "1,875.00");
+    addRow(580, "Paint for the windows", "28.00", "392.00");
+    addRow(560, "Brushes", "4.00", "48.00");
+    addRow(540, "", "Subtotal", "2,315.00");
+    addRow(527, "", "Tax of 19 percent", "439.85");
+    addRow(514, "", "Total", "2,754.85");
+    EXPECT_EQ(Described({ShownLines(lines)}),
+              "|Paint for the doors|62.50|1,875.00|\n"
+              "|Paint for the windows|28.00|392.00|\n"
+              "|Brushes|4.00|48.00|\n"
+              "||Subtotal|2,315.00|\n"
+              "||Tax of 19 percent|439.85|\n"
+              "||Total|2,754.85|\n");
+}
+
+// The longest line of one is no longer than it had to be: there is room up to the other one.
+TEST(Blocks, AddressesSideBySideKeepTheirLines) {
+    const char* const bill[] = {"BILL TO", "Mrs Clara Wood", "The Oak Street Inn", "77 Oak Street",
+                                "Columbus, OH 43206"};
+    const char* const ship[] = {"SHIP TO", "The Oak Street Inn", "Rear entrance", "79 Oak Street",
+                                "Columbus, OH 43206"};
+    std::vector<Line> lines = TextFrom(680, 4);
+    std::string rows;
+    for (int i = 0; i < 5; ++i) {
+        const double y = 620 - 12 * i - (i > 0 ? 2 : 0);
+        lines.insert(lines.end(), {{72, y, bill[i]}, {300, y, ship[i]}});
+        rows += '|' + std::string(bill[i]) + '|' + ship[i] + "|\n";
+    }
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_EQ(text.substr(text.find('|')), rows);
+}
+
 // As on a page of an encyclopedia: the table parts no paragraph beside it, and has its title.
 TEST(Blocks, ATableBesideTextKeepsItsTitle) {
     std::vector<Line> lines;
@@ -2065,6 +2309,25 @@ TEST(Blocks, TextBelowALineStaysText) {
     const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(72, 110, 100, 0.5) + Rule(70, 500, 10, 0.5)});
     ASSERT_EQ(document.footnotes.size(), 1u);
     EXPECT_EQ(TextOf(document.footnotes[0].text[0]), "Five degrees.");
+}
+
+// Small lines at the end of a page that begin with a number which is also raised somewhere.
+TEST(Blocks, WhatNoMarkRefersToStaysText) {
+    const std::vector<Line> above = TextFrom(620, 12);
+    const auto endOf = [&](const std::vector<Line>& lines) {
+        const std::string text = Described({ShownLines(above) + ShownLines(lines)});
+        return text.substr(text.find('\n') + 1);
+    };
+    EXPECT_EQ(endOf({{72, 400, "2 Layers .......... 8", 8},
+                     {72, 390, "Bond sp", 8},
+                     {105.6, 393, "2", 5},
+                     {113, 390, "of it .... 9", 8}}),
+              "2 Layers\t8\nBond sp2 of it\t9\n");
+    EXPECT_EQ(endOf({{72, 420, "It has 38 m"},
+                     {138, 424, "2", 6},
+                     {72, 400, "2 Layers .......... 8", 8},
+                     {72, 390, "3 Bonds ........... 9", 8}}),
+              "It has 38 m2\n2 Layers\t8\n3 Bonds\t9\n");
 }
 
 // A page that is full of text and notes is followed by the next one. One that has room was ended on purpose.
@@ -2315,16 +2578,62 @@ TEST(Blocks, ColumnsAreEquallyWideWhateverStandsInThem) {
     EXPECT_EQ(document.sections[0].columns, 3);
 }
 
-TEST(Blocks, AnAddressBesideALetterIsANarrowColumn) {
-    std::vector<Line> lines = TextFrom(560, 20, 40);
-    int y = 640;
+// Each has its heights for itself, so that they are read one after the other.
+TEST(Blocks, AnAddressBelowAndBehindTheSenderIsNoColumn) {
+    std::vector<Line> lines{
+        {72, 680, "The Joinery Lark"}, {72, 668, "14 Tanner Street"},  {72, 656, "Hilltown LX 697"},
+        {300, 620, "Mrs Clara Wood"},  {300, 606, "The Lime Trees"},   {300, 592, "25 Station Road"},
+        {300, 578, "Hilltown LX 691"}, {72, 540, "Invoice number 31"}, {72, 520, "Dear Mrs Wood,"}};
+    for (const Line& line : TextFrom(500, 3)) lines.push_back(line);
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_EQ(text.find("columns"), text.npos) << text;
+    EXPECT_NE(text.find("Hilltown LX 697\nMrs Clara Wood\n"), text.npos) << text;
+    EXPECT_NE(text.find("Hilltown LX 691\nInvoice number 31\n"), text.npos) << text;
+}
+
+// Its lines stand at heights of their own: read across, they would part those of the letter.
+TEST(Blocks, TheSenderBesideALetterIsOneText) {
+    std::vector<Line> lines{{40, 640, "Mrs Clara Wood"}, {40, 626, "25 Station Road"}, {40, 612, "Hilltown LX 691"}};
+    for (const Line& line : TextFrom(560, 20, 40)) lines.push_back(line);
+    std::string sender;
+    double y = 660;
     for (const char* line : {"Harbour and lamps", "Willi Wichtig", "Harbour Street 1", "12345 Harbour",
-                             "Phone 02345/12345", "Post willi@a.example", "All days until noon", "and on Saturdays"})
-        lines.push_back({412, static_cast<double>(y -= 15), line, 8});
+                             "Phone 0234512345", "willi@a.example", "All days until noon", "Saturdays too"}) {
+        lines.push_back({412, y -= 15, line, 8});
+        sender += line + std::string("\n");
+    }
     const DocumentBlocks document = BlocksOf({ShownLines(lines)});
-    const std::vector<double>& widths = document.sections.back().widths;
-    ASSERT_EQ(widths.size(), 2u);
-    EXPECT_GT(widths[0], 3 * widths[1]);
+    ASSERT_EQ(document.sections.size(), 1u);
+    std::string beside, letter;
+    for (const DocumentBlock& block : document.sections[0].blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        (text.margin ? beside : letter) += Describe(block);
+        if (!text.margin) continue;
+        EXPECT_TRUE(text.margin->isOnPaper);
+        EXPECT_NEAR(text.margin->start, 412, 1);
+        EXPECT_NEAR(text.margin->offset, 42, 4) << "all lines stand in one frame";
+    }
+    EXPECT_EQ(beside, sender);
+    EXPECT_TRUE(letter.starts_with("Mrs Clara Wood\n25 Station Road\nHilltown LX 691\nabcd ")) << letter;
+
+    // Below it the text has more room than beside it.
+    std::vector<Line> notice = TextFrom(560, 6, 40);
+    notice.insert(notice.end(), {{40, 640, "all the lamps of the harbour are lit"}, {40, 628, "when a boat comes in"}});
+    for (int i = 0; i < 6; ++i) notice.push_back({284, 645.0 - 10 * i, "Keeper " + std::to_string(i), 8});
+    size_t narrow = 0;
+    const DocumentBlocks narrower = BlocksOf({ShownLines(notice)});
+    for (const DocumentBlock& block : narrower.sections.at(0).blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        narrow += TextOf(text).ends_with("are lit when a boat comes in") && text.end > 100;
+    }
+    EXPECT_EQ(narrow, 1u);
+
+    // A table of the same height stays one.
+    lines.resize(3);
+    for (int i = 0; i < 3; ++i) lines.push_back({300, 640.0 - 14 * i, "Room " + std::to_string(i)});
+    for (const DocumentSection& section : BlocksOf({ShownLines(lines)}).sections) {
+        for (const DocumentBlock& block : section.blocks) EXPECT_TRUE(std::holds_alternative<TableBlock>(block));
+    }
 }
 
 // One that reaches further has no more room than the others.
@@ -2508,13 +2817,30 @@ TEST(Blocks, NamesAndTheirTextsBesideALineAreRows) {
     EXPECT_EQ(Described({ShownLines(lines) + "0.5 w 170 20 m 171 680 l S "}), rows);
 }
 
-// A letter has the address of its sender at the side.
+// Columns are written one after the other.
+TEST(Blocks, NamesWithExplanationsAreRowsWhenTheyAreWrittenSo) {
+    std::vector<Line> rows, columns;
+    for (int i = 0; i < 5; ++i) {
+        const std::string letter(1, static_cast<char>('a' + i));
+        rows.push_back({72, 600.0 - 18 * i, "set_the_harbour_" + letter});
+        rows.push_back({240, 600.0 - 18 * i, "- tells how " + letter + " is set"});
+    }
+    for (const size_t side : {0u, 1u}) {
+        for (size_t i = side; i < rows.size(); i += 2) columns.push_back(rows[i]);
+    }
+    const std::string text = Described({ShownLines(rows)});
+    EXPECT_EQ(text.substr(0, text.find('\n')), "set_the_harbour_a\t- tells how a is set");
+    EXPECT_EQ(BlocksOf({ShownLines(rows)}).sections.size(), 1u);
+    EXPECT_EQ(BlocksOf({ShownLines(columns)}).sections.at(0).columns, 2);
+}
+
+// As of remarks beside a text
 TEST(Blocks, ColumnsKeepTheirWidthsAndTheHeightsAtWhichTheyBegin) {
     std::vector<Line> lines = TextFrom(505, 24, 40);
     for (int i = 0; i < 12; ++i) {
         lines[2 * static_cast<size_t>(i)].text.resize(50);
         lines[2 * static_cast<size_t>(i) + 1].text.resize(i == 11 ? 20 : 50);
-        lines.push_back({380, 620 - 14.0 * i, "Sender of letter " + std::to_string(i)});
+        lines.push_back({380, 620 - 14.0 * i, "remarks on letter " + std::to_string(i)});
     }
     const DocumentBlocks blocks = BlocksOf({Line{40, 660, "A letter"}.Shown() + ShownLines(lines)});
     const DocumentSection& section = blocks.sections.back();
@@ -2545,6 +2871,24 @@ TEST(Blocks, ATextMayRunTheOtherWayThanItsPage) {
         EXPECT_EQ(std::get<ParagraphBlock>(blocks[i]).readsLeft, i != 1);
         EXPECT_EQ(std::get<ParagraphBlock>(blocks[i]).align, ParagraphBlock::Align::Start);
     }
+}
+
+// As those of a quick reference: no word processor sets tables side by side, but in columns.
+TEST(Blocks, ColumnsMayHoldNothingButTables) {
+    const auto table = [](double x, double top, double height, const std::vector<std::string>& names) {
+        std::string content;
+        double y = top;
+        for (const std::string& name : names) {
+            content += Rule(x, y, 180, 0.5) + Line{x + 4, y - 11, name}.Shown() + Line{x + 84, y - 11, "key"}.Shown();
+            y -= height;
+        }
+        content += Rule(x, y, 180, 0.5);
+        for (const double side : {0, 80, 180}) content += Rule(x + side, y, 0.5, top - y);
+        return content;
+    };
+    EXPECT_EQ(Described({ShownLines({{60, 650, "Lamps", 14}, {270, 650, "Benches", 14}}) +
+                         table(60, 640, 16, {"on", "off", "dim"}) + table(270, 644, 22, {"in", "out"})}),
+              "2 columns:\nLamps\n|on|key|\n|off|key|\n|dim|key|\nBenches\n|in|key|\n|out|key|\n");
 }
 
 TEST(Blocks, ColumnsMayHoldSmallTables) {
