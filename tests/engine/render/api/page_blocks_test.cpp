@@ -2711,6 +2711,18 @@ TEST(Blocks, APageHasRoomLeftBeforeATitle) {
     EXPECT_GT(roomWith(10), roomWith(16));
 }
 
+// Its text may take a line or more than on paper.
+TEST(Blocks, ASinglePageHasRoomBelowItsText) {
+    const auto bottomWith = [](int lines, const std::string& foot) {
+        const DocumentBlocks document = BlocksOf({ShownLines(TextFrom(628, std::min(lines, 26))) +
+                                                  ShownLines(TextFrom(316, std::max(lines - 26, 0))) + foot});
+        return document.sections.at(0).bottom;
+    };
+    EXPECT_NEAR(bottomWith(20, ""), 63, 3) << "the usual margin";
+    EXPECT_LT(bottomWith(46, ""), 30) << "a full page";
+    EXPECT_GT(bottomWith(44, Line{250, 50, "1"}.Shown()), 50) << "but not over the foot";
+}
+
 TEST(Blocks, TablesMayReachOverColumns) {
     std::vector<Line> lines{{44, 660, "Method"}, {150, 660, "Idea"}, {330, 660, "Drawback"}};
     const auto row = [&](double y, const char* name, std::vector<const char*> idea, std::vector<const char*> drawback) {
