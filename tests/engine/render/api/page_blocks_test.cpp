@@ -1305,6 +1305,16 @@ TEST(Blocks, LinesKeepTheirDistances) {
     EXPECT_NEAR(tight[0].pitch, 9.5, 0.01);
 }
 
+TEST(Blocks, LinesThatCrossOnATitlePageAreNoTable) {
+    const std::string cross = Rule(72, 600, 360, 1) + Rule(90, 100, 1, 540);
+    const Line title{100, 606, "Harbours"}, name{300, 200, "by a resident"};
+    EXPECT_EQ(Described({ShownLines({title, name}) + cross}), "Harbours\nby a resident\n");
+    // For and against
+    const std::string arguments = ShownLines({{100, 606, "For"}, {300, 606, "Against"}, {100, 580, "It is near."}});
+    const std::string table = Described({arguments + Rule(72, 600, 360, 1) + Rule(250, 500, 1, 120)});
+    EXPECT_TRUE(table.starts_with("|For|Against|\n")) << table;
+}
+
 // Its address stands where other pages have their margin.
 TEST(Blocks, ATitlePageStaysOnePage) {
     const std::vector<std::string> title{ShownLines({{72, 640, "Harbours"}, {72, 400, "2026"}, {72, 76, "Quay 1"}})};
