@@ -487,9 +487,11 @@ TEST(Blocks, WordsThatANarrowCellBreaksAreWhole) {
     addRow("16.09.201", "8", "The compressor works");
     addRow("compresso", "r", "Graphite is there");
     addRow("graphites", "feature", "It is none");
-    for (const double x : {72, 136, 292}) rules += Rule(x, 590, 0.5, 90);
+    addRow("10791083.", "67", "It has a sum");
+    for (const double x : {72, 136, 292}) rules += Rule(x, 560, 0.5, 120);
     EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(72, 680, 220, 0.5)}),
-              "|16.09.2018|The compressor works|\n|compressor|Graphite is there|\n|graphites feature|It is none|\n");
+              "|16.09.2018|The compressor works|\n|compressor|Graphite is there|\n|graphites feature|It is none|\n"
+              "|10791083.67|It has a sum|\n");
 }
 
 // Addresses, paths and commands have signs behind which a line may end.
