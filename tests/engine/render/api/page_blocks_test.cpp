@@ -1426,6 +1426,34 @@ TEST(Blocks, LinesOfIdeographsHoldAsManyAsTheyDid) {
     EXPECT_LT(width, 43 * (kSize + kSpacing) - kSpacing);
 }
 
+// It isn't one that anybody has typed, and a word processor leaves it again.
+TEST(Blocks, TheRoomBesideIdeographsIsNoBlank) {
+    const auto textWith = [](double room) {
+        PageSheet sheet;
+        sheet.page = 1;
+        sheet.width = 595;
+        sheet.height = 842;
+        sheet.looks.push_back({.font = u"SimSun", .size = 10});
+        sheet.lookStarts.push_back({0, 0});
+        float left = 90;
+        for (const std::u16string_view text : {u"2007", u"\u5E74", u"11", u"\u6708"}) {
+            SheetWord& word = sheet.words.emplace_back();
+            word.start = static_cast<uint32_t>(sheet.text.size());
+            sheet.text += text;
+            word.end = static_cast<uint32_t>(sheet.text.size());
+            word.left = left;
+            word.right = left + 10;
+            word.y = 100;
+            word.size = 10;
+            word.followsBlank = word.start > 0;
+            left = word.right + static_cast<float>(10 * room);
+        }
+        return TextOf(std::get<ParagraphBlock>(ArrangeSheets({sheet}).sections.at(0).blocks.at(0)));
+    };
+    EXPECT_EQ(textWith(0.2), "2007\u5E7411\u6708");
+    EXPECT_EQ(textWith(0.3), "2007 \u5E74 11 \u6708");
+}
+
 TEST(Blocks, EmptyPagesAndLinesAtTheTopOfPagesStay) {
     const auto textsOf = [](const std::vector<std::string>& pages) {
         std::string text;
