@@ -269,7 +269,7 @@ class ParagraphFinder {
         end.size = line.size;
         end.isBold = starts_[i].isBold;
         const std::u16string_view last = TextOfWord(sheet_, line.words.back());
-        end.isSentenceEnd = EndsSentence(last);
+        end.isSentenceEnd = EndsSentence(last) && !BreakBehind(i);
         end.isColon = last.ends_with(u':');
         end.isFilled =
             IsFilled(last) || HasLeader(line) || EndsApart(i) || LineToWriteOn(line, line.right, HUGE_VAL) > 0;

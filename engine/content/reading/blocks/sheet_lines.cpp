@@ -383,7 +383,13 @@ void PieceWriter::AddLine(const SheetLine& line, size_t first) {
                             : word.left - before.right > kWordGap * line.size || before.left > word.right;
             const std::u16string_view last = TextOfWord(sheet_, line.words[i - 1]),
                                       next = TextOfWord(sheet_, line.words[i]);
-            if (word.blanks == 0 && IsIdeographic(next[0]) && IsIdeographic(last.back())) blanks = 0;
+            // Between ideographs and other letters word processors leave some room by themselves.
+            constexpr double kWidestRoom = 0.26;
+            const bool areIdeographs = IsIdeographic(next[0]) && IsIdeographic(last.back());
+            const bool isOne = IsIdeographic(next[0]) || IsIdeographic(last.back());
+            const bool isBlankDrawn = word.blanks > 0 || (isNext && before.endsWithBlank);
+            if (!isBlankDrawn && (areIdeographs || (isOne && word.left - before.right < kWidestRoom * line.size)))
+                blanks = 0;
             if (isNext && word.blanks == 2 && EndsSentence(last)) blanks = 2;  // as many people write
             if (isNext && KeepsBlanks(line.words[i])) {
                 blanks = static_cast<size_t>(word.blanks);

@@ -487,9 +487,11 @@ TEST(Blocks, WordsThatANarrowCellBreaksAreWhole) {
     addRow("16.09.201", "8", "The compressor works");
     addRow("compresso", "r", "Graphite is there");
     addRow("graphites", "feature", "It is none");
-    for (const double x : {72, 136, 292}) rules += Rule(x, 590, 0.5, 90);
+    addRow("10791083.", "67", "It has a sum");
+    for (const double x : {72, 136, 292}) rules += Rule(x, 560, 0.5, 120);
     EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(72, 680, 220, 0.5)}),
-              "|16.09.2018|The compressor works|\n|compressor|Graphite is there|\n|graphites feature|It is none|\n");
+              "|16.09.2018|The compressor works|\n|compressor|Graphite is there|\n|graphites feature|It is none|\n"
+              "|10791083.67|It has a sum|\n");
 }
 
 // Addresses, paths and commands have signs behind which a line may end.
@@ -1333,6 +1335,16 @@ TEST(Blocks, LinesKeepTheirDistances) {
     EXPECT_NEAR(tight[0].pitch, 9.5, 0.01);
 }
 
+TEST(Blocks, LinesThatCrossOnATitlePageAreNoTable) {
+    const std::string cross = Rule(72, 600, 360, 1) + Rule(90, 100, 1, 540);
+    const Line title{100, 606, "Harbours"}, name{300, 200, "by a resident"};
+    EXPECT_EQ(Described({ShownLines({title, name}) + cross}), "Harbours\nby a resident\n");
+    // For and against
+    const std::string arguments = ShownLines({{100, 606, "For"}, {300, 606, "Against"}, {100, 580, "It is near."}});
+    const std::string table = Described({arguments + Rule(72, 600, 360, 1) + Rule(250, 500, 1, 120)});
+    EXPECT_TRUE(table.starts_with("|For|Against|\n")) << table;
+}
+
 // Its address stands where other pages have their margin.
 TEST(Blocks, ATitlePageStaysOnePage) {
     const std::vector<std::string> title{ShownLines({{72, 640, "Harbours"}, {72, 400, "2026"}, {72, 76, "Quay 1"}})};
@@ -1462,6 +1474,34 @@ TEST(Blocks, LinesOfIdeographsHoldAsManyAsTheyDid) {
     const double width = section.width - section.start - section.end;
     EXPECT_GT(width, 42 * (kSize + kSpacing) - kSpacing);
     EXPECT_LT(width, 43 * (kSize + kSpacing) - kSpacing);
+}
+
+// It isn't one that anybody has typed, and a word processor leaves it again.
+TEST(Blocks, TheRoomBesideIdeographsIsNoBlank) {
+    const auto textWith = [](double room) {
+        PageSheet sheet;
+        sheet.page = 1;
+        sheet.width = 595;
+        sheet.height = 842;
+        sheet.looks.push_back({.font = u"SimSun", .size = 10});
+        sheet.lookStarts.push_back({0, 0});
+        float left = 90;
+        for (const std::u16string_view text : {u"2007", u"\u5E74", u"11", u"\u6708"}) {
+            SheetWord& word = sheet.words.emplace_back();
+            word.start = static_cast<uint32_t>(sheet.text.size());
+            sheet.text += text;
+            word.end = static_cast<uint32_t>(sheet.text.size());
+            word.left = left;
+            word.right = left + 10;
+            word.y = 100;
+            word.size = 10;
+            word.followsBlank = word.start > 0;
+            left = word.right + static_cast<float>(10 * room);
+        }
+        return TextOf(std::get<ParagraphBlock>(ArrangeSheets({sheet}).sections.at(0).blocks.at(0)));
+    };
+    EXPECT_EQ(textWith(0.2), "2007\u5E7411\u6708");
+    EXPECT_EQ(textWith(0.3), "2007 \u5E74 11 \u6708");
 }
 
 TEST(Blocks, EmptyPagesAndLinesAtTheTopOfPagesStay) {
