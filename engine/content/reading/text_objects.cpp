@@ -9,6 +9,7 @@
 
 #include "engine/content/reading/amounts.h"
 #include "engine/content/reading/characters.h"
+#include "platform/base/text.h"
 #include "platform/base/written_numbers.h"
 
 namespace tavro {
@@ -50,6 +51,7 @@ class Object {
     }
 
     bool IsEmpty() const { return left >= right; }
+    bool EndsWithBlank() const { return blanks_ > 0; }
     bool EndsWithOneBlank() const { return blanks_ == 1; }
     std::pair<int32_t, double> Line() const { return {turn, std::round(across)}; }
 
@@ -130,7 +132,20 @@ class Neighbours {
 
     enum class Edge { Alone, Repeated, Shared };  // behind the same text
 
+    // Justified lines have the hyphens of divided words below each other.
+    static bool IsHyphenOf(const Object& word, const Object& object) {
+        constexpr double kFarthest = 0.2;  // of the size of letters
+        constexpr std::u16string_view kHyphens = u"-\u00AD\u2010";
+        return object.text.size() == 1 && kHyphens.find(object.text[0]) != kHyphens.npos && !object.beginsWithBlank &&
+               !word.EndsWithBlank() && base::IsLetter(word.text.back()) &&
+               std::abs(object.left - word.right) < kFarthest * object.size;
+    }
+
     void Count(size_t line, const Object& left, Object& right) {
+        if (IsHyphenOf(left, right)) {
+            right.cell = left.cell;
+            return;
+        }
         if (right.left - left.right > kWideGap * right.size) {
             ++apart;
             return;
