@@ -214,10 +214,23 @@ class MarginFinder {
                     thing.isAtUsualPlace |= std::ranges::any_of(margins_[other].things, isThere);
             }
             // A letter's second page has "2" or "Page 2", and its first one nothing.
-            thing.isKnown |= thing.numbers.size() > 0 && thing.numbers[0].isPlain &&
+            thing.isKnown |= !BeginsItem(page, thing) && thing.numbers.size() > 0 && thing.numbers[0].isPlain &&
                              thing.numbers[0].value == static_cast<int64_t>(page) + 1 && thing.row == 0 &&
                              thing.gap > kApart * pitches_.Of(thing.size);
         }
+    }
+
+    // As the last line of a page may do: "2. Delivery".
+    bool BeginsItem(size_t page, const MarginThing& thing) const {
+        constexpr double kNear = 5;  // of the size of letters
+        if (thing.picture) return false;
+        const std::optional<ListMark> mark = ParseListMark(TextOfWord(sheets_[page], thing.words[0]));
+        if (!mark || mark->kind == ListMark::Kind::Bullet) return false;
+        return thing.words.size() > 1 || std::ranges::any_of(margins_[page].things, [&](const MarginThing& other) {
+                   const double gap = other.box.x0 - thing.box.x1;
+                   return !other.picture && other.isAtTop == thing.isAtTop && other.row == thing.row && gap > 0 &&
+                          gap < kNear * thing.size;
+               });
     }
 
     // The head of a short chapter comes only once, but where all others stand.

@@ -656,6 +656,17 @@ TEST(Blocks, EachPageKeepsWhatItsMarginsSay) {
     }
 }
 
+// By chance it has the number of the page.
+TEST(Blocks, TheLastItemOfAPageIsNoFoot) {
+    std::vector<Line> items, rest = TextFrom(640, 6);
+    for (int i = 0; i < 30; ++i)
+        items.push_back({72, 640.0 - 20 * i, std::string(30, static_cast<char>('A' + i % 26))});
+    items.push_back({72, 40, "1."});
+    items.push_back({100, 40, "Delivery of the boats"});
+    const DocumentBlocks document = BlocksOf({ShownLines(items), ShownLines(rest)});
+    EXPECT_EQ(HeadsOf(document), "_\n");
+}
+
 // From page 10 on the number moves what stands beside it, and a plan that is shown again is no head of two pages.
 TEST(Blocks, SlidesHaveOneFoot) {
     std::vector<std::string> pages;
