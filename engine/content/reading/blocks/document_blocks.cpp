@@ -26,6 +26,7 @@
 #include "engine/content/reading/blocks/page_rooms.h"
 #include "engine/content/reading/blocks/running_heads.h"
 #include "engine/content/reading/blocks/sheet_tags.h"
+#include "engine/content/reading/blocks/side_texts.h"
 
 namespace tavro {
 namespace {
@@ -48,11 +49,13 @@ class DocumentArranger {
         heads_ = TakeRunningHeads(sheets_, measures_.pitches);
         document_.areEvenOthers = heads_.areEvenOthers;
         for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
+        FindSideTexts(sheets_);
         FaceMargins();
         MeasureSides(sheets_, heads_.kinds, measures_);
         measures_.columnStarts = FindCommonColumns(sheets_);
         MeasurePapers();
         for (HeadsOfPages::Part& part : heads_.parts) SetHeadRooms(part.heads, heads_.areEvenOthers, measures_);
+        if (!heads_.parts.empty()) heightOfFoot_ = HeightOfFoot(heads_.parts[0].heads);
         for (PageSheet& sheet : sheets_) {
             if (!IsOnPaper(sheet, measures_))
                 measures_ = *std::ranges::find_if(papers_, [&](const auto& paper) { return IsOnPaper(sheet, paper); });
@@ -214,11 +217,12 @@ class DocumentArranger {
         return added;
     }
 
-    // It ends where its text does, and has room below.
+    // It ends where its text does, and has room below, but for its foot.
     double BottomOfSinglePage() const {
         constexpr double kLeast = 36;
-        return std::min(std::max(measures_.height - measures_.bottom, 0.0),
-                        std::max(std::min(measures_.top, measures_.sides.left), kLeast));
+        const double bottom = std::min(std::max(measures_.height - measures_.bottom, 0.0),
+                                       std::max(std::min(measures_.top, measures_.sides.left), kLeast));
+        return std::max(bottom, heightOfFoot_);
     }
 
     // Whether the page has other heads than the last section.
@@ -521,7 +525,8 @@ class DocumentArranger {
     std::vector<std::u16string> waitingMarks_;
     std::vector<std::pair<int32_t, SheetComment>> comments_;  // by their pages
     size_t page_ = 0, section_ = 0;
-    double evenShift_ = 0;  // by which the sheets of even pages were moved to the left
+    double heightOfFoot_ = 0;  // of the first page
+    double evenShift_ = 0;     // by which the sheets of even pages were moved to the left
     bool hasHeads_ = false;
     bool isPicture_ = false;  // the pages of the last section are pictures
 

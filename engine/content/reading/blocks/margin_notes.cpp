@@ -216,7 +216,7 @@ std::vector<PlacedParagraph> MarginNotesOf(const PageSheet& sheet, const WordInd
     };
     const bool isAtEnd = countAlike(&SheetLine::right) > countAlike(&SheetLine::left);
     for (PlacedParagraph& note : notes) {
-        note.block.margin = MarginPlace{column.left, column.right - column.left, 0};
+        note.block.margin = MarginPlace{column.left, column.right - column.left, 0, isAtEnd};
         if (!isAtEnd) continue;
         note.block.align = ParagraphBlock::Align::End;
         note.block.start = note.block.end = note.block.indent = 0;

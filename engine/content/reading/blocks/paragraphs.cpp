@@ -762,8 +762,9 @@ class ParagraphFinder {
         if (isEven && right > lines_[end - 1].right - 0.7 && AreStretched(first, end, right)) {
             block.align = Align::Justify;
             if (column_.right - right > 1.2 * line.size && count > 2) block.end = column_.right - right;
-        } else if (const double textEnd = ends_.Of(first).right;
-                   count > 2 && textEnd < column_.right - kNarrower * line.size && right < textEnd + kSameEdge) {
+        } else if (const double textEnd = ends_.Of(first).right; (count > 2 || (count > 1 && line.isBesideText)) &&
+                                                                 textEnd < column_.right - kNarrower * line.size &&
+                                                                 right < textEnd + kSameEdge) {
             block.end = column_.right - textEnd;
         } else {
             block.end = EndOfWrapping(first, end, right);

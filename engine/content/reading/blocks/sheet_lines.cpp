@@ -61,15 +61,20 @@ void Finish(const PageSheet& sheet, SheetLine& line) {
         line.size = size;
         if ((rest -= count) < 0) break;
     }
-    // Justified words stand far apart, but all alike.
-    constexpr double kWide = 0.9, kAlone = 1.2, kTimesUsual = 2.2;
+    // Justified words stand far apart, but all alike. Where they don't, none has so much room before it as a cell.
+    constexpr double kWide = 0.9, kAlone = 1.2, kTimesUsual = 2.2, kWidest = 4, kSame = 0.1;
     std::vector<double> others(gaps.begin() + 1, gaps.end());
     const size_t middle = others.size() / 3;
-    if (!others.empty()) std::ranges::nth_element(others, others.begin() + static_cast<ptrdiff_t>(middle));
+    double most = HUGE_VAL;
+    if (!others.empty()) {
+        const auto [narrowest, widest] = std::ranges::minmax(others);
+        if (widest - narrowest > kSame * line.size) most = kWidest * line.size;
+        std::ranges::nth_element(others, others.begin() + static_cast<ptrdiff_t>(middle));
+    }
     std::vector<size_t> starts{0};
     for (size_t i = 1; i < gaps.size(); ++i) {
         const double least =
-            others.size() < 3 ? kAlone * line.size : std::max(kWide * line.size, kTimesUsual * others[middle]);
+            others.size() < 3 ? kAlone * line.size : std::clamp(kTimesUsual * others[middle], kWide * line.size, most);
         if (gaps[i] > least) line.tabs.push_back(i), starts.push_back(i);
     }
     // Words that run the other way stand in the order of the text between two gaps.
@@ -376,8 +381,10 @@ void PieceWriter::AddLine(const SheetLine& line, size_t first) {
         }
         AddWord(line.words[i], blanks);
     }
-    endsWithBlank_ =
-        sheet_.areEndedWithoutBlank && !line.words.empty() && sheet_.words[line.words.back()].endsWithBlank;
+    // Some programs draw one behind the hyphen of a divided word, too.
+    endsWithBlank_ = sheet_.areEndedWithoutBlank && !line.words.empty() &&
+                     sheet_.words[line.words.back()].endsWithBlank &&
+                     kHyphens.find(TextOfWord(sheet_, line.words.back()).back()) == kHyphens.npos;
 }
 
 void JoinPieces(std::vector<BlockPiece>& pieces, std::vector<BlockPiece> next) {
