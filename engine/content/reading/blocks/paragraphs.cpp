@@ -388,6 +388,7 @@ class ParagraphFinder {
         // Entries of a list of contents, which may take two lines
         if (HasMoreNumbers(i - 1)) return false;
         if (IsEntry(i - 1) || EndsApart(i - 1) || (i > 1 && HasMoreNumbers(i - 2))) return true;
+        if (const Leader leader = LeaderOf(sheet_, line); !leader.IsEmpty() && leader.first == 0) return false;
         if (HasLeader(line)) return i < 2 || !IsEntry(i - 2) || !IsLongEntry(i - 1);
         return EndsParagraph(EndOf(i - 1), starts_[i], PlaceOf(first, i));
     }

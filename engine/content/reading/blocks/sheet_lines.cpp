@@ -157,7 +157,7 @@ Leader LeaderOf(const PageSheet& sheet, const SheetLine& line) {
     const auto isDots = [&](size_t i) { return std::ranges::all_of(TextOfWord(sheet, line.words[i]), IsDot); };
     size_t end = line.words.size(), behind = 0;
     while (end > 0 && !isDots(end - 1)) behind += TextOfWord(sheet, line.words[--end]).size();
-    if (end < 2 || behind == 0 || behind > kLongestNumber) return {};
+    if (end == 0 || behind == 0 || behind > kLongestNumber) return {};
     // Dots in front of a quotation mark are those of a sentence.
     const auto isNumber = [&](uint32_t word) {
         return std::ranges::any_of(TextOfWord(sheet, word), base::IsLetterOrDigit);
@@ -167,7 +167,7 @@ Leader LeaderOf(const PageSheet& sheet, const SheetLine& line) {
     while (first > 0 && isDots(first - 1)) dots += TextOfWord(sheet, line.words[--first]).size();
     // Some are drawn as single dots with gaps between them.
     const bool isLeader = dots >= kLeastDots || (end - first > 1 && dots == end - first);
-    return !isLeader || first == 0 ? Leader{} : Leader{first, end};
+    return isLeader ? Leader{first, end} : Leader{};
 }
 
 bool AreBlanksTyped(const PageSheet& sheet, uint32_t index) {

@@ -671,6 +671,28 @@ TEST(Blocks, EachPageKeepsWhatItsMarginsSay) {
     }
 }
 
+// By chance it has the number of the page.
+TEST(Blocks, TheLastItemOfAPageIsNoFoot) {
+    std::vector<Line> items, rest = TextFrom(640, 6);
+    for (int i = 0; i < 30; ++i)
+        items.push_back({72, 640.0 - 20 * i, std::string(30, static_cast<char>('A' + i % 26))});
+    items.push_back({72, 40, "1."});
+    items.push_back({100, 40, "Delivery of the boats"});
+    EXPECT_EQ(HeadsOf(BlocksOf({ShownLines(items), ShownLines(rest)})), "_\n");
+}
+
+// On narrow margins it stands as low as the foot of a letter.
+TEST(Blocks, TheLastParagraphOfAPageIsNoFoot) {
+    std::vector<Line> lines, rest = TextFrom(640, 6);
+    double y = 38;
+    for (int i = 0; i < 36; ++i, y += i % 4 == 1 ? 20 : 12)
+        lines.push_back({72, y, std::string(i % 4 == 1 ? 30 : 55, static_cast<char>('A' + i % 26))});
+    EXPECT_EQ(HeadsOf(BlocksOf({ShownLines(lines), ShownLines(rest)})), "_\n");
+    lines.erase(lines.begin(), lines.begin() + 5);
+    lines.push_back({72, 38, "Harbour Street 4", 8});
+    EXPECT_EQ(HeadsOf(BlocksOf({ShownLines(lines), ShownLines(rest)})), "_/Harbour Street 4 then _\n");
+}
+
 // From page 10 on the number moves what stands beside it, and a plan that is shown again is no head of two pages.
 TEST(Blocks, SlidesHaveOneFoot) {
     std::vector<std::string> pages;
