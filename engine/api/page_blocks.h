@@ -79,6 +79,7 @@ struct SheetWord {
     bool isInvisible = false;                    // only there to be found, as over the picture of a scan
     bool isInitial = false;                      // it begins with a large letter that reaches into the lines below
     bool isInMargin = false;                     // beside the text: ArrangeSheets finds these
+    int32_t sideText = 0;                        // likewise, from 1: that of which it is part
     bool isWithinSentence = false;               // as "the" always is: ArrangeSheets finds these, too
     TextTurn turn = TextTurn::None;              // then its place is that in the cell when both are turned back
     int32_t cell = 0;                            // see PageTextItem
@@ -118,6 +119,7 @@ struct SheetGround {
     Rect box;             // of a watermark as it is before it is turned around its middle
     bool isPage = false;  // it fills the page, as letterheads and scans do: the images of the page, without lines
     Watermark watermark = {};
+    bool isDrawnMark = false;  // a watermark whose letters are shapes
 };
 // What somebody has written beside a page.
 struct BlockComment {
@@ -137,11 +139,12 @@ struct PageSheet {
     std::u16string text = {};
     std::vector<BlockLook> looks = {};
     std::vector<SheetLook> lookStarts = {};
-    std::vector<SheetWord> words = {};        // in the order of reading
-    std::vector<SheetWord> drawnWords = {};   // likewise, of the texts in pictures: `picture` tells which one's
-    std::vector<Rect> rules = {};             // level and upright lines; they are as wide as they are drawn
-    std::vector<SheetArea> areas = {};        // backgrounds
-    std::vector<SheetPicture> pictures = {};  // photos and drawings, with all that stands in them
+    std::vector<SheetWord> words = {};         // in the order of reading
+    std::vector<SheetWord> drawnWords = {};    // likewise, of the texts in pictures: `picture` tells which one's
+    std::vector<Rect> rules = {};              // level and upright lines; they are as wide as they are drawn
+    std::vector<SheetArea> coloredRules = {};  // those of them that aren't black
+    std::vector<SheetArea> areas = {};         // backgrounds
+    std::vector<SheetPicture> pictures = {};   // photos and drawings, with all that stands in them
     std::vector<SheetGround> grounds = {};
     std::vector<SheetComment> comments = {};
     // Then it is a picture as a whole, and what words there are come below that.
@@ -196,6 +199,7 @@ struct TabStop {
 struct MarginPlace {
     double start, width;     // from the edge of the paper
     double offset;           // below the top of the next paragraph
+    bool isAtEnd = false;    // its lines end at one place: wider letters need room before them
     bool isOnPaper = false;  // then that is from the paper's upper edge, on the page of that paragraph
 };
 struct BlockGround {
@@ -235,9 +239,9 @@ struct ParagraphBlock {
     int64_t color = -1;                      // of the area that it stands on, from one of its sides to the other
     int32_t frame = 0;                       // around it, from 1; what follows it may stand in the same one
     std::optional<DrawnLine> lineAbove = {}, lineBelow = {};
+    double widestWord = 0;    // of one in a cell: how much room that needs, or it would be divided
     int32_t tagHeading = -1;  // the level of the heading that its tags say it is, 0 for other text; -1 without tags
     int32_t tagLevel = 0;     // how deep they say an item stands, from 1; 0 without tags
-    double widestWord = 0;    // in a cell: how much room that needs, as in a narrower one it would be divided
 };
 // How an item's mark counts, in the words of word processors.
 struct WrittenListMark {
@@ -276,6 +280,7 @@ struct TableBlock {
     bool readsLeft = false;
     int32_t headingRows = 0;  // that come again on each page
     bool isDivided = false;   // by the end of a page
+    int64_t lineColor = -1;   // of most lines around its cells, if they aren't black
     double padding = 0;       // above and below the text of a cell
     double sidePadding = 4;   // before and behind it
     bool startsPage = false, startsColumn = false;

@@ -265,7 +265,11 @@ class FlowBuilder {
 
     void EndLine() {
         const auto readsLeft = [](const LinePiece& piece) { return IsRightToLeft(piece.first); };
-        const bool hasRightToLeft = page_.hasRightToLeft && std::ranges::any_of(line_, readsLeft);
+        const auto isLetter = [](const LinePiece& piece) { return base::IsLetter(piece.first); };
+        // Numbers with signs between them go as the text does.
+        const bool hasRightToLeft =
+            page_.hasRightToLeft && (std::ranges::any_of(line_, readsLeft) ||
+                                     (readsLeft_.value_or(false) && std::ranges::none_of(line_, isLetter)));
         CombineAccents(line_);
         if (hasRightToLeft) {
             SortByPlace(line_);

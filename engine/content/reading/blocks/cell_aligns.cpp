@@ -23,31 +23,39 @@ TextColumn ExtentOf(const std::vector<TextColumn>& lines) {
 }
 
 struct CommonPlace {
-    Align align;
-    double place;
-    size_t count;
+    Align align = Align::Start;
+    double place = 0;
+    size_t count = 0;
+    double spread = 0;  // of these texts
+
+    bool IsBetterThan(const CommonPlace& other) const {
+        constexpr double kHair = 0.3;
+        return count > other.count || (count == other.count && spread < other.spread - kHair);
+    }
 };
 
 // Where most of the texts begin, end, or have their middle.
 std::optional<CommonPlace> CommonPlaceOf(const std::vector<TextColumn>& texts) {
-    CommonPlace most{Align::Start, 0, 0}, next = most;
+    CommonPlace most, next;
     for (const Align align : {Align::Start, Align::End, Align::Center}) {
-        CommonPlace own{align, 0, 0};
+        CommonPlace own;
         for (const TextColumn& text : texts) {
-            const double place = PlaceOf(text, align);
-            const auto count = static_cast<size_t>(std::ranges::count_if(
-                texts, [&](const TextColumn& other) { return std::abs(PlaceOf(other, align) - place) < kSame; }));
-            if (count > own.count) own = {align, place, count};
+            CommonPlace here{align, PlaceOf(text, align)};
+            for (const TextColumn& other : texts) {
+                const double distance = std::abs(PlaceOf(other, align) - here.place);
+                if (distance < kSame) ++here.count, here.spread = std::max(here.spread, distance);
+            }
+            if (here.count > own.count) own = here;
         }
-        if (own.count > most.count) {
+        if (own.IsBetterThan(most)) {
             next = most;
             most = own;
-        } else if (own.count > next.count) {
+        } else if (own.IsBetterThan(next)) {
             next = own;
         }
     }
     // Texts that are equally wide tell nothing.
-    return most.count > 1 && most.count > next.count ? std::optional(most) : std::nullopt;
+    return most.count > 1 && most.IsBetterThan(next) ? std::optional(most) : std::nullopt;
 }
 
 // By its own lines, if they differ. The first one may only be indented.
@@ -75,6 +83,20 @@ Align AlignBetween(const TextColumn& text, const TextColumn& sides) {
     return behind < kIndent ? Align::End : Align::Start;
 }
 
+// Whether the texts of a column have lines that all end at one place, but for their last ones. A single line says
+// nothing: it is as long as it likes.
+bool IsEven(const std::vector<CellParagraph>& column, double right) {
+    constexpr size_t kLeast = 2;
+    size_t even = 0, all = 0;
+    for (const CellParagraph& one : column) {
+        for (size_t i = 0; i + 1 < one.lines.size(); ++i) {
+            ++all;
+            even += std::abs(one.lines[i].right - right) < kSame;
+        }
+    }
+    return even >= kLeast && 3 * even > 2 * all;
+}
+
 }  // namespace
 
 void AlignTexts(std::vector<CellParagraph>& column) {
@@ -92,9 +114,7 @@ void AlignTexts(std::vector<CellParagraph>& column) {
                             : isCommon                   ? common->align
                                                          : AlignBetween(text, sides);
         if (align == Align::Start) {
-            // Two lines that end before the side are as long as they like.
-            constexpr double kFar = 12;
-            if (column[i].lines.size() == 2 && block.align == Align::Justify && sides.right - text.right > kFar)
+            if (column[i].lines.size() == 2 && block.align == Align::Justify && !IsEven(column, text.right))
                 block.align = align;
             if (block.align != Align::Start && block.align != Align::Justify) {
                 block.align = align;

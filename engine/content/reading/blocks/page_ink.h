@@ -17,13 +17,15 @@ class PageInk final : public ContentObserver {
         Rect box;
         uint32_t color;
     };
-    std::vector<Rect> rules;  // as wide as they are drawn
+    std::vector<Rect> rules;         // as wide as they are drawn
+    std::vector<Area> coloredRules;  // those of them that aren't black
     std::vector<Area> areas;
     std::vector<Rect> images, shapes;
-    std::vector<Rect> boxes;     // of areas and rules, those that are drawn by their corners like any polygon
-    std::vector<Rect> squares;   // small ones of the rules, as those that are to be ticked
-    std::vector<Rect> drawings;  // of the shapes those that comments show, with their words
-    std::vector<Rect> fields;    // of a form, when they have frames
+    std::vector<Area> sheerShapes;  // and these, which one can see through
+    std::vector<Rect> boxes;        // of areas and rules, those that are drawn by their corners like any polygon
+    std::vector<Rect> squares;      // small ones of the rules, as those that are to be ticked
+    std::vector<Rect> drawings;     // of the shapes those that comments show, with their words
+    std::vector<Rect> fields;       // of a form, when they have frames
     struct Mark {
         int32_t place;  // the operator that shows a text: TextRun::OpSeq
         int32_t mark;   // the marked content that it is in, by its MCID
@@ -58,6 +60,7 @@ class PageInk final : public ContentObserver {
     void AddPoint(Point point);
     void AddPart(Point start);
     void AddBox(std::vector<Rect>& to, const Rect& box);
+    void AddRule(const Rect& box, uint32_t color);
     void AddCover(std::vector<Rect>& to, const Rect& box);  // of which the colours aren't known
     void LayOver(const Rect& box, int64_t color);
     struct TextClip {

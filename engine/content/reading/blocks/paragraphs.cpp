@@ -5,6 +5,7 @@
 #include <map>
 #include <numeric>
 
+#include "engine/content/reading/amounts.h"
 #include "engine/content/reading/blocks/broken_words.h"
 #include "engine/content/reading/blocks/first_indent.h"
 #include "engine/content/reading/blocks/font_family.h"
@@ -268,7 +269,7 @@ class ParagraphFinder {
         end.size = line.size;
         end.isBold = starts_[i].isBold;
         const std::u16string_view last = TextOfWord(sheet_, line.words.back());
-        end.isSentenceEnd = EndsSentence(last);
+        end.isSentenceEnd = EndsSentence(last) && !BreakBehind(i);
         end.isColon = last.ends_with(u':');
         end.isFilled =
             IsFilled(last) || HasLeader(line) || EndsApart(i) || LineToWriteOn(line, line.right, HUGE_VAL) > 0;
@@ -383,32 +384,35 @@ class ParagraphFinder {
         const SheetLine &line = lines_[i], &before = lines_[i - 1];
         if (WordAt(line, 0).isInitial || AreTaggedApart(before, line) || line.y < before.y) return true;
         if (IsFormulaAlone(line, before) || IsFormulaAlone(before, line)) return true;
-        if (AreRows(before, line)) return true;
+        if (AreRows(before, line) || (IsSum(before) && IsSum(line))) return true;
         // Entries of a list of contents, which may take two lines
         if (HasMoreNumbers(i - 1)) return false;
         if (IsEntry(i - 1) || EndsApart(i - 1) || (i > 1 && HasMoreNumbers(i - 2))) return true;
+        if (const Leader leader = LeaderOf(sheet_, line); !leader.IsEmpty() && leader.first == 0) return false;
         if (HasLeader(line)) return i < 2 || !IsEntry(i - 2) || !IsLongEntry(i - 1);
         return EndsParagraph(EndOf(i - 1), starts_[i], PlaceOf(first, i));
     }
 
     // Of a list of contents. A title that leaves no room for dots has its number where its neighbours have theirs.
     bool IsEntry(size_t i) const {
-        constexpr ptrdiff_t kNear = 3;
         const SheetLine& line = lines_[i];
-        if (HasLeader(line)) return true;
-        const auto near = lines_.begin() + static_cast<ptrdiff_t>(i);
         const bool isNumber = line.words.size() == 1 && base::IsDigit(TextOfWord(sheet_, line.words[0])[0]);
-        return !isNumber && base::IsDigit(TextOfWord(sheet_, line.words.back()).back()) &&
-               std::any_of(near - std::min(near - lines_.begin(), kNear),
-                           near + std::min(lines_.end() - near, kNear + 1), [&](const SheetLine& other) {
-                               return std::abs(other.right - line.right) < kSameEdge && HasLeader(other);
-                           });
+        return HasLeader(line) ||
+               (!isNumber && base::IsDigit(TextOfWord(sheet_, line.words.back()).back()) && EndsAsEntries(i));
     }
-    // As an entry of an index does that has many pages.
+    bool EndsAsEntries(size_t i) const {
+        constexpr size_t kNear = 6;
+        for (size_t k = i > kNear ? i - kNear : 0; k < std::min(i + kNear + 1, lines_.size()); ++k) {
+            if (std::abs(lines_[k].right - lines_[i].right) < kSameEdge && HasLeader(lines_[k])) return true;
+        }
+        return false;
+    }
+    // As an entry of an index does that has many pages, or a long name.
     bool HasMoreNumbers(size_t i) const {
         const auto isNumber = [&](uint32_t word) { return base::IsDigit(TextOfWord(sheet_, word)[0]); };
-        return i + 1 < lines_.size() && TextOfWord(sheet_, lines_[i].words.back()).back() == u',' &&
-               std::ranges::all_of(lines_[i + 1].words, isNumber) && HasLeader(lines_[i]);
+        const char16_t last = TextOfWord(sheet_, lines_[i].words.back()).back();
+        return (last == u',' || last == u'.') && i + 1 < lines_.size() &&
+               std::ranges::all_of(lines_[i + 1].words, isNumber) && EndsAsEntries(i);
     }
     // So that its dots and its number stand in the next line.
     bool IsLongEntry(size_t i) const {
@@ -447,6 +451,12 @@ class ParagraphFinder {
                    }) > 1;
         };
         return isRow(before) && isRow(line);
+    }
+
+    // One number without cents may take two lines of a narrow cell.
+    bool IsSum(const SheetLine& line) const {
+        return IsAmount(TextOfLine(sheet_, line)) &&
+               std::ranges::any_of(line.words, [&](uint32_t word) { return HasCents(TextOfWord(sheet_, word)); });
     }
 
     bool AreTaggedApart(const SheetLine& before, const SheetLine& line) const {
@@ -759,8 +769,9 @@ class ParagraphFinder {
         if (isEven && right > lines_[end - 1].right - 0.7 && AreStretched(first, end, right)) {
             block.align = Align::Justify;
             if (column_.right - right > 1.2 * line.size && count > 2) block.end = column_.right - right;
-        } else if (const double textEnd = ends_.Of(first).right;
-                   count > 2 && textEnd < column_.right - kNarrower * line.size && right < textEnd + kSameEdge) {
+        } else if (const double textEnd = ends_.Of(first).right; (count > 2 || (count > 1 && line.isBesideText)) &&
+                                                                 textEnd < column_.right - kNarrower * line.size &&
+                                                                 right < textEnd + kSameEdge) {
             block.end = column_.right - textEnd;
         } else {
             block.end = EndOfWrapping(first, end, right);

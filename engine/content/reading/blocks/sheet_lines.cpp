@@ -62,16 +62,22 @@ void Finish(const PageSheet& sheet, SheetLine& line) {
         line.size = size;
         if ((rest -= count) < 0) break;
     }
-    // Justified words stand far apart, but all alike. Of several blanks each one counts.
-    constexpr double kWide = 0.9, kAlone = 1.2, kTimesUsual = 2.2;
+    // Justified words stand far apart, but all alike. Where they don't, none has so much room before it as a cell. Of
+    // several blanks each one counts.
+    constexpr double kWide = 0.9, kAlone = 1.2, kTimesUsual = 2.2, kWidest = 4, kSame = 0.1;
     std::vector<double> others;
     for (size_t i = 1; i < gaps.size(); ++i) others.push_back(gaps[i] / std::max(words[line.words[i]].blanks, 1));
     const size_t middle = others.size() / 3;
-    if (!others.empty()) std::ranges::nth_element(others, others.begin() + static_cast<ptrdiff_t>(middle));
+    double most = HUGE_VAL;
+    if (!others.empty()) {
+        const auto [narrowest, widest] = std::ranges::minmax(others);
+        if (widest - narrowest > kSame * line.size) most = kWidest * line.size;
+        std::ranges::nth_element(others, others.begin() + static_cast<ptrdiff_t>(middle));
+    }
     std::vector<size_t> starts{0};
     for (size_t i = 1; i < gaps.size(); ++i) {
         const double least =
-            others.size() < 3 ? kAlone * line.size : std::max(kWide * line.size, kTimesUsual * others[middle]);
+            others.size() < 3 ? kAlone * line.size : std::clamp(kTimesUsual * others[middle], kWide * line.size, most);
         if (gaps[i] > least) line.tabs.push_back(i), starts.push_back(i);
     }
     // Words that run the other way stand in the order of the text between two gaps.
@@ -151,7 +157,7 @@ Leader LeaderOf(const PageSheet& sheet, const SheetLine& line) {
     const auto isDots = [&](size_t i) { return std::ranges::all_of(TextOfWord(sheet, line.words[i]), IsDot); };
     size_t end = line.words.size(), behind = 0;
     while (end > 0 && !isDots(end - 1)) behind += TextOfWord(sheet, line.words[--end]).size();
-    if (end < 2 || behind == 0 || behind > kLongestNumber) return {};
+    if (end == 0 || behind == 0 || behind > kLongestNumber) return {};
     // Dots in front of a quotation mark are those of a sentence.
     const auto isNumber = [&](uint32_t word) {
         return std::ranges::any_of(TextOfWord(sheet, word), base::IsLetterOrDigit);
@@ -161,7 +167,7 @@ Leader LeaderOf(const PageSheet& sheet, const SheetLine& line) {
     while (first > 0 && isDots(first - 1)) dots += TextOfWord(sheet, line.words[--first]).size();
     // Some are drawn as single dots with gaps between them.
     const bool isLeader = dots >= kLeastDots || (end - first > 1 && dots == end - first);
-    return !isLeader || first == 0 ? Leader{} : Leader{first, end};
+    return isLeader ? Leader{first, end} : Leader{};
 }
 
 bool AreBlanksTyped(const PageSheet& sheet, uint32_t index) {
@@ -377,7 +383,13 @@ void PieceWriter::AddLine(const SheetLine& line, size_t first) {
                             : word.left - before.right > kWordGap * line.size || before.left > word.right;
             const std::u16string_view last = TextOfWord(sheet_, line.words[i - 1]),
                                       next = TextOfWord(sheet_, line.words[i]);
-            if (word.blanks == 0 && IsIdeographic(next[0]) && IsIdeographic(last.back())) blanks = 0;
+            // Between ideographs and other letters word processors leave some room by themselves.
+            constexpr double kWidestRoom = 0.26;
+            const bool areIdeographs = IsIdeographic(next[0]) && IsIdeographic(last.back());
+            const bool isOne = IsIdeographic(next[0]) || IsIdeographic(last.back());
+            const bool isBlankDrawn = word.blanks > 0 || (isNext && before.endsWithBlank);
+            if (!isBlankDrawn && (areIdeographs || (isOne && word.left - before.right < kWidestRoom * line.size)))
+                blanks = 0;
             if (isNext && word.blanks == 2 && EndsSentence(last)) blanks = 2;  // as many people write
             if (isNext && KeepsBlanks(line.words[i])) {
                 blanks = static_cast<size_t>(word.blanks);
@@ -388,8 +400,10 @@ void PieceWriter::AddLine(const SheetLine& line, size_t first) {
         }
         AddWord(line.words[i], blanks);
     }
-    endsWithBlank_ =
-        sheet_.areEndedWithoutBlank && !line.words.empty() && sheet_.words[line.words.back()].endsWithBlank;
+    // Some programs draw one behind the hyphen of a divided word, too.
+    endsWithBlank_ = sheet_.areEndedWithoutBlank && !line.words.empty() &&
+                     sheet_.words[line.words.back()].endsWithBlank &&
+                     kHyphens.find(TextOfWord(sheet_, line.words.back()).back()) == kHyphens.npos;
 }
 
 void JoinPieces(std::vector<BlockPiece>& pieces, std::vector<BlockPiece> next) {

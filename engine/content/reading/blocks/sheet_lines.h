@@ -17,7 +17,8 @@ struct SheetLine {
     double pictureTop = 1e9;      // of the highest picture among its words
     std::vector<uint32_t> words;  // in the order in which they are read
     std::vector<size_t> tabs;     // which of those, by their place in `words`, stand behind a wide gap
-    double limit = 1e9;           // where a picture beside it ends its room
+    double limit = 1e9;           // where a picture or a text beside it ends its room
+    bool isBesideText = false;    // then that is one around which no text runs
     double shift = 0;             // how much further from the start its words stand, behind such a picture
 
     double Width() const { return right - left; }
