@@ -648,7 +648,7 @@ class ParagraphFinder {
 
     void AddTabStops(const SheetLine& line, ParagraphBlock& block, const PieceWriter& writer) const {
         for (const size_t tab : line.tabs) {
-            if (writer.KeepsBlanks(line.words[tab])) continue;
+            if (writer.KeepsBlanks(line, tab)) continue;
             const SheetWord& word = WordAt(line, tab);
             // A long title that fills its line only begins there.
             const bool isRight = tab == line.tabs.back() &&

@@ -174,7 +174,8 @@ bool AreBlanksTyped(const PageSheet& sheet, uint32_t index) {
     constexpr double kHair = 0.1;  // of the size of letters
     if (index == 0 || sheet.words[index].blanks < 2) return false;
     const SheetWord &before = sheet.words[index - 1], &word = sheet.words[index];
-    return word.left - before.right - word.blankWidth < kHair * word.size &&
+    return std::abs(word.y - before.y) < kHair * word.size &&
+           std::abs(word.left - before.right - word.blankWidth) < kHair * word.size &&
            IsFixedWidth(LookOfWord(sheet, index - 1).font) && IsFixedWidth(LookOfWord(sheet, index).font);
 }
 
@@ -370,6 +371,11 @@ bool JoinsWithBlank(std::vector<BlockPiece>& pieces, std::u16string_view next) {
 
 }  // namespace
 
+bool PieceWriter::KeepsBlanks(const SheetLine& line, size_t word) const {
+    return keepsBlanks_ && word > 0 && line.words[word] == line.words[word - 1] + 1 &&
+           AreBlanksTyped(sheet_, line.words[word]);
+}
+
 void PieceWriter::AddLine(const SheetLine& line, size_t first) {
     size_t blanks = !pieces_.empty() && first < line.words.size() &&
                     (endsWithBlank_ || JoinsWithBlank(pieces_, TextOfWord(sheet_, line.words[first])));
@@ -391,7 +397,7 @@ void PieceWriter::AddLine(const SheetLine& line, size_t first) {
             if (!isBlankDrawn && (areIdeographs || (isOne && word.left - before.right < kWidestRoom * line.size)))
                 blanks = 0;
             if (isNext && word.blanks == 2 && EndsSentence(last)) blanks = 2;  // as many people write
-            if (isNext && KeepsBlanks(line.words[i])) {
+            if (KeepsBlanks(line, i)) {
                 blanks = static_cast<size_t>(word.blanks);
             } else if (std::ranges::count(line.tabs, i)) {
                 AddText(u'\t');

@@ -76,7 +76,7 @@ class PieceWriter {
     void AddText(char16_t unit);  // in the look of what stands before it
     // In a line that is a paragraph by itself typed blanks keep words below those of other lines.
     void KeepBlanks() { keepsBlanks_ = true; }
-    bool KeepsBlanks(uint32_t word) const { return keepsBlanks_ && AreBlanksTyped(sheet_, word); }  // in front of it
+    bool KeepsBlanks(const SheetLine& line, size_t word) const;  // in front of that
 
   private:
     const PageSheet& sheet_;
