@@ -295,6 +295,17 @@ class PageArranger {
         block.bottom = box.y1;
     }
 
+    // That has nothing else in it.
+    const Rect* FrameOf(const PlacedTable& table, const WordIndices& words) const {
+        const auto isOwn = [&](const Rect& frame) {
+            return std::ranges::all_of(words, [&](uint32_t i) {
+                return frame.Contains(MiddleOfWord(sheet_.words[i])) == (std::ranges::count(table.words, i) > 0);
+            });
+        };
+        const auto frame = std::ranges::find_if(frames_, isOwn);
+        return frame == frames_.end() ? nullptr : &*frame;
+    }
+
     // And takes its words out of the others.
     FlowBlock TableBlockOf(PlacedTable table, WordIndices& words) {
         std::ranges::sort(table.words);
@@ -394,8 +405,10 @@ class PageArranger {
         if (sheet_.look != PageSheet::Look::Tangled && !isPlain_) {
             for (PlacedTable& table : FindMiddleTables(sheet_, words, measures_.pitches))
                 blocks.push_back(TableBlockOf(std::move(table), words));
-            for (PlacedTable& table : FindPlainTables(sheet_, words, column.sides, measures_.pitches))
+            for (PlacedTable& table : FindPlainTables(sheet_, words, column.sides, measures_.pitches)) {
+                if (const Rect* frame = FrameOf(table, words)) PutInFrame(table, *frame);
                 blocks.push_back(TableBlockOf(std::move(table), words));
+            }
         }
         std::ranges::stable_sort(blocks, {}, &FlowBlock::top);
 
