@@ -770,8 +770,10 @@ class PageArranger {
                                   [&](const FlowBlock& other) { return isText(other) && other.bottom > block.top; });
         if (place == blocks->begin() && place != end) place = std::find_if(std::next(place), end, isText);
         while (IsWithinFrame(*blocks, static_cast<size_t>(place - blocks->begin()))) --place;
-        block.text.block.margin->offset = block.top - place->top;
-        block.top = block.bottom = place->top;
+        // The room above that text is its own, as with pictures.
+        const double top = place == blocks->begin() ? place->top : std::prev(place)->bottom;
+        block.text.block.margin->offset = block.top - top;
+        block.top = block.bottom = top;
         blocks->insert(place, std::move(block));
     }
 

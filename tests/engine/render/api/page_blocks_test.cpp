@@ -2293,6 +2293,18 @@ TEST(Blocks, MarginNotesStandBesideTheText) {
     EXPECT_NEAR(note.margin->start, 412, 1);
     EXPECT_NEAR(note.margin->offset, 36, 3);
 
+    // The room between paragraphs is theirs.
+    std::vector<Line> parted = TextFrom(640, 6, 40);
+    parted.back().text = "It ends here.";
+    for (const Line& line : TextFrom(540, 6, 40)) parted.push_back(line);
+    parted[6].text[0] = 'A';
+    parted.insert(parted.end(), {{412, 520, "A remark for", 8}, {412, 510, "patient ones", 8}});
+    const DocumentBlocks spaced = BlocksOf({ShownLines(parted)});
+    const std::vector<DocumentBlock>& blocks = spaced.sections.at(0).blocks;
+    ASSERT_EQ(blocks.size(), 3u);
+    EXPECT_NEAR(std::get<ParagraphBlock>(blocks[1]).margin.value().offset, 48, 4);
+    EXPECT_NEAR(std::get<ParagraphBlock>(blocks[2]).before, 28, 2);
+
     // Each has a place of its own, and a long one reaches over the edge of the others.
     lines = TextFrom(640, 12, 120);
     for (const auto& [y, remark] : {std::pair(628.0, "lamps,benches"), {604.0, "a harbour"}, {568.0, "trains"}})
