@@ -1095,6 +1095,17 @@ TEST(Blocks, APictureNarrowsTheLinesNearIt) {
     EXPECT_EQ(Described({shown + Image(262, 586, 164, 22)}), "picture\n" + expected + "\n");
 }
 
+// As the letters of a watermark are that some programs draw.
+TEST(Blocks, ADrawingBehindTheEndsOfLinesTakesNoWords) {
+    std::string letters = "0.9 g ";
+    for (const int at : {0, 30, 60, 90}) {
+        const auto point = [&](int x, int y) { return std::to_string(x + at) + ' ' + std::to_string(y + at) + ' '; };
+        letters += point(200, 400) + "m " + point(250, 450) + "l " + point(260, 420) + "l h f ";
+    }
+    const std::string text = ShownLines(TextFrom(640, 22));
+    EXPECT_EQ(Described({letters + "0 g " + text}), Described({text}));
+}
+
 // They are drawn by lines, or as shapes with a ground.
 TEST(Blocks, BoxesForLettersStandInOneLine) {
     std::string frames, shapes;
