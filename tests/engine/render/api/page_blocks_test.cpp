@@ -1630,9 +1630,9 @@ TEST(Blocks, RowsMayBeginWithDays) {
         lines.insert(lines.end(), {{i % 2 == 0 ? 300.0 : 370.0, y, "1,010.50"}, {140, y - 12, "Harbour"}});
     }
     EXPECT_EQ(Described({ShownLines(lines)}),
-              "|Day|What for|Debit|Credit|\n|01.03.|Card payment Harbour|1,010.50||\n"
-              "|02.03.|Card payment Harbour||1,010.50|\n|03.03.|Card payment Harbour|1,010.50||\n"
-              "|04.03.|Card payment Harbour||1,010.50|\n");
+              "|Day|What for|Debit|Credit|\n|01.03.|Card paymentHarbour|1,010.50||\n"
+              "|02.03.|Card paymentHarbour||1,010.50|\n|03.03.|Card paymentHarbour|1,010.50||\n"
+              "|04.03.|Card paymentHarbour||1,010.50|\n");
 }
 
 // Headings stand as far from each other as the words of a stretched line, but not all alike.
@@ -2211,6 +2211,31 @@ TEST(Blocks, CellsMayStandInTheMiddleOfTheirRows) {
     EXPECT_EQ(text.substr(text.find('|')),
               "|lamps|How many there are|\n|keeper|Who looks after them in the evening|\n"
               "|in the harbour|Not at night|\n|price|Of one lamp|\n");
+}
+
+// As those of plans to choose from: they are no text beside another one.
+TEST(Blocks, CellsInTheMiddleOfTheirRowsAreNoSender) {
+    std::vector<Line> lines;
+    std::string rules, rows;
+    const std::vector<std::vector<std::string>> cells{{"Number of users", "1", "5"},
+                                                      {"As many boxes for letters as/you like to have", "-", "all"},
+                                                      {"Storage", "5 GB", "1 TB"},
+                                                      {"Help by phone each day in the/morning", "-", "yes"},
+                                                      {"Price", "free", "9 euros"}};
+    double y = 640;
+    for (const std::vector<std::string>& row : cells) {
+        const size_t part = row[0].find('/');
+        const double height = part == std::string::npos ? 0 : 12;
+        lines.push_back({72, y, row[0].substr(0, part)});
+        if (height > 0) lines.push_back({72, y - height, row[0].substr(part + 1)});
+        lines.insert(lines.end(), {{260, y - height / 2, row[1]}, {340, y - height / 2, row[2]}});
+        std::string text = row[0];
+        std::ranges::replace(text, '/', ' ');
+        rows += '|' + text + '|' + row[1] + '|' + row[2] + "|\n";
+        y -= height + 18;
+        rules += Rule(68, y + 11, 340, 0.5);
+    }
+    EXPECT_EQ(Described({ShownLines(lines) + rules}), rows);
 }
 
 TEST(Blocks, HeadingsOfATableReachOverItsColumns) {
