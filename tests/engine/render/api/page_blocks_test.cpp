@@ -1601,6 +1601,28 @@ TEST(Blocks, ARowGoesOnOnTheNextPage) {
               "|||\n|lampsOnHi|They all shine.|\n|lampsOnLa|They all shine, too.|\n");
 }
 
+// Whatever its texts say: all others have one in the first column.
+TEST(Blocks, RowsWithoutTheirFirstTextGoOn) {
+    const auto page = [](std::vector<Line> lines, int rows) {
+        std::string rules;
+        for (int i = 0; i <= rows; ++i) rules += Rule(72, 672 - 40 * i, 320, 0.5);
+        for (const double x : {72, 130, 230, 392}) rules += Rule(x, 672 - 40 * rows, 0.5, 40 * rows);
+        return ShownLines(lines) + rules;
+    };
+    std::vector<Line> lines;
+    std::string rows;
+    for (int i = 0; i < 5; ++i) {
+        const std::string number = std::to_string(i + 1);
+        const double y = 660 - 40 * i;
+        lines.insert(lines.end(), {{80, y, "L" + number}, {140, y, "A lamp."}, {240, y, "It is new."}});
+        rows += "|L" + number + "|A lamp.|It is new.|\n";
+    }
+    EXPECT_EQ(Described({page(lines, 5), page({{240, 660, "Nobody has it."}}, 1)}),
+              rows.substr(0, rows.size() - 2) + "Nobody has it.|\n");
+    EXPECT_EQ(Described({page(lines, 5), page({{80, 660, "L6"}, {240, 660, "Nobody has it."}}, 1)}),
+              rows + "|L6||Nobody has it.|\n");
+}
+
 // On many invoices only upright lines part the cells.
 TEST(Blocks, RowsMayHaveNoLineBetweenThem) {
     std::vector<Line> lines;
