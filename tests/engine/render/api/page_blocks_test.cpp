@@ -1717,6 +1717,28 @@ TEST(Blocks, ARowGoesOnOnTheNextPage) {
               "|||\n|lampsOnHi|They all shine.|\n|lampsOnLa|They all shine, too.|\n");
 }
 
+// Whatever its texts say: all others have one in the first column.
+TEST(Blocks, RowsWithoutTheirFirstTextGoOn) {
+    const auto page = [](std::vector<Line> lines, int rows) {
+        std::string rules;
+        for (int i = 0; i <= rows; ++i) rules += Rule(72, 672 - 40 * i, 320, 0.5);
+        for (const double x : {72, 130, 230, 392}) rules += Rule(x, 672 - 40 * rows, 0.5, 40 * rows);
+        return ShownLines(lines) + rules;
+    };
+    std::vector<Line> lines;
+    std::string rows;
+    for (int i = 0; i < 5; ++i) {
+        const std::string number = std::to_string(i + 1);
+        const double y = 660 - 40 * i;
+        lines.insert(lines.end(), {{80, y, "L" + number}, {140, y, "A lamp."}, {240, y, "It is new."}});
+        rows += "|L" + number + "|A lamp.|It is new.|\n";
+    }
+    EXPECT_EQ(Described({page(lines, 5), page({{240, 660, "Nobody has it."}}, 1)}),
+              rows.substr(0, rows.size() - 2) + "Nobody has it.|\n");
+    EXPECT_EQ(Described({page(lines, 5), page({{80, 660, "L6"}, {240, 660, "Nobody has it."}}, 1)}),
+              rows + "|L6||Nobody has it.|\n");
+}
+
 // On many invoices only upright lines part the cells.
 TEST(Blocks, RowsMayHaveNoLineBetweenThem) {
     std::vector<Line> lines;
@@ -1749,6 +1771,9 @@ TEST(Blocks, RowsMayBeginWithDays) {
               "|Day|What for|Debit|Credit|\n|01.03.|Card payment harbour|1,010.50||\n"
               "|02.03.|Card payment harbour||1,010.50|\n|03.03.|Card payment harbour|1,010.50||\n"
               "|04.03.|Card payment harbour||1,010.50|\n");
+              "|Day|What for|Debit|Credit|\n|01.03.|Card paymentHarbour|1,010.50||\n"
+              "|02.03.|Card paymentHarbour||1,010.50|\n|03.03.|Card paymentHarbour|1,010.50||\n"
+              "|04.03.|Card paymentHarbour||1,010.50|\n");
 }
 
 // Headings stand as far from each other as the words of a stretched line, but not all alike.
@@ -2370,6 +2395,31 @@ TEST(Blocks, CellsMayStandInTheMiddleOfTheirRows) {
     EXPECT_EQ(text.substr(text.find('|')),
               "|lamps|How many there are|\n|keeper|Who looks after them in the evening|\n"
               "|in the harbour|Not at night|\n|price|Of one lamp|\n");
+}
+
+// As those of plans to choose from: they are no text beside another one.
+TEST(Blocks, CellsInTheMiddleOfTheirRowsAreNoSender) {
+    std::vector<Line> lines;
+    std::string rules, rows;
+    const std::vector<std::vector<std::string>> cells{{"Number of users", "1", "5"},
+                                                      {"As many boxes for letters as/you like to have", "-", "all"},
+                                                      {"Storage", "5 GB", "1 TB"},
+                                                      {"Help by phone each day in the/morning", "-", "yes"},
+                                                      {"Price", "free", "9 euros"}};
+    double y = 640;
+    for (const std::vector<std::string>& row : cells) {
+        const size_t part = row[0].find('/');
+        const double height = part == std::string::npos ? 0 : 12;
+        lines.push_back({72, y, row[0].substr(0, part)});
+        if (height > 0) lines.push_back({72, y - height, row[0].substr(part + 1)});
+        lines.insert(lines.end(), {{260, y - height / 2, row[1]}, {340, y - height / 2, row[2]}});
+        std::string text = row[0];
+        std::ranges::replace(text, '/', ' ');
+        rows += '|' + text + '|' + row[1] + '|' + row[2] + "|\n";
+        y -= height + 18;
+        rules += Rule(68, y + 11, 340, 0.5);
+    }
+    EXPECT_EQ(Described({ShownLines(lines) + rules}), rows);
 }
 
 TEST(Blocks, HeadingsOfATableReachOverItsColumns) {
