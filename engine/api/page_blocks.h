@@ -79,6 +79,7 @@ struct SheetWord {
     bool isInvisible = false;                    // only there to be found, as over the picture of a scan
     bool isInitial = false;                      // it begins with a large letter that reaches into the lines below
     bool isInMargin = false;                     // beside the text: ArrangeSheets finds these
+    int32_t sideText = 0;                        // likewise, from 1: that of which it is part
     bool isWithinSentence = false;               // as "the" always is: ArrangeSheets finds these, too
     TextTurn turn = TextTurn::None;              // then its place is that in the cell when both are turned back
     int32_t cell = 0;                            // see PageTextItem
@@ -118,6 +119,7 @@ struct SheetGround {
     Rect box;             // of a watermark as it is before it is turned around its middle
     bool isPage = false;  // it fills the page, as letterheads and scans do: the images of the page, without lines
     Watermark watermark = {};
+    bool isDrawnMark = false;  // a watermark whose letters are shapes
 };
 // What somebody has written beside a page.
 struct BlockComment {
@@ -197,6 +199,7 @@ struct TabStop {
 struct MarginPlace {
     double start, width;     // from the edge of the paper
     double offset;           // below the top of the next paragraph
+    bool isAtEnd = false;    // its lines end at one place: wider letters need room before them
     bool isOnPaper = false;  // then that is from the paper's upper edge, on the page of that paragraph
 };
 struct BlockGround {
@@ -236,9 +239,9 @@ struct ParagraphBlock {
     int64_t color = -1;                      // of the area that it stands on, from one of its sides to the other
     int32_t frame = 0;                       // around it, from 1; what follows it may stand in the same one
     std::optional<DrawnLine> lineAbove = {}, lineBelow = {};
+    double widestWord = 0;    // of one in a cell: how much room that needs, or it would be divided
     int32_t tagHeading = -1;  // the level of the heading that its tags say it is, 0 for other text; -1 without tags
     int32_t tagLevel = 0;     // how deep they say an item stands, from 1; 0 without tags
-    double widestWord = 0;    // in a cell: how much room that needs, as in a narrower one it would be divided
 };
 // How an item's mark counts, in the words of word processors.
 struct WrittenListMark {

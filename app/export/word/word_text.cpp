@@ -267,10 +267,10 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
         // Words may be wider in another font. Text doesn't run around notes: some programs hide what they leave no
         // room.
         constexpr double kWider = 0.15, kEdge = 1;
-        const double more = kWider * block.margin->width, width = block.margin->width;
-        const bool isAtEnd = block.align == Align::End;
-        const double start = std::max(block.margin->start - (isAtEnd ? more : 0), kEdge);
-        const double end = block.margin->start + width + (isAtEnd ? 0 : more);
+        const bool hasGround = block.color >= 0 || block.frame > 0;
+        const double width = block.margin->width, more = hasGround ? 0 : kWider * width;
+        const double start = std::max(block.margin->start - (block.margin->isAtEnd ? more : 0), kEdge);
+        const double end = block.margin->start + width + (block.margin->isAtEnd ? 0 : more);
         xml +=
             FillXml(R"(<w:framePr w:w="{0}" w:wrap="through" w:vAnchor="{3}" w:hAnchor="page" w:x="{1}" w:y="{2}"/>)",
                     {Twips(std::max(end - start, kEdge)), Twips(start), Twips(block.margin->offset),
@@ -456,6 +456,15 @@ std::optional<TableLines> CommonLinesOf(const tavro::TableBlock& block) {
     return TableLines{{above.isDrawn, below.isDrawn, before.isDrawn, behind.isDrawn}, level.isDrawn, upright.isDrawn};
 }
 
+bool IsDrawn(const tavro::TableBlock& block) {
+    return std::ranges::any_of(block.rows, [](const tavro::TableRowBlock& row) {
+        return std::ranges::any_of(row.cells, [](const tavro::TableCellBlock& cell) {
+            const auto& [above, below, before, behind] = cell.lines;
+            return cell.color >= 0 || above || below || before || behind;
+        });
+    });
+}
+
 }  // namespace
 
 // In a row that is lower than a line of text its letters are small, or it would grow.
@@ -490,10 +499,12 @@ std::string WordText::Table(const tavro::TableBlock& block) {
                 R"(</w:tblCellMar></w:tblPr><w:tblGrid>{1}</w:tblGrid>)",
                 {Twips(std::min(block.padding, 30.0)), grid, Twips(block.sidePadding)});
 
-    // Small tables stay whole if they have been.
+    // Small tables stay whole if they have been. Without lines they are lines of a text, which the end of a page may
+    // part: else half a page would stay empty.
     constexpr double kHighest = 250;
     double height = 0;
     for (const tavro::TableRowBlock& row : block.rows) height += std::max(row.height, document_.bodyPitch);
+    const bool staysWhole = height < kHighest && !block.isDivided && IsDrawn(block);
 
     struct Span {
         int32_t rows = 0;  // that a cell above still takes
@@ -544,7 +555,7 @@ std::string WordText::Table(const tavro::TableBlock& block) {
             xml += "</w:tcPr>";
             const size_t before = xml.size();
             if (isOwn) {
-                const bool keepsNext = height < kHighest && !block.isDivided && i + 1 < block.rows.size();
+                const bool keepsNext = staysWhole && i + 1 < block.rows.size();
                 constexpr size_t kMany = 10;
                 const bool isTight = block.rows.size() >= kMany && (next->lines.above || next->lines.below);
                 const double room = isTight ? row.height - 2 * block.padding - kCellLine : HUGE_VAL;

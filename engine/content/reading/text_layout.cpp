@@ -263,30 +263,13 @@ class FlowBuilder {
         }
     }
 
-    // A line may have but the end of a sentence, as when "(page 19)." goes over with its number. Its stop stands before
-    // that, seen from the left, and no letter tells how it is read.
-    bool HasStopBeforeNumber() const {
-        constexpr std::u16string_view kStops = u".,;:!?";
-        constexpr float kTouching = 0.15f;  // of the size of letters
-        if (std::ranges::any_of(line_, [](const LinePiece& piece) { return base::IsLetter(piece.first); }))
-            return false;
-        TextLine line = line_;
-        SortByPlace(line);
-        const auto touch = [&](size_t next) {
-            return next > 0 && next < line.size() && !IsBlank(line[next - 1].first) && !IsBlank(line[next].first) &&
-                   line[next].start - line[next - 1].end < kTouching * line[next].em;
-        };
-        for (size_t i = 0; i + 1 < line.size(); ++i) {
-            if (kStops.find(line[i].first) == kStops.npos || touch(i) || !touch(i + 1)) continue;
-            if (kStops.find(line[i + 1].first) == kStops.npos) return true;
-        }
-        return false;
-    }
-
     void EndLine() {
         const auto readsLeft = [](const LinePiece& piece) { return IsRightToLeft(piece.first); };
-        const bool areNumbers = readsLeft_ == true && HasStopBeforeNumber();
-        const bool hasRightToLeft = page_.hasRightToLeft && (areNumbers || std::ranges::any_of(line_, readsLeft));
+        const auto isLetter = [](const LinePiece& piece) { return base::IsLetter(piece.first); };
+        // Numbers with signs between them go as the text does.
+        const bool hasRightToLeft =
+            page_.hasRightToLeft && (std::ranges::any_of(line_, readsLeft) ||
+                                     (readsLeft_.value_or(false) && std::ranges::none_of(line_, isLetter)));
         CombineAccents(line_);
         if (hasRightToLeft) {
             SortByPlace(line_);
@@ -294,7 +277,7 @@ class FlowBuilder {
         }
         InsertBlanks(line_);
         FindColumns(line_);
-        if (hasRightToLeft) OrderForReading(line_, areNumbers ? readsLeft_ : KnownOrder(), readsLeft_);
+        if (hasRightToLeft) OrderForReading(line_, KnownOrder(), readsLeft_);
         for (const LinePiece& piece : line_) {
             Add(piece.first, {piece.run, piece.unit, piece.readsLeft, piece.endsColumn});
             for (int32_t unit = piece.unit + 1; unit < piece.unit + piece.count; ++unit) {

@@ -141,12 +141,12 @@ std::vector<uint8_t> LevelsOf(std::span<const BidiClass> classes, std::optional<
     const auto isStrong = [](BidiClass kind) { return kind == kLeft || kind == kRight; };
     const auto leftmost = std::ranges::find_if(classes, isStrong);
     const auto rightmost = std::find_if(classes.rbegin(), classes.rend(), isStrong);
-    if (leftmost == classes.end() && !known.value_or(false)) return std::vector<uint8_t>(classes.size());
     // A line mostly begins or ends in its own direction. Where its ends disagree, it goes as the text around it, or
     // else the letters decide.
     constexpr ptrdiff_t kFew = 6;  // of the other direction are a name or a quotation
     const auto rightToLeft = std::ranges::count(classes, kRight), leftToRight = std::ranges::count(classes, kLeft);
     const auto guess = [&] {
+        if (leftmost == classes.end()) return usual.value_or(false);
         if (*leftmost == *rightmost)
             return *leftmost == kRight ||
                    (usual.value_or(false) ? 2 * rightToLeft > leftToRight : rightToLeft > 2 * leftToRight);

@@ -7,6 +7,7 @@
 #include <tuple>
 #include <utility>
 
+#include "engine/content/reading/amounts.h"
 #include "engine/content/reading/characters.h"
 #include "platform/base/text.h"
 #include "platform/base/written_numbers.h"
@@ -182,16 +183,18 @@ class Neighbours {
     // Whether objects on the lines around have this edge. The ones that stand so far before them are compared with
     // `left`.
     Edge EdgeAt(size_t line, const Object& left, double Object::*edge, double place, size_t before) {
-        constexpr double kNear = 3;  // sizes of letters
+        constexpr double kNear = 3, kHighRow = 8;  // sizes of letters
         Edge found = Edge::Alone;
         for (size_t other = line - std::min(line, kLines); other < std::min(line + kLines + 1, lines_.size());
              ++other) {
             const Object& first = objects_[lines_[other]];
-            if (other == line || first.turn != left.turn || std::abs(first.across - left.across) > kNear * left.size)
-                continue;
+            const double distance = std::abs(first.across - left.across) / left.size;
+            if (other == line || first.turn != left.turn || distance > kHighRow) continue;
             work_ += EndOf(other) - lines_[other];
             for (size_t i = lines_[other] + before; i < EndOf(other) && work_ < kMostWork; ++i) {
                 if (std::abs(objects_[i].*edge - place) >= kSame) continue;
+                // A long text in another cell makes a row high. Words that stand so far apart do it by chance.
+                if (distance > kNear && !(IsAmount(left.text) && IsAmount(objects_[i - before].text))) continue;
                 found = std::max(found, objects_[i - before].text == left.text ? Edge::Repeated : Edge::Shared);
             }
         }

@@ -162,6 +162,8 @@ TEST(PageText, ReadsAsPeopleDo) {
         {"/He 10 Tf (ba) Tj -25 0 Td /F1 10 Tf (abc) Tj -30 0 Td /He 10 Tf (gfedc) Tj", "אב abc גדהוז"},
         // A line with as many Latin letters goes as those around it do.
         {"/He 10 Tf (cba cba cba cba) Tj 0 -14 Td (ba ) Tj /F1 10 Tf (office) Tj", "אבג אבג אבג אבג\noffice אב"},
+        // So do numbers, whose full stop stands at the left.
+        {"/He 10 Tf (cba cba) Tj 0 -14 Td (. 12) Tj", "אבג אבג\n12 ."},
         {"(see the office) Tj 0 -14 Td /He 10 Tf (dc ba ) Tj /F1 10 Tf (ab) Tj", "see the office\nאב גד ab"},
         // The end of a sentence that goes over with a number alone
         {"/He 10 Tf (edc ba) Tj 0 -14 Td /F1 10 Tf (,) Tj 2.5 0 Td (19) Tj", "אב גדה\n19,"},

@@ -21,6 +21,8 @@ void SetRoom(FlowBlock& block, double before, bool startsPage) {
     };
     if (block.kind == FlowBlock::Kind::Text) {
         ParagraphBlock& text = block.text.block;
+        // The room above the texts in a frame is their own.
+        if (text.margin && text.margin->isOnPaper) before = text.before;
         // One line may stand closer to the one above than those of a paragraph do. Or they stand beside each other.
         const double above = block.text.first.above + before;
         if (block.text.lines == 1 && before < 0 && !text.isPitchExact && above > kClosestLines * block.text.size) {

@@ -23,31 +23,39 @@ TextColumn ExtentOf(const std::vector<TextColumn>& lines) {
 }
 
 struct CommonPlace {
-    Align align;
-    double place;
-    size_t count;
+    Align align = Align::Start;
+    double place = 0;
+    size_t count = 0;
+    double spread = 0;  // of these texts
+
+    bool IsBetterThan(const CommonPlace& other) const {
+        constexpr double kHair = 0.3;
+        return count > other.count || (count == other.count && spread < other.spread - kHair);
+    }
 };
 
 // Where most of the texts begin, end, or have their middle.
 std::optional<CommonPlace> CommonPlaceOf(const std::vector<TextColumn>& texts) {
-    CommonPlace most{Align::Start, 0, 0}, next = most;
+    CommonPlace most, next;
     for (const Align align : {Align::Start, Align::End, Align::Center}) {
-        CommonPlace own{align, 0, 0};
+        CommonPlace own;
         for (const TextColumn& text : texts) {
-            const double place = PlaceOf(text, align);
-            const auto count = static_cast<size_t>(std::ranges::count_if(
-                texts, [&](const TextColumn& other) { return std::abs(PlaceOf(other, align) - place) < kSame; }));
-            if (count > own.count) own = {align, place, count};
+            CommonPlace here{align, PlaceOf(text, align)};
+            for (const TextColumn& other : texts) {
+                const double distance = std::abs(PlaceOf(other, align) - here.place);
+                if (distance < kSame) ++here.count, here.spread = std::max(here.spread, distance);
+            }
+            if (here.count > own.count) own = here;
         }
-        if (own.count > most.count) {
+        if (own.IsBetterThan(most)) {
             next = most;
             most = own;
-        } else if (own.count > next.count) {
+        } else if (own.IsBetterThan(next)) {
             next = own;
         }
     }
     // Texts that are equally wide tell nothing.
-    return most.count > 1 && most.count > next.count ? std::optional(most) : std::nullopt;
+    return most.count > 1 && most.IsBetterThan(next) ? std::optional(most) : std::nullopt;
 }
 
 // By its own lines, if they differ. The first one may only be indented.

@@ -74,12 +74,14 @@ void LeaveRoomBelow(TableBlock& table, const PageSheet& sheet, const std::vector
 
 double WidestWordOf(const PageSheet& sheet, const SheetLine& line) {
     constexpr double kWider = 1.04;  // letters may be in another font
-    double start = 0, widest = 0;
+    double widest = 0, start = 0;
     for (size_t i = 0; i < line.words.size(); ++i) {
         const SheetWord& word = sheet.words[line.words[i]];
-        if (i == 0 || word.followsBlank || line.words[i] != line.words[i - 1] + 1) start = word.left;
-        const double width = word.right - start;
-        widest = std::max(widest, word.picture >= 0 ? width : kWider * width);
+        // A line may also end before a picture or behind it.
+        if (i == 0 || word.followsBlank || line.words[i] != line.words[i - 1] + 1 || word.picture >= 0 ||
+            sheet.words[line.words[i - 1]].picture >= 0)
+            start = word.left;
+        widest = std::max(widest, (word.picture >= 0 ? 1 : kWider) * (word.right - start));
     }
     return widest;
 }
@@ -310,38 +312,32 @@ void AlignColumns(const TableBlock& table, const std::vector<CellText>& texts) {
     for (std::vector<CellParagraph>& column : columns) AlignTexts(column);
 }
 
-namespace {
-
-// Before a single line becomes two in a wider font, it reaches into the padding of its cell.
-void WidenSingleLine(const CellParagraph& paragraph, double inside, double padding) {
-    constexpr double kWider = 1.04;
-    if (paragraph.lines.size() > 1) return;
-    ParagraphBlock& block = *paragraph.block;
-    const double width = paragraph.lines[0].right - paragraph.lines[0].left;
-    const double more = std::clamp(kWider * width - (inside - block.start - block.end), 0.0, padding);
-    if (block.align == Align::End)
-        block.start -= more;
-    else
-        block.end -= more;
-    if (block.align == Align::Center) block.start -= more;
-}
-
-}  // namespace
-
 void KeepEnds(const TableBlock& table, const std::vector<double>& xs, const std::vector<CellText>& texts) {
+    constexpr double kWider = 1.04;  // in another font
+    struct Column {
+        double end = HUGE_VAL;  // the room that all its texts leave behind them
+        std::vector<ParagraphBlock*> texts = {};
+    };
+    std::map<std::pair<Align, int32_t>, Column> columns;
     for (const CellText& text : texts) {
         const TableCellBlock& cell = table.rows[text.row].cells[text.cell];
         const auto first = static_cast<size_t>(cell.column), end = first + static_cast<size_t>(cell.columns);
+        const double inside = xs[end] - xs[first] - 2 * table.sidePadding;
         for (const CellParagraph& paragraph : text.paragraphs) {
             ParagraphBlock& block = *paragraph.block;
+            if (block.align != Align::End && block.align != Align::Center) continue;
+            double width = 0;
+            for (const TextColumn& line : paragraph.lines) width = std::max(width, line.right - line.left);
             const double before = paragraph.sides.left - xs[first] - table.sidePadding;
             const double behind = xs[end] - table.sidePadding - paragraph.sides.right;
-            if (block.align == Align::End) block.end += std::max(behind, 0.0);
-            if (block.align == Align::Center) (behind > before ? block.end : block.start) += std::abs(behind - before);
-            const double inside = xs[end] - xs[first] - 2 * table.sidePadding;
-            if (block.align == Align::End || block.align == Align::Center)
-                WidenSingleLine(paragraph, inside, table.sidePadding);
+            Column& column = columns[{block.align, cell.column}];
+            column.end = std::min({column.end, behind - (block.align == Align::Center ? before : 0),
+                                   inside - block.start - block.end - kWider * width});
+            column.texts.push_back(&block);
         }
+    }
+    for (const auto& [place, column] : columns) {
+        for (ParagraphBlock* text : column.texts) text->end += std::max(column.end, 0.0);
     }
 }
 
@@ -429,12 +425,23 @@ double SidePaddingOf(std::vector<double> rooms) {
     return padding;
 }
 
-// A text may reach beyond the padding of its cell.
+// A text may reach beyond the padding of its cell. A single line does so before it becomes two in a wider font.
 void SetReach(const CellText& text, const TextColumn& inside, double padding) {
+    constexpr double kWider = 1.04;
     for (const CellParagraph& paragraph : text.paragraphs) {
-        paragraph.block->start += paragraph.sides.left - inside.left;
-        paragraph.block->end += inside.right - paragraph.sides.right;
-        WidenSingleLine(paragraph, inside.right - inside.left, padding);
+        ParagraphBlock& block = *paragraph.block;
+        const TextColumn &sides = paragraph.sides, &line = paragraph.lines[0];
+        block.start += sides.left - inside.left;
+        block.end += inside.right - sides.right;
+        if (paragraph.lines.size() > 1) continue;
+        const double width = line.right - line.left;
+        const double missing = kWider * width - (inside.right - inside.left - block.start - block.end);
+        const double more = std::clamp(missing, 0.0, padding);
+        if (block.align == Align::End)
+            block.start -= more;
+        else
+            block.end -= more;
+        if (block.align == Align::Center) block.start -= more;
     }
 }
 

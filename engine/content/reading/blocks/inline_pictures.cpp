@@ -59,7 +59,9 @@ bool HasTextBeside(const PageSheet& sheet, const Rect& frame, const Rect& box) {
            }) >= kLeastWords;
 }
 
-std::optional<InlinePicture> InCell(const PageSheet& sheet, const std::vector<Rect>& cells, const Rect& box) {
+// Rows hold several cells, which nothing but their texts may tell.
+std::optional<InlinePicture> InCell(const PageSheet& sheet, const std::vector<Rect>& cells, const Rect& box,
+                                    bool areRows = false) {
     constexpr double kReach = 1.5, kUsualSize = 10, kWithin = 0.7;  // the last one of its width
     const auto cell = std::ranges::find_if(cells, [&](const Rect& one) {
         return box.x0 > one.x0 - kReach && one.x1 - box.x0 > kWithin * box.Width() && box.y0 > one.y0 - kReach &&
@@ -73,7 +75,8 @@ std::optional<InlinePicture> InCell(const PageSheet& sheet, const std::vector<Re
     for (size_t i = 0; i < sheet.words.size(); ++i) {
         const SheetWord& word = sheet.words[i];
         if (!cell->Contains({(word.left + word.right) / 2, MiddleOf(word)})) continue;
-        found.word = word.y < found.y ? i + 1 : std::min(found.word, i);
+        const bool isBefore = areRows ? word.right <= (box.x0 + box.x1) / 2 : word.y < found.y;
+        found.word = isBefore ? i + 1 : std::min(found.word, i);
         if (found.like == sheet.words.size()) found.like = i;
     }
     return found;
@@ -120,6 +123,11 @@ std::vector<InlinePicture> FindInlinePictures(const PageSheet& sheet, const std:
     if (pictures.empty() || sheet.look != PageSheet::Look::Text) return found;
     const std::vector<Rect> cells = CellsOf(sheet);
     const std::vector<TableGrid> frames = FindFrames(sheet);
+    std::vector<Rect> rows;
+    for (const TableGrid& frame : frames) {
+        for (size_t row = 1; row < frame.ys.size() && frame.ys.size() > 2; ++row)
+            rows.push_back({frame.xs.front(), frame.ys[row - 1], frame.xs.back(), frame.ys[row]});
+    }
     for (size_t i = 0; i < pictures.size(); ++i) {
         const Rect& box = pictures[i];
         if (box.IsEmpty()) continue;
@@ -131,6 +139,7 @@ std::vector<InlinePicture> FindInlinePictures(const PageSheet& sheet, const std:
             }
             around.insert(around.end(), cells.begin(), cells.end());
             one = InCell(sheet, around, box);
+            if (!one) one = InCell(sheet, rows, box, true);
         }
         if (!one) continue;
         one->picture = i;

@@ -48,7 +48,7 @@ Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vec
             const bool isBehindLabel = last.end == last.first + 1 && IsLabel(TextOfWord(sheet, last.first));
             const double blank = isBehindLabel ? kWidestTab : word.blanks > 0 ? kWidestBlank : kWide;
             const double widest = blank * std::max<double>(word.size, last.size);
-            if (isOnLine && gap < widest && gap > -2 * word.size) {
+            if (isOnLine && (gap < widest || AreBlanksTyped(sheet, i)) && gap > -2 * word.size) {
                 last.box = last.box.United(box);
                 last.weight += weight + 1;
                 last.end = i + 1;
@@ -220,19 +220,23 @@ bool AreBeside(const Side& left, const Side& right) {
     return !left.rows.empty() && !right.rows.empty() && hasRowBeside(left, right) && hasRowBeside(right, left);
 }
 
-// The best interval for a gutter that ends at x. `isKnown`: columns of other pages begin there.
-Split SplitAt(const Strips& byTop, double x, bool isKnown) {
+// The best interval for a gutter that ends at x. `isKnown`: columns of other pages begin there. `gap` is one between
+// tables.
+Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap = nullptr) {
     Split best;
     Side left, right;
     std::vector<std::pair<uint32_t, bool>> drawn;
     double bottom = -HUGE_VAL;
     const auto end = [&] {
-        const size_t weight = AreBeside(left, right) ? std::min(left.weight, right.weight) : 0;
+        const bool areTables = gap && std::max(left.top, right.top) <= gap->y0 && bottom >= gap->y1;
+        const size_t textWeight = AreBeside(left, right) ? std::min(left.weight, right.weight) : 0;
+        const size_t weight = std::max<size_t>(textWeight, areTables ? 1 : 0);
         const bool areRows = AreRows(left, right) || AreRows(right, left);
         const bool areTexts = weight > best.weight && !areRows && left.IsText() && right.IsText() &&
                               !AreWrittenInTurns(left, right, drawn);
-        const bool areShort = AreList(left, right) || (isKnown && !areRows && (left.IsText() || left.IsColumn()) &&
-                                                       (right.IsText() || right.IsColumn()));
+        const bool areShort =
+            areTables || AreList(left, right) ||
+            (isKnown && !areRows && (left.IsText() || left.IsColumn()) && (right.IsText() || right.IsColumn()));
         if (areTexts || (weight > best.weight && areShort))
             // The last line of what stands above both may be short.
             best = {x, std::max(left.top, right.top) - kCloseAbove, bottom, right.left - left.right, weight, !areTexts};
@@ -254,7 +258,7 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown) {
     return best;
 }
 
-std::optional<Split> FindSplit(const Strips& strips, const std::vector<double>& known) {
+std::optional<Split> FindSplit(const Strips& strips, const std::vector<double>& known, const std::vector<Rect>& gaps) {
     constexpr double kSameEdge = 1.5;
     constexpr size_t kLeastLines = 3;
     Strips byTop = strips;
@@ -284,17 +288,25 @@ std::optional<Split> FindSplit(const Strips& strips, const std::vector<double>& 
             if (lefts[i + 1] - lefts[i] > kSameEdge || i == kLeastLines) take(i);
         }
     }
+    for (const Rect& gap : gaps) {
+        // The text may begin before the table, or the other way round.
+        const auto next = std::ranges::upper_bound(lefts, gap.x0);
+        const double x = next == lefts.end() ? gap.x1 : std::min(*next, gap.x1);
+        const Split split = SplitAt(byTop, x - 0.2, false, &gap);
+        if (split.weight > best.weight) best = split;
+    }
     if (best.weight == 0) return {};
     return best;
 }
 
 class BandFinder {
   public:
-    BandFinder(std::vector<PageBand>& bands, const std::vector<double>& known) : bands_(bands), known_(known) {}
+    BandFinder(std::vector<PageBand>& bands, const std::vector<double>& known, const std::vector<Rect>& gaps)
+        : bands_(bands), known_(known), gaps_(gaps) {}
 
     void Add(Strips strips) {
         if (strips.empty()) return;
-        const std::optional<Split> split = FindSplit(strips, known_);
+        const std::optional<Split> split = FindSplit(strips, known_, gaps_);
         if (!split) {
             bands_.push_back({{ColumnOf(strips)}, 0});
             return;
@@ -327,7 +339,7 @@ class BandFinder {
             std::vector<PageBand> inner;
             std::vector<double> known = known_;
             known.push_back(side == &left ? start + width / 2 : next + width);
-            BandFinder(inner, known).Add(std::move(*side));
+            BandFinder(inner, known, gaps_).Add(std::move(*side));
             if (inner.size() == 1) {
                 std::ranges::move(inner[0].columns, std::back_inserter(band.columns));
                 continue;
@@ -374,6 +386,7 @@ class BandFinder {
 
     std::vector<PageBand>& bands_;
     const std::vector<double>& known_;
+    const std::vector<Rect>& gaps_;
 };
 
 // Columns are equally wide, also where the text of one ends early.
@@ -467,11 +480,11 @@ bool OrderByTags(const PageSheet& sheet, PageBand& band) {
 }  // namespace
 
 std::vector<PageBand> FindBands(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles,
-                                const std::vector<double>& known) {
+                                const std::vector<double>& known, const std::vector<Rect>& gaps) {
     std::vector<PageBand> bands;
     std::vector<double> starts = StartsBehindLines(sheet, words);
     starts.insert(starts.end(), known.begin(), known.end());
-    BandFinder(bands, starts).Add(StripsOf(sheet, words, obstacles));
+    BandFinder(bands, starts, gaps).Add(StripsOf(sheet, words, obstacles));
     for (PageBand& band : bands) {
         if (band.columns.size() < 2) continue;
         LevelWidths(band);

@@ -18,6 +18,7 @@
 #include "engine/content/reading/blocks/plain_tables.h"
 #include "engine/content/reading/blocks/ruled_tables.h"
 #include "engine/content/reading/blocks/shaded_texts.h"
+#include "engine/content/reading/blocks/side_texts.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/text.h"
 
@@ -40,8 +41,12 @@ class PageArranger {
         if (sheet_.look != PageSheet::Look::Text) return ArrangeWhole(words);
         const auto beside =
             std::ranges::stable_partition(words, [&](uint32_t i) { return !sheet_.words[i].isInMargin; });
-        const WordIndices notes(beside.begin(), beside.end());
+        WordIndices notes(beside.begin(), beside.end());
         words.erase(beside.begin(), beside.end());
+        for (const uint32_t i : notes) {
+            if (const int32_t text = sheet_.words[i].sideText) sideTexts_[text].push_back(i);
+        }
+        std::erase_if(notes, [&](uint32_t i) { return sheet_.words[i].sideText > 0; });
         for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(static_cast<int32_t>(i));
         for (const TableGrid& frame : FindFrames(sheet_)) {
             if (frame.ys.size() == 2) frames_.push_back(frame.Box());
@@ -73,7 +78,7 @@ class PageArranger {
         }
         AddDrawnLines(sheet_, measures_.bodySize, bands);
         for (size_t i = 0; i < sheet_.grounds.size(); ++i) HangGround(static_cast<int32_t>(i), bands);
-        for (PlacedParagraph& note : MarginNotesOf(sheet_, notes, measures_.pitches)) AddNote(std::move(note), bands);
+        AddBeside(notes, bands);
         return bands;
     }
 
@@ -95,9 +100,10 @@ class PageArranger {
     std::vector<PageBand> BandsOf(const WordIndices& words, double sidebar) const {
         std::vector<Rect> boxes;
         for (const FlowBlock& block : obstacles_) boxes.push_back(BoxOf(block));
+        const std::vector<Rect> gaps = GapsBetweenTables();
         std::vector<PageBand> bands;
         for (const auto& [part, inside] : sidebar > 0 ? PartsAt(sidebar, words, boxes) : Halves(words, boxes)) {
-            for (PageBand& band : FindBands(sheet_, part, inside, measures_.columnStarts))
+            for (PageBand& band : FindBands(sheet_, part, inside, measures_.columnStarts, gaps))
                 bands.push_back(std::move(band));
         }
         // What is simple on both sides stays side by side.
@@ -109,6 +115,21 @@ class PageArranger {
             bands.pop_back();
         }
         return bands;
+    }
+
+    // Word processors set tables below one another. So those that stand side by side and can't be one are in columns.
+    std::vector<Rect> GapsBetweenTables() const {
+        constexpr size_t kMostTables = 30;
+        std::vector<Rect> gaps;
+        if (ruled_.size() > kMostTables) return gaps;
+        for (const auto& [i, table] : ruled_) {
+            for (const auto& [k, other] : ruled_) {
+                const Rect left = BoxOf(obstacles_[i]), right = BoxOf(obstacles_[k]);
+                const Rect gap{left.x1, std::max(left.y0, right.y0), right.x0, std::min(left.y1, right.y1)};
+                if (gap.x1 > gap.x0 && gap.y1 > gap.y0 && !JoinedBeside(table.cells, other.cells)) gaps.push_back(gap);
+            }
+        }
+        return gaps;
     }
 
     // Tables over several columns of text have lines as long as they are wide. Whether there are any.
@@ -414,9 +435,11 @@ class PageArranger {
                 (block.kind == FlowBlock::Kind::Picture && IsBesideTitle(BoxOf(block), lines, column.sides));
             haveTextBeside[static_cast<size_t>(&block - blocks.data())] = isBeside;
             block.picture.isBeside = isBeside && block.kind == FlowBlock::Kind::Picture;
-            if (!isBeside && IsBesideTable(block, blocks)) PutOnPaper(block.picture);
+            if (!isBeside && (IsBesideTable(block, blocks) || IsOutside(block, column.sides)))
+                PutOnPaper(block.picture);
         }
         EndLinesInFrames(lines);
+        EndLinesBesideTexts(lines);
         size_t next = 0;
         std::vector<FlowBlock> beside;
         for (FlowBlock& block : blocks) {
@@ -527,6 +550,14 @@ class PageArranger {
         });
     }
 
+    // As the logo above a letter's sender, who stands beside the text.
+    static bool IsOutside(const FlowBlock& picture, const TextColumn& sides) {
+        constexpr double kTouch = 3;
+        const Rect box = BoxOf(picture);
+        return picture.kind == FlowBlock::Kind::Picture &&
+               (box.x0 > sides.right - kTouch || box.x1 < sides.left + kTouch);
+    }
+
     // No word processor lets a table run beside a picture that hangs on a text.
     void PutOnPaper(PictureBlock& picture) const {
         picture.isBeside = picture.isOnPaper = true;
@@ -536,7 +567,7 @@ class PageArranger {
     }
 
     // Lines beside a picture or a table end where it begins, or begin where it ends. Whether there are any.
-    static bool EndLinesBeside(const Rect& box, std::vector<SheetLine>& lines, const TextColumn& sides, size_t least) {
+    bool EndLinesBeside(const Rect& box, std::vector<SheetLine>& lines, const TextColumn& sides, size_t least) const {
         constexpr double kTouch = 3;
         std::vector<SheetLine*> left, right;
         for (SheetLine& line : lines) {
@@ -548,6 +579,7 @@ class PageArranger {
         // In the margin it takes no room from the text.
         if (box.x1 < sides.left + kTouch || box.x0 > sides.right - kTouch) return true;
         for (SheetLine* line : left) line->limit = std::min(line->limit, box.x0 - kTouch);
+        if (!left.empty()) EndLinesAround(lines, static_cast<size_t>(left.front() - lines.data()), left.size());
         double start = HUGE_VAL;
         for (const SheetLine* line : right) start = std::min(start, line->left);
         for (SheetLine* line : right) {
@@ -566,8 +598,44 @@ class PageArranger {
         return std::ranges::any_of(lines, [&](const SheetLine& line) {
             const double gap = isAtStart ? line.left - box.x1 : box.x0 - line.right;
             return line.y < box.y1 && line.y - line.size > box.y0 && box.Height() > kLeastHeight * line.size &&
-                   gap > 0 && gap < kFarthest * width;
+                   gap > 0 && (isAtEnd || gap < kFarthest * width);
         });
+    }
+
+    // No text runs around those in the margin: what is beside one has to end there by itself.
+    void EndLinesBesideTexts(std::vector<SheetLine>& lines) const {
+        constexpr double kUsualGap = 9;
+        for (const auto& [index, words] : sideTexts_) {
+            Rect box{HUGE_VAL, HUGE_VAL, 0, 0};
+            for (const uint32_t i : words) {
+                const SheetWord& word = sheet_.words[i];
+                box = {std::min<double>(box.x0, word.left), std::min<double>(box.y0, word.y - word.size),
+                       std::max<double>(box.x1, word.right), std::max<double>(box.y1, word.y)};
+            }
+            for (SheetLine& line : lines) {
+                if (line.right > box.x0 || line.y < box.y0 || line.y - line.size > box.y1) continue;
+                line.limit = std::min(line.limit, std::max(line.right, box.x0 - kUsualGap));
+                line.isBesideText = true;
+            }
+        }
+    }
+
+    // What belongs to a picture, as the room around it and its title do, narrows further lines above and below it. Then
+    // the next word would have fitted only beyond the picture's side.
+    void EndLinesAround(std::vector<SheetLine>& lines, size_t first, size_t count) const {
+        constexpr double kFarthest = 2.2, kBlank = 0.25;  // of the size of letters
+        const double limit = lines[first].limit;
+        const auto isNarrowed = [&](size_t i, size_t neighbour) {
+            if (i + 1 >= lines.size()) return false;
+            const SheetLine &line = lines[i], &next = lines[i + 1];
+            const SheetWord& word = sheet_.words[next.words[0]];
+            return std::abs(line.y - lines[neighbour].y) < kFarthest * line.size && line.right <= limit &&
+                   line.right + word.right - word.left + kBlank * line.size > limit;
+        };
+        for (size_t i = first; i > 0 && isNarrowed(i - 1, i); --i)
+            lines[i - 1].limit = std::min(lines[i - 1].limit, limit);
+        for (size_t i = first + count; i < lines.size() && isNarrowed(i, i - 1); ++i)
+            lines[i].limit = std::min(lines[i].limit, limit);
     }
 
     // Text in a frame or on a ground of its own ends as far before its side as it begins behind the other one.
@@ -603,9 +671,10 @@ class PageArranger {
     // first one may go on from the page before.
     void HangGround(int32_t index, std::vector<FlowBand>& bands) const {
         const SheetGround& ground = sheet_.grounds[static_cast<size_t>(index)];
-        BlockGround hung{
-            sheet_.page,         index,         ground.watermark, ground.box.Width(),
-            ground.box.Height(), ground.box.x0, ground.box.y0,    ground.isPage || !ground.watermark.text.empty()};
+        BlockGround hung{sheet_.page,         index,
+                         ground.watermark,    ground.box.Width(),
+                         ground.box.Height(), ground.box.x0,
+                         ground.box.y0,       ground.isPage || ground.isDrawnMark || !ground.watermark.text.empty()};
         if (hung.isOnPaper && sheet_.isMirrored) {
             hung.start = sheet_.width - ground.box.x1;
             hung.watermark.angle = 180 - hung.watermark.angle;
@@ -679,6 +748,48 @@ class PageArranger {
         for (PlacedParagraph& text : texts) column.blocks.push_back(TextBlockOf(std::move(text)));
     }
 
+    void AddBeside(const WordIndices& words, std::vector<FlowBand>& bands) const {
+        for (PlacedParagraph& note : MarginNotesOf(sheet_, words, measures_.pitches)) AddNote(std::move(note), bands);
+        for (const auto& [index, own] : sideTexts_)
+            HangOnPaper(SideTextOf(sheet_, own, measures_.pitches, frames_), bands);
+    }
+
+    // In front of the nearest text that can't go on from the page before.
+    static void HangOnPaper(std::vector<PlacedParagraph> text, std::vector<FlowBand>& bands) {
+        std::vector<FlowBlock>* blocks = nullptr;
+        size_t place = 0;
+        double nearest = HUGE_VAL;
+        for (FlowBand& band : bands) {
+            for (FlowColumn& column : band.columns) {
+                for (size_t i = 0; i < column.blocks.size(); ++i) {
+                    const FlowBlock& block = column.blocks[i];
+                    if (block.kind != FlowBlock::Kind::Text || block.text.block.margin ||
+                        IsWithinFrame(column.blocks, i))
+                        continue;
+                    constexpr double kFar = 1e5;
+                    const bool isFirst = &band == &bands[0] && i == 0;
+                    const double distance = std::abs(block.top - text[0].top) + (isFirst ? kFar : 0);
+                    if (distance >= nearest) continue;
+                    nearest = distance;
+                    blocks = &column.blocks;
+                    place = i;
+                }
+            }
+        }
+        if (!blocks) {
+            if (bands.empty()) bands.emplace_back().columns.emplace_back();
+            blocks = &bands.back().columns.back().blocks;
+            place = blocks->size();
+        }
+        const double top = place > 0 ? (*blocks)[place - 1].bottom : blocks->empty() ? 0 : (*blocks)[0].top;
+        for (PlacedParagraph& one : text) {
+            FlowBlock block;
+            block.top = block.bottom = top;
+            block.text = std::move(one);
+            blocks->insert(blocks->begin() + static_cast<ptrdiff_t>(place++), std::move(block));
+        }
+    }
+
     // A note hangs on the text beside it. The first and the last text of a column may go on elsewhere, so that nothing
     // comes between.
     static void AddNote(PlacedParagraph note, std::vector<FlowBand>& bands) {
@@ -729,6 +840,7 @@ class PageArranger {
     std::vector<FlowBlock> obstacles_;
     std::map<size_t, KnownTable> ruled_;  // those of them that are tables with lines
     std::vector<Rect> frames_;            // around text
+    std::map<int32_t, WordIndices> sideTexts_;
     bool isPlain_ = false;
 };
 

@@ -116,7 +116,8 @@ class ParagraphFinder {
         std::vector<LineStart> starts;
         for (const SheetLine& line : lines) {
             const double behindLabel = TextBehindLabel(line);
-            const bool isOfProgram = sheet_.hasOtherFonts && IsOfFixedWidth(line);
+            // What is typed as a whole may be a letter.
+            const bool isOfProgram = (sheet_.hasOtherFonts || HasTypedGap(line)) && IsOfFixedWidth(line);
             starts.push_back({.left = behindLabel > 0 ? behindLabel : line.left,
                               .need = NeedOf(line),
                               .isSmallLetter = BeginsSmall(TextOfWord(sheet_, line.words[0])) &&
@@ -387,28 +388,31 @@ class ParagraphFinder {
         // Entries of a list of contents, which may take two lines
         if (HasMoreNumbers(i - 1)) return false;
         if (IsEntry(i - 1) || EndsApart(i - 1) || (i > 1 && HasMoreNumbers(i - 2))) return true;
+        if (const Leader leader = LeaderOf(sheet_, line); !leader.IsEmpty() && leader.first == 0) return false;
         if (HasLeader(line)) return i < 2 || !IsEntry(i - 2) || !IsLongEntry(i - 1);
         return EndsParagraph(EndOf(i - 1), starts_[i], PlaceOf(first, i));
     }
 
     // Of a list of contents. A title that leaves no room for dots has its number where its neighbours have theirs.
     bool IsEntry(size_t i) const {
-        constexpr ptrdiff_t kNear = 3;
         const SheetLine& line = lines_[i];
-        if (HasLeader(line)) return true;
-        const auto near = lines_.begin() + static_cast<ptrdiff_t>(i);
         const bool isNumber = line.words.size() == 1 && base::IsDigit(TextOfWord(sheet_, line.words[0])[0]);
-        return !isNumber && base::IsDigit(TextOfWord(sheet_, line.words.back()).back()) &&
-               std::any_of(near - std::min(near - lines_.begin(), kNear),
-                           near + std::min(lines_.end() - near, kNear + 1), [&](const SheetLine& other) {
-                               return std::abs(other.right - line.right) < kSameEdge && HasLeader(other);
-                           });
+        return HasLeader(line) ||
+               (!isNumber && base::IsDigit(TextOfWord(sheet_, line.words.back()).back()) && EndsAsEntries(i));
     }
-    // As an entry of an index does that has many pages.
+    bool EndsAsEntries(size_t i) const {
+        constexpr size_t kNear = 6;
+        for (size_t k = i > kNear ? i - kNear : 0; k < std::min(i + kNear + 1, lines_.size()); ++k) {
+            if (std::abs(lines_[k].right - lines_[i].right) < kSameEdge && HasLeader(lines_[k])) return true;
+        }
+        return false;
+    }
+    // As an entry of an index does that has many pages, or a long name.
     bool HasMoreNumbers(size_t i) const {
         const auto isNumber = [&](uint32_t word) { return base::IsDigit(TextOfWord(sheet_, word)[0]); };
-        return i + 1 < lines_.size() && TextOfWord(sheet_, lines_[i].words.back()).back() == u',' &&
-               std::ranges::all_of(lines_[i + 1].words, isNumber) && HasLeader(lines_[i]);
+        const char16_t last = TextOfWord(sheet_, lines_[i].words.back()).back();
+        return (last == u',' || last == u'.') && i + 1 < lines_.size() &&
+               std::ranges::all_of(lines_[i + 1].words, isNumber) && EndsAsEntries(i);
     }
     // So that its dots and its number stand in the next line.
     bool IsLongEntry(size_t i) const {
@@ -434,9 +438,13 @@ class ParagraphFinder {
                std::ranges::none_of(line.words, isText);
     }
 
-    // With three parts far apart, as the addresses in a letter's foot
+    bool HasTypedGap(const SheetLine& line) const {
+        return std::ranges::any_of(line.tabs, [&](size_t tab) { return AreBlanksTyped(sheet_, line.words[tab]); });
+    }
+    // With three parts far apart, as the addresses in a letter's foot, or with parts that blanks put below each other
     bool AreRows(const SheetLine& before, const SheetLine& line) const {
         constexpr double kFar = 3;  // of the size of letters
+        if (HasTypedGap(before) && HasTypedGap(line)) return true;
         const auto isRow = [&](const SheetLine& one) {
             return std::ranges::count_if(one.tabs, [&](size_t tab) {
                        return WordAt(one, tab).left - WordAt(one, tab - 1).right > kFar * one.size;
@@ -560,6 +568,7 @@ class ParagraphFinder {
         SetPitch(first, end, made);
         SetLayout(first, end, made);
         PieceWriter writer(sheet_, block.pieces);
+        if (end == first + 1) writer.KeepBlanks();
         if (mark.isThere) {
             block.kind = ParagraphBlock::Kind::Item;
             block.mark = TextOfWord(sheet_, line.words[0]);
@@ -637,8 +646,9 @@ class ParagraphFinder {
         return std::accumulate(pitches.begin(), pitches.end(), 0.0) / static_cast<double>(pitches.size());
     }
 
-    void AddTabStops(const SheetLine& line, ParagraphBlock& block) const {
+    void AddTabStops(const SheetLine& line, ParagraphBlock& block, const PieceWriter& writer) const {
         for (const size_t tab : line.tabs) {
+            if (writer.KeepsBlanks(line.words[tab])) continue;
             const SheetWord& word = WordAt(line, tab);
             // A long title that fills its line only begins there.
             const bool isRight = tab == line.tabs.back() &&
@@ -670,7 +680,7 @@ class ParagraphFinder {
                 });
                 return writer.AddLine(text);
             }
-            AddTabStops(line, block);
+            AddTabStops(line, block, writer);
             writer.AddLine(line);
             AddLineToWriteOn(line, block, writer);
             std::ranges::sort(block.tabs, {}, &TabStop::position);
@@ -759,8 +769,9 @@ class ParagraphFinder {
         if (isEven && right > lines_[end - 1].right - 0.7 && AreStretched(first, end, right)) {
             block.align = Align::Justify;
             if (column_.right - right > 1.2 * line.size && count > 2) block.end = column_.right - right;
-        } else if (const double textEnd = ends_.Of(first).right;
-                   count > 2 && textEnd < column_.right - kNarrower * line.size && right < textEnd + kSameEdge) {
+        } else if (const double textEnd = ends_.Of(first).right; (count > 2 || (count > 1 && line.isBesideText)) &&
+                                                                 textEnd < column_.right - kNarrower * line.size &&
+                                                                 right < textEnd + kSameEdge) {
             block.end = column_.right - textEnd;
         } else {
             block.end = EndOfWrapping(first, end, right);
@@ -813,7 +824,7 @@ class ParagraphFinder {
         if (blanks.size() < 2) return true;
         const auto [least, most] = std::ranges::minmax(blanks);
         if (most - least > kLeast * lines_[first].size) return true;
-        return same >= kLeastLines && LookOfWord(sheet_, lines_[first].words[0]).font != u"Courier New";
+        return same >= kLeastLines && !IsOfFixedWidth(lines_[first]);
     }
 
     const PageSheet& sheet_;

@@ -30,6 +30,7 @@ class PlainTable {
         PlacedTable table;
         table.columns = columns_;
         table.block.readsLeft = sheet_.isMirrored;
+        FindRooms();
         FindPitches();
         std::vector<std::vector<std::vector<SheetLine>>> cells;  // of rows and columns
         table.box = {columns_.front().left, 0, columns_.back().right, 0};
@@ -60,11 +61,32 @@ class PlainTable {
         AlignColumns(table.block, placed_);
         KeepEnds(table.block, edges_, placed_);
         WidenLastColumn(table.block, placed_);
+        ShadeRows(table.block);
         table.ends = EndsOfCells(table.block, placed_);
         return table;
     }
 
   private:
+    // Short texts have room up to the next column, if it is plain where that begins: its texts have one side. Running
+    // text tells itself how far it goes.
+    void FindRooms() {
+        constexpr double kSameEdge = 1.5, kPadding = 1;  // the last in text heights
+        for (size_t column = 0; column < columns_.size(); ++column) {
+            size_t texts = 0, small = 0, next = 0, aside = 0;
+            for (const PageTextRow* row : lines_) {
+                for (const PageTextCell& cell : row->cells) {
+                    const auto place = static_cast<size_t>(cell.column);
+                    if (place == column && !cell.text.empty()) ++texts, small += base::IsLowerCase(cell.text[0]);
+                    if (place == column + 1) ++next, aside += cell.left > columns_[place].left + kSameEdge;
+                }
+            }
+            const double right = columns_[column].right;
+            const bool isPlain = next > 1 && aside == 0 && 4 * small < texts;
+            rooms_.push_back(isPlain ? std::max(right, columns_[column + 1].left - kPadding * lines_[0]->height)
+                                     : right);
+        }
+    }
+
     void FindPitches() {
         // Texts of two columns may stand beside each other, a little higher and lower.
         constexpr double kNextLine = 0.8;  // text heights
@@ -186,13 +208,18 @@ class PlainTable {
         constexpr double kBlank = 0.3;  // text heights
         const SheetWord& word = sheet_.words[static_cast<size_t>(cell.words[0])];
         const size_t column = std::min(static_cast<size_t>(cell.column), columns_.size() - 1);
-        return columns_[column].right - above.right > word.right - word.left + kBlank * height;
+        return rooms_[column] - above.right > word.right - word.left + kBlank * height;
     }
     bool WouldAnyFit(const PageTextRow& line, const PageTextRow& before) const {
         return std::ranges::any_of(line.cells, [&](const PageTextCell& cell) {
             const auto above = std::ranges::find(before.cells, cell.column, &PageTextCell::column);
             return above != before.cells.end() && !cell.words.empty() && WouldFit(cell, *above, line.height);
         });
+    }
+
+    // Numbers or days of rows begin below a word.
+    static bool IsBelowHeading(const PageTextRow& line, const PageTextRow& before) {
+        return line.cells.size() > 1 && IsNumber(line.cells[0].text) && !IsNumber(before.cells[0].text);
     }
 
     static bool IsNumber(std::u16string_view text) {
@@ -230,7 +257,8 @@ class PlainTable {
         if (areRowsRuled_ || GoesOnInCell(before, line)) return false;
         if (HasSum(i - 1, i)) return true;
         if (areRowsDense_ && distance < linePitch_ + 1.2)
-            return HasFirst(line) ? !HasFirst(before) || WouldAnyFit(line, before) : HasSum(first, i);
+            return HasFirst(line) ? !HasFirst(before) || WouldAnyFit(line, before) || IsBelowHeading(line, before)
+                                  : HasSum(first, i);
         if (hasPadding_ && distance < linePitch_ + 1.2) return false;
         if (hasPadding_ || distance > 1.3 * linePitch_) return true;
         return line.cells.size() > 1 || line.cells[0].column == 0;
@@ -279,8 +307,11 @@ class PlainTable {
             TableCellBlock& cell = add(end);
             const SheetArea* ground = GroundOfCell(sheet_, lines[0].words[0]);
             if (ground && ground->color != 0xFFFFFF) cell.color = ground->color;
+            const bool goesOn = std::any_of(lines.begin() + 1, lines.end(), [&](const SheetLine& line) {
+                return base::IsLowerCase(TextOfWord(sheet_, line.words[0])[0]);
+            });
             const TextColumn sides{std::min(extent.left, columns_[first].left),
-                                   std::max(extent.right, columns_[end - 1].right)};
+                                   std::max(extent.right, goesOn ? columns_[end - 1].right : rooms_[end - 1])};
             CellText& placed =
                 placed_.emplace_back(FillCell(cell, sheet_, WholeLines(std::move(lines)), sides, pitches_));
             placed.row = table.rows.size() - 1;
@@ -313,6 +344,29 @@ class PlainTable {
         return edges;
     }
 
+    // One colour may lie behind a row as a whole, or behind several.
+    void ShadeRows(TableBlock& table) const {
+        constexpr double kOut = 2, kCut = 0.3, kWholePage = 0.5;  // the last two of the text's and the page's height
+        for (size_t row = 0; row < table.rows.size(); ++row) {
+            double top = HUGE_VAL, bottom = -HUGE_VAL;
+            for (const CellText& text : placed_) {
+                if (text.row == row) top = std::min(top, text.letters), bottom = std::max(bottom, text.bottom);
+            }
+            const double cut = kCut * (bottom - top);
+            const auto isBehind = [&](const SheetArea& area) {
+                return area.box.x0 < columns_.front().left + kOut && area.box.x1 > columns_.back().right - kOut &&
+                       area.box.y0 < top + cut && area.box.y1 > bottom - cut;
+            };
+            const auto area = std::find_if(sheet_.areas.rbegin(), sheet_.areas.rend(), isBehind);
+            if (area == sheet_.areas.rend() || area->color == 0xFFFFFF ||
+                area->box.Height() > kWholePage * sheet_.height)
+                continue;
+            for (TableCellBlock& cell : table.rows[row].cells) {
+                if (cell.color < 0) cell.color = area->color;
+            }
+        }
+    }
+
     // What stands in several columns may be one line.
     std::vector<SheetLine> WholeLines(std::vector<SheetLine> parts) const {
         WordIndices words;
@@ -320,8 +374,24 @@ class PlainTable {
         return LinesOfWords(sheet_, std::move(words));
     }
 
+    // The table is as wide as the lines across it, on which something may be to be written.
+    void ReachToLines(std::vector<double>& edges) const {
+        constexpr double kFarthest = 12;  // before the text
+        const double top = -lines_.front()->y - 2 * lines_.front()->height;
+        const double bottom = -lines_.back()->y + 2 * lines_.back()->height;
+        TextColumn reach{edges.front(), edges.back()};
+        for (const Rect& rule : rules_) {
+            const bool isAcross = rule.x0 < columns_.front().right && rule.x1 > columns_.back().left;
+            if (!isAcross || rule.y0 < top || rule.y1 > bottom || rule.x0 < edges.front() - kFarthest) continue;
+            reach = {std::min(reach.left, rule.x0), std::max(reach.right, rule.x1)};
+        }
+        edges.front() = reach.left;
+        edges.back() = reach.right;
+    }
+
     void SetWidths(TableBlock& table) {
         std::vector<double> edges = EdgesOf(columns_);
+        ReachToLines(edges);
         table.start = edges.front();
         for (size_t i = 1; i < edges.size(); ++i) table.widths.push_back(std::max(edges[i] - edges[i - 1], 5.0));
         for (size_t i = 1; i < columns_.size(); ++i) {
@@ -336,6 +406,7 @@ class PlainTable {
     const std::vector<TextColumn>& columns_;
     std::vector<Rect> rules_;  // level ones, from the top
     const LinePitches& pitches_;
+    std::vector<double> rooms_;  // where the texts of each column have to end
     std::vector<double> edges_;  // of the columns, and the last one's end
     std::vector<CellText> placed_;
     double linePitch_ = 0, rowPitch_ = 0;

@@ -518,12 +518,17 @@ class HeadFinder {
             }
             const SheetLine line = LineOfWords(sheet, thing.words);
             ParagraphBlock& text = heads_.texts[page].emplace_back(ParagraphOf(sheet, line, {line.left, line.right}));
-            text.margin = MarginPlace{line.left, line.Width(), line.y - line.size, true};
+            text.margin = MarginPlace{line.left, line.Width(), line.y - line.size,
+                                      text.align == ParagraphBlock::Align::End, true};
         }
         const std::vector<Rect> frames = FramesAround(sheet, isGone);
         std::vector<SheetWord> kept;
         for (size_t i = 0; i < sheet.words.size(); ++i) {
-            if (!isGone[i]) kept.push_back(sheet.words[i]);
+            const SheetWord& word = sheet.words[i];
+            if (!isGone[i])
+                kept.push_back(word);
+            else if (word.picture >= 0)
+                sheet.pictures[static_cast<size_t>(word.picture)].box = {};
         }
         sheet.words = std::move(kept);
         heads_.haveTakenAll[page] = sheet.words.empty();

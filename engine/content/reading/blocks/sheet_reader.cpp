@@ -219,6 +219,14 @@ class SheetMaker {
         }
     }
 
+    // A foreign word in a Hebrew text has its comma at its other side, where the word before it stands.
+    bool ReadsBothWays(const SheetWord& word) const {
+        const std::vector<TextPlace>& places = flow_.places;
+        return word.end <= places.size() &&
+               std::any_of(places.begin() + word.start, places.begin() + word.end,
+                           [&](const TextPlace& place) { return place.readsLeft != places[word.start].readsLeft; });
+    }
+
     // Programs draw a blank for each place where a word could be divided, and the letters over it.
     void SetBlanks() {
         constexpr double kLeast = 0.1, kLeastDrawn = 0.04, kLeastInMark = 0.18, kSameLine = 0.3, kNear = 0.3;
@@ -233,7 +241,8 @@ class SheetMaker {
             const double least = word.size * (word.blanks == 0 && isLowered(before) && isLowered(word) ? kLeastInMark
                                               : word.followsBlank                                      ? kLeastDrawn
                                                                                                        : kLeast);
-            word.followsBlank = gap > least;
+            word.followsBlank =
+                gap > least || (word.followsBlank && gap < 0 && (ReadsBothWays(before) || ReadsBothWays(word)));
             // The mark of a footnote, and the rest of a stretched word. A mark that stands closer to the next word is
             // its own, as numbers of sentences are.
             const SheetWord* const next = i + 1 < sheet_.words.size() ? &sheet_.words[i + 1] : nullptr;

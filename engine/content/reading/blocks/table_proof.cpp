@@ -27,10 +27,11 @@ bool RunsOn(const PageSheet& sheet, const SheetLine& line, const SheetLine& next
 }
 
 // Whether it is of a program or of settings: all its letters are as wide. But a paper that is typed as a whole has
-// tables, too.
+// tables, too, unless blanks keep their columns: as text they look the same.
 bool IsCode(const PageSheet& sheet, const SheetLine& line) {
-    return sheet.hasOtherFonts &&
-           std::ranges::all_of(line.words, [&](uint32_t word) { return IsFixedWidth(LookOfWord(sheet, word).font); });
+    const auto isTyped = [&](size_t tab) { return AreBlanksTyped(sheet, line.words[tab]); };
+    if (!sheet.hasOtherFonts && (line.tabs.empty() || !std::ranges::all_of(line.tabs, isTyped))) return false;
+    return std::ranges::all_of(line.words, [&](uint32_t word) { return IsFixedWidth(LookOfWord(sheet, word).font); });
 }
 
 // How many of the cells begin, end or have their middle where others of their column do. The words of a justified text
@@ -88,6 +89,16 @@ bool AreApart(const PageSheet& sheet, const TableLines& rows) {
         }
     }
     return 2 * wide > all;
+}
+
+// A number with signs between its digits, and maybe a currency.
+bool IsSum(std::u16string_view text) {
+    constexpr std::ptrdiff_t kMostLetters = 3;
+    bool hasSign = false;
+    for (size_t i = 1; i + 1 < text.size(); ++i) {
+        hasSign |= (text[i] == u'.' || text[i] == u',') && base::IsDigit(text[i - 1]) && base::IsDigit(text[i + 1]);
+    }
+    return hasSign && std::ranges::count_if(text, base::IsLetter) <= kMostLetters;
 }
 
 }  // namespace
@@ -166,7 +177,9 @@ bool IsTable(const PageSheet& sheet, const TableLines& rows, const std::vector<T
         if (row->cells.size() < 2) continue;
         std::u16string_view first = row->cells[0].text;
         first.remove_prefix(std::min(first.find_first_not_of(u' '), first.size()));
-        labels += IsLabel(first);
+        // No item or title has a sum behind it, as bookings have behind their days.
+        labels +=
+            IsLabel(first) && !(row->cells.size() > 2 && base::IsDigit(first[0]) && IsSum(row->cells.back().text));
         const double width = row->cells.back().right - row->cells.back().left;
         const auto groundOf = [&](const PageTextCell& cell) {
             return GroundOfCell(sheet, static_cast<uint32_t>(cell.words[0]));

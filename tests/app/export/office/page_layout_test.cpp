@@ -1,4 +1,7 @@
 #include "app/export/office/page_layout.h"
+
+#include <ranges>
+
 #include "engine/api/pages.h"
 
 #include "samples.h"
@@ -65,6 +68,11 @@ TEST(PageLayout, ItemsBecomeRowsCellsAndColumns) {
         {"indented far",
          {Item(0, 5, 700, u"a"), Item(500, 505, 680, u"b")},
          "a;                                        b;"},
+        {"centred in the first column of a table, and indented there",
+         {Item(0, 40, 700, u"cities"), Item(60, 70, 700, u"a"), Item(10, 30, 690, u"Rom"), Item(60, 70, 690, u"b"),
+          Item(15, 25, 680, u"Ulm"), Item(60, 70, 680, u"c"), Item(0, 40, 500, u"sum"), Item(60, 70, 500, u"d"),
+          Item(8, 28, 490, u"tea"), Item(60, 70, 490, u"e"), Item(8, 35, 480, u"wine"), Item(60, 70, 480, u"f")},
+         "cities|a;Rom|b;Ulm|c;sum|d;  tea|e;  wine|f;"},
         {"an empty cell",
          {Item(0, 9, 700, u"a"), Item(100, 109, 700, u"b"), Item(200, 209, 700, u"c"), Item(0, 9, 680, u"d"),
           Item(201, 209, 680, u"e"), Item(100, 109, 660, u"f")},
@@ -90,7 +98,7 @@ TEST(PageLayout, ItemsBecomeRowsCellsAndColumns) {
         {"headings close together, centred over right-aligned numbers",
          {Item(50, 95, 700, u"Quantity"), Item(102, 120, 700, u"Unit"), Item(123, 145, 700, u"price"),
           Item(80, 95, 690, u"12"), Item(120, 150, 690, u"3.50"), Item(85, 95, 680, u"7"), Item(125, 150, 680, u"12")},
-         "Quantity|Unit price;      12|3.50;       7|12;"},
+         "Quantity|Unit price;12|3.50;7|12;"},
         {"a number that TeX has set as mathematics",
          {Item(50, 58, 700, u"1,"),
           {59.7, 75, 700, 10, u"200.50", true},
@@ -100,7 +108,7 @@ TEST(PageLayout, ItemsBecomeRowsCellsAndColumns) {
         {"a title over them",
          {Item(50, 95, 700, u"Quantity"), Item(98, 120, 700, u"and"), Item(123, 145, 700, u"price"),
           Item(70, 85, 690, u"12"), Item(120, 150, 690, u"3.50"), Item(75, 85, 680, u"7"), Item(125, 150, 680, u"12")},
-         "Quantity and price;    12|3.50;     7|12;"},
+         "Quantity and price;12|3.50;7|12;"},
         {"leaders",
          {Item(50, 80, 700, u"Wages"), Item(95, 97, 700, u"."), Item(110, 112, 700, u"."), Item(125, 127, 700, u"."),
           Item(140, 142, 700, u"."), Item(160, 165, 700, u"7"), Item(50, 80, 680, u"Tax"), Item(83, 95, 680, u"......"),
@@ -118,6 +126,44 @@ TEST(PageLayout, ItemsBecomeRowsCellsAndColumns) {
     };
     for (const auto& [what, items, expected] : cases)
         EXPECT_EQ(Shown(tavro::ArrangeTextItems({.words = items})), expected) << what;
+}
+
+TEST(PageLayout, ASentenceStaysWholeHoweverWideItsGapsAre) {
+    // Words of 18 points with 2 between them; "_" is a gap.
+    const auto line = [](double y, std::u16string_view words, std::vector<PageTextItem>& items) {
+        double x = 0;
+        for (const auto word : std::views::split(words, u' ')) {
+            const std::u16string text(word.begin(), word.end());
+            if (text != u"_") items.push_back(Item(x, x + 18, y, text.c_str()));
+            x += 20;
+        }
+    };
+    const struct {
+        const char* what;
+        std::vector<std::u16string_view> lines;
+        const char* expected;
+    } cases[] = {
+        {"over several lines",
+         {u"All that is in it", u"goes _ on here and on", u"(there it is _ too) for you."},
+         "All that is in it;goes on here and on;(there it is too) for you.;"},
+        {"a table below a text",
+         {u"All that is in it", u"item _ price _ place", u"oak _ old _ here"},
+         "All that is in it;item|price|place;oak|old|here;"},
+        {"a value below a text", {u"All that is in it", u"costs _ 12.50"}, "All that is in it;costs|12.50;"},
+        {"an option with a long name",
+         {u"-h _ Help for all of you", u"-m one _ Load one of them"},
+         "-h|Help for all of you;-m one|Load one of them;"},
+    };
+    for (const auto& [what, lines, expected] : cases) {
+        std::vector<PageTextItem> items;
+        for (size_t i = 0; i < lines.size(); ++i) line(700 - 12.0 * static_cast<double>(i), lines[i], items);
+        EXPECT_EQ(Shown(tavro::ArrangeTextItems({.words = items})), expected) << what;
+    }
+    PageTextItem next = Drawn(49, 80, 700, u"It");
+    next.blanks = 3;
+    next.blankWidth = 9;
+    EXPECT_EQ(Shown(tavro::ArrangeTextItems({.words = {Item(0, 17, 700, u"It"), Drawn(20, 40, 700, u"is."), next}})),
+              "It is. It;");
 }
 
 // Each table ends with its totals, which stand in the column that they add up.
@@ -167,6 +213,11 @@ TEST(PageLayout, AmountsWithACommonRightEndAreOneColumn) {
           Item(130, 150, 690, u"E = m"), amount(190, 690, u"(3)"), Item(0, 90, 680, u"left"),
           Item(110, 190, 680, u"right")},
          "left|right;left|E = m|(3);left|right;"},
+        {"lines of a text, some of which end where a column above them does",
+         {Item(5, 30, 700, u"in"), Item(50, 80, 700, u"out"), Item(6.5, 30, 690, u"tea"), Item(50, 80, 690, u"cup"),
+          Item(0, 80, 680, u"One line of a text"), Item(110, 190, 680, u"right"), Item(0, 78, 670, u"and another"),
+          Item(110, 180, 670, u"right"), Item(0, 80.2, 660, u"and the last"), Item(110, 185, 660, u"right")},
+         "in|out;tea|cup;One line of a text||right;and another||right;and the last||right;"},
         {"hours are no sums",
          {Item(0, 25, 700, u"10.00"), Item(28, 33, 700, u"-"), Item(36, 61, 700, u"12.30")},
          "10.00 - 12.30;"},

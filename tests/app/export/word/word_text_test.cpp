@@ -60,6 +60,15 @@ TEST_F(WordTexts, ColumnsHaveRoomForTheirWidestWord) {
     EXPECT_TRUE(Has(text.Table(table), R"(<w:gridCol w:w="2832"/><w:gridCol w:w="1531"/>)"));
 }
 
+TEST_F(WordTexts, OnlySmallTablesWithLinesStayWhole) {
+    tavro::TableBlock table;
+    table.widths = {200};
+    table.rows.resize(2, {.cells = {{.paragraphs = {TextOf(u"Lake")}}}, .height = 20});
+    EXPECT_FALSE(Has(text.Table(table), "<w:keepNext/>"));
+    table.rows[0].cells[0].lines.below = true;
+    EXPECT_TRUE(Has(text.Table(table), "<w:keepNext/>"));
+}
+
 // The lines around a text stand in the room between it and its neighbours.
 TEST_F(WordTexts, FramesMoveNothingDown) {
     tavro::ParagraphBlock framed = TextOf(u"Lake"), next = TextOf(u"Sea");

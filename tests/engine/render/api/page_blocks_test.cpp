@@ -671,6 +671,28 @@ TEST(Blocks, EachPageKeepsWhatItsMarginsSay) {
     }
 }
 
+// By chance it has the number of the page.
+TEST(Blocks, TheLastItemOfAPageIsNoFoot) {
+    std::vector<Line> items, rest = TextFrom(640, 6);
+    for (int i = 0; i < 30; ++i)
+        items.push_back({72, 640.0 - 20 * i, std::string(30, static_cast<char>('A' + i % 26))});
+    items.push_back({72, 40, "1."});
+    items.push_back({100, 40, "Delivery of the boats"});
+    EXPECT_EQ(HeadsOf(BlocksOf({ShownLines(items), ShownLines(rest)})), "_\n");
+}
+
+// On narrow margins it stands as low as the foot of a letter.
+TEST(Blocks, TheLastParagraphOfAPageIsNoFoot) {
+    std::vector<Line> lines, rest = TextFrom(640, 6);
+    double y = 38;
+    for (int i = 0; i < 36; ++i, y += i % 4 == 1 ? 20 : 12)
+        lines.push_back({72, y, std::string(i % 4 == 1 ? 30 : 55, static_cast<char>('A' + i % 26))});
+    EXPECT_EQ(HeadsOf(BlocksOf({ShownLines(lines), ShownLines(rest)})), "_\n");
+    lines.erase(lines.begin(), lines.begin() + 5);
+    lines.push_back({72, 38, "Harbour Street 4", 8});
+    EXPECT_EQ(HeadsOf(BlocksOf({ShownLines(lines), ShownLines(rest)})), "_/Harbour Street 4 then _\n");
+}
+
 // From page 10 on the number moves what stands beside it, and a plan that is shown again is no head of two pages.
 TEST(Blocks, SlidesHaveOneFoot) {
     std::vector<std::string> pages;
@@ -1031,6 +1053,16 @@ TEST(Blocks, PicturesMayBePartOfATextOrACell) {
     for (const double y : {480, 540, 600}) table += Rule(72, y, 281, 1);
     EXPECT_EQ(Described({table + Image(160, 545, 50, 50) + Image(160, 485, 50, 50)}),
               "|Lamp|*|20.00|\n|Chair|*|30.00|\n");
+
+    // Without upright lines between the cells, pictures are the first column. Its heading is wider than they are.
+    std::string list = ShownLines({{80, 605, "BUTTON"}, {130, 605, "KEY"}, {220, 605, "WHAT IT DOES"}});
+    std::string rows = "|BUTTON|KEY|WHAT IT DOES|\n";
+    for (const double y : {560, 520, 480}) {
+        list += Image(90, y + 2, 30, 34) + ShownLines({{138, y + 15, "U"}, {200, y + 15, "Lights one more lamp"}});
+        rows += "|*|U|Lights one more lamp|\n";
+    }
+    for (const double y : {480, 520, 560, 600, 620}) list += Rule(72, y, 281, 0.5);
+    EXPECT_EQ(Described({list + Rule(72, 480, 0.5, 140) + Rule(352.5, 480, 0.5, 140)}), rows);
 }
 
 // And not above it: a page that is full would become two.
@@ -1040,6 +1072,25 @@ TEST(Blocks, ALogoStandsBesideATitle) {
     EXPECT_TRUE(std::get<PictureBlock>(blocks.at(0)).isBeside);
     const auto& title = std::get<ParagraphBlock>(blocks.at(1));
     EXPECT_NEAR(title.before + title.pitch, 650 - 620 + 0.2 * 14, 2);
+}
+
+// So does the room around it, above its upper edge and below its lower one.
+TEST(Blocks, APictureNarrowsTheLinesNearIt) {
+    const std::vector<std::string> texts{"The lamps of the harbour were counted again by all of those",
+                                         "masters who had come there with their own ships in May, and",
+                                         "who went to the long mole at",
+                                         "night, when the wind was low,",
+                                         "to see which ones were lit at",
+                                         "the quay and which ones among",
+                                         "them had gone out because the",
+                                         "keepers slept, who had to be",
+                                         "there until the morning came, although nobody had told them"};
+    std::string shown, expected;
+    for (size_t i = 0; i < texts.size(); ++i) {
+        shown += Line{72, 640 - 12 * static_cast<double>(i), texts[i]}.Shown();
+        expected += (i > 0 ? " " : "") + texts[i];
+    }
+    EXPECT_EQ(Described({shown + Image(262, 586, 164, 22)}), "picture\n" + expected + "\n");
 }
 
 // They are drawn by lines, or as shapes with a ground.
@@ -1064,12 +1115,11 @@ TEST(Blocks, PicturesMakeTheirPageNoHigher) {
     for (const double y : {480, 540, 600}) table += Rule(72, y, 281, 1);
     const std::vector<DocumentBlock> cells = blocksOf(table + Image(160, 545, 140, 50));
     ASSERT_EQ(cells.size(), 1u);
-    const TableCellBlock& cell = std::get<TableBlock>(cells[0]).rows.at(0).cells.at(1);
-    const BlockPiece& inCell = cell.paragraphs.at(0).pieces.at(0);
+    const ParagraphBlock& cell = std::get<TableBlock>(cells[0]).rows.at(0).cells.at(1).paragraphs.at(0);
+    const BlockPiece& inCell = cell.pieces.at(0);
     EXPECT_NEAR(inCell.picture.width, 112, 1.5);
     EXPECT_NEAR(inCell.picture.height, 40, 1);
-    EXPECT_NEAR(cell.paragraphs.at(0).widestWord, inCell.picture.width, 0.1)
-        << "it takes no room from the texts beside it";
+    EXPECT_NEAR(cell.widestWord, inCell.picture.width, 0.1) << "it takes no room from the texts beside it";
 
     // Two beside each other stay so.
     const std::string text = ShownLines(TextFrom(640, 3)) + ShownLines(TextFrom(400, 3));
@@ -1391,7 +1441,29 @@ TEST(Blocks, TwoLinesOfATitleAreSetToTheRight) {
 }
 
 TEST(Blocks, TwoBlanksBehindASentenceStay) {
-    EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night."}.Shown()}), "A lamp.  No light:  night.\n");
+    EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night.", 10, "H"}.Shown()}),
+              "A lamp.  No light:  night.\n");
+}
+
+// In typewriter text blanks put words below each other. It is neither a table nor two columns.
+TEST(Blocks, WordsStayWhereTypedBlanksPutThem) {
+    const std::vector<std::string> lines{
+        "Place       Lamps   Keeper",
+        "Quay            9   Hugo",
+        "Long mole      12   Anna",
+        "int lamps;            // those that are lit at night",
+        "int keepers;          // who count them in the morning",
+        "string place;         // where the next ones will stand",
+        "double height;        // above the water at high tide",
+        "bool isLit;           // unless the moon is seen there",
+        "bool isKnown;         // to the masters of most ships",
+    };
+    std::string shown, expected;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        shown += Line{72, 600 - 12 * static_cast<double>(i), lines[i]}.Shown();
+        expected += lines[i] + '\n';
+    }
+    EXPECT_EQ(Described({shown}), expected);
 }
 
 // Chinese has no blanks: its lines end where the next sign has no room, and a comma behind the last one stands in the
@@ -1644,6 +1716,34 @@ TEST(Blocks, RowsMayHaveNoLineBetweenThem) {
     for (const double x : {72, 130, 330, 392}) rules += Rule(x, 590, 0.5, 64);
     EXPECT_EQ(Described({ShownLines(lines) + rules}),
               "|1|thing a|3.50|\n|2|thing b|4.50|\n|3|thing c|5.50|\n|4|thing d|6.50|\n");
+    // Nor texts in all cells, as on payslips.
+    lines = {{80, 640, "Pay"},    {140, 640, "160"},     {240, 640, "Tax"},    {340, 640, "412.30"},
+             {80, 626, "Gifts"},  {240, 626, "Pension"}, {340, 626, "288.11"}, {240, 612, "Union"},
+             {340, 612, "12.00"}, {80, 598, "All"},      {140, 598, "160"},    {340, 598, "712.41"}};
+    EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(230, 590, 0.5, 64)}),
+              "|Pay|160|Tax|412.30|\n|Gifts||Pension|288.11|\n|||Union|12.00|\n|All|160||712.41|\n");
+}
+
+// As rows of lists do. But days in front of sums are no numbers of items.
+TEST(Blocks, RowsMayBeginWithDays) {
+    std::vector<Line> lines{{80, 640, "Day"}, {140, 640, "What for"}, {300, 640, "Debit"}, {370, 640, "Credit"}};
+    for (int i = 0; i < 4; ++i) {
+        const double y = 628 - 24 * i;
+        lines.insert(lines.end(), {{80, y, "0" + std::to_string(i + 1) + ".03."}, {140, y, "Card payment"}});
+        lines.insert(lines.end(), {{i % 2 == 0 ? 300.0 : 370.0, y, "1,010.50"}, {140, y - 12, "harbour"}});
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}),
+              "|Day|What for|Debit|Credit|\n|01.03.|Card payment harbour|1,010.50||\n"
+              "|02.03.|Card payment harbour||1,010.50|\n|03.03.|Card payment harbour|1,010.50||\n"
+              "|04.03.|Card payment harbour||1,010.50|\n");
+}
+
+// Headings stand as far from each other as the words of a stretched line, but not all alike.
+TEST(Blocks, WordsFarFromEachOtherHaveTabs) {
+    EXPECT_EQ(Described({ShownLines({{72, 640, "Plan"}, {200, 640, "Basic"}, {290, 640, "Plus"}, {370, 640, "Best"}})}),
+              "Plan\tBasic\tPlus\tBest\n");
+    EXPECT_EQ(Described({ShownLines({{72, 640, "lamp"}, {142, 640, "that"}, {212, 640, "will"}, {282, 640, "last"}})}),
+              "lamp that will last\n");
 }
 
 TEST(Blocks, CellsHaveTheirHeightsAndLines) {
@@ -1726,6 +1826,21 @@ TEST(Blocks, ABackgroundOfOneRowLeavesTheOneAboveItAlone) {
               "|Lamps|12|24.50|\n|Ropes|7|31.00|\n|Bins|3|99.20|\n|All|22|154.70|\n");
 }
 
+// As that of a bill, whose headings are hardly wider than the prices below them.
+TEST(Blocks, AGroundBehindAWholeRowIsThatOfItsCells) {
+    const std::vector<Line> lines{{74, 640, "Goods"}, {215, 640, "Prize", 10.5}, {300, 640, "All"},
+                                  {74, 620, "Lamps"}, {216.5, 620, "12.50"},     {288, 620, "25.00"},
+                                  {74, 600, "Ropes"}, {216.5, 600, "31.00"},     {288, 600, "31.00"},
+                                  {74, 580, "Bins"},  {216.5, 580, "99.20"},     {288, 580, "99.20"}};
+    const DocumentBlocks document = BlocksOf({"0.9 g\n" + Rule(72, 634, 250, 18) + "0 g\n" + ShownLines(lines)});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    ASSERT_EQ(table.rows.size(), 4u);
+    for (const TableCellBlock& cell : table.rows[0].cells) EXPECT_EQ(cell.color, 0xE6E6E6);
+    for (const TableCellBlock& cell : table.rows[1].cells) EXPECT_EQ(cell.color, -1);
+    for (const TableRowBlock& row : table.rows)
+        EXPECT_EQ(row.cells.at(1).paragraphs.at(0).align, ParagraphBlock::Align::End);
+}
+
 TEST(Blocks, ACellMayHoldATable) {
     const std::vector<Line> lines{{80, 646, "Items"},    {200, 646, "As agreed:"}, {200, 622, "Rope"},
                                   {270, 622, "12.50"},   {200, 602, "Anchor"},     {270, 602, "99.00"},
@@ -1779,6 +1894,29 @@ TEST(Blocks, TextsInCellsKeepTheirPlaces) {
         found += '\n';
     }
     EXPECT_EQ(found, "|||\n<>|\n<>|\n<20>|\n<>\n");
+}
+
+// Without lines around them, too. These may have a colour, and the only full line of a text isn't stretched.
+TEST(Blocks, NumbersEndWhereTheyDidInTablesWithoutUprightLines) {
+    std::vector<Line> lines{{78, 634, "with a foot"}};
+    for (int i = 0; i < 4; ++i) {
+        const double y = 646 - 12 * i - (i > 0 ? 12 : 0);
+        lines.insert(lines.end(), {{78, y, i == 0 ? "A lamp for the harbour" : "Benches"}, {360, y, "new"}});
+        lines.push_back({i % 2 == 0 ? 240.0 : 246.0, y, i % 2 == 0 ? "10.50" : "8.25"});
+    }
+    std::string rules = "0.2 0.4 0.8 rg ";
+    for (const double y : {594, 606, 618, 630, 656}) rules += Rule(74, y, 320, 0.5);
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + rules});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    EXPECT_EQ(table.lineColor, 0xCC6633);
+    for (const TableRowBlock& row : table.rows) {
+        const ParagraphBlock& number = row.cells.at(1).paragraphs.at(0);
+        EXPECT_EQ(number.align, ParagraphBlock::Align::End);
+        const double edge = table.start + table.widths[0] + table.widths[1];
+        EXPECT_NEAR(document.sections[0].start + edge - table.sidePadding - number.end, 270, 2);
+    }
+    EXPECT_EQ(TextOf(table.rows.at(0).cells.at(0).paragraphs.at(0)), "A lamp for the harbour with a foot");
+    EXPECT_EQ(table.rows[0].cells[0].paragraphs[0].align, ParagraphBlock::Align::Start);
 }
 
 TEST(Blocks, ColumnsOfAFrameMayHaveNoLinesBetweenThem) {
@@ -2107,7 +2245,6 @@ TEST(Blocks, LevelLinesTellWhereRowsBegin) {
     EXPECT_EQ(text.substr(text.find('|')), rows + "|||Net|40.25|\n|||Tax|40.25|\n");
 }
 
-// As on a page of an encyclopedia: the table parts no paragraph beside it, and has its title.
 // The sums of a bill stand closer to each other than its entries do.
 TEST(Blocks, EachAmountOfATableHasItsRow) {
     std::vector<Line> lines;
@@ -2131,6 +2268,24 @@ TEST(Blocks, EachAmountOfATableHasItsRow) {
               "||Total|2,754.85|\n");
 }
 
+// The longest line of one is no longer than it had to be: there is room up to the other one.
+TEST(Blocks, AddressesSideBySideKeepTheirLines) {
+    const char* const bill[] = {"BILL TO", "Mrs Clara Wood", "The Oak Street Inn", "77 Oak Street",
+                                "Columbus, OH 43206"};
+    const char* const ship[] = {"SHIP TO", "The Oak Street Inn", "Rear entrance", "79 Oak Street",
+                                "Columbus, OH 43206"};
+    std::vector<Line> lines = TextFrom(680, 4);
+    std::string rows;
+    for (int i = 0; i < 5; ++i) {
+        const double y = 620 - 12 * i - (i > 0 ? 2 : 0);
+        lines.insert(lines.end(), {{72, y, bill[i]}, {300, y, ship[i]}});
+        rows += '|' + std::string(bill[i]) + '|' + ship[i] + "|\n";
+    }
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_EQ(text.substr(text.find('|')), rows);
+}
+
+// As on a page of an encyclopedia: the table parts no paragraph beside it, and has its title.
 TEST(Blocks, ATableBesideTextKeepsItsTitle) {
     std::vector<Line> lines;
     for (int i = 0; i < 12; ++i) {
@@ -2539,16 +2694,49 @@ TEST(Blocks, AnAddressBelowAndBehindTheSenderIsNoColumn) {
     EXPECT_NE(text.find("Hilltown LX 691\nInvoice number 31\n"), text.npos) << text;
 }
 
-TEST(Blocks, AnAddressBesideALetterIsANarrowColumn) {
-    std::vector<Line> lines = TextFrom(560, 20, 40);
-    int y = 640;
+// Its lines stand at heights of their own: read across, they would part those of the letter.
+TEST(Blocks, TheSenderBesideALetterIsOneText) {
+    std::vector<Line> lines{{40, 640, "Mrs Clara Wood"}, {40, 626, "25 Station Road"}, {40, 612, "Hilltown LX 691"}};
+    for (const Line& line : TextFrom(560, 20, 40)) lines.push_back(line);
+    std::string sender;
+    double y = 660;
     for (const char* line : {"Harbour and lamps", "Willi Wichtig", "Harbour Street 1", "12345 Harbour",
-                             "Phone 02345/12345", "Post willi@a.example", "All days until noon", "and on Saturdays"})
-        lines.push_back({412, static_cast<double>(y -= 15), line, 8});
+                             "Phone 0234512345", "willi@a.example", "All days until noon", "Saturdays too"}) {
+        lines.push_back({412, y -= 15, line, 8});
+        sender += line + std::string("\n");
+    }
     const DocumentBlocks document = BlocksOf({ShownLines(lines)});
-    const std::vector<double>& widths = document.sections.back().widths;
-    ASSERT_EQ(widths.size(), 2u);
-    EXPECT_GT(widths[0], 3 * widths[1]);
+    ASSERT_EQ(document.sections.size(), 1u);
+    std::string beside, letter;
+    for (const DocumentBlock& block : document.sections[0].blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        (text.margin ? beside : letter) += Describe(block);
+        if (!text.margin) continue;
+        EXPECT_TRUE(text.margin->isOnPaper);
+        EXPECT_NEAR(text.margin->start, 412, 1);
+        EXPECT_NEAR(text.margin->offset, 42, 4) << "all lines stand in one frame";
+    }
+    EXPECT_EQ(beside, sender);
+    EXPECT_TRUE(letter.starts_with("Mrs Clara Wood\n25 Station Road\nHilltown LX 691\nabcd ")) << letter;
+
+    // Below it the text has more room than beside it.
+    std::vector<Line> notice = TextFrom(560, 6, 40);
+    notice.insert(notice.end(), {{40, 640, "all the lamps of the harbour are lit"}, {40, 628, "when a boat comes in"}});
+    for (int i = 0; i < 6; ++i) notice.push_back({284, 645.0 - 10 * i, "Keeper " + std::to_string(i), 8});
+    size_t narrow = 0;
+    const DocumentBlocks narrower = BlocksOf({ShownLines(notice)});
+    for (const DocumentBlock& block : narrower.sections.at(0).blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        narrow += TextOf(text).ends_with("are lit when a boat comes in") && text.end > 100;
+    }
+    EXPECT_EQ(narrow, 1u);
+
+    // A table of the same height stays one.
+    lines.resize(3);
+    for (int i = 0; i < 3; ++i) lines.push_back({300, 640.0 - 14 * i, "Room " + std::to_string(i)});
+    for (const DocumentSection& section : BlocksOf({ShownLines(lines)}).sections) {
+        for (const DocumentBlock& block : section.blocks) EXPECT_TRUE(std::holds_alternative<TableBlock>(block));
+    }
 }
 
 // One that reaches further has no more room than the others.
@@ -2583,6 +2771,18 @@ TEST(Blocks, APageHasRoomLeftBeforeATitle) {
         return std::get<ParagraphBlock>(document.sections.at(0).blocks.at(1)).before;
     };
     EXPECT_GT(roomWith(10), roomWith(16));
+}
+
+// Its text may take a line or more than on paper.
+TEST(Blocks, ASinglePageHasRoomBelowItsText) {
+    const auto bottomWith = [](int lines, const std::string& foot) {
+        const DocumentBlocks document = BlocksOf({ShownLines(TextFrom(628, std::min(lines, 26))) +
+                                                  ShownLines(TextFrom(316, std::max(lines - 26, 0))) + foot});
+        return document.sections.at(0).bottom;
+    };
+    EXPECT_NEAR(bottomWith(20, ""), 63, 3) << "the usual margin";
+    EXPECT_LT(bottomWith(46, ""), 30) << "a full page";
+    EXPECT_GT(bottomWith(44, Line{250, 50, "1"}.Shown()), 50) << "but not over the foot";
 }
 
 TEST(Blocks, TablesMayReachOverColumns) {
@@ -2720,7 +2920,6 @@ TEST(Blocks, NamesAndTheirTextsBesideALineAreRows) {
     EXPECT_EQ(Described({ShownLines(lines) + "0.5 w 170 20 m 171 680 l S "}), rows);
 }
 
-// A letter has the address of its sender at the side.
 // Columns are written one after the other.
 TEST(Blocks, NamesWithExplanationsAreRowsWhenTheyAreWrittenSo) {
     std::vector<Line> rows, columns;
@@ -2738,12 +2937,13 @@ TEST(Blocks, NamesWithExplanationsAreRowsWhenTheyAreWrittenSo) {
     EXPECT_EQ(BlocksOf({ShownLines(columns)}).sections.at(0).columns, 2);
 }
 
+// As of remarks beside a text
 TEST(Blocks, ColumnsKeepTheirWidthsAndTheHeightsAtWhichTheyBegin) {
     std::vector<Line> lines = TextFrom(505, 24, 40);
     for (int i = 0; i < 12; ++i) {
         lines[2 * static_cast<size_t>(i)].text.resize(50);
         lines[2 * static_cast<size_t>(i) + 1].text.resize(i == 11 ? 20 : 50);
-        lines.push_back({380, 620 - 14.0 * i, "Sender of letter " + std::to_string(i)});
+        lines.push_back({380, 620 - 14.0 * i, "remarks on letter " + std::to_string(i)});
     }
     const DocumentBlocks blocks = BlocksOf({Line{40, 660, "A letter"}.Shown() + ShownLines(lines)});
     const DocumentSection& section = blocks.sections.back();
@@ -2774,6 +2974,24 @@ TEST(Blocks, ATextMayRunTheOtherWayThanItsPage) {
         EXPECT_EQ(std::get<ParagraphBlock>(blocks[i]).readsLeft, i != 1);
         EXPECT_EQ(std::get<ParagraphBlock>(blocks[i]).align, ParagraphBlock::Align::Start);
     }
+}
+
+// As those of a quick reference: no word processor sets tables side by side, but in columns.
+TEST(Blocks, ColumnsMayHoldNothingButTables) {
+    const auto table = [](double x, double top, double height, const std::vector<std::string>& names) {
+        std::string content;
+        double y = top;
+        for (const std::string& name : names) {
+            content += Rule(x, y, 180, 0.5) + Line{x + 4, y - 11, name}.Shown() + Line{x + 84, y - 11, "key"}.Shown();
+            y -= height;
+        }
+        content += Rule(x, y, 180, 0.5);
+        for (const double side : {0, 80, 180}) content += Rule(x + side, y, 0.5, top - y);
+        return content;
+    };
+    EXPECT_EQ(Described({ShownLines({{60, 650, "Lamps", 14}, {270, 650, "Benches", 14}}) +
+                         table(60, 640, 16, {"on", "off", "dim"}) + table(270, 644, 22, {"in", "out"})}),
+              "2 columns:\nLamps\n|on|key|\n|off|key|\n|dim|key|\nBenches\n|in|key|\n|out|key|\n");
 }
 
 TEST(Blocks, ColumnsMayHoldSmallTables) {
