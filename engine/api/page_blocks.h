@@ -138,11 +138,12 @@ struct PageSheet {
     std::u16string text = {};
     std::vector<BlockLook> looks = {};
     std::vector<SheetLook> lookStarts = {};
-    std::vector<SheetWord> words = {};        // in the order of reading
-    std::vector<SheetWord> drawnWords = {};   // likewise, of the texts in pictures: `picture` tells which one's
-    std::vector<Rect> rules = {};             // level and upright lines; they are as wide as they are drawn
-    std::vector<SheetArea> areas = {};        // backgrounds
-    std::vector<SheetPicture> pictures = {};  // photos and drawings, with all that stands in them
+    std::vector<SheetWord> words = {};         // in the order of reading
+    std::vector<SheetWord> drawnWords = {};    // likewise, of the texts in pictures: `picture` tells which one's
+    std::vector<Rect> rules = {};              // level and upright lines; they are as wide as they are drawn
+    std::vector<SheetArea> coloredRules = {};  // those of them that aren't black
+    std::vector<SheetArea> areas = {};         // backgrounds
+    std::vector<SheetPicture> pictures = {};   // photos and drawings, with all that stands in them
     std::vector<SheetGround> grounds = {};
     std::vector<SheetComment> comments = {};
     // Then it is a picture as a whole, and what words there are come below that.
@@ -237,6 +238,7 @@ struct ParagraphBlock {
     int64_t color = -1;                      // of the area that it stands on, from one of its sides to the other
     int32_t frame = 0;                       // around it, from 1; what follows it may stand in the same one
     std::optional<DrawnLine> lineAbove = {}, lineBelow = {};
+    double widestWord = 0;    // of one in a cell: how much room that needs, or it would be divided
     int32_t tagHeading = -1;  // the level of the heading that its tags say it is, 0 for other text; -1 without tags
     int32_t tagLevel = 0;     // how deep they say an item stands, from 1; 0 without tags
 };
@@ -258,8 +260,7 @@ struct TableCellBlock {
     int32_t column = 0, columns = 1, rows = 1;  // how many it spans
     std::vector<ParagraphBlock> paragraphs = {};
     std::vector<InnerTable> tables = {};
-    double widestWord = 0;  // how wide that is: in a narrower cell it would be divided
-    int64_t color = -1;     // of its background
+    int64_t color = -1;  // of its background
     struct Lines {
         bool above = false, below = false, before = false, behind = false;
     } lines = {};                                                           // around it
@@ -278,6 +279,7 @@ struct TableBlock {
     bool readsLeft = false;
     int32_t headingRows = 0;  // that come again on each page
     bool isDivided = false;   // by the end of a page
+    int64_t lineColor = -1;   // of most lines around its cells, if they aren't black
     double padding = 0;       // above and below the text of a cell
     double sidePadding = 4;   // before and behind it
     bool startsPage = false, startsColumn = false;

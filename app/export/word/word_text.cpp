@@ -374,7 +374,6 @@ namespace {
 // Words would be divided anywhere in a column that is narrower than they are, as with another font. It gets the room
 // from the others.
 std::vector<double> WidthsFor(const tavro::TableBlock& block) {
-    constexpr double kWider = 1.04;  // than they are on paper
     const double sides = 2 * block.sidePadding;
     std::vector<double> least(block.widths.size(), sides), widths = block.widths;
     for (const tavro::TableRowBlock& row : block.rows) {
@@ -385,7 +384,7 @@ std::vector<double> WidthsFor(const tavro::TableBlock& block) {
             const double others =
                 std::accumulate(widths.begin() + cell.column, widths.begin() + cell.column + cell.columns - 1, 0.0);
             for (const ParagraphBlock& paragraph : cell.paragraphs)
-                least[end - 1] = std::max(least[end - 1], paragraph.start + kWider * cell.widestWord + sides - others);
+                least[end - 1] = std::max(least[end - 1], paragraph.start + paragraph.widestWord + sides - others);
             for (const tavro::InnerTable& inner : cell.tables) {
                 const std::vector<double>& own = inner.block->widths;
                 least[end - 1] = std::max(least[end - 1],
@@ -400,8 +399,11 @@ std::vector<double> WidthsFor(const tavro::TableBlock& block) {
         all += widths[i];
     }
     if (missing == 0) return widths;
-    constexpr double kMostGrowth = 0.05;  // by which the table may become wider where the others have none to give
-    const double taken = std::min(missing, free), share = std::min((taken + kMostGrowth * all) / missing, 1.0);
+    // By so much the table may become wider: before lines of the others break elsewhere, and where these have no room
+    // to give.
+    constexpr double kLeastGrowth = 0.01, kMostGrowth = 0.05;
+    const double taken = std::clamp(missing - kLeastGrowth * all, 0.0, free);
+    const double share = std::min((taken + kMostGrowth * all) / missing, 1.0);
     for (size_t i = 0; i < widths.size(); ++i) {
         const double more = least[i] - widths[i];
         widths[i] += more > 0 ? share * more : free > 0 ? more * taken / free : 0;
@@ -409,9 +411,10 @@ std::vector<double> WidthsFor(const tavro::TableBlock& block) {
     return widths;
 }
 
-std::string LineXml(const char* side, bool isThere) {
-    return FillXml(
-        isThere ? R"(<w:{0} w:val="single" w:sz="4" w:space="0" w:color="auto"/>)" : R"(<w:{0} w:val="nil"/>)", {side});
+std::string LineXml(const char* side, bool isThere, int64_t color) {
+    if (!isThere) return FillXml(R"(<w:{0} w:val="nil"/>)", {side});
+    return FillXml(R"(<w:{0} w:val="single" w:sz="4" w:space="0" w:color="{1}"/>)",
+                   {side, color < 0 ? "auto" : ColorXml(color)});
 }
 
 constexpr double kCellLine = 0.5;  // how thick LineXml draws
@@ -453,6 +456,15 @@ std::optional<TableLines> CommonLinesOf(const tavro::TableBlock& block) {
     return TableLines{{above.isDrawn, below.isDrawn, before.isDrawn, behind.isDrawn}, level.isDrawn, upright.isDrawn};
 }
 
+bool IsDrawn(const tavro::TableBlock& block) {
+    return std::ranges::any_of(block.rows, [](const tavro::TableRowBlock& row) {
+        return std::ranges::any_of(row.cells, [](const tavro::TableCellBlock& cell) {
+            const auto& [above, below, before, behind] = cell.lines;
+            return cell.color >= 0 || above || below || before || behind;
+        });
+    });
+}
+
 }  // namespace
 
 // In a row that is lower than a line of text its letters are small, or it would grow.
@@ -477,19 +489,22 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     xml += FillXml(R"(<w:tblW w:w="{0}" w:type="dxa"/><w:tblInd w:w="{1}" w:type="dxa"/><w:tblBorders>)",
                    {width, Twips(block.start)});
     const std::optional<TableLines> lines = CommonLinesOf(block);
-    xml += LineXml("top", lines && lines->around.above) + LineXml("left", lines && lines->around.before) +
-           LineXml("bottom", lines && lines->around.below) + LineXml("right", lines && lines->around.behind) +
-           LineXml("insideH", lines && lines->isLevel) + LineXml("insideV", lines && lines->isUpright);
+    const auto line = [&](const char* side, bool isThere) { return LineXml(side, isThere, block.lineColor); };
+    xml += line("top", lines && lines->around.above) + line("left", lines && lines->around.before) +
+           line("bottom", lines && lines->around.below) + line("right", lines && lines->around.behind) +
+           line("insideH", lines && lines->isLevel) + line("insideV", lines && lines->isUpright);
     xml +=
         FillXml(R"(</w:tblBorders><w:tblLayout w:type="fixed"/><w:tblCellMar><w:top w:w="{0}" w:type="dxa"/>)"
                 R"(<w:left w:w="{2}" w:type="dxa"/><w:bottom w:w="{0}" w:type="dxa"/><w:right w:w="{2}" w:type="dxa"/>)"
                 R"(</w:tblCellMar></w:tblPr><w:tblGrid>{1}</w:tblGrid>)",
                 {Twips(std::min(block.padding, 30.0)), grid, Twips(block.sidePadding)});
 
-    // Small tables stay whole if they have been.
+    // Small tables stay whole if they have been. Without lines they are lines of a text, which the end of a page may
+    // part: else half a page would stay empty.
     constexpr double kHighest = 250;
     double height = 0;
     for (const tavro::TableRowBlock& row : block.rows) height += std::max(row.height, document_.bodyPitch);
+    const bool staysWhole = height < kHighest && !block.isDivided && IsDrawn(block);
 
     struct Span {
         int32_t rows = 0;  // that a cell above still takes
@@ -523,10 +538,10 @@ std::string WordText::Table(const tavro::TableBlock& block) {
             if (goesOn) xml += "<w:vMerge/>";
             if (cell && !lines) {
                 const bool isLast = isOwn ? cell->rows == 1 : spans[column].rows == 1;
-                const std::string own = (isOwn && cell->lines.above ? LineXml("top", true) : "") +
-                                        (cell->lines.before ? LineXml("left", true) : "") +
-                                        (isLast && cell->lines.below ? LineXml("bottom", true) : "") +
-                                        (cell->lines.behind ? LineXml("right", true) : "");
+                const std::string own = (isOwn && cell->lines.above ? line("top", true) : "") +
+                                        (cell->lines.before ? line("left", true) : "") +
+                                        (isLast && cell->lines.below ? line("bottom", true) : "") +
+                                        (cell->lines.behind ? line("right", true) : "");
                 if (!own.empty()) xml += "<w:tcBorders>" + own + "</w:tcBorders>";
             }
             if (cell && cell->color >= 0)
@@ -540,7 +555,7 @@ std::string WordText::Table(const tavro::TableBlock& block) {
             xml += "</w:tcPr>";
             const size_t before = xml.size();
             if (isOwn) {
-                const bool keepsNext = height < kHighest && !block.isDivided && i + 1 < block.rows.size();
+                const bool keepsNext = staysWhole && i + 1 < block.rows.size();
                 constexpr size_t kMany = 10;
                 const bool isTight = block.rows.size() >= kMany && (next->lines.above || next->lines.below);
                 const double room = isTight ? row.height - 2 * block.padding - kCellLine : HUGE_VAL;

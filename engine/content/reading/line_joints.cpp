@@ -10,6 +10,7 @@
 
 #include "engine/content/reading/amounts.h"
 #include "engine/content/reading/characters.h"
+#include "engine/content/reading/running_text.h"
 #include "platform/base/median.h"
 #include "platform/base/text.h"
 #include "platform/base/written_numbers.h"
@@ -321,7 +322,7 @@ class LineJoints {
         const bool isFilled = item.blanks > 0 && std::abs(gap - item.blankWidth) < kWordGap * height;
         if (item.cell != before.cell && !isFilled) return Joint::Cell;
         if (item.cell && (base::IsCurrency(before.text) || base::IsCurrency(item.text))) return Joint::Word;
-        if (isFilled || (item.blanks > 0 && IsNext(i))) return AcrossBlanks(i, height);
+        if (isFilled || (item.blanks > 0 && IsNext(i))) return AcrossBlanks(i, height, last);
         if (IsBlankOfNumber(i)) return Joint::Word;
         if (gap > kCellGap * height || IsNextNumber(i, HasDecimals) || AreTwoNumbers(i)) return Joint::Cell;
         if (IsPriceOfQuantity(i)) return Joint::Cell;
@@ -370,15 +371,19 @@ class LineJoints {
     }
 
     // Columns may be filled up with blanks, and programs end a cell with one.
-    Joint AcrossBlanks(size_t i, double height) const {
-        constexpr double kApart = 0.8, kUnclear = 0.3;  // beyond the blanks
+    Joint AcrossBlanks(size_t i, double height, Joint last) const {
+        constexpr double kApart = 0.8, kUnclear = 0.3, kSentences = 1.2;  // the first two beyond the blanks
         constexpr double kFixedWidth = 0.45;
         const PageTextItem &item = line_[i], &before = line_[i - 1];
         const double free = FreeAt(i) - stretches_[i];
         const bool endsSentence = std::u16string_view(u".!?:").find(before.text.back()) != std::u16string_view::npos;
         if (IsNextNumber(i, IsWholeSum)) return Joint::Cell;
         const bool hasFixedWidth = item.blankWidth > kFixedWidth * item.blanks * height;
-        if (free > kApart || item.blanks > 2 || (item.blanks == 2 && hasFixedWidth && !endsSentence))
+        // Some type several blanks in front of each sentence.
+        const bool beginsSentence = endsSentence && last <= Joint::Word && before.text.back() != u':' &&
+                                    item.blankWidth < kSentences * height && base::IsLetter(item.text[0]);
+        if (free > kApart || (item.blanks > 2 && !beginsSentence) ||
+            (item.blanks == 2 && hasFixedWidth && !endsSentence))
             return Joint::Cell;
         return free > kUnclear ? Joint::Unclear : Joint::Word;
     }
@@ -544,6 +549,7 @@ std::vector<JoinedLine> JoinIntoLines(std::vector<PageTextItem>& items, std::vec
     }
     ForgetFrames(items, lines, habits);
     for (JoinedLine& line : lines) line.joints = LineJoints(line.items, habits, line.edges).Find();
+    JoinRunningText(lines);
     return lines;
 }
 

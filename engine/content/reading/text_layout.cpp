@@ -43,6 +43,26 @@ bool IsInitialOf(const TextRun& initial, const TextRun& run) {
            above > 0 && above < initial.size && std::abs(gap) < run.size;
 }
 
+// Some programs draw it behind its paragraph, which still begins with it.
+void PutInitialsFirst(const PageText& page, std::vector<int32_t>& runs) {
+    constexpr double kCapital = 0.65;              // of its size; both reach up to one height
+    constexpr ptrdiff_t kLongestParagraph = 4000;  // runs, each of which may be but a letter
+    int tries = 100;                               // a page has but a few, even where many letters are larger
+    for (auto i = runs.begin(); i != runs.end() && tries > 0; ++i) {
+        const TextRun& initial = page.Run(*i);
+        const auto begins = [&](int32_t index) {
+            const TextRun& run = page.Run(index);
+            const double above = Across(DirectionOf(initial), run) - Across(DirectionOf(initial), initial);
+            return IsInitialOf(initial, run) && std::abs(above - kCapital * (initial.size - run.size)) < run.size / 2;
+        };
+        if (initial.text.size() != 1 || i == runs.begin() || initial.size < 2 * page.Run(i[-1]).size) continue;
+        if (i + 1 != runs.end() && begins(i[1])) continue;
+        --tries;
+        const auto first = std::find_if(i - std::min(i - runs.begin(), kLongestParagraph), i, begins);
+        if (first != i) std::rotate(first, i, i + 1);
+    }
+}
+
 // Letters as large as those of a watermark share a baseline with several lines.
 bool IsDrawnAcross(const TextRun& one, const TextRun& other) {
     constexpr float kMuchLarger = 4;
@@ -130,6 +150,7 @@ class FlowBuilder {
         for (int32_t index : runs) units += page_.Run(index).text.size() + 1;
         flow_.text.reserve(units);
         flow_.places.reserve(units);
+        if (page_.hasRightToLeft) readsLeft_ = UsualOrder(runs);
         const TextRun* before = nullptr;
         for (int32_t index : runs) {
             const TextRun& run = page_.Run(index);
@@ -186,6 +207,21 @@ class FlowBuilder {
         }
     }
 
+    // Whether nearly all of the text is read from right to left, or from left to right.
+    std::optional<bool> UsualOrder(std::span<const int32_t> runs) const {
+        constexpr int64_t kMuch = 2;  // times as many letters
+        int64_t rightToLeft = 0, others = 0;
+        for (const int32_t run : runs) {
+            for (const char16_t unit : page_.Run(run).text) {
+                const bool readsLeft = IsRightToLeft(unit);
+                rightToLeft += readsLeft;
+                others += !readsLeft && base::IsLetter(unit);
+            }
+        }
+        if (rightToLeft > kMuch * others) return true;
+        return others > kMuch * rightToLeft ? std::optional(false) : std::nullopt;
+    }
+
     // Whether the line as a whole is read from right to left, where the page says so.
     std::optional<bool> KnownOrder() const {
         for (const LinePiece& piece : line_) {
@@ -229,7 +265,11 @@ class FlowBuilder {
 
     void EndLine() {
         const auto readsLeft = [](const LinePiece& piece) { return IsRightToLeft(piece.first); };
-        const bool hasRightToLeft = page_.hasRightToLeft && std::ranges::any_of(line_, readsLeft);
+        const auto isLetter = [](const LinePiece& piece) { return base::IsLetter(piece.first); };
+        // Numbers with signs between them go as the text does.
+        const bool hasRightToLeft =
+            page_.hasRightToLeft && (std::ranges::any_of(line_, readsLeft) ||
+                                     (readsLeft_.value_or(false) && std::ranges::none_of(line_, isLetter)));
         CombineAccents(line_);
         if (hasRightToLeft) {
             SortByPlace(line_);
@@ -237,7 +277,7 @@ class FlowBuilder {
         }
         InsertBlanks(line_);
         FindColumns(line_);
-        if (hasRightToLeft) OrderForReading(line_, KnownOrder());
+        if (hasRightToLeft) OrderForReading(line_, KnownOrder(), readsLeft_);
         for (const LinePiece& piece : line_) {
             Add(piece.first, {piece.run, piece.unit, piece.readsLeft, piece.endsColumn});
             for (int32_t unit = piece.unit + 1; unit < piece.unit + piece.count; ++unit) {
@@ -251,6 +291,7 @@ class FlowBuilder {
     TextFlow flow_;
     TextLine line_;
     Point direction_;
+    std::optional<bool> readsLeft_;
 };
 
 }  // namespace
@@ -296,6 +337,7 @@ std::vector<int32_t> ReadableRuns(const PageText& page) {
     }
     // What is seen of them stands for them all.
     for (const auto& [place, index] : topmost) runs[static_cast<size_t>(place)] = index;
+    PutInitialsFirst(page, runs);
     return runs;
 }
 

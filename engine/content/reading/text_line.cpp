@@ -135,17 +135,25 @@ std::vector<BidiClass> ClassesOf(const TextLine& line) {
 
 // The levels of the bidirectional algorithm as far as they can be told from the outcome: 0 and 2 are read from left to
 // right, 1 from right to left.
-std::vector<uint8_t> LevelsOf(std::span<const BidiClass> classes, std::optional<bool> known) {
+std::vector<uint8_t> LevelsOf(std::span<const BidiClass> classes, std::optional<bool> known,
+                              std::optional<bool> usual) {
     constexpr BidiClass kLeft = BidiClass::LeftToRight, kRight = BidiClass::RightToLeft;
     const auto isStrong = [](BidiClass kind) { return kind == kLeft || kind == kRight; };
     const auto leftmost = std::ranges::find_if(classes, isStrong);
     const auto rightmost = std::find_if(classes.rbegin(), classes.rend(), isStrong);
-    if (leftmost == classes.end()) return std::vector<uint8_t>(classes.size());
-    // A line mostly begins or ends in its own direction. Where its ends disagree, the letters decide.
+    // A line mostly begins or ends in its own direction. Where its ends disagree, it goes as the text around it, or
+    // else the letters decide.
+    constexpr ptrdiff_t kFew = 6;  // of the other direction are a name or a quotation
     const auto rightToLeft = std::ranges::count(classes, kRight), leftToRight = std::ranges::count(classes, kLeft);
-    const bool readsLeft =
-        known.value_or(*leftmost == *rightmost ? *leftmost == kRight || rightToLeft > 2 * leftToRight  //
-                                               : rightToLeft > leftToRight);
+    const auto guess = [&] {
+        if (leftmost == classes.end()) return usual.value_or(false);
+        if (*leftmost == *rightmost)
+            return *leftmost == kRight ||
+                   (usual.value_or(false) ? 2 * rightToLeft > leftToRight : rightToLeft > 2 * leftToRight);
+        if (!usual) return rightToLeft > leftToRight;
+        return *usual ? kFew * rightToLeft > leftToRight : rightToLeft > kFew * leftToRight;
+    };
+    const bool readsLeft = known ? *known : guess();
     const BidiClass base = readsLeft ? kRight : kLeft;
 
     std::vector<uint8_t> levels(classes.size(), readsLeft ? 1 : 0);
@@ -306,8 +314,8 @@ void SortByPlace(TextLine& line) {
     }
 }
 
-void OrderForReading(TextLine& line, std::optional<bool> readsLeft) {
-    std::vector<uint8_t> levels = LevelsOf(ClassesOf(line), readsLeft);
+void OrderForReading(TextLine& line, std::optional<bool> readsLeft, std::optional<bool> pageReadsLeft) {
+    std::vector<uint8_t> levels = LevelsOf(ClassesOf(line), readsLeft, pageReadsLeft);
     ReverseFrom(2, levels, line);
     ReverseFrom(1, levels, line);
     for (size_t i = 0; i < line.size(); ++i) line[i].readsLeft = levels[i] == 1;

@@ -32,7 +32,8 @@ void CombineAccents(TextLine& line);
 // From left to right, marks beside the letters that they stand on.
 void SortByPlace(TextLine& line);
 // From that order to the one in which a line with right-to-left text is read. `readsLeft` says which way the line as a
-// whole goes; else that is guessed. Direction marks have then done their work, and go.
-void OrderForReading(TextLine& line, std::optional<bool> readsLeft = {});
+// whole goes; else that is guessed, and `pageReadsLeft` tells how most of the text around it does. Direction marks have
+// then done their work, and go.
+void OrderForReading(TextLine& line, std::optional<bool> readsLeft = {}, std::optional<bool> pageReadsLeft = {});
 
 }  // namespace tavro

@@ -7,7 +7,9 @@
 #include <tuple>
 #include <utility>
 
+#include "engine/content/reading/amounts.h"
 #include "engine/content/reading/characters.h"
+#include "platform/base/text.h"
 #include "platform/base/written_numbers.h"
 
 namespace tavro {
@@ -49,6 +51,7 @@ class Object {
     }
 
     bool IsEmpty() const { return left >= right; }
+    bool EndsWithBlank() const { return blanks_ > 0; }
     bool EndsWithOneBlank() const { return blanks_ == 1; }
     std::pair<int32_t, double> Line() const { return {turn, std::round(across)}; }
 
@@ -129,7 +132,20 @@ class Neighbours {
 
     enum class Edge { Alone, Repeated, Shared };  // behind the same text
 
+    // Justified lines have the hyphens of divided words below each other.
+    static bool IsHyphenOf(const Object& word, const Object& object) {
+        constexpr double kFarthest = 0.2;  // of the size of letters
+        constexpr std::u16string_view kHyphens = u"-\u00AD\u2010";
+        return object.text.size() == 1 && kHyphens.find(object.text[0]) != kHyphens.npos && !object.beginsWithBlank &&
+               !word.EndsWithBlank() && base::IsLetter(word.text.back()) &&
+               std::abs(object.left - word.right) < kFarthest * object.size;
+    }
+
     void Count(size_t line, const Object& left, Object& right) {
+        if (IsHyphenOf(left, right)) {
+            right.cell = left.cell;
+            return;
+        }
         if (right.left - left.right > kWideGap * right.size) {
             ++apart;
             return;
@@ -167,16 +183,18 @@ class Neighbours {
     // Whether objects on the lines around have this edge. The ones that stand so far before them are compared with
     // `left`.
     Edge EdgeAt(size_t line, const Object& left, double Object::*edge, double place, size_t before) {
-        constexpr double kNear = 3;  // sizes of letters
+        constexpr double kNear = 3, kHighRow = 8;  // sizes of letters
         Edge found = Edge::Alone;
         for (size_t other = line - std::min(line, kLines); other < std::min(line + kLines + 1, lines_.size());
              ++other) {
             const Object& first = objects_[lines_[other]];
-            if (other == line || first.turn != left.turn || std::abs(first.across - left.across) > kNear * left.size)
-                continue;
+            const double distance = std::abs(first.across - left.across) / left.size;
+            if (other == line || first.turn != left.turn || distance > kHighRow) continue;
             work_ += EndOf(other) - lines_[other];
             for (size_t i = lines_[other] + before; i < EndOf(other) && work_ < kMostWork; ++i) {
                 if (std::abs(objects_[i].*edge - place) >= kSame) continue;
+                // A long text in another cell makes a row high. Words that stand so far apart do it by chance.
+                if (distance > kNear && !(IsAmount(left.text) && IsAmount(objects_[i - before].text))) continue;
                 found = std::max(found, objects_[i - before].text == left.text ? Edge::Repeated : Edge::Shared);
             }
         }

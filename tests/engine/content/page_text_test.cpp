@@ -134,6 +134,7 @@ TEST(PageText, ReadsAsPeopleDo) {
         {"(Hello ) Tj 40 0 Td ( World) Tj", "Hello  World"},
         {"(H) Tj 5 -3 Td /F1 6 Tf (2) Tj 3 3 Td /F1 10 Tf (O) Tj", "H2O"},
         {"/F1 40 Tf (O) Tj /F1 10 Tf 22 24 Td (nce) Tj 0 -12 Td (upon) Tj", "Once\nupon"},
+        {"22 24 Td (nce) Tj 0 -12 Td (upon) Tj /F1 40 Tf -22 -12 Td (O) Tj", "Once\nupon"},  // drawn last
         // A shadow, and what lies beside the page
         {"(Bold) Tj 0.3 0 Td (Bold) Tj", "Bold"},
         {"[(a)(b)(c)(d)(e)(f)] TJ 0.3 0.3 Td [(a)(b)(c)(d)(e)(f)] TJ", "abcdef"},
@@ -159,6 +160,11 @@ TEST(PageText, ReadsAsPeopleDo) {
         {"/He 10 Tf (dc PD 11 ba) Tj", "אב PD 11 גד"},
         {"(say ) Tj /He 10 Tf (dc ba) Tj /F1 10 Tf ( to all) Tj", "say אב גד to all"},
         {"/He 10 Tf (ba) Tj -25 0 Td /F1 10 Tf (abc) Tj -30 0 Td /He 10 Tf (gfedc) Tj", "אב abc גדהוז"},
+        // A line with as many Latin letters goes as those around it do.
+        {"/He 10 Tf (cba cba cba cba) Tj 0 -14 Td (ba ) Tj /F1 10 Tf (office) Tj", "אבג אבג אבג אבג\noffice אב"},
+        // So do numbers, whose full stop stands at the left.
+        {"/He 10 Tf (cba cba) Tj 0 -14 Td (. 12) Tj", "אבג אבג\n12 ."},
+        {"(see the office) Tj 0 -14 Td /He 10 Tf (dc ba ) Tj /F1 10 Tf (ab) Tj", "see the office\nאב גד ab"},
         // Its brackets are named by their shape or by their meaning; a vowel sign is drawn before its letter.
         {"/He 10 Tf ((dc) ba) Tj", "אב (גד)"},
         {"/He 10 Tf (\\)dc\\( ba) Tj", "אב (גד)"},

@@ -35,6 +35,19 @@ TEST(TextObjects, AWordInAnotherFontIsNoCell) {
     EXPECT_EQ(objects.CellOf(last), objects.CellOf(last - 1));
 }
 
+// A text of many lines on another page may have made the rows high.
+TEST(TextObjects, AreCellsAlsoInHighRows) {
+    std::string content;
+    for (int y = 700; y > 400; y -= 55) {
+        const std::string row = " " + std::to_string(y) + " Td ";
+        content +=
+            "BT /F1 10 Tf 50" + row + "(" + std::to_string(9 * y) + ") Tj ET BT /F1 10 Tf 72" + row + "(x) Tj ET ";
+    }
+    const TextPage page(content);
+    const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
+    EXPECT_NE(TextObjects(*page.text, flow).CellOf(0), 0);
+}
+
 }  // namespace
 
 TEST(TableCells, AreToldForThePlacesOfAPagesText) {

@@ -276,12 +276,14 @@ bool BlockJoiner::BeginsPage(const FlowColumn& column, size_t i) const {
     return HasRoomFor(column, i);
 }
 
-// Of what has to be on a page if any of the block is. Headings stay with what follows, and so may other short texts.
+// Of what has to be on a page if any of the block is. Headings stay with what follows, and so may other short texts. A
+// picture stands beside that.
 double BlockJoiner::HeightWithNext(const FlowColumn& column, size_t i) const {
     constexpr size_t kMostHeadings = 4;
     size_t last = i;
     while (last + 1 < column.blocks.size() && last < i + kMostHeadings &&
-           (last == i ? IsShort(column.blocks[i]) : MayBeHeading(column.blocks[last])))
+           (column.blocks[last].picture.isBeside ||
+            (last == i ? IsShort(column.blocks[i]) : MayBeHeading(column.blocks[last]))))
         ++last;
     return column.blocks[last].top - column.blocks[i].top + LeastOf(column.blocks[last]);
 }

@@ -29,12 +29,46 @@ bool IsInsideWord(char16_t unit) {
     return unit == u'_' || (base::IsLetterOrDigit(unit) && !IsIdeographic(unit));
 }
 
+constexpr std::u16string_view kHyphens = u"-\u2010\u2011";
+
+// What stands at the end of a line and has no blank.
+std::u16string LastTextOf(const PageSheet& sheet, const SheetLine& line) {
+    std::u16string text;
+    for (size_t i = line.words.size(); i-- > 0;) {
+        text.insert(0, TextOfWord(sheet, line.words[i]));
+        if (sheet.words[line.words[i]].followsBlank || std::ranges::count(line.tabs, i)) break;
+    }
+    return text;
+}
+
+// Lines end behind signs, too, in addresses, paths and what else is written without blanks.
+char16_t BreakBehindSign(std::u16string_view before, std::u16string_view behind) {
+    constexpr std::u16string_view kOfAddress = u"?&=#%", kOpening = u"([{";
+    const char16_t last = before.back(), next = behind[0];
+    const bool isAddress = before.find(u"://") != before.npos || before.starts_with(u"www.");
+    const auto isEscaped = [&] { return next == u'%' && behind.size() > 2 && base::IsDigit(behind[1]); };
+    if (isAddress && (kOfAddress.find(last) != kOfAddress.npos || isEscaped())) return kBrokenSigns;
+    if (last == u'$' && kOpening.find(next) != kOpening.npos) return kBrokenSigns;
+    if (!base::IsLetterOrDigit(next)) return u'\0';
+    if (last == u'\\' && before.size() > 1) return kBrokenSigns;
+    if (kHyphens.find(last) == kHyphens.npos) return u'\0';
+    // A dash has a blank before it. The hyphens of an option begin it, and look the same.
+    const size_t end = before.find_last_not_of(kHyphens);
+    if (end == before.npos) return before.size() <= 2 && base::IsLetter(next) ? kBrokenOption : u'\0';
+    return end + 2 >= before.size() && !base::IsLetterOrDigit(before[end]) ? kBrokenSigns : u'\0';
+}
+
 }  // namespace
 
 char16_t BreakBetween(const PageSheet& sheet, const SheetLine& line, const SheetLine& next, const TextColumn& column) {
     const SheetWord &last = sheet.words[line.words.back()], &rest = sheet.words[next.words[0]];
     const char16_t before = sheet.text[last.end - 1], behind = sheet.text[rest.start];
-    if (last.endsWithBlank || !IsInsideWord(before) || !IsInsideWord(behind)) return u'\0';
+    if (last.endsWithBlank) return u'\0';
+    if (!base::IsLetterOrDigit(before) || behind == u'%') {
+        const char16_t sign = BreakBehindSign(LastTextOf(sheet, line), TextOfWord(sheet, next.words[0]));
+        if (sign) return sign == kBrokenOption && sheet.areWrappedWithBlank ? kBrokenSigns : sign;
+    }
+    if (!IsInsideWord(before) || !IsInsideWord(behind)) return u'\0';
     if (base::IsLowerCase(before) && base::IsLetter(behind) && !base::IsLowerCase(behind)) return u'\0';
     const bool isOneWord = line.tabs.empty() && std::none_of(line.words.begin() + 1, line.words.end(),
                                                              [&](uint32_t i) { return sheet.words[i].followsBlank; });

@@ -83,6 +83,20 @@ Align AlignBetween(const TextColumn& text, const TextColumn& sides) {
     return behind < kIndent ? Align::End : Align::Start;
 }
 
+// Whether the texts of a column have lines that all end at one place, but for their last ones. A single line says
+// nothing: it is as long as it likes.
+bool IsEven(const std::vector<CellParagraph>& column, double right) {
+    constexpr size_t kLeast = 2;
+    size_t even = 0, all = 0;
+    for (const CellParagraph& one : column) {
+        for (size_t i = 0; i + 1 < one.lines.size(); ++i) {
+            ++all;
+            even += std::abs(one.lines[i].right - right) < kSame;
+        }
+    }
+    return even >= kLeast && 3 * even > 2 * all;
+}
+
 }  // namespace
 
 void AlignTexts(std::vector<CellParagraph>& column) {
@@ -100,9 +114,7 @@ void AlignTexts(std::vector<CellParagraph>& column) {
                             : isCommon                   ? common->align
                                                          : AlignBetween(text, sides);
         if (align == Align::Start) {
-            // Two lines that end before the side are as long as they like.
-            constexpr double kFar = 12;
-            if (column[i].lines.size() == 2 && block.align == Align::Justify && sides.right - text.right > kFar)
+            if (column[i].lines.size() == 2 && block.align == Align::Justify && !IsEven(column, text.right))
                 block.align = align;
             if (block.align != Align::Start && block.align != Align::Justify) {
                 block.align = align;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numeric>
 #include <utility>
 
@@ -72,18 +73,24 @@ void LeaveRoomBelow(TableBlock& table, const PageSheet& sheet, const std::vector
     }
 }
 
+double WidestWordOf(const PageSheet& sheet, const SheetLine& line) {
+    constexpr double kWider = 1.04;  // letters may be in another font
+    double widest = 0, start = 0;
+    for (size_t i = 0; i < line.words.size(); ++i) {
+        const SheetWord& word = sheet.words[line.words[i]];
+        // A line may also end before a picture or behind it.
+        if (i == 0 || word.followsBlank || line.words[i] != line.words[i - 1] + 1 || word.picture >= 0 ||
+            sheet.words[line.words[i - 1]].picture >= 0)
+            start = word.left;
+        widest = std::max(widest, (word.picture >= 0 ? 1 : kWider) * (word.right - start));
+    }
+    return widest;
+}
+
 }  // namespace
 
 CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines,
                   const TextColumn& sides, const LinePitches& pitches, const std::vector<PlacedTable>& tables) {
-    for (const SheetLine& line : lines) {
-        double start = 0;
-        for (size_t i = 0; i < line.words.size(); ++i) {
-            const SheetWord& word = sheet.words[line.words[i]];
-            if (i == 0 || word.followsBlank || line.words[i] != line.words[i - 1] + 1) start = word.left;
-            cell.widestWord = std::max(cell.widestWord, word.right - start);
-        }
-    }
     std::vector<PlacedParagraph> paragraphs;
     std::vector<double> above;  // where what stands in front of each of them ends; 0 for nothing
     auto next = lines.begin();
@@ -124,8 +131,10 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
         CellParagraph& own = placed.paragraphs.emplace_back(&texts.emplace_back(std::move(one.block)));
         own.sides = sides;
         own.lineHeight = one.tightest;
-        for (const size_t end = line + one.lines; line < end; ++line)
+        for (const size_t end = line + one.lines; line < end; ++line) {
             own.lines.push_back({lines[line].left, lines[line].right});
+            own.block->widestWord = std::max(own.block->widestWord, WidestWordOf(sheet, lines[line]));
+        }
     }
     const SheetLine &first = lines.front(), &last = lines.back();
     const double height = std::max(texts.front().pitch, first.y - first.pictureTop);
@@ -249,6 +258,27 @@ std::vector<TextColumn> BetweenRows(const TableBlock& table, const std::vector<d
     return between;
 }
 
+namespace {
+
+// That of more than half of them, or -1.
+int64_t ColorOfLines(const PageSheet& sheet, const Rect& table) {
+    if (sheet.coloredRules.empty()) return -1;
+    const auto lengthOf = [&](const Rect& rule) {
+        const Rect inside = rule.Intersected(table);
+        return inside.x1 < inside.x0 || inside.y1 < inside.y0 ? 0 : std::max(inside.Width(), inside.Height());
+    };
+    double all = 0;
+    for (const Rect& rule : sheet.rules) all += lengthOf(rule);
+    std::map<uint32_t, double> lengths;
+    for (const SheetArea& rule : sheet.coloredRules) lengths[rule.color] += lengthOf(rule.box);
+    for (const auto& [color, length] : lengths) {
+        if (2 * length > all) return color;
+    }
+    return -1;
+}
+
+}  // namespace
+
 void SetLines(TableBlock& table, const PageSheet& sheet, const std::vector<TextColumn>& xs,
               const std::vector<TextColumn>& ys) {
     DrawnSides levels(ys, xs), uprights(xs, ys);
@@ -269,6 +299,7 @@ void SetLines(TableBlock& table, const PageSheet& sheet, const std::vector<TextC
                           .behind = uprights.IsDrawn(right, row, bottom)};
         }
     }
+    table.lineColor = ColorOfLines(sheet, {xs.front().left, ys.front().left, xs.back().right, ys.back().right});
 }
 
 void AlignColumns(const TableBlock& table, const std::vector<CellText>& texts) {
@@ -280,6 +311,35 @@ void AlignColumns(const TableBlock& table, const std::vector<CellText>& texts) {
         column.insert(column.end(), text.paragraphs.begin(), text.paragraphs.end());
     }
     for (std::vector<CellParagraph>& column : columns) AlignTexts(column);
+}
+
+void KeepEnds(const TableBlock& table, const std::vector<double>& xs, const std::vector<CellText>& texts) {
+    constexpr double kWider = 1.04;  // in another font
+    struct Column {
+        double end = HUGE_VAL;  // the room that all its texts leave behind them
+        std::vector<ParagraphBlock*> texts = {};
+    };
+    std::map<std::pair<Align, int32_t>, Column> columns;
+    for (const CellText& text : texts) {
+        const TableCellBlock& cell = table.rows[text.row].cells[text.cell];
+        const auto first = static_cast<size_t>(cell.column), end = first + static_cast<size_t>(cell.columns);
+        const double inside = xs[end] - xs[first] - 2 * table.sidePadding;
+        for (const CellParagraph& paragraph : text.paragraphs) {
+            ParagraphBlock& block = *paragraph.block;
+            if (block.align != Align::End && block.align != Align::Center) continue;
+            double width = 0;
+            for (const TextColumn& line : paragraph.lines) width = std::max(width, line.right - line.left);
+            const double before = paragraph.sides.left - xs[first] - table.sidePadding;
+            const double behind = xs[end] - table.sidePadding - paragraph.sides.right;
+            Column& column = columns[{block.align, cell.column}];
+            column.end = std::min({column.end, behind - (block.align == Align::Center ? before : 0),
+                                   inside - block.start - block.end - kWider * width});
+            column.texts.push_back(&block);
+        }
+    }
+    for (const auto& [place, column] : columns) {
+        for (ParagraphBlock* text : column.texts) text->end += std::max(column.end, 0.0);
+    }
 }
 
 void WidenLastColumn(TableBlock& table, const std::vector<CellText>& texts) {
@@ -499,7 +559,10 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
         SetLines(table.block, sheet, Around(grid.xs), Around(grid.ys));
     else
         SetLines(table.block, sheet, BetweenColumns(grid.texts), BetweenRows(table.block, grid.ys, placed));
-    if (!isRuled) WidenLastColumn(table.block, placed);
+    if (!isRuled) {
+        KeepEnds(table.block, grid.xs, placed);
+        WidenLastColumn(table.block, placed);
+    }
     for (TableRowBlock& row : table.block.rows) std::ranges::sort(row.cells, {}, &TableCellBlock::column);
     return table;
 }

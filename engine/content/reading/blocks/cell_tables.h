@@ -38,6 +38,9 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
                   const TextColumn& sides, const LinePitches& pitches, const std::vector<PlacedTable>& tables = {});
 // Sets the texts of each column as they stand on the page.
 void AlignColumns(const TableBlock& table, const std::vector<CellText>& texts);
+// What ends or has its middle at the place of its column's texts does so in cells that are wider than these. `xs` are
+// the cells' edges.
+void KeepEnds(const TableBlock& table, const std::vector<double>& xs, const std::vector<CellText>& texts);
 // Where nothing shows how wide the last column is, it gets some more room: its lines may be wider in another font.
 void WidenLastColumn(TableBlock& table, const std::vector<CellText>& texts);
 std::vector<CellEnds> EndsOfCells(const TableBlock& table, const std::vector<CellText>& texts);

@@ -16,11 +16,8 @@ namespace {
 bool IsHyphen(char16_t unit) {
     return unit == u'-' || unit == 0x2010 || unit == 0x2011;
 }
-bool IsBreak(char16_t unit) {
-    return unit == kBrokenWord || unit == kFullLine;
-}
 bool IsJoint(char16_t unit) {
-    return unit == kLineHyphen || unit == kSoftHyphen || IsBreak(unit);
+    return unit == kLineHyphen || unit == kSoftHyphen || IsLineBreakInWord(unit);
 }
 bool IsBlank(char16_t unit) {
     return unit <= u' ' || unit == 0x00A0;
@@ -48,7 +45,7 @@ class WordSettler {
         Tally all, ofWords;
         size_t hyphens = 0, likeCompounds = 0;
         for (Joint& joint : joints_) {
-            if (IsBreak(joint.sign)) {
+            if (IsLineBreakInWord(joint.sign)) {
                 joint.proof = ProofOfBreak(joint);
                 continue;
             }
@@ -77,7 +74,7 @@ class WordSettler {
             if (isDivided) {
                 piece->text.erase(place, 1);
             } else {
-                piece->text[place] = IsBreak(joint->sign) ? u' ' : u'-';
+                piece->text[place] = IsLineBreakInWord(joint->sign) ? u' ' : u'-';
             }
         }
     }
@@ -90,6 +87,7 @@ class WordSettler {
         std::u16string first, second;  // the letters on both sides
         char16_t sign = u'\0';
         bool isInAddress = false;
+        size_t hyphens = 0;  // with which it begins
         Proof proof = Proof::None;
         bool isOfWords = false;
     };
@@ -103,7 +101,7 @@ class WordSettler {
     // A page by itself has often but one. In justified text that mostly divides a word.
     bool IsAloneDivided() const {
         constexpr size_t kWordsOfPage = 700;
-        const Joint& joint = *std::ranges::find_if_not(joints_, IsBreak, &Joint::sign);
+        const Joint& joint = *std::ranges::find_if_not(joints_, IsLineBreakInWord, &Joint::sign);
         return wordCount_ < kWordsOfPage && !joint.isOfWords &&
                joint.paragraph->align == ParagraphBlock::Align::Justify;
     }
@@ -126,6 +124,12 @@ class WordSettler {
 
     // Up to the next blank; `start` is its place in the text.
     void ReadWord(std::u16string_view text, size_t start) {
+        const size_t hyphens = std::min(text.find_first_not_of(u'-'), text.size());
+        if (hyphens == text.size()) {
+            ++dashes_[hyphens];
+        } else if (hyphens > 0 && base::IsLetter(text[hyphens])) {
+            ++options_[hyphens];
+        }
         std::u16string last;
         size_t joint = SIZE_MAX;  // in front of these letters
         bool isBehindHyphen = false;
@@ -135,7 +139,7 @@ class WordSettler {
                 isBehindHyphen = IsHyphen(text[i]) && i > 0 && base::IsLetter(text[i - 1]);
                 if (!IsJoint(text[i])) continue;
                 joint = joints_.size();
-                joints_.push_back({nullptr, start + i, last, {}, text[i], IsAddress(text)});
+                joints_.push_back({nullptr, start + i, last, {}, text[i], IsAddress(text), hyphens});
                 continue;
             }
             for (end = i + 1; end < text.size() && base::IsLetter(text[end]);) ++end;
@@ -174,18 +178,29 @@ class WordSettler {
 
     // What stands as a word elsewhere is no part of one.
     Proof ProofOfBreak(const Joint& joint) const {
+        if (joint.sign == kBrokenSigns) return Proof::Divided;
+        if (joint.sign == kBrokenOption) {
+            constexpr size_t kFewest = 4;  // one of so many
+            const bool areOptions = CountOf(options_, joint.hyphens) > kFewest * CountOf(dashes_, joint.hyphens);
+            return areOptions ? Proof::Divided : Proof::Hyphened;
+        }
         constexpr size_t kShortest = 4;
         const bool hasLetters = !joint.first.empty() && !joint.second.empty();
         if (hasLetters && counts_.contains(joint.first + joint.second)) return Proof::Divided;
         const auto isWord = [&](const std::u16string& part) {
             return part.size() >= kShortest && counts_.contains(part);
         };
-        const bool isBroken = joint.sign == kBrokenWord && !isWord(joint.first) && !isWord(joint.second);
-        return isBroken ? Proof::Divided : Proof::Hyphened;
+        if (joint.sign == kBrokenWord && !isWord(joint.first) && !isWord(joint.second)) return Proof::Divided;
+        // Most words of a long text stand there again, their parts don't.
+        constexpr size_t kLongText = 2000;
+        const bool areParts = hasLetters && wordCount_ > kLongText && !counts_.contains(joint.first) &&
+                              (joint.second.size() == 1 || !counts_.contains(joint.second));
+        return areParts ? Proof::Divided : Proof::Hyphened;
     }
 
     using Counts = std::unordered_map<std::u16string, size_t>;
-    static size_t CountOf(const Counts& counts, const std::u16string& word) {
+    template <class Key>
+    static size_t CountOf(const std::unordered_map<Key, size_t>& counts, const Key& word) {
         const auto found = counts.find(word);
         return found == counts.end() ? 0 : found->second;
     }
@@ -199,8 +214,9 @@ class WordSettler {
     std::vector<Joint> joints_;
     Counts counts_;  // of what stands whole in the document, also between hyphens
     size_t wordCount_ = 0;
-    std::vector<std::u16string_view> words_;  // the same, sorted
-    Counts compounds_, firsts_;               // words with a hyphen, and what stands in front of it
+    std::vector<std::u16string_view> words_;               // the same, sorted
+    Counts compounds_, firsts_;                            // words with a hyphen, and what stands in front of it
+    std::unordered_map<size_t, size_t> options_, dashes_;  // what begins with so many hyphens, or is nothing else
 };
 
 }  // namespace

@@ -11,6 +11,12 @@ constexpr char16_t kLineHyphen = 0xFFFE;
 // Stand where a line ended within a word that is longer than its column, or behind one that fills it. Without further
 // proof the one is taken for the first, the other for the second.
 constexpr char16_t kBrokenWord = 0xFDD0, kFullLine = 0xFDD1;
+// Stand where a line ended behind a sign that has no blank behind it, and behind hyphens that are a dash or begin an
+// option, as "--help" has them: the document tells which it has.
+constexpr char16_t kBrokenSigns = 0xFDD2, kBrokenOption = 0xFDD3;
+constexpr bool IsLineBreakInWord(char16_t unit) {
+    return unit >= kBrokenWord && unit <= kBrokenOption;
+}
 
 // Takes out the hyphens that have been proved to divide a word. All others stay. Broken words become whole.
 void SettleDividedWords(DocumentBlocks& document);

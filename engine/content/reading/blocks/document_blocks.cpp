@@ -55,10 +55,12 @@ class DocumentArranger {
         measures_.columnStarts = FindCommonColumns(sheets_);
         MeasurePapers();
         for (HeadsOfPages::Part& part : heads_.parts) SetHeadRooms(part.heads, heads_.areEvenOthers, measures_);
+        if (!heads_.parts.empty()) heightOfFoot_ = HeightOfFoot(heads_.parts[0].heads);
         for (PageSheet& sheet : sheets_) {
             if (!IsOnPaper(sheet, measures_))
                 measures_ = *std::ranges::find_if(papers_, [&](const auto& paper) { return IsOnPaper(sheet, paper); });
             std::vector<FlowBand> bands = ArrangePage(sheet, measures_, columns_, waitingMarks_);
+            if (HasOnlyStrayNotes(bands)) bands = ArrangePage(sheet, measures_, columns_, waitingMarks_, false);
             if (!bands.empty() && bands.back().columns.size() > 1) {
                 columns_.clear();
                 for (const FlowColumn& column : bands.back().columns) columns_.push_back(column.sides);
@@ -215,11 +217,12 @@ class DocumentArranger {
         return added;
     }
 
-    // It ends where its text does, and has room below.
+    // It ends where its text does, and has room below, but for its foot.
     double BottomOfSinglePage() const {
         constexpr double kLeast = 36;
-        return std::min(std::max(measures_.height - measures_.bottom, 0.0),
-                        std::max(std::min(measures_.top, measures_.sides.left), kLeast));
+        const double bottom = std::min(std::max(measures_.height - measures_.bottom, 0.0),
+                                       std::max(std::min(measures_.top, measures_.sides.left), kLeast));
+        return std::max(bottom, heightOfFoot_);
     }
 
     // Whether the page has other heads than the last section.
@@ -295,10 +298,12 @@ class DocumentArranger {
                            [](const PageSheet& sheet) { return sheet.words.empty() && sheet.pictures.empty(); });
     }
 
-    // Whether a page begins with a title: if the one before it flows over, a page with a line or two comes between.
+    // Whether a page begins with a title, or there is none: if the one before it flows over, a page with a line or two
+    // comes between.
     bool BeginsAnew(size_t page) const {
         constexpr double kTitle = 1.15, kLowered = 30;  // of the size of the text, and points
-        if (page >= sheets_.size() || sheets_[page].words.empty()) return false;
+        if (page >= sheets_.size()) return true;
+        if (sheets_[page].words.empty()) return false;
         const SheetWord& first = *std::ranges::min_element(sheets_[page].words, {}, &SheetWord::y);
         return first.size > kTitle * measures_.bodySize || first.y - first.size - measures_.top > kLowered;
     }
@@ -334,12 +339,13 @@ class DocumentArranger {
         PageRoom room = measures_.rooms[static_cast<size_t>(heads_.kinds[page_])];
         room.top = std::max(room.top, heads_.bottoms[page_]);
         // On a slide a line or two may take another one in a font that is hardly wider.
+        const bool endsThere = measures_.arePagesWhole || BeginsAnew(page_ + 1);
         const double spare = (measures_.arePagesWhole ? 2
-                              : BeginsAnew(page_ + 1) ? 1
+                              : endsThere             ? 1
                                                       : 0) *
                              measures_.pitches.Of(measures_.bodySize);
         const double end = measures_.pages == 1 ? measures_.height - BottomOfSinglePage() : room.bottom;
-        const double widest = FitIntoPage(bands, {room.top, end - spare}, measures_.bodySize);
+        const double widest = FitIntoPage(bands, {room.top, end - spare}, measures_.bodySize, endsThere);
         joiner_.BeginPage(room, InkTopOf(sheet), widest);
         bool isFirst = true;
         const bool hasNewHeads = !bands.empty() && BeginsPart();
@@ -458,8 +464,22 @@ class DocumentArranger {
         }
         return texts;
     }
-    // A mark and its note may stand in different columns, or on two pages. What no mark refers to stays in the
-    // text.
+    // Whether no mark refers to any of them: then they are text, and its lines have to be read as such.
+    bool HasOnlyStrayNotes(std::vector<FlowBand>& bands) {
+        std::vector<FoundNote> notes;
+        for (const FlowBand& band : bands) {
+            for (const FlowColumn& column : band.columns) std::ranges::copy(column.notes, std::back_inserter(notes));
+        }
+        if (notes.empty() || (notes[0].mark.empty() && !document_.footnotes.empty())) return false;
+        FindMarks(bands, notes);
+        return std::ranges::none_of(notes, [](const FoundNote& note) { return note.reference != nullptr; });
+    }
+    // A mark and its note may stand in different columns, or on two pages.
+    void FindMarks(std::vector<FlowBand>& bands, std::vector<FoundNote>& notes) {
+        LinkFootnotes(TextsOf(bands), notes);
+        if (!waitingMarks_.empty()) LinkFootnotes(joiner_.LastTexts(), notes);
+    }
+    // What no mark refers to stays in the text.
     void TakeNotes(std::vector<FlowBand>& bands, const PageSheet& sheet) {
         std::vector<FoundNote> notes;
         for (FlowBand& band : bands) {
@@ -470,8 +490,7 @@ class DocumentArranger {
             JoinPieces(document_.footnotes.back().text.back().pieces, std::move(notes[0].pieces));
             notes.erase(notes.begin());
         }
-        LinkFootnotes(TextsOf(bands), notes);
-        if (!waitingMarks_.empty()) LinkFootnotes(joiner_.LastTexts(), notes);
+        FindMarks(bands, notes);
         for (FoundNote& note : notes) {
             if (!note.reference) continue;
             ParagraphBlock text;
@@ -506,7 +525,8 @@ class DocumentArranger {
     std::vector<std::u16string> waitingMarks_;
     std::vector<std::pair<int32_t, SheetComment>> comments_;  // by their pages
     size_t page_ = 0, section_ = 0;
-    double evenShift_ = 0;  // by which the sheets of even pages were moved to the left
+    double heightOfFoot_ = 0;  // of the first page
+    double evenShift_ = 0;     // by which the sheets of even pages were moved to the left
     bool hasHeads_ = false;
     bool isPicture_ = false;  // the pages of the last section are pictures
 

@@ -80,6 +80,23 @@ bool IsChartOrMap(const PageSheet& sheet, const std::vector<const SheetWord*>& w
            (numbers >= kFewNumbers && 3 * numbers > words.size());
 }
 
+// Some are covered by others, and can't be seen.
+bool LieOverEachOther(const std::vector<const SheetWord*>& words) {
+    constexpr float kLeast = 0.5F;     // of the shorter one, and of the size of letters
+    constexpr uint32_t kShortest = 3;  // single signs may be drawn close to each other
+    for (size_t i = 0; i < words.size(); ++i) {
+        for (size_t k = i + 1; k < words.size(); ++k) {
+            const SheetWord &one = *words[i], &other = *words[k];
+            const float shared = std::min(one.right, other.right) - std::max(one.left, other.left);
+            const float width = std::min(one.right - one.left, other.right - other.left);
+            if (std::min(one.end - one.start, other.end - other.start) < kShortest) continue;
+            if (shared > kLeast * width && std::abs(one.y - other.y) < kLeast * std::min(one.size, other.size))
+                return true;
+        }
+    }
+    return false;
+}
+
 // Only words and what they look like.
 PageSheet WordsAlone(const PageSheet& sheet) {
     PageSheet words;
@@ -182,7 +199,7 @@ void FindDrawnTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std:
         }
         const auto isInvisible = [](const SheetWord* word) { return word->isInvisible; };
         picture.hasTexts = !own.empty() && std::ranges::none_of(own, isInvisible) && !IsChartOrMap(sheet, own) &&
-                           std::ranges::none_of(others, [&](const Rect& box) {
+                           !LieOverEachOther(own) && std::ranges::none_of(others, [&](const Rect& box) {
                                return picture.box.Contains({(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2});
                            });
     }

@@ -84,6 +84,7 @@ void MoveSheet(PageSheet& sheet, double distance) {
         rule.x0 += distance;
         rule.x1 += distance;
     }
+    for (SheetArea& rule : sheet.coloredRules) move(rule.box);
     for (SheetArea& area : sheet.areas) move(area.box);
     for (SheetPicture& picture : sheet.pictures) move(picture.box);
     for (SheetGround& ground : sheet.grounds) move(ground.box);

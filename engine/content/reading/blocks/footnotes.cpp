@@ -125,7 +125,8 @@ std::vector<FoundNote> TakeFootnotes(const PageSheet& sheet, std::vector<SheetLi
     while (first > 1 && (lines[first - 1].size < kSmaller * bodySize || lines[first - 1].y > rule)) --first;
     const auto markOf = [&](const SheetLine& line) {
         const std::u16string_view mark = MarkAt(TextOfWord(sheet, line.words[0]));
-        return marks.contains(mark) ? mark : std::u16string_view();
+        const bool isOfContents = !LeaderOf(sheet, line).IsEmpty();
+        return marks.contains(mark) && !isOfContents ? mark : std::u16string_view();
     };
     // What is small above them is something else.
     const bool goesOn = first < lines.size() && rule < lines[first].y && (first == 0 || rule > lines[first - 1].y);

@@ -70,4 +70,9 @@ void SetHeadRooms(SectionHeads& heads, bool areEvenOthers, const DocumentMeasure
     }
 }
 
+double HeightOfFoot(const SectionHeads& heads) {
+    const RunningText& running = heads.isFirstOther ? heads.onFirst : heads.usual;
+    return running.foot.empty() ? 0 : heads.footBottom + running.belowFoot + HeightOf(running.foot);
+}
+
 }  // namespace tavro

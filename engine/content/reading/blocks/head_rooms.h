@@ -8,4 +8,7 @@ namespace tavro {
 // of a first page may begin higher than that of all others, below a head of their own.
 void SetHeadRooms(SectionHeads& heads, bool areEvenOthers, const DocumentMeasures& measures);
 
+// How far a foot reaches up from the edge of the paper.
+double HeightOfFoot(const SectionHeads& heads);
+
 }  // namespace tavro

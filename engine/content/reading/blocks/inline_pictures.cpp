@@ -59,7 +59,9 @@ bool HasTextBeside(const PageSheet& sheet, const Rect& frame, const Rect& box) {
            }) >= kLeastWords;
 }
 
-std::optional<InlinePicture> InCell(const PageSheet& sheet, const std::vector<Rect>& cells, const Rect& box) {
+// Rows hold several cells, which nothing but their texts may tell.
+std::optional<InlinePicture> InCell(const PageSheet& sheet, const std::vector<Rect>& cells, const Rect& box,
+                                    bool areRows = false) {
     constexpr double kReach = 1.5, kUsualSize = 10, kWithin = 0.7;  // the last one of its width
     const auto cell = std::ranges::find_if(cells, [&](const Rect& one) {
         return box.x0 > one.x0 - kReach && one.x1 - box.x0 > kWithin * box.Width() && box.y0 > one.y0 - kReach &&
@@ -73,10 +75,34 @@ std::optional<InlinePicture> InCell(const PageSheet& sheet, const std::vector<Re
     for (size_t i = 0; i < sheet.words.size(); ++i) {
         const SheetWord& word = sheet.words[i];
         if (!cell->Contains({(word.left + word.right) / 2, MiddleOf(word)})) continue;
-        found.word = word.y < found.y ? i + 1 : std::min(found.word, i);
+        const bool isBefore = areRows ? word.right <= (box.x0 + box.x1) / 2 : word.y < found.y;
+        found.word = isBefore ? i + 1 : std::min(found.word, i);
         if (found.like == sheet.words.size()) found.like = i;
     }
     return found;
+}
+
+// Boxes for letters stand in a row: where one is part of a line, so is the next one.
+void AddRows(const std::vector<Rect>& pictures, std::vector<InlinePicture>& found) {
+    constexpr double kSame = 1, kNear = 1.5;  // points, of its height
+    std::vector<size_t> others;
+    for (size_t i = 0; i < pictures.size(); ++i) {
+        if (!pictures[i].IsEmpty() && std::ranges::count(found, i, &InlinePicture::picture) == 0) others.push_back(i);
+    }
+    std::ranges::sort(others, {}, [&](size_t i) { return pictures[i].x0; });
+    for (const size_t i : others) {
+        const Rect& box = pictures[i];
+        const auto before = std::ranges::find_if(found, [&](const InlinePicture& one) {
+            const Rect& other = pictures[one.picture];
+            return std::abs(other.y0 - box.y0) < kSame && std::abs(other.y1 - box.y1) < kSame && box.x0 > other.x0 &&
+                   std::abs(other.Width() - box.Width()) < kSame && box.x0 - other.x1 < kNear * box.Height();
+        });
+        if (before == found.end()) continue;
+        InlinePicture next = *before;
+        next.picture = i;
+        next.right = box.x1;
+        found.push_back(next);
+    }
 }
 
 std::vector<Rect> CellsOf(const PageSheet& sheet) {
@@ -97,6 +123,11 @@ std::vector<InlinePicture> FindInlinePictures(const PageSheet& sheet, const std:
     if (pictures.empty() || sheet.look != PageSheet::Look::Text) return found;
     const std::vector<Rect> cells = CellsOf(sheet);
     const std::vector<TableGrid> frames = FindFrames(sheet);
+    std::vector<Rect> rows;
+    for (const TableGrid& frame : frames) {
+        for (size_t row = 1; row < frame.ys.size() && frame.ys.size() > 2; ++row)
+            rows.push_back({frame.xs.front(), frame.ys[row - 1], frame.xs.back(), frame.ys[row]});
+    }
     for (size_t i = 0; i < pictures.size(); ++i) {
         const Rect& box = pictures[i];
         if (box.IsEmpty()) continue;
@@ -108,11 +139,13 @@ std::vector<InlinePicture> FindInlinePictures(const PageSheet& sheet, const std:
             }
             around.insert(around.end(), cells.begin(), cells.end());
             one = InCell(sheet, around, box);
+            if (!one) one = InCell(sheet, rows, box, true);
         }
         if (!one) continue;
         one->picture = i;
         found.push_back(*one);
     }
+    AddRows(pictures, found);
     std::ranges::stable_sort(found, {}, &InlinePicture::word);
     return found;
 }

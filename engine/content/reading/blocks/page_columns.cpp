@@ -88,7 +88,7 @@ struct SideRow {
 };
 
 struct Side {
-    size_t lines = 0, weight = 0, small = 0;  // lines that begin with a small letter
+    size_t lines = 0, words = 0, weight = 0, small = 0;  // lines that begin with a small letter
     double left = HUGE_VAL, right = -HUGE_VAL, top = HUGE_VAL;
     std::vector<std::pair<double, size_t>> texts;  // their widths and weights
     std::vector<double> lefts;
@@ -100,6 +100,7 @@ struct Side {
         right = std::max(right, strip.box.x1);
         if (!strip.IsText()) return;
         ++lines;
+        words += strip.end - strip.first;
         weight += strip.weight;
         small += strip.beginsSmall;
         texts.emplace_back(strip.box.Width(), strip.weight);
@@ -192,6 +193,22 @@ bool AreRows(const Side& cells, const Side& texts) {
     return 4 * beside >= 3 * cells.rows.size() && open >= kLeastRows && isSparse;
 }
 
+// Whether the sides are written in turns, line by line, as names with their explanations are. `drawn` tells for the
+// words that begin a part of a line whether they stand on the right side.
+bool AreWrittenInTurns(const Side& left, const Side& right, std::vector<std::pair<uint32_t, bool>>& drawn) {
+    constexpr size_t kLeastRows = 3;
+    const size_t rows = std::min(left.rows.size(), right.rows.size());
+    // Sentences go on from line to line, and fill most of them.
+    constexpr double kFull = 0.75;
+    const bool goesOn = 6 * left.small > left.lines && left.words > 2 * left.lines &&
+                        2 * left.Filled(kFull * (left.right - left.left)).first > left.lines;
+    if (rows < kLeastRows || goesOn) return false;
+    std::ranges::sort(drawn);
+    size_t turns = 0;
+    for (size_t i = 1; i < drawn.size(); ++i) turns += !drawn[i - 1].second && drawn[i].second;
+    return 5 * turns > 4 * rows;
+}
+
 // Columns stand side by side: what ends before the other one begins, or has a gap where that stands, is no neighbour of
 // it, as the address in a letter.
 bool AreBeside(const Side& left, const Side& right) {
@@ -203,21 +220,28 @@ bool AreBeside(const Side& left, const Side& right) {
     return !left.rows.empty() && !right.rows.empty() && hasRowBeside(left, right) && hasRowBeside(right, left);
 }
 
-// The best interval for a gutter that ends at x. `isKnown`: columns of other pages begin there.
-Split SplitAt(const Strips& byTop, double x, bool isKnown) {
+// The best interval for a gutter that ends at x. `isKnown`: columns of other pages begin there. `gap` is one between
+// tables.
+Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap = nullptr) {
     Split best;
     Side left, right;
+    std::vector<std::pair<uint32_t, bool>> drawn;
     double bottom = -HUGE_VAL;
     const auto end = [&] {
-        const size_t weight = AreBeside(left, right) ? std::min(left.weight, right.weight) : 0;
+        const bool areTables = gap && std::max(left.top, right.top) <= gap->y0 && bottom >= gap->y1;
+        const size_t textWeight = AreBeside(left, right) ? std::min(left.weight, right.weight) : 0;
+        const size_t weight = std::max<size_t>(textWeight, areTables ? 1 : 0);
         const bool areRows = AreRows(left, right) || AreRows(right, left);
-        const bool areTexts = weight > best.weight && !areRows && left.IsText() && right.IsText();
-        const bool areShort = AreList(left, right) || (isKnown && !areRows && (left.IsText() || left.IsColumn()) &&
-                                                       (right.IsText() || right.IsColumn()));
+        const bool areTexts = weight > best.weight && !areRows && left.IsText() && right.IsText() &&
+                              !AreWrittenInTurns(left, right, drawn);
+        const bool areShort =
+            areTables || AreList(left, right) ||
+            (isKnown && !areRows && (left.IsText() || left.IsColumn()) && (right.IsText() || right.IsColumn()));
         if (areTexts || (weight > best.weight && areShort))
             // The last line of what stands above both may be short.
             best = {x, std::max(left.top, right.top) - kCloseAbove, bottom, right.left - left.right, weight, !areTexts};
         left = right = {};
+        drawn.clear();
         bottom = -HUGE_VAL;
     };
     for (const Strip& strip : byTop) {
@@ -227,13 +251,14 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown) {
             continue;
         }
         (strip.box.x1 <= x ? left : right).Add(strip);
+        if (strip.IsText()) drawn.emplace_back(strip.first, strip.box.x1 > x);
         bottom = std::max(bottom, strip.box.y1);
     }
     end();
     return best;
 }
 
-std::optional<Split> FindSplit(const Strips& strips, const std::vector<double>& known) {
+std::optional<Split> FindSplit(const Strips& strips, const std::vector<double>& known, const std::vector<Rect>& gaps) {
     constexpr double kSameEdge = 1.5;
     constexpr size_t kLeastLines = 3;
     Strips byTop = strips;
@@ -263,17 +288,25 @@ std::optional<Split> FindSplit(const Strips& strips, const std::vector<double>& 
             if (lefts[i + 1] - lefts[i] > kSameEdge || i == kLeastLines) take(i);
         }
     }
+    for (const Rect& gap : gaps) {
+        // The text may begin before the table, or the other way round.
+        const auto next = std::ranges::upper_bound(lefts, gap.x0);
+        const double x = next == lefts.end() ? gap.x1 : std::min(*next, gap.x1);
+        const Split split = SplitAt(byTop, x - 0.2, false, &gap);
+        if (split.weight > best.weight) best = split;
+    }
     if (best.weight == 0) return {};
     return best;
 }
 
 class BandFinder {
   public:
-    BandFinder(std::vector<PageBand>& bands, const std::vector<double>& known) : bands_(bands), known_(known) {}
+    BandFinder(std::vector<PageBand>& bands, const std::vector<double>& known, const std::vector<Rect>& gaps)
+        : bands_(bands), known_(known), gaps_(gaps) {}
 
     void Add(Strips strips) {
         if (strips.empty()) return;
-        const std::optional<Split> split = FindSplit(strips, known_);
+        const std::optional<Split> split = FindSplit(strips, known_, gaps_);
         if (!split) {
             bands_.push_back({{ColumnOf(strips)}, 0});
             return;
@@ -306,7 +339,7 @@ class BandFinder {
             std::vector<PageBand> inner;
             std::vector<double> known = known_;
             known.push_back(side == &left ? start + width / 2 : next + width);
-            BandFinder(inner, known).Add(std::move(*side));
+            BandFinder(inner, known, gaps_).Add(std::move(*side));
             if (inner.size() == 1) {
                 std::ranges::move(inner[0].columns, std::back_inserter(band.columns));
                 continue;
@@ -353,6 +386,7 @@ class BandFinder {
 
     std::vector<PageBand>& bands_;
     const std::vector<double>& known_;
+    const std::vector<Rect>& gaps_;
 };
 
 // Columns are equally wide, also where the text of one ends early.
@@ -446,11 +480,11 @@ bool OrderByTags(const PageSheet& sheet, PageBand& band) {
 }  // namespace
 
 std::vector<PageBand> FindBands(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles,
-                                const std::vector<double>& known) {
+                                const std::vector<double>& known, const std::vector<Rect>& gaps) {
     std::vector<PageBand> bands;
     std::vector<double> starts = StartsBehindLines(sheet, words);
     starts.insert(starts.end(), known.begin(), known.end());
-    BandFinder(bands, starts).Add(StripsOf(sheet, words, obstacles));
+    BandFinder(bands, starts, gaps).Add(StripsOf(sheet, words, obstacles));
     for (PageBand& band : bands) {
         if (band.columns.size() < 2) continue;
         LevelWidths(band);

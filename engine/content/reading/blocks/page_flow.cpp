@@ -28,8 +28,12 @@ namespace {
 class PageArranger {
   public:
     PageArranger(const PageSheet& sheet, const DocumentMeasures& measures, const std::vector<TextColumn>& before,
-                 const std::vector<std::u16string>& waitingMarks)
-        : sheet_(sheet), measures_(measures), before_(before), waitingMarks_(waitingMarks) {}
+                 const std::vector<std::u16string>& waitingMarks, bool mayHaveNotes)
+        : sheet_(sheet),
+          measures_(measures),
+          before_(before),
+          waitingMarks_(waitingMarks),
+          mayHaveNotes_(mayHaveNotes) {}
 
     std::vector<FlowBand> Arrange() {
         WordIndices words(sheet_.words.size());
@@ -96,9 +100,10 @@ class PageArranger {
     std::vector<PageBand> BandsOf(const WordIndices& words, double sidebar) const {
         std::vector<Rect> boxes;
         for (const FlowBlock& block : obstacles_) boxes.push_back(BoxOf(block));
+        const std::vector<Rect> gaps = GapsBetweenTables();
         std::vector<PageBand> bands;
         for (const auto& [part, inside] : sidebar > 0 ? PartsAt(sidebar, words, boxes) : Halves(words, boxes)) {
-            for (PageBand& band : FindBands(sheet_, part, inside, measures_.columnStarts))
+            for (PageBand& band : FindBands(sheet_, part, inside, measures_.columnStarts, gaps))
                 bands.push_back(std::move(band));
         }
         // What is simple on both sides stays side by side.
@@ -110,6 +115,21 @@ class PageArranger {
             bands.pop_back();
         }
         return bands;
+    }
+
+    // Word processors set tables below one another. So those that stand side by side and can't be one are in columns.
+    std::vector<Rect> GapsBetweenTables() const {
+        constexpr size_t kMostTables = 30;
+        std::vector<Rect> gaps;
+        if (ruled_.size() > kMostTables) return gaps;
+        for (const auto& [i, table] : ruled_) {
+            for (const auto& [k, other] : ruled_) {
+                const Rect left = BoxOf(obstacles_[i]), right = BoxOf(obstacles_[k]);
+                const Rect gap{left.x1, std::max(left.y0, right.y0), right.x0, std::min(left.y1, right.y1)};
+                if (gap.x1 > gap.x0 && gap.y1 > gap.y0 && !JoinedBeside(table.cells, other.cells)) gaps.push_back(gap);
+            }
+        }
+        return gaps;
     }
 
     // Tables over several columns of text have lines as long as they are wide. Whether there are any.
@@ -392,7 +412,7 @@ class PageArranger {
         std::vector<SheetLine> lines = words.empty() ? std::vector<SheetLine>() : LinesOfWords(sheet_, words);
         column.sides = SidesOf(part, lines, isAlone);
         const double lowest = lines.empty() ? 0 : lines.back().y;
-        if (!isPlain_)
+        if (!isPlain_ && mayHaveNotes_)
             column.notes =
                 TakeFootnotes(sheet_, lines, column.sides, measures_.bodySize, measures_.pitches, waitingMarks_);
         if (!column.notes.empty()) {
@@ -423,7 +443,9 @@ class PageArranger {
             // What a box is for may stand before it.
             const bool isBox = block.kind == FlowBlock::Kind::Picture &&
                                sheet_.pictures[static_cast<size_t>(block.picture.picture)].isBox;
-            const bool isBeside = EndLinesBeside(BoxOf(block), lines, column.sides, isBox ? 1 : 2);
+            const bool isBeside =
+                EndLinesBeside(BoxOf(block), lines, column.sides, isBox ? 1 : 2) ||
+                (block.kind == FlowBlock::Kind::Picture && IsBesideTitle(BoxOf(block), lines, column.sides));
             haveTextBeside[static_cast<size_t>(&block - blocks.data())] = isBeside;
             block.picture.isBeside = isBeside && block.kind == FlowBlock::Kind::Picture;
             if (!isBeside && (IsBesideTable(block, blocks) || IsOutside(block, column.sides)))
@@ -579,6 +601,19 @@ class PageArranger {
         return true;
     }
 
+    // A logo at a side of the text may have a single line beside it: a name or a title.
+    static bool IsBesideTitle(const Rect& box, const std::vector<SheetLine>& lines, const TextColumn& sides) {
+        constexpr double kTouch = 3, kLeastHeight = 1.5, kWidest = 0.4, kFarthest = 0.3;  // of the line, of the column
+        const double width = sides.right - sides.left;
+        const bool isAtStart = box.x0<sides.left + kTouch, isAtEnd = box.x1> sides.right - kTouch;
+        if (isAtStart == isAtEnd || box.Width() > kWidest * width) return false;
+        return std::ranges::any_of(lines, [&](const SheetLine& line) {
+            const double gap = isAtStart ? line.left - box.x1 : box.x0 - line.right;
+            return line.y < box.y1 && line.y - line.size > box.y0 && box.Height() > kLeastHeight * line.size &&
+                   gap > 0 && (isAtEnd || gap < kFarthest * width);
+        });
+    }
+
     // No text runs around those in the margin: what is beside one has to end there by itself.
     void EndLinesBesideTexts(std::vector<SheetLine>& lines) const {
         constexpr double kUsualGap = 9;
@@ -685,7 +720,7 @@ class PageArranger {
         });
         if (place == column.blocks.end()) return column.blocks.push_back(std::move(block));
         // It counts from where the text above ends: the room between is that paragraph's.
-        const double top = place == column.blocks.begin() ? place->top : std::prev(place)->bottom;
+        const double top = place == column.blocks.begin() ? std::min(place->top, block.top) : std::prev(place)->bottom;
         block.picture.start -= column.sides.left;
         block.picture.offset = std::max(block.top - top, 0.0);
         block.bottom = block.top = top;
@@ -796,6 +831,7 @@ class PageArranger {
     const DocumentMeasures& measures_;
     const std::vector<TextColumn>& before_;
     const std::vector<std::u16string>& waitingMarks_;
+    const bool mayHaveNotes_;
     std::vector<FlowBlock> obstacles_;
     std::map<size_t, KnownTable> ruled_;  // those of them that are tables with lines
     std::vector<Rect> frames_;            // around text
@@ -854,8 +890,8 @@ bool IsWithinFrame(const std::vector<FlowBlock>& blocks, size_t i) {
 
 std::vector<FlowBand> ArrangePage(const PageSheet& sheet, const DocumentMeasures& measures,
                                   const std::vector<TextColumn>& before,
-                                  const std::vector<std::u16string>& waitingMarks) {
-    PageArranger arranger(sheet, measures, before, waitingMarks);
+                                  const std::vector<std::u16string>& waitingMarks, bool mayHaveNotes) {
+    PageArranger arranger(sheet, measures, before, waitingMarks, mayHaveNotes);
     std::vector<FlowBand> bands = arranger.Arrange();
     // Tables, columns and notes are a guess. Where one has lost or doubled a word, the page stays text.
     if (!SaysAll(bands, sheet)) bands = arranger.ArrangeAsText();

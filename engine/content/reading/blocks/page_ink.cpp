@@ -74,6 +74,13 @@ void PageInk::AddAnnotations(const std::vector<Rect>& shown, const std::vector<R
     add(frames, fields);
 }
 
+void PageInk::AddRule(const Rect& box, uint32_t color) {
+    constexpr uint32_t kNearlyBlack = 0x30;
+    AddBox(rules, box);
+    const bool isBlack = std::max({color >> 16 & 0xFF, color >> 8 & 0xFF, color & 0xFF}) < kNearlyBlack;
+    if (!isBlack && coloredRules.size() < kMostMarks) coloredRules.push_back({box.Intersected(clip_), color});
+}
+
 void PageInk::AddCover(std::vector<Rect>& to, const Rect& box) {
     AddBox(to, box);
     LayOver(box.Intersected(clip_), -1);
@@ -138,7 +145,8 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
         const double thickness = std::min(part.box.Width(), part.box.Height());
         const double length = std::max(part.box.Width(), part.box.Height());
         if (!part.isBent && thickness <= kThickestRule && width <= kThickestRule && part.points > 1) {
-            if (length >= kShortestRule || !isFilled) AddBox(rules, Grown(part.box, width / 2));
+            if (length >= kShortestRule || !isFilled)
+                AddRule(Grown(part.box, width / 2), isStroked ? state.strokeColor : state.fillColor);
             continue;
         }
         if (part.isBent || part.points > kMostCorners) {
@@ -157,7 +165,7 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
             }
             for (const Rect& side : {Rect{b.x0, b.y0, b.x1, b.y0}, Rect{b.x0, b.y1, b.x1, b.y1},
                                      Rect{b.x0, b.y0, b.x0, b.y1}, Rect{b.x1, b.y0, b.x1, b.y1}}) {
-                AddBox(rules, Grown(side, width / 2));
+                AddRule(Grown(side, width / 2), state.strokeColor);
             }
         }
         if (!isFilled || seen.IsEmpty() || areas.size() >= kMostMarks) continue;

@@ -17,7 +17,8 @@ class PageInk final : public ContentObserver {
         Rect box;
         uint32_t color;
     };
-    std::vector<Rect> rules;  // as wide as they are drawn
+    std::vector<Rect> rules;         // as wide as they are drawn
+    std::vector<Area> coloredRules;  // those of them that aren't black
     std::vector<Area> areas;
     std::vector<Rect> images, shapes;
     std::vector<Rect> boxes;     // of areas and rules, those that are drawn by their corners like any polygon
@@ -58,6 +59,7 @@ class PageInk final : public ContentObserver {
     void AddPoint(Point point);
     void AddPart(Point start);
     void AddBox(std::vector<Rect>& to, const Rect& box);
+    void AddRule(const Rect& box, uint32_t color);
     void AddCover(std::vector<Rect>& to, const Rect& box);  // of which the colours aren't known
     void LayOver(const Rect& box, int64_t color);
     struct TextClip {

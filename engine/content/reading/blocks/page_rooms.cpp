@@ -24,7 +24,7 @@ double GrowthOf(const FlowBlock& block) {
 
 class PageRooms {
   public:
-    PageRooms(std::vector<FlowBand>& bands, const PageRoom& room) : bands_(bands) {
+    PageRooms(std::vector<FlowBand>& bands, const PageRoom& room, bool endsThere) : bands_(bands) {
         double first = HUGE_VAL, last = -1;
         for (FlowBand& band : bands) {
             double top = HUGE_VAL, bottom = -1, grown = 0;
@@ -43,8 +43,7 @@ class PageRooms {
             last = bottom;
             excess_ += grown;
             if (band.columns.size() > 1) continue;
-            const std::vector<FlowBlock>& blocks = band.columns[0].blocks;
-            for (size_t i = 1; i < blocks.size(); ++i) rooms_.push_back(blocks[i].top - blocks[i - 1].bottom);
+            AddRoomsBetween(band.columns[0].blocks, endsThere);
         }
         if (last < 0) return;
         rooms_.push_back(first - room.top);
@@ -77,6 +76,21 @@ class PageRooms {
     }
 
   private:
+    void AddRoomsBetween(const std::vector<FlowBlock>& blocks, bool endsThere) {
+        const FlowBlock* above = nullptr;
+        for (const FlowBlock& block : blocks) {
+            if (block.picture.isBeside || block.text.block.margin) continue;
+            if (above) {
+                const double between = block.top - above->bottom;
+                rooms_.push_back(between);
+                // What stood beside a picture comes below it.
+                if (endsThere && (block.kind == FlowBlock::Kind::Picture || above->kind == FlowBlock::Kind::Picture))
+                    excess_ += std::max(-between, 0.0);
+            }
+            above = &block;
+        }
+    }
+
     void ShrinkPictures(double missing) {
         constexpr double kLeast = 0.9;
         std::vector<PictureBlock*> pictures;
@@ -105,8 +119,8 @@ class PageRooms {
 
 }  // namespace
 
-double FitIntoPage(std::vector<FlowBand>& bands, const PageRoom& room, double letters) {
-    return PageRooms(bands, room).Fit(letters);
+double FitIntoPage(std::vector<FlowBand>& bands, const PageRoom& room, double letters, bool endsThere) {
+    return PageRooms(bands, room, endsThere).Fit(letters);
 }
 
 }  // namespace tavro

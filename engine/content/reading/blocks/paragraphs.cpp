@@ -173,8 +173,10 @@ class ParagraphFinder {
             return part * (word.right - word.left) + BlankOf(next);
         }
         double right = word.right;
-        // Words that touch are one.
-        for (size_t i = 1; i < next.words.size() && !WordAt(next, i).followsBlank; ++i) {
+        // Words that touch are one, but for the dots of a list of contents.
+        const Leader leader = LeaderOf(sheet_, next);
+        const size_t end = leader.IsEmpty() ? next.words.size() : leader.first;
+        for (size_t i = 1; i < end && !WordAt(next, i).followsBlank; ++i) {
             if (std::ranges::count(next.tabs, i)) break;
             right = WordAt(next, i).right;
         }
@@ -227,6 +229,16 @@ class ParagraphFinder {
         constexpr double kNear = 2;  // the widest line of a column may reach out of it
         return line.left - column_.left > 0.4 * (column_.right - column_.left) &&
                std::abs(column_.right - line.right) < kNear;
+    }
+
+    // Of two justified lines the last one would hardly ever end just there: they are set to the right, unless the first
+    // is only indented.
+    bool AreTwoAtEnd(size_t first, size_t end) const {
+        if (end - first != 2) return false;
+        const SheetLine &line = lines_[first], &next = lines_[first + 1];
+        const double far = 0.15 * (column_.right - column_.left);
+        return std::abs(column_.right - line.right) < 2 && std::abs(line.right - next.right) < 0.7 &&
+               std::abs(line.left - next.left) > far && line.left - column_.left > far;
     }
 
     // Lines that end at the side and begin in quite different places.
@@ -373,15 +385,38 @@ class ParagraphFinder {
         if (IsFormulaAlone(line, before) || IsFormulaAlone(before, line)) return true;
         if (AreRows(before, line) || (IsSum(before) && IsSum(line))) return true;
         // Entries of a list of contents, which may take two lines
-        if (HasLeader(before) || EndsApart(i - 1)) return true;
-        if (HasLeader(line)) return i < 2 || !HasLeader(lines_[i - 2]) || !IsLongEntry(i - 1);
+        if (HasMoreNumbers(i - 1)) return false;
+        if (IsEntry(i - 1) || EndsApart(i - 1) || (i > 1 && HasMoreNumbers(i - 2))) return true;
+        if (HasLeader(line)) return i < 2 || !IsEntry(i - 2) || !IsLongEntry(i - 1);
         return EndsParagraph(EndOf(i - 1), starts_[i], PlaceOf(first, i));
     }
 
-    // Of a list of contents, so that its dots and its number stand in the next line.
+    // Of a list of contents. A title that leaves no room for dots has its number where its neighbours have theirs.
+    bool IsEntry(size_t i) const {
+        const SheetLine& line = lines_[i];
+        const bool isNumber = line.words.size() == 1 && base::IsDigit(TextOfWord(sheet_, line.words[0])[0]);
+        return HasLeader(line) ||
+               (!isNumber && base::IsDigit(TextOfWord(sheet_, line.words.back()).back()) && EndsAsEntries(i));
+    }
+    bool EndsAsEntries(size_t i) const {
+        constexpr size_t kNear = 6;
+        for (size_t k = i > kNear ? i - kNear : 0; k < std::min(i + kNear + 1, lines_.size()); ++k) {
+            if (std::abs(lines_[k].right - lines_[i].right) < kSameEdge && HasLeader(lines_[k])) return true;
+        }
+        return false;
+    }
+    // As an entry of an index does that has many pages, or a long name.
+    bool HasMoreNumbers(size_t i) const {
+        const auto isNumber = [&](uint32_t word) { return base::IsDigit(TextOfWord(sheet_, word)[0]); };
+        const char16_t last = TextOfWord(sheet_, lines_[i].words.back()).back();
+        return (last == u',' || last == u'.') && i + 1 < lines_.size() &&
+               std::ranges::all_of(lines_[i + 1].words, isNumber) && EndsAsEntries(i);
+    }
+    // So that its dots and its number stand in the next line.
     bool IsLongEntry(size_t i) const {
         constexpr double kMargin = 8;  // of the size of letters: most leave room above the numbers
         const LineStart& next = starts_[i + 1];
+        if (IsFilled(TextOfWord(sheet_, lines_[i].words.back()))) return false;
         return column_.right - lines_[i].right < next.need + kMargin * next.size && !next.isMark &&
                starts_[i].isBold == next.isBold && std::abs(lines_[i].size - lines_[i + 1].size) < 0.5;
     }
@@ -702,7 +737,9 @@ class ParagraphFinder {
         } else if (centered == count || (count == 1 && IsAsWideAsAmongCentered(first))) {
             block.align = Align::Center;
             return;
-        } else if (IsAtEnd(line) && (count == 1 || (atRight == count && atLeft < count)) && !line.tabs.size()) {
+        } else if (((IsAtEnd(line) && (count == 1 || (atRight == count && atLeft < count))) ||
+                    AreTwoAtEnd(first, end)) &&
+                   !line.tabs.size()) {
             block.align = Align::End;
             return;
         } else if (const double text = count == 1 ? TextBehindLabel(line) : 0; text > 0) {
@@ -717,7 +754,10 @@ class ParagraphFinder {
         }
         constexpr double kNarrower = 3;
         // The last line of a justified paragraph ends where it likes.
-        const bool isEven = count > 1 && atRight + 1 >= count && atRight > (count > 2 ? 1u : 0u);
+        const bool hasLeader =
+            std::any_of(lines_.begin() + static_cast<ptrdiff_t>(first), lines_.begin() + static_cast<ptrdiff_t>(end),
+                        [&](const SheetLine& one) { return HasLeader(one); });
+        const bool isEven = count > 1 && atRight + 1 >= count && atRight > (count > 2 ? 1u : 0u) && !hasLeader;
         if (isEven && right > lines_[end - 1].right - 0.7 && AreStretched(first, end, right)) {
             block.align = Align::Justify;
             if (column_.right - right > 1.2 * line.size && count > 2) block.end = column_.right - right;

@@ -17,8 +17,14 @@ using Align = ParagraphBlock::Align;
 class PlainTable {
   public:
     PlainTable(const PageSheet& sheet, const TableLines& rows, const std::vector<TextColumn>& columns,
-               const std::vector<double>& levelRules, const LinePitches& pitches)
-        : sheet_(sheet), lines_(rows), columns_(columns), rules_(levelRules), pitches_(pitches) {}
+               const LinePitches& pitches)
+        : sheet_(sheet), lines_(rows), columns_(columns), pitches_(pitches) {
+        for (const Rect& rule : sheet.rules) {
+            if (rule.Width() > rule.Height() && rule.x0 < columns.back().right && rule.x1 > columns.front().left)
+                rules_.push_back(rule);
+        }
+        std::ranges::sort(rules_, {}, &Rect::y0);
+    }
 
     PlacedTable Make() {
         PlacedTable table;
@@ -28,9 +34,11 @@ class PlainTable {
         FindPitches();
         std::vector<std::vector<std::vector<SheetLine>>> cells;  // of rows and columns
         table.box = {columns_.front().left, 0, columns_.back().right, 0};
+        size_t first = 0;  // line of the row
         for (size_t i = 0; i < lines_.size(); ++i) {
             const PageTextRow& line = *lines_[i];
-            if (i == 0 || BeginsRow(i)) {
+            if (i == 0 || BeginsRow(first, i)) {
+                first = i;
                 cells.emplace_back(columns_.size());
             }
             for (const PageTextCell& cell : line.cells) {
@@ -51,6 +59,7 @@ class PlainTable {
         SetLines(table.block, sheet_, BetweenColumns(columns_), BetweenRows(table.block, ys, placed_));
         FitRows(table.block, sheet_, ys, placed_);
         AlignColumns(table.block, placed_);
+        KeepEnds(table.block, edges_, placed_);
         WidenLastColumn(table.block, placed_);
         ShadeRows(table.block);
         table.ends = EndsOfCells(table.block, placed_);
@@ -103,6 +112,7 @@ class PlainTable {
             rowPitch_ = usual;
         }
         areRowsDense_ = AreRowsDense();
+        areRowsRuled_ = AreRowsRuled();
     }
 
     static bool HasFirst(const PageTextRow& line) { return line.cells.front().column == 0; }
@@ -117,6 +127,54 @@ class PlainTable {
             begun += isClose && HasFirst(*lines_[i]) && !HasFirst(*lines_[i - 1]);
         }
         return begun > 1;
+    }
+
+    // Whether a line of the page runs between two of text: across the table, or above a cell such as a sum.
+    bool ArePartedByRule(const PageTextRow& before, const PageTextRow& line) const {
+        constexpr double kWide = 0.5, kCovered = 0.8;  // of the table, and of a cell's text
+        const auto covers = [](const Rect& rule, double left, double right, double share) {
+            return std::min(right, rule.x1) - std::max(left, rule.x0) > share * (right - left);
+        };
+        return std::ranges::any_of(rules_, [&](const Rect& rule) {
+            const double y = (rule.y0 + rule.y1) / 2;
+            if (y < -before.y || y > -line.y) return false;
+            return covers(rule, columns_.front().left, columns_.back().right, kWide) ||
+                   std::ranges::any_of(line.cells, [&](const PageTextCell& cell) {
+                       return covers(rule, cell.left, cell.right, kCovered);
+                   });
+        });
+    }
+
+    // Whether lines part all rows: none between two of them looks like more than one.
+    bool AreRowsRuled() const {
+        constexpr size_t kLeastRows = 3;
+        size_t ruled = 1, begun = 0;
+        for (size_t i = 0; i < lines_.size(); ++i) {
+            const PageTextRow& line = *lines_[i];
+            begun += line.cells.size() > 1 && HasFirst(line);
+            if (i == 0) continue;
+            const bool isParted = ArePartedByRule(*lines_[i - 1], line);
+            ruled += isParted;
+            if (!isParted && (HasSum(i - 1, i) || WouldAnyFit(line, *lines_[i - 1]))) return false;
+        }
+        return ruled >= kLeastRows && 2 * ruled > begun;
+    }
+
+    // Whether a number stands below another one of a row's lines that ends at the same place: it is no more of that.
+    bool HasSum(size_t first, size_t line) const {
+        constexpr double kSame = 1;
+        const auto isNumber = [](const PageTextCell& cell) {
+            return cell.column > 0 && IsNumber(cell.text) && std::ranges::none_of(cell.text, base::IsLetter);
+        };
+        for (const PageTextCell& cell : lines_[line]->cells) {
+            const auto isAbove = [&](const PageTextCell& other) {
+                return other.column == cell.column && isNumber(other) && std::abs(cell.right - other.right) < kSame;
+            };
+            for (size_t i = first; i < line && isNumber(cell); ++i) {
+                if (std::ranges::any_of(lines_[i]->cells, isAbove)) return true;
+            }
+        }
+        return false;
     }
 
     // Whether lines that are no further apart than those of a text are rows all the same: then what the next one begins
@@ -159,6 +217,11 @@ class PlainTable {
         });
     }
 
+    // Numbers or days of rows begin below a word.
+    static bool IsBelowHeading(const PageTextRow& line, const PageTextRow& before) {
+        return line.cells.size() > 1 && IsNumber(line.cells[0].text) && !IsNumber(before.cells[0].text);
+    }
+
     static bool IsNumber(std::u16string_view text) {
         while (!text.empty() && !base::IsLetterOrDigit(text.front())) text.remove_prefix(1);
         return !text.empty() && text.front() >= u'0' && text.front() <= u'9';
@@ -173,16 +236,7 @@ class PlainTable {
                std::ranges::count(before.cells, cell.column, &PageTextCell::column);
     }
 
-    // Each has a row of its own, as close as those may stand: a cell has one amount.
-    static bool HasAmountBelowAmount(const PageTextRow& before, const PageTextRow& line) {
-        return line.cells.size() > 1 && std::ranges::any_of(line.cells, [&](const PageTextCell& cell) {
-                   const auto above = std::ranges::find(before.cells, cell.column, &PageTextCell::column);
-                   return cell.column > 0 && above != before.cells.end() && IsAmount(cell.text) &&
-                          IsAmount(above->text);
-               });
-    }
-
-    bool BeginsRow(size_t i) const {
+    bool BeginsRow(size_t first, size_t i) const {
         const PageTextRow &before = *lines_[i - 1], &line = *lines_[i];
         const double distance = before.y - line.y;
         const auto groundOf = [&](const PageTextCell& cell) {
@@ -199,13 +253,12 @@ class PlainTable {
             };
             if (std::ranges::any_of(before.cells, isSameRow)) return false;
         }
-        for (const double rule : rules_) {
-            if (rule > -before.y && rule < -line.y) return true;
-        }
-        if (GoesOnInCell(before, line)) return false;
-        if (HasAmountBelowAmount(before, line)) return true;
+        if (ArePartedByRule(before, line)) return true;
+        if (areRowsRuled_ || GoesOnInCell(before, line)) return false;
+        if (HasSum(i - 1, i)) return true;
         if (areRowsDense_ && distance < linePitch_ + 1.2)
-            return HasFirst(line) && (!HasFirst(before) || WouldAnyFit(line, before));
+            return HasFirst(line) ? !HasFirst(before) || WouldAnyFit(line, before) || IsBelowHeading(line, before)
+                                  : HasSum(first, i);
         if (hasPadding_ && distance < linePitch_ + 1.2) return false;
         if (hasPadding_ || distance > 1.3 * linePitch_) return true;
         return line.cells.size() > 1 || line.cells[0].column == 0;
@@ -283,9 +336,9 @@ class PlainTable {
         }
         std::vector<double> edges{tops[0]};
         for (size_t row = 1; row < rows; ++row) {
-            const auto rule =
-                std::ranges::find_if(rules_, [&](double y) { return y > bottoms[row - 1] && y < letters[row]; });
-            edges.push_back(rule != rules_.end() ? *rule : (bottoms[row - 1] + tops[row]) / 2);
+            const auto rule = std::ranges::find_if(
+                rules_, [&](const Rect& one) { return one.y0 > bottoms[row - 1] && one.y1 < letters[row]; });
+            edges.push_back(rule != rules_.end() ? (rule->y0 + rule->y1) / 2 : (bottoms[row - 1] + tops[row]) / 2);
         }
         edges.push_back(bottoms.back());
         return edges;
@@ -334,6 +387,21 @@ class PlainTable {
         return aside > 0;
     }
 
+    // The table is as wide as the lines across it, on which something may be to be written.
+    void ReachToLines(std::vector<double>& edges) const {
+        constexpr double kFarthest = 12;  // before the text
+        const double top = -lines_.front()->y - 2 * lines_.front()->height;
+        const double bottom = -lines_.back()->y + 2 * lines_.back()->height;
+        TextColumn reach{edges.front(), edges.back()};
+        for (const Rect& rule : rules_) {
+            const bool isAcross = rule.x0 < columns_.front().right && rule.x1 > columns_.back().left;
+            if (!isAcross || rule.y0 < top || rule.y1 > bottom || rule.x0 < edges.front() - kFarthest) continue;
+            reach = {std::min(reach.left, rule.x0), std::max(reach.right, rule.x1)};
+        }
+        edges.front() = reach.left;
+        edges.back() = reach.right;
+    }
+
     void SetWidths(TableBlock& table) {
         std::vector<double> edges = EdgesOf(columns_);
         // Numbers that end at one place do so at the side of their column, however wide those of the next one are.
@@ -341,6 +409,7 @@ class PlainTable {
             constexpr double kMargin = 5.4;
             if (AreAtEnd(i - 1) && AreAtEnd(i)) edges[i] = std::min(edges[i], columns_[i - 1].right + kMargin);
         }
+        ReachToLines(edges);
         table.start = edges.front();
         for (size_t i = 1; i < edges.size(); ++i) table.widths.push_back(std::max(edges[i] - edges[i - 1], 5.0));
         for (size_t i = 1; i < columns_.size(); ++i) {
@@ -353,20 +422,20 @@ class PlainTable {
     const PageSheet& sheet_;
     const TableLines& lines_;
     const std::vector<TextColumn>& columns_;
-    const std::vector<double>& rules_;
+    std::vector<Rect> rules_;  // level ones, from the top
     const LinePitches& pitches_;
     std::vector<double> rooms_;  // where the texts of each column have to end
     std::vector<double> edges_;  // of the columns, and the last one's end
     std::vector<CellText> placed_;
     double linePitch_ = 0, rowPitch_ = 0;
-    bool hasPadding_ = false, areRowsDense_ = false;
+    bool hasPadding_ = false, areRowsDense_ = false, areRowsRuled_ = false;
 };
 
 }  // namespace
 
 PlacedTable PlainTableOf(const PageSheet& sheet, const TableLines& lines, const std::vector<TextColumn>& columns,
-                         const std::vector<double>& levelRules, const LinePitches& pitches) {
-    return PlainTable(sheet, lines, columns, levelRules, pitches).Make();
+                         const LinePitches& pitches) {
+    return PlainTable(sheet, lines, columns, pitches).Make();
 }
 
 }  // namespace tavro

@@ -7,9 +7,9 @@
 
 namespace tavro {
 
-// Makes the rows and cells of a table that shows by nothing but the places of its words. `levelRules` are the heights
-// of lines across it.
+// Makes the rows and cells of a table that shows by nothing but the places of its words, and maybe by level
+// lines.
 PlacedTable PlainTableOf(const PageSheet& sheet, const TableLines& lines, const std::vector<TextColumn>& columns,
-                         const std::vector<double>& levelRules, const LinePitches& pitches);
+                         const LinePitches& pitches);
 
 }  // namespace tavro

@@ -44,17 +44,6 @@ WordIndices WithoutLines(const PageSheet& sheet, const WordIndices& words, const
     return others;
 }
 
-std::vector<double> LevelRulesWithin(const PageSheet& sheet, double left, double right) {
-    std::vector<double> found;
-    for (const Rect& rule : sheet.rules) {
-        const double shared = std::min(right, rule.x1) - std::max(left, rule.x0);
-        if (rule.Width() > rule.Height() && shared > 0.5 * (right - left)) found.push_back((rule.y0 + rule.y1) / 2);
-    }
-    std::ranges::sort(found);
-    found.erase(std::unique(found.begin(), found.end(), [](double a, double b) { return b - a < 2; }), found.end());
-    return found;
-}
-
 // The parts of a table between which other text stands. Texts of the first column that have their rows for themselves
 // belong to it: what follows is summed up under them, or they take several lines. So does a short heading.
 std::vector<TableLines> PartsOf(const TableLines& rows, const std::vector<TextColumn>& columns,
@@ -215,7 +204,6 @@ class PlainTableFinder {
     }
 
     void Add(const TableLines& rows, const std::vector<TextColumn>& columns) {
-        const std::vector<double> rules = LevelRulesWithin(sheet_, columns.front().left, columns.back().right);
         std::vector<double> between = otherLines_.apart;
         for (const SheetPicture& picture : sheet_.pictures) {
             constexpr double kLeastHeight = 12;
@@ -227,14 +215,7 @@ class PlainTableFinder {
         for (const TableLines& part : parts) {
             if (parts.size() > 1 && (part.size() < 2 || !IsTable(sheet_, part, columns, column_))) continue;
             if (!Take(part)) continue;
-            std::vector<double> own;
-            for (const double rule : rules) {
-                constexpr double kNear = 2;  // text heights
-                if (rule > -part.front()->y - kNear * part.front()->height &&
-                    rule < -part.back()->y + kNear * part.back()->height)
-                    own.push_back(rule);
-            }
-            tables_.push_back(PlainTableOf(sheet_, part, columns, own, pitches_));
+            tables_.push_back(PlainTableOf(sheet_, part, columns, pitches_));
         }
     }
 

@@ -19,8 +19,7 @@ std::vector<double> RowsWithoutLines(const PageSheet& sheet,
                                      const std::vector<std::pair<Rect, const WordIndices*>>& cells) {
     constexpr double kSameLine = 4, kShort = 0.8;  // points, and of a cell's width
     constexpr size_t kManyRows = 3, kManyColumns = 3;
-    std::vector<std::vector<double>> columns;
-    bool hasNumbers = false;
+    std::vector<std::vector<double>> columns, numbers;
     for (const auto& [box, words] : cells) {
         if (words->empty()) continue;
         const std::vector<SheetLine> lines = LinesOfWords(sheet, *words);
@@ -28,10 +27,11 @@ std::vector<double> RowsWithoutLines(const PageSheet& sheet,
         if (lines.size() < 2 || !std::ranges::all_of(lines, isShort)) continue;
         std::vector<double>& column = columns.emplace_back();
         for (const SheetLine& line : lines) column.push_back(line.y);
-        hasNumbers |= std::ranges::all_of(lines, [&](const SheetLine& line) {
+        const bool areNumbers = std::ranges::all_of(lines, [&](const SheetLine& line) {
             const std::u16string text = TextOfLine(sheet, line);
             return std::ranges::any_of(text, base::IsDigit) && std::ranges::count_if(text, base::IsLetter) < 4;
         });
+        if (areNumbers) numbers.push_back(column);
     }
     const auto isSame = [&](const std::vector<double>& one, const std::vector<double>& other) {
         return std::ranges::equal(one, other, [&](double a, double b) { return std::abs(a - b) < kSameLine; });
@@ -39,7 +39,16 @@ std::vector<double> RowsWithoutLines(const PageSheet& sheet,
     for (const std::vector<double>& column : columns) {
         const auto same = static_cast<size_t>(
             std::ranges::count_if(columns, [&](const std::vector<double>& other) { return isSame(column, other); }));
-        if (hasNumbers && same > 1 && (column.size() >= kManyRows || same >= kManyColumns)) return column;
+        if (!numbers.empty() && same > 1 && (column.size() >= kManyRows || same >= kManyColumns)) return column;
+    }
+    // Some columns have no text in all rows. Then one with numbers has lines wherever the others have any.
+    for (const std::vector<double>& column : numbers) {
+        const bool hasAll = std::ranges::all_of(columns, [&](const std::vector<double>& other) {
+            return std::ranges::all_of(other, [&](double y) {
+                return std::ranges::any_of(column, [&](double own) { return std::abs(own - y) < kSameLine; });
+            });
+        });
+        if (hasAll && column.size() >= kManyRows && columns.size() >= kManyColumns) return column;
     }
     return {};
 }
@@ -264,11 +273,27 @@ void AddEdgesBetweenTexts(const PageSheet& sheet, const WordIndices& words, Tabl
             ++free;
         }
         if (i + 1 < rooms.size() && rooms[i + 1].left < edge) continue;
-        const auto crossing = std::ranges::count_if(rows, [&](const std::vector<TextColumn>& row) {
-            return std::ranges::any_of(
-                row, [&](const TextColumn& text) { return text.left < edge - 1 && text.right > edge - 1; });
-        });
-        if (free > 1 && 2 * crossing <= free) edges.push_back(edge - 1);
+        if (free < 2) continue;
+        const auto crossingAt = [&](double x) {
+            return std::ranges::count_if(rows, [&](const std::vector<TextColumn>& row) {
+                return std::ranges::any_of(row,
+                                           [&](const TextColumn& text) { return text.left < x && text.right > x; });
+            });
+        };
+        double best = edge - 1;
+        auto crossing = crossingAt(best);
+        // A heading may begin before the texts below it.
+        for (const std::vector<TextColumn>& row : rows) {
+            for (const TextColumn& text : row) {
+                const double place = text.left - 1;
+                if (crossing == 0 || place <= rooms[i].left || place >= best) continue;
+                if (const auto own = crossingAt(place); own < crossing) {
+                    crossing = own;
+                    best = place;
+                }
+            }
+        }
+        if (2 * crossing <= free) edges.push_back(best);
     }
     frame.xs.insert(frame.xs.begin() + 1, edges.begin(), edges.end());
     frame.undrawn = std::move(edges);

@@ -9,6 +9,7 @@
 
 #include "engine/content/reading/blocks/drawn_lines.h"
 #include "engine/content/reading/blocks/page_margins.h"
+#include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/median.h"
 
 namespace tavro {
@@ -520,9 +521,14 @@ class HeadFinder {
             text.margin = MarginPlace{line.left, line.Width(), line.y - line.size,
                                       text.align == ParagraphBlock::Align::End, true};
         }
+        const std::vector<Rect> frames = FramesAround(sheet, isGone);
         std::vector<SheetWord> kept;
         for (size_t i = 0; i < sheet.words.size(); ++i) {
-            if (!isGone[i]) kept.push_back(sheet.words[i]);
+            const SheetWord& word = sheet.words[i];
+            if (!isGone[i])
+                kept.push_back(word);
+            else if (word.picture >= 0)
+                sheet.pictures[static_cast<size_t>(word.picture)].box = {};
         }
         sheet.words = std::move(kept);
         heads_.haveTakenAll[page] = sheet.words.empty();
@@ -535,9 +541,29 @@ class HeadFinder {
         };
         std::erase_if(sheet.rules, [&](const Rect& rule) {
             const bool isAtTop = rule.y1 < sheet.height / 2;
+            const Point middle{(rule.x0 + rule.x1) / 2, (rule.y0 + rule.y1) / 2};
+            if (std::ranges::any_of(frames, [&](const Rect& frame) { return frame.Contains(middle); })) return true;
             return (top > 0 && (rule.y1 < top + kNear || (isAtTop && isRunning(rule)))) ||
                    (bottom < sheet.height && (rule.y0 > bottom - kNear - 6 || (!isAtTop && isRunning(rule))));
         });
+    }
+
+    // Those that have nothing in them but these words.
+    static std::vector<Rect> FramesAround(const PageSheet& sheet, const std::vector<bool>& words) {
+        constexpr size_t kLeastRules = 4;
+        constexpr double kLine = 2;
+        std::vector<Rect> frames;
+        if (sheet.rules.size() < kLeastRules) return frames;
+        for (const TableGrid& grid : FindFrames(sheet)) {
+            const Rect box = grid.Box();
+            bool isAround = true;
+            for (size_t i = 0; i < sheet.words.size(); ++i) {
+                const SheetWord& word = sheet.words[i];
+                isAround &= words[i] || !box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size});
+            }
+            if (isAround) frames.push_back({box.x0 - kLine, box.y0 - kLine, box.x1 + kLine, box.y1 + kLine});
+        }
+        return frames;
     }
 
     std::vector<PageSheet>& sheets_;

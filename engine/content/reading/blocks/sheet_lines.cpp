@@ -61,15 +61,20 @@ void Finish(const PageSheet& sheet, SheetLine& line) {
         line.size = size;
         if ((rest -= count) < 0) break;
     }
-    // Justified words stand far apart, but all alike.
-    constexpr double kWide = 0.9, kAlone = 1.2, kTimesUsual = 2.2;
+    // Justified words stand far apart, but all alike. Where they don't, none has so much room before it as a cell.
+    constexpr double kWide = 0.9, kAlone = 1.2, kTimesUsual = 2.2, kWidest = 4, kSame = 0.1;
     std::vector<double> others(gaps.begin() + 1, gaps.end());
     const size_t middle = others.size() / 3;
-    if (!others.empty()) std::ranges::nth_element(others, others.begin() + static_cast<ptrdiff_t>(middle));
+    double most = HUGE_VAL;
+    if (!others.empty()) {
+        const auto [narrowest, widest] = std::ranges::minmax(others);
+        if (widest - narrowest > kSame * line.size) most = kWidest * line.size;
+        std::ranges::nth_element(others, others.begin() + static_cast<ptrdiff_t>(middle));
+    }
     std::vector<size_t> starts{0};
     for (size_t i = 1; i < gaps.size(); ++i) {
         const double least =
-            others.size() < 3 ? kAlone * line.size : std::max(kWide * line.size, kTimesUsual * others[middle]);
+            others.size() < 3 ? kAlone * line.size : std::clamp(kTimesUsual * others[middle], kWide * line.size, most);
         if (gaps[i] > least) line.tabs.push_back(i), starts.push_back(i);
     }
     // Words that run the other way stand in the order of the text between two gaps.
@@ -174,6 +179,12 @@ bool IsWholeBold(const PageSheet& sheet, const SheetLine& line) {
 
 double RightOfText(const PageSheet& sheet, const SheetLine& line) {
     constexpr std::u16string_view kHanging = u"\u3001\u3002\uFF0C\uFF0E";
+    // As a row of boxes to write in.
+    const auto isPicture = [&](uint32_t word) { return sheet.words[word].picture >= 0; };
+    if (isPicture(line.words.back())) {
+        const auto text = std::find_if_not(line.words.rbegin(), line.words.rend(), isPicture);
+        return text == line.words.rend() ? line.right : sheet.words[*text].right;
+    }
     const std::u16string_view last = TextOfWord(sheet, line.words.back());
     return kHanging.find(last.back()) == kHanging.npos ? line.right : std::max(line.right - line.size, line.left);
 }
@@ -265,6 +276,7 @@ bool IsLabel(std::u16string_view text) {
 }
 
 void PieceWriter::AddText(char16_t unit) {
+    endsWithBlank_ = false;
     if (pieces_.empty()) return;
     if (!pieces_.back().IsText()) pieces_.push_back({u"", pieces_.back().look});
     pieces_.back().text += unit;
@@ -322,7 +334,7 @@ bool JoinsWithBlank(std::vector<BlockPiece>& pieces, std::u16string_view next) {
     if (pieces.empty() || next.empty() || pieces.back().text.empty()) return false;
     std::u16string& text = pieces.back().text;
     const char16_t last = text.back();
-    if (IsBlank(last) || last == kBrokenWord || last == kFullLine) return false;
+    if (IsBlank(last) || IsLineBreakInWord(last)) return false;
     // The letter before a hyphen may stand in the piece before.
     char16_t before = u'\0';
     if (text.size() > 1) {
@@ -348,8 +360,8 @@ bool JoinsWithBlank(std::vector<BlockPiece>& pieces, std::u16string_view next) {
 }  // namespace
 
 void PieceWriter::AddLine(const SheetLine& line, size_t first) {
-    size_t blanks =
-        !pieces_.empty() && first < line.words.size() && JoinsWithBlank(pieces_, TextOfWord(sheet_, line.words[first]));
+    size_t blanks = !pieces_.empty() && first < line.words.size() &&
+                    (endsWithBlank_ || JoinsWithBlank(pieces_, TextOfWord(sheet_, line.words[first])));
     for (size_t i = first; i < line.words.size(); ++i) {
         const SheetWord& word = sheet_.words[line.words[i]];
         if (i > first) {
@@ -369,6 +381,10 @@ void PieceWriter::AddLine(const SheetLine& line, size_t first) {
         }
         AddWord(line.words[i], blanks);
     }
+    // Some programs draw one behind the hyphen of a divided word, too.
+    endsWithBlank_ = sheet_.areEndedWithoutBlank && !line.words.empty() &&
+                     sheet_.words[line.words.back()].endsWithBlank &&
+                     kHyphens.find(TextOfWord(sheet_, line.words.back()).back()) == kHyphens.npos;
 }
 
 void JoinPieces(std::vector<BlockPiece>& pieces, std::vector<BlockPiece> next) {

@@ -46,7 +46,7 @@ Leader LeaderOf(const PageSheet& sheet, const SheetLine& line);
 // Whether it ends with a part of a word; `next` is the line below, if there is one.
 bool IsWordDivided(const PageSheet& sheet, const SheetLine& line, const SheetLine* next);
 bool IsWholeBold(const PageSheet& sheet, const SheetLine& line);
-// Where it ends without a comma or a full stop behind ideographs: those may stand in the margin.
+// Where it ends without a comma or a full stop behind ideographs: those may stand in the margin. So may pictures.
 double RightOfText(const PageSheet& sheet, const SheetLine& line);
 
 // How an item of a list begins.
@@ -75,6 +75,7 @@ class PieceWriter {
   private:
     const PageSheet& sheet_;
     std::vector<BlockPiece>& pieces_;
+    bool endsWithBlank_ = false;  // the last line, in a document where that tells something
 };
 // Puts one text behind another as if a line ended between them.
 void JoinPieces(std::vector<BlockPiece>& pieces, std::vector<BlockPiece> next);

@@ -146,12 +146,22 @@ class SheetMaker {
         const auto isSign = [&](const SheetWord& other, std::u16string_view signs) {
             return other.end == other.start + 1 && signs.find(sheet_.text[other.start]) != signs.npos;
         };
+        // Nor is the text that goes on behind high ones.
+        const auto goesOnBehindBracket = [&](size_t i) {
+            const SheetWord& word = words[i];
+            const bool isBehind =
+                words[i - 1].size > 1.5 * word.size &&
+                std::u16string_view(u")]}").find(sheet_.text[words[i - 1].end - 1]) != sheet_.text.npos;
+            return isBehind && i + 1 < words.size() && std::abs(words[i + 1].size - word.size) < 0.1 &&
+                   std::abs(words[i + 1].y - word.y) < 0.1;
+        };
         for (size_t i = 0; i < words.size(); ++i) {
             constexpr uint32_t kLongest = 12;
             SheetWord& word = words[i];
             if (word.end - word.start > kLongest) continue;
             const SheetWord* base = nullptr;
-            if (i > 0 && belongs(word, words[i - 1]) && !isSign(words[i - 1], u"([{")) base = &words[i - 1];
+            if (i > 0 && belongs(word, words[i - 1]) && !isSign(words[i - 1], u"([{") && !goesOnBehindBracket(i))
+                base = &words[i - 1];
             if (!base && i + 1 < words.size() && belongs(word, words[i + 1]) && !isSign(words[i + 1], u")]}"))
                 base = &words[i + 1];
             if (!base) continue;
@@ -209,6 +219,14 @@ class SheetMaker {
         }
     }
 
+    // A foreign word in a Hebrew text has its comma at its other side, where the word before it stands.
+    bool ReadsBothWays(const SheetWord& word) const {
+        const std::vector<TextPlace>& places = flow_.places;
+        return word.end <= places.size() &&
+               std::any_of(places.begin() + word.start, places.begin() + word.end,
+                           [&](const TextPlace& place) { return place.readsLeft != places[word.start].readsLeft; });
+    }
+
     // Programs draw a blank for each place where a word could be divided, and the letters over it.
     void SetBlanks() {
         constexpr double kLeast = 0.1, kLeastDrawn = 0.04, kLeastInMark = 0.18, kSameLine = 0.3, kNear = 0.3;
@@ -223,7 +241,8 @@ class SheetMaker {
             const double least = word.size * (word.blanks == 0 && isLowered(before) && isLowered(word) ? kLeastInMark
                                               : word.followsBlank                                      ? kLeastDrawn
                                                                                                        : kLeast);
-            word.followsBlank = gap > least;
+            word.followsBlank =
+                gap > least || (word.followsBlank && gap < 0 && (ReadsBothWays(before) || ReadsBothWays(word)));
             // The mark of a footnote, and the rest of a stretched word. A mark that stands closer to the next word is
             // its own, as numbers of sentences are.
             const SheetWord* const next = i + 1 < sheet_.words.size() ? &sheet_.words[i + 1] : nullptr;

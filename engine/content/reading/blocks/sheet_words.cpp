@@ -82,6 +82,8 @@ class WordReader {
             AddWord(word, box, start.y);
         }
         for (const Rect& rule : ink_.rules) sheet_.rules.push_back(toSheet_.Apply(rule));
+        for (const PageInk::Area& rule : ink_.coloredRules)
+            sheet_.coloredRules.push_back({toSheet_.Apply(rule.box), rule.color});
         PlaceUprightWords();
         ReadSoftHyphens();
         PlaceWatermarks();

@@ -125,7 +125,7 @@ class SideTextFinder {
         for (const SheetLine& line : text) {
             left = std::min(left, line.left);
             right = std::max(right, line.right);
-            amounts += IsAmount(TextOfLine(sheet_, line));
+            amounts += IsAmount(TextOfLine(sheet_, line)) || HasCents(TextOfWord(sheet_, line.words.back()));
             cells += areInCells_[line.words[0]];
         }
         if (right - left > kWidest * sheet_.width || 2 * amounts > text.size() || cells > 0) return false;

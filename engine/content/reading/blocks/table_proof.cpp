@@ -90,6 +90,16 @@ bool AreApart(const PageSheet& sheet, const TableLines& rows) {
     return 2 * wide > all;
 }
 
+// A number with signs between its digits, and maybe a currency.
+bool IsSum(std::u16string_view text) {
+    constexpr std::ptrdiff_t kMostLetters = 3;
+    bool hasSign = false;
+    for (size_t i = 1; i + 1 < text.size(); ++i) {
+        hasSign |= (text[i] == u'.' || text[i] == u',') && base::IsDigit(text[i - 1]) && base::IsDigit(text[i + 1]);
+    }
+    return hasSign && std::ranges::count_if(text, base::IsLetter) <= kMostLetters;
+}
+
 }  // namespace
 
 OtherLines FindOtherLines(const PageSheet& sheet, const WordIndices& words, const TextColumn& column) {
@@ -166,7 +176,9 @@ bool IsTable(const PageSheet& sheet, const TableLines& rows, const std::vector<T
         if (row->cells.size() < 2) continue;
         std::u16string_view first = row->cells[0].text;
         first.remove_prefix(std::min(first.find_first_not_of(u' '), first.size()));
-        labels += IsLabel(first);
+        // No item or title has a sum behind it, as bookings have behind their days.
+        labels +=
+            IsLabel(first) && !(row->cells.size() > 2 && base::IsDigit(first[0]) && IsSum(row->cells.back().text));
         const double width = row->cells.back().right - row->cells.back().left;
         const auto groundOf = [&](const PageTextCell& cell) {
             return GroundOfCell(sheet, static_cast<uint32_t>(cell.words[0]));

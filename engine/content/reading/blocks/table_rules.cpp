@@ -311,11 +311,21 @@ std::vector<Rect> FindLevelFrames(const PageSheet& sheet) {
 }
 
 std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>& fields) {
-    constexpr double kLeastWidth = 20, kLeastHeight = 8, kHighest = 0.4;  // points, and of the page
-    std::vector<Rect> boxes, tables;
+    constexpr double kLeastWidth = 16, kLeastHeight = 8, kHighest = 0.4;  // points, and of the page
+    std::vector<Rect> boxes, tables, papers;                              // with squares to write or draw on
+    const auto hasWords = [&](const Rect& box) {
+        return std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
+            return box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size});
+        });
+    };
     for (const TableGrid& grid : GroupRules(sheet)) {
         if (grid.xs.size() < 2 || grid.ys.size() < 2) continue;
-        (grid.ys.size() == 2 && IsClosed(grid) ? boxes : tables).push_back(grid.Box());
+        const bool isOne = grid.ys.size() == 2;
+        if (IsClosed(grid) && (isOne || !hasWords(grid.Box()))) {
+            (isOne ? boxes : papers).push_back(grid.Box());
+        } else {
+            tables.push_back(grid.Box());
+        }
     }
     for (const Rect& field : fields) {
         const Point middle{(field.x0 + field.x1) / 2, (field.y0 + field.y1) / 2};
@@ -325,10 +335,9 @@ std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>
     }
     std::erase_if(boxes, [&](const Rect& box) {
         return (box.Width() < kLeastWidth && !IsBoxToTick(box)) || (box.Height() < kLeastHeight && !IsBoxToTick(box)) ||
-               box.Height() > kHighest * sheet.height || std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
-                   return box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size});
-               });
+               box.Height() > kHighest * sheet.height || hasWords(box);
     });
+    boxes.insert(boxes.end(), papers.begin(), papers.end());
     return boxes;
 }
 

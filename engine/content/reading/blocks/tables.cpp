@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <ranges>
 #include <utility>
 
 namespace tavro {
@@ -42,11 +43,29 @@ bool IsTableParted(const TableCellBlock& cell, const TableCellBlock& next) {
            HaveSameColumns(*cell.tables.back().block, *next.tables[0].block);
 }
 
+// What a cell of the last row says, if anything.
+const CellEnds* EndOfLastRow(const PlacedTable& table, int32_t column) {
+    const auto own = std::ranges::find_if(
+        table.ends, [&](const CellEnds& one) { return one.row == table.ends.back().row && one.column == column; });
+    return own == table.ends.end() ? nullptr : &*own;
+}
+
+// Whether a sentence of several lines goes on.
+bool IsSentenceParted(const CellEnds& own, const CellEnds& next) {
+    return own.isLongest && own.lines > 1 && !own.end.isSentenceEnd && (own.end.isOpen || next.start.isSmallLetter) &&
+           !EndsParagraph(own.end, next.start);
+}
+
 // A row of several lines may be parted by the end of a page. Then its longest texts go on, and no others: either the
-// first column is empty, or one of their sentences shows it.
+// first column is empty, or one of their sentences shows it. Empty lines may hold up what other cells say.
 bool GoesOn(const PlacedTable& table, const PlacedTable& next, size_t nextRow) {
     constexpr double kTwoLines = 2.1;  // of the size of letters
     const TableRowBlock& row = table.block.rows.back();
+    const auto hasPlace = [&](const TableCellBlock& cell) {
+        return (cell.paragraphs.empty() && cell.tables.empty()) ||
+               std::ranges::count(row.cells, cell.column, &TableCellBlock::column) > 0;
+    };
+    if (!std::ranges::all_of(next.block.rows[nextRow].cells, hasPlace)) return false;
     for (const TableCellBlock& cell : next.block.rows[nextRow].cells) {
         if (std::ranges::any_of(row.cells, [&](const TableCellBlock& own) { return IsTableParted(own, cell); }))
             return true;
@@ -54,18 +73,20 @@ bool GoesOn(const PlacedTable& table, const PlacedTable& next, size_t nextRow) {
     const TableCellBlock* first = CellAt(row, 0);
     if (!first || first->paragraphs[0].pieces.empty()) return false;
     if (row.height < kTwoLines * first->paragraphs[0].pieces[0].look.size) return false;
-    bool hasFirst = false, isOneText = false, isLong = false;
+    bool hasFirst = false, isOneText = false, isLong = false, isLongOneText = false, areLongest = true;
     for (const CellEnds& text : next.ends) {
         if (text.row != nextRow) continue;
-        const auto own = std::ranges::find_if(table.ends, [&](const CellEnds& one) {
-            return one.row == table.ends.back().row && one.column == text.column;
-        });
-        if (own == table.ends.end() || !own->isLongest) return false;
+        const CellEnds* own = EndOfLastRow(table, text.column);
+        areLongest &= own && own->isLongest;
+        if (!own) continue;
+        if (IsSentenceParted(*own, text)) return true;
         hasFirst |= text.column == 0;
-        isOneText |= !EndsParagraph(own->end, text.start);
+        const bool goesOn = !EndsParagraph(own->end, text.start);
+        isOneText |= goesOn;
         isLong |= own->lines > 1;
+        isLongOneText |= goesOn && own->lines > 1;
     }
-    return isOneText || (isLong && !hasFirst);
+    return areLongest && (hasFirst ? isLongOneText : isOneText || isLong);
 }
 
 // Puts what a cell has on the next page behind what it has on this one. A text or a table may be parted there.
@@ -76,18 +97,42 @@ void Append(TableCellBlock& cell, TableCellBlock next, bool isOneText) {
         next.tables.erase(next.tables.begin());
     }
     auto from = next.paragraphs.begin();
-    if (isOneText && !cell.paragraphs.empty() && !next.paragraphs.empty())
-        JoinPieces(cell.paragraphs.back().pieces, std::move((from++)->pieces));
+    if (isOneText && !cell.paragraphs.empty() && !next.paragraphs.empty()) {
+        ParagraphBlock& text = cell.paragraphs.back();
+        text.widestWord = std::max(text.widestWord, from->widestWord);
+        JoinPieces(text.pieces, std::move((from++)->pieces));
+    }
     const size_t before = cell.paragraphs.size() - static_cast<size_t>(from - next.paragraphs.begin());
     for (InnerTable& inner : next.tables) cell.tables.push_back({before + inner.next, std::move(inner.block)});
     std::move(from, next.paragraphs.end(), std::back_inserter(cell.paragraphs));
 }
 
-void Append(TableRowBlock& row, TableRowBlock next) {
-    row.isOverPages = true;
-    for (TableCellBlock& cell : next.cells) {
-        const auto own = std::ranges::find(row.cells, cell.column, &TableCellBlock::column);
-        if (own != row.cells.end()) Append(*own, std::move(cell), true);
+// The cell of a table's last row that has this column. It may have begun in a row above, or in another column.
+TableCellBlock* CellAtEnd(TableBlock& table, int32_t column) {
+    int32_t rows = 0;
+    for (TableRowBlock& row : std::views::reverse(table.rows)) {
+        ++rows;
+        for (TableCellBlock& cell : row.cells) {
+            if (cell.rows >= rows && column >= cell.column && column < cell.column + cell.columns) return &cell;
+        }
+    }
+    return nullptr;
+}
+
+// Whether the last row has a cell for all that stands in this one.
+bool HasRoomAtEnd(TableBlock& table, const TableRowBlock& next) {
+    return std::ranges::all_of(next.cells, [&](const auto& cell) { return CellAtEnd(table, cell.column); });
+}
+
+void AppendRow(PlacedTable& table, PlacedTable& next, size_t nextRow) {
+    table.block.rows.back().isOverPages = true;
+    for (TableCellBlock& cell : next.block.rows[nextRow].cells) {
+        TableCellBlock& own = *CellAtEnd(table.block, cell.column);
+        const CellEnds* end = EndOfLastRow(table, cell.column);
+        const auto start = std::ranges::find_if(
+            next.ends, [&](const CellEnds& one) { return one.row == nextRow && one.column == cell.column; });
+        const bool goesOn = !end || start == next.ends.end() || !EndsParagraph(end->end, start->start);
+        Append(own, std::move(cell), goesOn && own.column == cell.column);
     }
 }
 
@@ -101,13 +146,13 @@ void JoinTaggedTables(PlacedTable& table, PlacedTable& next) {
         TextOfRow(table.block.rows.back()) == TextOfRow(next.block.rows[row]))
         ++row;
     table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(row));
-    if (row < next.tagRows.size() && next.tagRows[row].row == last.row) {
+    if (row < next.tagRows.size() && next.tagRows[row].row == last.row &&
+        HasRoomAtEnd(table.block, next.block.rows[row])) {
         table.block.rows.back().isOverPages = true;
         for (TableCellBlock& cell : next.block.rows[row].cells) {
-            const auto own = std::ranges::find(table.block.rows.back().cells, cell.column, &TableCellBlock::column);
-            if (own == table.block.rows.back().cells.end()) continue;
+            TableCellBlock& own = *CellAtEnd(table.block, cell.column);
             const auto column = static_cast<size_t>(cell.column);
-            Append(*own, std::move(cell), last.last[column] == next.tagRows[row].first[column]);
+            Append(own, std::move(cell), last.last[column] == next.tagRows[row].first[column]);
         }
         ++row;
     }
@@ -139,8 +184,9 @@ bool JoinTables(PlacedTable& table, PlacedTable& next) {
         ++headings;
     if (headings == next.block.rows.size()) headings = 0;
     table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(headings));
-    if (headings < next.block.rows.size() && GoesOn(table, next, headings))
-        Append(table.block.rows.back(), std::move(next.block.rows[headings++]));
+    if (headings < next.block.rows.size() && GoesOn(table, next, headings) &&
+        HasRoomAtEnd(table.block, next.block.rows[headings]))
+        AppendRow(table, next, headings++);
     std::move(next.block.rows.begin() + static_cast<ptrdiff_t>(headings), next.block.rows.end(),
               std::back_inserter(table.block.rows));
     table.ends = std::move(next.ends);

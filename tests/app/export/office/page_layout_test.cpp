@@ -1,4 +1,7 @@
 #include "app/export/office/page_layout.h"
+
+#include <ranges>
+
 #include "engine/api/pages.h"
 
 #include "samples.h"
@@ -118,6 +121,44 @@ TEST(PageLayout, ItemsBecomeRowsCellsAndColumns) {
     };
     for (const auto& [what, items, expected] : cases)
         EXPECT_EQ(Shown(tavro::ArrangeTextItems({.words = items})), expected) << what;
+}
+
+TEST(PageLayout, ASentenceStaysWholeHoweverWideItsGapsAre) {
+    // Words of 18 points with 2 between them; "_" is a gap.
+    const auto line = [](double y, std::u16string_view words, std::vector<PageTextItem>& items) {
+        double x = 0;
+        for (const auto word : std::views::split(words, u' ')) {
+            const std::u16string text(word.begin(), word.end());
+            if (text != u"_") items.push_back(Item(x, x + 18, y, text.c_str()));
+            x += 20;
+        }
+    };
+    const struct {
+        const char* what;
+        std::vector<std::u16string_view> lines;
+        const char* expected;
+    } cases[] = {
+        {"over several lines",
+         {u"All that is in it", u"goes _ on here and on", u"(there it is _ too) for you."},
+         "All that is in it;goes on here and on;(there it is too) for you.;"},
+        {"a table below a text",
+         {u"All that is in it", u"item _ price _ place", u"oak _ old _ here"},
+         "All that is in it;item|price|place;oak|old|here;"},
+        {"a value below a text", {u"All that is in it", u"costs _ 12.50"}, "All that is in it;costs|12.50;"},
+        {"an option with a long name",
+         {u"-h _ Help for all of you", u"-m one _ Load one of them"},
+         "-h|Help for all of you;-m one|Load one of them;"},
+    };
+    for (const auto& [what, lines, expected] : cases) {
+        std::vector<PageTextItem> items;
+        for (size_t i = 0; i < lines.size(); ++i) line(700 - 12.0 * static_cast<double>(i), lines[i], items);
+        EXPECT_EQ(Shown(tavro::ArrangeTextItems({.words = items})), expected) << what;
+    }
+    PageTextItem next = Drawn(49, 80, 700, u"It");
+    next.blanks = 3;
+    next.blankWidth = 9;
+    EXPECT_EQ(Shown(tavro::ArrangeTextItems({.words = {Item(0, 17, 700, u"It"), Drawn(20, 40, 700, u"is."), next}})),
+              "It is. It;");
 }
 
 // Each table ends with its totals, which stand in the column that they add up.

@@ -44,6 +44,31 @@ TEST_F(WordTexts, HighRowsMayGoOnOnTheNextPage) {
     EXPECT_EQ(xml.find("<w:cantSplit/>", xml.find("Lake")), xml.npos);
 }
 
+// A column is as wide as its texts need it, but what one of them needs is no matter of the next one's indent.
+TEST_F(WordTexts, ColumnsHaveRoomForTheirWidestWord) {
+    tavro::TableBlock table;
+    table.widths = {108, 108};
+    table.sidePadding = 4;
+    tavro::ParagraphBlock item = TextOf(u"Sea"), word = TextOf(u"Lakelands");
+    item.start = 40;
+    item.widestWord = 20;
+    word.widestWord = 90;
+    table.rows.resize(1);
+    table.rows[0].cells = {{.column = 0, .paragraphs = {item, word}}, {.column = 1}};
+    EXPECT_TRUE(Has(text.Table(table), R"(<w:gridCol w:w="2160"/><w:gridCol w:w="2160"/>)"));
+    table.rows[0].cells[0].paragraphs[0].widestWord = 93.6;
+    EXPECT_TRUE(Has(text.Table(table), R"(<w:gridCol w:w="2832"/><w:gridCol w:w="1531"/>)"));
+}
+
+TEST_F(WordTexts, OnlySmallTablesWithLinesStayWhole) {
+    tavro::TableBlock table;
+    table.widths = {200};
+    table.rows.resize(2, {.cells = {{.paragraphs = {TextOf(u"Lake")}}}, .height = 20});
+    EXPECT_FALSE(Has(text.Table(table), "<w:keepNext/>"));
+    table.rows[0].cells[0].lines.below = true;
+    EXPECT_TRUE(Has(text.Table(table), "<w:keepNext/>"));
+}
+
 // The lines around a text stand in the room between it and its neighbours.
 TEST_F(WordTexts, FramesMoveNothingDown) {
     tavro::ParagraphBlock framed = TextOf(u"Lake"), next = TextOf(u"Sea");

@@ -250,6 +250,10 @@ TEST(DrawnBlocks, TheTextsOfADiagramCanBeChanged) {
     std::string chart = "100 400 m 150 560 220 440 300 600 c S\n";
     for (int i = 0; i < 8; ++i) chart += Text(110, 410 + 20 * i, std::to_string(10 * i));
     EXPECT_FALSE(SheetOf(Opened(chart)).pictures.at(0).hasTexts);
+
+    // A shape hides what was drawn before, and only its picture shows that.
+    const std::string covered = Text(128, 533, "door") + "1 g " + Polygon(110, 515, 60, 30) + "f 0 g\n";
+    EXPECT_FALSE(SheetOf(Opened(covered + diagram)).pictures.at(0).hasTexts);
 }
 
 // It stays in the picture below them.

@@ -223,7 +223,7 @@ TEST(Blocks, LinesBecomeParagraphs) {
          "nothing to pay for it but time.\n"},
         {"a line is ended where the blank is missing that the others are wrapped at, however long the next word is",
          {{72, 640, "The harbour was measured by a committee of those residents "},
-          {72, 628, "who went there on all Saturdays when the trains went. "},
+          {72, 628, "who went there on all Saturdays when the trains/ "},
           {72, 616, "Notwithstanding that, nobody measured the library of the "},
           {72, 604, "town, as it had closed by then for the whole of winter"},
           {72, 592, "Temperatures of libraries are known to nobody who has not "},
@@ -232,8 +232,8 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 556, "Notwithstanding that, the trains went there for some hours "},
           {72, 544, "and came back empty."},
           {72, 532, "Nobody knows why."}},
-         "The harbour was measured by a committee of those residents who went there on all Saturdays when the trains "
-         "went. Notwithstanding that, nobody measured the library of the town, as it had closed by then for the whole "
+         "The harbour was measured by a committee of those residents who went there on all Saturdays when the trains/ "
+         "Notwithstanding that, nobody measured the library of the town, as it had closed by then for the whole "
          "of winter\nTemperatures of libraries are known to nobody who has not been there with a committee and its "
          "instruments, and they are of no use to those who live at the harbour.\nNotwithstanding that, the trains went "
          "there for some hours and came back empty.\nNobody knows why.\n"},
@@ -492,6 +492,46 @@ TEST(Blocks, WordsThatANarrowCellBreaksAreWhole) {
     for (const double x : {72, 136, 292}) rules += Rule(x, 590, 0.5, 90);
     EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(72, 680, 220, 0.5)}),
               "|16.09.2018|The compressor works|\n|compressor|Graphite is there|\n|graphites feature|It is none|\n");
+}
+
+// Addresses, paths and commands have signs behind which a line may end.
+TEST(Blocks, LinesEndWithinWhatHasNoBlank) {
+    const struct {
+        const char *first, *second, *text;
+    } cases[] = {
+        {"at https://example.org/plan?", "page=7 for all to see.", "org/plan?page=7 for"},
+        {"the library of the harbour?", "nobody knows where it is.", "harbour? nobody"},
+        {"to C:/disks\\134", "plans of the harbour.", "disks\\plans of"},
+        {"is shown by it as $", "{HARBOUR} or another one.", "${HARBOUR} or"},
+        {"one begins the program with --", "help and reads.", "--help and"},
+        {"one has no library, but many --", "that of the north.", "-- that"},
+    };
+    for (const auto& [first, second, text] : cases) {
+        const std::string end = first;
+        const double letters = static_cast<double>(end.size()) - (end.ends_with("134") ? 3 : 0);
+        const bool hasOptions = std::string_view(text).starts_with("--help");
+        std::vector<Line> lines = TextFrom(624, 1);
+        // All of them end at the side.
+        lines.push_back({72, 612, "The committee"});
+        lines.push_back({72 + 6 * (59 - letters), 612, end});
+        lines.push_back({72, 600, second});
+        lines.push_back({72, 500, hasOptions ? "It knows --quiet and --all." : "The town -- it is small -- is old."});
+        const std::string described = Described({ShownLines(lines)});
+        EXPECT_NE(described.find(text), described.npos) << described;
+    }
+}
+
+// Programs draw them by themselves, one below the other where lines are justified.
+TEST(Blocks, HyphensBelowEachOtherAreNoColumn) {
+    std::vector<Line> lines{{72, 600, "The committee of the town met in the library to hear commit"},
+                            {72, 580, "tees that had met in all of the other towns with their resi"},
+                            {72, 560, "dents and with those of all harbours about trains and a sta"},
+                            {72, 540, "tion. Nobody went."},
+                            {72, 440, "Harbours"},
+                            {300, 440, "Trains"}};
+    for (int i = 0; i < 3; ++i) lines.push_back({72 + 59 * 6 + 0.8, 600.0 - 20 * i, "-"});
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_NE(text.find("their residents and"), text.npos) << text;
 }
 
 // A page that is read by itself has often but one.
@@ -921,6 +961,28 @@ TEST(Blocks, LettersOfAWordMayBeStruckOrUnderlinedAlone) {
     EXPECT_EQ(underlined, u"new lamps");
 }
 
+TEST(Blocks, SquaredPaperIsAPicture) {
+    std::string squares;
+    for (int i = 0; i <= 20; ++i) squares += Rule(72 + 12 * i, 400, 0.5, 240) + Rule(72, 400 + 12 * i, 240, 0.5);
+    const std::string text = ShownLines(TextFrom(700, 3));
+    EXPECT_EQ(Described({text + squares}), Described({text}) + "picture\n");
+}
+
+// Behind a vector in high brackets the text goes on as it was.
+TEST(Blocks, TextBehindHighBracketsIsNotRaised) {
+    const auto high = [](const char* x, const char* bracket) {
+        return std::string("BT /F 10 Tf 1 0 0 2.4 ") + x + " 596 Tm (\\" + bracket + ") Tj ET\n";
+    };
+    const std::string line = Line{72, 600, "The vector"}.Shown() + high("138", "(") + Line{144, 606, "0"}.Shown() +
+                             Line{144, 594, "0"}.Shown() + high("150", ")") +
+                             Line{162, 600, ", which is a unit for them."}.Shown();
+    const DocumentBlocks document = BlocksOf({line});
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        for (const BlockPiece& piece : std::get<ParagraphBlock>(block).pieces)
+            EXPECT_FALSE(piece.look.isRaised && piece.text.find(u"unit") != piece.text.npos);
+    }
+}
+
 // A frame of a form, or a field that has one, is a picture beside what it is for. Frames around text are none.
 TEST(Blocks, BoxesToWriteInStandBesideTheirLabels) {
     const std::string frame =
@@ -969,6 +1031,39 @@ TEST(Blocks, PicturesMayBePartOfATextOrACell) {
     for (const double y : {480, 540, 600}) table += Rule(72, y, 281, 1);
     EXPECT_EQ(Described({table + Image(160, 545, 50, 50) + Image(160, 485, 50, 50)}),
               "|Lamp|*|20.00|\n|Chair|*|30.00|\n");
+
+    // Without upright lines between the cells, pictures are the first column. Its heading is wider than they are.
+    std::string list = ShownLines({{80, 605, "BUTTON"}, {130, 605, "KEY"}, {220, 605, "WHAT IT DOES"}});
+    std::string rows = "|BUTTON|KEY|WHAT IT DOES|\n";
+    for (const double y : {560, 520, 480}) {
+        list += Image(90, y + 2, 30, 34) + ShownLines({{138, y + 15, "U"}, {200, y + 15, "Lights one more lamp"}});
+        rows += "|*|U|Lights one more lamp|\n";
+    }
+    for (const double y : {480, 520, 560, 600, 620}) list += Rule(72, y, 281, 0.5);
+    EXPECT_EQ(Described({list + Rule(72, 480, 0.5, 140) + Rule(352.5, 480, 0.5, 140)}), rows);
+}
+
+// And not above it: a page that is full would become two.
+TEST(Blocks, ALogoStandsBesideATitle) {
+    const std::string text = Line{140, 620, "Harbour of Lakes", 14}.Shown() + ShownLines(TextFrom(580, 26));
+    const std::vector<DocumentBlock> blocks = BlocksOf({text + Image(72, 600, 50, 50)}).sections.at(0).blocks;
+    EXPECT_TRUE(std::get<PictureBlock>(blocks.at(0)).isBeside);
+    const auto& title = std::get<ParagraphBlock>(blocks.at(1));
+    EXPECT_NEAR(title.before + title.pitch, 650 - 620 + 0.2 * 14, 2);
+}
+
+// They are drawn by lines, or as shapes with a ground.
+TEST(Blocks, BoxesForLettersStandInOneLine) {
+    std::string frames, shapes;
+    for (int i = 0; i < 6; ++i) {
+        const std::string box = std::to_string(110 + 27 * i) + " 597 18 15.6 re ";
+        frames += box + "S\n";
+        shapes += "1 g " + box + "f 0 g " + box + "S\n";
+    }
+    for (const std::string& boxes : {frames, shapes}) {
+        const std::string text = Described({ShownLines({{72, 600, "Code:"}, {72, 560, "The end."}}) + boxes});
+        EXPECT_EQ(text, "Code: *\nThe end.\n");
+    }
 }
 
 TEST(Blocks, PicturesMakeTheirPageNoHigher) {
@@ -979,9 +1074,11 @@ TEST(Blocks, PicturesMakeTheirPageNoHigher) {
     for (const double y : {480, 540, 600}) table += Rule(72, y, 281, 1);
     const std::vector<DocumentBlock> cells = blocksOf(table + Image(160, 545, 140, 50));
     ASSERT_EQ(cells.size(), 1u);
-    const BlockPiece& inCell = std::get<TableBlock>(cells[0]).rows.at(0).cells.at(1).paragraphs.at(0).pieces.at(0);
+    const ParagraphBlock& cell = std::get<TableBlock>(cells[0]).rows.at(0).cells.at(1).paragraphs.at(0);
+    const BlockPiece& inCell = cell.pieces.at(0);
     EXPECT_NEAR(inCell.picture.width, 112, 1.5);
     EXPECT_NEAR(inCell.picture.height, 40, 1);
+    EXPECT_NEAR(cell.widestWord, inCell.picture.width, 0.1) << "it takes no room from the texts beside it";
 
     // Two beside each other stay so.
     const std::string text = ShownLines(TextFrom(640, 3)) + ShownLines(TextFrom(400, 3));
@@ -1127,6 +1224,20 @@ TEST(Blocks, ListsOfContentsHaveTitlesAndLongEntries) {
               "Boats of the old fishermen who have left the harbour and never came back\t6\n");
 }
 
+// Such entries have no dots, and those of an index may have many numbers.
+TEST(Blocks, EntriesMayFillTheirLines) {
+    EXPECT_EQ(Described({ShownLines({{72, 640, "Harbours of the north ................................ 14"},
+                                     {72, 628, "Pictures of the old fishermen who have left their town 15"},
+                                     {72, 616, "Lamps by night ....................................... 16"}})}),
+              "Harbours of the north\t14\nPictures of the old fishermen who have left their town 15\n"
+              "Lamps by night\t16\n");
+    EXPECT_EQ(Described({ShownLines({{72, 640, "Harbours ............. 14"},
+                                     {72, 628, "Lakes ........... 14, 17,"},
+                                     {72, 616, "19, 20"},
+                                     {72, 604, "Libraries ............ 16"}})}),
+              "Harbours\t14\nLakes\t14, 17, 19, 20\nLibraries\t16\n");
+}
+
 TEST(Blocks, LongProgramsLeaveTheTextItsSize) {
     std::vector<Line> lines{{72, 650, "This text tells what the program below does, and where it ends.", 11, "H"},
                             {72, 620, "It is short.", 11, "H"}};
@@ -1263,6 +1374,19 @@ TEST(Blocks, ALineAtTheEndIsNoneThatBeginsThere) {
     std::string found;
     for (const DocumentBlock& block : document.sections.at(0).blocks) found += Describe(block);
     EXPECT_EQ(found, wide + " he always did.\nPlaintiff\nand the others.\n");
+}
+
+TEST(Blocks, TwoLinesOfATitleAreSetToTheRight) {
+    const std::string wide = "The quay has nine lamps, and the master counts them each night, as";
+    const std::string title = "The Lamps and Lights of", rest = "Coast Ports";
+    const double right = 72 + 6 * static_cast<double>(wide.size());
+    const auto shown = [&](double y, const std::string& text) {
+        return Line{right - 14.4 * static_cast<double>(text.size()), y, text, 24, "B"};
+    };
+    const DocumentBlocks document = BlocksOf({ShownLines({shown(640, title), shown(612, rest), {72, 580, wide}})});
+    const auto& block = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
+    EXPECT_EQ(Describe(block), "H1 " + title + " " + rest + "\n");
+    EXPECT_EQ(block.align, ParagraphBlock::Align::End);
 }
 
 TEST(Blocks, TwoBlanksBehindASentenceStay) {
@@ -1449,11 +1573,12 @@ TEST(Blocks, ARowGoesOnOnTheNextPage) {
                                   {140, 668, "Thing"},
                                   {80, 640, "1"},
                                   {140, 640, "A lamp that is the oldest of them all and"},
-                                  {140, 628, "shines on the"}};
+                                  {140, 628, "shines on all the ships and boats in the"}};
     const std::vector<Line> next{
         {80, 668, "No"}, {140, 668, "Thing"}, {140, 640, "harbour."}, {140, 600, "It is new."}};
     EXPECT_EQ(Described({page(first), page(next)}),
-              "|No|Thing|\n|1|A lamp that is the oldest of them all and shines on the harbour.It is new.|\n");
+              "|No|Thing|\n|1|A lamp that is the oldest of them all and shines on all the ships and boats in the "
+              "harbour.It is new.|\n");
     // So may the text in its first column, but not beside one that had ended before.
     const std::vector<Line> both{{80, 640, "Lamps on"},
                                  {140, 640, "A lamp that is the oldest of them all and"},
@@ -1465,6 +1590,17 @@ TEST(Blocks, ARowGoesOnOnTheNextPage) {
         "boats in the harbour.|\n");
     EXPECT_EQ(Described({page({{80, 640, "Hills"}, {140, 640, "One lamp"}}), page({{140, 640, "Two lamps"}})}),
               "|||\n|Hills|One lamp|\n||Two lamps|\n");
+    // Where a long sentence goes on, so does its row, whatever else stands there. Texts that had ended stay apart.
+    const std::vector<Line> open{{80, 640, "A"},
+                                 {140, 640, "A lamp that is the oldest of them all and"},
+                                 {140, 628, "that shines on all of the ships and on the"}};
+    EXPECT_EQ(Described({page(open), page({{80, 640, "B"}, {140, 640, "harbour."}})}),
+              "|||\n|AB|A lamp that is the oldest of them all and that shines on all of the ships and on the "
+              "harbour.|\n");
+    // Two rows of one line each are two, even if both begin with small letters.
+    EXPECT_EQ(Described({page({{80, 640, "lampsOnHi"}, {140, 640, "They all shine."}}),
+                         page({{80, 640, "lampsOnLa"}, {140, 640, "They all shine, too."}})}),
+              "|||\n|lampsOnHi|They all shine.|\n|lampsOnLa|They all shine, too.|\n");
 }
 
 // On many invoices only upright lines part the cells.
@@ -1479,6 +1615,34 @@ TEST(Blocks, RowsMayHaveNoLineBetweenThem) {
     for (const double x : {72, 130, 330, 392}) rules += Rule(x, 590, 0.5, 64);
     EXPECT_EQ(Described({ShownLines(lines) + rules}),
               "|1|thing a|3.50|\n|2|thing b|4.50|\n|3|thing c|5.50|\n|4|thing d|6.50|\n");
+    // Nor texts in all cells, as on payslips.
+    lines = {{80, 640, "Pay"},    {140, 640, "160"},     {240, 640, "Tax"},    {340, 640, "412.30"},
+             {80, 626, "Gifts"},  {240, 626, "Pension"}, {340, 626, "288.11"}, {240, 612, "Union"},
+             {340, 612, "12.00"}, {80, 598, "All"},      {140, 598, "160"},    {340, 598, "712.41"}};
+    EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(230, 590, 0.5, 64)}),
+              "|Pay|160|Tax|412.30|\n|Gifts||Pension|288.11|\n|||Union|12.00|\n|All|160||712.41|\n");
+}
+
+// As rows of lists do. But days in front of sums are no numbers of items.
+TEST(Blocks, RowsMayBeginWithDays) {
+    std::vector<Line> lines{{80, 640, "Day"}, {140, 640, "What for"}, {300, 640, "Debit"}, {370, 640, "Credit"}};
+    for (int i = 0; i < 4; ++i) {
+        const double y = 628 - 24 * i;
+        lines.insert(lines.end(), {{80, y, "0" + std::to_string(i + 1) + ".03."}, {140, y, "Card payment"}});
+        lines.insert(lines.end(), {{i % 2 == 0 ? 300.0 : 370.0, y, "1,010.50"}, {140, y - 12, "harbour"}});
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}),
+              "|Day|What for|Debit|Credit|\n|01.03.|Card payment harbour|1,010.50||\n"
+              "|02.03.|Card payment harbour||1,010.50|\n|03.03.|Card payment harbour|1,010.50||\n"
+              "|04.03.|Card payment harbour||1,010.50|\n");
+}
+
+// Headings stand as far from each other as the words of a stretched line, but not all alike.
+TEST(Blocks, WordsFarFromEachOtherHaveTabs) {
+    EXPECT_EQ(Described({ShownLines({{72, 640, "Plan"}, {200, 640, "Basic"}, {290, 640, "Plus"}, {370, 640, "Best"}})}),
+              "Plan\tBasic\tPlus\tBest\n");
+    EXPECT_EQ(Described({ShownLines({{72, 640, "lamp"}, {142, 640, "that"}, {212, 640, "will"}, {282, 640, "last"}})}),
+              "lamp that will last\n");
 }
 
 TEST(Blocks, CellsHaveTheirHeightsAndLines) {
@@ -1672,6 +1836,29 @@ TEST(Blocks, TextsInCellsKeepTheirPlaces) {
         found += '\n';
     }
     EXPECT_EQ(found, "|||\n<>|\n<>|\n<20>|\n<>\n");
+}
+
+// Without lines around them, too. These may have a colour, and the only full line of a text isn't stretched.
+TEST(Blocks, NumbersEndWhereTheyDidInTablesWithoutUprightLines) {
+    std::vector<Line> lines{{78, 634, "with a foot"}};
+    for (int i = 0; i < 4; ++i) {
+        const double y = 646 - 12 * i - (i > 0 ? 12 : 0);
+        lines.insert(lines.end(), {{78, y, i == 0 ? "A lamp for the harbour" : "Benches"}, {360, y, "new"}});
+        lines.push_back({i % 2 == 0 ? 240.0 : 246.0, y, i % 2 == 0 ? "10.50" : "8.25"});
+    }
+    std::string rules = "0.2 0.4 0.8 rg ";
+    for (const double y : {594, 606, 618, 630, 656}) rules += Rule(74, y, 320, 0.5);
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + rules});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    EXPECT_EQ(table.lineColor, 0xCC6633);
+    for (const TableRowBlock& row : table.rows) {
+        const ParagraphBlock& number = row.cells.at(1).paragraphs.at(0);
+        EXPECT_EQ(number.align, ParagraphBlock::Align::End);
+        const double edge = table.start + table.widths[0] + table.widths[1];
+        EXPECT_NEAR(document.sections[0].start + edge - table.sidePadding - number.end, 270, 2);
+    }
+    EXPECT_EQ(TextOf(table.rows.at(0).cells.at(0).paragraphs.at(0)), "A lamp for the harbour with a foot");
+    EXPECT_EQ(table.rows[0].cells[0].paragraphs[0].align, ParagraphBlock::Align::Start);
 }
 
 TEST(Blocks, ColumnsOfAFrameMayHaveNoLinesBetweenThem) {
@@ -1973,6 +2160,33 @@ TEST(Blocks, RowsMayBeAsCloseAsLines) {
     EXPECT_EQ(text.substr(text.find('|')), rows);
 }
 
+// As those of tasks and of bills, which have no upright lines. Their rows are no further apart than lines.
+TEST(Blocks, LevelLinesTellWhereRowsBegin) {
+    std::vector<Line> tasks = TextFrom(680, 2);
+    tasks.insert(tasks.end(), {{80, 640, "Ask three firms for their"}, {260, 640, "Ann"}, {340, 640, "March"}});
+    tasks.insert(tasks.end(), {{80, 628, "prices"}, {80, 616, "Paint"}, {260, 616, "Ben"}, {340, 616, "April"}});
+    tasks.insert(tasks.end(), {{80, 604, "Sweep"}, {260, 604, "Ann"}, {340, 604, "May"}});
+    std::string rules;
+    for (const double y : {600, 612, 624, 649}) rules += Rule(74, y, 320, 0.5);
+    std::string text = Described({ShownLines(tasks) + rules});
+    EXPECT_EQ(text.substr(text.find('|')),
+              "|Ask three firms for their prices|Ann|March|\n|Paint|Ben|April|\n|Sweep|Ann|May|\n");
+
+    std::vector<Line> bill = TextFrom(680, 2);
+    double y = 652;
+    std::string rows;
+    for (int i = 0; i < 3; ++i) {
+        const std::string number = std::to_string(i + 1);
+        y -= 12;
+        bill.insert(bill.end(), {{80, y, number}, {110, y, "A lamp for the harbour"}, {280, y, number}});
+        bill.insert(bill.end(), {{340, y, number + "0.50"}, {110, y -= 12, "with a foot"}});
+        rows += "|" + number + "|A lamp for the harbour with a foot|" + number + "|" + number + "0.50|\n";
+    }
+    for (const char* const name : {"Net", "Tax"}) bill.insert(bill.end(), {{280, y -= 12, name}, {340, y, "40.25"}});
+    text = Described({ShownLines(bill)});
+    EXPECT_EQ(text.substr(text.find('|')), rows + "|||Net|40.25|\n|||Tax|40.25|\n");
+}
+
 // The sums of a bill stand closer to each other than its entries do.
 TEST(Blocks, EachAmountOfATableHasItsRow) {
     std::vector<Line> lines;
@@ -2140,6 +2354,25 @@ TEST(Blocks, TextBelowALineStaysText) {
     const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(72, 110, 100, 0.5) + Rule(70, 500, 10, 0.5)});
     ASSERT_EQ(document.footnotes.size(), 1u);
     EXPECT_EQ(TextOf(document.footnotes[0].text[0]), "Five degrees.");
+}
+
+// Small lines at the end of a page that begin with a number which is also raised somewhere.
+TEST(Blocks, WhatNoMarkRefersToStaysText) {
+    const std::vector<Line> above = TextFrom(620, 12);
+    const auto endOf = [&](const std::vector<Line>& lines) {
+        const std::string text = Described({ShownLines(above) + ShownLines(lines)});
+        return text.substr(text.find('\n') + 1);
+    };
+    EXPECT_EQ(endOf({{72, 400, "2 Layers .......... 8", 8},
+                     {72, 390, "Bond sp", 8},
+                     {105.6, 393, "2", 5},
+                     {113, 390, "of it .... 9", 8}}),
+              "2 Layers\t8\nBond sp2 of it\t9\n");
+    EXPECT_EQ(endOf({{72, 420, "It has 38 m"},
+                     {138, 424, "2", 6},
+                     {72, 400, "2 Layers .......... 8", 8},
+                     {72, 390, "3 Bonds ........... 9", 8}}),
+              "It has 38 m2\n2 Layers\t8\n3 Bonds\t9\n");
 }
 
 // A page that is full of text and notes is followed by the next one. One that has room was ended on purpose.
@@ -2629,6 +2862,23 @@ TEST(Blocks, NamesAndTheirTextsBesideALineAreRows) {
     EXPECT_EQ(Described({ShownLines(lines) + "0.5 w 170 20 m 171 680 l S "}), rows);
 }
 
+// Columns are written one after the other.
+TEST(Blocks, NamesWithExplanationsAreRowsWhenTheyAreWrittenSo) {
+    std::vector<Line> rows, columns;
+    for (int i = 0; i < 5; ++i) {
+        const std::string letter(1, static_cast<char>('a' + i));
+        rows.push_back({72, 600.0 - 18 * i, "set_the_harbour_" + letter});
+        rows.push_back({240, 600.0 - 18 * i, "- tells how " + letter + " is set"});
+    }
+    for (const size_t side : {0u, 1u}) {
+        for (size_t i = side; i < rows.size(); i += 2) columns.push_back(rows[i]);
+    }
+    const std::string text = Described({ShownLines(rows)});
+    EXPECT_EQ(text.substr(0, text.find('\n')), "set_the_harbour_a\t- tells how a is set");
+    EXPECT_EQ(BlocksOf({ShownLines(rows)}).sections.size(), 1u);
+    EXPECT_EQ(BlocksOf({ShownLines(columns)}).sections.at(0).columns, 2);
+}
+
 // As of remarks beside a text
 TEST(Blocks, ColumnsKeepTheirWidthsAndTheHeightsAtWhichTheyBegin) {
     std::vector<Line> lines = TextFrom(505, 24, 40);
@@ -2666,6 +2916,24 @@ TEST(Blocks, ATextMayRunTheOtherWayThanItsPage) {
         EXPECT_EQ(std::get<ParagraphBlock>(blocks[i]).readsLeft, i != 1);
         EXPECT_EQ(std::get<ParagraphBlock>(blocks[i]).align, ParagraphBlock::Align::Start);
     }
+}
+
+// As those of a quick reference: no word processor sets tables side by side, but in columns.
+TEST(Blocks, ColumnsMayHoldNothingButTables) {
+    const auto table = [](double x, double top, double height, const std::vector<std::string>& names) {
+        std::string content;
+        double y = top;
+        for (const std::string& name : names) {
+            content += Rule(x, y, 180, 0.5) + Line{x + 4, y - 11, name}.Shown() + Line{x + 84, y - 11, "key"}.Shown();
+            y -= height;
+        }
+        content += Rule(x, y, 180, 0.5);
+        for (const double side : {0, 80, 180}) content += Rule(x + side, y, 0.5, top - y);
+        return content;
+    };
+    EXPECT_EQ(Described({ShownLines({{60, 650, "Lamps", 14}, {270, 650, "Benches", 14}}) +
+                         table(60, 640, 16, {"on", "off", "dim"}) + table(270, 644, 22, {"in", "out"})}),
+              "2 columns:\nLamps\n|on|key|\n|off|key|\n|dim|key|\nBenches\n|in|key|\n|out|key|\n");
 }
 
 TEST(Blocks, ColumnsMayHoldSmallTables) {
