@@ -1771,9 +1771,6 @@ TEST(Blocks, RowsMayBeginWithDays) {
               "|Day|What for|Debit|Credit|\n|01.03.|Card payment harbour|1,010.50||\n"
               "|02.03.|Card payment harbour||1,010.50|\n|03.03.|Card payment harbour|1,010.50||\n"
               "|04.03.|Card payment harbour||1,010.50|\n");
-              "|Day|What for|Debit|Credit|\n|01.03.|Card paymentHarbour|1,010.50||\n"
-              "|02.03.|Card paymentHarbour||1,010.50|\n|03.03.|Card paymentHarbour|1,010.50||\n"
-              "|04.03.|Card paymentHarbour||1,010.50|\n");
 }
 
 // Headings stand as far from each other as the words of a stretched line, but not all alike.
