@@ -22,8 +22,8 @@ PageSheet SheetOf(const OpenedPdf& opened, bool isTextAlone = false) {
 
 OpenedPdf Opened(const std::string& content, const std::string& entries = {}) {
     return OpenedPdf(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-                               "<</Type/Page/Parent 2 0 R/MediaBox[0 0 500 700]/Contents 5 0 R/Resources<</Font<</F 4 "
-                               "0 R>>>>" +
+                               "<</Type/Page/Parent 2 0 R/MediaBox[0 0 500 700]/Contents 5 0 R/Resources<</ExtGState<<"
+                               "/Sheer<</ca .5>>>>/Font<</F 4 0 R>>>>" +
                                    entries + ">>",
                                "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[35/radical]>>>>",
                                PdfStreamText(content)}));
@@ -100,6 +100,23 @@ TEST(DrawnBlocks, AWatermarkIsInNoSentence) {
         EXPECT_NEAR(sheet.grounds[0].watermark.angle, -36.9, 0.1);
         EXPECT_NEAR(sheet.grounds[0].box.Width(), 5 * 36, 1);
     }
+}
+
+// As word processors print it: its letters are shapes that one can see through.
+TEST(DrawnBlocks, TextStaysTextOnADrawnWatermark) {
+    std::string lines, letters;
+    for (int i = 0; i < 24; ++i) lines += Text(72, 600 - 20 * i, "some words of a line that goes on");
+    for (int i = 0; i < 5; ++i) {
+        const int x = 110 + 50 * i, y = 210 + 50 * i;
+        letters += std::to_string(x) + ' ' + std::to_string(y) + " m " + std::to_string(x + 20) + ' ' +
+                   std::to_string(y + 70) + " l " + std::to_string(x + 80) + ' ' + std::to_string(y + 40) + " l h\n";
+    }
+    const OpenedPdf opened = Opened("q .7 g /Sheer gs " + letters + "f Q\n" + lines);
+    const PageSheet sheet = SheetOf(opened);
+    EXPECT_TRUE(sheet.pictures.empty());
+    EXPECT_EQ(sheet.words.size(), 24u * 8);
+    ASSERT_EQ(sheet.grounds.size(), 1u);
+    EXPECT_TRUE(sheet.grounds[0].isDrawnMark);
 }
 
 TEST(DrawnBlocks, InkThatNobodySeesIsNone) {

@@ -487,9 +487,11 @@ TEST(Blocks, WordsThatANarrowCellBreaksAreWhole) {
     addRow("16.09.201", "8", "The compressor works");
     addRow("compresso", "r", "Graphite is there");
     addRow("graphites", "feature", "It is none");
-    for (const double x : {72, 136, 292}) rules += Rule(x, 590, 0.5, 90);
+    addRow("10791083.", "67", "It has a sum");
+    for (const double x : {72, 136, 292}) rules += Rule(x, 560, 0.5, 120);
     EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(72, 680, 220, 0.5)}),
-              "|16.09.2018|The compressor works|\n|compressor|Graphite is there|\n|graphites feature|It is none|\n");
+              "|16.09.2018|The compressor works|\n|compressor|Graphite is there|\n|graphites feature|It is none|\n"
+              "|10791083.67|It has a sum|\n");
 }
 
 // Addresses, paths and commands have signs behind which a line may end.
@@ -667,6 +669,28 @@ TEST(Blocks, EachPageKeepsWhatItsMarginsSay) {
             EXPECT_TRUE(!isText || all.find(foot) != all.npos) << what;
         }
     }
+}
+
+// By chance it has the number of the page.
+TEST(Blocks, TheLastItemOfAPageIsNoFoot) {
+    std::vector<Line> items, rest = TextFrom(640, 6);
+    for (int i = 0; i < 30; ++i)
+        items.push_back({72, 640.0 - 20 * i, std::string(30, static_cast<char>('A' + i % 26))});
+    items.push_back({72, 40, "1."});
+    items.push_back({100, 40, "Delivery of the boats"});
+    EXPECT_EQ(HeadsOf(BlocksOf({ShownLines(items), ShownLines(rest)})), "_\n");
+}
+
+// On narrow margins it stands as low as the foot of a letter.
+TEST(Blocks, TheLastParagraphOfAPageIsNoFoot) {
+    std::vector<Line> lines, rest = TextFrom(640, 6);
+    double y = 38;
+    for (int i = 0; i < 36; ++i, y += i % 4 == 1 ? 20 : 12)
+        lines.push_back({72, y, std::string(i % 4 == 1 ? 30 : 55, static_cast<char>('A' + i % 26))});
+    EXPECT_EQ(HeadsOf(BlocksOf({ShownLines(lines), ShownLines(rest)})), "_\n");
+    lines.erase(lines.begin(), lines.begin() + 5);
+    lines.push_back({72, 38, "Harbour Street 4", 8});
+    EXPECT_EQ(HeadsOf(BlocksOf({ShownLines(lines), ShownLines(rest)})), "_/Harbour Street 4 then _\n");
 }
 
 // From page 10 on the number moves what stands beside it, and a plan that is shown again is no head of two pages.
@@ -1050,6 +1074,25 @@ TEST(Blocks, ALogoStandsBesideATitle) {
     EXPECT_NEAR(title.before + title.pitch, 650 - 620 + 0.2 * 14, 2);
 }
 
+// So does the room around it, above its upper edge and below its lower one.
+TEST(Blocks, APictureNarrowsTheLinesNearIt) {
+    const std::vector<std::string> texts{"The lamps of the harbour were counted again by all of those",
+                                         "masters who had come there with their own ships in May, and",
+                                         "who went to the long mole at",
+                                         "night, when the wind was low,",
+                                         "to see which ones were lit at",
+                                         "the quay and which ones among",
+                                         "them had gone out because the",
+                                         "keepers slept, who had to be",
+                                         "there until the morning came, although nobody had told them"};
+    std::string shown, expected;
+    for (size_t i = 0; i < texts.size(); ++i) {
+        shown += Line{72, 640 - 12 * static_cast<double>(i), texts[i]}.Shown();
+        expected += (i > 0 ? " " : "") + texts[i];
+    }
+    EXPECT_EQ(Described({shown + Image(262, 586, 164, 22)}), "picture\n" + expected + "\n");
+}
+
 // They are drawn by lines, or as shapes with a ground.
 TEST(Blocks, BoxesForLettersStandInOneLine) {
     std::string frames, shapes;
@@ -1314,6 +1357,16 @@ TEST(Blocks, LinesKeepTheirDistances) {
     EXPECT_NEAR(tight[0].pitch, 9.5, 0.01);
 }
 
+TEST(Blocks, LinesThatCrossOnATitlePageAreNoTable) {
+    const std::string cross = Rule(72, 600, 360, 1) + Rule(90, 100, 1, 540);
+    const Line title{100, 606, "Harbours"}, name{300, 200, "by a resident"};
+    EXPECT_EQ(Described({ShownLines({title, name}) + cross}), "Harbours\nby a resident\n");
+    // For and against
+    const std::string arguments = ShownLines({{100, 606, "For"}, {300, 606, "Against"}, {100, 580, "It is near."}});
+    const std::string table = Described({arguments + Rule(72, 600, 360, 1) + Rule(250, 500, 1, 120)});
+    EXPECT_TRUE(table.starts_with("|For|Against|\n")) << table;
+}
+
 // Its address stands where other pages have their margin.
 TEST(Blocks, ATitlePageStaysOnePage) {
     const std::vector<std::string> title{ShownLines({{72, 640, "Harbours"}, {72, 400, "2026"}, {72, 76, "Quay 1"}})};
@@ -1388,7 +1441,29 @@ TEST(Blocks, TwoLinesOfATitleAreSetToTheRight) {
 }
 
 TEST(Blocks, TwoBlanksBehindASentenceStay) {
-    EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night."}.Shown()}), "A lamp.  No light:  night.\n");
+    EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night.", 10, "H"}.Shown()}),
+              "A lamp.  No light:  night.\n");
+}
+
+// In typewriter text blanks put words below each other. It is neither a table nor two columns.
+TEST(Blocks, WordsStayWhereTypedBlanksPutThem) {
+    const std::vector<std::string> lines{
+        "Place       Lamps   Keeper",
+        "Quay            9   Hugo",
+        "Long mole      12   Anna",
+        "int lamps;            // those that are lit at night",
+        "int keepers;          // who count them in the morning",
+        "string place;         // where the next ones will stand",
+        "double height;        // above the water at high tide",
+        "bool isLit;           // unless the moon is seen there",
+        "bool isKnown;         // to the masters of most ships",
+    };
+    std::string shown, expected;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        shown += Line{72, 600 - 12 * static_cast<double>(i), lines[i]}.Shown();
+        expected += lines[i] + '\n';
+    }
+    EXPECT_EQ(Described({shown}), expected);
 }
 
 // Chinese has no blanks: its lines end where the next sign has no room, and a comma behind the last one stands in the
@@ -1421,6 +1496,34 @@ TEST(Blocks, LinesOfIdeographsHoldAsManyAsTheyDid) {
     const double width = section.width - section.start - section.end;
     EXPECT_GT(width, 42 * (kSize + kSpacing) - kSpacing);
     EXPECT_LT(width, 43 * (kSize + kSpacing) - kSpacing);
+}
+
+// It isn't one that anybody has typed, and a word processor leaves it again.
+TEST(Blocks, TheRoomBesideIdeographsIsNoBlank) {
+    const auto textWith = [](double room) {
+        PageSheet sheet;
+        sheet.page = 1;
+        sheet.width = 595;
+        sheet.height = 842;
+        sheet.looks.push_back({.font = u"SimSun", .size = 10});
+        sheet.lookStarts.push_back({0, 0});
+        float left = 90;
+        for (const std::u16string_view text : {u"2007", u"\u5E74", u"11", u"\u6708"}) {
+            SheetWord& word = sheet.words.emplace_back();
+            word.start = static_cast<uint32_t>(sheet.text.size());
+            sheet.text += text;
+            word.end = static_cast<uint32_t>(sheet.text.size());
+            word.left = left;
+            word.right = left + 10;
+            word.y = 100;
+            word.size = 10;
+            word.followsBlank = word.start > 0;
+            left = word.right + static_cast<float>(10 * room);
+        }
+        return TextOf(std::get<ParagraphBlock>(ArrangeSheets({sheet}).sections.at(0).blocks.at(0)));
+    };
+    EXPECT_EQ(textWith(0.2), "2007\u5E7411\u6708");
+    EXPECT_EQ(textWith(0.3), "2007 \u5E74 11 \u6708");
 }
 
 TEST(Blocks, EmptyPagesAndLinesAtTheTopOfPagesStay) {
@@ -1649,12 +1752,12 @@ TEST(Blocks, RowsMayBeginWithDays) {
     for (int i = 0; i < 4; ++i) {
         const double y = 628 - 24 * i;
         lines.insert(lines.end(), {{80, y, "0" + std::to_string(i + 1) + ".03."}, {140, y, "Card payment"}});
-        lines.insert(lines.end(), {{i % 2 == 0 ? 300.0 : 370.0, y, "1,010.50"}, {140, y - 12, "Harbour"}});
+        lines.insert(lines.end(), {{i % 2 == 0 ? 300.0 : 370.0, y, "1,010.50"}, {140, y - 12, "harbour"}});
     }
     EXPECT_EQ(Described({ShownLines(lines)}),
-              "|Day|What for|Debit|Credit|\n|01.03.|Card paymentHarbour|1,010.50||\n"
-              "|02.03.|Card paymentHarbour||1,010.50|\n|03.03.|Card paymentHarbour|1,010.50||\n"
-              "|04.03.|Card paymentHarbour||1,010.50|\n");
+              "|Day|What for|Debit|Credit|\n|01.03.|Card payment harbour|1,010.50||\n"
+              "|02.03.|Card payment harbour||1,010.50|\n|03.03.|Card payment harbour|1,010.50||\n"
+              "|04.03.|Card payment harbour||1,010.50|\n");
 }
 
 // Headings stand as far from each other as the words of a stretched line, but not all alike.
@@ -2715,6 +2818,18 @@ TEST(Blocks, APageHasRoomLeftBeforeATitle) {
         return std::get<ParagraphBlock>(document.sections.at(0).blocks.at(1)).before;
     };
     EXPECT_GT(roomWith(10), roomWith(16));
+}
+
+// Its text may take a line or more than on paper.
+TEST(Blocks, ASinglePageHasRoomBelowItsText) {
+    const auto bottomWith = [](int lines, const std::string& foot) {
+        const DocumentBlocks document = BlocksOf({ShownLines(TextFrom(628, std::min(lines, 26))) +
+                                                  ShownLines(TextFrom(316, std::max(lines - 26, 0))) + foot});
+        return document.sections.at(0).bottom;
+    };
+    EXPECT_NEAR(bottomWith(20, ""), 63, 3) << "the usual margin";
+    EXPECT_LT(bottomWith(46, ""), 30) << "a full page";
+    EXPECT_GT(bottomWith(44, Line{250, 50, "1"}.Shown()), 50) << "but not over the foot";
 }
 
 TEST(Blocks, TablesMayReachOverColumns) {
