@@ -198,7 +198,7 @@ struct TabStop {
 };
 struct MarginPlace {
     double start, width;     // from the edge of the paper
-    double offset;           // below the top of the next paragraph
+    double offset;           // below where the text above ends
     bool isAtEnd = false;    // its lines end at one place: wider letters need room before them
     bool isOnPaper = false;  // then that is from the paper's upper edge, on the page of that paragraph
 };

@@ -312,6 +312,21 @@ class DocumentArranger {
         return first.size > kTitle * measures_.bodySize || first.y - first.size - measures_.top > kLowered;
     }
 
+    // With their picture, where that had to give way.
+    void ScaleTextsOn(const PictureBlock& picture, const PageSheet& sheet) {
+        if (picture.page == 0) return;
+        const double width = sheet.pictures[static_cast<size_t>(picture.picture)].box.Width();
+        if (width <= 0 || picture.width >= width) return;
+        const double scale = picture.width / width;
+        for (DrawnText& text : document_.drawnTexts) {
+            if (text.page != picture.page || text.picture != picture.picture) continue;
+            // Their letters stay as large as they are.
+            const Rect box = Matrix::Scale(scale, scale).Apply(text.box);
+            text.box = {box.x0, box.y0, std::max(box.x1, std::min(box.x0 + text.box.Width(), picture.width)),
+                        std::max(box.y1, std::min(box.y0 + text.box.Height(), picture.height))};
+        }
+    }
+
     void AddPage(const PageSheet& sheet, std::vector<FlowBand> bands) {
         // An empty page has no heads. Where word processors would write some, it is left out. Of empty paper alone one
         // page stays.
@@ -349,6 +364,11 @@ class DocumentArranger {
         if (areLettersSpaced_ && endsThere) spare = std::max(spare, kGrowth * (measures_.bottom - measures_.top));
         const double end = measures_.pages == 1 ? measures_.height - BottomOfSinglePage() : room.bottom;
         const double widest = FitIntoPage(bands, {room.top, end - spare}, measures_.bodySize, endsThere);
+        for (const FlowBand& band : bands) {
+            for (const FlowColumn& column : band.columns) {
+                for (const FlowBlock& block : column.blocks) ScaleTextsOn(block.picture, sheet);
+            }
+        }
         joiner_.BeginPage(room, InkTopOf(sheet), widest);
         bool isFirst = true;
         const bool hasNewHeads = !bands.empty() && BeginsPart();

@@ -315,6 +315,17 @@ class PageArranger {
         block.bottom = box.y1;
     }
 
+    // That has nothing else in it.
+    const Rect* FrameOf(const PlacedTable& table, const WordIndices& words) const {
+        const auto isOwn = [&](const Rect& frame) {
+            return std::ranges::all_of(words, [&](uint32_t i) {
+                return frame.Contains(MiddleOfWord(sheet_.words[i])) == (std::ranges::count(table.words, i) > 0);
+            });
+        };
+        const auto frame = std::ranges::find_if(frames_, isOwn);
+        return frame == frames_.end() ? nullptr : &*frame;
+    }
+
     // And takes its words out of the others.
     FlowBlock TableBlockOf(PlacedTable table, WordIndices& words) {
         std::ranges::sort(table.words);
@@ -414,8 +425,10 @@ class PageArranger {
         if (sheet_.look != PageSheet::Look::Tangled && !isPlain_) {
             for (PlacedTable& table : FindMiddleTables(sheet_, words, measures_.pitches))
                 blocks.push_back(TableBlockOf(std::move(table), words));
-            for (PlacedTable& table : FindPlainTables(sheet_, words, column.sides, measures_.pitches))
+            for (PlacedTable& table : FindPlainTables(sheet_, words, column.sides, measures_.pitches)) {
+                if (const Rect* frame = FrameOf(table, words)) PutInFrame(table, *frame);
                 blocks.push_back(TableBlockOf(std::move(table), words));
+            }
         }
         std::ranges::stable_sort(blocks, {}, &FlowBlock::top);
 
@@ -812,8 +825,10 @@ class PageArranger {
                                   [&](const FlowBlock& other) { return isText(other) && other.bottom > block.top; });
         if (place == blocks->begin() && place != end) place = std::find_if(std::next(place), end, isText);
         while (IsWithinFrame(*blocks, static_cast<size_t>(place - blocks->begin()))) --place;
-        block.text.block.margin->offset = block.top - place->top;
-        block.top = block.bottom = place->top;
+        // The room above that text is its own, as with pictures.
+        const double top = place == blocks->begin() ? place->top : std::prev(place)->bottom;
+        block.text.block.margin->offset = block.top - top;
+        block.top = block.bottom = top;
         blocks->insert(place, std::move(block));
     }
 

@@ -273,6 +273,26 @@ TEST(DrawnBlocks, TheTextsOfADiagramCanBeChanged) {
     EXPECT_FALSE(SheetOf(Opened(covered + diagram)).pictures.at(0).hasTexts);
 }
 
+// One that is as high as its page becomes a little smaller.
+TEST(DrawnBlocks, TextsStayOnAPictureThatGivesWay) {
+    const auto circle = [](int x, int y) {
+        return "q 1 0 0 1 " + std::to_string(x) + ' ' + std::to_string(y) +
+               " cm 0 30 m 0 70 100 70 100 30 c 100 -10 0 -10 0 30 c S Q\n";
+    };
+    const std::string diagram = circle(100, 20) + circle(300, 20) + circle(100, 620) + circle(300, 620) +
+                                "200 50 m 300 50 l 200 650 m 300 650 l 150 60 m 150 640 l S\n" + Text(130, 47, "door") +
+                                Text(330, 47, "way") + Text(130, 647, "gate") + Text(330, 647, "street");
+    std::vector<PageSheet> sheets{SheetOf(Opened(diagram))};
+    ASSERT_EQ(sheets[0].pictures.size(), 1u);
+    const double height = sheets[0].pictures[0].box.Height();
+    const DocumentBlocks blocks = ArrangeSheets(std::move(sheets));
+    const auto& picture = std::get<PictureBlock>(blocks.sections.at(0).blocks.at(0));
+    const double scale = picture.height / height;
+    EXPECT_LT(scale, 0.99);
+    ASSERT_EQ(blocks.drawnTexts.size(), 4u);
+    EXPECT_NEAR(blocks.drawnTexts[0].box.y0, scale * 635, 1);
+}
+
 // It stays in the picture below them.
 TEST(DrawnBlocks, ALabelThatRunsAslantLeavesTheOthersTheirTexts) {
     const std::string circle = "100 530 m 100 570 200 570 200 530 c 200 490 100 490 100 530 c S\n";

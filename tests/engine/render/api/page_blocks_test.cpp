@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <numeric>
+
 #include "engine/api/text.h"
 #include "opened_pdf.h"
 #include "platform/base/text.h"
@@ -1093,6 +1095,17 @@ TEST(Blocks, APictureNarrowsTheLinesNearIt) {
     EXPECT_EQ(Described({shown + Image(262, 586, 164, 22)}), "picture\n" + expected + "\n");
 }
 
+// As the letters of a watermark are that some programs draw.
+TEST(Blocks, ADrawingBehindTheEndsOfLinesTakesNoWords) {
+    std::string letters = "0.9 g ";
+    for (const int at : {0, 30, 60, 90}) {
+        const auto point = [&](int x, int y) { return std::to_string(x + at) + ' ' + std::to_string(y + at) + ' '; };
+        letters += point(200, 400) + "m " + point(250, 450) + "l " + point(260, 420) + "l h f ";
+    }
+    const std::string text = ShownLines(TextFrom(640, 22));
+    EXPECT_EQ(Described({letters + "0 g " + text}), Described({text}));
+}
+
 // They are drawn by lines, or as shapes with a ground.
 TEST(Blocks, BoxesForLettersStandInOneLine) {
     std::string frames, shapes;
@@ -1852,6 +1865,49 @@ TEST(Blocks, ABackgroundOfOneRowLeavesTheOneAboveItAlone) {
     const std::string grounds = "0.9 g\n" + Rule(72, 575, 120, 26) + Rule(192, 575, 120, 26) + "0 g\n";
     EXPECT_EQ(Described({grounds + ShownLines(lines)}),
               "|Lamps|12|24.50|\n|Ropes|7|31.00|\n|Bins|3|99.20|\n|All|22|154.70|\n");
+}
+
+std::string Frame(double x, double y, double width, double height) {
+    return Rule(x, y, width, 0.5) + Rule(x, y + height, width, 0.5) + Rule(x, y, 0.5, height) +
+           Rule(x + width, y, 0.5, height + 0.5);
+}
+
+// Word processors have no frames side by side but these.
+TEST(Blocks, FramesSideBySideAreCells) {
+    const std::vector<Line> lines{{80, 640, "Bill to"},
+                                  {80, 626, "Clara Wood"},
+                                  {280, 640, "Send to"},
+                                  {280, 626, "The inn"},
+                                  {280, 612, "Rear door"}};
+    const std::string frames = Frame(72, 600, 160, 60) + Frame(272, 600, 160, 60);
+    const DocumentBlocks document = BlocksOf({frames + ShownLines(lines)});
+    EXPECT_EQ(Describe(document.sections.at(0).blocks.at(0)), "|Bill toClara Wood||Send toThe innRear door|\n");
+    const auto& cells = std::get<TableBlock>(document.sections[0].blocks[0]).rows.at(0).cells;
+    EXPECT_EQ(cells.at(0).paragraphs.size(), 2u);
+    EXPECT_TRUE(cells[0].lines.behind && cells[0].lines.below);
+    EXPECT_FALSE(cells.at(1).lines.above || cells[1].lines.below);
+
+    // Keys stand in a sentence.
+    const std::vector<Line> keys{{72, 640, "Press"},
+                                 {120, 640, "Ctrl"},
+                                 {156, 640, "and"},
+                                 {188, 640, "Home"},
+                                 {220, 640, "to go to the first line of the text."}};
+    EXPECT_EQ(Described({Frame(117, 636, 30, 14) + Frame(185, 636, 30, 14) + ShownLines(keys)}).find('|'),
+              std::string::npos);
+}
+
+// One that has no lines itself
+TEST(Blocks, AFrameAroundATableIsItsOwn) {
+    const std::vector<Line> lines{{280, 640, "Goods"},    {376, 640, "7,346.00"}, {280, 624, "Tax"},
+                                  {376, 624, "1,395.74"}, {280, 608, "All"},      {376, 608, "8,741.74"}};
+    const DocumentBlocks document = BlocksOf({Frame(270, 596, 170, 62) + ShownLines(lines)});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    ASSERT_EQ(table.rows.size(), 3u);
+    EXPECT_NEAR(std::accumulate(table.widths.begin(), table.widths.end(), 0.0), 170, 1);
+    const TableCellBlock &first = table.rows[0].cells.at(0), &last = table.rows[2].cells.at(1);
+    EXPECT_TRUE(first.lines.above && first.lines.before && last.lines.below && last.lines.behind);
+    EXPECT_FALSE(first.lines.below || last.lines.before);
 }
 
 // As that of a bill, whose headings are hardly wider than the prices below them.
@@ -2636,6 +2692,18 @@ TEST(Blocks, MarginNotesStandBesideTheText) {
     ASSERT_TRUE(note.margin);
     EXPECT_NEAR(note.margin->start, 412, 1);
     EXPECT_NEAR(note.margin->offset, 36, 3);
+
+    // The room between paragraphs is theirs.
+    std::vector<Line> parted = TextFrom(640, 6, 40);
+    parted.back().text = "It ends here.";
+    for (const Line& line : TextFrom(540, 6, 40)) parted.push_back(line);
+    parted[6].text[0] = 'A';
+    parted.insert(parted.end(), {{412, 520, "A remark for", 8}, {412, 510, "patient ones", 8}});
+    const DocumentBlocks spaced = BlocksOf({ShownLines(parted)});
+    const std::vector<DocumentBlock>& blocks = spaced.sections.at(0).blocks;
+    ASSERT_EQ(blocks.size(), 3u);
+    EXPECT_NEAR(std::get<ParagraphBlock>(blocks[1]).margin.value().offset, 48, 4);
+    EXPECT_NEAR(std::get<ParagraphBlock>(blocks[2]).before, 28, 2);
 
     // Each has a place of its own, and a long one reaches over the edge of the others.
     lines = TextFrom(640, 12, 120);
