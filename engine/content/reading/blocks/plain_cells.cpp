@@ -19,8 +19,12 @@ class PlainTable {
     PlainTable(const PageSheet& sheet, const TableLines& rows, const std::vector<TextColumn>& columns,
                const LinePitches& pitches)
         : sheet_(sheet), lines_(rows), columns_(columns), pitches_(pitches) {
+        constexpr double kNear = 2;  // text heights
+        const double top = -rows.front()->y - kNear * rows.front()->height;
+        const double bottom = -rows.back()->y + kNear * rows.back()->height;
         for (const Rect& rule : sheet.rules) {
-            if (rule.Width() > rule.Height() && rule.x0 < columns.back().right && rule.x1 > columns.front().left)
+            if (rule.Width() > rule.Height() && rule.x0 < columns.back().right && rule.x1 > columns.front().left &&
+                rule.y0 > top && rule.y1 < bottom)
                 rules_.push_back(rule);
         }
         std::ranges::sort(rules_, {}, &Rect::y0);
@@ -377,12 +381,10 @@ class PlainTable {
     // The table is as wide as the lines across it, on which something may be to be written.
     void ReachToLines(std::vector<double>& edges) const {
         constexpr double kFarthest = 12;  // before the text
-        const double top = -lines_.front()->y - 2 * lines_.front()->height;
-        const double bottom = -lines_.back()->y + 2 * lines_.back()->height;
         TextColumn reach{edges.front(), edges.back()};
         for (const Rect& rule : rules_) {
             const bool isAcross = rule.x0 < columns_.front().right && rule.x1 > columns_.back().left;
-            if (!isAcross || rule.y0 < top || rule.y1 > bottom || rule.x0 < edges.front() - kFarthest) continue;
+            if (!isAcross || rule.x0 < edges.front() - kFarthest) continue;
             reach = {std::min(reach.left, rule.x0), std::max(reach.right, rule.x1)};
         }
         edges.front() = reach.left;

@@ -91,10 +91,10 @@ bool GoesOn(const PlacedTable& table, const PlacedTable& next, size_t nextRow) {
         if (std::ranges::any_of(row.cells, [&](const TableCellBlock& own) { return IsTableParted(own, cell); }))
             return true;
     }
+    if (LacksUsualText(table, next, nextRow)) return true;
     const TableCellBlock* first = CellAt(row, 0);
     if (!first || first->paragraphs[0].pieces.empty()) return false;
     if (row.height < kTwoLines * first->paragraphs[0].pieces[0].look.size) return false;
-    if (LacksUsualText(table, next, nextRow)) return true;
     bool hasFirst = false, isOneText = false, isLong = false, isLongOneText = false, areLongest = true;
     for (const CellEnds& text : next.ends) {
         if (text.row != nextRow) continue;

@@ -1737,6 +1737,12 @@ TEST(Blocks, RowsWithoutTheirFirstTextGoOn) {
               rows.substr(0, rows.size() - 2) + "Nobody has it.|\n");
     EXPECT_EQ(Described({page(lines, 5), page({{80, 660, "L6"}, {240, 660, "Nobody has it."}}, 1)}),
               rows + "|L6||Nobody has it.|\n");
+    // However low they are
+    std::string low = ShownLines(lines);
+    for (int i = 0; i <= 5; ++i) low += Rule(72, i < 5 ? 672 - 40 * i : 497, 320, 0.5);
+    for (const double x : {72, 130, 230, 392}) low += Rule(x, 497, 0.5, 175);
+    EXPECT_EQ(Described({low, page({{240, 660, "Nobody has it."}}, 1)}),
+              rows.substr(0, rows.size() - 2) + "Nobody has it.|\n");
 }
 
 // On many invoices only upright lines part the cells.
