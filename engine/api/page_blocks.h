@@ -119,6 +119,7 @@ struct SheetGround {
     Rect box;             // of a watermark as it is before it is turned around its middle
     bool isPage = false;  // it fills the page, as letterheads and scans do: the images of the page, without lines
     Watermark watermark = {};
+    bool isDrawnMark = false;  // a watermark whose letters are shapes
 };
 // What somebody has written beside a page.
 struct BlockComment {
@@ -197,7 +198,7 @@ struct TabStop {
 };
 struct MarginPlace {
     double start, width;     // from the edge of the paper
-    double offset;           // below the top of the next paragraph
+    double offset;           // below where the text above ends
     bool isAtEnd = false;    // its lines end at one place: wider letters need room before them
     bool isOnPaper = false;  // then that is from the paper's upper edge, on the page of that paragraph
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <numeric>
 #include <utility>
 
 #include "engine/content/reading/blocks/middle_tables.h"
@@ -564,6 +565,34 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
     }
     for (TableRowBlock& row : table.block.rows) std::ranges::sort(row.cells, {}, &TableCellBlock::column);
     return table;
+}
+
+void PutInFrame(PlacedTable& table, const Rect& frame) {
+    TableBlock& block = table.block;
+    const double end = std::accumulate(block.widths.begin(), block.widths.end(), block.start);
+    const double before = block.start - frame.x0, behind = frame.x1 - end;
+    const double above = table.box.y0 - frame.y0, below = frame.y1 - table.box.y1;
+    block.start = frame.x0;
+    block.widths.front() += before;
+    block.widths.back() += behind;
+    block.rows.front().height += above;
+    block.rows.back().height += below;
+    for (TableRowBlock& row : block.rows) {
+        const bool isFirst = &row == &block.rows.front(), isLast = &row == &block.rows.back();
+        for (TableCellBlock& cell : row.cells) {
+            const bool isAtStart = cell.column == 0, isAtEnd = cell.column + cell.columns == std::ssize(block.widths);
+            cell.lines.above |= isFirst;
+            cell.lines.below |= isLast;
+            cell.lines.before |= isAtStart;
+            cell.lines.behind |= isAtEnd;
+            for (ParagraphBlock& text : cell.paragraphs) {
+                if (isAtStart && text.align != ParagraphBlock::Align::End) text.start += before;
+                if (isAtEnd) text.end += behind;
+            }
+            if (isFirst && !cell.paragraphs.empty()) cell.paragraphs[0].before += above;
+        }
+    }
+    table.box = frame;
 }
 
 void AddTitleBesideText(PlacedTable& table, const PageSheet& sheet, const WordIndices& words,

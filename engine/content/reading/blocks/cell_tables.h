@@ -56,6 +56,8 @@ std::vector<TextColumn> BetweenRows(const TableBlock& table, const std::vector<d
 void SetLines(TableBlock& table, const PageSheet& sheet, const std::vector<TextColumn>& xs,
               const std::vector<TextColumn>& ys);
 PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const LinePitches& pitches);
+// Lines around a table without any become its own.
+void PutInFrame(PlacedTable& table, const Rect& frame);
 // A table that stands beside a text may have its title above its lines. Then that becomes a row of its own, or else it
 // would stand in the middle of the text.
 void AddTitleBesideText(PlacedTable& table, const PageSheet& sheet, const WordIndices& words,

@@ -315,6 +315,17 @@ class PageArranger {
         block.bottom = box.y1;
     }
 
+    // That has nothing else in it.
+    const Rect* FrameOf(const PlacedTable& table, const WordIndices& words) const {
+        const auto isOwn = [&](const Rect& frame) {
+            return std::ranges::all_of(words, [&](uint32_t i) {
+                return frame.Contains(MiddleOfWord(sheet_.words[i])) == (std::ranges::count(table.words, i) > 0);
+            });
+        };
+        const auto frame = std::ranges::find_if(frames_, isOwn);
+        return frame == frames_.end() ? nullptr : &*frame;
+    }
+
     // And takes its words out of the others.
     FlowBlock TableBlockOf(PlacedTable table, WordIndices& words) {
         std::ranges::sort(table.words);
@@ -414,8 +425,10 @@ class PageArranger {
         if (sheet_.look != PageSheet::Look::Tangled && !isPlain_) {
             for (PlacedTable& table : FindMiddleTables(sheet_, words, measures_.pitches))
                 blocks.push_back(TableBlockOf(std::move(table), words));
-            for (PlacedTable& table : FindPlainTables(sheet_, words, column.sides, measures_.pitches))
+            for (PlacedTable& table : FindPlainTables(sheet_, words, column.sides, measures_.pitches)) {
+                if (const Rect* frame = FrameOf(table, words)) PutInFrame(table, *frame);
                 blocks.push_back(TableBlockOf(std::move(table), words));
+            }
         }
         std::ranges::stable_sort(blocks, {}, &FlowBlock::top);
 
@@ -567,7 +580,7 @@ class PageArranger {
     }
 
     // Lines beside a picture or a table end where it begins, or begin where it ends. Whether there are any.
-    static bool EndLinesBeside(const Rect& box, std::vector<SheetLine>& lines, const TextColumn& sides, size_t least) {
+    bool EndLinesBeside(const Rect& box, std::vector<SheetLine>& lines, const TextColumn& sides, size_t least) const {
         constexpr double kTouch = 3;
         std::vector<SheetLine*> left, right;
         for (SheetLine& line : lines) {
@@ -579,6 +592,7 @@ class PageArranger {
         // In the margin it takes no room from the text.
         if (box.x1 < sides.left + kTouch || box.x0 > sides.right - kTouch) return true;
         for (SheetLine* line : left) line->limit = std::min(line->limit, box.x0 - kTouch);
+        if (!left.empty()) EndLinesAround(lines, static_cast<size_t>(left.front() - lines.data()), left.size());
         double start = HUGE_VAL;
         for (const SheetLine* line : right) start = std::min(start, line->left);
         for (SheetLine* line : right) {
@@ -619,6 +633,24 @@ class PageArranger {
         }
     }
 
+    // What belongs to a picture, as the room around it and its title do, narrows further lines above and below it. Then
+    // the next word would have fitted only beyond the picture's side.
+    void EndLinesAround(std::vector<SheetLine>& lines, size_t first, size_t count) const {
+        constexpr double kFarthest = 2.2, kBlank = 0.25;  // of the size of letters
+        const double limit = lines[first].limit;
+        const auto isNarrowed = [&](size_t i, size_t neighbour) {
+            if (i + 1 >= lines.size()) return false;
+            const SheetLine &line = lines[i], &next = lines[i + 1];
+            const SheetWord& word = sheet_.words[next.words[0]];
+            return std::abs(line.y - lines[neighbour].y) < kFarthest * line.size && line.right <= limit &&
+                   line.right + word.right - word.left + kBlank * line.size > limit;
+        };
+        for (size_t i = first; i > 0 && isNarrowed(i - 1, i); --i)
+            lines[i - 1].limit = std::min(lines[i - 1].limit, limit);
+        for (size_t i = first + count; i < lines.size() && isNarrowed(i, i - 1); ++i)
+            lines[i].limit = std::min(lines[i].limit, limit);
+    }
+
     // Text in a frame or on a ground of its own ends as far before its side as it begins behind the other one.
     void EndLinesInFrames(std::vector<SheetLine>& lines) const {
         constexpr double kWidestPadding = 6;
@@ -652,9 +684,10 @@ class PageArranger {
     // first one may go on from the page before.
     void HangGround(int32_t index, std::vector<FlowBand>& bands) const {
         const SheetGround& ground = sheet_.grounds[static_cast<size_t>(index)];
-        BlockGround hung{
-            sheet_.page,         index,         ground.watermark, ground.box.Width(),
-            ground.box.Height(), ground.box.x0, ground.box.y0,    ground.isPage || !ground.watermark.text.empty()};
+        BlockGround hung{sheet_.page,         index,
+                         ground.watermark,    ground.box.Width(),
+                         ground.box.Height(), ground.box.x0,
+                         ground.box.y0,       ground.isPage || ground.isDrawnMark || !ground.watermark.text.empty()};
         if (hung.isOnPaper && sheet_.isMirrored) {
             hung.start = sheet_.width - ground.box.x1;
             hung.watermark.angle = 180 - hung.watermark.angle;
@@ -792,8 +825,10 @@ class PageArranger {
                                   [&](const FlowBlock& other) { return isText(other) && other.bottom > block.top; });
         if (place == blocks->begin() && place != end) place = std::find_if(std::next(place), end, isText);
         while (IsWithinFrame(*blocks, static_cast<size_t>(place - blocks->begin()))) --place;
-        block.text.block.margin->offset = block.top - place->top;
-        block.top = block.bottom = place->top;
+        // The room above that text is its own, as with pictures.
+        const double top = place == blocks->begin() ? place->top : std::prev(place)->bottom;
+        block.text.block.margin->offset = block.top - top;
+        block.top = block.bottom = top;
         blocks->insert(place, std::move(block));
     }
 

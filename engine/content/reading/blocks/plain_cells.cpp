@@ -389,8 +389,26 @@ class PlainTable {
         edges.back() = reach.right;
     }
 
+    // Whether the texts of a column end at one place, and begin at several.
+    bool AreAtEnd(size_t column) const {
+        constexpr double kSame = 1.5;
+        size_t aside = 0;
+        for (const PageTextRow* row : lines_) {
+            const auto cell = std::ranges::find(row->cells, static_cast<int32_t>(column), &PageTextCell::column);
+            if (cell == row->cells.end()) continue;
+            if (std::abs(cell->right - columns_[column].right) > kSame) return false;
+            aside += cell->left > columns_[column].left + kSame;
+        }
+        return aside > 0;
+    }
+
     void SetWidths(TableBlock& table) {
         std::vector<double> edges = EdgesOf(columns_);
+        // Numbers that end at one place do so at the side of their column, however wide those of the next one are.
+        for (size_t i = 1; i < columns_.size(); ++i) {
+            constexpr double kMargin = 5.4;
+            if (AreAtEnd(i - 1) && AreAtEnd(i)) edges[i] = std::min(edges[i], columns_[i - 1].right + kMargin);
+        }
         ReachToLines(edges);
         table.start = edges.front();
         for (size_t i = 1; i < edges.size(); ++i) table.widths.push_back(std::max(edges[i] - edges[i - 1], 5.0));

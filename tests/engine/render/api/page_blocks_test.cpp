@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <numeric>
+
 #include "engine/api/text.h"
 #include "opened_pdf.h"
 #include "platform/base/text.h"
@@ -487,9 +489,11 @@ TEST(Blocks, WordsThatANarrowCellBreaksAreWhole) {
     addRow("16.09.201", "8", "The compressor works");
     addRow("compresso", "r", "Graphite is there");
     addRow("graphites", "feature", "It is none");
-    for (const double x : {72, 136, 292}) rules += Rule(x, 590, 0.5, 90);
+    addRow("10791083.", "67", "It has a sum");
+    for (const double x : {72, 136, 292}) rules += Rule(x, 560, 0.5, 120);
     EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(72, 680, 220, 0.5)}),
-              "|16.09.2018|The compressor works|\n|compressor|Graphite is there|\n|graphites feature|It is none|\n");
+              "|16.09.2018|The compressor works|\n|compressor|Graphite is there|\n|graphites feature|It is none|\n"
+              "|10791083.67|It has a sum|\n");
 }
 
 // Addresses, paths and commands have signs behind which a line may end.
@@ -667,6 +671,28 @@ TEST(Blocks, EachPageKeepsWhatItsMarginsSay) {
             EXPECT_TRUE(!isText || all.find(foot) != all.npos) << what;
         }
     }
+}
+
+// By chance it has the number of the page.
+TEST(Blocks, TheLastItemOfAPageIsNoFoot) {
+    std::vector<Line> items, rest = TextFrom(640, 6);
+    for (int i = 0; i < 30; ++i)
+        items.push_back({72, 640.0 - 20 * i, std::string(30, static_cast<char>('A' + i % 26))});
+    items.push_back({72, 40, "1."});
+    items.push_back({100, 40, "Delivery of the boats"});
+    EXPECT_EQ(HeadsOf(BlocksOf({ShownLines(items), ShownLines(rest)})), "_\n");
+}
+
+// On narrow margins it stands as low as the foot of a letter.
+TEST(Blocks, TheLastParagraphOfAPageIsNoFoot) {
+    std::vector<Line> lines, rest = TextFrom(640, 6);
+    double y = 38;
+    for (int i = 0; i < 36; ++i, y += i % 4 == 1 ? 20 : 12)
+        lines.push_back({72, y, std::string(i % 4 == 1 ? 30 : 55, static_cast<char>('A' + i % 26))});
+    EXPECT_EQ(HeadsOf(BlocksOf({ShownLines(lines), ShownLines(rest)})), "_\n");
+    lines.erase(lines.begin(), lines.begin() + 5);
+    lines.push_back({72, 38, "Harbour Street 4", 8});
+    EXPECT_EQ(HeadsOf(BlocksOf({ShownLines(lines), ShownLines(rest)})), "_/Harbour Street 4 then _\n");
 }
 
 // From page 10 on the number moves what stands beside it, and a plan that is shown again is no head of two pages.
@@ -1050,6 +1076,36 @@ TEST(Blocks, ALogoStandsBesideATitle) {
     EXPECT_NEAR(title.before + title.pitch, 650 - 620 + 0.2 * 14, 2);
 }
 
+// So does the room around it, above its upper edge and below its lower one.
+TEST(Blocks, APictureNarrowsTheLinesNearIt) {
+    const std::vector<std::string> texts{"The lamps of the harbour were counted again by all of those",
+                                         "masters who had come there with their own ships in May, and",
+                                         "who went to the long mole at",
+                                         "night, when the wind was low,",
+                                         "to see which ones were lit at",
+                                         "the quay and which ones among",
+                                         "them had gone out because the",
+                                         "keepers slept, who had to be",
+                                         "there until the morning came, although nobody had told them"};
+    std::string shown, expected;
+    for (size_t i = 0; i < texts.size(); ++i) {
+        shown += Line{72, 640 - 12 * static_cast<double>(i), texts[i]}.Shown();
+        expected += (i > 0 ? " " : "") + texts[i];
+    }
+    EXPECT_EQ(Described({shown + Image(262, 586, 164, 22)}), "picture\n" + expected + "\n");
+}
+
+// As the letters of a watermark are that some programs draw.
+TEST(Blocks, ADrawingBehindTheEndsOfLinesTakesNoWords) {
+    std::string letters = "0.9 g ";
+    for (const int at : {0, 30, 60, 90}) {
+        const auto point = [&](int x, int y) { return std::to_string(x + at) + ' ' + std::to_string(y + at) + ' '; };
+        letters += point(200, 400) + "m " + point(250, 450) + "l " + point(260, 420) + "l h f ";
+    }
+    const std::string text = ShownLines(TextFrom(640, 22));
+    EXPECT_EQ(Described({letters + "0 g " + text}), Described({text}));
+}
+
 // They are drawn by lines, or as shapes with a ground.
 TEST(Blocks, BoxesForLettersStandInOneLine) {
     std::string frames, shapes;
@@ -1314,6 +1370,16 @@ TEST(Blocks, LinesKeepTheirDistances) {
     EXPECT_NEAR(tight[0].pitch, 9.5, 0.01);
 }
 
+TEST(Blocks, LinesThatCrossOnATitlePageAreNoTable) {
+    const std::string cross = Rule(72, 600, 360, 1) + Rule(90, 100, 1, 540);
+    const Line title{100, 606, "Harbours"}, name{300, 200, "by a resident"};
+    EXPECT_EQ(Described({ShownLines({title, name}) + cross}), "Harbours\nby a resident\n");
+    // For and against
+    const std::string arguments = ShownLines({{100, 606, "For"}, {300, 606, "Against"}, {100, 580, "It is near."}});
+    const std::string table = Described({arguments + Rule(72, 600, 360, 1) + Rule(250, 500, 1, 120)});
+    EXPECT_TRUE(table.starts_with("|For|Against|\n")) << table;
+}
+
 // Its address stands where other pages have their margin.
 TEST(Blocks, ATitlePageStaysOnePage) {
     const std::vector<std::string> title{ShownLines({{72, 640, "Harbours"}, {72, 400, "2026"}, {72, 76, "Quay 1"}})};
@@ -1388,7 +1454,29 @@ TEST(Blocks, TwoLinesOfATitleAreSetToTheRight) {
 }
 
 TEST(Blocks, TwoBlanksBehindASentenceStay) {
-    EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night."}.Shown()}), "A lamp.  No light:  night.\n");
+    EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night.", 10, "H"}.Shown()}),
+              "A lamp.  No light:  night.\n");
+}
+
+// In typewriter text blanks put words below each other. It is neither a table nor two columns.
+TEST(Blocks, WordsStayWhereTypedBlanksPutThem) {
+    const std::vector<std::string> lines{
+        "Place       Lamps   Keeper",
+        "Quay            9   Hugo",
+        "Long mole      12   Anna",
+        "int lamps;            // those that are lit at night",
+        "int keepers;          // who count them in the morning",
+        "string place;         // where the next ones will stand",
+        "double height;        // above the water at high tide",
+        "bool isLit;           // unless the moon is seen there",
+        "bool isKnown;         // to the masters of most ships",
+    };
+    std::string shown, expected;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        shown += Line{72, 600 - 12 * static_cast<double>(i), lines[i]}.Shown();
+        expected += lines[i] + '\n';
+    }
+    EXPECT_EQ(Described({shown}), expected);
 }
 
 // Chinese has no blanks: its lines end where the next sign has no room, and a comma behind the last one stands in the
@@ -1421,6 +1509,34 @@ TEST(Blocks, LinesOfIdeographsHoldAsManyAsTheyDid) {
     const double width = section.width - section.start - section.end;
     EXPECT_GT(width, 42 * (kSize + kSpacing) - kSpacing);
     EXPECT_LT(width, 43 * (kSize + kSpacing) - kSpacing);
+}
+
+// It isn't one that anybody has typed, and a word processor leaves it again.
+TEST(Blocks, TheRoomBesideIdeographsIsNoBlank) {
+    const auto textWith = [](double room) {
+        PageSheet sheet;
+        sheet.page = 1;
+        sheet.width = 595;
+        sheet.height = 842;
+        sheet.looks.push_back({.font = u"SimSun", .size = 10});
+        sheet.lookStarts.push_back({0, 0});
+        float left = 90;
+        for (const std::u16string_view text : {u"2007", u"\u5E74", u"11", u"\u6708"}) {
+            SheetWord& word = sheet.words.emplace_back();
+            word.start = static_cast<uint32_t>(sheet.text.size());
+            sheet.text += text;
+            word.end = static_cast<uint32_t>(sheet.text.size());
+            word.left = left;
+            word.right = left + 10;
+            word.y = 100;
+            word.size = 10;
+            word.followsBlank = word.start > 0;
+            left = word.right + static_cast<float>(10 * room);
+        }
+        return TextOf(std::get<ParagraphBlock>(ArrangeSheets({sheet}).sections.at(0).blocks.at(0)));
+    };
+    EXPECT_EQ(textWith(0.2), "2007\u5E7411\u6708");
+    EXPECT_EQ(textWith(0.3), "2007 \u5E74 11 \u6708");
 }
 
 TEST(Blocks, EmptyPagesAndLinesAtTheTopOfPagesStay) {
@@ -1601,6 +1717,28 @@ TEST(Blocks, ARowGoesOnOnTheNextPage) {
               "|||\n|lampsOnHi|They all shine.|\n|lampsOnLa|They all shine, too.|\n");
 }
 
+// Whatever its texts say: all others have one in the first column.
+TEST(Blocks, RowsWithoutTheirFirstTextGoOn) {
+    const auto page = [](std::vector<Line> lines, int rows) {
+        std::string rules;
+        for (int i = 0; i <= rows; ++i) rules += Rule(72, 672 - 40 * i, 320, 0.5);
+        for (const double x : {72, 130, 230, 392}) rules += Rule(x, 672 - 40 * rows, 0.5, 40 * rows);
+        return ShownLines(lines) + rules;
+    };
+    std::vector<Line> lines;
+    std::string rows;
+    for (int i = 0; i < 5; ++i) {
+        const std::string number = std::to_string(i + 1);
+        const double y = 660 - 40 * i;
+        lines.insert(lines.end(), {{80, y, "L" + number}, {140, y, "A lamp."}, {240, y, "It is new."}});
+        rows += "|L" + number + "|A lamp.|It is new.|\n";
+    }
+    EXPECT_EQ(Described({page(lines, 5), page({{240, 660, "Nobody has it."}}, 1)}),
+              rows.substr(0, rows.size() - 2) + "Nobody has it.|\n");
+    EXPECT_EQ(Described({page(lines, 5), page({{80, 660, "L6"}, {240, 660, "Nobody has it."}}, 1)}),
+              rows + "|L6||Nobody has it.|\n");
+}
+
 // On many invoices only upright lines part the cells.
 TEST(Blocks, RowsMayHaveNoLineBetweenThem) {
     std::vector<Line> lines;
@@ -1627,12 +1765,12 @@ TEST(Blocks, RowsMayBeginWithDays) {
     for (int i = 0; i < 4; ++i) {
         const double y = 628 - 24 * i;
         lines.insert(lines.end(), {{80, y, "0" + std::to_string(i + 1) + ".03."}, {140, y, "Card payment"}});
-        lines.insert(lines.end(), {{i % 2 == 0 ? 300.0 : 370.0, y, "1,010.50"}, {140, y - 12, "Harbour"}});
+        lines.insert(lines.end(), {{i % 2 == 0 ? 300.0 : 370.0, y, "1,010.50"}, {140, y - 12, "harbour"}});
     }
     EXPECT_EQ(Described({ShownLines(lines)}),
-              "|Day|What for|Debit|Credit|\n|01.03.|Card payment Harbour|1,010.50||\n"
-              "|02.03.|Card payment Harbour||1,010.50|\n|03.03.|Card payment Harbour|1,010.50||\n"
-              "|04.03.|Card payment Harbour||1,010.50|\n");
+              "|Day|What for|Debit|Credit|\n|01.03.|Card payment harbour|1,010.50||\n"
+              "|02.03.|Card payment harbour||1,010.50|\n|03.03.|Card payment harbour|1,010.50||\n"
+              "|04.03.|Card payment harbour||1,010.50|\n");
 }
 
 // Headings stand as far from each other as the words of a stretched line, but not all alike.
@@ -1721,6 +1859,49 @@ TEST(Blocks, ABackgroundOfOneRowLeavesTheOneAboveItAlone) {
     const std::string grounds = "0.9 g\n" + Rule(72, 575, 120, 26) + Rule(192, 575, 120, 26) + "0 g\n";
     EXPECT_EQ(Described({grounds + ShownLines(lines)}),
               "|Lamps|12|24.50|\n|Ropes|7|31.00|\n|Bins|3|99.20|\n|All|22|154.70|\n");
+}
+
+std::string Frame(double x, double y, double width, double height) {
+    return Rule(x, y, width, 0.5) + Rule(x, y + height, width, 0.5) + Rule(x, y, 0.5, height) +
+           Rule(x + width, y, 0.5, height + 0.5);
+}
+
+// Word processors have no frames side by side but these.
+TEST(Blocks, FramesSideBySideAreCells) {
+    const std::vector<Line> lines{{80, 640, "Bill to"},
+                                  {80, 626, "Clara Wood"},
+                                  {280, 640, "Send to"},
+                                  {280, 626, "The inn"},
+                                  {280, 612, "Rear door"}};
+    const std::string frames = Frame(72, 600, 160, 60) + Frame(272, 600, 160, 60);
+    const DocumentBlocks document = BlocksOf({frames + ShownLines(lines)});
+    EXPECT_EQ(Describe(document.sections.at(0).blocks.at(0)), "|Bill toClara Wood||Send toThe innRear door|\n");
+    const auto& cells = std::get<TableBlock>(document.sections[0].blocks[0]).rows.at(0).cells;
+    EXPECT_EQ(cells.at(0).paragraphs.size(), 2u);
+    EXPECT_TRUE(cells[0].lines.behind && cells[0].lines.below);
+    EXPECT_FALSE(cells.at(1).lines.above || cells[1].lines.below);
+
+    // Keys stand in a sentence.
+    const std::vector<Line> keys{{72, 640, "Press"},
+                                 {120, 640, "Ctrl"},
+                                 {156, 640, "and"},
+                                 {188, 640, "Home"},
+                                 {220, 640, "to go to the first line of the text."}};
+    EXPECT_EQ(Described({Frame(117, 636, 30, 14) + Frame(185, 636, 30, 14) + ShownLines(keys)}).find('|'),
+              std::string::npos);
+}
+
+// One that has no lines itself
+TEST(Blocks, AFrameAroundATableIsItsOwn) {
+    const std::vector<Line> lines{{280, 640, "Goods"},    {376, 640, "7,346.00"}, {280, 624, "Tax"},
+                                  {376, 624, "1,395.74"}, {280, 608, "All"},      {376, 608, "8,741.74"}};
+    const DocumentBlocks document = BlocksOf({Frame(270, 596, 170, 62) + ShownLines(lines)});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    ASSERT_EQ(table.rows.size(), 3u);
+    EXPECT_NEAR(std::accumulate(table.widths.begin(), table.widths.end(), 0.0), 170, 1);
+    const TableCellBlock &first = table.rows[0].cells.at(0), &last = table.rows[2].cells.at(1);
+    EXPECT_TRUE(first.lines.above && first.lines.before && last.lines.below && last.lines.behind);
+    EXPECT_FALSE(first.lines.below || last.lines.before);
 }
 
 // As that of a bill, whose headings are hardly wider than the prices below them.
@@ -2213,6 +2394,31 @@ TEST(Blocks, CellsMayStandInTheMiddleOfTheirRows) {
               "|in the harbour|Not at night|\n|price|Of one lamp|\n");
 }
 
+// As those of plans to choose from: they are no text beside another one.
+TEST(Blocks, CellsInTheMiddleOfTheirRowsAreNoSender) {
+    std::vector<Line> lines;
+    std::string rules, rows;
+    const std::vector<std::vector<std::string>> cells{{"Number of users", "1", "5"},
+                                                      {"As many boxes for letters as/you like to have", "-", "all"},
+                                                      {"Storage", "5 GB", "1 TB"},
+                                                      {"Help by phone each day in the/morning", "-", "yes"},
+                                                      {"Price", "free", "9 euros"}};
+    double y = 640;
+    for (const std::vector<std::string>& row : cells) {
+        const size_t part = row[0].find('/');
+        const double height = part == std::string::npos ? 0 : 12;
+        lines.push_back({72, y, row[0].substr(0, part)});
+        if (height > 0) lines.push_back({72, y - height, row[0].substr(part + 1)});
+        lines.insert(lines.end(), {{260, y - height / 2, row[1]}, {340, y - height / 2, row[2]}});
+        std::string text = row[0];
+        std::ranges::replace(text, '/', ' ');
+        rows += '|' + text + '|' + row[1] + '|' + row[2] + "|\n";
+        y -= height + 18;
+        rules += Rule(68, y + 11, 340, 0.5);
+    }
+    EXPECT_EQ(Described({ShownLines(lines) + rules}), rows);
+}
+
 TEST(Blocks, HeadingsOfATableReachOverItsColumns) {
     std::vector<Line> lines = TextFrom(660, 2);
     lines.insert(lines.end(), {{176, 612, "Group equity"}, {316, 612, "Total value"}});
@@ -2481,6 +2687,18 @@ TEST(Blocks, MarginNotesStandBesideTheText) {
     EXPECT_NEAR(note.margin->start, 412, 1);
     EXPECT_NEAR(note.margin->offset, 36, 3);
 
+    // The room between paragraphs is theirs.
+    std::vector<Line> parted = TextFrom(640, 6, 40);
+    parted.back().text = "It ends here.";
+    for (const Line& line : TextFrom(540, 6, 40)) parted.push_back(line);
+    parted[6].text[0] = 'A';
+    parted.insert(parted.end(), {{412, 520, "A remark for", 8}, {412, 510, "patient ones", 8}});
+    const DocumentBlocks spaced = BlocksOf({ShownLines(parted)});
+    const std::vector<DocumentBlock>& blocks = spaced.sections.at(0).blocks;
+    ASSERT_EQ(blocks.size(), 3u);
+    EXPECT_NEAR(std::get<ParagraphBlock>(blocks[1]).margin.value().offset, 48, 4);
+    EXPECT_NEAR(std::get<ParagraphBlock>(blocks[2]).before, 28, 2);
+
     // Each has a place of its own, and a long one reaches over the edge of the others.
     lines = TextFrom(640, 12, 120);
     for (const auto& [y, remark] : {std::pair(628.0, "lamps,benches"), {604.0, "a harbour"}, {568.0, "trains"}})
@@ -2668,6 +2886,18 @@ TEST(Blocks, APageHasRoomLeftBeforeATitle) {
         return std::get<ParagraphBlock>(document.sections.at(0).blocks.at(1)).before;
     };
     EXPECT_GT(roomWith(10), roomWith(16));
+}
+
+// Its text may take a line or more than on paper.
+TEST(Blocks, ASinglePageHasRoomBelowItsText) {
+    const auto bottomWith = [](int lines, const std::string& foot) {
+        const DocumentBlocks document = BlocksOf({ShownLines(TextFrom(628, std::min(lines, 26))) +
+                                                  ShownLines(TextFrom(316, std::max(lines - 26, 0))) + foot});
+        return document.sections.at(0).bottom;
+    };
+    EXPECT_NEAR(bottomWith(20, ""), 63, 3) << "the usual margin";
+    EXPECT_LT(bottomWith(46, ""), 30) << "a full page";
+    EXPECT_GT(bottomWith(44, Line{250, 50, "1"}.Shown()), 50) << "but not over the foot";
 }
 
 TEST(Blocks, TablesMayReachOverColumns) {
