@@ -70,9 +70,9 @@ class RunningText {
   private:
     // Whether a sentence goes on from a line to the next.
     static bool GoesOn(const JoinedLine& line, const JoinedLine& next) {
-        constexpr double kSameEdge = 1;  // points
-        return std::abs(line.items[0].left - next.items[0].left) < kSameEdge && !EndsSentence(line.items) &&
-               BeginsInLowerCase(next.items);
+        constexpr double kIndent = 3;  // text heights
+        return std::abs(line.items[0].left - next.items[0].left) < kIndent * next.items[0].height &&
+               !EndsSentence(line.items) && BeginsInLowerCase(next.items);
     }
 
     static bool MayBeBlank(const JoinedLine& line, size_t item) {

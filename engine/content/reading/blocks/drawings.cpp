@@ -17,22 +17,6 @@
 namespace tavro {
 namespace {
 
-// Whether most of the page is coloured, as a poster or the plan of a festival is: its words say little without that.
-bool IsTangled(const PageSheet& sheet) {
-    constexpr int32_t kSamples = 24;
-    constexpr uint32_t kLightest = 500;  // of the three colours together
-    int32_t dark = 0;
-    for (int32_t i = 0; i < kSamples * kSamples; ++i) {
-        const Point point{sheet.width * (i % kSamples + 0.5) / kSamples,
-                          sheet.height * (i / kSamples + 0.5) / kSamples};
-        const auto top = std::find_if(sheet.areas.rbegin(), sheet.areas.rend(),
-                                      [&](const SheetArea& area) { return area.box.Contains(point); });
-        if (top == sheet.areas.rend()) continue;
-        dark += (top->color & 0xFF) + (top->color >> 8 & 0xFF) + (top->color >> 16 & 0xFF) < kLightest;
-    }
-    return 2 * dark > kSamples * kSamples;
-}
-
 // Text that stands on a picture, such as a title on a banner or a name on a signature. Labels of a figure are short.
 bool IsOnPicture(const TextInside& text, const DrawnGroup& group) {
     constexpr size_t kMostLines = 5, kMostShapes = 3, kLeastLetters = 6;
@@ -148,6 +132,21 @@ void JoinRows(PageSheet& sheet) {
 
 }  // namespace
 
+bool IsMostlyColoured(const PageSheet& sheet) {
+    constexpr int32_t kSamples = 24;
+    constexpr uint32_t kLightest = 500;  // of the three colours together
+    int32_t dark = 0;
+    for (int32_t i = 0; i < kSamples * kSamples; ++i) {
+        const Point point{sheet.width * (i % kSamples + 0.5) / kSamples,
+                          sheet.height * (i / kSamples + 0.5) / kSamples};
+        const auto top = std::find_if(sheet.areas.rbegin(), sheet.areas.rend(),
+                                      [&](const SheetArea& area) { return area.box.Contains(point); });
+        if (top == sheet.areas.rend()) continue;
+        dark += (top->color & 0xFF) + (top->color >> 8 & 0xFF) + (top->color >> 16 & 0xFF) < kLightest;
+    }
+    return 2 * dark > kSamples * kSamples;
+}
+
 std::vector<Rect> HollowBoxes(const PageSheet& sheet, const std::vector<Rect>& boxes) {
     constexpr size_t kMost = 3000, kLongestLabel = 12;
     if (boxes.size() > kMost) return boxes;
@@ -233,7 +232,8 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
         sheet.look = PageSheet::Look::Scan;
     // Texts of a slide that stand on what is drawn for them
     const bool isSlide = hasBackground && sheet.width > sheet.height && (!shapes.empty() || !sheet.areas.empty());
-    if (sheet.look == PageSheet::Look::Text && (isSlide || IsTangled(sheet))) sheet.look = PageSheet::Look::Tangled;
+    if (sheet.look == PageSheet::Look::Text && (isSlide || IsMostlyColoured(sheet)))
+        sheet.look = PageSheet::Look::Tangled;
     const Rect page{0, 0, sheet.width, sheet.height};
     if (sheet.look != PageSheet::Look::Text) {
         sheet.pictures = {{page, sheet.look == PageSheet::Look::Scan}};

@@ -7,6 +7,9 @@
 
 namespace tavro {
 
+// Whether most of the page is coloured, as a poster or the plan of a festival is: its words say little without that.
+bool IsMostlyColoured(const PageSheet& sheet);
+
 // Finds what of a sheet is picture and not text: photos, formulas, and drawings with the words in them. Takes those
 // words, rules and areas out of the sheet. Frames and backgrounds of text are no pictures, and are left out; those of
 // fields that are still empty are. `boxes` are drawn like any polygon, and none of the shapes.

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "engine/content/reading/amounts.h"
+#include "engine/content/reading/blocks/drawings.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/text.h"
 
@@ -221,7 +222,8 @@ class SideTextFinder {
 void FindSideTexts(std::vector<PageSheet>& sheets) {
     constexpr size_t kMostWords = 5000;
     for (PageSheet& sheet : sheets) {
-        if (sheet.look != PageSheet::Look::Text || sheet.words.size() > kMostWords || sheet.width > sheet.height)
+        if (sheet.look != PageSheet::Look::Text || sheet.words.size() > kMostWords || sheet.width > sheet.height ||
+            IsMostlyColoured(sheet))
             continue;
         if (!SideTextFinder(sheet).Find() && &sheet == sheets.data()) return;
     }

@@ -2852,6 +2852,15 @@ TEST(Blocks, TheSenderBesideALetterIsOneText) {
     }
     EXPECT_EQ(narrow, 1u);
 
+    // A poster has columns, also for those who only read its text.
+    const OpenedPdf poster(DocumentOf({"0 0 0.4 rg 0 0 612 792 re f 1 g " + ShownLines(lines)}, {}, {}));
+    std::vector<PageSheet> sheets(1);
+    ASSERT_EQ(pdfReadSheet(poster.document, 1, &sheets[0], true), -1);
+    const DocumentBlocks text = ArrangeSheets(std::move(sheets));
+    for (const DocumentBlock& block : text.sections.at(0).blocks) {
+        EXPECT_FALSE(std::get<ParagraphBlock>(block).margin);
+    }
+
     // A table of the same height stays one.
     lines.resize(3);
     for (int i = 0; i < 3; ++i) lines.push_back({300, 640.0 - 14 * i, "Room " + std::to_string(i)});
