@@ -119,6 +119,7 @@ struct SheetGround {
     Rect box;             // of a watermark as it is before it is turned around its middle
     bool isPage = false;  // it fills the page, as letterheads and scans do: the images of the page, without lines
     Watermark watermark = {};
+    bool isDrawnMark = false;  // a watermark whose letters are shapes
 };
 // What somebody has written beside a page.
 struct BlockComment {

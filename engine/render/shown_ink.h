@@ -5,7 +5,7 @@
 namespace tavro {
 
 // What of a page is drawn, for whoever wants what lies below its text. Labels that run up, down or aslant belong to
-// what is drawn.
-enum class ShownInk : uint8_t { All, WithoutLevelText, WithoutText, ImagesAlone };
+// what is drawn. Sheer shapes are those that one can see through.
+enum class ShownInk : uint8_t { All, WithoutLevelText, WithoutText, ImagesAlone, SheerShapesAlone };
 
 }  // namespace tavro

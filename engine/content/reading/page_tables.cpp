@@ -370,6 +370,32 @@ PageTextRow RowOf(const Row& row) {
     return result;
 }
 
+// Tells the outlines of a first column from texts that are centred there or set to the right, which begin elsewhere,
+// too. Each place counts once, however many texts it has.
+class FirstColumn {
+  public:
+    void Add(const PageTextCell& cell) {
+        constexpr size_t kEnough = 1000;
+        if (cells_.size() < kEnough && places_.emplace(std::lround(cell.left), std::lround(cell.right)).second)
+            cells_.push_back(&cell);
+    }
+
+    bool IsAligned(const PageTextCell& cell) const {
+        const auto shared = [&](auto placeOf) {
+            constexpr double kSame = 0.5;  // points
+            return std::ranges::count_if(
+                cells_, [&](const PageTextCell* other) { return std::abs(placeOf(*other) - placeOf(cell)) < kSame; });
+        };
+        const auto byMiddle = shared([](const PageTextCell& one) { return (one.left + one.right) / 2; });
+        const auto byRight = shared([](const PageTextCell& one) { return one.right; });
+        return std::max(byMiddle, byRight) > shared([](const PageTextCell& one) { return one.left; });
+    }
+
+  private:
+    std::set<std::pair<int64_t, int64_t>> places_;
+    std::vector<const PageTextCell*> cells_;
+};
+
 // An outline is told by its indents. In other columns texts are centred or set to the right.
 void Indent(PageTextLayout& layout) {
     std::map<size_t, double> lefts;  // of known tables, and of all else
@@ -378,12 +404,15 @@ void Indent(PageTextLayout& layout) {
         const size_t table = row.table < 0 ? 0 : static_cast<size_t>(row.table);
         return lefts.try_emplace(std::max(table + 1, others) - others, HUGE_VAL).first->second;
     };
+    std::map<int32_t, FirstColumn> columns;  // of tables
     for (const PageTextRow& row : layout.rows) {
-        if (row.cells[0].column == 0) leftOf(row) = std::min(leftOf(row), row.cells[0].left);
+        if (row.cells[0].column > 0) continue;
+        leftOf(row) = std::min(leftOf(row), row.cells[0].left);
+        if (row.table >= 0) columns[row.table].Add(row.cells[0]);
     }
     for (PageTextRow& row : layout.rows) {
         PageTextCell& cell = row.cells[0];
-        if (cell.column > 0) continue;
+        if (cell.column > 0 || (row.table >= 0 && columns[row.table].IsAligned(cell))) continue;
         const double unit = kIndentUnit * (row.height > 1 ? row.height : 10);
         cell.text.insert(
             0, static_cast<size_t>(std::clamp(std::floor((cell.left - leftOf(row)) / unit + 0.5), 0.0, kMostIndent)),

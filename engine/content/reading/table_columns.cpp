@@ -99,8 +99,9 @@ class ColumnFinder {
 
     // False when that would part nothing.
     bool CutAt(const Pieces& column, double x) {
-        std::multiset<double> lefts, rights;  // of what does not run across
+        std::multiset<double> starts, lefts, rights;  // the last two of what does not run across
         for (const Piece& piece : column) {
+            starts.insert(piece.left);
             if (piece.right <= x) lefts.insert(piece.left);
             if (piece.left >= x) rights.insert(piece.right);
         }
@@ -111,8 +112,10 @@ class ColumnFinder {
         for (Piece piece : column) {
             bool isRight = piece.left >= x;
             if (piece.left < x && piece.right > x) {
-                const auto below = count(rights, piece.right), like = below - count(lefts, piece.left);
-                isRight = spans_[piece.span].isNumber ? like >= 0 : like > 0 && below > 1;
+                // Of the lines of a text, which begin alike, some end like others by chance.
+                const auto below = count(rights, piece.right);
+                isRight = spans_[piece.span].isNumber ? below >= count(lefts, piece.left)
+                                                      : below > 1 && below > count(starts, piece.left);
                 (isRight ? piece.left : piece.right) = x;
             }
             (isRight ? right : left).push_back(piece);

@@ -115,6 +115,7 @@ int32_t pdfWriteSheetPicture(Handle document, const PageSheet& sheet, const Rect
 int32_t pdfWriteSheetGround(Handle document, const PageSheet& sheet, const SheetGround& ground,
                             const SheetPictureFormat& format, std::string* file) {
     const ShownInk ink = ground.isPage                      ? ShownInk::ImagesAlone
+                         : ground.isDrawnMark               ? ShownInk::SheerShapesAlone
                          : HasTextAslant(sheet, ground.box) ? ShownInk::WithoutText
                                                             : ShownInk::WithoutLevelText;
     return WritePart(document, sheet, ground.box, ink, format, file);

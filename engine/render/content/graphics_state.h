@@ -55,6 +55,7 @@ struct RenderGraphicsState {
     // Not the content's to choose
     bool ignoresColors = false;  // in uncoloured patterns and glyphs
     bool exactEdges = false;     // rules and boxes don't move to whole pixels
+    bool isInSheerGroup = false;
     const CoverageRuns* keptClip = nullptr;
     size_t keptClipBytes = 0;  // of all clips that wait to be restored
 

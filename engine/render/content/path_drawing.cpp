@@ -146,7 +146,9 @@ void ContentRenderer::ExecutePath(const PsrOp& op) {
 }
 
 void ContentRenderer::PaintPath(bool fill, bool stroke, FillRule rule) {
-    const bool isShown = !IsHidden() && session_.ink != ShownInk::ImagesAlone;
+    const bool isSheer = state_.isInSheerGroup || (fill && state_.fill.alpha < 255);
+    const bool isShown =
+        !IsHidden() && session_.ink != ShownInk::ImagesAlone && (isSheer || session_.ink != ShownInk::SheerShapesAlone);
     if (!path_.IsEmpty() && isShown && !state_.clip.box.IsEmpty()) PaintOutline(path_, fill, stroke, rule, false);
     EndPath();
 }

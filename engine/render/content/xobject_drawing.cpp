@@ -83,6 +83,7 @@ void ContentRenderer::DrawGroupForm(const IPtr<IPdfStreamObj>& form, const IPtr<
     const ObjectSource& source = scope_->Source();
     Group group{inside.clip, GetBoolOr(source.ResolveKey(dict, "I"), false),
                 GetBoolOr(source.ResolveKey(dict, "K"), false), state_.blendMode, state_.fill.alpha};
+    inside.isInSheerGroup |= inside.fill.alpha < 255;
     inside.fill.alpha = inside.stroke.alpha = 255;
     inside.blendMode = TBlendMode::Normal;
     inside.softMask = nullptr;
@@ -160,6 +161,7 @@ std::shared_ptr<const Mask> ContentRenderer::DrawSoftMask(const SoftMask& soft, 
 }
 
 void ContentRenderer::DrawImageXObject(const IPtr<IPdfStreamObj>& image, bool isInline) {
+    if (session_.ink == ShownInk::SheerShapesAlone) return;
     const ImagePlacement placement(state_.ctm);
     const IntRect area = placement.Area().Intersected(state_.clip.box);
     if (area.IsEmpty() || !state_.ctm.IsInvertible()) return;

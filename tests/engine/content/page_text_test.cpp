@@ -165,6 +165,8 @@ TEST(PageText, ReadsAsPeopleDo) {
         // So do numbers, whose full stop stands at the left.
         {"/He 10 Tf (cba cba) Tj 0 -14 Td (. 12) Tj", "אבג אבג\n12 ."},
         {"(see the office) Tj 0 -14 Td /He 10 Tf (dc ba ) Tj /F1 10 Tf (ab) Tj", "see the office\nאב גד ab"},
+        // The end of a sentence that goes over with a number alone
+        {"/He 10 Tf (edc ba) Tj 0 -14 Td /F1 10 Tf (,) Tj 2.5 0 Td (19) Tj", "אב גדה\n19,"},
         // Its brackets are named by their shape or by their meaning; a vowel sign is drawn before its letter.
         {"/He 10 Tf ((dc) ba) Tj", "אב (גד)"},
         {"/He 10 Tf (\\)dc\\( ba) Tj", "אב (גד)"},

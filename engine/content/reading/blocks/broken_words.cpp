@@ -68,7 +68,11 @@ char16_t BreakBetween(const PageSheet& sheet, const SheetLine& line, const Sheet
         const char16_t sign = BreakBehindSign(LastTextOf(sheet, line), TextOfWord(sheet, next.words[0]));
         if (sign) return sign == kBrokenOption && sheet.areWrappedWithBlank ? kBrokenSigns : sign;
     }
-    if (!IsInsideWord(before) || !IsInsideWord(behind)) return u'\0';
+    const std::u16string_view whole = TextOfWord(sheet, line.words.back());
+    const bool isInNumber = column.isSure && (before == u'.' || before == u',') && whole.size() > 1 &&
+                            base::IsDigit(whole[whole.size() - 2]) &&
+                            std::ranges::all_of(TextOfWord(sheet, next.words[0]), base::IsDigit);
+    if (!isInNumber && (!IsInsideWord(before) || !IsInsideWord(behind))) return u'\0';
     if (base::IsLowerCase(before) && base::IsLetter(behind) && !base::IsLowerCase(behind)) return u'\0';
     const bool isOneWord = line.tabs.empty() && std::none_of(line.words.begin() + 1, line.words.end(),
                                                              [&](uint32_t i) { return sheet.words[i].followsBlank; });
@@ -86,7 +90,7 @@ char16_t BreakBetween(const PageSheet& sheet, const SheetLine& line, const Sheet
     const double letter = kWider * (rest.right - rest.left) / static_cast<double>(text.size());
     if (room > letter + kHair) return u'\0';
     const bool hasRoomForBlank = sheet.areEndedWithoutBlank && room > kBlank * line.size;
-    return hasRoomForBlank || IsDateWith(TextOfWord(sheet, line.words.back()), text) ? kBrokenWord : kFullLine;
+    return hasRoomForBlank || isInNumber || IsDateWith(whole, text) ? kBrokenWord : kFullLine;
 }
 
 }  // namespace tavro

@@ -31,6 +31,8 @@
 namespace tavro {
 namespace {
 
+constexpr double kGrowth = 0.08;  // of a page's text in another font, as a share of its height
+
 class DocumentArranger {
   public:
     DocumentArranger(std::vector<PageSheet> sheets, const std::vector<ContentTag>& tags)
@@ -44,6 +46,7 @@ class DocumentArranger {
         FindOtherFonts();
         measures_ = MeasureLetters(sheets_);
         MeasureLetterSpacing(sheets_);
+        areLettersSpaced_ = AreLettersSpaced(sheets_);
         for (const PageSheet& sheet : sheets_)
             std::ranges::move(DrawnTextsOf(sheet, measures_.pitches), std::back_inserter(document_.drawnTexts));
         heads_ = TakeRunningHeads(sheets_, measures_.pitches);
@@ -217,12 +220,13 @@ class DocumentArranger {
         return added;
     }
 
-    // It ends where its text does, and has room below, but for its foot.
+    // Its text may take more lines in another font. Nobody sees how far down it might go.
     double BottomOfSinglePage() const {
-        constexpr double kLeast = 36;
-        const double bottom = std::min(std::max(measures_.height - measures_.bottom, 0.0),
-                                       std::max(std::min(measures_.top, measures_.sides.left), kLeast));
-        return std::max(bottom, heightOfFoot_);
+        constexpr double kUsual = 36, kLeast = 18;
+        const double below = std::max(measures_.height - measures_.bottom, 0.0);
+        const double usual = std::max(std::min(measures_.top, measures_.sides.left), kUsual);
+        const double low = std::max(below - 2 * kGrowth * (measures_.bottom - measures_.top), kLeast);
+        return std::max(std::min({below, usual, low}), heightOfFoot_);
     }
 
     // Whether the page has other heads than the last section.
@@ -308,6 +312,21 @@ class DocumentArranger {
         return first.size > kTitle * measures_.bodySize || first.y - first.size - measures_.top > kLowered;
     }
 
+    // With their picture, where that had to give way.
+    void ScaleTextsOn(const PictureBlock& picture, const PageSheet& sheet) {
+        if (picture.page == 0) return;
+        const double width = sheet.pictures[static_cast<size_t>(picture.picture)].box.Width();
+        if (width <= 0 || picture.width >= width) return;
+        const double scale = picture.width / width;
+        for (DrawnText& text : document_.drawnTexts) {
+            if (text.page != picture.page || text.picture != picture.picture) continue;
+            // Their letters stay as large as they are.
+            const Rect box = Matrix::Scale(scale, scale).Apply(text.box);
+            text.box = {box.x0, box.y0, std::max(box.x1, std::min(box.x0 + text.box.Width(), picture.width)),
+                        std::max(box.y1, std::min(box.y0 + text.box.Height(), picture.height))};
+        }
+    }
+
     void AddPage(const PageSheet& sheet, std::vector<FlowBand> bands) {
         // An empty page has no heads. Where word processors would write some, it is left out. Of empty paper alone one
         // page stays.
@@ -340,12 +359,16 @@ class DocumentArranger {
         room.top = std::max(room.top, heads_.bottoms[page_]);
         // On a slide a line or two may take another one in a font that is hardly wider.
         const bool endsThere = measures_.arePagesWhole || BeginsAnew(page_ + 1);
-        const double spare = (measures_.arePagesWhole ? 2
-                              : endsThere             ? 1
-                                                      : 0) *
-                             measures_.pitches.Of(measures_.bodySize);
+        const int32_t lines = measures_.arePagesWhole ? 2 : endsThere ? 1 : 0;
+        double spare = lines * measures_.pitches.Of(measures_.bodySize);
+        if (areLettersSpaced_ && endsThere) spare = std::max(spare, kGrowth * (measures_.bottom - measures_.top));
         const double end = measures_.pages == 1 ? measures_.height - BottomOfSinglePage() : room.bottom;
         const double widest = FitIntoPage(bands, {room.top, end - spare}, measures_.bodySize, endsThere);
+        for (const FlowBand& band : bands) {
+            for (const FlowColumn& column : band.columns) {
+                for (const FlowBlock& block : column.blocks) ScaleTextsOn(block.picture, sheet);
+            }
+        }
         joiner_.BeginPage(room, InkTopOf(sheet), widest);
         bool isFirst = true;
         const bool hasNewHeads = !bands.empty() && BeginsPart();
@@ -526,7 +549,8 @@ class DocumentArranger {
     std::vector<std::pair<int32_t, SheetComment>> comments_;  // by their pages
     size_t page_ = 0, section_ = 0;
     double heightOfFoot_ = 0;  // of the first page
-    double evenShift_ = 0;     // by which the sheets of even pages were moved to the left
+    bool areLettersSpaced_ = false;
+    double evenShift_ = 0;  // by which the sheets of even pages were moved to the left
     bool hasHeads_ = false;
     bool isPicture_ = false;  // the pages of the last section are pictures
 

@@ -40,6 +40,19 @@ bool IsOnPicture(const TextInside& text, const DrawnGroup& group) {
            text.letters >= kLeastLetters * text.lines;
 }
 
+// A drawing lies behind the text whose lines run over its sides, as the drawn letters of a watermark do.
+bool IsBehindText(const std::vector<Rect>& lines, const DrawnGroup& group) {
+    constexpr double kLeast = 0.5;  // of the line's height, at both sides of an edge
+    constexpr std::ptrdiff_t kLeastLines = 2;
+    const Rect& box = group.box;
+    const auto runsOver = [&](const Rect& line) {
+        const double least = kLeast * line.Height(), middle = (line.y0 + line.y1) / 2;
+        const auto isOver = [&](double x) { return line.x0 < x - least && line.x1 > x + least; };
+        return middle > box.y0 && middle < box.y1 && (isOver(box.x0) || isOver(box.x1));
+    };
+    return group.images == 0 && !group.isDiagram && std::ranges::count_if(lines, runsOver) >= kLeastLines;
+}
+
 // Words that are no part of a text in the box, whose line they would touch.
 bool HasOtherTextBeside(const PageSheet& sheet, const Rect& box) {
     constexpr double kNear = 1.5;  // of the size of letters
@@ -253,8 +266,9 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
         const double area = group.box.Width() * group.box.Height();
         if (std::max(group.box.Width(), group.box.Height()) < 2 * kLeastSide && !group.images) continue;
         const bool isFrame = !group.images && group.shapes <= 3 && text.words > 0 && text.area > 0.08 * area;
-        if (!group.isDiagram && (IsFramedText(text, area) || isFrame || IsOnPicture(text, group)) &&
-            !(text.lines <= kMostLines && HasOtherTextBeside(sheet, group.box))) {
+        const bool hasOwnText = IsFramedText(text, area) || isFrame || IsOnPicture(text, group);
+        if (IsBehindText(lines, group) ||
+            (!group.isDiagram && hasOwnText && !(text.lines <= kMostLines && HasOtherTextBeside(sheet, group.box)))) {
             constexpr double kLine = 1;  // that surrounds it
             const Rect& box = group.box;
             sheet.grounds.push_back(

@@ -51,7 +51,9 @@ class MarkFinder {
         const bool isTaggedSign = isTagged && WordAt(line, 0).tag->isLabel && !(next && next->isLabel);
         if (!mark && first.size() == 1 && (isTaggedSign || (first == u"o" && gap > kWide * line.size)))
             mark = ListMark{};
-        if (!mark) return {};
+        // A row of numbers that end with stops
+        const bool isRow = line.words.size() > 3 && line.tabs.size() + 1 == line.words.size();
+        if (!mark || isRow) return {};
         const SheetWord& second = WordAt(line, 1);
         const bool isBullet = mark->kind == ListMark::Kind::Bullet;
         const char16_t sign = first[0];

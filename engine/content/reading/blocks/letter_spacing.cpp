@@ -115,4 +115,17 @@ void MeasureLetterSpacing(std::vector<PageSheet>& sheets) {
     }
 }
 
+bool AreLettersSpaced(const std::vector<PageSheet>& sheets) {
+    constexpr double kLeast = 0.2;  // points
+    double spaced = 0, all = 0;
+    for (const PageSheet& sheet : sheets) {
+        for (uint32_t i = 0; i < sheet.words.size(); ++i) {
+            const double letters = sheet.words[i].end - sheet.words[i].start;
+            all += letters;
+            if (std::abs(LookOfWord(sheet, i).spacing) > kLeast) spaced += letters;
+        }
+    }
+    return 2 * spaced > all;
+}
+
 }  // namespace tavro

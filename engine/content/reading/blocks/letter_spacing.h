@@ -10,4 +10,8 @@ namespace tavro {
 // one that only the file has, or spaced on purpose. So lines stay as long as they are.
 void MeasureLetterSpacing(std::vector<PageSheet>& sheets);
 
+// Whether most letters have got some. Then their font is another one for word processors, and a text may take more
+// lines.
+bool AreLettersSpaced(const std::vector<PageSheet>& sheets);
+
 }  // namespace tavro

@@ -27,7 +27,7 @@ class MarginFinder {
             const auto isNote = [&](const SheetWord& word) {
                 return IsBehind(word, edge) || Start(word) > *textEnd + kSameEdge;
             };
-            if (IsColumn(isNote)) continue;
+            if (IsColumn(isNote) || SaysMuch(isNote)) continue;
             for (const uint32_t i : words_) sheet_.words[i].isInMargin |= isNote(sheet_.words[i]);
             return true;
         }
@@ -36,6 +36,7 @@ class MarginFinder {
 
   private:
     static constexpr double kSameEdge = 1.5, kLeastGap = 0.8;  // the last of the size of letters
+    static constexpr size_t kLeastShare = 3;                   // how much more the text says than its notes
 
     double Start(const SheetWord& word) const { return isAtEnd_ ? word.left : sheet_.width - word.right; }
     double End(const SheetWord& word) const { return isAtEnd_ ? word.right : sheet_.width - word.left; }
@@ -79,6 +80,16 @@ class MarginFinder {
         return notes >= kLeastNotes && 4 * notes > 3 * lines;
     }
 
+    // Then it is a column of the text.
+    bool SaysMuch(const auto& isNote) const {
+        size_t notes = 0, text = 0;
+        for (const uint32_t i : words_) {
+            const SheetWord& word = sheet_.words[i];
+            (isNote(word) ? notes : text) += word.end - word.start;
+        }
+        return kLeastShare * notes > text;
+    }
+
     struct TextLine {
         double y, end, size;
     };
@@ -96,7 +107,7 @@ class MarginFinder {
     std::optional<double> EndOfTextBefore(double edge) const {
         constexpr double kWidest = 0.32;  // of the page's width
         constexpr double kWide = 1.2;     // of the size of letters: between the cells of a table
-        constexpr size_t kLeastShare = 3, kLeastLines = 2;
+        constexpr size_t kLeastLines = 2;
         std::vector<TextLine> text;
         std::vector<double> notes;
         size_t textLetters = 0, letters = 0, aligned = 0, numbers = 0, torn = 0;

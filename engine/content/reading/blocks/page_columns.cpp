@@ -48,7 +48,7 @@ Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vec
             const bool isBehindLabel = last.end == last.first + 1 && IsLabel(TextOfWord(sheet, last.first));
             const double blank = isBehindLabel ? kWidestTab : word.blanks > 0 ? kWidestBlank : kWide;
             const double widest = blank * std::max<double>(word.size, last.size);
-            if (isOnLine && gap < widest && gap > -2 * word.size) {
+            if (isOnLine && (gap < widest || AreBlanksTyped(sheet, i)) && gap > -2 * word.size) {
                 last.box = last.box.United(box);
                 last.weight += weight + 1;
                 last.end = i + 1;

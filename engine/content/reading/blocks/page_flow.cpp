@@ -580,7 +580,7 @@ class PageArranger {
     }
 
     // Lines beside a picture or a table end where it begins, or begin where it ends. Whether there are any.
-    static bool EndLinesBeside(const Rect& box, std::vector<SheetLine>& lines, const TextColumn& sides, size_t least) {
+    bool EndLinesBeside(const Rect& box, std::vector<SheetLine>& lines, const TextColumn& sides, size_t least) const {
         constexpr double kTouch = 3;
         std::vector<SheetLine*> left, right;
         for (SheetLine& line : lines) {
@@ -592,6 +592,7 @@ class PageArranger {
         // In the margin it takes no room from the text.
         if (box.x1 < sides.left + kTouch || box.x0 > sides.right - kTouch) return true;
         for (SheetLine* line : left) line->limit = std::min(line->limit, box.x0 - kTouch);
+        if (!left.empty()) EndLinesAround(lines, static_cast<size_t>(left.front() - lines.data()), left.size());
         double start = HUGE_VAL;
         for (const SheetLine* line : right) start = std::min(start, line->left);
         for (SheetLine* line : right) {
@@ -632,6 +633,24 @@ class PageArranger {
         }
     }
 
+    // What belongs to a picture, as the room around it and its title do, narrows further lines above and below it. Then
+    // the next word would have fitted only beyond the picture's side.
+    void EndLinesAround(std::vector<SheetLine>& lines, size_t first, size_t count) const {
+        constexpr double kFarthest = 2.2, kBlank = 0.25;  // of the size of letters
+        const double limit = lines[first].limit;
+        const auto isNarrowed = [&](size_t i, size_t neighbour) {
+            if (i + 1 >= lines.size()) return false;
+            const SheetLine &line = lines[i], &next = lines[i + 1];
+            const SheetWord& word = sheet_.words[next.words[0]];
+            return std::abs(line.y - lines[neighbour].y) < kFarthest * line.size && line.right <= limit &&
+                   line.right + word.right - word.left + kBlank * line.size > limit;
+        };
+        for (size_t i = first; i > 0 && isNarrowed(i - 1, i); --i)
+            lines[i - 1].limit = std::min(lines[i - 1].limit, limit);
+        for (size_t i = first + count; i < lines.size() && isNarrowed(i, i - 1); ++i)
+            lines[i].limit = std::min(lines[i].limit, limit);
+    }
+
     // Text in a frame or on a ground of its own ends as far before its side as it begins behind the other one.
     void EndLinesInFrames(std::vector<SheetLine>& lines) const {
         constexpr double kWidestPadding = 6;
@@ -665,9 +684,10 @@ class PageArranger {
     // first one may go on from the page before.
     void HangGround(int32_t index, std::vector<FlowBand>& bands) const {
         const SheetGround& ground = sheet_.grounds[static_cast<size_t>(index)];
-        BlockGround hung{
-            sheet_.page,         index,         ground.watermark, ground.box.Width(),
-            ground.box.Height(), ground.box.x0, ground.box.y0,    ground.isPage || !ground.watermark.text.empty()};
+        BlockGround hung{sheet_.page,         index,
+                         ground.watermark,    ground.box.Width(),
+                         ground.box.Height(), ground.box.x0,
+                         ground.box.y0,       ground.isPage || ground.isDrawnMark || !ground.watermark.text.empty()};
         if (hung.isOnPaper && sheet_.isMirrored) {
             hung.start = sheet_.width - ground.box.x1;
             hung.watermark.angle = 180 - hung.watermark.angle;

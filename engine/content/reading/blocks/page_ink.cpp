@@ -150,7 +150,11 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
             continue;
         }
         if (part.isBent || part.points > kMostCorners) {
-            AddBox(shapes, Grown(part.box, width / 2));
+            if (!isStroked && state.fillOpacity < 1 && sheerShapes.size() < kMostMarks) {
+                sheerShapes.push_back({seen, state.fillColor});
+            } else {
+                AddBox(shapes, Grown(part.box, width / 2));
+            }
             LayOver(seen, -1);
             continue;
         }

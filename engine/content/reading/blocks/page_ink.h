@@ -21,10 +21,11 @@ class PageInk final : public ContentObserver {
     std::vector<Area> coloredRules;  // those of them that aren't black
     std::vector<Area> areas;
     std::vector<Rect> images, shapes;
-    std::vector<Rect> boxes;     // of areas and rules, those that are drawn by their corners like any polygon
-    std::vector<Rect> squares;   // small ones of the rules, as those that are to be ticked
-    std::vector<Rect> drawings;  // of the shapes those that comments show, with their words
-    std::vector<Rect> fields;    // of a form, when they have frames
+    std::vector<Area> sheerShapes;  // and these, which one can see through
+    std::vector<Rect> boxes;        // of areas and rules, those that are drawn by their corners like any polygon
+    std::vector<Rect> squares;      // small ones of the rules, as those that are to be ticked
+    std::vector<Rect> drawings;     // of the shapes those that comments show, with their words
+    std::vector<Rect> fields;       // of a form, when they have frames
     struct Mark {
         int32_t place;  // the operator that shows a text: TextRun::OpSeq
         int32_t mark;   // the marked content that it is in, by its MCID

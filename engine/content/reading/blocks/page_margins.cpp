@@ -214,10 +214,23 @@ class MarginFinder {
                     thing.isAtUsualPlace |= std::ranges::any_of(margins_[other].things, isThere);
             }
             // A letter's second page has "2" or "Page 2", and its first one nothing.
-            thing.isKnown |= thing.numbers.size() > 0 && thing.numbers[0].isPlain &&
+            thing.isKnown |= !BeginsItem(page, thing) && thing.numbers.size() > 0 && thing.numbers[0].isPlain &&
                              thing.numbers[0].value == static_cast<int64_t>(page) + 1 && thing.row == 0 &&
                              thing.gap > kApart * pitches_.Of(thing.size);
         }
+    }
+
+    // As the last line of a page may do: "2. Delivery".
+    bool BeginsItem(size_t page, const MarginThing& thing) const {
+        constexpr double kNear = 5;  // of the size of letters
+        if (thing.picture) return false;
+        const std::optional<ListMark> mark = ParseListMark(TextOfWord(sheets_[page], thing.words[0]));
+        if (!mark || mark->kind == ListMark::Kind::Bullet) return false;
+        return thing.words.size() > 1 || std::ranges::any_of(margins_[page].things, [&](const MarginThing& other) {
+                   const double gap = other.box.x0 - thing.box.x1;
+                   return !other.picture && other.isAtTop == thing.isAtTop && other.row == thing.row && gap > 0 &&
+                          gap < kNear * thing.size;
+               });
     }
 
     // The head of a short chapter comes only once, but where all others stand.
@@ -274,7 +287,8 @@ class MarginFinder {
             return !thing.isAtTop && !thing.picture && thing.row == 0 &&
                    std::abs(thing.box.y1 - foot->box.y1) < kSamePlace;
         };
-        if (!isSingle && !foot->isKnown && std::ranges::any_of(margins_[1].things, isThere)) return;
+        if (!isSingle && !foot->isKnown && (IsParagraph(*foot) || std::ranges::any_of(margins_[1].things, isThere)))
+            return;
         // With a logo beside it
         const bool isNumbered = std::ranges::any_of(things, [](const MarginThing& thing) {
             return !thing.isAtTop && !thing.picture && thing.row == 0 && thing.isKnown;
@@ -291,6 +305,19 @@ class MarginFinder {
         // Browsers print a title and an address above the page, and its number and the day below it.
         const auto isHead = [](const MarginThing& thing) { return thing.isAtTop && !thing.picture && thing.row == 0; };
         if (hasHead && std::ranges::count_if(things, isHead) > 1) head->isKnown = true;
+    }
+
+    // Whether it stands as far below the text as the paragraphs of the first page do from one another, in their
+    // letters.
+    bool IsParagraph(const MarginThing& foot) const {
+        constexpr double kSame = 0.9, kMost = 1.5;
+        const std::vector<SheetLine>& lines = lines_[0];
+        size_t others = 0;
+        for (size_t i = 1; i + 1 < lines.size(); ++i) {
+            const double gap = lines[i].y - lines[i - 1].y;
+            others += gap > kSame * foot.gap && gap < kMost * foot.gap;
+        }
+        return others > 1 && std::abs(foot.size - usualSize_) < kSameSize;
     }
 
     // Footnotes stand there, too.

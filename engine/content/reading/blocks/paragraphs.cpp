@@ -116,7 +116,8 @@ class ParagraphFinder {
         std::vector<LineStart> starts;
         for (const SheetLine& line : lines) {
             const double behindLabel = TextBehindLabel(line);
-            const bool isOfProgram = sheet_.hasOtherFonts && IsOfFixedWidth(line);
+            // What is typed as a whole may be a letter.
+            const bool isOfProgram = (sheet_.hasOtherFonts || HasTypedGap(line)) && IsOfFixedWidth(line);
             starts.push_back({.left = behindLabel > 0 ? behindLabel : line.left,
                               .need = NeedOf(line),
                               .isSmallLetter = BeginsSmall(TextOfWord(sheet_, line.words[0])) &&
@@ -268,7 +269,7 @@ class ParagraphFinder {
         end.size = line.size;
         end.isBold = starts_[i].isBold;
         const std::u16string_view last = TextOfWord(sheet_, line.words.back());
-        end.isSentenceEnd = EndsSentence(last);
+        end.isSentenceEnd = EndsSentence(last) && !BreakBehind(i);
         end.isColon = last.ends_with(u':');
         end.isFilled =
             IsFilled(last) || HasLeader(line) || EndsApart(i) || LineToWriteOn(line, line.right, HUGE_VAL) > 0;
@@ -387,6 +388,7 @@ class ParagraphFinder {
         // Entries of a list of contents, which may take two lines
         if (HasMoreNumbers(i - 1)) return false;
         if (IsEntry(i - 1) || EndsApart(i - 1) || (i > 1 && HasMoreNumbers(i - 2))) return true;
+        if (const Leader leader = LeaderOf(sheet_, line); !leader.IsEmpty() && leader.first == 0) return false;
         if (HasLeader(line)) return i < 2 || !IsEntry(i - 2) || !IsLongEntry(i - 1);
         return EndsParagraph(EndOf(i - 1), starts_[i], PlaceOf(first, i));
     }
@@ -436,9 +438,13 @@ class ParagraphFinder {
                std::ranges::none_of(line.words, isText);
     }
 
-    // With three parts far apart, as the addresses in a letter's foot
+    bool HasTypedGap(const SheetLine& line) const {
+        return std::ranges::any_of(line.tabs, [&](size_t tab) { return AreBlanksTyped(sheet_, line.words[tab]); });
+    }
+    // With three parts far apart, as the addresses in a letter's foot, or with parts that blanks put below each other
     bool AreRows(const SheetLine& before, const SheetLine& line) const {
         constexpr double kFar = 3;  // of the size of letters
+        if (HasTypedGap(before) && HasTypedGap(line)) return true;
         const auto isRow = [&](const SheetLine& one) {
             return std::ranges::count_if(one.tabs, [&](size_t tab) {
                        return WordAt(one, tab).left - WordAt(one, tab - 1).right > kFar * one.size;
@@ -562,6 +568,7 @@ class ParagraphFinder {
         SetPitch(first, end, made);
         SetLayout(first, end, made);
         PieceWriter writer(sheet_, block.pieces);
+        if (end == first + 1) writer.KeepBlanks();
         if (mark.isThere) {
             block.kind = ParagraphBlock::Kind::Item;
             block.mark = TextOfWord(sheet_, line.words[0]);
@@ -639,8 +646,9 @@ class ParagraphFinder {
         return std::accumulate(pitches.begin(), pitches.end(), 0.0) / static_cast<double>(pitches.size());
     }
 
-    void AddTabStops(const SheetLine& line, ParagraphBlock& block) const {
+    void AddTabStops(const SheetLine& line, ParagraphBlock& block, const PieceWriter& writer) const {
         for (const size_t tab : line.tabs) {
+            if (writer.KeepsBlanks(line.words[tab])) continue;
             const SheetWord& word = WordAt(line, tab);
             // A long title that fills its line only begins there.
             const bool isRight = tab == line.tabs.back() &&
@@ -672,7 +680,7 @@ class ParagraphFinder {
                 });
                 return writer.AddLine(text);
             }
-            AddTabStops(line, block);
+            AddTabStops(line, block, writer);
             writer.AddLine(line);
             AddLineToWriteOn(line, block, writer);
             std::ranges::sort(block.tabs, {}, &TabStop::position);
@@ -816,7 +824,7 @@ class ParagraphFinder {
         if (blanks.size() < 2) return true;
         const auto [least, most] = std::ranges::minmax(blanks);
         if (most - least > kLeast * lines_[first].size) return true;
-        return same >= kLeastLines && LookOfWord(sheet_, lines_[first].words[0]).font != u"Courier New";
+        return same >= kLeastLines && !IsOfFixedWidth(lines_[first]);
     }
 
     const PageSheet& sheet_;

@@ -382,19 +382,6 @@ class PlainTable {
         return LinesOfWords(sheet_, std::move(words));
     }
 
-    // Whether the texts of a column end at one place, and begin at several.
-    bool AreAtEnd(size_t column) const {
-        constexpr double kSame = 1.5;
-        size_t aside = 0;
-        for (const PageTextRow* row : lines_) {
-            const auto cell = std::ranges::find(row->cells, static_cast<int32_t>(column), &PageTextCell::column);
-            if (cell == row->cells.end()) continue;
-            if (std::abs(cell->right - columns_[column].right) > kSame) return false;
-            aside += cell->left > columns_[column].left + kSame;
-        }
-        return aside > 0;
-    }
-
     // The table is as wide as the lines across it, on which something may be to be written.
     void ReachToLines(std::vector<double>& edges) const {
         constexpr double kFarthest = 12;  // before the text
@@ -408,6 +395,19 @@ class PlainTable {
         }
         edges.front() = reach.left;
         edges.back() = reach.right;
+    }
+
+    // Whether the texts of a column end at one place, and begin at several.
+    bool AreAtEnd(size_t column) const {
+        constexpr double kSame = 1.5;
+        size_t aside = 0;
+        for (const PageTextRow* row : lines_) {
+            const auto cell = std::ranges::find(row->cells, static_cast<int32_t>(column), &PageTextCell::column);
+            if (cell == row->cells.end()) continue;
+            if (std::abs(cell->right - columns_[column].right) > kSame) return false;
+            aside += cell->left > columns_[column].left + kSame;
+        }
+        return aside > 0;
     }
 
     void SetWidths(TableBlock& table) {

@@ -318,6 +318,20 @@ bool HasSomeRows(const std::vector<ParagraphBlock>& paragraphs) {
     return rows > 0 && 2 * rows <= std::ssize(paragraphs);
 }
 
+// Two lines that cross each other part four texts, as for and against. With one side empty they adorn a title page.
+bool IsOrnament(const PageSheet& sheet, const WordIndices& words, const TableGrid& grid) {
+    if (grid.levels.size() != 1 || grid.uprights.size() != 1 || grid.xs.size() != 3 || grid.ys.size() != 3)
+        return false;
+    const double x = grid.xs[1];
+    const Rect box = grid.Box();
+    const auto isWithin = [&](uint32_t i, bool isBefore) {
+        const Point middle = MiddleOfWord(sheet.words[i]);
+        return box.Contains(middle) && (middle.x < x) == isBefore;
+    };
+    return std::ranges::none_of(words, [&](uint32_t i) { return isWithin(i, true); }) ||
+           std::ranges::none_of(words, [&](uint32_t i) { return isWithin(i, false); });
+}
+
 // Whether lines begin or end outside of the frame, as those of a program do that have numbers.
 bool IsBesideText(const PageSheet& sheet, const WordIndices& words, const Rect& frame) {
     return std::ranges::any_of(words, [&](uint32_t i) {
@@ -335,6 +349,7 @@ std::vector<CellGrid> FindRuledCells(const PageSheet& sheet, const WordIndices& 
     std::ranges::stable_sort(bySize, {}, [&](size_t i) { return grids[i].Box().Width() * grids[i].Box().Height(); });
     std::vector<CellGrid> found(grids.size());
     for (const size_t i : bySize) {
+        if (IsOrnament(sheet, words, grids[i])) continue;
         std::vector<CellGrid> inner = TakeInner(grids[i], found);
         found[i] = CellsOf(sheet, grids[i], WithoutThoseIn(inner, sheet, words));
         if (found[i].CountTexts() == 0 && inner.empty()) found[i] = {};

@@ -43,6 +43,7 @@ class InkReader {
         }
         for (const Rect& image : ink_.images) images.push_back(placed(image));
         for (const Rect& shape : ink_.shapes) shapes.push_back(placed(shape));
+        AddSheerShapes(shapes);
         checkBoxes_ = TakeCheckBoxes(sheet_, shapes);
         std::vector<Rect> boxes;
         for (const Rect& box : ink_.boxes) boxes.push_back(placed(box));
@@ -70,6 +71,32 @@ class InkReader {
             for (SheetPicture& picture : sheet_.pictures) {
                 if (picture.mark < 0 && picture.box.Contains(middle)) picture.mark = mark;
             }
+        }
+    }
+
+    // "DRAFT" across the middle of a page may be drawn, each letter as a shape. The text stands on it.
+    void AddSheerShapes(std::vector<Rect>& shapes) {
+        constexpr size_t kFewest = 3, kMost = 60;
+        constexpr double kLongest = 0.4, kMiddle = 0.1, kLetter = 0.1;  // of the page, and of the whole mark
+        const std::vector<PageInk::Area>& sheer = ink_.sheerShapes;
+        if (sheer.empty()) return;
+        Rect box = toSheet_.Apply(sheer[0].box);
+        double largest = 0;
+        for (const PageInk::Area& shape : sheer) {
+            box = box.United(toSheet_.Apply(shape.box));
+            largest = std::max({largest, shape.box.Width(), shape.box.Height()});
+        }
+        const double length = std::max(box.Width(), box.Height());
+        const Point middle{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
+        const bool isMark =
+            sheer.size() >= kFewest && sheer.size() <= kMost && length > kLongest * sheet_.width &&
+            largest > kLetter * length && std::abs(middle.x - sheet_.width / 2) < kMiddle * sheet_.width &&
+            std::abs(middle.y - sheet_.height / 2) < kMiddle * sheet_.height &&
+            std::ranges::all_of(sheer, [&](const PageInk::Area& shape) { return shape.color == sheer[0].color; });
+        if (isMark) {
+            sheet_.grounds.push_back({.box = box, .isDrawnMark = true});
+        } else {
+            for (const PageInk::Area& shape : sheer) shapes.push_back(toSheet_.Apply(shape.box));
         }
     }
 
@@ -270,7 +297,7 @@ class InkReader {
             if (!IsLight(sheet_.looks[looks_[word.start]].color)) continue;
             const Point middle{(word.left + word.right) / 2, word.y - 0.3 * word.size};
             const bool isOnPicture = std::ranges::any_of(sheet_.grounds, [&](const SheetGround& one) {
-                return one.watermark.text.empty() && one.box.Contains(middle);
+                return one.watermark.text.empty() && !one.isDrawnMark && one.box.Contains(middle);
             });
             if (isOnPicture) continue;
             const auto ground = std::find_if(sheet_.areas.rbegin(), sheet_.areas.rend(),

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/content/reading/blocks/divided_words.h"
+#include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/characters.h"
 #include "platform/base/text.h"
 
@@ -61,9 +62,11 @@ void Finish(const PageSheet& sheet, SheetLine& line) {
         line.size = size;
         if ((rest -= count) < 0) break;
     }
-    // Justified words stand far apart, but all alike. Where they don't, none has so much room before it as a cell.
+    // Justified words stand far apart, but all alike. Where they don't, none has so much room before it as a cell. Of
+    // several blanks each one counts.
     constexpr double kWide = 0.9, kAlone = 1.2, kTimesUsual = 2.2, kWidest = 4, kSame = 0.1;
-    std::vector<double> others(gaps.begin() + 1, gaps.end());
+    std::vector<double> others;
+    for (size_t i = 1; i < gaps.size(); ++i) others.push_back(gaps[i] / std::max(words[line.words[i]].blanks, 1));
     const size_t middle = others.size() / 3;
     double most = HUGE_VAL;
     if (!others.empty()) {
@@ -154,7 +157,7 @@ Leader LeaderOf(const PageSheet& sheet, const SheetLine& line) {
     const auto isDots = [&](size_t i) { return std::ranges::all_of(TextOfWord(sheet, line.words[i]), IsDot); };
     size_t end = line.words.size(), behind = 0;
     while (end > 0 && !isDots(end - 1)) behind += TextOfWord(sheet, line.words[--end]).size();
-    if (end < 2 || behind == 0 || behind > kLongestNumber) return {};
+    if (end == 0 || behind == 0 || behind > kLongestNumber) return {};
     // Dots in front of a quotation mark are those of a sentence.
     const auto isNumber = [&](uint32_t word) {
         return std::ranges::any_of(TextOfWord(sheet, word), base::IsLetterOrDigit);
@@ -164,7 +167,15 @@ Leader LeaderOf(const PageSheet& sheet, const SheetLine& line) {
     while (first > 0 && isDots(first - 1)) dots += TextOfWord(sheet, line.words[--first]).size();
     // Some are drawn as single dots with gaps between them.
     const bool isLeader = dots >= kLeastDots || (end - first > 1 && dots == end - first);
-    return !isLeader || first == 0 ? Leader{} : Leader{first, end};
+    return isLeader ? Leader{first, end} : Leader{};
+}
+
+bool AreBlanksTyped(const PageSheet& sheet, uint32_t index) {
+    constexpr double kHair = 0.1;  // of the size of letters
+    if (index == 0 || sheet.words[index].blanks < 2) return false;
+    const SheetWord &before = sheet.words[index - 1], &word = sheet.words[index];
+    return word.left - before.right - word.blankWidth < kHair * word.size &&
+           IsFixedWidth(LookOfWord(sheet, index - 1).font) && IsFixedWidth(LookOfWord(sheet, index).font);
 }
 
 bool IsWordDivided(const PageSheet& sheet, const SheetLine& line, const SheetLine* next) {
@@ -372,9 +383,17 @@ void PieceWriter::AddLine(const SheetLine& line, size_t first) {
                             : word.left - before.right > kWordGap * line.size || before.left > word.right;
             const std::u16string_view last = TextOfWord(sheet_, line.words[i - 1]),
                                       next = TextOfWord(sheet_, line.words[i]);
-            if (word.blanks == 0 && IsIdeographic(next[0]) && IsIdeographic(last.back())) blanks = 0;
+            // Between ideographs and other letters word processors leave some room by themselves.
+            constexpr double kWidestRoom = 0.26;
+            const bool areIdeographs = IsIdeographic(next[0]) && IsIdeographic(last.back());
+            const bool isOne = IsIdeographic(next[0]) || IsIdeographic(last.back());
+            const bool isBlankDrawn = word.blanks > 0 || (isNext && before.endsWithBlank);
+            if (!isBlankDrawn && (areIdeographs || (isOne && word.left - before.right < kWidestRoom * line.size)))
+                blanks = 0;
             if (isNext && word.blanks == 2 && EndsSentence(last)) blanks = 2;  // as many people write
-            if (std::ranges::count(line.tabs, i)) {
+            if (isNext && KeepsBlanks(line.words[i])) {
+                blanks = static_cast<size_t>(word.blanks);
+            } else if (std::ranges::count(line.tabs, i)) {
                 AddText(u'\t');
                 blanks = 0;
             }

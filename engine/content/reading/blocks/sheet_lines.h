@@ -43,6 +43,9 @@ struct Leader {
     bool IsEmpty() const { return first == end; }
 };
 Leader LeaderOf(const PageSheet& sheet, const SheetLine& line);
+// Whether the gap in front of a word is blanks alone, in a font whose letters and blanks are equally wide: there they
+// put words below each other, as tab stops do elsewhere.
+bool AreBlanksTyped(const PageSheet& sheet, uint32_t word);
 // Whether it ends with a part of a word; `next` is the line below, if there is one.
 bool IsWordDivided(const PageSheet& sheet, const SheetLine& line, const SheetLine* next);
 bool IsWholeBold(const PageSheet& sheet, const SheetLine& line);
@@ -71,10 +74,14 @@ class PieceWriter {
     void AddLine(const SheetLine& line, size_t first = 0);
     void AddWord(uint32_t word, size_t blanks);
     void AddText(char16_t unit);  // in the look of what stands before it
+    // In a line that is a paragraph by itself typed blanks keep words below those of other lines.
+    void KeepBlanks() { keepsBlanks_ = true; }
+    bool KeepsBlanks(uint32_t word) const { return keepsBlanks_ && AreBlanksTyped(sheet_, word); }  // in front of it
 
   private:
     const PageSheet& sheet_;
     std::vector<BlockPiece>& pieces_;
+    bool keepsBlanks_ = false;
     bool endsWithBlank_ = false;  // the last line, in a document where that tells something
 };
 // Puts one text behind another as if a line ended between them.

@@ -138,7 +138,8 @@ class SideTextFinder {
         const auto alike =
             std::ranges::count_if(pitches, [&](double pitch) { return std::abs(pitch - usual) < kSamePitch; });
         if (usual > kWidestPitch * text[0].size || 2 * alike < std::ssize(pitches)) return false;
-        return !IsRunningText(text, right - left) && !IsInSidebar(text) && HasOwnHeights(text, main);
+        return !IsRunningText(text, right - left) && !IsInSidebar(text) && !HasRows(text, left, right) &&
+               HasOwnHeights(text, main);
     }
 
     // Lines of the text beside it stand anywhere between its own. Those of a row are as far from each other as those of
@@ -163,6 +164,18 @@ class SideTextFinder {
         }
         return distances.size() == 1 ? std::abs(distances[0]) > kSame * text.front().size
                                      : !distances.empty() && 2 * most <= distances.size();
+    }
+
+    // Several cells in its lines, or lines of the page between them that begin before it, are those of a table.
+    bool HasRows(std::span<const SheetLine> text, double left, double right) const {
+        constexpr std::ptrdiff_t kLeast = 2;
+        const auto hasCells = [](const SheetLine& line) { return line.tabs.size() > 1; };
+        const auto isBetween = [&](const Rect& rule) {
+            return rule.x0 < left - text[0].size && rule.x1 > (left + right) / 2 && rule.Width() > rule.Height() &&
+                   rule.y0 > text.front().y && rule.y1 < text.back().y;
+        };
+        return std::ranges::count_if(text, hasCells) >= kLeast ||
+               std::ranges::count_if(sheet_.rules, isBetween) >= kLeast;
     }
 
     // A coloured strip down the page is a column, with all that stands on it.

@@ -27,10 +27,11 @@ bool RunsOn(const PageSheet& sheet, const SheetLine& line, const SheetLine& next
 }
 
 // Whether it is of a program or of settings: all its letters are as wide. But a paper that is typed as a whole has
-// tables, too.
+// tables, too, unless blanks keep their columns: as text they look the same.
 bool IsCode(const PageSheet& sheet, const SheetLine& line) {
-    return sheet.hasOtherFonts &&
-           std::ranges::all_of(line.words, [&](uint32_t word) { return IsFixedWidth(LookOfWord(sheet, word).font); });
+    const auto isTyped = [&](size_t tab) { return AreBlanksTyped(sheet, line.words[tab]); };
+    if (!sheet.hasOtherFonts && (line.tabs.empty() || !std::ranges::all_of(line.tabs, isTyped))) return false;
+    return std::ranges::all_of(line.words, [&](uint32_t word) { return IsFixedWidth(LookOfWord(sheet, word).font); });
 }
 
 // How many of the cells begin, end or have their middle where others of their column do. The words of a justified text

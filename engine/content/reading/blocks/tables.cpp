@@ -6,18 +6,22 @@
 #include <ranges>
 #include <utility>
 
+#include "engine/content/reading/amounts.h"
+
 namespace tavro {
 namespace {
 
-std::u16string TextOfRow(const TableRowBlock& row) {
+std::u16string TextOfCell(const TableCellBlock& cell) {
     std::u16string text;
     const auto add = [&](const ParagraphBlock& paragraph) {
         for (const BlockPiece& piece : paragraph.pieces) text += piece.text;
     };
-    for (const TableCellBlock& cell : row.cells) {
-        ForEachInCell(cell, add, [&](const TableBlock& inner) { ForEachParagraphOf(inner, add); });
-        text += u'\t';
-    }
+    ForEachInCell(cell, add, [&](const TableBlock& inner) { ForEachParagraphOf(inner, add); });
+    return text;
+}
+std::u16string TextOfRow(const TableRowBlock& row) {
+    std::u16string text;
+    for (const TableCellBlock& cell : row.cells) text += TextOfCell(cell) + u'\t';
     return text;
 }
 
@@ -56,16 +60,33 @@ bool IsSentenceParted(const CellEnds& own, const CellEnds& next) {
            !EndsParagraph(own.end, next.start);
 }
 
+// Whether a column has no text in a row alone, which begins as no other does, if at all. Sums have such rows, too.
+bool LacksUsualText(const PlacedTable& table, const PlacedTable& next, size_t nextRow) {
+    constexpr size_t kLeastRows = 5;
+    const TableRowBlock& row = next.block.rows[nextRow];
+    const auto isOther = [](const TableCellBlock& cell) { return cell.columns > 1 || IsAmount(TextOfCell(cell)); };
+    if (std::ranges::any_of(row.cells, isOther)) return false;
+    const auto beginsWithin = [](const LineStart& text) { return text.isSureMark || text.isSmallLetter; };
+    const auto start = std::ranges::find(next.ends, nextRow, &CellEnds::row);
+    if (start == next.ends.end()) return false;
+    const CellEnds* const own = EndOfLastRow(table, 0);
+    if (start->column == 0 && !(own && beginsWithin(start->start) && !beginsWithin(own->start))) return false;
+    std::vector<const TableRowBlock*> others;
+    for (const TableRowBlock& one : table.block.rows) others.push_back(&one);
+    for (size_t i = nextRow + 1; i < next.block.rows.size(); ++i) others.push_back(&next.block.rows[i]);
+    for (int32_t column = 0; column < std::ssize(table.block.widths); ++column) {
+        if (!CellAt(row, column) && others.size() >= kLeastRows &&
+            std::ranges::all_of(others, [&](const TableRowBlock* one) { return CellAt(*one, column); }))
+            return true;
+    }
+    return false;
+}
+
 // A row of several lines may be parted by the end of a page. Then its longest texts go on, and no others: either the
 // first column is empty, or one of their sentences shows it. Empty lines may hold up what other cells say.
 bool GoesOn(const PlacedTable& table, const PlacedTable& next, size_t nextRow) {
     constexpr double kTwoLines = 2.1;  // of the size of letters
     const TableRowBlock& row = table.block.rows.back();
-    const auto hasPlace = [&](const TableCellBlock& cell) {
-        return (cell.paragraphs.empty() && cell.tables.empty()) ||
-               std::ranges::count(row.cells, cell.column, &TableCellBlock::column) > 0;
-    };
-    if (!std::ranges::all_of(next.block.rows[nextRow].cells, hasPlace)) return false;
     for (const TableCellBlock& cell : next.block.rows[nextRow].cells) {
         if (std::ranges::any_of(row.cells, [&](const TableCellBlock& own) { return IsTableParted(own, cell); }))
             return true;
@@ -73,6 +94,7 @@ bool GoesOn(const PlacedTable& table, const PlacedTable& next, size_t nextRow) {
     const TableCellBlock* first = CellAt(row, 0);
     if (!first || first->paragraphs[0].pieces.empty()) return false;
     if (row.height < kTwoLines * first->paragraphs[0].pieces[0].look.size) return false;
+    if (LacksUsualText(table, next, nextRow)) return true;
     bool hasFirst = false, isOneText = false, isLong = false, isLongOneText = false, areLongest = true;
     for (const CellEnds& text : next.ends) {
         if (text.row != nextRow) continue;

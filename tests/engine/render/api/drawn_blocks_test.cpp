@@ -22,8 +22,8 @@ PageSheet SheetOf(const OpenedPdf& opened, bool isTextAlone = false) {
 
 OpenedPdf Opened(const std::string& content, const std::string& entries = {}) {
     return OpenedPdf(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-                               "<</Type/Page/Parent 2 0 R/MediaBox[0 0 500 700]/Contents 5 0 R/Resources<</Font<</F 4 "
-                               "0 R>>>>" +
+                               "<</Type/Page/Parent 2 0 R/MediaBox[0 0 500 700]/Contents 5 0 R/Resources<</ExtGState<<"
+                               "/Sheer<</ca .5>>>>/Font<</F 4 0 R>>>>" +
                                    entries + ">>",
                                "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[35/radical]>>>>",
                                PdfStreamText(content)}));
@@ -100,6 +100,23 @@ TEST(DrawnBlocks, AWatermarkIsInNoSentence) {
         EXPECT_NEAR(sheet.grounds[0].watermark.angle, -36.9, 0.1);
         EXPECT_NEAR(sheet.grounds[0].box.Width(), 5 * 36, 1);
     }
+}
+
+// As word processors print it: its letters are shapes that one can see through.
+TEST(DrawnBlocks, TextStaysTextOnADrawnWatermark) {
+    std::string lines, letters;
+    for (int i = 0; i < 24; ++i) lines += Text(72, 600 - 20 * i, "some words of a line that goes on");
+    for (int i = 0; i < 5; ++i) {
+        const int x = 110 + 50 * i, y = 210 + 50 * i;
+        letters += std::to_string(x) + ' ' + std::to_string(y) + " m " + std::to_string(x + 20) + ' ' +
+                   std::to_string(y + 70) + " l " + std::to_string(x + 80) + ' ' + std::to_string(y + 40) + " l h\n";
+    }
+    const OpenedPdf opened = Opened("q .7 g /Sheer gs " + letters + "f Q\n" + lines);
+    const PageSheet sheet = SheetOf(opened);
+    EXPECT_TRUE(sheet.pictures.empty());
+    EXPECT_EQ(sheet.words.size(), 24u * 8);
+    ASSERT_EQ(sheet.grounds.size(), 1u);
+    EXPECT_TRUE(sheet.grounds[0].isDrawnMark);
 }
 
 TEST(DrawnBlocks, InkThatNobodySeesIsNone) {
@@ -254,6 +271,26 @@ TEST(DrawnBlocks, TheTextsOfADiagramCanBeChanged) {
     // A shape hides what was drawn before, and only its picture shows that.
     const std::string covered = Text(128, 533, "door") + "1 g " + Polygon(110, 515, 60, 30) + "f 0 g\n";
     EXPECT_FALSE(SheetOf(Opened(covered + diagram)).pictures.at(0).hasTexts);
+}
+
+// One that is as high as its page becomes a little smaller.
+TEST(DrawnBlocks, TextsStayOnAPictureThatGivesWay) {
+    const auto circle = [](int x, int y) {
+        return "q 1 0 0 1 " + std::to_string(x) + ' ' + std::to_string(y) +
+               " cm 0 30 m 0 70 100 70 100 30 c 100 -10 0 -10 0 30 c S Q\n";
+    };
+    const std::string diagram = circle(100, 20) + circle(300, 20) + circle(100, 620) + circle(300, 620) +
+                                "200 50 m 300 50 l 200 650 m 300 650 l 150 60 m 150 640 l S\n" + Text(130, 47, "door") +
+                                Text(330, 47, "way") + Text(130, 647, "gate") + Text(330, 647, "street");
+    std::vector<PageSheet> sheets{SheetOf(Opened(diagram))};
+    ASSERT_EQ(sheets[0].pictures.size(), 1u);
+    const double height = sheets[0].pictures[0].box.Height();
+    const DocumentBlocks blocks = ArrangeSheets(std::move(sheets));
+    const auto& picture = std::get<PictureBlock>(blocks.sections.at(0).blocks.at(0));
+    const double scale = picture.height / height;
+    EXPECT_LT(scale, 0.99);
+    ASSERT_EQ(blocks.drawnTexts.size(), 4u);
+    EXPECT_NEAR(blocks.drawnTexts[0].box.y0, scale * 635, 1);
 }
 
 // It stays in the picture below them.

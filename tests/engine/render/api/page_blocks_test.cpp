@@ -489,9 +489,11 @@ TEST(Blocks, WordsThatANarrowCellBreaksAreWhole) {
     addRow("16.09.201", "8", "The compressor works");
     addRow("compresso", "r", "Graphite is there");
     addRow("graphites", "feature", "It is none");
-    for (const double x : {72, 136, 292}) rules += Rule(x, 590, 0.5, 90);
+    addRow("10791083.", "67", "It has a sum");
+    for (const double x : {72, 136, 292}) rules += Rule(x, 560, 0.5, 120);
     EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(72, 680, 220, 0.5)}),
-              "|16.09.2018|The compressor works|\n|compressor|Graphite is there|\n|graphites feature|It is none|\n");
+              "|16.09.2018|The compressor works|\n|compressor|Graphite is there|\n|graphites feature|It is none|\n"
+              "|10791083.67|It has a sum|\n");
 }
 
 // Addresses, paths and commands have signs behind which a line may end.
@@ -669,6 +671,28 @@ TEST(Blocks, EachPageKeepsWhatItsMarginsSay) {
             EXPECT_TRUE(!isText || all.find(foot) != all.npos) << what;
         }
     }
+}
+
+// By chance it has the number of the page.
+TEST(Blocks, TheLastItemOfAPageIsNoFoot) {
+    std::vector<Line> items, rest = TextFrom(640, 6);
+    for (int i = 0; i < 30; ++i)
+        items.push_back({72, 640.0 - 20 * i, std::string(30, static_cast<char>('A' + i % 26))});
+    items.push_back({72, 40, "1."});
+    items.push_back({100, 40, "Delivery of the boats"});
+    EXPECT_EQ(HeadsOf(BlocksOf({ShownLines(items), ShownLines(rest)})), "_\n");
+}
+
+// On narrow margins it stands as low as the foot of a letter.
+TEST(Blocks, TheLastParagraphOfAPageIsNoFoot) {
+    std::vector<Line> lines, rest = TextFrom(640, 6);
+    double y = 38;
+    for (int i = 0; i < 36; ++i, y += i % 4 == 1 ? 20 : 12)
+        lines.push_back({72, y, std::string(i % 4 == 1 ? 30 : 55, static_cast<char>('A' + i % 26))});
+    EXPECT_EQ(HeadsOf(BlocksOf({ShownLines(lines), ShownLines(rest)})), "_\n");
+    lines.erase(lines.begin(), lines.begin() + 5);
+    lines.push_back({72, 38, "Harbour Street 4", 8});
+    EXPECT_EQ(HeadsOf(BlocksOf({ShownLines(lines), ShownLines(rest)})), "_/Harbour Street 4 then _\n");
 }
 
 // From page 10 on the number moves what stands beside it, and a plan that is shown again is no head of two pages.
@@ -1052,6 +1076,36 @@ TEST(Blocks, ALogoStandsBesideATitle) {
     EXPECT_NEAR(title.before + title.pitch, 650 - 620 + 0.2 * 14, 2);
 }
 
+// So does the room around it, above its upper edge and below its lower one.
+TEST(Blocks, APictureNarrowsTheLinesNearIt) {
+    const std::vector<std::string> texts{"The lamps of the harbour were counted again by all of those",
+                                         "masters who had come there with their own ships in May, and",
+                                         "who went to the long mole at",
+                                         "night, when the wind was low,",
+                                         "to see which ones were lit at",
+                                         "the quay and which ones among",
+                                         "them had gone out because the",
+                                         "keepers slept, who had to be",
+                                         "there until the morning came, although nobody had told them"};
+    std::string shown, expected;
+    for (size_t i = 0; i < texts.size(); ++i) {
+        shown += Line{72, 640 - 12 * static_cast<double>(i), texts[i]}.Shown();
+        expected += (i > 0 ? " " : "") + texts[i];
+    }
+    EXPECT_EQ(Described({shown + Image(262, 586, 164, 22)}), "picture\n" + expected + "\n");
+}
+
+// As the letters of a watermark are that some programs draw.
+TEST(Blocks, ADrawingBehindTheEndsOfLinesTakesNoWords) {
+    std::string letters = "0.9 g ";
+    for (const int at : {0, 30, 60, 90}) {
+        const auto point = [&](int x, int y) { return std::to_string(x + at) + ' ' + std::to_string(y + at) + ' '; };
+        letters += point(200, 400) + "m " + point(250, 450) + "l " + point(260, 420) + "l h f ";
+    }
+    const std::string text = ShownLines(TextFrom(640, 22));
+    EXPECT_EQ(Described({letters + "0 g " + text}), Described({text}));
+}
+
 // They are drawn by lines, or as shapes with a ground.
 TEST(Blocks, BoxesForLettersStandInOneLine) {
     std::string frames, shapes;
@@ -1316,6 +1370,16 @@ TEST(Blocks, LinesKeepTheirDistances) {
     EXPECT_NEAR(tight[0].pitch, 9.5, 0.01);
 }
 
+TEST(Blocks, LinesThatCrossOnATitlePageAreNoTable) {
+    const std::string cross = Rule(72, 600, 360, 1) + Rule(90, 100, 1, 540);
+    const Line title{100, 606, "Harbours"}, name{300, 200, "by a resident"};
+    EXPECT_EQ(Described({ShownLines({title, name}) + cross}), "Harbours\nby a resident\n");
+    // For and against
+    const std::string arguments = ShownLines({{100, 606, "For"}, {300, 606, "Against"}, {100, 580, "It is near."}});
+    const std::string table = Described({arguments + Rule(72, 600, 360, 1) + Rule(250, 500, 1, 120)});
+    EXPECT_TRUE(table.starts_with("|For|Against|\n")) << table;
+}
+
 // Its address stands where other pages have their margin.
 TEST(Blocks, ATitlePageStaysOnePage) {
     const std::vector<std::string> title{ShownLines({{72, 640, "Harbours"}, {72, 400, "2026"}, {72, 76, "Quay 1"}})};
@@ -1390,7 +1454,29 @@ TEST(Blocks, TwoLinesOfATitleAreSetToTheRight) {
 }
 
 TEST(Blocks, TwoBlanksBehindASentenceStay) {
-    EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night."}.Shown()}), "A lamp.  No light:  night.\n");
+    EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night.", 10, "H"}.Shown()}),
+              "A lamp.  No light:  night.\n");
+}
+
+// In typewriter text blanks put words below each other. It is neither a table nor two columns.
+TEST(Blocks, WordsStayWhereTypedBlanksPutThem) {
+    const std::vector<std::string> lines{
+        "Place       Lamps   Keeper",
+        "Quay            9   Hugo",
+        "Long mole      12   Anna",
+        "int lamps;            // those that are lit at night",
+        "int keepers;          // who count them in the morning",
+        "string place;         // where the next ones will stand",
+        "double height;        // above the water at high tide",
+        "bool isLit;           // unless the moon is seen there",
+        "bool isKnown;         // to the masters of most ships",
+    };
+    std::string shown, expected;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        shown += Line{72, 600 - 12 * static_cast<double>(i), lines[i]}.Shown();
+        expected += lines[i] + '\n';
+    }
+    EXPECT_EQ(Described({shown}), expected);
 }
 
 // Chinese has no blanks: its lines end where the next sign has no room, and a comma behind the last one stands in the
@@ -1423,6 +1509,34 @@ TEST(Blocks, LinesOfIdeographsHoldAsManyAsTheyDid) {
     const double width = section.width - section.start - section.end;
     EXPECT_GT(width, 42 * (kSize + kSpacing) - kSpacing);
     EXPECT_LT(width, 43 * (kSize + kSpacing) - kSpacing);
+}
+
+// It isn't one that anybody has typed, and a word processor leaves it again.
+TEST(Blocks, TheRoomBesideIdeographsIsNoBlank) {
+    const auto textWith = [](double room) {
+        PageSheet sheet;
+        sheet.page = 1;
+        sheet.width = 595;
+        sheet.height = 842;
+        sheet.looks.push_back({.font = u"SimSun", .size = 10});
+        sheet.lookStarts.push_back({0, 0});
+        float left = 90;
+        for (const std::u16string_view text : {u"2007", u"\u5E74", u"11", u"\u6708"}) {
+            SheetWord& word = sheet.words.emplace_back();
+            word.start = static_cast<uint32_t>(sheet.text.size());
+            sheet.text += text;
+            word.end = static_cast<uint32_t>(sheet.text.size());
+            word.left = left;
+            word.right = left + 10;
+            word.y = 100;
+            word.size = 10;
+            word.followsBlank = word.start > 0;
+            left = word.right + static_cast<float>(10 * room);
+        }
+        return TextOf(std::get<ParagraphBlock>(ArrangeSheets({sheet}).sections.at(0).blocks.at(0)));
+    };
+    EXPECT_EQ(textWith(0.2), "2007\u5E7411\u6708");
+    EXPECT_EQ(textWith(0.3), "2007 \u5E74 11 \u6708");
 }
 
 TEST(Blocks, EmptyPagesAndLinesAtTheTopOfPagesStay) {
@@ -1601,6 +1715,28 @@ TEST(Blocks, ARowGoesOnOnTheNextPage) {
     EXPECT_EQ(Described({page({{80, 640, "lampsOnHi"}, {140, 640, "They all shine."}}),
                          page({{80, 640, "lampsOnLa"}, {140, 640, "They all shine, too."}})}),
               "|||\n|lampsOnHi|They all shine.|\n|lampsOnLa|They all shine, too.|\n");
+}
+
+// Whatever its texts say: all others have one in the first column.
+TEST(Blocks, RowsWithoutTheirFirstTextGoOn) {
+    const auto page = [](std::vector<Line> lines, int rows) {
+        std::string rules;
+        for (int i = 0; i <= rows; ++i) rules += Rule(72, 672 - 40 * i, 320, 0.5);
+        for (const double x : {72, 130, 230, 392}) rules += Rule(x, 672 - 40 * rows, 0.5, 40 * rows);
+        return ShownLines(lines) + rules;
+    };
+    std::vector<Line> lines;
+    std::string rows;
+    for (int i = 0; i < 5; ++i) {
+        const std::string number = std::to_string(i + 1);
+        const double y = 660 - 40 * i;
+        lines.insert(lines.end(), {{80, y, "L" + number}, {140, y, "A lamp."}, {240, y, "It is new."}});
+        rows += "|L" + number + "|A lamp.|It is new.|\n";
+    }
+    EXPECT_EQ(Described({page(lines, 5), page({{240, 660, "Nobody has it."}}, 1)}),
+              rows.substr(0, rows.size() - 2) + "Nobody has it.|\n");
+    EXPECT_EQ(Described({page(lines, 5), page({{80, 660, "L6"}, {240, 660, "Nobody has it."}}, 1)}),
+              rows + "|L6||Nobody has it.|\n");
 }
 
 // On many invoices only upright lines part the cells.
@@ -2276,6 +2412,31 @@ TEST(Blocks, CellsMayStandInTheMiddleOfTheirRows) {
               "|in the harbour|Not at night|\n|price|Of one lamp|\n");
 }
 
+// As those of plans to choose from: they are no text beside another one.
+TEST(Blocks, CellsInTheMiddleOfTheirRowsAreNoSender) {
+    std::vector<Line> lines;
+    std::string rules, rows;
+    const std::vector<std::vector<std::string>> cells{{"Number of users", "1", "5"},
+                                                      {"As many boxes for letters as/you like to have", "-", "all"},
+                                                      {"Storage", "5 GB", "1 TB"},
+                                                      {"Help by phone each day in the/morning", "-", "yes"},
+                                                      {"Price", "free", "9 euros"}};
+    double y = 640;
+    for (const std::vector<std::string>& row : cells) {
+        const size_t part = row[0].find('/');
+        const double height = part == std::string::npos ? 0 : 12;
+        lines.push_back({72, y, row[0].substr(0, part)});
+        if (height > 0) lines.push_back({72, y - height, row[0].substr(part + 1)});
+        lines.insert(lines.end(), {{260, y - height / 2, row[1]}, {340, y - height / 2, row[2]}});
+        std::string text = row[0];
+        std::ranges::replace(text, '/', ' ');
+        rows += '|' + text + '|' + row[1] + '|' + row[2] + "|\n";
+        y -= height + 18;
+        rules += Rule(68, y + 11, 340, 0.5);
+    }
+    EXPECT_EQ(Described({ShownLines(lines) + rules}), rows);
+}
+
 TEST(Blocks, HeadingsOfATableReachOverItsColumns) {
     std::vector<Line> lines = TextFrom(660, 2);
     lines.insert(lines.end(), {{176, 612, "Group equity"}, {316, 612, "Total value"}});
@@ -2743,6 +2904,18 @@ TEST(Blocks, APageHasRoomLeftBeforeATitle) {
         return std::get<ParagraphBlock>(document.sections.at(0).blocks.at(1)).before;
     };
     EXPECT_GT(roomWith(10), roomWith(16));
+}
+
+// Its text may take a line or more than on paper.
+TEST(Blocks, ASinglePageHasRoomBelowItsText) {
+    const auto bottomWith = [](int lines, const std::string& foot) {
+        const DocumentBlocks document = BlocksOf({ShownLines(TextFrom(628, std::min(lines, 26))) +
+                                                  ShownLines(TextFrom(316, std::max(lines - 26, 0))) + foot});
+        return document.sections.at(0).bottom;
+    };
+    EXPECT_NEAR(bottomWith(20, ""), 63, 3) << "the usual margin";
+    EXPECT_LT(bottomWith(46, ""), 30) << "a full page";
+    EXPECT_GT(bottomWith(44, Line{250, 50, "1"}.Shown()), 50) << "but not over the foot";
 }
 
 TEST(Blocks, TablesMayReachOverColumns) {
