@@ -320,6 +320,14 @@ class PlainTable {
                 placed_.emplace_back(FillCell(cell, sheet_, WholeLines(std::move(lines)), sides, pitches_));
             placed.row = table.rows.size() - 1;
             placed.cell = row.cells.size() - 1;
+            // Running text keeps the gap to the next column where that is wide, but for some room for a wider font.
+            constexpr double kWide = 3, kSpare = 1;  // text heights
+            const double height = lines_[0]->height, free = edges_[end] - sides.right;
+            if (goesOn && end < texts.size() && free > kWide * height) {
+                for (const CellParagraph& text : placed.paragraphs) {
+                    if (text.lines.size() > 1) text.block->end += free - kSpare * height;
+                }
+            }
             const double before = extent.left - edges_[first], behind = edges_[end] - extent.right;
             if (cell.columns > 1 && column > 0 && before > behind / 2) {
                 for (ParagraphBlock& text : cell.paragraphs)

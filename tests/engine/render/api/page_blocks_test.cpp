@@ -1910,6 +1910,24 @@ TEST(Blocks, AFrameAroundATableIsItsOwn) {
     EXPECT_FALSE(first.lines.below || last.lines.before);
 }
 
+// As on a leaflet that is folded between them
+TEST(Blocks, TextsSideBySideKeepTheGapBetweenThem) {
+    const char* const texts[][4] = {
+        {"Garden", "The garden behind the", "station is open to all", "who like to dig."},
+        {"Spring", "Learn how to prune the", "trees and how to keep", "bees in a town."},
+        {"Join us", "A year costs as much as", "two books, and half of", "that for students."}};
+    std::vector<Line> lines;
+    for (int i = 0; i < 3; ++i) {
+        for (int k = 0; k < 4; ++k)
+            lines.push_back({30.0 + 160 * i, 640.0 - 12 * k - (k > 0 ? 12 : 0), texts[i][k], 7});
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    const auto& row = std::get<TableBlock>(document.sections.at(0).blocks.at(0)).rows.at(1);
+    EXPECT_EQ(TextOf(row.cells.at(0).paragraphs.at(0)),
+              "The garden behind the station is open to all who like to dig.");
+    EXPECT_GT(row.cells[0].paragraphs[0].end, 30);
+}
+
 // As that of a bill, whose headings are hardly wider than the prices below them.
 TEST(Blocks, AGroundBehindAWholeRowIsThatOfItsCells) {
     const std::vector<Line> lines{{74, 640, "Goods"}, {215, 640, "Prize", 10.5}, {300, 640, "All"},
