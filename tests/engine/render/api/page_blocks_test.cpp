@@ -1453,9 +1453,15 @@ TEST(Blocks, TwoLinesOfATitleAreSetToTheRight) {
     EXPECT_EQ(block.align, ParagraphBlock::Align::End);
 }
 
-TEST(Blocks, TwoBlanksBehindASentenceStay) {
-    EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night.", 10, "H"}.Shown()}),
-              "A lamp.  No light:  night.\n");
+TEST(Blocks, BlanksBehindASentenceStay) {
+    const char* const kCases[][2] = {
+        {"A lamp.  No  light:  night.", "A lamp.  No light:  night.\n"},
+        {"It is a lamp.    It has \\(so they say.\\)  no light.",
+         "It is a lamp.    It has (so they say.)  no light.\n"},
+        {"D5.    The lamps have no light at all.", "D5.\tThe lamps have no light at all.\n"},
+        {"The lamps    Light \\(min.\\)    Oil", "The lamps\tLight (min.)\tOil\n"},
+    };
+    for (const auto& [shown, text] : kCases) EXPECT_EQ(Described({Line{72, 600, shown, 10, "H"}.Shown()}), text);
 }
 
 // In typewriter text blanks put words below each other. It is neither a table nor two columns.
