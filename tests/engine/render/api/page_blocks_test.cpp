@@ -1464,6 +1464,21 @@ TEST(Blocks, BlanksBehindASentenceStay) {
     for (const auto& [shown, text] : kCases) EXPECT_EQ(Described({Line{72, 600, shown, 10, "H"}.Shown()}), text);
 }
 
+// A full line may stand above a short one in bold letters. The last words of a sentence may be bold, too.
+TEST(Blocks, ABoldLineByItselfIsNotTheEndOfTheTextAboveIt) {
+    const auto found = [](const std::string& bold) {
+        std::vector<Line> lines = TextFrom(660, 6);
+        const size_t full = lines[0].text.size();
+        lines.push_back({72, 588, "The lamps are lit each night " + std::string(full - 32, 'x') + " if"});
+        lines.push_back({72, 576, bold, 10, "B"});
+        lines.push_back({90, 564, "How many lamps there may be."});
+        const std::string text = Described({ShownLines(lines)});
+        return text.substr(text.find(" if") + 3);
+    };
+    EXPECT_EQ(found("LAMPLIMIT <number>"), "\nH1 LAMPLIMIT <number>\nHow many lamps there may be.\n");
+    EXPECT_EQ(found("Hugo comes."), " Hugo comes.\nHow many lamps there may be.\n");
+}
+
 // In typewriter text blanks put words below each other. It is neither a table nor two columns.
 TEST(Blocks, WordsStayWhereTypedBlanksPutThem) {
     const std::vector<std::string> lines{
