@@ -614,6 +614,9 @@ TEST(Blocks, HeadingsAreToldFromOtherBoldAndLargeTexts) {
                         {72, 600, "Nobody comes.", 11},
                         {72, 580, "It rains.", 11}}),
               "Boats lie there.\nShips as well.\nLamps are lit.\nNobody comes.\nIt rains.\n");
+    // Formulas
+    EXPECT_EQ(titlesOf({{200, 600, "f \\(x\\) = 2x + sin 3y", 14}, {72, 560, "Lamps = light", 14}}),
+              "f (x) = 2x + sin 3y\nH1 Lamps = light\n");
 }
 
 TEST(Blocks, CommentsHangOnWhatTheyStandBeside) {
