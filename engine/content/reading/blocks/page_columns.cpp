@@ -28,7 +28,6 @@ struct Strip {
 };
 using Strips = std::vector<Strip>;
 
-constexpr double kLeastGutter = 0.5;  // of the size of letters
 constexpr double kCloseAbove = 12;
 
 Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles) {
@@ -220,8 +219,8 @@ bool AreBeside(const Side& left, const Side& right) {
     return !left.rows.empty() && !right.rows.empty() && hasRowBeside(left, right) && hasRowBeside(right, left);
 }
 
-// The best interval for a gutter that ends at x. `isKnown`: columns of other pages begin there. `gap` is one between
-// tables.
+// The best interval for a gutter that ends at x; there are columns without any room between them. `isKnown`: columns of
+// other pages begin there. `gap` is one between tables.
 Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap = nullptr) {
     Split best;
     Side left, right;
@@ -245,8 +244,7 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap = nul
         bottom = -HUGE_VAL;
     };
     for (const Strip& strip : byTop) {
-        const double gutter = kLeastGutter * strip.size;
-        if (strip.box.x0 < x - 2 && strip.box.x1 > x - gutter) {
+        if (strip.box.x0 < x - 2 && strip.box.x1 > x) {
             end();
             continue;
         }

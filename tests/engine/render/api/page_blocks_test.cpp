@@ -2679,6 +2679,20 @@ TEST(Blocks, ColumnsAreReadOneAfterTheOther) {
 }
 
 // Programs that print a part of a web page write all of it. Whoever asks for text alone gets that.
+// A word processor leaves none unless it is told to.
+TEST(Blocks, ColumnsMayHaveNoRoomBetweenThem) {
+    const std::string left[] = {"The lamps by the harbour are ", "lit by old Hugo, who counts ",
+                                "them before the night comes."};
+    const std::string right[] = {"Nobody knows how many there", "are in winter, as the ships",
+                                 "are gone and he sleeps."};
+    std::vector<Line> lines;
+    for (size_t i = 0; i < 3; ++i) lines.push_back({72, 600 - 12.0 * static_cast<double>(i), left[i]});
+    for (size_t i = 0; i < 3; ++i) lines.push_back({72 + 6 * 28 + 0.4, 600 - 12.0 * static_cast<double>(i), right[i]});
+    EXPECT_EQ(Described({ShownLines(lines)}),
+              "2 columns:\nThe lamps by the harbour are lit by old Hugo, who counts them before the night comes. "
+              "Nobody knows how many there are in winter, as the ships are gone and he sleeps.\n");
+}
+
 TEST(Blocks, TextThatClipsHideStaysOut) {
     const std::string content = "q 60 560 400 60 re W n\n" +
                                 ShownLines({{72, 640, "Scrolled away."}, {72, 600, "In sight."}, {72, 500, "Below."}}) +
