@@ -744,6 +744,19 @@ TEST(Blocks, HeadsMayHaveManyRows) {
     EXPECT_EQ(HeadsOf(BlocksOf(pages)), "Field A/Field B/Field C/Field D/Field E/Field F/_\n");
 }
 
+// A manual says the same of two buildings, and each time a page ends at the same word.
+TEST(Blocks, ASentenceThatComesTwiceIsNoHead) {
+    std::vector<std::string> pages;
+    for (int i = 0; i < 5; ++i) {
+        std::vector<Line> lines = TextFrom(632, i % 2 == 0 ? 46 : 20);
+        if (i == 2 || i == 3)
+            lines.insert(lines.end(), {{72, 680, "be far less worth than the ports that were built in the North."},
+                                       {72, 656, "They need several of these."}});
+        pages.push_back(ShownLines(lines));
+    }
+    EXPECT_EQ(HeadsOf(BlocksOf(pages)), "_\n");
+}
+
 // A page that is full to its foot has that foot, too.
 TEST(Blocks, TextMayGoDownToAFootThatOtherPagesHave) {
     std::vector<std::string> pages, pagesWithTwo;
