@@ -2148,6 +2148,15 @@ TEST(Blocks, DotsOfContentsAreTabs) {
     }
 }
 
+// Word processors draw the dots by themselves, right behind the text.
+TEST(Blocks, AFullStopBeforeDotsOfContentsStays) {
+    std::vector<Line> lines;
+    for (const double y : {640, 626, 612})
+        lines.insert(lines.end(), {{72, y, "The harbour."}, {144, y, std::string(40, '.')}, {384, y, "12"}});
+    lines.insert(lines.end(), {{72, 598, "The lakes"}, {126, 598, std::string(43, '.')}, {384, 598, "14"}});
+    EXPECT_EQ(Described({ShownLines(lines)}), "The harbour.\t12\nThe harbour.\t12\nThe harbour.\t12\nThe lakes\t14\n");
+}
+
 // As the address does beside the number of a bill.
 TEST(Blocks, TextBesideATableIsACellOfIt) {
     const auto grid = [](double x, double y) {
