@@ -638,6 +638,9 @@ TEST(Blocks, HeadingsAreToldFromOtherBoldAndLargeTexts) {
                         {72, 600, "Nobody comes.", 11},
                         {72, 580, "It rains.", 11}}),
               "Boats lie there.\nShips as well.\nLamps are lit.\nNobody comes.\nIt rains.\n");
+    // Formulas
+    EXPECT_EQ(titlesOf({{200, 600, "f \\(x\\) = 2x + sin 3y", 14}, {72, 560, "Lamps = light", 14}}),
+              "f (x) = 2x + sin 3y\nH1 Lamps = light\n");
 }
 
 TEST(Blocks, CommentsHangOnWhatTheyStandBeside) {
@@ -1490,9 +1493,30 @@ TEST(Blocks, TwoLinesOfATitleAreSetToTheRight) {
     EXPECT_EQ(block.align, ParagraphBlock::Align::End);
 }
 
-TEST(Blocks, TwoBlanksBehindASentenceStay) {
-    EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night.", 10, "H"}.Shown()}),
-              "A lamp.  No light:  night.\n");
+TEST(Blocks, BlanksBehindASentenceStay) {
+    const char* const kCases[][2] = {
+        {"A lamp.  No  light:  night.", "A lamp.  No light:  night.\n"},
+        {"It is a lamp.    It has \\(so they say.\\)  no light.",
+         "It is a lamp.    It has (so they say.)  no light.\n"},
+        {"D5.    The lamps have no light at all.", "D5.\tThe lamps have no light at all.\n"},
+        {"The lamps    Light \\(min.\\)    Oil", "The lamps\tLight (min.)\tOil\n"},
+    };
+    for (const auto& [shown, text] : kCases) EXPECT_EQ(Described({Line{72, 600, shown, 10, "H"}.Shown()}), text);
+}
+
+// A full line may stand above a short one in bold letters. The last words of a sentence may be bold, too.
+TEST(Blocks, ABoldLineByItselfIsNotTheEndOfTheTextAboveIt) {
+    const auto found = [](const std::string& bold) {
+        std::vector<Line> lines = TextFrom(660, 6);
+        const size_t full = lines[0].text.size();
+        lines.push_back({72, 588, "The lamps are lit each night " + std::string(full - 32, 'x') + " if"});
+        lines.push_back({72, 576, bold, 10, "B"});
+        lines.push_back({90, 564, "How many lamps there may be."});
+        const std::string text = Described({ShownLines(lines)});
+        return text.substr(text.find(" if") + 3);
+    };
+    EXPECT_EQ(found("LAMPLIMIT <number>"), "\nH1 LAMPLIMIT <number>\nHow many lamps there may be.\n");
+    EXPECT_EQ(found("Hugo comes."), " Hugo comes.\nHow many lamps there may be.\n");
 }
 
 // In typewriter text blanks put words below each other. It is neither a table nor two columns.
