@@ -1173,6 +1173,10 @@ TEST(Blocks, PicturesMakeTheirPageNoHigher) {
     EXPECT_NEAR(inCell.picture.width, 112, 1.5);
     EXPECT_NEAR(inCell.picture.height, 40, 1);
     EXPECT_NEAR(cell.widestWord, inCell.picture.width, 0.1) << "it takes no room from the texts beside it";
+    // Below a text there is only the room between them.
+    const std::vector<DocumentBlock> below = blocksOf(table + Image(80, 545, 50, 30));
+    const ParagraphBlock& belowText = std::get<TableBlock>(below.at(0)).rows.at(0).cells.at(0).paragraphs.at(1);
+    EXPECT_LT(belowText.before, 585 - 575);
 
     // Two beside each other stay so.
     const std::string text = ShownLines(TextFrom(640, 3)) + ShownLines(TextFrom(400, 3));
