@@ -1427,6 +1427,29 @@ TEST(Blocks, LettersKeepTheirDistances) {
     EXPECT_EQ(spacingOf("150 Tz "), 0);  // stretched letters
 }
 
+// Some typewriter fonts are an eighth narrower than ours, and short words are as narrow as long ones.
+TEST(Blocks, TypewriterLettersKeepTheirWidth) {
+    constexpr double kSize = 10, kAdvance = 0.525 * kSize, kOurs = 0.6 * kSize;
+    PageSheet sheet;
+    sheet.page = 1;
+    sheet.width = 595;
+    sheet.height = 842;
+    sheet.looks.push_back({.font = u"Courier New", .size = kSize});
+    sheet.lookStarts.push_back({0, 0});
+    for (int i = 0; i < 40; ++i) {
+        SheetWord word;
+        word.start = static_cast<uint32_t>(sheet.text.size());
+        sheet.text += u"lamp";
+        word.end = static_cast<uint32_t>(sheet.text.size());
+        word.left = static_cast<float>(72 + i % 10 * 5 * kAdvance);
+        word.right = static_cast<float>(word.left + 4 * kAdvance);
+        word.y = static_cast<float>(100 + i / 10 * 12);
+        word.size = static_cast<float>(kSize);
+        sheet.words.push_back(word);
+    }
+    EXPECT_NEAR(ArrangeSheets({sheet}).body.spacing, kAdvance - kOurs, 0.13);
+}
+
 // Also where the widest line of the text reaches a little further.
 TEST(Blocks, ALineAtTheEndIsNoneThatBeginsThere) {
     const std::string wide = "The quay has nine lamps, and the master counts them each night, as";
