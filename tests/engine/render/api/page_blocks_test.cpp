@@ -2107,6 +2107,24 @@ TEST(Blocks, TextMayRunUpOrDownInItsCell) {
     EXPECT_EQ(table.rows[0].cells[2].turn, TextTurn::Down);
 }
 
+// A number in it, or a dash, runs along.
+TEST(Blocks, WordsInTheMarginThatRunUpAreNoText) {
+    const auto up = [](double y, const char* text) {
+        return "BT /F 10 Tf 0 1 -1 0 40 " + std::to_string(y) + " Tm (" + text + ") Tj ET\n";
+    };
+    const std::string margin = up(500, "Harbour") + up(548, "2") + up(560, "Lamps");
+    const DocumentBlocks document = BlocksOf({ShownLines(TextFrom(600, 12)) + margin});
+    for (const DocumentBlock& block : document.sections.at(0).blocks)
+        EXPECT_EQ(Describe(block).find('2'), std::string::npos) << Describe(block);
+}
+
+TEST(Blocks, WordsOfLettersThatStandApartAreNoCells) {
+    const std::string text = "BT /F 10 Tf 2.5 Tc 1 0 0 1 72 ";
+    EXPECT_EQ(Described({text + "640 Tm (Lamps and people) Tj ET\n" + text + "610 Tm (Quays and houses) Tj ET\n" +
+                         text + "580 Tm (Ports and lights) Tj ET\n"}),
+              "Lamps and people\nQuays and houses\nPorts and lights\n");
+}
+
 // Fonts ask for more, and rows would grow.
 TEST(Blocks, LinesAreNoHigherThanTheirRow) {
     std::vector<Line> lines;
