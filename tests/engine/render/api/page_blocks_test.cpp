@@ -2118,6 +2118,23 @@ TEST(Blocks, WordsInTheMarginThatRunUpAreNoText) {
         EXPECT_EQ(Describe(block).find('2'), std::string::npos) << Describe(block);
 }
 
+// The text of other pages reaches a little further, but on this one nothing has to run around them.
+TEST(Blocks, WordsThatRunUpInTheMarginTakeNoRoomFromTheText) {
+    std::vector<Line> shifted = TextFrom(600, 12);
+    for (Line& line : shifted) line.x += 14;
+    const double right = shifted[0].x + 6 * static_cast<double>(shifted[0].text.size());
+    const std::string margin = "BT /F 10 Tf 0 1 -1 0 " + std::to_string(right + 5) + " 500 Tm (Harbour) Tj ET\n";
+    const DocumentBlocks document = BlocksOf({ShownLines(TextFrom(600, 12)) + margin, ShownLines(shifted)});
+    size_t pictures = 0;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto* picture = std::get_if<PictureBlock>(&block);
+        if (!picture) continue;
+        ++pictures;
+        EXPECT_TRUE(picture->isOnPaper);
+    }
+    EXPECT_EQ(pictures, 1u);
+}
+
 TEST(Blocks, WordsOfLettersThatStandApartAreNoCells) {
     const std::string text = "BT /F 10 Tf 2.5 Tc 1 0 0 1 72 ";
     EXPECT_EQ(Described({text + "640 Tm (Lamps and people) Tj ET\n" + text + "610 Tm (Quays and houses) Tj ET\n" +
