@@ -1471,6 +1471,29 @@ TEST(Blocks, LettersKeepTheirDistances) {
     EXPECT_EQ(spacingOf("150 Tz "), 0);  // stretched letters
 }
 
+// Some typewriter fonts are an eighth narrower than ours, and short words are as narrow as long ones.
+TEST(Blocks, TypewriterLettersKeepTheirWidth) {
+    constexpr double kSize = 10, kAdvance = 0.525 * kSize, kOurs = 0.6 * kSize;
+    PageSheet sheet;
+    sheet.page = 1;
+    sheet.width = 595;
+    sheet.height = 842;
+    sheet.looks.push_back({.font = u"Courier New", .size = kSize});
+    sheet.lookStarts.push_back({0, 0});
+    for (int i = 0; i < 40; ++i) {
+        SheetWord word;
+        word.start = static_cast<uint32_t>(sheet.text.size());
+        sheet.text += u"lamp";
+        word.end = static_cast<uint32_t>(sheet.text.size());
+        word.left = static_cast<float>(72 + i % 10 * 5 * kAdvance);
+        word.right = static_cast<float>(word.left + 4 * kAdvance);
+        word.y = static_cast<float>(100 + i / 10 * 12);
+        word.size = static_cast<float>(kSize);
+        sheet.words.push_back(word);
+    }
+    EXPECT_NEAR(ArrangeSheets({sheet}).body.spacing, kAdvance - kOurs, 0.13);
+}
+
 // Also where the widest line of the text reaches a little further.
 TEST(Blocks, ALineAtTheEndIsNoneThatBeginsThere) {
     const std::string wide = "The quay has nine lamps, and the master counts them each night, as";
@@ -2147,6 +2170,41 @@ TEST(Blocks, TextMayRunUpOrDownInItsCell) {
     EXPECT_EQ(table.rows[0].cells[0].turn, TextTurn::None);
     EXPECT_EQ(table.rows[0].cells[1].turn, TextTurn::Up);
     EXPECT_EQ(table.rows[0].cells[2].turn, TextTurn::Down);
+}
+
+// A number in it, or a dash, runs along.
+TEST(Blocks, WordsInTheMarginThatRunUpAreNoText) {
+    const auto up = [](double y, const char* text) {
+        return "BT /F 10 Tf 0 1 -1 0 40 " + std::to_string(y) + " Tm (" + text + ") Tj ET\n";
+    };
+    const std::string margin = up(500, "Harbour") + up(548, "2") + up(560, "Lamps");
+    const DocumentBlocks document = BlocksOf({ShownLines(TextFrom(600, 12)) + margin});
+    for (const DocumentBlock& block : document.sections.at(0).blocks)
+        EXPECT_EQ(Describe(block).find('2'), std::string::npos) << Describe(block);
+}
+
+// The text of other pages reaches a little further, but on this one nothing has to run around them.
+TEST(Blocks, WordsThatRunUpInTheMarginTakeNoRoomFromTheText) {
+    std::vector<Line> shifted = TextFrom(600, 12);
+    for (Line& line : shifted) line.x += 14;
+    const double right = shifted[0].x + 6 * static_cast<double>(shifted[0].text.size());
+    const std::string margin = "BT /F 10 Tf 0 1 -1 0 " + std::to_string(right + 5) + " 500 Tm (Harbour) Tj ET\n";
+    const DocumentBlocks document = BlocksOf({ShownLines(TextFrom(600, 12)) + margin, ShownLines(shifted)});
+    size_t pictures = 0;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto* picture = std::get_if<PictureBlock>(&block);
+        if (!picture) continue;
+        ++pictures;
+        EXPECT_TRUE(picture->isOnPaper);
+    }
+    EXPECT_EQ(pictures, 1u);
+}
+
+TEST(Blocks, WordsOfLettersThatStandApartAreNoCells) {
+    const std::string text = "BT /F 10 Tf 2.5 Tc 1 0 0 1 72 ";
+    EXPECT_EQ(Described({text + "640 Tm (Lamps and people) Tj ET\n" + text + "610 Tm (Quays and houses) Tj ET\n" +
+                         text + "580 Tm (Ports and lights) Tj ET\n"}),
+              "Lamps and people\nQuays and houses\nPorts and lights\n");
 }
 
 // Fonts ask for more, and rows would grow.
