@@ -444,12 +444,14 @@ class PageArranger {
             // What a box is for may stand before it.
             const bool isBox = block.kind == FlowBlock::Kind::Picture &&
                                sheet_.pictures[static_cast<size_t>(block.picture.picture)].isBox;
+            const bool isInMargin = IsInMargin(block, lines, column.sides);
             const bool isBeside =
-                EndLinesBeside(sheet_, BoxOf(block), lines, column.sides, isBox ? 1 : 2) ||
-                (block.kind == FlowBlock::Kind::Picture && IsBesideTitle(BoxOf(block), lines, column.sides));
+                !isInMargin &&
+                (EndLinesBeside(sheet_, BoxOf(block), lines, column.sides, isBox ? 1 : 2) ||
+                 (block.kind == FlowBlock::Kind::Picture && IsBesideTitle(BoxOf(block), lines, column.sides)));
             haveTextBeside[static_cast<size_t>(&block - blocks.data())] = isBeside;
             block.picture.isBeside = isBeside && block.kind == FlowBlock::Kind::Picture;
-            if (!isBeside && (IsBesideTable(block, blocks) || IsOutside(block, column.sides)))
+            if (isInMargin || (!isBeside && (IsBesideTable(block, blocks) || IsOutside(block, column.sides))))
                 PutOnPaper(block.picture);
         }
         EndLinesInFrames(sheet_, lines);
@@ -570,6 +572,15 @@ class PageArranger {
         const Rect box = BoxOf(picture);
         return picture.kind == FlowBlock::Kind::Picture &&
                (box.x0 > sides.right - kTouch || box.x1 < sides.left + kTouch);
+    }
+
+    // Words that run up there, say. Text that goes around it would lose room that it had.
+    static bool IsInMargin(const FlowBlock& picture, const std::vector<SheetLine>& lines, const TextColumn& sides) {
+        const Rect box = BoxOf(picture);
+        const double middle = (box.x0 + box.x1) / 2;
+        return picture.kind == FlowBlock::Kind::Picture && (middle > sides.right || middle < sides.left) &&
+               std::ranges::none_of(lines,
+                                    [&](const SheetLine& line) { return line.right > box.x0 && line.left < box.x1; });
     }
 
     // No word processor lets a table run beside a picture that hangs on a text.

@@ -661,6 +661,9 @@ TEST(Blocks, HeadingsAreToldFromOtherBoldAndLargeTexts) {
                         {72, 600, "Nobody comes.", 11},
                         {72, 580, "It rains.", 11}}),
               "Boats lie there.\nShips as well.\nLamps are lit.\nNobody comes.\nIt rains.\n");
+    // Formulas
+    EXPECT_EQ(titlesOf({{200, 600, "f \\(x\\) = 2x + sin 3y", 14}, {72, 560, "Lamps = light", 14}}),
+              "f (x) = 2x + sin 3y\nH1 Lamps = light\n");
 }
 
 TEST(Blocks, CommentsHangOnWhatTheyStandBeside) {
@@ -789,6 +792,19 @@ TEST(Blocks, HeadsMayHaveManyRows) {
         pages.push_back(ShownLines(lines));
     }
     EXPECT_EQ(HeadsOf(BlocksOf(pages)), "Field A/Field B/Field C/Field D/Field E/Field F/_\n");
+}
+
+// A manual says the same of two buildings, and each time a page ends at the same word.
+TEST(Blocks, ASentenceThatComesTwiceIsNoHead) {
+    std::vector<std::string> pages;
+    for (int i = 0; i < 5; ++i) {
+        std::vector<Line> lines = TextFrom(632, i % 2 == 0 ? 46 : 20);
+        if (i == 2 || i == 3)
+            lines.insert(lines.end(), {{72, 680, "be far less worth than the ports that were built in the North."},
+                                       {72, 656, "They need several of these."}});
+        pages.push_back(ShownLines(lines));
+    }
+    EXPECT_EQ(HeadsOf(BlocksOf(pages)), "_\n");
 }
 
 // A page that is full to its foot has that foot, too.
@@ -1180,6 +1196,10 @@ TEST(Blocks, PicturesMakeTheirPageNoHigher) {
     EXPECT_NEAR(inCell.picture.width, 112, 1.5);
     EXPECT_NEAR(inCell.picture.height, 40, 1);
     EXPECT_NEAR(cell.widestWord, inCell.picture.width, 0.1) << "it takes no room from the texts beside it";
+    // Below a text there is only the room between them.
+    const std::vector<DocumentBlock> below = blocksOf(table + Image(80, 545, 50, 30));
+    const ParagraphBlock& belowText = std::get<TableBlock>(below.at(0)).rows.at(0).cells.at(0).paragraphs.at(1);
+    EXPECT_LT(belowText.before, 585 - 575);
 
     // Two beside each other stay so.
     const std::string text = ShownLines(TextFrom(640, 3)) + ShownLines(TextFrom(400, 3));
@@ -1474,6 +1494,29 @@ TEST(Blocks, LettersKeepTheirDistances) {
     EXPECT_EQ(spacingOf("150 Tz "), 0);  // stretched letters
 }
 
+// Some typewriter fonts are an eighth narrower than ours, and short words are as narrow as long ones.
+TEST(Blocks, TypewriterLettersKeepTheirWidth) {
+    constexpr double kSize = 10, kAdvance = 0.525 * kSize, kOurs = 0.6 * kSize;
+    PageSheet sheet;
+    sheet.page = 1;
+    sheet.width = 595;
+    sheet.height = 842;
+    sheet.looks.push_back({.font = u"Courier New", .size = kSize});
+    sheet.lookStarts.push_back({0, 0});
+    for (int i = 0; i < 40; ++i) {
+        SheetWord word;
+        word.start = static_cast<uint32_t>(sheet.text.size());
+        sheet.text += u"lamp";
+        word.end = static_cast<uint32_t>(sheet.text.size());
+        word.left = static_cast<float>(72 + i % 10 * 5 * kAdvance);
+        word.right = static_cast<float>(word.left + 4 * kAdvance);
+        word.y = static_cast<float>(100 + i / 10 * 12);
+        word.size = static_cast<float>(kSize);
+        sheet.words.push_back(word);
+    }
+    EXPECT_NEAR(ArrangeSheets({sheet}).body.spacing, kAdvance - kOurs, 0.13);
+}
+
 // Also where the widest line of the text reaches a little further.
 TEST(Blocks, ALineAtTheEndIsNoneThatBeginsThere) {
     const std::string wide = "The quay has nine lamps, and the master counts them each night, as";
@@ -1500,9 +1543,30 @@ TEST(Blocks, TwoLinesOfATitleAreSetToTheRight) {
     EXPECT_EQ(block.align, ParagraphBlock::Align::End);
 }
 
-TEST(Blocks, TwoBlanksBehindASentenceStay) {
-    EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night.", 10, "H"}.Shown()}),
-              "A lamp.  No light:  night.\n");
+TEST(Blocks, BlanksBehindASentenceStay) {
+    const char* const kCases[][2] = {
+        {"A lamp.  No  light:  night.", "A lamp.  No light:  night.\n"},
+        {"It is a lamp.    It has \\(so they say.\\)  no light.",
+         "It is a lamp.    It has (so they say.)  no light.\n"},
+        {"D5.    The lamps have no light at all.", "D5.\tThe lamps have no light at all.\n"},
+        {"The lamps    Light \\(min.\\)    Oil", "The lamps\tLight (min.)\tOil\n"},
+    };
+    for (const auto& [shown, text] : kCases) EXPECT_EQ(Described({Line{72, 600, shown, 10, "H"}.Shown()}), text);
+}
+
+// A full line may stand above a short one in bold letters. The last words of a sentence may be bold, too.
+TEST(Blocks, ABoldLineByItselfIsNotTheEndOfTheTextAboveIt) {
+    const auto found = [](const std::string& bold) {
+        std::vector<Line> lines = TextFrom(660, 6);
+        const size_t full = lines[0].text.size();
+        lines.push_back({72, 588, "The lamps are lit each night " + std::string(full - 32, 'x') + " if"});
+        lines.push_back({72, 576, bold, 10, "B"});
+        lines.push_back({90, 564, "How many lamps there may be."});
+        const std::string text = Described({ShownLines(lines)});
+        return text.substr(text.find(" if") + 3);
+    };
+    EXPECT_EQ(found("LAMPLIMIT <number>"), "\nH1 LAMPLIMIT <number>\nHow many lamps there may be.\n");
+    EXPECT_EQ(found("Hugo comes."), " Hugo comes.\nHow many lamps there may be.\n");
 }
 
 // In typewriter text blanks put words below each other. It is neither a table nor two columns.
@@ -2130,6 +2194,41 @@ TEST(Blocks, TextMayRunUpOrDownInItsCell) {
     EXPECT_EQ(table.rows[0].cells[1].turn, TextTurn::Up);
     EXPECT_EQ(table.rows[0].cells[2].turn, TextTurn::Down);
     EXPECT_LT(table.rows[0].cells[2].paragraphs[0].end, -3);  // it fills its cell, and stays one line in a wider font
+}
+
+// A number in it, or a dash, runs along.
+TEST(Blocks, WordsInTheMarginThatRunUpAreNoText) {
+    const auto up = [](double y, const char* text) {
+        return "BT /F 10 Tf 0 1 -1 0 40 " + std::to_string(y) + " Tm (" + text + ") Tj ET\n";
+    };
+    const std::string margin = up(500, "Harbour") + up(548, "2") + up(560, "Lamps");
+    const DocumentBlocks document = BlocksOf({ShownLines(TextFrom(600, 12)) + margin});
+    for (const DocumentBlock& block : document.sections.at(0).blocks)
+        EXPECT_EQ(Describe(block).find('2'), std::string::npos) << Describe(block);
+}
+
+// The text of other pages reaches a little further, but on this one nothing has to run around them.
+TEST(Blocks, WordsThatRunUpInTheMarginTakeNoRoomFromTheText) {
+    std::vector<Line> shifted = TextFrom(600, 12);
+    for (Line& line : shifted) line.x += 14;
+    const double right = shifted[0].x + 6 * static_cast<double>(shifted[0].text.size());
+    const std::string margin = "BT /F 10 Tf 0 1 -1 0 " + std::to_string(right + 5) + " 500 Tm (Harbour) Tj ET\n";
+    const DocumentBlocks document = BlocksOf({ShownLines(TextFrom(600, 12)) + margin, ShownLines(shifted)});
+    size_t pictures = 0;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto* picture = std::get_if<PictureBlock>(&block);
+        if (!picture) continue;
+        ++pictures;
+        EXPECT_TRUE(picture->isOnPaper);
+    }
+    EXPECT_EQ(pictures, 1u);
+}
+
+TEST(Blocks, WordsOfLettersThatStandApartAreNoCells) {
+    const std::string text = "BT /F 10 Tf 2.5 Tc 1 0 0 1 72 ";
+    EXPECT_EQ(Described({text + "640 Tm (Lamps and people) Tj ET\n" + text + "610 Tm (Quays and houses) Tj ET\n" +
+                         text + "580 Tm (Ports and lights) Tj ET\n"}),
+              "Lamps and people\nQuays and houses\nPorts and lights\n");
 }
 
 // Fonts ask for more, and rows would grow.
