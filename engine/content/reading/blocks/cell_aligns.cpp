@@ -75,6 +75,12 @@ std::optional<Align> AlignOfLines(const std::vector<TextColumn>& lines) {
     return spread(Align::End, 0) < kSame && !mayBeIndented ? std::optional(Align::End) : std::nullopt;
 }
 
+bool AreEquallyWide(const std::vector<TextColumn>& lines) {
+    return std::ranges::all_of(lines, [&](const TextColumn& line) {
+        return std::abs(line.left - lines[0].left) < kSame && std::abs(line.right - lines[0].right) < kSame;
+    });
+}
+
 // By the free room on both sides of it.
 Align AlignBetween(const TextColumn& text, const TextColumn& sides) {
     const double before = text.left - sides.left, behind = sides.right - text.right;
@@ -109,10 +115,13 @@ void AlignTexts(std::vector<CellParagraph>& column) {
         if (block.kind == ParagraphBlock::Kind::Item || !block.tabs.empty()) continue;
         const std::optional<Align> own = AlignOfLines(column[i].lines);
         const bool isCommon = common && std::abs(PlaceOf(text, common->align) - common->place) < kSame;
-        const Align align = own                          ? *own
-                            : column[i].lines.size() > 1 ? Align::Start
-                            : isCommon                   ? common->align
-                                                         : AlignBetween(text, sides);
+        // Several lines begin at one side, unless they can't tell which one it is.
+        const bool isAtStart =
+            column[i].lines.size() > 1 && (block.align == Align::Justify || !AreEquallyWide(column[i].lines));
+        const Align align = own         ? *own
+                            : isAtStart ? Align::Start
+                            : isCommon  ? common->align
+                                        : AlignBetween(text, sides);
         if (align == Align::Start) {
             if (column[i].lines.size() == 2 && block.align == Align::Justify && !IsEven(column, text.right))
                 block.align = align;

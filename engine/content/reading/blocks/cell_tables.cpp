@@ -407,6 +407,13 @@ void FillTurnedCell(TableCellBlock& cell, const PageSheet& sheet, const std::vec
     block.start = block.end = 0;
     cell.turn = TurnOf(sheet, lines);
     const double scale = box.Width() / box.Height();
+    if (lines.size() == 1) {
+        // It would become two in a wider font, or beside the padding of the cell.
+        constexpr double kWider = 1.04, kPadding = 6;
+        const double missing = kWider * lines[0].Width() / scale + kPadding - box.Height();
+        block.end = -std::max(missing, 0.0);
+        if (block.align == Align::Center) block.start = block.end;
+    }
     const double before = scale * (lines.front().y - box.y0) - kAscent * lines.front().size;
     const double behind = scale * (box.y1 - lines.back().y) - kDescent * lines.back().size;
     constexpr double kSame = 3;

@@ -820,6 +820,13 @@ class ParagraphFinder {
     bool AreStretched(size_t first, size_t end, double right) const {
         constexpr double kLeast = 0.02;  // of the size of letters
         constexpr std::ptrdiff_t kLeastLines = 4;
+        // Single words happen to be equally long.
+        const auto isWord = [&](const SheetLine& line) {
+            return line.words.size() == 1 && !starts_[static_cast<size_t>(&line - lines_.data())].isIdeograph;
+        };
+        if (std::all_of(lines_.begin() + static_cast<ptrdiff_t>(first), lines_.begin() + static_cast<ptrdiff_t>(end),
+                        isWord))
+            return false;
         std::vector<double> blanks;
         for (size_t i = first; i < end; ++i) {
             std::vector<base::WeightedValue> gaps;

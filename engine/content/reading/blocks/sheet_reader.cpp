@@ -118,7 +118,8 @@ class SheetMaker {
     // Marks of footnotes, exponents and indices stand off the line that they belong to. Word processors make them
     // smaller by themselves.
     void LevelMarks(const std::vector<Fraction>& fractions) {
-        constexpr double kSmaller = 0.87, kLeast = 0.1, kMost = 0.7, kNear = 0.3;  // the last of the larger letters
+        // Of the larger letters. Text that is much smaller stands beside them, as beside those that begin a chapter.
+        constexpr double kSmaller = 0.87, kSmallest = 0.25, kLeast = 0.1, kMost = 0.7, kNear = 0.3;
         std::vector<SheetWord>& words = sheet_.words;
         std::vector<size_t> parts(words.size());  // of fractions: what stands above a bar is no exponent of the rest
         size_t part = 0;
@@ -141,8 +142,8 @@ class SheetMaker {
                 return false;
             const double offset = std::abs(mark.y - other.y), height = other.size;
             const double gap = std::max(mark.left - other.right, other.left - mark.right);
-            return mark.size < kSmaller * height && offset > kLeast * height && offset < kMost * height &&
-                   gap < kNear * height;
+            return mark.size < kSmaller * height && mark.size > kSmallest * height && offset > kLeast * height &&
+                   offset < kMost * height && gap < kNear * height;
         };
         // What stands within brackets is none of theirs, however high they are.
         const auto isSign = [&](const SheetWord& other, std::u16string_view signs) {

@@ -496,6 +496,29 @@ TEST(Blocks, WordsThatANarrowCellBreaksAreWhole) {
               "|10791083.67|It has a sum|\n");
 }
 
+TEST(Blocks, WordsThatAreEquallyLongMayStandInTheMiddle) {
+    std::string rules;
+    for (const double y : {560, 620, 680}) rules += Rule(72, y, 200, 0.5);
+    for (const double x : {72, 172, 272}) rules += Rule(x, 560, 0.5, 120);
+    std::vector<Line> lines{{76, 600, "Feature"}, {176, 600, "The lamps"}, {76, 660, "Mode"}};
+    for (int i = 0; i < 3; ++i) lines.push_back({207, 660.0 - 12 * i, i == 0 ? "Squid" : i == 1 ? "Trans" : "Proxy"});
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + rules});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    const ParagraphBlock& text = table.rows.at(0).cells.at(1).paragraphs.at(0);
+    EXPECT_EQ(TextOf(text), "Squid Trans Proxy");
+    EXPECT_EQ(text.align, ParagraphBlock::Align::Center);
+    EXPECT_LT(text.start + text.end, 1);
+}
+
+TEST(Blocks, TextBelowALargeLetterIsNoMarkOfIt) {
+    const DocumentBlocks document = BlocksOf({ShownLines({{72, 560, "H", 120}, {72, 540, "harbours and lakes"}})});
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        for (const BlockPiece& piece : std::get<ParagraphBlock>(block).pieces) {
+            EXPECT_LT(piece.look.size, piece.text == u"H" ? 121 : 11) << base::EncodeUtf8(piece.text);
+        }
+    }
+}
+
 // Its last digit stands on the line of the other cells, which end at the bottom of their row.
 TEST(Blocks, NumbersThatANarrowCellBreaksAreWhole) {
     const auto described = [](const std::string& label) {
@@ -2161,15 +2184,16 @@ TEST(Blocks, TextMayRunUpOrDownInItsCell) {
     };
     std::string content = ShownLines({{80, 640, "Name"}, {80, 568, "Ada"}, {138, 568, "2"}, {160, 568, "3"}});
     content += turned("0 1 -1 0", 144, 584, "Reads") + turned("0 1 -1 0", 154, 584, "a book");
-    content += turned("0 -1 1 0", 166, 650, "Runs") + turned("0 1 -1 0", 400, 584, "Axis");
+    content += turned("0 -1 1 0", 166, 653, "Runs all day") + turned("0 1 -1 0", 400, 584, "Axis");
     for (const double x : {72, 132, 158, 180}) content += Rule(x, 560, 0.5, 94);
     for (const double y : {560, 580, 654}) content += Rule(72, y, 108, 0.5);
     const DocumentBlocks document = BlocksOf({content});
     const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
-    EXPECT_EQ(Describe(table), "|Name|Reads a book|Runs|\n|Ada|2|3|\n");
+    EXPECT_EQ(Describe(table), "|Name|Reads a book|Runs all day|\n|Ada|2|3|\n");
     EXPECT_EQ(table.rows[0].cells[0].turn, TextTurn::None);
     EXPECT_EQ(table.rows[0].cells[1].turn, TextTurn::Up);
     EXPECT_EQ(table.rows[0].cells[2].turn, TextTurn::Down);
+    EXPECT_LT(table.rows[0].cells[2].paragraphs[0].end, -3);  // it fills its cell, and stays one line in a wider font
 }
 
 // A number in it, or a dash, runs along.
