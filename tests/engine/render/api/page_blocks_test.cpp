@@ -1137,6 +1137,13 @@ TEST(Blocks, PicturesMakeTheirPageNoHigher) {
     const std::vector<DocumentBlock> below = blocksOf(table + Image(80, 545, 50, 30));
     const ParagraphBlock& belowText = std::get<TableBlock>(below.at(0)).rows.at(0).cells.at(0).paragraphs.at(1);
     EXPECT_LT(belowText.before, 585 - 575);
+    // Those beside each other are one line, though one of them has a title.
+    std::string wide = ShownLines({{80, 585, "Lamp"}, {80, 525, "Chair"}, {160, 525, "To sit on"}, {320, 587, "Lit"}});
+    for (const double x : {72, 152, 432}) wide += Rule(x, 480, 1, 120);
+    for (const double y : {480, 540, 600}) wide += Rule(72, y, 361, 1);
+    const std::vector<DocumentBlock> pair = blocksOf(wide + Image(160, 545, 40, 50) + Image(320, 560, 50, 20));
+    const ParagraphBlock& both = std::get<TableBlock>(pair.at(0)).rows.at(0).cells.at(1).paragraphs.back();
+    EXPECT_EQ(both.tabs.size(), 1u);
 
     // Two beside each other stay so.
     const std::string text = ShownLines(TextFrom(640, 3)) + ShownLines(TextFrom(400, 3));
