@@ -1436,6 +1436,11 @@ TEST(Blocks, LettersKeepTheirDistances) {
     EXPECT_NEAR(spacingOf("0.3 Tc "), 0.3, 0.06);
     EXPECT_NEAR(spacingOf("-0.2 Tc "), -0.2, 0.06);
     EXPECT_EQ(spacingOf("150 Tz "), 0);  // stretched letters
+
+    // Far apart, they are told from those of a wider font by the narrow ones.
+    const std::string apart =
+        "1.5 Tc " + Line{72, 600, "Willi summons little women with million commas till", 10, "H"}.Shown();
+    EXPECT_NEAR(BlocksOf({apart}).body.spacing, 1.5, 0.2);
 }
 
 // Also where the widest line of the text reaches a little further.
