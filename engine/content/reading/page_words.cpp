@@ -59,9 +59,25 @@ size_t EndOfWord(const PageText& page, const TextFlow& flow, size_t from, const 
             if (passed && !StandsBefore(run, *passed)) break;
             last = next;
         }
-        if (EndOfDots(flow.text, end) - end >= kLeastLeader) break;
+        if (EndOfDots(flow.text, end) - end < kLeastLeader) continue;
+        // A full stop is drawn with its text, and the leader by itself.
+        const auto operatorOf = [&](size_t unit) { return page.Run(flow.places[unit].run).OpSeq; };
+        if (operatorOf(end) == operatorOf(end - 1) && operatorOf(end) != operatorOf(end + 1)) ++end;
+        break;
     }
     return end;
+}
+
+// How far apart the first two letters of a word are drawn, where it is spaced out. Each may be a text of its own.
+double LetterSpacingOf(const PageText& page, const TextFlow& flow, size_t from, size_t end) {
+    constexpr double kLeast = 0.08;  // of the letters' size
+    if (end - from < 2 || flow.places[from].run < 0 || flow.places[from + 1].run < 0) return 0;
+    const TextRun &run = page.Run(flow.places[from].run), &nextRun = page.Run(flow.places[from + 1].run);
+    if (run.scale <= 0) return 0;
+    const Point after = run.At(CharOffsetInRun(run, static_cast<size_t>(flow.places[from].unit)).end, 0),
+                next = nextRun.At(CharOffsetInRun(nextRun, static_cast<size_t>(flow.places[from + 1].unit)).start, 0);
+    const double spacing = (run.toPage.a * (next.x - after.x) + run.toPage.b * (next.y - after.y)) / run.scale;
+    return spacing > kLeast * run.size ? spacing : 0;
 }
 
 PageWord WordOf(const PageText& page, const TextFlow& flow, size_t from, size_t end) {
@@ -75,6 +91,8 @@ PageWord WordOf(const PageText& page, const TextFlow& flow, size_t from, size_t 
         word.blankWidth += std::abs(extent.end - extent.start) * run.scale;
         ++word.blanks;
     }
+    // Spaced out, each blank is wider, and there is room in front of the first one as well.
+    if (word.blanks > 0) word.blankWidth += (word.blanks + 1) * LetterSpacingOf(page, flow, from, end);
     word.followsBlank = before < from && before > 0 && flow.text[before - 1] != u'\n';
     word.isInvisible = page.Run(flow.places[from].run).isInvisible;
     Point direction;

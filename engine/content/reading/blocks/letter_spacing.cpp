@@ -73,13 +73,15 @@ class SpacingFinder {
 
     double Of(const BlockLook& look) const {
         constexpr size_t kLeastWords = 3;
-        constexpr double kLeast = 0.1, kLeastShare = 0.01, kMost = 0.08, kStep = 0.05;  // the shares are of the size
+        constexpr double kLeast = 0.1, kLeastShare = 0.01, kStep = 0.05;  // the share is of the size
         const auto place = found_.find(LettersOf(look));
         if (place == found_.end() || place->second.spacings.size() < kLeastWords) return OfSquares(look);
         const double spacing = base::MedianOf(place->second.spacings);
         if (std::abs(spacing) < std::max(kLeast, kLeastShare * look.size)) return 0;
-        // Much more may be that of letters that are stretched.
-        if (spacing < -kMost * look.size || (spacing > kMost * look.size && !place->second.AreSpaced())) return 0;
+        // Much more may be that of letters that are stretched. Those of typewriters are wider, and differ by more.
+        const SubstituteFont& font = *place->second.font;
+        const double most = (font.Advance(u'i') == font.Advance(u'm') ? 0.1 : 0.08) * look.size;
+        if (spacing < -most || (spacing > most && !place->second.AreSpaced())) return 0;
         return std::round(spacing / kStep) * kStep;
     }
 

@@ -351,7 +351,9 @@ class WordReader {
             return std::abs(along.y) > std::abs(along.x) && std::abs(along.y) > one.size / 2 && one.text.size() > 1;
         };
         const auto isBeside = [&](const PageWord& other) {
-            return runs(other) && flow_.places[other.place].run == flow_.places[word.place].run;
+            const Point from = toSheet_.Apply(other.start), to = toSheet_.Apply(word.start);
+            return runs(other) && (flow_.places[other.place].run == flow_.places[word.place].run ||
+                                   (std::abs(from.x - to.x) < 0.1 && std::abs(other.size - word.size) < 0.1));
         };
         if (word.text.size() > 1) return runs(word);
         return (&word != &words_.front() && isBeside(*(&word - 1))) ||

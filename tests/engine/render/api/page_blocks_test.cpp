@@ -496,6 +496,30 @@ TEST(Blocks, WordsThatANarrowCellBreaksAreWhole) {
               "|10791083.67|It has a sum|\n");
 }
 
+// Its last digit stands on the line of the other cells, which end at the bottom of their row.
+TEST(Blocks, NumbersThatANarrowCellBreaksAreWhole) {
+    const auto described = [](const std::string& label) {
+        std::vector<Line> lines;
+        const auto addRow = [&](double y, const std::string& name, const std::vector<std::string>& numbers) {
+            if (!name.empty()) lines.push_back({72, y, name});
+            for (size_t i = 0; i < numbers.size(); ++i) {
+                const double end = 240 + 65 * static_cast<double>(i);
+                lines.push_back({end - 6 * static_cast<double>(numbers[i].size()), y, numbers[i]});
+            }
+        };
+        addRow(600, "Lamps", {"1080.76", "418.18", "1085.32"});
+        addRow(585, "Benches", {"351.65", "310.93", "356.21"});
+        addRow(570, label, {"123659.7", "", "126885.1"});
+        addRow(557, "Boats", {"9", "96677.74", "5"});
+        addRow(542, "Harbour", {"12.50", "13.25", "14.75"});
+        return Described({ShownLines(lines)});
+    };
+    const std::string before = "|Lamps|1080.76|418.18|1085.32|\n|Benches|351.65|310.93|356.21|\n",
+                      behind = "|Harbour|12.50|13.25|14.75|\n";
+    EXPECT_EQ(described(""), before + "|Boats|123659.79|96677.74|126885.15|\n" + behind);
+    EXPECT_EQ(described("Paint"), before + "|Paint|123659.7||126885.1|\n|Boats|9|96677.74|5|\n" + behind);
+}
+
 // Addresses, paths and commands have signs behind which a line may end.
 TEST(Blocks, LinesEndWithinWhatHasNoBlank) {
     const struct {
@@ -614,6 +638,9 @@ TEST(Blocks, HeadingsAreToldFromOtherBoldAndLargeTexts) {
                         {72, 600, "Nobody comes.", 11},
                         {72, 580, "It rains.", 11}}),
               "Boats lie there.\nShips as well.\nLamps are lit.\nNobody comes.\nIt rains.\n");
+    // Formulas
+    EXPECT_EQ(titlesOf({{200, 600, "f \\(x\\) = 2x + sin 3y", 14}, {72, 560, "Lamps = light", 14}}),
+              "f (x) = 2x + sin 3y\nH1 Lamps = light\n");
 }
 
 TEST(Blocks, CommentsHangOnWhatTheyStandBeside) {
@@ -742,6 +769,19 @@ TEST(Blocks, HeadsMayHaveManyRows) {
         pages.push_back(ShownLines(lines));
     }
     EXPECT_EQ(HeadsOf(BlocksOf(pages)), "Field A/Field B/Field C/Field D/Field E/Field F/_\n");
+}
+
+// A manual says the same of two buildings, and each time a page ends at the same word.
+TEST(Blocks, ASentenceThatComesTwiceIsNoHead) {
+    std::vector<std::string> pages;
+    for (int i = 0; i < 5; ++i) {
+        std::vector<Line> lines = TextFrom(632, i % 2 == 0 ? 46 : 20);
+        if (i == 2 || i == 3)
+            lines.insert(lines.end(), {{72, 680, "be far less worth than the ports that were built in the North."},
+                                       {72, 656, "They need several of these."}});
+        pages.push_back(ShownLines(lines));
+    }
+    EXPECT_EQ(HeadsOf(BlocksOf(pages)), "_\n");
 }
 
 // A page that is full to its foot has that foot, too.
@@ -1443,6 +1483,29 @@ TEST(Blocks, LettersKeepTheirDistances) {
     EXPECT_NEAR(BlocksOf({apart}).body.spacing, 1.5, 0.2);
 }
 
+// Some typewriter fonts are an eighth narrower than ours, and short words are as narrow as long ones.
+TEST(Blocks, TypewriterLettersKeepTheirWidth) {
+    constexpr double kSize = 10, kAdvance = 0.525 * kSize, kOurs = 0.6 * kSize;
+    PageSheet sheet;
+    sheet.page = 1;
+    sheet.width = 595;
+    sheet.height = 842;
+    sheet.looks.push_back({.font = u"Courier New", .size = kSize});
+    sheet.lookStarts.push_back({0, 0});
+    for (int i = 0; i < 40; ++i) {
+        SheetWord word;
+        word.start = static_cast<uint32_t>(sheet.text.size());
+        sheet.text += u"lamp";
+        word.end = static_cast<uint32_t>(sheet.text.size());
+        word.left = static_cast<float>(72 + i % 10 * 5 * kAdvance);
+        word.right = static_cast<float>(word.left + 4 * kAdvance);
+        word.y = static_cast<float>(100 + i / 10 * 12);
+        word.size = static_cast<float>(kSize);
+        sheet.words.push_back(word);
+    }
+    EXPECT_NEAR(ArrangeSheets({sheet}).body.spacing, kAdvance - kOurs, 0.13);
+}
+
 // Also where the widest line of the text reaches a little further.
 TEST(Blocks, ALineAtTheEndIsNoneThatBeginsThere) {
     const std::string wide = "The quay has nine lamps, and the master counts them each night, as";
@@ -1469,9 +1532,30 @@ TEST(Blocks, TwoLinesOfATitleAreSetToTheRight) {
     EXPECT_EQ(block.align, ParagraphBlock::Align::End);
 }
 
-TEST(Blocks, TwoBlanksBehindASentenceStay) {
-    EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night.", 10, "H"}.Shown()}),
-              "A lamp.  No light:  night.\n");
+TEST(Blocks, BlanksBehindASentenceStay) {
+    const char* const kCases[][2] = {
+        {"A lamp.  No  light:  night.", "A lamp.  No light:  night.\n"},
+        {"It is a lamp.    It has \\(so they say.\\)  no light.",
+         "It is a lamp.    It has (so they say.)  no light.\n"},
+        {"D5.    The lamps have no light at all.", "D5.\tThe lamps have no light at all.\n"},
+        {"The lamps    Light \\(min.\\)    Oil", "The lamps\tLight (min.)\tOil\n"},
+    };
+    for (const auto& [shown, text] : kCases) EXPECT_EQ(Described({Line{72, 600, shown, 10, "H"}.Shown()}), text);
+}
+
+// A full line may stand above a short one in bold letters. The last words of a sentence may be bold, too.
+TEST(Blocks, ABoldLineByItselfIsNotTheEndOfTheTextAboveIt) {
+    const auto found = [](const std::string& bold) {
+        std::vector<Line> lines = TextFrom(660, 6);
+        const size_t full = lines[0].text.size();
+        lines.push_back({72, 588, "The lamps are lit each night " + std::string(full - 32, 'x') + " if"});
+        lines.push_back({72, 576, bold, 10, "B"});
+        lines.push_back({90, 564, "How many lamps there may be."});
+        const std::string text = Described({ShownLines(lines)});
+        return text.substr(text.find(" if") + 3);
+    };
+    EXPECT_EQ(found("LAMPLIMIT <number>"), "\nH1 LAMPLIMIT <number>\nHow many lamps there may be.\n");
+    EXPECT_EQ(found("Hugo comes."), " Hugo comes.\nHow many lamps there may be.\n");
 }
 
 // In typewriter text blanks put words below each other. It is neither a table nor two columns.
@@ -2100,6 +2184,41 @@ TEST(Blocks, TextMayRunUpOrDownInItsCell) {
     EXPECT_EQ(table.rows[0].cells[2].turn, TextTurn::Down);
 }
 
+// A number in it, or a dash, runs along.
+TEST(Blocks, WordsInTheMarginThatRunUpAreNoText) {
+    const auto up = [](double y, const char* text) {
+        return "BT /F 10 Tf 0 1 -1 0 40 " + std::to_string(y) + " Tm (" + text + ") Tj ET\n";
+    };
+    const std::string margin = up(500, "Harbour") + up(548, "2") + up(560, "Lamps");
+    const DocumentBlocks document = BlocksOf({ShownLines(TextFrom(600, 12)) + margin});
+    for (const DocumentBlock& block : document.sections.at(0).blocks)
+        EXPECT_EQ(Describe(block).find('2'), std::string::npos) << Describe(block);
+}
+
+// The text of other pages reaches a little further, but on this one nothing has to run around them.
+TEST(Blocks, WordsThatRunUpInTheMarginTakeNoRoomFromTheText) {
+    std::vector<Line> shifted = TextFrom(600, 12);
+    for (Line& line : shifted) line.x += 14;
+    const double right = shifted[0].x + 6 * static_cast<double>(shifted[0].text.size());
+    const std::string margin = "BT /F 10 Tf 0 1 -1 0 " + std::to_string(right + 5) + " 500 Tm (Harbour) Tj ET\n";
+    const DocumentBlocks document = BlocksOf({ShownLines(TextFrom(600, 12)) + margin, ShownLines(shifted)});
+    size_t pictures = 0;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto* picture = std::get_if<PictureBlock>(&block);
+        if (!picture) continue;
+        ++pictures;
+        EXPECT_TRUE(picture->isOnPaper);
+    }
+    EXPECT_EQ(pictures, 1u);
+}
+
+TEST(Blocks, WordsOfLettersThatStandApartAreNoCells) {
+    const std::string text = "BT /F 10 Tf 2.5 Tc 1 0 0 1 72 ";
+    EXPECT_EQ(Described({text + "640 Tm (Lamps and people) Tj ET\n" + text + "610 Tm (Quays and houses) Tj ET\n" +
+                         text + "580 Tm (Ports and lights) Tj ET\n"}),
+              "Lamps and people\nQuays and houses\nPorts and lights\n");
+}
+
 // Fonts ask for more, and rows would grow.
 TEST(Blocks, LinesAreNoHigherThanTheirRow) {
     std::vector<Line> lines;
@@ -2138,6 +2257,15 @@ TEST(Blocks, DotsOfContentsAreTabs) {
         EXPECT_EQ(TextOf(title), "Lakes\t12");
         EXPECT_TRUE(!title.tabs.empty() && title.tabs.back().hasDots);
     }
+}
+
+// Word processors draw the dots by themselves, right behind the text.
+TEST(Blocks, AFullStopBeforeDotsOfContentsStays) {
+    std::vector<Line> lines;
+    for (const double y : {640, 626, 612})
+        lines.insert(lines.end(), {{72, y, "The harbour."}, {144, y, std::string(40, '.')}, {384, y, "12"}});
+    lines.insert(lines.end(), {{72, 598, "The lakes"}, {126, 598, std::string(43, '.')}, {384, 598, "14"}});
+    EXPECT_EQ(Described({ShownLines(lines)}), "The harbour.\t12\nThe harbour.\t12\nThe harbour.\t12\nThe lakes\t14\n");
 }
 
 // As the address does beside the number of a bill.
