@@ -132,6 +132,8 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
             const PlacedParagraph* before = texts.empty() ? nullptr : &paragraphs[texts.size() - 1];
             const double below = before && before->bottom == last ? before->last.below : 0;
             height = std::max(height, below + lines[line].y - lines[line].pictureTop);
+            // There is room for letters below it, too.
+            if (texts.size() + 1 == paragraphs.size()) height += one.last.below;
         }
         one.block.before = last == 0 ? 0 : std::max(0.0, one.top - last - height);
         CellParagraph& own = placed.paragraphs.emplace_back(&texts.emplace_back(std::move(one.block)));

@@ -13,6 +13,10 @@ double MiddleOf(const SheetWord& word) {
     return word.y - 0.3 * word.size;
 }
 
+Point MiddleOf(const Rect& box) {
+    return {(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
+}
+
 // The one line that runs past the picture. Beside a text of several lines it stands for itself, as a high one does that
 // the line only begins or ends at.
 std::optional<InlinePicture> InLine(const PageSheet& sheet, const Rect& box) {
@@ -59,14 +63,21 @@ bool HasTextBeside(const PageSheet& sheet, const Rect& frame, const Rect& box) {
            }) >= kLeastWords;
 }
 
-// Rows hold several cells, which nothing but their texts may tell.
-std::optional<InlinePicture> InCell(const PageSheet& sheet, const std::vector<Rect>& cells, const Rect& box,
-                                    bool areRows = false) {
-    constexpr double kReach = 1.5, kUsualSize = 10, kWithin = 0.7;  // the last one of its width
-    const auto cell = std::ranges::find_if(cells, [&](const Rect& one) {
+constexpr double kWithin = 0.7;  // so much of a picture's width at least is in its cell
+
+std::vector<Rect>::const_iterator CellAround(const std::vector<Rect>& cells, const Rect& box) {
+    constexpr double kReach = 1.5;
+    return std::ranges::find_if(cells, [&](const Rect& one) {
         return box.x0 > one.x0 - kReach && one.x1 - box.x0 > kWithin * box.Width() && box.y0 > one.y0 - kReach &&
                box.y1 < one.y1 + kReach;
     });
+}
+
+// Rows hold several cells, which nothing but their texts may tell.
+std::optional<InlinePicture> InCell(const PageSheet& sheet, const std::vector<Rect>& cells, const Rect& box,
+                                    bool areRows = false) {
+    constexpr double kUsualSize = 10;
+    const auto cell = CellAround(cells, box);
     if (cell == cells.end()) return {};
     InlinePicture found{.word = sheet.words.size(), .like = sheet.words.size()};
     found.size = std::min(kUsualSize, box.Height());
@@ -105,6 +116,36 @@ void AddRows(const std::vector<Rect>& pictures, std::vector<InlinePicture>& foun
     }
 }
 
+struct CellPicture {
+    InlinePicture place;
+    Rect box, cell;
+};
+
+// Pictures that stand beside each other in a cell are one line, whichever of them is the highest. Those that texts
+// stand beside are parts of a drawing, and each keeps its place.
+void PutInLine(const PageSheet& sheet, std::vector<CellPicture>& pictures) {
+    constexpr double kShare = 0.5;  // of the lower one's height
+    std::ranges::sort(pictures, {}, [](const CellPicture& one) { return one.box.x0; });
+    for (auto next = pictures.begin(); next != pictures.end(); ++next) {
+        for (auto one = pictures.begin(); one != next; ++one) {
+            const double top = std::max(one->box.y0, next->box.y0), bottom = std::max(one->box.y1, next->box.y1);
+            const double shared = std::min(one->box.y1, next->box.y1) - top;
+            // One of them may have a frame of its own.
+            const Rect& cell = one->cell.Width() > next->cell.Width() ? one->cell : next->cell;
+            if (!cell.Contains(MiddleOf(one->box)) || !cell.Contains(MiddleOf(next->box)) ||
+                one->place.word != next->place.word || one->box.x1 > next->box.x0 ||
+                shared < kShare * std::min(one->box.Height(), next->box.Height()))
+                continue;
+            const Rect beside{cell.x0, top, cell.x1, bottom};
+            const auto isBeside = [&](const SheetWord& word) {
+                return beside.Contains({(word.left + word.right) / 2, MiddleOf(word)});
+            };
+            if (std::ranges::none_of(sheet.words, isBeside))
+                one->place.y = next->place.y = std::max(one->place.y, next->place.y);
+        }
+    }
+}
+
 std::vector<Rect> CellsOf(const PageSheet& sheet) {
     std::vector<Rect> cells;
     for (const TableGrid& grid : FindGrids(sheet)) {
@@ -120,6 +161,7 @@ std::vector<Rect> CellsOf(const PageSheet& sheet) {
 
 std::vector<InlinePicture> FindInlinePictures(const PageSheet& sheet, const std::vector<Rect>& pictures) {
     std::vector<InlinePicture> found;
+    std::vector<CellPicture> inCells;
     if (pictures.empty() || sheet.look != PageSheet::Look::Text) return found;
     const std::vector<Rect> cells = CellsOf(sheet);
     const std::vector<TableGrid> frames = FindFrames(sheet);
@@ -139,12 +181,19 @@ std::vector<InlinePicture> FindInlinePictures(const PageSheet& sheet, const std:
             }
             around.insert(around.end(), cells.begin(), cells.end());
             one = InCell(sheet, around, box);
-            if (!one) one = InCell(sheet, rows, box, true);
+            if (one) {
+                one->picture = i;
+                inCells.push_back({*one, box, *CellAround(around, box)});
+                continue;
+            }
+            one = InCell(sheet, rows, box, true);
         }
         if (!one) continue;
         one->picture = i;
         found.push_back(*one);
     }
+    PutInLine(sheet, inCells);
+    for (const CellPicture& one : inCells) found.push_back(one.place);
     AddRows(pictures, found);
     std::ranges::stable_sort(found, {}, &InlinePicture::word);
     return found;

@@ -68,6 +68,7 @@ class SpacingFinder {
         // Behind the last letter there is none, but its width counts, too.
         const double count = static_cast<double>(text.size()) - 0.5;
         samples.spacings.push_back({(word.right - word.left - width) / count, count});
+        samples.widths.push_back(width / static_cast<double>(text.size()));
     }
 
     double Of(const BlockLook& look) const {
@@ -76,11 +77,11 @@ class SpacingFinder {
         const auto place = found_.find(LettersOf(look));
         if (place == found_.end() || place->second.spacings.size() < kLeastWords) return OfSquares(look);
         const double spacing = base::MedianOf(place->second.spacings);
-        // Much more is that of letters that are stretched. Those of typewriters are wider, and differ by more.
+        if (std::abs(spacing) < std::max(kLeast, kLeastShare * look.size)) return 0;
+        // Much more may be that of letters that are stretched. Those of typewriters are wider, and differ by more.
         const SubstituteFont& font = *place->second.font;
-        const double most = font.Advance(u'i') == font.Advance(u'm') ? 0.1 : 0.08;
-        if (std::abs(spacing) < std::max(kLeast, kLeastShare * look.size) || std::abs(spacing) > most * look.size)
-            return 0;
+        const double most = (font.Advance(u'i') == font.Advance(u'm') ? 0.1 : 0.08) * look.size;
+        if (spacing < -most || (spacing > most && !place->second.AreSpaced())) return 0;
         return std::round(spacing / kStep) * kStep;
     }
 
@@ -100,6 +101,26 @@ class SpacingFinder {
     struct Samples {
         std::shared_ptr<const SubstituteFont> font;
         std::vector<base::WeightedValue> spacings;
+        std::vector<double> widths;  // of a letter in each of those words
+
+        // Whether there is as much room behind narrow letters as behind wide ones, with or without the last of a word.
+        bool AreSpaced() const {
+            constexpr double kLess = 0.5;
+            return std::min(UnevennessOf(0, false), UnevennessOf(1, false)) <
+                   kLess * std::min(UnevennessOf(0, true), UnevennessOf(1, true));
+        }
+        double UnevennessOf(double without, bool areStretched) const {
+            std::vector<base::WeightedValue> shares;
+            for (size_t i = 0; i < widths.size(); ++i) {
+                const auto& [spacing, count] = spacings[i];
+                const double each = spacing * count / (count + 0.5 - without);
+                shares.push_back({areStretched ? each / widths[i] : each, count});
+            }
+            const double usual = base::MedianOf(shares);
+            double uneven = 0;
+            for (const base::WeightedValue& share : shares) uneven += std::abs(share.value / usual - 1);
+            return uneven;
+        }
     };
     std::map<Letters, Samples> found_;
     std::map<Letters, std::vector<double>> squares_;

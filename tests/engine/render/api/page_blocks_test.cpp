@@ -1200,6 +1200,13 @@ TEST(Blocks, PicturesMakeTheirPageNoHigher) {
     const std::vector<DocumentBlock> below = blocksOf(table + Image(80, 545, 50, 30));
     const ParagraphBlock& belowText = std::get<TableBlock>(below.at(0)).rows.at(0).cells.at(0).paragraphs.at(1);
     EXPECT_LT(belowText.before, 585 - 575);
+    // Those beside each other are one line, though one of them has a title.
+    std::string wide = ShownLines({{80, 585, "Lamp"}, {80, 525, "Chair"}, {160, 525, "To sit on"}, {320, 587, "Lit"}});
+    for (const double x : {72, 152, 432}) wide += Rule(x, 480, 1, 120);
+    for (const double y : {480, 540, 600}) wide += Rule(72, y, 361, 1);
+    const std::vector<DocumentBlock> pair = blocksOf(wide + Image(160, 545, 40, 50) + Image(320, 560, 50, 20));
+    const ParagraphBlock& both = std::get<TableBlock>(pair.at(0)).rows.at(0).cells.at(1).paragraphs.back();
+    EXPECT_EQ(both.tabs.size(), 1u);
 
     // Two beside each other stay so.
     const std::string text = ShownLines(TextFrom(640, 3)) + ShownLines(TextFrom(400, 3));
@@ -1492,6 +1499,11 @@ TEST(Blocks, LettersKeepTheirDistances) {
     EXPECT_NEAR(spacingOf("0.3 Tc "), 0.3, 0.06);
     EXPECT_NEAR(spacingOf("-0.2 Tc "), -0.2, 0.06);
     EXPECT_EQ(spacingOf("150 Tz "), 0);  // stretched letters
+
+    // Far apart, they are told from those of a wider font by the narrow ones.
+    const std::string apart =
+        "1.5 Tc " + Line{72, 600, "Willi summons little women with million commas till", 10, "H"}.Shown();
+    EXPECT_NEAR(BlocksOf({apart}).body.spacing, 1.5, 0.2);
 }
 
 // Some typewriter fonts are an eighth narrower than ours, and short words are as narrow as long ones.
