@@ -68,6 +68,8 @@ class SpacingFinder {
         // Behind the last letter there is none, but its width counts, too.
         const double count = static_cast<double>(text.size()) - 0.5;
         samples.spacings.push_back({(word.right - word.left - width) / count, count});
+        if (word.blanks == 1)
+            samples.blanks.push_back({word.blankWidth - look.size * look.stretch * samples.font->Advance(u' '), 1});
     }
 
     double Of(const BlockLook& look) const {
@@ -75,9 +77,10 @@ class SpacingFinder {
         constexpr double kLeast = 0.1, kLeastShare = 0.01, kStep = 0.05;  // the share is of the size
         const auto place = found_.find(LettersOf(look));
         if (place == found_.end() || place->second.spacings.size() < kLeastWords) return OfSquares(look);
-        const double spacing = base::MedianOf(place->second.spacings);
+        const Samples& samples = place->second;
+        const double spacing = SpacingOfLine(base::MedianOf(samples.spacings), samples, look.size);
         // Much more is that of letters that are stretched. Those of typewriters are wider, and differ by more.
-        const SubstituteFont& font = *place->second.font;
+        const SubstituteFont& font = *samples.font;
         const double most = font.Advance(u'i') == font.Advance(u'm') ? 0.1 : 0.08;
         if (std::abs(spacing) < std::max(kLeast, kLeastShare * look.size) || std::abs(spacing) > most * look.size)
             return 0;
@@ -85,6 +88,19 @@ class SpacingFinder {
     }
 
   private:
+    struct Samples {
+        std::shared_ptr<const SubstituteFont> font;
+        std::vector<base::WeightedValue> spacings, blanks;  // the second ones: how much wider than ours
+    };
+
+    // Word processors space blanks as well. Where those of a font are narrower than ours, its lines would grow.
+    static double SpacingOfLine(double spacing, const Samples& samples, double size) {
+        constexpr double kNarrower = 0.03, kLetters = 6;  // of the size, and of a word with its blank
+        if (spacing <= 0 || 2 * samples.blanks.size() < samples.spacings.size()) return spacing;
+        const double wider = base::MedianOf(samples.blanks);
+        return wider > -kNarrower * size ? spacing : std::max(0.0, spacing - (spacing - wider) / kLetters);
+    }
+
     // Justified lines are wider by up to one sign, and the last ones of their paragraphs aren't.
     double OfSquares(const BlockLook& look) const {
         constexpr size_t kLeastWords = 3;
@@ -97,10 +113,6 @@ class SpacingFinder {
         return *low > kLeast * look.size && *low < kMost * look.size ? std::round(*low / kStep) * kStep : 0;
     }
 
-    struct Samples {
-        std::shared_ptr<const SubstituteFont> font;
-        std::vector<base::WeightedValue> spacings;
-    };
     std::map<Letters, Samples> found_;
     std::map<Letters, std::vector<double>> squares_;
 };
