@@ -1485,6 +1485,26 @@ TEST(Blocks, TwoLinesOfATitleAreSetToTheRight) {
     EXPECT_EQ(block.align, ParagraphBlock::Align::End);
 }
 
+// Wherever that is
+TEST(Blocks, LinesThatAllEndAtOnePlaceAreSetToTheRight) {
+    std::vector<Line> lines;
+    const auto add = [&](double y, const std::string& text) {
+        lines.push_back({220 - 6 * static_cast<double>(text.size()), y, text});
+    };
+    for (int i = 0; i < 3; ++i) {
+        add(640 - 40 * i, "Skills with ropes and");
+        add(628 - 40 * i, "languages");
+    }
+    add(500, "Licence");
+    const DocumentBlocks document = BlocksOf({ShownLines(lines), ShownLines(TextFrom(640, 12))});
+    for (size_t i = 0; i < 4; ++i) {
+        const auto& text = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(i));
+        EXPECT_EQ(TextOf(text), i < 3 ? "Skills with ropes and languages" : "Licence");
+        EXPECT_EQ(text.align, ParagraphBlock::Align::End);
+        EXPECT_NEAR(document.sections[0].width - document.sections[0].end - text.end, 220, 0.5);
+    }
+}
+
 TEST(Blocks, TwoBlanksBehindASentenceStay) {
     EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night.", 10, "H"}.Shown()}),
               "A lamp.  No light:  night.\n");
