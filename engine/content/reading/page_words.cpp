@@ -59,7 +59,11 @@ size_t EndOfWord(const PageText& page, const TextFlow& flow, size_t from, const 
             if (passed && !StandsBefore(run, *passed)) break;
             last = next;
         }
-        if (EndOfDots(flow.text, end) - end >= kLeastLeader) break;
+        if (EndOfDots(flow.text, end) - end < kLeastLeader) continue;
+        // A full stop is drawn with its text, and the leader by itself.
+        const auto operatorOf = [&](size_t unit) { return page.Run(flow.places[unit].run).OpSeq; };
+        if (operatorOf(end) == operatorOf(end - 1) && operatorOf(end) != operatorOf(end + 1)) ++end;
+        break;
     }
     return end;
 }

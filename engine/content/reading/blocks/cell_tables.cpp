@@ -127,7 +127,13 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
         if (one.lines == 1 && !one.block.isPitchExact) one.block.pitch = std::min(one.block.pitch, one.tightest);
         // Cells have their own distances.
         const double last = above[texts.size()];
-        one.block.before = last == 0 ? 0 : std::max(0.0, one.top - last - one.block.pitch);
+        double height = one.block.pitch;
+        if (lines[line].pictureTop < lines[line].y) {
+            const PlacedParagraph* before = texts.empty() ? nullptr : &paragraphs[texts.size() - 1];
+            const double below = before && before->bottom == last ? before->last.below : 0;
+            height = std::max(height, below + lines[line].y - lines[line].pictureTop);
+        }
+        one.block.before = last == 0 ? 0 : std::max(0.0, one.top - last - height);
         CellParagraph& own = placed.paragraphs.emplace_back(&texts.emplace_back(std::move(one.block)));
         own.sides = sides;
         own.lineHeight = one.tightest;

@@ -148,12 +148,26 @@ void TakeLabels(const std::vector<Rect>& lines, std::vector<DrawnGroup>& groups)
     }
 }
 
+// The ends of a diagram, such as the files that it leads to, may stand below or above it.
+bool IsEndOf(const DrawnGroup& diagram, const DrawnGroup& part, const std::vector<Rect>& lines) {
+    constexpr double kFarthest = 20, kHighest = 30, kLongestName = 0.5;  // the last of the diagram's width
+    const Rect &box = diagram.box, &end = part.box;
+    const double gap = std::max(end.y0 - box.y1, box.y0 - end.y1);
+    return diagram.isDiagram && part.shapes > 1 && part.images + diagram.images == 0 && end.x0 > box.x0 &&
+           end.x1 < box.x1 && gap >= 0 && gap < kFarthest && end.Height() < kHighest &&
+           std::ranges::none_of(lines, [&](const Rect& line) {
+               return line.Width() > kLongestName * box.Width() && Overlap(line, end.United(box)) &&
+                      !Overlap(line, box);
+           });
+}
+
 // Words may stand between the shapes of a diagram. These are one drawing, then.
 void JoinDiagrams(const std::vector<Rect>& lines, std::vector<DrawnGroup>& groups) {
     constexpr size_t kMost = 80;
     constexpr double kFarthest = 60, kSameRow = 0.6;
     if (groups.size() > kMost || std::ranges::none_of(groups, &DrawnGroup::isDiagram)) return;
     const auto areParts = [&](const DrawnGroup& one, const DrawnGroup& other) {
+        if (IsEndOf(one, other, lines) || IsEndOf(other, one, lines)) return true;
         if (!(one.isDiagram || other.isDiagram) || one.images + other.images > 0) return false;
         const auto [left, right] =
             std::minmax(one.box, other.box, [](const Rect& a, const Rect& b) { return a.x0 < b.x0; });

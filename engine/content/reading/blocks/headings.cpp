@@ -102,6 +102,26 @@ bool IsOfProgram(const ParagraphBlock& text) {
     return std::ranges::all_of(text.pieces, [](const BlockPiece& piece) { return IsFixedWidth(piece.look.font); });
 }
 
+// Signs of equations and the like, and no word. Options of programs may have them, too.
+bool IsFormula(const ParagraphBlock& text) {
+    constexpr std::u16string_view kSigns = u"=\u2208\u2227\u2228\u2248\u2260\u2264\u2265", kEnds = u" \t\n";
+    constexpr size_t kShortestWord = 4;
+    std::u16string all;
+    for (const BlockPiece& piece : text.pieces) all += piece.text;
+    if (all.find_first_of(kSigns) == all.npos || all.find(u'/') != all.npos) return false;
+    constexpr std::u16string_view kWithin = u"-:_";
+    const auto isOfWord = [&](char16_t unit) {
+        return base::IsLetterOrDigit(unit) || kWithin.find(unit) != kWithin.npos;
+    };
+    for (size_t start = 0, end = 0; start < all.size(); start = end + 1) {
+        end = std::min(all.find_first_of(kEnds, start), all.size());
+        const std::u16string_view word = std::u16string_view(all).substr(start, end - start);
+        if (word.size() >= kShortestWord && base::IsLetter(word[0]) && std::ranges::all_of(word, isOfWord))
+            return false;
+    }
+    return true;
+}
+
 bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockLook& body, const DocumentBlock* next,
                bool isNextHeading, bool isBelowPicture) {
     constexpr size_t kLongest = 200, kLongestSentence = 80;
@@ -115,7 +135,8 @@ bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockL
     // "1. Definitions" is a heading with a number, not an item.
     const bool isCounted = text.kind == ParagraphBlock::Kind::Item && ReadListMark(text.mark).format != "bullet";
     if ((text.kind != ParagraphBlock::Kind::Text && !isCounted) || text.margin || letters < 2 || length > kLongest ||
-        (!text.tabs.empty() && !HasNumberAlone(text)) || (IsOfProgram(text) && !IsFixedWidth(body.font)))
+        (!text.tabs.empty() && !HasNumberAlone(text)) || (IsOfProgram(text) && !IsFixedWidth(body.font)) ||
+        IsFormula(text))
         return false;
     const char16_t last = text.pieces.back().text.empty() ? u'\0' : text.pieces.back().text.back();
     const bool isSentence = length > kLongestSentence && last == u'.';

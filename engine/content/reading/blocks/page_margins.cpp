@@ -367,10 +367,24 @@ class MarginFinder {
                 isAtPlace |= thing.isAtUsualPlace;
             }
             // What stands beside the page's number is no text, whatever it says.
-            if (count == 0 || (known < count && !hasNumber && !isAtPlace) || IsInTable(page, isAtTop, row)) break;
+            if (count == 0 || (known < count && !hasNumber && !isAtPlace) || IsInTable(page, isAtTop, row) ||
+                (isAtTop && row == 0 && BeginsInSentence(page)))
+                break;
             if (isApart) running.ends.push_back(row + 1);
         }
         return running;
+    }
+
+    // A text may say the same twice, and go over to the next page at the same word.
+    bool BeginsInSentence(size_t page) const {
+        constexpr double kFull = 0.9;                  // of the widest line
+        constexpr char16_t kFirstWithoutCase = 0x590;  // Hebrew, and what comes behind it
+        const std::vector<SheetLine>& lines = lines_[page];
+        const SheetLine& first = lines[0];
+        const char16_t letter = TextOfWord(sheets_[page], first.words[0])[0];
+        const double widest = std::ranges::max(lines, {}, &SheetLine::Width).Width();
+        return first.tabs.empty() && first.words.size() > 1 && first.Width() > kFull * widest &&
+               letter < kFirstWithoutCase && base::IsLowerCase(letter);
     }
 
     void KeepRunning(const std::vector<Place>& places) {

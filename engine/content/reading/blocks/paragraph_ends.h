@@ -29,6 +29,7 @@ struct LineStart {
     bool isMark = false;       // of an item
     bool isSureMark = false;   // such as a bullet
     bool isBold = false;
+    bool isBoldAlone = false;   // and has room behind it, below a line that ends otherwise
     bool isOfProgram = false;   // letters of one width, among others
     bool isStatement = false;   // of a program: it begins as many do
     bool isSmallUsual = false;  // paragraphs around begin with small letters, too

@@ -79,7 +79,10 @@ class ParagraphFinder {
             starts_[i].isSureMark = marks_[i].isThere && marks_[i].isSure;
             if (starts_[i].isMark) starts_[i].isSmallLetter = starts_[i].isIdeograph = false;
         }
-        for (size_t i = 1; i < lines_.size(); ++i) starts_[i].isSmallUsual = IsSmallUsual(i);
+        for (size_t i = 1; i < lines_.size(); ++i) {
+            starts_[i].isSmallUsual = IsSmallUsual(i);
+            starts_[i].isBoldAlone = IsBoldAlone(i);
+        }
         double itemLeft = HUGE_VAL;
         for (size_t i = 0; i < lines_.size(); ++i) {
             if (marks_[i].isThere)
@@ -155,6 +158,16 @@ class ParagraphFinder {
             small += starts_[k].isSmallLetter;
         }
         return begin >= kLeast && 5 * small >= 2 * begin;
+    }
+    // A passage in bold letters would hardly begin and end with a line that it doesn't fill. The last words of a
+    // sentence may.
+    bool IsBoldAlone(size_t i) const {
+        const SheetLine& line = lines_[i];
+        if (!starts_[i].isBold || LookOfWord(sheet_, lines_[i - 1].words.back()).isBold) return false;
+        const std::u16string_view last = TextOfWord(sheet_, line.words.back());
+        if ((EndsSentence(last) && !last.ends_with(u':')) || IsAddress(last)) return false;
+        const double need = i + 1 < lines_.size() ? starts_[i + 1].need : 0;
+        return ends_.Of(i).right - line.right > need + line.size;
     }
     // How much room a line needs for what the next one begins with.
     double NeedOf(const SheetLine& next) const {

@@ -41,6 +41,25 @@ int32_t ValueOfIdeographs(std::u16string_view number) {
     return std::max(value, 0);
 }
 
+// As in "D5."
+bool IsShortNumber(std::u16string_view word) {
+    constexpr size_t kLongest = 4;
+    return word.size() <= kLongest && std::ranges::any_of(word, IsDigit);
+}
+
+// Some type several blanks in front of each sentence, and justified lines stretch them.
+bool AreBlanksOfSentence(const PageSheet& sheet, uint32_t before, uint32_t index) {
+    constexpr double kWidest = 1.5, kMostStretch = 1.6;  // the first of the size of letters
+    constexpr std::u16string_view kOpening = u"\"'(\u201C\u201E\u2018\u00AB";
+    constexpr std::u16string_view kNoStops = u":)";  // as in the head of a table: "Length (min.)"
+    const SheetWord& word = sheet.words[index];
+    const std::u16string_view last = TextOfWord(sheet, before), next = TextOfWord(sheet, index);
+    return index == before + 1 && word.blanks > 1 && word.blankWidth < kWidest * word.size &&
+           word.left - sheet.words[before].right < kMostStretch * word.blankWidth && EndsSentence(last) &&
+           last.size() > 1 && kNoStops.find(last.back()) == kNoStops.npos && !IsLabel(last) && !IsShortNumber(last) &&
+           (IsLetter(next[0]) || kOpening.find(next[0]) != kOpening.npos);
+}
+
 // Puts words of a line in their order, and finds its wide gaps.
 void Finish(const PageSheet& sheet, SheetLine& line) {
     const std::vector<SheetWord>& words = sheet.words;
@@ -78,7 +97,8 @@ void Finish(const PageSheet& sheet, SheetLine& line) {
     for (size_t i = 1; i < gaps.size(); ++i) {
         const double least =
             others.size() < 3 ? kAlone * line.size : std::clamp(kTimesUsual * others[middle], kWide * line.size, most);
-        if (gaps[i] > least) line.tabs.push_back(i), starts.push_back(i);
+        if (gaps[i] > least && !AreBlanksOfSentence(sheet, line.words[i - 1], line.words[i]))
+            line.tabs.push_back(i), starts.push_back(i);
     }
     // Words that run the other way stand in the order of the text between two gaps.
     const bool isMixed = sheet.isMirrored || std::ranges::any_of(line.words, [&](uint32_t word) {
@@ -396,7 +416,10 @@ void PieceWriter::AddLine(const SheetLine& line, size_t first) {
             const bool isBlankDrawn = word.blanks > 0 || (isNext && before.endsWithBlank);
             if (!isBlankDrawn && (areIdeographs || (isOne && word.left - before.right < kWidestRoom * line.size)))
                 blanks = 0;
-            if (isNext && word.blanks == 2 && EndsSentence(last)) blanks = 2;  // as many people write
+            const bool isSentence =
+                isNext &&
+                (word.blanks == 2 ? EndsSentence(last) : AreBlanksOfSentence(sheet_, line.words[i - 1], line.words[i]));
+            if (isSentence) blanks = static_cast<size_t>(word.blanks);  // as many people write
             if (KeepsBlanks(line, i)) {
                 blanks = static_cast<size_t>(word.blanks);
             } else if (std::ranges::count(line.tabs, i)) {

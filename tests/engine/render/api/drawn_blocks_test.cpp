@@ -344,6 +344,24 @@ TEST(DrawnBlocks, WordsAroundTheShapesOfADiagramBelongToIt) {
     EXPECT_TRUE(sheet.pictures[0].hasTexts);
 }
 
+// As the files below the program that writes them
+TEST(DrawnBlocks, TheEndsOfADiagramAreSomeOfIt) {
+    const auto ellipse = [](int x, int y, int width, int height) {
+        const auto at = [&](double right, double up) {
+            return std::to_string(x + width * right) + ' ' + std::to_string(y + height * up) + ' ';
+        };
+        return at(0, .5) + "m " + at(0, 1) + at(1, 1) + at(1, .5) + "c " + at(1, 0) + at(0, 0) + at(0, .5) + "c s ";
+    };
+    std::string drawn = ellipse(100, 540, 80, 60) + ellipse(260, 540, 80, 60);
+    drawn += "180 570 m 250 570 l S 250 565 m 260 570 l 250 575 l f ";  // an arrow
+    for (const int x : {130, 172, 214}) drawn += ellipse(x, 512, 40, 14);
+    const PageSheet sheet =
+        SheetOf(Opened(Text(72, 650, "Words above the diagram") + drawn + Text(140, 516, "File", 7) +
+                       Text(182, 516, "Sound", 7) + Text(224, 516, "Net", 7)));
+    EXPECT_EQ(WordsOf(sheet), u"Words above the diagram");
+    EXPECT_EQ(sheet.pictures.size(), 1u);
+}
+
 // One of them looks like a table.
 TEST(DrawnBlocks, BoxesThatASlantedArrowJoinsAreADiagram) {
     const std::string boxes =

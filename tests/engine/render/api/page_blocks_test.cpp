@@ -496,6 +496,30 @@ TEST(Blocks, WordsThatANarrowCellBreaksAreWhole) {
               "|10791083.67|It has a sum|\n");
 }
 
+// Its last digit stands on the line of the other cells, which end at the bottom of their row.
+TEST(Blocks, NumbersThatANarrowCellBreaksAreWhole) {
+    const auto described = [](const std::string& label) {
+        std::vector<Line> lines;
+        const auto addRow = [&](double y, const std::string& name, const std::vector<std::string>& numbers) {
+            if (!name.empty()) lines.push_back({72, y, name});
+            for (size_t i = 0; i < numbers.size(); ++i) {
+                const double end = 240 + 65 * static_cast<double>(i);
+                lines.push_back({end - 6 * static_cast<double>(numbers[i].size()), y, numbers[i]});
+            }
+        };
+        addRow(600, "Lamps", {"1080.76", "418.18", "1085.32"});
+        addRow(585, "Benches", {"351.65", "310.93", "356.21"});
+        addRow(570, label, {"123659.7", "", "126885.1"});
+        addRow(557, "Boats", {"9", "96677.74", "5"});
+        addRow(542, "Harbour", {"12.50", "13.25", "14.75"});
+        return Described({ShownLines(lines)});
+    };
+    const std::string before = "|Lamps|1080.76|418.18|1085.32|\n|Benches|351.65|310.93|356.21|\n",
+                      behind = "|Harbour|12.50|13.25|14.75|\n";
+    EXPECT_EQ(described(""), before + "|Boats|123659.79|96677.74|126885.15|\n" + behind);
+    EXPECT_EQ(described("Paint"), before + "|Paint|123659.7||126885.1|\n|Boats|9|96677.74|5|\n" + behind);
+}
+
 // Addresses, paths and commands have signs behind which a line may end.
 TEST(Blocks, LinesEndWithinWhatHasNoBlank) {
     const struct {
@@ -614,6 +638,9 @@ TEST(Blocks, HeadingsAreToldFromOtherBoldAndLargeTexts) {
                         {72, 600, "Nobody comes.", 11},
                         {72, 580, "It rains.", 11}}),
               "Boats lie there.\nShips as well.\nLamps are lit.\nNobody comes.\nIt rains.\n");
+    // Formulas
+    EXPECT_EQ(titlesOf({{200, 600, "f \\(x\\) = 2x + sin 3y", 14}, {72, 560, "Lamps = light", 14}}),
+              "f (x) = 2x + sin 3y\nH1 Lamps = light\n");
 }
 
 TEST(Blocks, CommentsHangOnWhatTheyStandBeside) {
@@ -742,6 +769,19 @@ TEST(Blocks, HeadsMayHaveManyRows) {
         pages.push_back(ShownLines(lines));
     }
     EXPECT_EQ(HeadsOf(BlocksOf(pages)), "Field A/Field B/Field C/Field D/Field E/Field F/_\n");
+}
+
+// A manual says the same of two buildings, and each time a page ends at the same word.
+TEST(Blocks, ASentenceThatComesTwiceIsNoHead) {
+    std::vector<std::string> pages;
+    for (int i = 0; i < 5; ++i) {
+        std::vector<Line> lines = TextFrom(632, i % 2 == 0 ? 46 : 20);
+        if (i == 2 || i == 3)
+            lines.insert(lines.end(), {{72, 680, "be far less worth than the ports that were built in the North."},
+                                       {72, 656, "They need several of these."}});
+        pages.push_back(ShownLines(lines));
+    }
+    EXPECT_EQ(HeadsOf(BlocksOf(pages)), "_\n");
 }
 
 // A page that is full to its foot has that foot, too.
@@ -1133,6 +1173,10 @@ TEST(Blocks, PicturesMakeTheirPageNoHigher) {
     EXPECT_NEAR(inCell.picture.width, 112, 1.5);
     EXPECT_NEAR(inCell.picture.height, 40, 1);
     EXPECT_NEAR(cell.widestWord, inCell.picture.width, 0.1) << "it takes no room from the texts beside it";
+    // Below a text there is only the room between them.
+    const std::vector<DocumentBlock> below = blocksOf(table + Image(80, 545, 50, 30));
+    const ParagraphBlock& belowText = std::get<TableBlock>(below.at(0)).rows.at(0).cells.at(0).paragraphs.at(1);
+    EXPECT_LT(belowText.before, 585 - 575);
 
     // Two beside each other stay so.
     const std::string text = ShownLines(TextFrom(640, 3)) + ShownLines(TextFrom(400, 3));
@@ -1505,9 +1549,30 @@ TEST(Blocks, LinesThatAllEndAtOnePlaceAreSetToTheRight) {
     }
 }
 
-TEST(Blocks, TwoBlanksBehindASentenceStay) {
-    EXPECT_EQ(Described({Line{72, 600, "A lamp.  No  light:  night.", 10, "H"}.Shown()}),
-              "A lamp.  No light:  night.\n");
+TEST(Blocks, BlanksBehindASentenceStay) {
+    const char* const kCases[][2] = {
+        {"A lamp.  No  light:  night.", "A lamp.  No light:  night.\n"},
+        {"It is a lamp.    It has \\(so they say.\\)  no light.",
+         "It is a lamp.    It has (so they say.)  no light.\n"},
+        {"D5.    The lamps have no light at all.", "D5.\tThe lamps have no light at all.\n"},
+        {"The lamps    Light \\(min.\\)    Oil", "The lamps\tLight (min.)\tOil\n"},
+    };
+    for (const auto& [shown, text] : kCases) EXPECT_EQ(Described({Line{72, 600, shown, 10, "H"}.Shown()}), text);
+}
+
+// A full line may stand above a short one in bold letters. The last words of a sentence may be bold, too.
+TEST(Blocks, ABoldLineByItselfIsNotTheEndOfTheTextAboveIt) {
+    const auto found = [](const std::string& bold) {
+        std::vector<Line> lines = TextFrom(660, 6);
+        const size_t full = lines[0].text.size();
+        lines.push_back({72, 588, "The lamps are lit each night " + std::string(full - 32, 'x') + " if"});
+        lines.push_back({72, 576, bold, 10, "B"});
+        lines.push_back({90, 564, "How many lamps there may be."});
+        const std::string text = Described({ShownLines(lines)});
+        return text.substr(text.find(" if") + 3);
+    };
+    EXPECT_EQ(found("LAMPLIMIT <number>"), "\nH1 LAMPLIMIT <number>\nHow many lamps there may be.\n");
+    EXPECT_EQ(found("Hugo comes."), " Hugo comes.\nHow many lamps there may be.\n");
 }
 
 // In typewriter text blanks put words below each other. It is neither a table nor two columns.
@@ -2209,6 +2274,15 @@ TEST(Blocks, DotsOfContentsAreTabs) {
         EXPECT_EQ(TextOf(title), "Lakes\t12");
         EXPECT_TRUE(!title.tabs.empty() && title.tabs.back().hasDots);
     }
+}
+
+// Word processors draw the dots by themselves, right behind the text.
+TEST(Blocks, AFullStopBeforeDotsOfContentsStays) {
+    std::vector<Line> lines;
+    for (const double y : {640, 626, 612})
+        lines.insert(lines.end(), {{72, y, "The harbour."}, {144, y, std::string(40, '.')}, {384, y, "12"}});
+    lines.insert(lines.end(), {{72, 598, "The lakes"}, {126, 598, std::string(43, '.')}, {384, 598, "14"}});
+    EXPECT_EQ(Described({ShownLines(lines)}), "The harbour.\t12\nThe harbour.\t12\nThe harbour.\t12\nThe lakes\t14\n");
 }
 
 // As the address does beside the number of a bill.
