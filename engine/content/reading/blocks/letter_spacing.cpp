@@ -69,6 +69,8 @@ class SpacingFinder {
         const double count = static_cast<double>(text.size()) - 0.5;
         samples.spacings.push_back({(word.right - word.left - width) / count, count});
         samples.widths.push_back(width / static_cast<double>(text.size()));
+        if (word.blanks == 1)
+            samples.blanks.push_back({word.blankWidth - look.size * look.stretch * samples.font->Advance(u' '), 1});
     }
 
     double Of(const BlockLook& look) const {
@@ -76,32 +78,21 @@ class SpacingFinder {
         constexpr double kLeast = 0.1, kLeastShare = 0.01, kStep = 0.05;  // the share is of the size
         const auto place = found_.find(LettersOf(look));
         if (place == found_.end() || place->second.spacings.size() < kLeastWords) return OfSquares(look);
-        const double spacing = base::MedianOf(place->second.spacings);
+        const Samples& samples = place->second;
+        const double spacing = SpacingOfLine(base::MedianOf(samples.spacings), samples, look.size);
         if (std::abs(spacing) < std::max(kLeast, kLeastShare * look.size)) return 0;
         // Much more may be that of letters that are stretched. Those of typewriters are wider, and differ by more.
-        const SubstituteFont& font = *place->second.font;
+        const SubstituteFont& font = *samples.font;
         const double most = (font.Advance(u'i') == font.Advance(u'm') ? 0.1 : 0.08) * look.size;
-        if (spacing < -most || (spacing > most && !place->second.AreSpaced())) return 0;
+        if (spacing < -most || (spacing > most && !samples.AreSpaced())) return 0;
         return std::round(spacing / kStep) * kStep;
     }
 
   private:
-    // Justified lines are wider by up to one sign, and the last ones of their paragraphs aren't.
-    double OfSquares(const BlockLook& look) const {
-        constexpr size_t kLeastWords = 3;
-        constexpr double kLeast = 0.03, kMost = 0.25, kStep = 0.05;  // the first two of the size
-        const auto place = squares_.find(LettersOf(look));
-        if (place == squares_.end() || place->second.size() < kLeastWords) return 0;
-        std::vector<double> spacings = place->second;
-        const auto low = spacings.begin() + std::ssize(spacings) / 4;
-        std::ranges::nth_element(spacings, low);
-        return *low > kLeast * look.size && *low < kMost * look.size ? std::round(*low / kStep) * kStep : 0;
-    }
-
     struct Samples {
         std::shared_ptr<const SubstituteFont> font;
-        std::vector<base::WeightedValue> spacings;
-        std::vector<double> widths;  // of a letter in each of those words
+        std::vector<base::WeightedValue> spacings, blanks;  // the second ones: how much wider than ours
+        std::vector<double> widths;                         // of a letter in each of those words
 
         // Whether there is as much room behind narrow letters as behind wide ones, with or without the last of a word.
         bool AreSpaced() const {
@@ -122,6 +113,27 @@ class SpacingFinder {
             return uneven;
         }
     };
+
+    // Word processors space blanks as well. Where those of a font are narrower than ours, its lines would grow.
+    static double SpacingOfLine(double spacing, const Samples& samples, double size) {
+        constexpr double kNarrower = 0.03, kLetters = 6;  // of the size, and of a word with its blank
+        if (spacing <= 0 || 2 * samples.blanks.size() < samples.spacings.size()) return spacing;
+        const double wider = base::MedianOf(samples.blanks);
+        return wider > -kNarrower * size ? spacing : std::max(0.0, spacing - (spacing - wider) / kLetters);
+    }
+
+    // Justified lines are wider by up to one sign, and the last ones of their paragraphs aren't.
+    double OfSquares(const BlockLook& look) const {
+        constexpr size_t kLeastWords = 3;
+        constexpr double kLeast = 0.03, kMost = 0.25, kStep = 0.05;  // the first two of the size
+        const auto place = squares_.find(LettersOf(look));
+        if (place == squares_.end() || place->second.size() < kLeastWords) return 0;
+        std::vector<double> spacings = place->second;
+        const auto low = spacings.begin() + std::ssize(spacings) / 4;
+        std::ranges::nth_element(spacings, low);
+        return *low > kLeast * look.size && *low < kMost * look.size ? std::round(*low / kStep) * kStep : 0;
+    }
+
     std::map<Letters, Samples> found_;
     std::map<Letters, std::vector<double>> squares_;
 };

@@ -250,9 +250,19 @@ class ParagraphFinder {
     bool AreTwoAtEnd(size_t first, size_t end) const {
         if (end - first != 2) return false;
         const SheetLine &line = lines_[first], &next = lines_[first + 1];
+        if (std::abs(line.right - next.right) > 0.7) return false;
+        if (next.left > line.left + kSameEdge && EndAllAt(line.right)) return true;
         const double far = 0.15 * (column_.right - column_.left);
-        return std::abs(column_.right - line.right) < 2 && std::abs(line.right - next.right) < 0.7 &&
-               std::abs(line.left - next.left) > far && line.left - column_.left > far;
+        return std::abs(column_.right - line.right) < 2 && std::abs(line.left - next.left) > far &&
+               line.left - column_.left > far;
+    }
+
+    // As the labels do beside a text, wherever that begins. Those of contents are led there by dots.
+    bool EndAllAt(double right) const {
+        constexpr size_t kLeast = 5;
+        return lines_.size() >= kLeast && std::ranges::all_of(lines_, [&](const SheetLine& line) {
+                   return std::abs(line.right - right) < 0.7 && line.tabs.empty() && !HasLeader(line);
+               });
     }
 
     // Lines that end at the side and begin in quite different places.
@@ -759,9 +769,11 @@ class ParagraphFinder {
             block.align = Align::Center;
             return;
         } else if (((IsAtEnd(line) && (count == 1 || (atRight == count && atLeft < count))) ||
-                    AreTwoAtEnd(first, end)) &&
+                    AreTwoAtEnd(first, end) ||
+                    (count == 1 && line.left > column_.left + kSameEdge && EndAllAt(line.right))) &&
                    !line.tabs.size()) {
             block.align = Align::End;
+            if (column_.right - right > 2) block.end = column_.right - right;
             return;
         } else if (const double text = count == 1 ? TextBehindLabel(line) : 0; text > 0) {
             // As it is among its neighbours, which have more lines

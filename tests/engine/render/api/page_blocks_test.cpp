@@ -1506,27 +1506,36 @@ TEST(Blocks, LettersKeepTheirDistances) {
     EXPECT_NEAR(BlocksOf({apart}).body.spacing, 1.5, 0.2);
 }
 
-// Some typewriter fonts are an eighth narrower than ours, and short words are as narrow as long ones.
-TEST(Blocks, TypewriterLettersKeepTheirWidth) {
-    constexpr double kSize = 10, kAdvance = 0.525 * kSize, kOurs = 0.6 * kSize;
-    PageSheet sheet;
-    sheet.page = 1;
-    sheet.width = 595;
-    sheet.height = 842;
-    sheet.looks.push_back({.font = u"Courier New", .size = kSize});
-    sheet.lookStarts.push_back({0, 0});
-    for (int i = 0; i < 40; ++i) {
-        SheetWord word;
-        word.start = static_cast<uint32_t>(sheet.text.size());
-        sheet.text += u"lamp";
-        word.end = static_cast<uint32_t>(sheet.text.size());
-        word.left = static_cast<float>(72 + i % 10 * 5 * kAdvance);
-        word.right = static_cast<float>(word.left + 4 * kAdvance);
-        word.y = static_cast<float>(100 + i / 10 * 12);
-        word.size = static_cast<float>(kSize);
-        sheet.words.push_back(word);
-    }
-    EXPECT_NEAR(ArrangeSheets({sheet}).body.spacing, kAdvance - kOurs, 0.13);
+// Also when the letters are others than ours. Some typewriter fonts are an eighth narrower, and blanks are as wide as
+// their font likes: word processors space them like letters.
+TEST(Blocks, LinesStayAsLongInOurLetters) {
+    constexpr double kSize = 10, kOurs = 0.6 * kSize;
+    const auto spacingOf = [](const std::u16string& text, double advance, double blank) {
+        PageSheet sheet;
+        sheet.page = 1;
+        sheet.width = 595;
+        sheet.height = 842;
+        sheet.looks.push_back({.font = u"Courier New", .size = kSize});
+        sheet.lookStarts.push_back({0, 0});
+        const double width = static_cast<double>(text.size()) * advance;
+        for (int i = 0; i < 40; ++i) {
+            SheetWord word;
+            word.start = static_cast<uint32_t>(sheet.text.size());
+            sheet.text += text;
+            word.end = static_cast<uint32_t>(sheet.text.size());
+            word.left = static_cast<float>(72 + i % 10 * (width + blank));
+            word.right = static_cast<float>(word.left + width);
+            word.y = static_cast<float>(100 + i / 10 * 12);
+            word.size = static_cast<float>(kSize);
+            word.followsBlank = i % 10 > 0;
+            word.blanks = word.followsBlank;
+            word.blankWidth = static_cast<float>(word.followsBlank ? blank : 0);
+            sheet.words.push_back(word);
+        }
+        return ArrangeSheets({sheet}).body.spacing;
+    };
+    EXPECT_NEAR(spacingOf(u"lamp", 5.25, 5.25), 5.25 - kOurs, 0.13);
+    EXPECT_NEAR(spacingOf(u"lamps", 6.4, 5), (5 * 6.4 + 5) / 6 - kOurs, 0.06);
 }
 
 // Also where the widest line of the text reaches a little further.
@@ -1553,6 +1562,26 @@ TEST(Blocks, TwoLinesOfATitleAreSetToTheRight) {
     const auto& block = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
     EXPECT_EQ(Describe(block), "H1 " + title + " " + rest + "\n");
     EXPECT_EQ(block.align, ParagraphBlock::Align::End);
+}
+
+// Wherever that is
+TEST(Blocks, LinesThatAllEndAtOnePlaceAreSetToTheRight) {
+    std::vector<Line> lines;
+    const auto add = [&](double y, const std::string& text) {
+        lines.push_back({220 - 6 * static_cast<double>(text.size()), y, text});
+    };
+    for (int i = 0; i < 3; ++i) {
+        add(640 - 40 * i, "Skills with ropes and");
+        add(628 - 40 * i, "languages");
+    }
+    add(500, "Licence");
+    const DocumentBlocks document = BlocksOf({ShownLines(lines), ShownLines(TextFrom(640, 12))});
+    for (size_t i = 0; i < 4; ++i) {
+        const auto& text = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(i));
+        EXPECT_EQ(TextOf(text), i < 3 ? "Skills with ropes and languages" : "Licence");
+        EXPECT_EQ(text.align, ParagraphBlock::Align::End);
+        EXPECT_NEAR(document.sections[0].width - document.sections[0].end - text.end, 220, 0.5);
+    }
 }
 
 TEST(Blocks, BlanksBehindASentenceStay) {
