@@ -107,13 +107,15 @@ class MarginFinder {
     std::optional<double> EndOfTextBefore(double edge) const {
         constexpr double kWidest = 0.32;  // of the page's width
         constexpr double kWide = 1.2;     // of the size of letters: between the cells of a table
+        constexpr double kWider = 1.5;    // than the blanks of a justified line
         constexpr size_t kLeastLines = 2;
         std::vector<TextLine> text;
         std::vector<double> notes;
-        size_t textLetters = 0, letters = 0, aligned = 0, numbers = 0, torn = 0;
+        size_t textLetters = 0, letters = 0, aligned = 0, numbers = 0, torn = 0, across = 0, close = 0;
         double textStart = HUGE_VAL, textEnd = 0, end = 0;
         for (const SheetLine& line : lines_) {
             double lineEnd = -HUGE_VAL, noteStart = HUGE_VAL;
+            double widest = 0;  // blank of the text
             bool isNumber = true, isTorn = false;
             const SheetWord* before = nullptr;
             for (const uint32_t i : line.words) {
@@ -125,7 +127,8 @@ class MarginFinder {
                     letters += length;
                     isNumber &= IsNumber(TextOfWord(sheet_, i));
                 } else {
-                    isTorn |= before && word.left - before->right > kWide * word.size;
+                    if (before) widest = std::max<double>(widest, word.left - before->right);
+                    isTorn |= widest > kWide * word.size;
                     before = &word;
                     lineEnd = std::max(lineEnd, End(word));
                     textStart = std::min(textStart, Start(word));
@@ -138,15 +141,21 @@ class MarginFinder {
                 aligned += noteStart - edge < kSameEdge;
                 numbers += isNumber;
                 torn += isTorn;
+                close += noteStart - lineEnd < kWider * widest;
             }
             if (lineEnd > 0) {
                 text.push_back({line.y, lineEnd, line.size});
-                if (lineEnd < edge) textEnd = std::max(textEnd, lineEnd);
+                if (lineEnd < edge)
+                    textEnd = std::max(textEnd, lineEnd);
+                else
+                    ++across;
             }
         }
         if (notes.size() < kLeastLines || 2 * aligned < notes.size() || 2 * numbers > notes.size() ||
             4 * torn > notes.size() || end - edge > kWidest * sheet_.width || kLeastShare * letters > textLetters)
             return {};
+        // What ends the lines of a text belongs to them, however wide the blanks before it are.
+        if (kLeastShare * across > text.size() || 4 * close > notes.size()) return {};
         const double full = textEnd - 0.12 * (textEnd - textStart);
         const auto isBesideText = [&](double y) {
             const auto next =

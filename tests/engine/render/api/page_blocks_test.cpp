@@ -1551,6 +1551,25 @@ TEST(Blocks, ALineAtTheEndIsNoneThatBeginsThere) {
     EXPECT_EQ(found, wide + " he always did.\nPlaintiff\nand the others.\n");
 }
 
+// Their blanks are wide, and some last words begin at the same place by chance.
+TEST(Blocks, TheLastWordsOfJustifiedLinesAreNoNotes) {
+    std::vector<Line> lines;
+    for (int row = 0; row < 12; ++row) {
+        const double y = 640 - 12 * row;
+        const std::string letter(1, static_cast<char>('a' + row));
+        if (row == 5 || row == 9) {
+            for (int i = 0; i < 10; ++i) lines.push_back({72.0 + 39 * i, y, i < 9 ? letter + "even" : "an"});
+        } else {
+            std::string text;
+            while (text.size() < 52) text += letter + "bcd ";
+            lines.push_back({72, y, text.substr(0, 52)});
+        }
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    for (const DocumentBlock& block : document.sections.at(0).blocks)
+        EXPECT_FALSE(std::get<ParagraphBlock>(block).margin) << Describe(block);
+}
+
 TEST(Blocks, TwoLinesOfATitleAreSetToTheRight) {
     const std::string wide = "The quay has nine lamps, and the master counts them each night, as";
     const std::string title = "The Lamps and Lights of", rest = "Coast Ports";
