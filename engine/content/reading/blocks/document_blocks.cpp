@@ -239,27 +239,13 @@ class DocumentArranger {
     // What stands in the margin of this page alone hangs on a text that begins there, far from its ends: so it stays on
     // its page when somebody writes on.
     void HangOnPage(const PageSheet& sheet, FlowBlock block, std::vector<FlowBand>& bands) const {
-        std::vector<FlowBlock>* blocks = nullptr;
-        size_t place = 0;
-        double nearest = HUGE_VAL;
-        for (FlowBand& band : bands) {
-            for (FlowColumn& column : band.columns) {
-                for (size_t i = 0; i < column.blocks.size(); ++i) {
-                    if (IsWithinFrame(column.blocks, i)) continue;
-                    // The first one may go on with the page before.
-                    const bool mayGoOn = &band == &bands[0] && i == 0 && column.blocks.size() > 1;
-                    const double distance =
-                        std::abs(column.blocks[i].top - sheet.height / 2) + (mayGoOn ? sheet.height : 0);
-                    if (distance >= nearest) continue;
-                    nearest = distance;
-                    blocks = &column.blocks;
-                    place = i;
-                }
-            }
-        }
-        if (!blocks) blocks = &bands.emplace_back(FlowBand{{FlowColumn{}}}).columns[0].blocks;
-        block.top = block.bottom = place > 0 ? (*blocks)[place - 1].bottom : blocks->empty() ? 0 : (*blocks)[0].top;
-        blocks->insert(blocks->begin() + static_cast<ptrdiff_t>(place), std::move(block));
+        FlowPlace place = NearestPlace(bands, [&](const FlowColumn& column, size_t i, bool isFirst) {
+            const bool mayGoOn = isFirst && column.blocks.size() > 1;
+            return std::abs(column.blocks[i].top - sheet.height / 2) + (mayGoOn ? sheet.height : 0);
+        });
+        if (!place.blocks) place.blocks = &bands.emplace_back(FlowBand{{FlowColumn{}}}).columns[0].blocks;
+        block.top = block.bottom = place.Top();
+        place.blocks->insert(place.blocks->begin() + static_cast<ptrdiff_t>(place.index), std::move(block));
     }
 
     // Word processors shall count the lines that have been counted.

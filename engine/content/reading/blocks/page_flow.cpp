@@ -680,37 +680,23 @@ class PageArranger {
 
     // In front of the nearest text that can't go on from the page before.
     static void HangOnPaper(std::vector<PlacedParagraph> text, std::vector<FlowBand>& bands) {
-        std::vector<FlowBlock>* blocks = nullptr;
-        size_t place = 0;
-        double nearest = HUGE_VAL;
-        for (FlowBand& band : bands) {
-            for (FlowColumn& column : band.columns) {
-                for (size_t i = 0; i < column.blocks.size(); ++i) {
-                    const FlowBlock& block = column.blocks[i];
-                    if (block.kind != FlowBlock::Kind::Text || block.text.block.margin ||
-                        IsWithinFrame(column.blocks, i))
-                        continue;
-                    constexpr double kFar = 1e5;
-                    const bool isFirst = &band == &bands[0] && i == 0;
-                    const double distance = std::abs(block.top - text[0].top) + (isFirst ? kFar : 0);
-                    if (distance >= nearest) continue;
-                    nearest = distance;
-                    blocks = &column.blocks;
-                    place = i;
-                }
-            }
-        }
-        if (!blocks) {
+        FlowPlace place = NearestPlace(bands, [&](const FlowColumn& column, size_t i, bool isFirst) {
+            constexpr double kFar = 1e5;
+            const FlowBlock& block = column.blocks[i];
+            if (block.kind != FlowBlock::Kind::Text || block.text.block.margin) return HUGE_VAL;
+            return std::abs(block.top - text[0].top) + (isFirst ? kFar : 0);
+        });
+        if (!place.blocks) {
             if (bands.empty()) bands.emplace_back().columns.emplace_back();
-            blocks = &bands.back().columns.back().blocks;
-            place = blocks->size();
+            place.blocks = &bands.back().columns.back().blocks;
+            place.index = place.blocks->size();
         }
-        const double top = place > 0 ? (*blocks)[place - 1].bottom : blocks->empty() ? 0 : (*blocks)[0].top;
+        const double top = place.Top();
         for (PlacedParagraph& one : text) {
             FlowBlock block;
             block.top = block.bottom = top;
             block.text = std::move(one);
-            blocks->insert(blocks->begin() + static_cast<ptrdiff_t>(place++), std::move(block));
+            place.blocks->insert(place.blocks->begin() + static_cast<ptrdiff_t>(place.index++), std::move(block));
         }
     }
 
@@ -813,6 +799,29 @@ bool SaysAll(const std::vector<FlowBand>& bands, const PageSheet& sheet) {
 }
 
 }  // namespace
+
+double FlowPlace::Top() const {
+    if (index > 0) return (*blocks)[index - 1].bottom;
+    return blocks->empty() ? 0 : (*blocks)[0].top;
+}
+
+FlowPlace NearestPlace(std::vector<FlowBand>& bands,
+                       const std::function<double(const FlowColumn&, size_t, bool)>& distance) {
+    FlowPlace place;
+    double nearest = HUGE_VAL;
+    for (FlowBand& band : bands) {
+        for (FlowColumn& column : band.columns) {
+            for (size_t i = 0; i < column.blocks.size(); ++i) {
+                if (IsWithinFrame(column.blocks, i)) continue;
+                const double own = distance(column, i, &band == &bands[0] && i == 0);
+                if (own >= nearest) continue;
+                nearest = own;
+                place = {&column.blocks, i};
+            }
+        }
+    }
+    return place;
+}
 
 bool IsWithinFrame(const std::vector<FlowBlock>& blocks, size_t i) {
     const int32_t frame = blocks[i].text.block.frame;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "engine/content/reading/blocks/document_measures.h"
@@ -34,6 +35,19 @@ struct FlowBand {
     bool isParted = false;     // by a line or a colour: nothing goes on from one column to the other
     bool isWholePage = false;  // of a page that is a picture: it has the measures of its own sheet
 };
+
+// Where something may be put in front of a block.
+struct FlowPlace {
+    std::vector<FlowBlock>* blocks = nullptr;
+    size_t index = 0;
+
+    double Top() const;
+};
+// Before the nearest block, but not between those in one frame; without `blocks` when there is none. `distance` gets a
+// column, which of its blocks, and whether that may go on from the page before; it is HUGE_VAL where nothing shall be
+// put.
+FlowPlace NearestPlace(std::vector<FlowBand>& bands,
+                       const std::function<double(const FlowColumn&, size_t, bool)>& distance);
 
 constexpr double kEdgeOfPicturePage = 24;  // its margins
 

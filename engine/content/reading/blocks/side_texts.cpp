@@ -222,10 +222,10 @@ class SideTextFinder {
 void FindSideTexts(std::vector<PageSheet>& sheets) {
     constexpr size_t kMostWords = 5000;
     for (PageSheet& sheet : sheets) {
-        if (sheet.look != PageSheet::Look::Text || sheet.words.size() > kMostWords || sheet.width > sheet.height ||
-            IsMostlyColoured(sheet))
-            continue;
-        if (!SideTextFinder(sheet).Find() && &sheet == sheets.data()) return;
+        const bool mayHave = sheet.look == PageSheet::Look::Text && sheet.words.size() <= kMostWords &&
+                             sheet.width <= sheet.height && !IsMostlyColoured(sheet);
+        const bool hasText = mayHave && SideTextFinder(sheet).Find();
+        if (!hasText && &sheet == sheets.data()) return;
     }
 }
 
