@@ -145,8 +145,17 @@ void MeasureLetterSpacing(std::vector<PageSheet>& sheets) {
     for (const PageSheet& sheet : sheets) {
         for (uint32_t i = 0; i < sheet.words.size(); ++i) finder.Add(sheet, i);
     }
+    std::map<Letters, double> spacings;  // most pages have the same letters
     for (PageSheet& sheet : sheets) {
-        for (BlockLook& look : sheet.looks) look.spacing = look.isRaised || look.isLowered ? 0 : finder.Of(look);
+        for (BlockLook& look : sheet.looks) {
+            if (look.isRaised || look.isLowered) {
+                look.spacing = 0;
+                continue;
+            }
+            const auto [known, isNew] = spacings.try_emplace(LettersOf(look));
+            if (isNew) known->second = finder.Of(look);
+            look.spacing = known->second;
+        }
     }
 }
 
