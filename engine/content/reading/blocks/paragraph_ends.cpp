@@ -20,7 +20,6 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         {line.isShort, 1.8},
         {line.isSentenceEnd, 2.1},
         {line.isAboveAddress && line.room > kMuch * size, 3.8},  // too long to tell whether it would have fitted
-        {line.isColon && !next.isSmallLetter, 0.7},
         {line.isFilled, 5.5},
         {line.isOfProgram && !line.isWrapped && line.room > size, 2.0},  // whatever comes next: names may be long
         {line.isStatement || next.isStatement, 2.4},

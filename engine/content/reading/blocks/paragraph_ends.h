@@ -10,7 +10,6 @@ struct LineEnd {
     bool isShort = false;       // those lines end at one place, and this one before it
     bool isAmongShort = false;  // most of those lines end long before it
     bool isSentenceEnd = false;
-    bool isColon = false;
     bool isAboveAddress = false;  // which it announces, or is another one
     bool isFilled = false;        // with dots, or with a line to write on
     bool isEnded = false;         // by whoever wrote it, as far as blanks show: see LineBlanks

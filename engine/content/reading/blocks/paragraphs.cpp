@@ -293,7 +293,6 @@ class ParagraphFinder {
         end.isBold = starts_[i].isBold;
         const std::u16string_view last = TextOfWord(sheet_, line.words.back());
         end.isSentenceEnd = EndsSentence(last) && !BreakBehind(i);
-        end.isColon = last.ends_with(u':');
         end.isFilled =
             IsFilled(last) || HasLeader(line) || EndsApart(i) || LineToWriteOn(line, line.right, HUGE_VAL) > 0;
         if (IsWordDivided(sheet_, line, i + 1 < lines_.size() ? &lines_[i + 1] : nullptr)) return end;
