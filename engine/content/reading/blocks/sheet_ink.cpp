@@ -374,8 +374,15 @@ class InkReader {
         constexpr size_t kMostAreas = 2000;
         struct Extent {
             double left = HUGE_VAL, right = -HUGE_VAL, size = 0;
+            size_t first = 0, last = 0;
         };
         if (sheet_.areas.empty() || sheet_.areas.size() > kMostAreas) return;
+        // The blank before the next words, which may have been stretched, is marked with these.
+        const auto reachesWord = [&](double side, size_t neighbour, float SheetWord::*edge) {
+            constexpr double kHair = 0.05;  // of the size of letters
+            return neighbour < sheet_.words.size() &&
+                   std::abs(sheet_.words[neighbour].*edge - side) < kHair * sheet_.words[neighbour].size;
+        };
         std::vector<Extent> extents(sheet_.areas.size());
         std::vector<size_t> behind;  // each word
         for (const SheetWord& word : sheet_.words) {
@@ -385,8 +392,16 @@ class InkReader {
             behind.push_back(i);
             if (i == 0) continue;
             Extent& extent = extents[i - 1];
+            const size_t index = behind.size() - 1;
             extent = {std::min<double>(extent.left, word.left), std::max<double>(extent.right, word.right),
-                      std::max<double>(extent.size, word.size)};
+                      std::max<double>(extent.size, word.size), extent.size > 0 ? extent.first : index, index};
+        }
+        for (size_t i = 0; i < extents.size(); ++i) {
+            const Rect& box = sheet_.areas[i].box;
+            Extent& extent = extents[i];
+            if (extent.size == 0) continue;
+            if (reachesWord(box.x0, extent.first - 1, &SheetWord::right)) extent.left = box.x0;
+            if (reachesWord(box.x1, extent.last + 1, &SheetWord::left)) extent.right = box.x1;
         }
         for (size_t w = 0; w < behind.size(); ++w) {
             if (behind[w] == 0) continue;
