@@ -377,11 +377,14 @@ class InkReader {
             size_t first = 0, last = 0;
         };
         if (sheet_.areas.empty() || sheet_.areas.size() > kMostAreas) return;
-        // The blank before the next words, which may have been stretched, is marked with these.
-        const auto reachesWord = [&](double side, size_t neighbour, float SheetWord::*edge) {
+        // Another look begins within a word, or behind the blank in front of it, which may have been stretched.
+        const auto reachesWord = [&](double side, size_t neighbour, size_t own) {
             constexpr double kHair = 0.05;  // of the size of letters
-            return neighbour < sheet_.words.size() &&
-                   std::abs(sheet_.words[neighbour].*edge - side) < kHair * sheet_.words[neighbour].size;
+            if (neighbour >= sheet_.words.size()) return false;
+            const SheetWord& word = sheet_.words[neighbour];
+            const double hair = kHair * word.size;
+            return word.left - hair < side && side < word.right + hair &&
+                   std::abs(word.y - sheet_.words[own].y) < 0.5 * word.size;
         };
         std::vector<Extent> extents(sheet_.areas.size());
         std::vector<size_t> behind;  // each word
@@ -400,8 +403,8 @@ class InkReader {
             const Rect& box = sheet_.areas[i].box;
             Extent& extent = extents[i];
             if (extent.size == 0) continue;
-            if (reachesWord(box.x0, extent.first - 1, &SheetWord::right)) extent.left = box.x0;
-            if (reachesWord(box.x1, extent.last + 1, &SheetWord::left)) extent.right = box.x1;
+            if (reachesWord(box.x0, extent.first - 1, extent.first)) extent.left = box.x0;
+            if (reachesWord(box.x1, extent.last + 1, extent.last)) extent.right = box.x1;
         }
         for (size_t w = 0; w < behind.size(); ++w) {
             if (behind[w] == 0) continue;
