@@ -49,6 +49,7 @@ struct LinePlace {
     bool isBehindIndent = false;   // the line before is the first, and begins further in
     bool isInEnumeration = false;  // its parts end with semicolons, as the line before does
     bool isTaggedAsOne = false;    // with the line before
+    bool hasBothSizes = false;     // words as large as each line's stand in the other one, too
     bool haveBothTabs = false;     // or wide blanks
     bool hasRoomInColumn = false;  // behind the line before, also where all lines end there
 };
