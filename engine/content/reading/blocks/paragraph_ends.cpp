@@ -32,6 +32,7 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         {line.isBold && !next.isBold && !next.isSmallLetter && !next.isIdeograph, 1.5},  // a heading
         {next.isBoldAlone && !next.isSmallLetter && !next.isIdeograph, 2.6},             // likewise
         {std::abs(line.size - next.size) > 0.05 * size, 2.0},
+        {std::abs(line.size - next.size) > 0.25 * size, 2.5},
         {next.isSmallLetter && !next.isOfProgram, -1.6},
         {next.isSmallLetter && next.isSmallUsual, 1.3},
         {next.isLabelled, 1.3},

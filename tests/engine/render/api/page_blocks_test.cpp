@@ -171,6 +171,11 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 576, "Nobody came, so that it closed after no more than an hour."}},
          "The committee met in the library to hear what the residents want.\n"
          "Nobody came, so that it closed after no more than an hour.\n"},
+        {"a title of full lines is no part of the smaller text below it",
+         {{72, 600, "The lamps of the harbour", 25},
+          {72, 570, "and those of the library", 25},
+          {72, 548, "and what the committee has learned", 17}},
+         "The lamps of the harbour and those of the library\nand what the committee has learned\n"},
         {"divided words become whole, others keep their hyphens",
          {{72, 600, "The temperature of the harbour was measured by a commit-"},
           {72, 588, "tee of residents, who went there on Saturdays and by Nord-"},
@@ -1033,6 +1038,20 @@ TEST(Blocks, LinesOfHeadsMayBeFarFromThem) {
     EXPECT_NEAR(heads.usual.head[0].start, -22, 1);
     for (const DocumentBlock& block : document.sections[0].blocks)
         EXPECT_EQ(Describe(block).find('\t'), std::string::npos);
+}
+
+TEST(Blocks, AHeadMayBeALineAlone) {
+    std::vector<std::string> pages;
+    for (int i = 1; i <= 4; ++i)
+        pages.push_back(ShownLines(TextFrom(620, 4 * i)) + Rule(72, 652, 360, 0.5) + Rule(72, 40, 360, 0.5));
+    const DocumentBlocks document = BlocksOf(pages);
+    const RunningText& running = document.sections.at(0).heads.value().usual;
+    ASSERT_EQ(running.head.size() + running.foot.size(), 2u);
+    EXPECT_TRUE(running.head[0].lineAbove && running.foot[0].lineAbove);
+    EXPECT_NEAR(running.headTop, 48, 2);
+    for (const DocumentSection& section : document.sections) {
+        for (const DocumentBlock& block : section.blocks) EXPECT_EQ(Describe(block).find('\t'), std::string::npos);
+    }
 }
 
 // In a text with changes, what was taken out touches what came for it, and the line below that goes on under the blank.
