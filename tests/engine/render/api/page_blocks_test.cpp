@@ -1491,6 +1491,14 @@ TEST(Blocks, ATitlePageStaysOnePage) {
     EXPECT_EQ(TextOf(std::get<ParagraphBlock>(section.blocks.at(2))), "Quay 1");
 }
 
+// However far down it goes.
+TEST(Blocks, NothingFollowsOnTheSamePageAsACover) {
+    std::vector<std::string> pages(6, ShownLines(TextFrom(640, 26)) + ShownLines(TextFrom(328, 20)));
+    pages[0] = ShownLines({{72, 640, "Harbours"}, {72, 400, "Bristol"}, {72, 100, "2026"}});
+    const DocumentBlocks document = BlocksOf(pages);
+    EXPECT_TRUE(std::get<ParagraphBlock>(document.sections.at(0).blocks.at(3)).startsPage);
+}
+
 TEST(Blocks, HeadsKeepTheTextAsFarAwayAsTheyDid) {
     std::vector<std::string> pages{ShownLines(TextFrom(660, 26))};
     for (int i = 2; i < 6; ++i) {
