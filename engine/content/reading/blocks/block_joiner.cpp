@@ -90,6 +90,7 @@ void BlockJoiner::BeginPage(const PageRoom& room, double inkTop, double widest) 
 void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool startsPage, bool startsColumn,
                             const PageSheet& sheet, double bottom) {
     startsColumn_ = startsColumn;
+    if (startsPage && measures_.arePagesWhole && last_.kind == FlowBlock::Kind::Text) Close();
     size_t first = 0;
     const size_t linesBefore = linesInColumn_;
     if (!column.blocks.empty() && Continue(column.blocks[0])) {

@@ -770,6 +770,20 @@ TEST(Blocks, SlidesHaveOneFoot) {
     EXPECT_EQ(HeadsOf(BlocksOf(pages)), "_/Harbour talk\t# / 20\n");
 }
 
+// Their paper is as wide as a screen.
+TEST(Blocks, EachSlideBeginsAPage) {
+    const OpenedPdf opened(
+        DocumentOf({ShownLines({{72, 600, "What we have"}}), ShownLines({{72, 600, "learned so far"}})}));
+    std::vector<PageSheet> sheets(2);
+    for (int32_t page : {1, 2}) {
+        EXPECT_EQ(pdfReadSheet(opened.document, page, &sheets[static_cast<size_t>(page) - 1]), -1);
+        sheets[static_cast<size_t>(page) - 1].height = 378;
+    }
+    const DocumentBlocks document = ArrangeSheets(std::move(sheets), {});
+    ASSERT_EQ(document.sections.at(0).blocks.size(), 2u);
+    EXPECT_TRUE(std::get<ParagraphBlock>(document.sections[0].blocks[1]).startsPage);
+}
+
 TEST(Blocks, TextMayGoDownToTheNumberOfItsPage) {
     std::vector<std::string> pages;
     for (int i = 1; i <= 4; ++i) {
