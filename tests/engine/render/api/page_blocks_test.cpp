@@ -3232,6 +3232,18 @@ TEST(Blocks, TablesMayReachOverColumns) {
                   left + right + "\n");
 }
 
+// Its letters have no shapes, the height of their line, and the width that their word asks for.
+TEST(Blocks, RecognisedTextIsAsLargeAsItIsWide) {
+    const std::string larger = Line{72, 600, "The temperature of the harbour was measured by a committee", 15}.Shown(),
+                      smaller = Line{72, 588, "of residents.", 12}.Shown();
+    const DocumentBlocks document = BlocksOf({"3 Tr 60 Tz " + larger + "75 Tz " + smaller});
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const BlockLook& look = std::get<ParagraphBlock>(block).pieces.at(0).look;
+        EXPECT_EQ(look.font, u"Arial");
+        EXPECT_NEAR(look.size, 12, 0.5);
+    }
+}
+
 TEST(Blocks, TextThatWasScannedAskewHasWholeLines) {
     constexpr double kSlope = 0.02;
     std::string content, text;
