@@ -138,7 +138,7 @@ class SheetMaker {
     void ReadItemSigns() {
         constexpr double kLeastGap = 0.42;                           // of the size of letters
         constexpr char16_t kBullet = 0xF0B7, kPlainBullet = 0x2022;  // Symbol's, and for signs that nobody knows
-        constexpr char16_t kAccent = 0x2C6;
+        constexpr char16_t kAccent = 0x2C6, kLastCounted = u'$';
         const std::vector<SheetWord>& words = sheet_.words;
         for (size_t i = 0; i < words.size(); ++i) {
             const SheetWord& sign = words[i];
@@ -151,8 +151,13 @@ class SheetMaker {
             char16_t& shown = sheet_.text[sign.start];
             const PageFont& font = *page_.Run(run).font->face;
             if (isItem && unit == kAccent && font.AsType3()) shown = kPlainBullet;
+            // Others count the signs that are used, from the first code on.
+            const FontDescription& description = font.Description();
+            const bool hasSigns =
+                description.signs != SignFont::None || description.baseName.find("Symbol") != std::string::npos;
+            if (isItem && hasSigns && unit >= u'!' && unit <= kLastCounted) shown = kPlainBullet;
             if (unit < 0xF020 || unit > 0xF0FF || unit == kBullet ||
-                font.Description().baseName.find("OpenSymbol") == std::string::npos)
+                description.baseName.find("OpenSymbol") == std::string::npos)
                 continue;
             const char16_t asItem = MeaningOfSign(SignFont::Wingdings, unit);
             if (isItem && next->left - sign.right > kLeastGap * sign.size && asItem != unit) shown = asItem;

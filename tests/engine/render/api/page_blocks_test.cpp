@@ -61,7 +61,8 @@ std::string DocumentOf(const std::vector<std::string>& pages, const std::vector<
         kids += std::to_string(objects.size() + 1) + " 0 R ";
         objects.push_back("<</Type/Page/Parent 2 0 R/Annots[" + annotations +
                           "]/MediaBox[0 0 504 700]/Resources<</Font<</F 3 0 R/B 4 0 "
-                          "R/H<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>/Contents " +
+                          "R/H<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/S<</Type/Font/Subtype/TrueType/Encoding"
+                          "/WinAnsiEncoding/BaseFont/OpenSymbol>>>>>>/Contents " +
                           content + " 0 R>>");
         objects.push_back(PdfStreamText(page));
     }
@@ -641,6 +642,13 @@ TEST(Blocks, HeadingsAndListsHaveTheirLevels) {
                   "H2 Present\n1. The chairman of the committee and all of the residents who live at the harbour.\n"
                   "2. Guests\n>\u2022 from Bristol\n3. Nobody else\nH2 Agenda\n" +
                   text);
+}
+
+// Some programs count the signs of a font as they use them: the first one is then an exclamation mark.
+TEST(Blocks, ASignInFrontOfItemsIsTheirMark) {
+    EXPECT_EQ(Described({ShownLines(
+                  {{72, 600, "!", 10, "S"}, {90, 600, "Harbours"}, {72, 580, "!", 10, "S"}, {90, 580, "Lamps"}})}),
+              "\u2022 Harbours\n\u2022 Lamps\n");
 }
 
 TEST(Blocks, HeadingsAreToldFromOtherBoldAndLargeTexts) {
