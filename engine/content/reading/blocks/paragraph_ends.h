@@ -51,6 +51,7 @@ struct LinePlace {
     bool isInEnumeration = false;  // its parts end with semicolons, as the line before does
     bool isTaggedAsOne = false;    // with the line before
     bool haveBothTabs = false;     // or wide blanks
+    bool hasRoomBetween = false;   // for more lines, at the end of a page
     bool hasRoomInColumn = false;  // behind the line before, also where all lines end there
 };
 
