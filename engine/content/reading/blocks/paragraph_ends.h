@@ -51,6 +51,7 @@ struct LinePlace {
     bool isTaggedAsOne = false;    // with the line before
     bool hasBothSizes = false;     // words as large as each line's stand in the other one, too
     bool haveBothTabs = false;     // or wide blanks
+    bool hasRoomBetween = false;   // for more lines, at the end of a page
     bool hasRoomInColumn = false;  // behind the line before, also where all lines end there
 };
 

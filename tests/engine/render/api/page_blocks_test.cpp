@@ -3191,6 +3191,28 @@ TEST(Blocks, FullPagesEndAtOnePlace) {
     }
 }
 
+TEST(Blocks, PagesWithoutAFootTellNothingOfTheOthers) {
+    const std::string footless = ShownLines(TextFrom(640, 24)) + ShownLines(TextFrom(352, 26));
+    std::vector<std::string> pages{footless, footless};
+    for (int i = 3; i < 9; ++i)
+        pages.push_back(Line{72, 640, "Lakes", i == 3 ? 16.0 : 10.0}.Shown() + ShownLines(TextFrom(616, 22)) +
+                        ShownLines(TextFrom(352, 17)) + Line{72, 148, "To the end."}.Shown() +
+                        Line{250, 80, "Page " + std::to_string(i)}.Shown());
+    const DocumentBlocks document = BlocksOf(pages);
+    size_t breaks = 0;
+    for (const DocumentSection& section : document.sections) {
+        for (const DocumentBlock& block : section.blocks) breaks += std::get<ParagraphBlock>(block).startsPage;
+    }
+    EXPECT_EQ(breaks, 1u) << "before the title alone: other text runs from one page to the next";
+}
+
+TEST(Blocks, ATextThatHadRoomOnItsPageEndsThere) {
+    const std::vector<Line> text = TextFrom(640, 2);
+    const std::string full = ShownLines(TextFrom(640, 24)) + ShownLines(TextFrom(352, 24));
+    EXPECT_EQ(Described({full, ShownLines(text), Line{72, 640, "Article seventeen"}.Shown()}),
+              Described({full, ShownLines(text)}) + "Article seventeen\n");
+}
+
 // An empty line would stay on the page before.
 TEST(Blocks, ATitleKeepsTheRoomAboveItAtTheTopOfItsPage) {
     const std::string full = ShownLines(TextFrom(640, 24)) + ShownLines(TextFrom(352, 25));
