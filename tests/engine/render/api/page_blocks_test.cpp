@@ -1003,7 +1003,9 @@ TEST(Blocks, DrawnLinesStayWhereTheyAre) {
         ShownLines({{72, 660, "Harbour plan", 8}, {72, 40, "1", 8}}) + Rule(72, 655, 360, 0.5) + Rule(72, 52, 360, 0.5);
     std::string text = ShownLines(
         {{72, 610, "Lamps", 14, "B"}, {72, 560, "Done at the harbour."}, {72, 500, "Ann"}, {252, 500, "Ben"}});
-    text += Rule(72, 604, 360, 1) + Rule(72, 512, 120, 0.5) + Rule(252, 512, 120, 0.5) + Rule(96, 558, 12, 0.5);
+    // Drawn twice, in red and in pieces
+    const std::string pieces = "1 0 0 rg " + Rule(72, 604, 200, 1) + Rule(272, 604, 170, 1);
+    text += pieces + pieces + "0 g " + Rule(72, 512, 120, 0.5) + Rule(252, 512, 120, 0.5) + Rule(96, 558, 12, 0.5);
     const DocumentBlocks document = BlocksOf({head + text});
     const SectionHeads& heads = document.sections.at(0).heads.value();
     EXPECT_TRUE(heads.usual.head.at(0).lineBelow);
@@ -1012,10 +1014,26 @@ TEST(Blocks, DrawnLinesStayWhereTheyAre) {
     std::string described;
     for (const DocumentBlock& block : blocks) described += Describe(block);
     EXPECT_EQ(described, "H1 Lamps\nDone at the harbour.\n\t\t\t\nAnn\tBen\n");
-    EXPECT_NEAR(std::get<ParagraphBlock>(blocks[0]).lineBelow.value().thickness, 1, 0.1);
+    const DrawnLine below = std::get<ParagraphBlock>(blocks[0]).lineBelow.value();
+    EXPECT_NEAR(below.thickness, 1, 0.1);
+    EXPECT_EQ(below.color, 0x0000FF);
     const std::vector<TabStop>& tabs = std::get<ParagraphBlock>(blocks.at(2)).tabs;
     ASSERT_EQ(tabs.size(), 3u);
     EXPECT_TRUE(tabs[0].hasLine && !tabs[1].hasLine && tabs[2].hasLine);
+}
+
+// As menus and certificates have them.
+TEST(Blocks, AFrameAroundAPageStaysThere) {
+    const std::string frame = "0 0 1 RG 5 w 20 20 464 660 re S\n";
+    const DocumentBlocks document =
+        BlocksOf({frame + ShownLines({{200, 600, "Menu", 24}, {180, 560, "Fish and peas"}})});
+    std::vector<BlockGround> grounds;
+    for (const DocumentBlock& block : document.sections.at(0).blocks)
+        std::ranges::copy(std::get<ParagraphBlock>(block).grounds, std::back_inserter(grounds));
+    ASSERT_EQ(grounds.size(), 1u);
+    EXPECT_NEAR(grounds[0].frame.thickness, 5, 0.1);
+    EXPECT_EQ(grounds[0].frame.color, 0xFF0000u);
+    EXPECT_NEAR(grounds[0].width, 464, 1);
 }
 
 // Lines that stand on each page belong to the heads, also far from their words. They may reach out of the text.
