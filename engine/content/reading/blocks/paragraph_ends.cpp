@@ -8,6 +8,7 @@ namespace tavro {
 // weights were fitted to papers whose authors' files tell where the paragraphs end.
 bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& place) {
     constexpr double kLittle = 0.05, kHalf = 0.6, kSome = 1.5, kMuch = 5;  // of the size of letters
+    constexpr double kOther = 0.8;                                         // likewise: as that of titles
     const double size = next.size;
     const struct {
         bool isThere;
@@ -32,6 +33,7 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         {line.isBold && !next.isBold && !next.isSmallLetter && !next.isIdeograph, 1.5},  // a heading
         {next.isBoldAlone && !next.isSmallLetter && !next.isIdeograph, 2.6},             // likewise
         {std::abs(line.size - next.size) > 0.05 * size, 2.0},
+        {std::min(line.size, next.size) < kOther * std::max(line.size, next.size), 3.0},
         {next.isSmallLetter && !next.isOfProgram, -1.6},
         {next.isSmallLetter && next.isSmallUsual, 1.3},
         {next.isLabelled, 1.3},
@@ -40,6 +42,7 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         {next.isMark && (next.isSureMark || !place.isBelowIndented), 1.7},
         {next.isSureMark, 1.5},
         {place.isFarther, 2.8},
+        {place.isApart, 4.0},
         {place.beginsAlike, 1.4},
         {place.beginsAlike && next.isOfProgram, 1.4},
         {place.areLabelled, 2.8},

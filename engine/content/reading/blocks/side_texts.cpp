@@ -96,16 +96,23 @@ class SideTextFinder {
         const Lines side = LinesOfWords(sheet_, isAtEnd ? behind : before);
         const Lines main = LinesOfWords(sheet_, isAtEnd ? before : behind);
         for (size_t first = 0, end = 0; first < side.size(); first = end) {
-            constexpr double kFarthest = 3.5;  // of the size of letters
             const double next = *std::ranges::lower_bound(across, side[first].y - kSameLine * side[first].size);
             for (end = first + 1; end < side.size() && side[end].y < next - kSameLine * side[end].size &&
-                                  side[end].y - side[end - 1].y < kFarthest * side[end].size;)
+                                  side[end].y - side[end - 1].y < FarthestBehind(side, first);)
                 ++end;
             if (next < side[first].y + kSameLine * side[first].size) continue;
             const std::span<const SheetLine> text(side.begin() + static_cast<ptrdiff_t>(first),
                                                   side.begin() + static_cast<ptrdiff_t>(end));
             if (IsSideText(text, main)) Take(text);
         }
+    }
+
+    // There may be an empty line in a text, however far its lines are from each other.
+    static double FarthestBehind(const Lines& side, size_t first) {
+        constexpr double kFarthest = 3.5, kWidestPitch = 2.2, kTwoLines = 2.2;  // the first two of the size of letters
+        const double size = side[first].size;
+        const double pitch = first + 1 < side.size() ? side[first + 1].y - side[first].y : 0;
+        return std::max(kFarthest * size, pitch < kWidestPitch * size ? kTwoLines * pitch : 0);
     }
 
     double WidthOf(const WordIndices& words) const {

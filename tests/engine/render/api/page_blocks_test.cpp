@@ -1022,6 +1022,15 @@ TEST(Blocks, DrawnLinesStayWhereTheyAre) {
     EXPECT_TRUE(tabs[0].hasLine && !tabs[1].hasLine && tabs[2].hasLine);
 }
 
+// Whoever reads them may expect that the sentence goes on.
+TEST(Blocks, LinesOfATitlePageAreNoSentence) {
+    const std::string page = ShownLines({{110, 600, "Certificate of the", 30},
+                                         {187, 570, "this is to certify that", 12},
+                                         {219, 400, "Ann Baker", 14},
+                                         {72, 200, "harbour of Trieste", 12}});
+    EXPECT_EQ(Described({page}), "H1 Certificate of the\nthis is to certify that\nH2 Ann Baker\nharbour of Trieste\n");
+}
+
 // As menus and certificates have them.
 TEST(Blocks, AFrameAroundAPageStaysThere) {
     const std::string frame = "0 0 1 RG 5 w 20 20 464 660 re S\n";
@@ -2579,6 +2588,40 @@ TEST(Blocks, LevelLinesTellWhereRowsBegin) {
     for (const char* const name : {"Net", "Tax"}) bill.insert(bill.end(), {{280, y -= 12, name}, {340, y, "40.25"}});
     text = Described({ShownLines(bill)});
     EXPECT_EQ(text.substr(text.find('|')), rows + "|||Net|40.25|\n|||Tax|40.25|\n");
+}
+
+// Neither the list above the headings of minutes nor the title of a table is a part of it, whatever gaps they have.
+TEST(Blocks, ATableBeginsAboveItsFirstLine) {
+    std::vector<Line> lines{{72, 640, "Here:"}, {140, 640, "Ann Baker, Ben Meyer and the people of the harbour"}};
+    lines.insert(lines.end(), {{72, 626, "Chair:"}, {140, 626, "Ann"}, {140, 600, "Item"}, {360, 600, "Who"}});
+    std::string rules;
+    for (int i = 0; i < 3; ++i) {
+        const double y = 580 - 30 * i;
+        lines.insert(lines.end(), {{72, y, std::to_string(i + 1)}, {140, y, "The lamps at the harbour have to be"}});
+        lines.insert(lines.end(), {{140, y - 12, "mended before winter."}, {360, y, "Ben"}});
+        rules += Rule(68, y + 12, 340, 0.5);
+    }
+    std::string text = Described({ShownLines(lines) + rules});
+    const std::string entry = "|The lamps at the harbour have to be mended before winter.|Ben|\n";
+    EXPECT_NE(text.find("\n||Item|Who|\n|1" + entry + "|2" + entry + "|3" + entry), text.npos) << text;
+
+    std::vector<Line> table = TextFrom(680, 2);
+    table.insert(table.end(), {{72, 636, "Table 1", 10, "B"}, {124, 636, "Hedges", 10, "B"}});
+    std::string rows;
+    const char* const cells[][4] = {{"Last cut", "wide", "high", "all"},
+                                    {"2023", "6", "5", "11"},
+                                    {"2024", "9", "1", "10"},
+                                    {"2025", "7", "5", "12"}};
+    for (int row = 0; row < 4; ++row) {
+        rows += '|';
+        for (int column = 0; column < 4; ++column) {
+            table.push_back({72.0 + (column ? 100 + 70 * column : 0), 620.0 - 12 * row, cells[row][column]});
+            rows += std::string(cells[row][column]) + '|';
+        }
+        rows += '\n';
+    }
+    text = Described({ShownLines(table)});
+    EXPECT_EQ(text.substr(std::min(text.find('|'), text.size())), rows);
 }
 
 // The sums of a bill stand closer to each other than its entries do.
