@@ -3178,6 +3178,20 @@ TEST(Blocks, TheSenderBesideALetterIsOneText) {
     }
 }
 
+TEST(Blocks, AnAddressBesideALogoStaysAtTheSide) {
+    std::vector<Line> lines = TextFrom(560, 10);
+    double y = 670;
+    for (const std::string line : {"Harbour and lamps", "Harbour Street 1", "Phone 0234512345", "willi@a.example"})
+        lines.push_back({432 - 6.0 * static_cast<double>(line.size()), y -= 11, line});
+    int beside = 0;
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + Image(72, 620, 60, 50)});
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto* text = std::get_if<ParagraphBlock>(&block);
+        beside += text && text->margin && text->align == ParagraphBlock::Align::End;
+    }
+    EXPECT_EQ(beside, 4);
+}
+
 // One that reaches further has no more room than the others.
 TEST(Blocks, FullPagesEndAtOnePlace) {
     std::vector<std::string> pages;
