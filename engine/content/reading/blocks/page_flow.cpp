@@ -595,10 +595,15 @@ class PageArranger {
     // first one may go on from the page before.
     void HangGround(int32_t index, std::vector<FlowBand>& bands) const {
         const SheetGround& ground = sheet_.grounds[static_cast<size_t>(index)];
-        BlockGround hung{sheet_.page,         index,
-                         ground.watermark,    ground.box.Width(),
-                         ground.box.Height(), ground.box.x0,
-                         ground.box.y0,       ground.isPage || ground.isDrawnMark || !ground.watermark.text.empty()};
+        BlockGround hung{sheet_.page,
+                         index,
+                         ground.watermark,
+                         ground.frame,
+                         ground.box.Width(),
+                         ground.box.Height(),
+                         ground.box.x0,
+                         ground.box.y0,
+                         ground.isPage || ground.isDrawnMark || !ground.IsPicture()};
         if (hung.isOnPaper && sheet_.isMirrored) {
             hung.start = sheet_.width - ground.box.x1;
             hung.watermark.angle = 180 - hung.watermark.angle;
