@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/content/reading/blocks/broken_numbers.h"
 #include "engine/content/reading/blocks/fractions.h"
 #include "engine/content/reading/blocks/sheet_draft.h"
 #include "engine/content/reading/blocks/sheet_ink.h"
@@ -30,7 +29,6 @@ class SheetMaker {
         ReadItemSigns();
         SetBlanks();
         ReadInk(draft_, fractions);
-        MendBrokenNumbers(sheet_, looks_);
         StoreLooks();
         return std::move(sheet_);
     }
