@@ -139,7 +139,7 @@ class SideTextFinder {
         const auto alike =
             std::ranges::count_if(pitches, [&](double pitch) { return std::abs(pitch - usual) < kSamePitch; });
         if (usual > kWidestPitch * text[0].size || 2 * alike < std::ssize(pitches)) return false;
-        return !IsRunningText(text, right - left) && !HasRows(text, left, right) &&
+        return !IsRunningText(text, right - left) && !IsInSidebar(text) && !HasRows(text, left, right) &&
                HasOwnHeights(text, main);
     }
 
@@ -177,6 +177,15 @@ class SideTextFinder {
         };
         return std::ranges::count_if(text, hasCells) >= kLeast ||
                std::ranges::count_if(sheet_.rules, isBetween) >= kLeast;
+    }
+
+    // A coloured strip down the page is a column, with all that stands on it.
+    bool IsInSidebar(std::span<const SheetLine> text) const {
+        constexpr double kLeastHeight = 0.6;  // of the page
+        return std::ranges::any_of(sheet_.areas, [&](const SheetArea& area) {
+            return area.color != kWhite && area.box.Height() > kLeastHeight * sheet_.height &&
+                   area.box.Width() < sheet_.width / 2 && area.box.Contains({text[0].left, text[0].y});
+        });
     }
 
     // Many of its lines begin with small letters, as those of a column or a list do. Letters that have none tell
