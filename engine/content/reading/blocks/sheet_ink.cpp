@@ -278,8 +278,7 @@ class InkReader {
                              : finder_.Index({.font = u"Times New Roman", .size = RoundedSize(word.size)}));
         const auto added = words.insert(words.begin() + static_cast<ptrdiff_t>(place.word), word);
         const auto followsBlank = [&](auto one) {
-            return one != words.begin() && one != words.end() &&
-                   std::abs(one->left - std::prev(one)->right) > kWordGap * one->size;
+            return one != words.begin() && std::abs(one->left - std::prev(one)->right) > kWordGap * one->size;
         };
         added->followsBlank = followsBlank(added);
         if (std::next(added) != words.end()) std::next(added)->followsBlank = followsBlank(std::next(added));
@@ -316,7 +315,7 @@ class InkReader {
 
     // Nothing for blanks, and for signs that are drawn.
     std::optional<TextColumn> ExtentOfLetter(uint32_t i) const {
-        if (i >= flow_.places.size() || flow_.places[i].run < 0) return std::nullopt;
+        if (i >= flow_.places.size()) return std::nullopt;
         const TextPlace& place = flow_.places[i];
         const TextRun& run = page_.Run(place.run);
         const CharExtent extent = CharOffsetInRun(run, static_cast<size_t>(place.unit));

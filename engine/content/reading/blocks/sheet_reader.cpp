@@ -142,7 +142,7 @@ class SheetMaker {
             const SheetWord& sign = words[i];
             const char16_t unit = flow_.text[sign.start];
             const int32_t run = flow_.places[sign.start].run;
-            if (sign.end != sign.start + 1 || run < 0) continue;
+            if (sign.end != sign.start + 1) continue;
             const SheetWord* const next = i + 1 < words.size() ? &words[i + 1] : nullptr;
             const bool isItem = (i == 0 || std::abs(words[i - 1].y - sign.y) > sign.size / 2) && next &&
                                 std::abs(next->y - sign.y) < sign.size / 2;
@@ -180,7 +180,6 @@ class SheetMaker {
         // A word beside a formula with larger letters is none of its marks.
         const auto areClippedApart = [&](const SheetWord& one, const SheetWord& other) {
             const int32_t run = flow_.places[one.start].run, next = flow_.places[other.start].run;
-            if (run < 0 || next < 0) return false;
             const Rect *clip = page_.Run(run).clip, *nextClip = page_.Run(next).clip;
             return clip && nextClip && !(*clip == *nextClip);
         };
