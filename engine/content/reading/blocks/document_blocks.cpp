@@ -154,7 +154,7 @@ class DocumentArranger {
             if (right <= left) return {};
             widths.push_back(right - left);
         }
-        if (columns.size() < 2 || columns.size() != band.beside) return {};
+        if (columns.size() < 2) return {};
         const auto [least, most] = std::ranges::minmax(widths);
         return band.isParted || most > kUneven * least ? widths : std::vector<double>();
     }
@@ -358,7 +358,7 @@ class DocumentArranger {
         joiner_.BeginPage(room, InkTopOf(sheet), widest);
         bool isFirst = true;
         const bool hasNewHeads = !bands.empty() && BeginsPart();
-        const bool hasBlocks = !bands.empty() && !bands[0].columns.empty() && !bands[0].columns[0].blocks.empty();
+        const bool hasBlocks = !bands.empty() && !bands[0].columns[0].blocks.empty();
         const bool beginsPage = hasBlocks && joiner_.BeginsPage(bands[0].columns[0], 0);
         double above = -1;
         for (FlowBand& band : bands) {
@@ -371,7 +371,7 @@ class DocumentArranger {
             const bool isNewSection = section_ != document_.sections.size();
             if (isNewSection) {
                 joiner_.Close();
-                if (above >= 0 && !section.startsPage) section.before = std::clamp(top - above, 0.0, widest);
+                if (above >= 0) section.before = std::clamp(top - above, 0.0, widest);
                 above = -1;
             }
             const bool isLast = &band == &bands.back();
@@ -413,7 +413,7 @@ class DocumentArranger {
     // The text of a page may begin further out than that of its section does.
     static void PlaceIn(const DocumentSection& section, FlowBand& band) {
         constexpr double kLeast = 3;
-        if (section.columns != 1 || band.columns.size() != 1 || band.isWholePage) return;
+        if (section.columns != 1 || band.isWholePage) return;
         const TextColumn& sides = band.columns[0].sides;
         const double before = sides.left - section.start, behind = section.width - section.end - sides.right;
         if (before > -kLeast) return;

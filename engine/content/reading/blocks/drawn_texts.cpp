@@ -164,17 +164,15 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
                 block.before = std::max(top - bottom, 0.0);
             }
             bottom = paragraph.bottom + paragraph.last.below;
-            // The sides are its own, so that a few lines that are nearly as long as each other say nothing.
-            constexpr size_t kFew = 4;
+            // The sides are its own, so that lines that are nearly as long as each other say nothing.
             if (isLine) block.align = Align::Center;
-            if (block.align == Align::Justify && paragraph.lines < kFew) block.align = Align::Start;
+            if (block.align == Align::Justify) block.align = Align::Start;
             text.paragraphs.push_back(std::move(block));
         }
     }
     // Letters may be a little larger in another font, and more may be written, as far as the picture has room for it.
     constexpr double kLeast = 1, kLeastBelow = 0.3;  // points, and of the size of letters
-    const Align align = text.paragraphs[0].align;
-    const bool isAtStart = align == Align::Start || align == Align::Justify;
+    const bool isAtStart = text.paragraphs[0].align == Align::Start;
     room = std::min(room, picture.x1 - sides.right);
     if (!isAtStart) room = std::min(room, sides.left - picture.x0);
     room = std::max(room, kLeast);
