@@ -98,7 +98,7 @@ void AddRows(const std::vector<Rect>& pictures, std::vector<InlinePicture>& foun
     constexpr double kSame = 1, kNear = 1.5;  // points, of its height
     std::vector<size_t> others;
     for (size_t i = 0; i < pictures.size(); ++i) {
-        if (!pictures[i].IsEmpty() && std::ranges::count(found, i, &InlinePicture::picture) == 0) others.push_back(i);
+        if (std::ranges::count(found, i, &InlinePicture::picture) == 0) others.push_back(i);
     }
     std::ranges::sort(others, {}, [&](size_t i) { return pictures[i].x0; });
     for (const size_t i : others) {
@@ -172,7 +172,6 @@ std::vector<InlinePicture> FindInlinePictures(const PageSheet& sheet, const std:
     }
     for (size_t i = 0; i < pictures.size(); ++i) {
         const Rect& box = pictures[i];
-        if (box.IsEmpty()) continue;
         std::optional<InlinePicture> one = InLine(sheet, box);
         if (!one) {
             std::vector<Rect> around;

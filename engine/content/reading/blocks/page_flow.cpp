@@ -414,8 +414,7 @@ class PageArranger {
         column.sides = SidesOf(part, lines, isAlone);
         const double lowest = lines.empty() ? 0 : lines.back().y;
         if (!isPlain_ && mayHaveNotes_)
-            column.notes =
-                TakeFootnotes(sheet_, lines, column.sides, measures_.bodySize, measures_.pitches, waitingMarks_);
+            column.notes = TakeFootnotes(sheet_, lines, column.sides, measures_.bodySize, waitingMarks_);
         if (!column.notes.empty()) {
             column.notesHeight = lowest - column.notes[0].top;
             words.clear();

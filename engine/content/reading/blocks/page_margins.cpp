@@ -98,7 +98,7 @@ class MarginFinder {
         for (size_t i = 0; i < sheet.pictures.size(); ++i) {
             const Rect& box = sheet.pictures[i].box;
             const bool isAtTop = box.y1 < kTop * sheet.height;
-            if (box.IsEmpty() || sheet.pictures[i].isWord || (!isAtTop && box.y0 < kBottom * sheet.height)) continue;
+            if (sheet.pictures[i].isWord || (!isAtTop && box.y0 < kBottom * sheet.height)) continue;
             margins.things.push_back({.isAtTop = isAtTop,
                                       .picture = static_cast<int32_t>(i) + 1,
                                       .look = sheet.pictures[i].look,
@@ -467,10 +467,9 @@ class MarginFinder {
         const std::vector<SheetLine>& lines = lines_[page];
         const bool hasText = top + bottom < lines.size();
         const auto isOther = [&](size_t picture) {
-            return !sheet.pictures[picture].box.IsEmpty() &&
-                   std::ranges::none_of(margins.things, [&](const MarginThing& thing) {
-                       return thing.picture == static_cast<int32_t>(picture) + 1;
-                   });
+            return std::ranges::none_of(margins.things, [&](const MarginThing& thing) {
+                return thing.picture == static_cast<int32_t>(picture) + 1;
+            });
         };
         margins.top = HUGE_VAL;
         for (size_t i = 0; i < sheet.pictures.size(); ++i) {

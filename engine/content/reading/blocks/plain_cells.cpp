@@ -152,16 +152,15 @@ class PlainTable {
     // Whether lines part all rows: none between two of them looks like more than one.
     bool AreRowsRuled() const {
         constexpr size_t kLeastRows = 3;
-        size_t ruled = 1, begun = 0;
+        size_t ruled = 1;
         for (size_t i = 0; i < lines_.size(); ++i) {
             const PageTextRow& line = *lines_[i];
-            begun += line.cells.size() > 1 && HasFirst(line);
             if (i == 0) continue;
             const bool isParted = ArePartedByRule(*lines_[i - 1], line);
             ruled += isParted;
             if (!isParted && (HasSum(i - 1, i) || WouldAnyFit(line, *lines_[i - 1]))) return false;
         }
-        return ruled >= kLeastRows && 2 * ruled > begun;
+        return ruled >= kLeastRows;
     }
 
     // Whether a number stands below another one of a row's lines that ends at the same place: it is no more of that.

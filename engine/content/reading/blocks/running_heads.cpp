@@ -215,7 +215,7 @@ class HeadFinder {
     void FindParts() {
         const std::vector<bool> begins = FindBeginnings(), restarts = FindRestarts(begins);
         for (size_t first = 0, end = 0; first < margins_.size(); first = end) {
-            for (end = first + 1; end < margins_.size() && !begins[end] && !restarts[end];) ++end;
+            for (end = first + 1; end < margins_.size() && !begins[end];) ++end;
             Part next{first, end, {}};
             AddPages(next, first + 1, end);
             if (!parts_.empty() && !restarts[first]) {
@@ -315,7 +315,6 @@ class HeadFinder {
 
     RunningText TextOf(const Part& part, const CommonThings& common) {
         RunningText text;
-        if (common.pages == 0) return text;
         const PageSheet& sheet = sheets_[common.page];
         const TextColumn sides = SidesOf(part, common.page);
         std::vector<double> headLines, footLines;
