@@ -25,6 +25,7 @@
 #include "engine/content/reading/blocks/page_flow.h"
 #include "engine/content/reading/blocks/page_rooms.h"
 #include "engine/content/reading/blocks/running_heads.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "engine/content/reading/blocks/sheet_tags.h"
 #include "engine/content/reading/blocks/side_texts.h"
 
@@ -60,8 +61,9 @@ class DocumentArranger {
         for (HeadsOfPages::Part& part : heads_.parts) SetHeadRooms(part.heads, heads_.areEvenOthers, measures_);
         if (!heads_.parts.empty()) heightOfFoot_ = HeightOfFoot(heads_.parts[0].heads);
         for (PageSheet& sheet : sheets_) {
-            if (!IsOnPaper(sheet, measures_))
-                measures_ = *std::ranges::find_if(papers_, [&](const auto& paper) { return IsOnPaper(sheet, paper); });
+            if (!IsSamePaper(sheet, measures_))
+                measures_ =
+                    *std::ranges::find_if(papers_, [&](const auto& paper) { return IsSamePaper(sheet, paper); });
             std::vector<FlowBand> bands = ArrangePage(sheet, measures_, columns_, waitingMarks_);
             if (HasOnlyStrayNotes(bands)) bands = ArrangePage(sheet, measures_, columns_, waitingMarks_, false);
             if (!bands.empty() && bands.back().columns.size() > 1) {
@@ -122,7 +124,7 @@ class DocumentArranger {
     void MeasurePapers() {
         papers_.push_back(measures_);
         for (const PageSheet& sheet : sheets_) {
-            if (std::ranges::none_of(papers_, [&](const auto& paper) { return IsOnPaper(sheet, paper); }))
+            if (std::ranges::none_of(papers_, [&](const auto& paper) { return IsSamePaper(sheet, paper); }))
                 papers_.push_back(MeasureOtherPaper(sheets_, heads_.kinds, sheet, measures_));
         }
     }
@@ -162,8 +164,7 @@ class DocumentArranger {
     DocumentSection& SectionFor(const PageSheet& sheet, size_t columns, const FlowBand& band, bool hasNewHeads,
                                 bool beginsPage) {
         const auto isSameSize = [&](const DocumentSection& section) {
-            return std::abs(section.width - sheet.width) < 1 && std::abs(section.height - sheet.height) < 1 &&
-                   section.isMirrored == sheet.isMirrored;
+            return IsSamePaper(section, sheet) && section.isMirrored == sheet.isMirrored;
         };
         TextColumn sides = band.columns.front().sides;
         for (const FlowColumn& column : band.columns)
@@ -405,7 +406,7 @@ class DocumentArranger {
         };
         for (const Rect& rule : sheet.rules) add(rule);
         for (const SheetArea& area : sheet.areas) {
-            if (area.color != 0xFFFFFF) add(area.box);
+            if (area.color != kWhite) add(area.box);
         }
         return top;
     }

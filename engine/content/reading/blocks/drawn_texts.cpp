@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "engine/content/reading/blocks/sheet_lines.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -196,10 +197,10 @@ void FindDrawnTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std:
             if (word.picture == static_cast<int32_t>(i)) own.push_back(&word);
         }
         const auto isInvisible = [](const SheetWord* word) { return word->isInvisible; };
-        picture.hasTexts = !own.empty() && std::ranges::none_of(own, isInvisible) && !IsChartOrMap(sheet, own) &&
-                           !LieOverEachOther(own) && std::ranges::none_of(others, [&](const Rect& box) {
-                               return picture.box.Contains({(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2});
-                           });
+        picture.hasTexts =
+            !own.empty() && std::ranges::none_of(own, isInvisible) && !IsChartOrMap(sheet, own) &&
+            !LieOverEachOther(own) &&
+            std::ranges::none_of(others, [&](const Rect& box) { return picture.box.Contains(MiddleOf(box)); });
     }
     std::erase_if(words,
                   [&](const SheetWord& word) { return !sheet.pictures[static_cast<size_t>(word.picture)].hasTexts; });

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "engine/content/reading/blocks/table_rules.h"
 
 namespace tavro {
@@ -11,10 +12,6 @@ namespace {
 
 double MiddleOf(const SheetWord& word) {
     return word.y - 0.3 * word.size;
-}
-
-Point MiddleOf(const Rect& box) {
-    return {(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
 }
 
 // The one line that runs past the picture. Beside a text of several lines it stands for itself, as a high one does that

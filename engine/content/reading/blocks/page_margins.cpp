@@ -7,6 +7,7 @@
 #include <numeric>
 #include <utility>
 
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/median.h"
 #include "platform/base/text.h"
@@ -145,7 +146,7 @@ class MarginFinder {
     // A page that lies on its side has the same heads in other places, and so has one with other margins.
     bool IsElsewhere(size_t page, const MarginThing& thing, size_t other, int64_t between) const {
         constexpr size_t kLongText = 25;
-        const bool isOtherPaper = std::abs(margins_[page].width - margins_[other].width) > 1;
+        const bool isOtherPaper = !IsSamePaper(margins_[page], margins_[other]);
         const bool isAboveText = thing.gap < HUGE_VAL && thing.rowText.size() > kLongText;
         return !thing.picture && std::ranges::any_of(margins_[other].things, [&](const MarginThing& one) {
             return !one.picture && one.isAtTop == thing.isAtTop && std::abs(one.size - thing.size) < kSameSize &&

@@ -41,10 +41,6 @@ bool BeginsSmall(std::u16string_view word) {
     return first != word.npos && base::IsLowerCase(word[first]) && !IsIdeographic(word[first]);
 }
 
-bool IsAddress(std::u16string_view word) {
-    return word.find(u"://") != word.npos || word.starts_with(u"www.");
-}
-
 // Statements of programs, settings and commands mostly end or begin with signs.
 bool EndsStatement(std::u16string_view word) {
     constexpr std::u16string_view kEnds = u";{}>)";

@@ -7,6 +7,7 @@
 
 #include "engine/content/reading/amounts.h"
 #include "engine/content/reading/blocks/cell_tables.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -309,7 +310,7 @@ class PlainTable {
             while (next < first) add(next + 1);
             TableCellBlock& cell = add(end);
             const SheetArea* ground = GroundOfCell(sheet_, lines[0].words[0]);
-            if (ground && ground->color != 0xFFFFFF) cell.color = ground->color;
+            if (ground && ground->color != kWhite) cell.color = ground->color;
             const bool goesOn = std::any_of(lines.begin() + 1, lines.end(), [&](const SheetLine& line) {
                 return base::IsLowerCase(TextOfWord(sheet_, line.words[0])[0]);
             });
@@ -369,8 +370,7 @@ class PlainTable {
                        area.box.y0 < top + cut && area.box.y1 > bottom - cut;
             };
             const auto area = std::find_if(sheet_.areas.rbegin(), sheet_.areas.rend(), isBehind);
-            if (area == sheet_.areas.rend() || area->color == 0xFFFFFF ||
-                area->box.Height() > kWholePage * sheet_.height)
+            if (area == sheet_.areas.rend() || area->color == kWhite || area->box.Height() > kWholePage * sheet_.height)
                 continue;
             for (TableCellBlock& cell : table.rows[row].cells) {
                 if (cell.color < 0) cell.color = area->color;

@@ -4,12 +4,12 @@
 #include <cmath>
 #include <span>
 
+#include "engine/content/reading/blocks/sheet_places.h"
+
 namespace tavro {
 namespace {
 
 using Align = ParagraphBlock::Align;
-
-constexpr uint32_t kWhite = 0xFFFFFF;
 
 // What a text stands on.
 struct Shade {

@@ -9,6 +9,7 @@
 
 #include "engine/content/reading/blocks/divided_words.h"
 #include "engine/content/reading/blocks/sheet_lines.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "engine/content/reading/characters.h"
 #include "engine/content/reading/page_words.h"
@@ -366,9 +367,7 @@ class WordReader {
         }
     }
     void PlaceUprightWords(const Rect& cell) {
-        const auto isInside = [&](const UprightWord& word) {
-            return cell.Contains({(word.box.x0 + word.box.x1) / 2, (word.box.y0 + word.box.y1) / 2});
-        };
+        const auto isInside = [&](const UprightWord& word) { return cell.Contains(MiddleOf(word.box)); };
         const auto others =
             std::ranges::stable_partition(upright_, [&](const UprightWord& word) { return !isInside(word); });
         const bool isMixed =
