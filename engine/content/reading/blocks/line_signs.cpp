@@ -103,8 +103,10 @@ LinePlace PlaceOfLine(const ColumnLines& column, size_t first, size_t i) {
     const double spare = (isShifted ? kShifted : kUsual) * larger;
     const double asked =
         BoxOfLine(column.sheet, before).below + std::max(BoxOfLine(column.sheet, line).above, line.y - line.pictureTop);
-    place.isFarther =
-        pitch > std::max({column.pitches.Of(before.size), PitchAround(column, i), asked}) + std::max(spare, 0.7);
+    const double usual =
+        std::max({column.pitches.Of(before.size), PitchAround(column, i), asked}) + std::max(spare, 0.7);
+    place.isFarther = pitch > usual;
+    place.isApart = pitch > 2 * usual;
     const auto ends = [&](size_t k, char16_t sign) {
         return TextOfWord(column.sheet, column.lines[k].words.back()).ends_with(sign);
     };
