@@ -2586,6 +2586,21 @@ TEST(Blocks, EachAmountOfATableHasItsRow) {
               "||Total|2,754.85|\n");
 }
 
+// Where lines part but some of the columns, as in many spreadsheets, the places of the numbers tell the others.
+TEST(Blocks, NumbersSideBySideAreInCellsOfTheirOwn) {
+    const std::string rules = Frame(72, 580, 320, 72) + Rule(150, 580, 0.5, 72) + Rule(72, 634, 320, 0.5);
+    std::vector<Line> lines{{76, 640, "Site"}, {160, 640, "2022"}, {250, 640, "2023"}, {340, 640, "2024"}};
+    std::string described = "|Site|2022|2023|2024|\n";
+    double y = 640;
+    for (const auto& [site, one, other, last] : {std::tuple{"Harbour", "107.30", "98.10", "112.75"},
+                                                 {"Station", "80.25", "81.00", "79.90"},
+                                                 {"Airport", "230.00", "251.40", "199.95"}}) {
+        lines.insert(lines.end(), {{76, y -= 16, site}, {160, y, one}, {250, y, other}, {340, y, last}});
+        described += std::string("|") + site + '|' + one + '|' + other + '|' + last + "|\n";
+    }
+    EXPECT_EQ(Described({rules + ShownLines(lines)}), described);
+}
+
 // A list of contents has no more than a label, a title and a page's number.
 TEST(Blocks, RowsMayBeginWithADayOrANumber) {
     std::vector<Line> lines;
