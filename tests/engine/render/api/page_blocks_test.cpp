@@ -2601,6 +2601,23 @@ TEST(Blocks, NumbersSideBySideAreInCellsOfTheirOwn) {
     EXPECT_EQ(Described({rules + ShownLines(lines)}), described);
 }
 
+// The lines of one cell are no closer to each other, but there a sentence seldom ends where a line does.
+TEST(Blocks, RowsBelowAHeadMayBeAsCloseAsLines) {
+    std::vector<Line> lines = TextFrom(700, 3);
+    lines.insert(lines.end(), {{72, 640, "Value"}, {190, 640, "Meaning"}});
+    std::string described = "|Value|Meaning|\n";
+    double y = 628;
+    for (const auto& [value, meaning] : {std::pair{"MESSY", "They may not be sorted."},
+                                         {"SORTED", "They may still overlap."},
+                                         {"NOT_OVERLAPPING", "They are not sorted."},
+                                         {"TIDY", "They are all of that."}}) {
+        lines.insert(lines.end(), {{72, y -= 12, value}, {190, y, meaning}});
+        described += std::string("|") + value + '|' + meaning + "|\n";
+    }
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_EQ(text.substr(text.find('|')), described);
+}
+
 // A list of contents has no more than a label, a title and a page's number.
 TEST(Blocks, RowsMayBeginWithADayOrANumber) {
     std::vector<Line> lines;
