@@ -1275,6 +1275,33 @@ TEST(Blocks, PicturesMayStandBesideATable) {
     EXPECT_EQ(pictures, 1u);
 }
 
+// As in a catalogue. They would hide the texts if these stood beside them in any other way.
+TEST(Blocks, PhotosAndTheTextsBesideThemAreATable) {
+    std::string photos;
+    std::vector<Line> lines = TextFrom(680, 2);
+    for (int i = 0; i < 4; ++i) {
+        const double x = i % 2 ? 260 : 72, y = i < 2 ? 590 : 520;
+        photos += Image(x, y, 60, 50);
+        lines.insert(lines.end(), {{x + 70, y + 41, std::string(1, static_cast<char>('A' + i)) + " lamp", 10, "B"},
+                                   {x + 70, y + 27, "It lights the quay."},
+                                   {x + 70, y + 13, "12.50"}});
+    }
+    lines.push_back({72, 480, "Below."});
+    const std::string text = Described({photos + ShownLines(lines)});
+    const std::string about = " lampIt lights the quay.12.50|";
+    EXPECT_EQ(text.substr(text.find('|')),
+              "||A" + about + "|B" + about + "\n||C" + about + "|D" + about + "\nBelow.\n");
+
+    // Text that goes on below a photo runs around it.
+    std::vector<Line> around = TextFrom(680, 2);
+    for (const double y : {600, 520}) {
+        for (int i = 0; i < 5; ++i)
+            around.push_back({i < 4 ? 140.0 : 72.0, y + 41 - 12 * i, "The lamps light the quay"});
+    }
+    EXPECT_EQ(Described({Image(72, 600, 60, 50) + Image(72, 520, 60, 50) + ShownLines(around)}).find('|'),
+              std::string::npos);
+}
+
 TEST(Blocks, TextGoesOnBehindAFigure) {
     const char kDrawing[] = "100 600 m 150 680 200 560 250 650 c 300 590 l f\n";
     std::vector<Line> first = TextFrom(620, 46), next = TextFrom(530, 3);
