@@ -10,6 +10,7 @@
 #include "engine/content/reading/blocks/drawn_texts.h"
 #include "engine/content/reading/blocks/formula_words.h"
 #include "engine/content/reading/blocks/inline_pictures.h"
+#include "engine/content/reading/blocks/picture_rows.h"
 #include "engine/content/reading/blocks/shaded_texts.h"
 #include "engine/content/reading/blocks/sheet_lines.h"
 #include "engine/content/reading/blocks/sheet_places.h"
@@ -233,6 +234,7 @@ class InkReader {
     }
 
     void AddPictureWords() {
+        sheet_.pictureRows = FindPictureRows(sheet_);
         std::vector<Rect> boxes;
         for (const SheetPicture& picture : sheet_.pictures) boxes.push_back(picture.box);
         const std::vector<InlinePicture> found = FindInlinePictures(sheet_, boxes);

@@ -179,6 +179,14 @@ std::vector<TableGrid> GridsOf(const PageSheet& sheet) {
         AddEdgesOfBackgrounds(sheet, grid);
         AddEdgesBesideWords(sheet, grid);
     }
+    for (const SheetCells& cells : sheet.pictureRows) {
+        TableGrid& grid = grids.emplace_back();
+        grid.xs = cells.xs;
+        grid.ys = cells.ys;
+        const Rect box = grid.Box();
+        for (const double x : cells.xs) grid.uprights.push_back({x, box.y0, x, box.y1});
+        for (const double y : cells.ys) grid.levels.push_back({box.x0, y, box.x1, y});
+    }
     return grids;
 }
 
