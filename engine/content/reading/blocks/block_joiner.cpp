@@ -164,6 +164,7 @@ void BlockJoiner::HoldFigure(FlowBlock& figure, const TextColumn& sides, const P
 size_t BlockJoiner::EndOfOpenText(const std::vector<FlowBlock>& blocks, size_t first) const {
     constexpr size_t kMostLines = 6;
     constexpr double kSmaller = 0.4, kMostRoom = 5, kGap = 1.5;  // the last two of the size of letters
+    constexpr double kLargest = 1.3;                             // of the body's text, unlike titles
     const auto isFigure = [&](size_t i) { return i < blocks.size() && blocks[i].kind != FlowBlock::Kind::Text; };
     bool needsGap = false;
     for (size_t i = blocks.size(); i > 0 && i + 1 > first; --i) {
@@ -176,7 +177,8 @@ size_t BlockJoiner::EndOfOpenText(const std::vector<FlowBlock>& blocks, size_t f
         const std::vector<BlockPiece>& pieces = text.block.pieces;
         const char16_t last = pieces.empty() || pieces.back().text.empty() ? u'.' : pieces.back().text.back();
         const bool isOpen = (base::IsLetter(last) || last == u',' || last == u'-') && !IsIdeographic(last) &&
-                            text.end.room < kMostRoom * text.size && text.block.align != Align::Center;
+                            text.size < kLargest * measures_.bodySize && text.end.room < kMostRoom * text.size &&
+                            text.block.align != Align::Center;
         if (isOpen && !isSmall && (text.lines > 1 || i == blocks.size())) {
             const bool hasGap = i < blocks.size() && blocks[i].top - blocks[place].bottom > kGap * text.size;
             return hasGap || !needsGap ? i : blocks.size();
