@@ -99,8 +99,8 @@ TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, 
 
 // Pages whose text goes on on the next one.
 struct FullPages {
-    double lowest = 0;         // of their ends
-    std::vector<double> next;  // where a further line would have ended, which had no room
+    std::array<double, 3> lowest{};  // of their ends, by PageKind
+    std::vector<double> next;        // where a further line would have ended, which had no room
 };
 
 // How far down there is no room for a further line, if most pages agree on that: some reach into their margins, and
@@ -138,7 +138,7 @@ void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<d
         const double next = bottoms[kind].size() > kMany ? At(bottoms[kind], 0.98) : room.bottom;
         if (room.bottom > next + pitch) room.bottom = next;
         areFull[kind] = std::ranges::count_if(bottoms[kind], [&](double y) { return y > room.bottom - pitch; }) > 1 ||
-                        full.lowest > room.bottom - pitch;
+                        full.lowest[kind] > room.bottom - pitch;
         measures.top = std::min(measures.top, room.top);
         // A first page alone, which may have a picture down to the edge, doesn't tell where all others end.
         constexpr size_t kEnough = 3;
@@ -168,7 +168,8 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     std::vector<TextColumn> cells;        // the tables around those of lines
     bool goesOn = false;                  // text from one page to the next
     FullPages full;
-    double lastBottom = 0;           // where the last page ended, if that was with a long line
+    double lastBottom = 0;  // where the last page ended, if that was with a long line
+    size_t lastKind = 0;
     constexpr double kTitle = 1.15;  // of the size of the text
     size_t titles = 0;               // pages that begin with one
     for (const PageSheet& sheet : sheets) {
@@ -197,7 +198,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         const auto isLong = [&](const SheetLine& line) { return line.Width() > kLong * longest; };
         if (&sheet != &sheets[0] && (letter > kLastWithCase || base::IsLowerCase(letter))) {
             goesOn = true;
-            full.lowest = std::max(full.lowest, lastBottom);
+            full.lowest[lastKind] = std::max(full.lowest[lastKind], lastBottom);
             // Two lines at least stay together.
             if (lastBottom > 0 && lines.size() > 2 && isLong(lines[0]) && isLong(lines[1]))
                 full.next.push_back(lastBottom + lines[1].y - lines[0].y);
@@ -215,9 +216,10 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         first.SetHeight(std::max(first.Height(), pitch));
         double top = lines.front().y - first.above, bottom = lines.back().y + BoxOfLine(sheet, lines.back()).below;
         for (const SheetPicture& picture : sheet.pictures) {
+            constexpr double kEdge = 6;  // of the paper: what reaches up to it hangs there
             if (picture.box.IsEmpty()) continue;
-            top = std::min(top, picture.box.y0);
-            bottom = std::max(bottom, picture.box.y1);
+            if (picture.box.y0 > kEdge) top = std::min(top, picture.box.y0);
+            if (picture.box.y1 < sheet.height - kEdge) bottom = std::max(bottom, picture.box.y1);
         }
         // A table begins and ends with its lines.
         for (const TableGrid& grid : grids) {
@@ -231,6 +233,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         topsOf[kind].push_back(top);
         bottomsOf[kind].push_back(bottom);
         lastBottom = isLong(lines.back()) ? bottom : 0;
+        lastKind = kind;
     }
     constexpr size_t kFew = 10;
     if (rows.size() > texts.size()) texts.insert(texts.end(), rows.begin(), rows.end());

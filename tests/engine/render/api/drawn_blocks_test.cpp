@@ -86,6 +86,30 @@ TEST(DrawnBlocks, APictureOfThePageStaysBehindItsWords) {
     EXPECT_EQ(SheetOf(stamped).look, PageSheet::Look::Scan);
 }
 
+// As the band above a title, and a screenshot that is wider than the text.
+TEST(DrawnBlocks, PicturesStandWhereTheyDoBesideTheText) {
+    const auto picture = [](const std::string& box) {
+        return "q " + box + " cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n";
+    };
+    std::string lines;
+    for (int i = 0; i < 9; ++i)
+        lines += Text(72, 500 - 14 * i, "some words of a line that goes on and on, as texts do");
+    const OpenedPdf opened =
+        Opened(picture("500 0 0 80 0 620") + Text(72, 560, "Title", 24) + lines + picture("420 0 0 90 40 200"));
+    std::vector<PageSheet> sheets(3, SheetOf(Opened(Text(72, 640, "Next") + lines)));
+    sheets.insert(sheets.begin(), SheetOf(opened));
+    const DocumentBlocks blocks = ArrangeSheets(std::move(sheets));
+    std::vector<PictureBlock> pictures;
+    for (const DocumentBlock& block : blocks.sections.at(0).blocks) {
+        if (const auto* one = std::get_if<PictureBlock>(&block)) pictures.push_back(*one);
+    }
+    ASSERT_EQ(pictures.size(), 2u);
+    EXPECT_TRUE(pictures[0].isOnPaper);
+    EXPECT_NEAR(pictures[0].start, 0, 0.1);
+    EXPECT_NEAR(pictures[1].start, 40 - 72, 0.1);
+    EXPECT_LT(pictures[1].end, 0);
+}
+
 TEST(DrawnBlocks, AWatermarkIsInNoSentence) {
     std::string lines;
     for (int i = 0; i < 12; ++i) lines += Text(72, 600 - 14 * i, "some words of a line that goes on");
