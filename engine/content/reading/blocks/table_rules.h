@@ -21,12 +21,15 @@ struct TableGrid {
     bool HasUpright(size_t x, size_t row) const;
     bool HasLevel(size_t y, size_t column) const;
 };
-bool IsClosed(const TableGrid& grid);  // it has lines all around
+// Whether it has lines all around, but for a part of each side.
+bool IsClosed(const TableGrid& grid, double mostOpen = 0);
 
 // Frames with a single cell are none.
 std::vector<TableGrid> FindGrids(const PageSheet& sheet);
 // Around text, with one column. What is as high as most of the page, or has a table in it, is none.
 std::vector<TableGrid> FindFrames(const PageSheet& sheet);
+// Without lines in them, whatever else stands there.
+std::vector<Rect> FindClosedBoxes(const PageSheet& sheet);
 // Where something is to be written: one box, a row of them for letters, or a field that is not in a table.
 std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>& fields);
 
