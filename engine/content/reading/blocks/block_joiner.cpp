@@ -84,11 +84,15 @@ void BlockJoiner::BeginPage(const PageRoom& room, double inkTop, double widest) 
     pageEnd_ = room.bottom;
     inkTop_ = inkTop;
     widest_ = widest;
+    freeBefore_ = std::exchange(free_, 0);
 }
 
 void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool startsPage, bool startsColumn,
                             const PageSheet& sheet, double bottom) {
     startsColumn_ = startsColumn;
+    if (startsPage && measures_.arePagesWhole && last_.kind == FlowBlock::Kind::Text) Close();
+    constexpr double kMostRoom = 5;  // in lines, for what has to stay together
+    hadRoom_ = startsPage && lastEnd_ - lastBottom_ > kMostRoom * measures_.pitches.Of(measures_.bodySize);
     size_t first = 0;
     const size_t linesBefore = linesInColumn_;
     if (!column.blocks.empty() && Continue(column.blocks[0])) {
@@ -104,6 +108,8 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
     }
     if (first > 0) startsColumn_ = false;
     const size_t endOfText = EndOfOpenText(column.blocks, first);
+    constexpr double kWideRoom = 36;
+    double free = 0;
     for (size_t i = first; i < column.blocks.size(); ++i) {
         FlowBlock& block = column.blocks[i];
         if (i >= endOfText) {
@@ -114,7 +120,10 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
         }
         const Rect box{column.sides.left, block.top, column.sides.right, block.bottom};
         const double room = block.top - bottom, before = bottom < 0 ? 0 : std::min(room, widest_);
-        if (bottom >= 0) rooms_[KindOf(block)] = before;
+        if (bottom >= 0) {
+            rooms_[KindOf(block)] = before;
+            if (room > kWideRoom) free += room;
+        }
         const bool isAtTop = i == 0 && startsPage;
         linesInColumn_ = block.text.lines;
         const bool isInNewSection = section.blocks.empty() && !hasLast_ && section.startsPage;
@@ -150,6 +159,7 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
     if (bottom >= 0 || column.notes.empty()) lastBottom_ = bottom;
     lastBottom_ += column.notesHeight;
     lastEnd_ = pageEnd_;
+    free_ = std::max(free_, free);
 }
 
 void BlockJoiner::HoldFigure(FlowBlock& figure, const TextColumn& sides, const PageSheet& sheet, double before) {
@@ -164,7 +174,6 @@ void BlockJoiner::HoldFigure(FlowBlock& figure, const TextColumn& sides, const P
 size_t BlockJoiner::EndOfOpenText(const std::vector<FlowBlock>& blocks, size_t first) const {
     constexpr size_t kMostLines = 6;
     constexpr double kSmaller = 0.4, kMostRoom = 5, kGap = 1.5;  // the last two of the size of letters
-    constexpr double kLargest = 1.3;                             // of the body's text, unlike titles
     const auto isFigure = [&](size_t i) { return i < blocks.size() && blocks[i].kind != FlowBlock::Kind::Text; };
     bool needsGap = false;
     for (size_t i = blocks.size(); i > 0 && i + 1 > first; --i) {
@@ -177,8 +186,7 @@ size_t BlockJoiner::EndOfOpenText(const std::vector<FlowBlock>& blocks, size_t f
         const std::vector<BlockPiece>& pieces = text.block.pieces;
         const char16_t last = pieces.empty() || pieces.back().text.empty() ? u'.' : pieces.back().text.back();
         const bool isOpen = (base::IsLetter(last) || last == u',' || last == u'-') && !IsIdeographic(last) &&
-                            text.size < kLargest * measures_.bodySize && text.end.room < kMostRoom * text.size &&
-                            text.block.align != Align::Center;
+                            text.end.room < kMostRoom * text.size && text.block.align != Align::Center;
         if (isOpen && !isSmall && (text.lines > 1 || i == blocks.size())) {
             const bool hasGap = i < blocks.size() && blocks[i].top - blocks[place].bottom > kGap * text.size;
             return hasGap || !needsGap ? i : blocks.size();
@@ -242,7 +250,7 @@ size_t BlockJoiner::FindBehindFigures(const std::vector<FlowBlock>& blocks) cons
         const bool isBeside = isFigure(i - 1) || isFigure(i + 1) || isFigure(i - 2);
         if (++texts > kMostTexts * (figures + 1) || block.text.lines > kMostLines || !isBeside) return 0;
     }
-    return figures > 0 && texts <= kMostTexts * figures ? blocks.size() : 0;
+    return figures > 0 && texts <= kMostTexts * figures && !hadRoom_ ? blocks.size() : 0;
 }
 
 void BlockJoiner::AddPlace(const PageSheet& sheet, const Rect& box) {
@@ -271,6 +279,9 @@ bool BlockJoiner::BeginsPage(const FlowColumn& column, size_t i) const {
     constexpr double kLowered = 60;
     const FlowBlock& block = column.blocks[i];
     if (block.isPage || block.picture.isWholePage || measures_.arePagesWhole) return true;
+    // Texts that are spread over a page, as on a cover, fill it by themselves.
+    constexpr double kSpread = 0.35;
+    if (freeBefore_ > kSpread * (lastEnd_ - pageTop_)) return true;
     // As the title of a chapter, behind a page that may be full
     const double top = std::min(block.top, inkTop_);
     const bool hasUsual = measures_.usualTop >= pageTop_;
@@ -353,7 +364,9 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     if (isPlaced(text.block.align) || isPlaced(before.block.align)) return false;
     const bool isIndented = text.isIndented && before.block.kind != ParagraphBlock::Kind::Item;
     const bool isTaggedAsOne = text.firstTag && text.firstTag == before.lastTag;
-    if (EndsParagraph(before.end, text.start, {.isIndented = isIndented, .isTaggedAsOne = isTaggedAsOne})) return false;
+    if (EndsParagraph(before.end, text.start,
+                      {.isIndented = isIndented, .isTaggedAsOne = isTaggedAsOne, .hasRoomBetween = hadRoom_}))
+        return false;
     JoinPieces(before.block.pieces, std::move(text.block.pieces));
     std::ranges::move(text.block.grounds, std::back_inserter(before.block.grounds));
     if (before.lines == 1 && before.block.kind == ParagraphBlock::Kind::Text) {

@@ -570,7 +570,7 @@ class PageArranger {
 
     // As the logo above a letter's sender, who stands beside the text, and bands along the paper's edges.
     bool IsOutside(const FlowBlock& picture, const std::vector<SheetLine>& lines, const TextColumn& sides) const {
-        constexpr double kTouch = 3, kAbove = 12, kEdge = 6;
+        constexpr double kTouch = 3, kAbove = 12, kEdge = 12;
         const Rect box = BoxOf(picture);
         return picture.kind == FlowBlock::Kind::Picture &&
                (box.x0 > sides.right - kTouch || box.x1 < sides.left + kTouch ||
