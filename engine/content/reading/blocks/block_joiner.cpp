@@ -356,7 +356,10 @@ bool BlockJoiner::Continue(FlowBlock& block) {
                    (!piece.IsText() || piece.text.find_first_not_of(u'\t') != piece.text.npos);
         });
     };
-    if (!hasText(before.block) || !hasText(text.block) || before.block.lineBelow || text.block.lineAbove) return false;
+    if (!hasText(before.block) || !hasText(text.block)) return false;
+    // The lines around one paragraph are drawn on each of its pages.
+    if ((before.block.lineBelow && !text.block.lineBelow) || (text.block.lineAbove && !before.block.lineAbove))
+        return false;
     if (isAboveFigures_ && !text.start.isSmallLetter) return false;
     if (text.block.kind == ParagraphBlock::Kind::Item || std::abs(before.size - text.size) > 0.3) return false;
     if (before.lastTag && text.firstTag && before.lastTag != text.firstTag) return false;

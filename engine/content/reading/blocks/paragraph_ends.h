@@ -38,6 +38,7 @@ struct LineStart {
 // Where the next line stands. Hardly anything is known of it at the top of a column.
 struct LinePlace {
     bool isFarther = false;    // than lines are here
+    bool isApart = false;      // so far that others would have room between them
     bool beginsAlike = false;  // as the line before does: they are entries or statements
     bool areLabelled = false;  // both lines
     bool isAsFar = false;      // as the lines of this paragraph are from each other

@@ -297,7 +297,7 @@ class InkReader {
             if (!IsLight(sheet_.looks[looks_[word.start]].color)) continue;
             const Point middle{(word.left + word.right) / 2, word.y - 0.3 * word.size};
             const bool isOnPicture = std::ranges::any_of(sheet_.grounds, [&](const SheetGround& one) {
-                return one.watermark.text.empty() && !one.isDrawnMark && one.box.Contains(middle);
+                return one.IsPicture() && !one.isDrawnMark && one.box.Contains(middle);
             });
             if (isOnPicture) continue;
             const auto ground = std::find_if(sheet_.areas.rbegin(), sheet_.areas.rend(),
