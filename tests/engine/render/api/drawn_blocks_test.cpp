@@ -304,6 +304,29 @@ TEST(DrawnBlocks, TheTextsOfADiagramCanBeChanged) {
 }
 
 // One that is as high as its page becomes a little smaller.
+// None of its boxes is joined with the others by an arrow that touches both.
+TEST(DrawnBlocks, AFrameHoldsItsDrawingTogether) {
+    const std::string arrows = "150 540 m 170 530 l S 260 500 m 290 495 l S 380 480 m 410 470 l S\n";
+    const std::string boxes = "0.6 0.8 1 rg 170 480 80 50 re f 300 480 70 40 re f 0 g\n";
+    const OpenedPdf opened = Opened("72 440 360 120 re S\n" + boxes + arrows + Text(90, 540, "Input") +
+                                    Text(180, 500, "Filter") + Text(310, 495, "Mixer") + Text(380, 450, "Output") +
+                                    Text(72, 400, "The text goes on below the drawing."));
+    const PageSheet sheet = SheetOf(opened);
+    ASSERT_EQ(sheet.pictures.size(), 1u);
+    EXPECT_NEAR(sheet.pictures[0].box.Width(), 360, 2);
+    EXPECT_TRUE(sheet.pictures[0].hasTexts);
+    EXPECT_EQ(WordsOf(sheet), u"The text goes on below the drawing.");
+}
+
+// It overlaps the title's line by its height, but stands under its words.
+TEST(DrawnBlocks, ASmallLineCloseBelowATitleIsNoIndex) {
+    const OpenedPdf opened = Opened(Text(100, 600, "Field Reference", 20) + Text(150, 588, "(Version 3.6)"));
+    const DocumentBlocks blocks = ArrangeSheets({SheetOf(opened)});
+    const auto& title = std::get<ParagraphBlock>(blocks.sections.at(0).blocks.at(0));
+    ASSERT_EQ(title.pieces.size(), 1u);
+    EXPECT_EQ(title.pieces[0].text, u"Field Reference");
+}
+
 TEST(DrawnBlocks, TextsStayOnAPictureThatGivesWay) {
     const auto circle = [](int x, int y) {
         return "q 1 0 0 1 " + std::to_string(x) + ' ' + std::to_string(y) +
