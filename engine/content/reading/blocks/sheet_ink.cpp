@@ -49,9 +49,9 @@ class InkReader {
         checkBoxes_ = TakeCheckBoxes(sheet_, shapes);
         std::vector<Rect> boxes;
         for (const Rect& box : ink_.boxes) boxes.push_back(placed(box));
-        const std::vector<Rect> charts = BoxesOfCharts(sheet_, boxes, shapes);
+        const std::vector<Rect> drawings = BoxesOfDrawings(sheet_, boxes, shapes);
         for (const Rect& box : HollowBoxes(sheet_, boxes)) shapes.push_back(box);
-        shapes.insert(shapes.end(), charts.begin(), charts.end());
+        shapes.insert(shapes.end(), drawings.begin(), drawings.end());
         std::vector<Rect> fields;
         for (const Rect& field : ink_.fields) fields.push_back(placed(field));
         std::vector<Rect> squares;
