@@ -805,6 +805,20 @@ TEST(Blocks, TextMayGoDownToTheNumberOfItsPage) {
 
 // Each chapter begins on a page of its own.
 // As many companies have it: a form with its fields.
+// As the notices of a conference do on the first page of a paper.
+TEST(Blocks, NothingBelowTheNumberOfAPageIsText) {
+    std::vector<std::string> pages;
+    for (int i = 0; i < 4; ++i) {
+        std::vector<Line> lines = TextFrom(640, 26);
+        std::ranges::copy(TextFrom(328, 21), std::back_inserter(lines));
+        lines.push_back({240, 60, std::to_string(974 + i), 8});
+        if (i == 0) lines.insert(lines.end(), {{72, 60, "1530-2075/19", 8}, {72, 51, "DOI 10.1109", 8}});
+        lines.push_back({100, 600, "*", 6});
+        pages.push_back(ShownLines(lines));
+    }
+    EXPECT_EQ(HeadsOf(BlocksOf(pages)), "974: _/1530-2075/19\t#/DOI 10.1109 then _/#\n");
+}
+
 TEST(Blocks, HeadsMayHaveManyRows) {
     std::vector<std::string> pages;
     for (int i = 0; i < 6; ++i) {
