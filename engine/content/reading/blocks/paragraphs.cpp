@@ -293,7 +293,6 @@ class ParagraphFinder {
         end.isBold = starts_[i].isBold;
         const std::u16string_view last = TextOfWord(sheet_, line.words.back());
         end.isSentenceEnd = EndsSentence(last) && !BreakBehind(i);
-        end.isColon = last.ends_with(u':');
         end.isFilled =
             IsFilled(last) || HasLeader(line) || EndsApart(i) || LineToWriteOn(line, line.right, HUGE_VAL) > 0;
         if (IsWordDivided(sheet_, line, i + 1 < lines_.size() ? &lines_[i + 1] : nullptr)) return end;
@@ -357,6 +356,7 @@ class ParagraphFinder {
                             !EndsSentence(TextOfWord(sheet_, before.words.back()));
         place.isAtFirstIndent = firstIndent_.Has(line) && !areInItem_[i] && !(firstIndent_.Has(before) && goesOn);
         place.isBelowIndented = firstIndent_.IsSide(line);
+        place.hasBothSizes = HasWordOfSize(before, line.size) || HasWordOfSize(line, before.size);
         place.haveBothTabs = !line.tabs.empty() && !before.tabs.empty();
         constexpr double kMuch = 3;  // of the size of letters
         place.hasRoomInColumn = column_.right - before.right > kMuch * before.size;
@@ -382,6 +382,10 @@ class ParagraphFinder {
         return place;
     }
 
+    bool HasWordOfSize(const SheetLine& line, double size) const {
+        return std::ranges::any_of(
+            line.words, [&](uint32_t word) { return std::abs(sheet_.words[word].size - size) < 0.05 * size; });
+    }
     bool BeginAlike(const SheetLine& one, const SheetLine& other) const {
         constexpr size_t kLeast = 3;
         const std::u16string a = TextOfLine(sheet_, one), b = TextOfLine(sheet_, other);

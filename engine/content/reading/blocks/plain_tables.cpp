@@ -7,6 +7,7 @@
 
 #include "engine/content/reading/blocks/plain_cells.h"
 #include "engine/content/reading/blocks/table_proof.h"
+#include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/median.h"
 
 namespace tavro {
@@ -31,6 +32,9 @@ PageTextLayout LayoutOf(const PageSheet& sheet, const WordIndices& words) {
     }
     for (const Rect& rule : sheet.rules) {
         if (rule.Height() > rule.Width()) items.rules.push_back({(rule.x0 + rule.x1) / 2, -rule.y1, -rule.y0});
+    }
+    for (const GroundRow& row : RowsOfGrounds(sheet.areas)) {
+        for (size_t i = 1; i + 1 < row.xs.size(); ++i) items.rules.push_back({row.xs[i], -row.bottom, -row.top});
     }
     return ArrangeTextItems(std::move(items));
 }

@@ -2649,6 +2649,20 @@ TEST(Blocks, EachAmountOfATableHasItsRow) {
               "||Total|2,754.85|\n");
 }
 
+// A list of contents has no more than a label, a title and a page's number.
+TEST(Blocks, RowsMayBeginWithADayOrANumber) {
+    std::vector<Line> lines;
+    std::string described;
+    double y = 640;
+    for (const auto& [day, home, guests, result] : {std::tuple{"03.09.", "Altdorf", "Neustadt", "2:1"},
+                                                    {"10.09.", "Neustadt", "Seehausen", "0:0"},
+                                                    {"11.09.", "Seehausen", "Altdorf", "3:5"}}) {
+        lines.insert(lines.end(), {{72, y -= 14, day}, {120, y, home}, {200, y, guests}, {290, y, result}});
+        described += std::string("|") + day + '|' + home + '|' + guests + '|' + result + "|\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), described);
+}
+
 // The longest line of one is no longer than it had to be: there is room up to the other one.
 TEST(Blocks, AddressesSideBySideKeepTheirLines) {
     const char* const bill[] = {"BILL TO", "Mrs Clara Wood", "The Oak Street Inn", "77 Oak Street",
