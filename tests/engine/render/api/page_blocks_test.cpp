@@ -2255,6 +2255,21 @@ TEST(Blocks, NumbersEndWhereTheyDidInTablesWithoutUprightLines) {
     EXPECT_EQ(table.rows[0].cells[0].paragraphs[0].align, ParagraphBlock::Align::Start);
 }
 
+// So do amounts when as many texts begin at one place, as a heading and all but one of them do.
+TEST(Blocks, AmountsEndAtOnePlace) {
+    std::vector<Line> lines{{240, 646, "Debit"}};
+    std::string rules = Rule(74, 656, 320, 0.5);
+    for (int i = 0; i < 6; ++i) {
+        const double y = 634 - 12 * i;
+        lines.insert(lines.end(), {{78, y, "Lamps"}, {i == 3 ? 246.0 : 240.0, y, i == 3 ? "58.17" : "358.17"}});
+        rules += Rule(74, y - 4, 320, 0.5);
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + rules});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    for (size_t row = 1; row < table.rows.size(); ++row)
+        EXPECT_EQ(table.rows[row].cells.at(1).paragraphs.at(0).align, ParagraphBlock::Align::End);
+}
+
 TEST(Blocks, ColumnsOfAFrameMayHaveNoLinesBetweenThem) {
     const std::vector<Line> lines{{80, 646, "Lamps of all the streets"},
                                   {80, 626, "Harbour"},
