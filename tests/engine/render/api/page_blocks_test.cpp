@@ -1186,6 +1186,16 @@ TEST(Blocks, PicturesMayBePartOfATextOrACell) {
 }
 
 // And not above it: a page that is full would become two.
+// As the buttons of a program do in its manual.
+TEST(Blocks, AnIconStandsOnTheLineThatExplainsIt) {
+    std::string page = ShownLines(TextFrom(640, 3));
+    for (const double y : {580, 560, 540}) page += Image(72, y - 2, 12, 12) + Line{110, y, "Save the plan"}.Shown();
+    const std::string found = Described({page});
+    EXPECT_TRUE(found.ends_with("*\tSave the plan\n*\tSave the plan\n*\tSave the plan\n") ||
+                found.ends_with("|*|Save the plan|\n|*|Save the plan|\n|*|Save the plan|\n"))
+        << found;
+}
+
 TEST(Blocks, ALogoStandsBesideATitle) {
     const std::string text = Line{140, 620, "Harbour of Lakes", 14}.Shown() + ShownLines(TextFrom(580, 26));
     const std::vector<DocumentBlock> blocks = BlocksOf({text + Image(72, 600, 50, 50)}).sections.at(0).blocks;
