@@ -167,6 +167,38 @@ bool IsAsWideAsAScreen(const DocumentMeasures& measures) {
                                [&](double screen) { return std::abs(ratio - screen) < kSame; });
 }
 
+// Where lines of each size stand.
+class TitleSizes {
+  public:
+    void Add(const std::vector<SheetLine>& lines) {
+        constexpr size_t kFewLines = 12;  // of a cover, which has the same large letters anywhere
+        size_t first = 0;
+        while (first < lines.size() && std::abs(lines[first].size - lines[0].size) < kSameTitle) ++first;
+        ++Of(lines[0].size).atTop;
+        for (size_t i = first; i < lines.size() && lines.size() >= kFewLines; ++i) ++Of(lines[i].size).elsewhere;
+    }
+    std::vector<double> OfChapters(double least) const {
+        std::vector<double> sizes;
+        for (const Places& one : places_) {
+            if (one.size > least && one.atTop > 1 && one.elsewhere == 0) sizes.push_back(one.size);
+        }
+        return sizes;
+    }
+
+  private:
+    struct Places {
+        double size;
+        size_t atTop = 0, elsewhere = 0;
+    };
+    Places& Of(double size) {
+        const auto known =
+            std::ranges::find_if(places_, [&](const Places& one) { return std::abs(one.size - size) < kSameTitle; });
+        return known == places_.end() ? places_.emplace_back(Places{size}) : *known;
+    }
+
+    std::vector<Places> places_;
+};
+
 // Texts, tables and pictures that a few pages have in their margins don't count.
 void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
                   DocumentMeasures& measures) {
@@ -179,6 +211,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     double lastBottom = 0;           // where the last page ended, if that was with a long line
     constexpr double kTitle = 1.15;  // of the size of the text
     size_t titles = 0;               // pages that begin with one
+    TitleSizes titleSizes;
     for (const PageSheet& sheet : sheets) {
         if (sheet.words.empty() || !IsOnPaper(sheet, measures)) continue;
         if (sheet.look != PageSheet::Look::Text) continue;
@@ -211,6 +244,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
                 full.next.push_back(lastBottom + lines[1].y - lines[0].y);
         }
         titles += lines.front().size > kTitle * measures.bodySize;
+        titleSizes.Add(lines);
         LineBox first = BoxOfLine(sheet, lines.front());
         double pitch = measures.pitches.OfLine(lines.front().size, first.Height());
         if (lines.size() > 2 && isLong(lines[0])) {
@@ -240,6 +274,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         bottomsOf[kind].push_back(bottom);
         lastBottom = isLong(lines.back()) ? bottom : 0;
     }
+    measures.chapterSizes = titleSizes.OfChapters(kTitle * measures.bodySize);
     constexpr size_t kFew = 10;
     if (rows.size() > texts.size()) texts.insert(texts.end(), rows.begin(), rows.end());
     const auto isNarrow = [&] { return 2 * (measures.sides.right - measures.sides.left) < measures.width; };

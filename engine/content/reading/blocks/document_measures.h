@@ -13,6 +13,8 @@ struct PageRoom {
     double top = 0, bottom = 0;
 };
 
+constexpr double kSameTitle = 0.3;  // points, of the sizes of titles
+
 // What all pages have in common.
 struct DocumentMeasures {
     LinePitches pitches;
@@ -25,6 +27,8 @@ struct DocumentMeasures {
     double usualTop = 0;            // where most pages begin, if they do
     size_t pages = 0;               // that aren't empty
     bool arePagesWhole = false;     // each begins with something new
+    // Of the titles of chapters: they stand at the tops of pages, and nowhere else.
+    std::vector<double> chapterSizes;
 };
 
 // Knows only the letters and their lines. Once heads and notes are out of the sheets, MeasureSides tells the rest.

@@ -1545,6 +1545,26 @@ TEST(Blocks, NothingFollowsOnTheSamePageAsACover) {
     EXPECT_TRUE(std::get<ParagraphBlock>(document.sections.at(0).blocks.at(3)).startsPage);
 }
 
+// Whatever room the chapter before has left.
+TEST(Blocks, ChaptersBeginPages) {
+    const std::vector<std::string> titles{"Harbours", "Lakes", "Rivers", "Springs"};
+    std::vector<std::string> pages;
+    for (const std::string& title : titles) {
+        std::vector<Line> text = TextFrom(620, 26);
+        std::ranges::copy(TextFrom(308, 20), std::back_inserter(text));
+        if (title == "Lakes") text.pop_back();
+        text.insert(text.begin(), Line{72, 644, title, 14});
+        pages.push_back(ShownLines(text));
+    }
+    const DocumentBlocks document = BlocksOf(pages);
+    std::vector<std::string> found;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        if (text.startsPage) found.push_back(TextOf(text));
+    }
+    EXPECT_EQ(found, std::vector<std::string>(titles.begin() + 1, titles.end()));
+}
+
 TEST(Blocks, HeadsKeepTheTextAsFarAwayAsTheyDid) {
     std::vector<std::string> pages{ShownLines(TextFrom(660, 26))};
     for (int i = 2; i < 6; ++i) {
