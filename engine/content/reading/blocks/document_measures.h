@@ -13,8 +13,6 @@ struct PageRoom {
     double top = 0, bottom = 0;
 };
 
-constexpr double kSameTitle = 0.3;  // points, of the sizes of titles
-
 // What all pages have in common.
 struct DocumentMeasures {
     LinePitches pitches;
@@ -22,13 +20,12 @@ struct DocumentMeasures {
     double width = 0, height = 0;      // of the pages for which that holds
     std::vector<double> columnStarts;  // where columns begin that several pages have
     double bodySize = 10;
-    double top = 0, bottom = 0;     // where it begins and ends
-    std::array<PageRoom, 3> rooms;  // by PageKind
-    double usualTop = 0;            // where most pages begin, if they do
-    size_t pages = 0;               // that aren't empty
-    bool arePagesWhole = false;     // each begins with something new
-    // Of the titles of chapters: they stand at the tops of pages, and nowhere else.
-    std::vector<double> chapterSizes;
+    double top = 0, bottom = 0;        // where it begins and ends
+    std::array<PageRoom, 4> rooms;     // by PageKind
+    double usualTop = 0;               // where most pages begin, if they do
+    size_t pages = 0;                  // that aren't empty
+    bool arePagesWhole = false;        // each begins with something new
+    std::vector<double> chapterSizes;  // of their titles, as ChapterTitles finds them
 };
 
 // Knows only the letters and their lines. Once heads and notes are out of the sheets, MeasureSides tells the rest.
@@ -36,7 +33,6 @@ DocumentMeasures MeasureLetters(const std::vector<PageSheet>& sheets);
 // That is for the paper of most pages.
 void MeasureSides(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds, DocumentMeasures& measures);
 // Those of the pages that have the paper of this one: the same, or for others as those usual ones.
-bool IsOnPaper(const PageSheet& sheet, const DocumentMeasures& measures);
 DocumentMeasures MeasureOtherPaper(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
                                    const PageSheet& sheet, const DocumentMeasures& usual);
 

@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <map>
 #include <numeric>
 
 #include "engine/content/reading/blocks/page_ink.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 
 namespace tavro {
 namespace {
@@ -284,8 +287,7 @@ std::vector<TableGrid> FindFrames(const PageSheet& sheet) {
         });
         double words = 0;
         for (const SheetWord& word : sheet.words) {
-            if (box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size}))
-                words += std::max<double>(word.right - word.left, 0.1) * word.size;
+            if (box.Contains(MiddleOfWord(word))) words += std::max<double>(word.right - word.left, 0.1) * word.size;
         }
         const bool isForm = grid.ys.size() > 2 && words < kFilled * box.Width() * box.Height();
         if (words > 0 && !isAround && box.Height() < (isForm ? kHighestForm : kHighest) * sheet.height)
@@ -294,16 +296,46 @@ std::vector<TableGrid> FindFrames(const PageSheet& sheet) {
     return frames;
 }
 
+std::vector<Rect> FindPageFrames(const PageSheet& sheet) {
+    constexpr double kLeast = 0.7;  // of the page's sides
+    std::vector<Rect> frames;
+    for (const TableGrid& grid : GroupRules(sheet)) {
+        if (grid.xs.size() != 2 || grid.ys.size() != 2 || !IsClosed(grid)) continue;
+        const Rect box = grid.Box();
+        if (box.Width() > kLeast * sheet.width && box.Height() > kLeast * sheet.height) frames.push_back(box);
+    }
+    return frames;
+}
+
+std::vector<Rect> FindLevelLines(const PageSheet& sheet) {
+    if (sheet.rules.size() > kMostRules) return {};
+    std::vector<Rect> levels;
+    std::ranges::copy_if(sheet.rules, std::back_inserter(levels), IsLevel);
+    levels = Joined(std::move(levels), true);
+    std::ranges::sort(levels, {}, &Rect::y0);
+    return levels;
+}
+
+int64_t ColorOfLines(const PageSheet& sheet, const Rect& box) {
+    if (sheet.coloredRules.empty()) return -1;
+    const auto lengthOf = [&](const Rect& rule) {
+        const Rect inside = rule.Intersected(box);
+        return inside.x1 < inside.x0 || inside.y1 < inside.y0 ? 0 : std::max(inside.Width(), inside.Height());
+    };
+    double all = 0;
+    for (const Rect& rule : sheet.rules) all += lengthOf(rule);
+    std::map<uint32_t, double> lengths;
+    for (const SheetArea& rule : sheet.coloredRules) lengths[rule.color] += lengthOf(rule.box);
+    for (const auto& [color, length] : lengths) {
+        if (2 * length > all) return color;
+    }
+    return -1;
+}
+
 std::vector<Rect> FindLevelFrames(const PageSheet& sheet) {
     constexpr double kSameEnd = 1.5;
     constexpr size_t kLeastRules = 3;
-    if (sheet.rules.size() > kMostRules) return {};
-    std::vector<Rect> levels;
-    for (const Rect& rule : sheet.rules) {
-        if (IsLevel(rule)) levels.push_back(rule);
-    }
-    levels = Joined(std::move(levels), true);
-    std::ranges::sort(levels, {}, &Rect::y0);
+    const std::vector<Rect> levels = FindLevelLines(sheet);
     std::vector<Rect> frames;
     std::vector<bool> taken(levels.size());
     for (size_t i = 0; i < levels.size(); ++i) {
@@ -325,9 +357,8 @@ std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>
     constexpr double kLeastWidth = 16, kLeastHeight = 8, kHighest = 0.4;  // points, and of the page
     std::vector<Rect> boxes, tables, papers;                              // with squares to write or draw on
     const auto hasWords = [&](const Rect& box) {
-        return std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
-            return box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size});
-        });
+        return std::ranges::any_of(sheet.words,
+                                   [&](const SheetWord& word) { return box.Contains(MiddleOfWord(word)); });
     };
     for (const TableGrid& grid : GroupRules(sheet)) {
         if (grid.xs.size() < 2 || grid.ys.size() < 2) continue;
@@ -339,7 +370,7 @@ std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>
         }
     }
     for (const Rect& field : fields) {
-        const Point middle{(field.x0 + field.x1) / 2, (field.y0 + field.y1) / 2};
+        const Point middle = MiddleOf(field);
         const auto isAround = [&](const Rect& box) { return box.Contains(middle); };
         const bool isFree = IsBoxToTick(field) || std::ranges::none_of(tables, isAround);
         if (isFree && std::ranges::none_of(boxes, isAround)) boxes.push_back(field);
