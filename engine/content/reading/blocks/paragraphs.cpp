@@ -410,6 +410,7 @@ class ParagraphFinder {
         if (WordAt(line, 0).isInitial || AreTaggedApart(before, line) || line.y < before.y) return true;
         if (IsFormulaAlone(line, before) || IsFormulaAlone(before, line)) return true;
         if (AreRows(before, line) || (IsSum(before) && IsSum(line))) return true;
+        if (IsToWriteOn(sheet_, before) || IsToWriteOn(sheet_, line)) return true;
         // Entries of a list of contents, which may take two lines
         if (HasMoreNumbers(i - 1)) return false;
         if (IsEntry(i - 1) || EndsApart(i - 1) || (i > 1 && HasMoreNumbers(i - 2))) return true;
@@ -695,6 +696,13 @@ class ParagraphFinder {
 
     // Rows of dots lead to a number at the end of the line.
     void AddLine(const SheetLine& line, ParagraphBlock& block, PieceWriter& writer, bool isLast) const {
+        // As long as it was, whatever the letters of another font are.
+        if (block.align != Align::Center && block.align != Align::End && IsToWriteOn(sheet_, line)) {
+            const bool isDrawn = TextOfWord(sheet_, line.words[0])[0] == u'_';
+            block.pieces.push_back({u"\t", LookOfWord(sheet_, line.words[0])});
+            block.tabs.push_back({.position = StopAtEnd(line) - line.shift, .hasDots = !isDrawn, .hasLine = isDrawn});
+            return;
+        }
         if (!HasLeader(line)) {
             if (block.align == Align::Justify && !isLast && !line.tabs.empty()) {
                 // Few words that fill the line; but the text of a paragraph that hangs begins at a tab stop.

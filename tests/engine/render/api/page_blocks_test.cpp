@@ -3178,6 +3178,27 @@ TEST(Blocks, TheSenderBesideALetterIsOneText) {
     }
 }
 
+// Lines of school tests and forms stay as long as they are, and gaps within their sentences.
+TEST(Blocks, WhatIsThereToWriteOnStaysInItsPlace) {
+    std::vector<Line> lines = TextFrom(680, 2);
+    const char* const people[] = {"Ann", "The keeper", "We", "Ben Meyer", "You"};
+    std::string sentences;
+    double y = 640;
+    for (const std::string name : people) {
+        const std::string gap = "................", rest = "mended the lamp.";
+        lines.push_back({72, y, name + " " + gap + " " + rest});
+        sentences += name + " " + gap + " " + rest + "\n";
+        y -= 16;
+    }
+    lines.insert(lines.end(), {{72, y, "Why did they do so?"}, {72, y - 16, std::string(50, '_')}});
+    lines.push_back({72, y - 32, std::string(50, '_')});
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    std::string text;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) text += Describe(block);
+    EXPECT_TRUE(text.ends_with(sentences + "Why did they do so?\n\t\n\t\n")) << text;
+    EXPECT_TRUE(std::get<ParagraphBlock>(document.sections[0].blocks.back()).tabs.at(0).hasLine);
+}
+
 TEST(Blocks, AnAddressBesideALogoStaysAtTheSide) {
     std::vector<Line> lines = TextFrom(560, 10);
     double y = 670;
