@@ -97,6 +97,22 @@ TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, 
     return sides;
 }
 
+// Lines that begin where the text does, as those below titles, show where it may end, which no uneven line of it
+// reaches.
+double FarthestLine(const std::vector<PageSheet>& sheets, const DocumentMeasures& measures) {
+    constexpr double kSame = 2, kLeast = 3;
+    double right = measures.sides.right;
+    for (const PageSheet& sheet : sheets) {
+        if (!IsOnPaper(sheet, measures)) continue;
+        for (const Rect& line : FindLevelLines(sheet)) {
+            const bool isOwn = std::abs(line.x0 - measures.sides.left) < kSame &&
+                               line.x1 < measures.width - measures.sides.left + kSame;
+            if (isOwn) right = std::max(right, line.x1);
+        }
+    }
+    return right > measures.sides.right + kLeast ? right : measures.sides.right;
+}
+
 // Pages whose text goes on on the next one.
 struct FullPages {
     double lowest = 0;         // of their ends
@@ -241,6 +257,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         texts.insert(texts.end(), cells.begin(), cells.end());
         measures.sides = SidesOfText(texts, measures.width, measures.bodySize);
     }
+    if (!texts.empty()) measures.sides.right = FarthestLine(sheets, measures);
     if (texts.empty()) {
         constexpr double kNarrow = 24;
         measures.sides = {kNarrow, measures.width - kNarrow};

@@ -1031,6 +1031,19 @@ TEST(Blocks, LinesOfATitlePageAreNoSentence) {
     EXPECT_EQ(Described({page}), "H1 Certificate of the\nthis is to certify that\nH2 Ann Baker\nharbour of Trieste\n");
 }
 
+// The line below a title is as wide as the text, of which no other line reaches its side.
+TEST(Blocks, LinesBelowTitlesShowHowWideTheTextIs) {
+    const std::string page = ShownLines({{210, 640, "Minutes", 20},
+                                         {72, 600, "Here: Ann, Ben and the people of the harbour"},
+                                         {72, 580, "Chair: Ann"}}) +
+                             Rule(72, 630, 360, 1);
+    const DocumentBlocks document = BlocksOf({page});
+    const auto& title = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
+    EXPECT_TRUE(title.lineBelow);
+    EXPECT_EQ(title.align, ParagraphBlock::Align::Center);
+    EXPECT_NEAR(document.sections[0].end, 72, 2);
+}
+
 // As menus and certificates have them.
 TEST(Blocks, AFrameAroundAPageStaysThere) {
     const std::string frame = "0 0 1 RG 5 w 20 20 464 660 re S\n";
