@@ -202,7 +202,7 @@ std::vector<Rect> HollowBoxes(const PageSheet& sheet, const std::vector<Rect>& b
 std::vector<Rect> BoxesOfCharts(const PageSheet& sheet, const std::vector<Rect>& boxes,
                                 const std::vector<Rect>& shapes) {
     constexpr double kLeastSide = 60, kLargest = 0.8, kPlot = 0.2, kMostText = 0.2;  // of the page, and of the box
-    constexpr size_t kLeastShapes = 3, kLeastNumbers = 4, kMost = 3000;
+    constexpr size_t kLeastNumbers = 4, kMost = 3000;
     std::vector<Rect> charts, frames = boxes;
     for (const TableGrid& frame : FindFrames(sheet)) frames.push_back(frame.Box());
     if (frames.size() > kMost) return charts;
@@ -213,8 +213,7 @@ std::vector<Rect> BoxesOfCharts(const PageSheet& sheet, const std::vector<Rect>&
         for (const Rect& shape : shapes) {
             if (box.Contains({shape.x0, shape.y0}) && box.Contains({shape.x1, shape.y1})) plot.Add({shape, 0, 1});
         }
-        if (plot.shapes < kLeastShapes || plot.box.Width() < kPlot * box.Width() ||
-            plot.box.Height() < kPlot * box.Height())
+        if (plot.shapes == 0 || plot.box.Width() < kPlot * box.Width() || plot.box.Height() < kPlot * box.Height())
             continue;
         size_t numbers = 0;
         for (uint32_t i = 0; i < sheet.words.size(); ++i) {

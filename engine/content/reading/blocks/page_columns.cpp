@@ -294,6 +294,11 @@ std::optional<Split> FindSplit(const Strips& strips, const std::vector<double>& 
             if (lefts[i + 1] - lefts[i] > kSameEdge || i == kLeastLines) take(i);
         }
     }
+    // The title of a leaflet stands in the middle of its column.
+    for (const double x : known) {
+        const Split split = SplitAt(byTop, x - 0.2, true);
+        if (split.weight > best.weight) best = split;
+    }
     for (const Rect& gap : gaps) {
         // The text may begin before the table, or the other way round.
         const auto next = std::ranges::upper_bound(lefts, gap.x0);

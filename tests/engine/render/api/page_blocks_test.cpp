@@ -3212,6 +3212,25 @@ TEST(Blocks, WhatIsThereToWriteOnStaysInItsPlace) {
     EXPECT_TRUE(std::get<ParagraphBlock>(document.sections[0].blocks.back()).tabs.at(0).hasLine);
 }
 
+// Whoever folds it reads one third after the other. That with the title has nothing at its side.
+TEST(Blocks, ALeafletHasThreeColumns) {
+    std::vector<Line> lines;
+    std::string text;
+    for (int column = 0; column < 2; ++column) {
+        for (int i = 0; i < 9; ++i) {
+            const std::string line = "lamps of the harbour " + std::to_string(10 * column + i);
+            lines.push_back({30.0 + 160 * column, 600.0 - 14 * i, line});
+        }
+    }
+    const char* const titles[] = {"The Harbour Lamps", "open all days", "from nine to noon", "and for children"};
+    for (int i = 0; i < 4; ++i)
+        lines.push_back({420 - 3.0 * static_cast<double>(std::string(titles[i]).size()), 590.0 - 24 * i, titles[i]});
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    EXPECT_EQ(document.sections.at(0).columns, 3);
+    for (const DocumentBlock& block : document.sections[0].blocks) text += Describe(block);
+    EXPECT_LT(text.find("harbour 18"), text.find("The Harbour Lamps")) << text;
+}
+
 TEST(Blocks, AnAddressBesideALogoStaysAtTheSide) {
     std::vector<Line> lines = TextFrom(560, 10);
     double y = 670;
