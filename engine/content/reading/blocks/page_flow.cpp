@@ -19,6 +19,7 @@
 #include "engine/content/reading/blocks/plain_tables.h"
 #include "engine/content/reading/blocks/ruled_tables.h"
 #include "engine/content/reading/blocks/shaded_texts.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "engine/content/reading/blocks/side_texts.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/text.h"
@@ -183,7 +184,7 @@ class PageArranger {
         for (const SheetArea& area : sheet_.areas) {
             const bool isAtStart = area.box.x0 < kEdge * sheet_.width;
             const bool isAtEnd = area.box.x1 > (1 - kEdge) * sheet_.width;
-            if (area.color == 0xFFFFFF || isAtStart == isAtEnd || area.box.Height() < kLeastHeight * sheet_.height)
+            if (area.color == kWhite || isAtStart == isAtEnd || area.box.Height() < kLeastHeight * sheet_.height)
                 continue;
             const double x = isAtStart ? area.box.x1 : area.box.x0;
             if (parts(x)) return x;
@@ -338,18 +339,27 @@ class PageArranger {
         block.table = std::move(table);
         return block;
     }
-    void AddTable(PlacedTable table, WordIndices& words) {
+    FlowBlock TitledTableOf(PlacedTable table, WordIndices& words) {
         AddTitleBesideText(table, sheet_, words, measures_.pitches);
-        obstacles_.push_back(TableBlockOf(std::move(table), words));
+        return TableBlockOf(std::move(table), words);
+    }
+    void AddTable(PlacedTable table, WordIndices& words) {
+        obstacles_.push_back(TitledTableOf(std::move(table), words));
     }
 
     // Tables side by side, and text beside them, become one.
     void JoinBeside(ColumnPart& part) {
         std::vector<size_t>& obstacles = part.obstacles;
         std::vector<SheetLine> lines;
+        const auto giveBack = [&](size_t table) {
+            const WordIndices& words = obstacles_[table].table.words;
+            part.words.insert(part.words.end(), words.begin(), words.end());
+            std::ranges::sort(part.words);
+        };
         const auto replace = [&](size_t table, CellGrid cells) {
+            giveBack(table);
             ruled_[table].cells = std::move(cells);
-            obstacles_[table] = TableBlockOf(PlaceTable(sheet_, ruled_[table], measures_.pitches), part.words);
+            obstacles_[table] = TitledTableOf(PlaceTable(sheet_, ruled_[table], measures_.pitches), part.words);
             lines.clear();
         };
         for (size_t i = 0; i < obstacles.size(); ++i) {
@@ -362,6 +372,7 @@ class PageArranger {
                     ++k;
                     continue;
                 }
+                giveBack(obstacles[k]);
                 replace(obstacles[i], std::move(*joined));
                 obstacles.erase(obstacles.begin() + static_cast<ptrdiff_t>(k));
             }
@@ -414,8 +425,7 @@ class PageArranger {
         column.sides = SidesOf(part, lines, isAlone);
         const double lowest = lines.empty() ? 0 : lines.back().y;
         if (!isPlain_ && mayHaveNotes_)
-            column.notes =
-                TakeFootnotes(sheet_, lines, column.sides, measures_.bodySize, measures_.pitches, waitingMarks_);
+            column.notes = TakeFootnotes(sheet_, lines, column.sides, measures_.bodySize, waitingMarks_);
         if (!column.notes.empty()) {
             column.notesHeight = lowest - column.notes[0].top;
             words.clear();

@@ -33,6 +33,9 @@ PageTextLayout LayoutOf(const PageSheet& sheet, const WordIndices& words) {
     for (const Rect& rule : sheet.rules) {
         if (rule.Height() > rule.Width()) items.rules.push_back({(rule.x0 + rule.x1) / 2, -rule.y1, -rule.y0});
     }
+    for (const GroundRow& row : RowsOfGrounds(sheet.areas)) {
+        for (size_t i = 1; i + 1 < row.xs.size(); ++i) items.rules.push_back({row.xs[i], -row.bottom, -row.top});
+    }
     return ArrangeTextItems(std::move(items));
 }
 

@@ -7,6 +7,7 @@
 #include <numeric>
 
 #include "engine/content/reading/blocks/page_ink.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 
 namespace tavro {
 namespace {
@@ -105,20 +106,17 @@ std::vector<TableGrid> GroupRules(const PageSheet& sheet) {
     return grids;
 }
 
-// Each cell of a coloured row has a background of its own: where two of them meet, there is an edge, whether a line is
-// drawn there or not.
+// See RowsOfGrounds.
 void AddEdgesOfBackgrounds(const PageSheet& sheet, TableGrid& grid) {
-    constexpr double kSame = 1.5, kReach = 4;
+    constexpr double kReach = 4;
     const Rect box = grid.Box();
-    std::vector<Rect> areas;
+    std::vector<SheetArea> areas;
     for (const SheetArea& area : sheet.areas) {
         const Rect& one = area.box;
         if (one.x0 > box.x0 - kReach && one.x1 < box.x1 + kReach && one.y0 > box.y0 - kReach &&
             one.y1 < box.y1 + kReach && one.Height() > kLeastCell)
-            areas.push_back(one);
+            areas.push_back(area);
     }
-    std::ranges::sort(areas,
-                      [](const Rect& a, const Rect& b) { return std::pair(a.y0, a.x0) < std::pair(b.y0, b.x0); });
     const auto edgeAt = [](std::vector<double>& edges, double place) {
         const auto near =
             std::ranges::find_if(edges, [&](double edge) { return std::abs(edge - place) <= kLeastCell; });
@@ -126,25 +124,18 @@ void AddEdgesOfBackgrounds(const PageSheet& sheet, TableGrid& grid) {
         edges.insert(std::ranges::upper_bound(edges, place), place);
         return place;
     };
-    for (size_t first = 0, end = 0; first < areas.size(); first = end) {
-        const auto isNext = [&](const Rect& one) {
-            const Rect& last = areas[end - 1];
-            return std::abs(one.y0 - last.y0) < kSame && std::abs(one.y1 - last.y1) < kSame &&
-                   std::abs(one.x0 - last.x1) < kSame;
-        };
-        for (end = first + 1; end < areas.size() && isNext(areas[end]); ++end) {
-        }
-        const Rect row = areas[first].United(areas[end - 1]);
-        if (row.x0 > box.x0 + kReach || row.x1 < box.x1 - kReach) continue;
-        for (const double y : {row.y0, row.y1}) {
+    for (const GroundRow& row : RowsOfGrounds(std::move(areas))) {
+        const double left = row.xs.front(), right = row.xs.back();
+        if (left > box.x0 + kReach || right < box.x1 - kReach) continue;
+        for (const double y : {row.top, row.bottom}) {
             const double edge = edgeAt(grid.ys, y);
-            grid.levels.push_back({row.x0, edge, row.x1, edge});
+            grid.levels.push_back({left, edge, right, edge});
         }
-        for (size_t i = first + 1; i < end; ++i) {
+        for (size_t i = 1; i + 1 < row.xs.size(); ++i) {
             const size_t known = grid.xs.size();
-            const double edge = edgeAt(grid.xs, areas[i].x0);
+            const double edge = edgeAt(grid.xs, row.xs[i]);
             if (grid.xs.size() > known) grid.undrawn.push_back(edge);
-            grid.uprights.push_back({edge, row.y0, edge, row.y1});
+            grid.uprights.push_back({edge, row.top, edge, row.bottom});
         }
     }
 }
@@ -197,6 +188,27 @@ bool IsAt(double edge, double place) {
 }
 
 }  // namespace
+
+std::vector<GroundRow> RowsOfGrounds(std::vector<SheetArea> areas) {
+    constexpr double kSame = 1.5;
+    constexpr size_t kMost = 10'000;
+    if (areas.size() > kMost) return {};
+    std::ranges::sort(areas, {}, [](const SheetArea& area) { return area.box.x0; });
+    std::vector<GroundRow> rows;
+    for (const auto& [area, color] : areas) {
+        const auto row = std::ranges::find_if(rows, [&](const GroundRow& one) {
+            return std::abs(area.x0 - one.xs.back()) < kSame && std::abs(area.y0 - one.top) < kSame &&
+                   std::abs(area.y1 - one.bottom) < kSame;
+        });
+        if (row != rows.end()) {
+            row->xs.push_back(area.x1);
+        } else {
+            rows.push_back({{area.x0, area.x1}, area.y0, area.y1});
+        }
+    }
+    std::ranges::stable_sort(rows, {}, &GroundRow::top);
+    return rows;
+}
 
 bool IsClosed(const TableGrid& grid) {
     const size_t rows = grid.ys.size() - 1, columns = grid.xs.size() - 1;
@@ -275,8 +287,7 @@ std::vector<TableGrid> FindFrames(const PageSheet& sheet) {
         });
         double words = 0;
         for (const SheetWord& word : sheet.words) {
-            if (box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size}))
-                words += std::max<double>(word.right - word.left, 0.1) * word.size;
+            if (box.Contains(MiddleOfWord(word))) words += std::max<double>(word.right - word.left, 0.1) * word.size;
         }
         const bool isForm = grid.ys.size() > 2 && words < kFilled * box.Width() * box.Height();
         if (words > 0 && !isAround && box.Height() < (isForm ? kHighestForm : kHighest) * sheet.height)
@@ -346,9 +357,8 @@ std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>
     constexpr double kLeastWidth = 16, kLeastHeight = 8, kHighest = 0.4;  // points, and of the page
     std::vector<Rect> boxes, tables, papers;                              // with squares to write or draw on
     const auto hasWords = [&](const Rect& box) {
-        return std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
-            return box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size});
-        });
+        return std::ranges::any_of(sheet.words,
+                                   [&](const SheetWord& word) { return box.Contains(MiddleOfWord(word)); });
     };
     for (const TableGrid& grid : GroupRules(sheet)) {
         if (grid.xs.size() < 2 || grid.ys.size() < 2) continue;
@@ -360,7 +370,7 @@ std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>
         }
     }
     for (const Rect& field : fields) {
-        const Point middle{(field.x0 + field.x1) / 2, (field.y0 + field.y1) / 2};
+        const Point middle = MiddleOf(field);
         const auto isAround = [&](const Rect& box) { return box.Contains(middle); };
         const bool isFree = IsBoxToTick(field) || std::ranges::none_of(tables, isAround);
         if (isFree && std::ranges::none_of(boxes, isAround)) boxes.push_back(field);

@@ -23,6 +23,14 @@ struct TableGrid {
 };
 bool IsClosed(const TableGrid& grid);  // it has lines all around
 
+// Each cell of a coloured row has a background of its own: where two of them meet, there is an edge, whether a line is
+// drawn there or not.
+struct GroundRow {
+    std::vector<double> xs;  // the edges of its cells
+    double top, bottom;
+};
+std::vector<GroundRow> RowsOfGrounds(std::vector<SheetArea> areas);  // from the top
+
 // Frames with a single cell are none.
 std::vector<TableGrid> FindGrids(const PageSheet& sheet);
 // Around text, with one column. What is as high as most of the page, or has a table in it, is none.

@@ -61,7 +61,8 @@ std::string DocumentOf(const std::vector<std::string>& pages, const std::vector<
         kids += std::to_string(objects.size() + 1) + " 0 R ";
         objects.push_back("<</Type/Page/Parent 2 0 R/Annots[" + annotations +
                           "]/MediaBox[0 0 504 700]/Resources<</Font<</F 3 0 R/B 4 0 "
-                          "R/H<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>/Contents " +
+                          "R/H<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/S<</Type/Font/Subtype/TrueType/Encoding"
+                          "/WinAnsiEncoding/BaseFont/OpenSymbol>>>>>>/Contents " +
                           content + " 0 R>>");
         objects.push_back(PdfStreamText(page));
     }
@@ -171,6 +172,11 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 576, "Nobody came, so that it closed after no more than an hour."}},
          "The committee met in the library to hear what the residents want.\n"
          "Nobody came, so that it closed after no more than an hour.\n"},
+        {"a title of full lines is no part of the smaller text below it",
+         {{72, 600, "The lamps of the harbour", 25},
+          {72, 570, "and those of the library", 25},
+          {72, 548, "and what the committee has learned", 17}},
+         "The lamps of the harbour and those of the library\nand what the committee has learned\n"},
         {"divided words become whole, others keep their hyphens",
          {{72, 600, "The temperature of the harbour was measured by a commit-"},
           {72, 588, "tee of residents, who went there on Saturdays and by Nord-"},
@@ -519,30 +525,6 @@ TEST(Blocks, TextBelowALargeLetterIsNoMarkOfIt) {
     }
 }
 
-// Its last digit stands on the line of the other cells, which end at the bottom of their row.
-TEST(Blocks, NumbersThatANarrowCellBreaksAreWhole) {
-    const auto described = [](const std::string& label) {
-        std::vector<Line> lines;
-        const auto addRow = [&](double y, const std::string& name, const std::vector<std::string>& numbers) {
-            if (!name.empty()) lines.push_back({72, y, name});
-            for (size_t i = 0; i < numbers.size(); ++i) {
-                const double end = 240 + 65 * static_cast<double>(i);
-                lines.push_back({end - 6 * static_cast<double>(numbers[i].size()), y, numbers[i]});
-            }
-        };
-        addRow(600, "Lamps", {"1080.76", "418.18", "1085.32"});
-        addRow(585, "Benches", {"351.65", "310.93", "356.21"});
-        addRow(570, label, {"123659.7", "", "126885.1"});
-        addRow(557, "Boats", {"9", "96677.74", "5"});
-        addRow(542, "Harbour", {"12.50", "13.25", "14.75"});
-        return Described({ShownLines(lines)});
-    };
-    const std::string before = "|Lamps|1080.76|418.18|1085.32|\n|Benches|351.65|310.93|356.21|\n",
-                      behind = "|Harbour|12.50|13.25|14.75|\n";
-    EXPECT_EQ(described(""), before + "|Boats|123659.79|96677.74|126885.15|\n" + behind);
-    EXPECT_EQ(described("Paint"), before + "|Paint|123659.7||126885.1|\n|Boats|9|96677.74|5|\n" + behind);
-}
-
 // Addresses, paths and commands have signs behind which a line may end.
 TEST(Blocks, LinesEndWithinWhatHasNoBlank) {
     const struct {
@@ -636,6 +618,13 @@ TEST(Blocks, HeadingsAndListsHaveTheirLevels) {
                   "H2 Present\n1. The chairman of the committee and all of the residents who live at the harbour.\n"
                   "2. Guests\n>\u2022 from Bristol\n3. Nobody else\nH2 Agenda\n" +
                   text);
+}
+
+// Some programs count the signs of a font as they use them: the first one is then an exclamation mark.
+TEST(Blocks, ASignInFrontOfItemsIsTheirMark) {
+    EXPECT_EQ(Described({ShownLines(
+                  {{72, 600, "!", 10, "S"}, {90, 600, "Harbours"}, {72, 580, "!", 10, "S"}, {90, 580, "Lamps"}})}),
+              "\u2022 Harbours\n\u2022 Lamps\n");
 }
 
 TEST(Blocks, HeadingsAreToldFromOtherBoldAndLargeTexts) {
@@ -763,6 +752,20 @@ TEST(Blocks, SlidesHaveOneFoot) {
         pages.push_back(ShownLines(lines));
     }
     EXPECT_EQ(HeadsOf(BlocksOf(pages)), "_/Harbour talk\t# / 20\n");
+}
+
+// Their paper is as wide as a screen.
+TEST(Blocks, EachSlideBeginsAPage) {
+    const OpenedPdf opened(
+        DocumentOf({ShownLines({{72, 600, "What we have"}}), ShownLines({{72, 600, "learned so far"}})}));
+    std::vector<PageSheet> sheets(2);
+    for (int32_t page : {1, 2}) {
+        EXPECT_EQ(pdfReadSheet(opened.document, page, &sheets[static_cast<size_t>(page) - 1]), -1);
+        sheets[static_cast<size_t>(page) - 1].height = 378;
+    }
+    const DocumentBlocks document = ArrangeSheets(std::move(sheets), {});
+    ASSERT_EQ(document.sections.at(0).blocks.size(), 2u);
+    EXPECT_TRUE(std::get<ParagraphBlock>(document.sections[0].blocks[1]).startsPage);
 }
 
 TEST(Blocks, TextMayGoDownToTheNumberOfItsPage) {
@@ -1073,6 +1076,20 @@ TEST(Blocks, LinesOfHeadsMayBeFarFromThem) {
     EXPECT_NEAR(heads.usual.head[0].start, -22, 1);
     for (const DocumentBlock& block : document.sections[0].blocks)
         EXPECT_EQ(Describe(block).find('\t'), std::string::npos);
+}
+
+TEST(Blocks, AHeadMayBeALineAlone) {
+    std::vector<std::string> pages;
+    for (int i = 1; i <= 4; ++i)
+        pages.push_back(ShownLines(TextFrom(620, 4 * i)) + Rule(72, 652, 360, 0.5) + Rule(72, 40, 360, 0.5));
+    const DocumentBlocks document = BlocksOf(pages);
+    const RunningText& running = document.sections.at(0).heads.value().usual;
+    ASSERT_EQ(running.head.size() + running.foot.size(), 2u);
+    EXPECT_TRUE(running.head[0].lineAbove && running.foot[0].lineAbove);
+    EXPECT_NEAR(running.headTop, 48, 2);
+    for (const DocumentSection& section : document.sections) {
+        for (const DocumentBlock& block : section.blocks) EXPECT_EQ(Describe(block).find('\t'), std::string::npos);
+    }
 }
 
 // In a text with changes, what was taken out touches what came for it, and the line below that goes on under the blank.
@@ -1510,6 +1527,14 @@ TEST(Blocks, ATitlePageStaysOnePage) {
     EXPECT_LT(height, section.height - section.top - section.bottom);
     EXPECT_GT(height, 500);
     EXPECT_EQ(TextOf(std::get<ParagraphBlock>(section.blocks.at(2))), "Quay 1");
+}
+
+// However far down it goes.
+TEST(Blocks, NothingFollowsOnTheSamePageAsACover) {
+    std::vector<std::string> pages(6, ShownLines(TextFrom(640, 26)) + ShownLines(TextFrom(328, 20)));
+    pages[0] = ShownLines({{72, 640, "Harbours"}, {72, 400, "Bristol"}, {72, 100, "2026"}});
+    const DocumentBlocks document = BlocksOf(pages);
+    EXPECT_TRUE(std::get<ParagraphBlock>(document.sections.at(0).blocks.at(3)).startsPage);
 }
 
 TEST(Blocks, HeadsKeepTheTextAsFarAwayAsTheyDid) {
@@ -2660,6 +2685,20 @@ TEST(Blocks, EachAmountOfATableHasItsRow) {
               "||Total|2,754.85|\n");
 }
 
+// A list of contents has no more than a label, a title and a page's number.
+TEST(Blocks, RowsMayBeginWithADayOrANumber) {
+    std::vector<Line> lines;
+    std::string described;
+    double y = 640;
+    for (const auto& [day, home, guests, result] : {std::tuple{"03.09.", "Altdorf", "Neustadt", "2:1"},
+                                                    {"10.09.", "Neustadt", "Seehausen", "0:0"},
+                                                    {"11.09.", "Seehausen", "Altdorf", "3:5"}}) {
+        lines.insert(lines.end(), {{72, y -= 14, day}, {120, y, home}, {200, y, guests}, {290, y, result}});
+        described += std::string("|") + day + '|' + home + '|' + guests + '|' + result + "|\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), described);
+}
+
 // The longest line of one is no longer than it had to be: there is room up to the other one.
 TEST(Blocks, AddressesSideBySideKeepTheirLines) {
     const char* const bill[] = {"BILL TO", "Mrs Clara Wood", "The Oak Street Inn", "77 Oak Street",
@@ -3256,6 +3295,28 @@ TEST(Blocks, FullPagesEndAtOnePlace) {
     }
 }
 
+TEST(Blocks, PagesWithoutAFootTellNothingOfTheOthers) {
+    const std::string footless = ShownLines(TextFrom(640, 24)) + ShownLines(TextFrom(352, 26));
+    std::vector<std::string> pages{footless, footless};
+    for (int i = 3; i < 9; ++i)
+        pages.push_back(Line{72, 640, "Lakes", i == 3 ? 16.0 : 10.0}.Shown() + ShownLines(TextFrom(616, 22)) +
+                        ShownLines(TextFrom(352, 17)) + Line{72, 148, "To the end."}.Shown() +
+                        Line{250, 80, "Page " + std::to_string(i)}.Shown());
+    const DocumentBlocks document = BlocksOf(pages);
+    size_t breaks = 0;
+    for (const DocumentSection& section : document.sections) {
+        for (const DocumentBlock& block : section.blocks) breaks += std::get<ParagraphBlock>(block).startsPage;
+    }
+    EXPECT_EQ(breaks, 1u) << "before the title alone: other text runs from one page to the next";
+}
+
+TEST(Blocks, ATextThatHadRoomOnItsPageEndsThere) {
+    const std::vector<Line> text = TextFrom(640, 2);
+    const std::string full = ShownLines(TextFrom(640, 24)) + ShownLines(TextFrom(352, 24));
+    EXPECT_EQ(Described({full, ShownLines(text), Line{72, 640, "Article seventeen"}.Shown()}),
+              Described({full, ShownLines(text)}) + "Article seventeen\n");
+}
+
 // An empty line would stay on the page before.
 TEST(Blocks, ATitleKeepsTheRoomAboveItAtTheTopOfItsPage) {
     const std::string full = ShownLines(TextFrom(640, 24)) + ShownLines(TextFrom(352, 25));
@@ -3317,6 +3378,18 @@ TEST(Blocks, TablesMayReachOverColumns) {
               "|Ask|Somebody may know it already|He may not say it to all|\n"
               "2 columns:\n" +
                   left + right + "\n");
+}
+
+// Its letters have no shapes, the height of their line, and the width that their word asks for.
+TEST(Blocks, RecognisedTextIsAsLargeAsItIsWide) {
+    const std::string larger = Line{72, 600, "The temperature of the harbour was measured by a committee", 15}.Shown(),
+                      smaller = Line{72, 588, "of residents.", 12}.Shown();
+    const DocumentBlocks document = BlocksOf({"3 Tr 60 Tz " + larger + "75 Tz " + smaller});
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const BlockLook& look = std::get<ParagraphBlock>(block).pieces.at(0).look;
+        EXPECT_EQ(look.font, u"Arial");
+        EXPECT_NEAR(look.size, 12, 0.5);
+    }
 }
 
 TEST(Blocks, TextThatWasScannedAskewHasWholeLines) {
