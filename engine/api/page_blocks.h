@@ -96,6 +96,9 @@ struct SheetArea {
     Rect box;
     uint32_t color = 0;
 };
+struct SheetCells {
+    std::vector<double> xs, ys;  // their edges
+};
 struct SheetPicture {
     Rect box;
     bool isPhoto = false;       // nothing but images: small without sharp edges
@@ -114,12 +117,20 @@ struct Watermark {
     BlockLook look = {};
     double opacity = 1, angle = 0;  // in degrees clockwise
 };
-// A picture or a frame behind words, which stay text; or a watermark.
+// A line around all that stands on a page, as certificates and menus have it.
+struct PageFrame {
+    double thickness = 0;  // 0 for none
+    uint32_t color = 0;
+};
+// A picture behind words, which stay text; or a watermark, or a frame.
 struct SheetGround {
     Rect box;             // of a watermark as it is before it is turned around its middle
     bool isPage = false;  // it fills the page, as letterheads and scans do: the images of the page, without lines
     Watermark watermark = {};
     bool isDrawnMark = false;  // a watermark whose letters are shapes
+    PageFrame frame = {};
+
+    bool IsPicture() const { return watermark.text.empty() && frame.thickness == 0; }
 };
 // What somebody has written beside a page.
 struct BlockComment {
@@ -145,6 +156,7 @@ struct PageSheet {
     std::vector<SheetArea> coloredRules = {};  // those of them that aren't black
     std::vector<SheetArea> areas = {};         // backgrounds
     std::vector<SheetPicture> pictures = {};   // photos and drawings, with all that stands in them
+    std::vector<SheetCells> pictureRows = {};  // tables that pictures tell
     std::vector<SheetGround> grounds = {};
     std::vector<SheetComment> comments = {};
     // Then it is a picture as a whole, and what words there are come below that.
@@ -205,6 +217,7 @@ struct MarginPlace {
 struct BlockGround {
     int32_t page = 0, ground = 0;  // of that sheet's grounds, from 0
     Watermark watermark = {};      // or this
+    PageFrame frame = {};          // or this
     double width = 0, height = 0;
     // From where the paragraph's column and its letters begin, or from the paper's corner
     double start = 0, offset = 0;
@@ -213,6 +226,7 @@ struct BlockGround {
 // From one side of a paragraph to the other
 struct DrawnLine {
     double distance = 0, thickness = 0.5;  // from its letters
+    int64_t color = -1;                    // if it isn't black
 };
 struct ParagraphBlock {
     enum class Kind : uint8_t { Text, Heading, Item } kind = Kind::Text;
@@ -238,6 +252,7 @@ struct ParagraphBlock {
     std::vector<BlockGround> grounds = {};   // behind it, and what follows
     int64_t color = -1;                      // of the area that it stands on, from one of its sides to the other
     int32_t frame = 0;                       // around it, from 1; what follows it may stand in the same one
+    int64_t frameColor = -1;                 // if that isn't black
     std::optional<DrawnLine> lineAbove = {}, lineBelow = {};
     double widestWord = 0;    // of one in a cell: how much room that needs, or it would be divided
     int32_t tagHeading = -1;  // the level of the heading that its tags say it is, 0 for other text; -1 without tags
@@ -313,6 +328,7 @@ struct PictureBlock {
     bool isBeside = false;
     bool isOnPaper = false;  // then both are from the corner of the paper
     double offset = 0;
+    double end = 0;  // below 0 where it reaches over the other side of the text
     bool isWholePage = false;
     bool endsPage = false;  // what follows has begun the next one
     int32_t place = 0;

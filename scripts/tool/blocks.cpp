@@ -42,9 +42,10 @@ void Print(const ParagraphBlock& paragraph) {
                              : paragraph.kind == Kind::Heading ? "heading " + std::to_string(paragraph.level)
                              : paragraph.kind == Kind::Item    ? "item " + std::to_string(paragraph.level)
                                                                : "text";
-    std::printf("%s%s%s%s%s, %.1f in, first %+.1f, %.1f above: %s\n", paragraph.startsPage ? "[page] " : "",
+    std::printf("%s%s%s%s%s%s%s, %.1f in, first %+.1f, %.1f above: %s\n", paragraph.startsPage ? "[page] " : "",
                 kind.c_str(), kAligns[static_cast<size_t>(paragraph.align)], paragraph.color >= 0 ? " on a colour" : "",
-                paragraph.frame > 0 ? " in a frame" : "", paragraph.start, paragraph.indent, paragraph.before,
+                paragraph.frame > 0 ? " in a frame" : "", paragraph.lineAbove ? " below a line" : "",
+                paragraph.lineBelow ? " above a line" : "", paragraph.start, paragraph.indent, paragraph.before,
                 TextOf(paragraph).c_str());
 }
 
@@ -70,8 +71,14 @@ void Print(const TableBlock& table) {
 }
 
 void Print(const PictureBlock& picture) {
-    std::printf("%spicture of %.0f x %.0f on page %d%s%s\n", picture.startsPage ? "[page] " : "", picture.width,
-                picture.height, picture.page, picture.isBeside ? ", text beside it" : "",
+    using Align = ParagraphBlock::Align;
+    const std::string place = picture.isOnPaper                ? " on the paper"
+                              : picture.align == Align::Center ? " centred"
+                              : picture.align == Align::End    ? " at the end"
+                                                               : "";
+    std::printf("%spicture of %.0f x %.0f on page %d%s, %.1f in, %.1f above%s%s\n", picture.startsPage ? "[page] " : "",
+                picture.width, picture.height, picture.page, place.c_str(), picture.start,
+                picture.isBeside ? picture.offset : picture.before, picture.isBeside ? ", text beside it" : "",
                 picture.isWholePage ? ", the whole page" : "");
 }
 

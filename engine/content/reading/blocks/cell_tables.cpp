@@ -7,6 +7,8 @@
 #include <utility>
 
 #include "engine/content/reading/blocks/middle_tables.h"
+#include "engine/content/reading/blocks/sheet_places.h"
+#include "engine/content/reading/blocks/table_rules.h"
 
 namespace tavro {
 namespace {
@@ -266,27 +268,6 @@ std::vector<TextColumn> BetweenRows(const TableBlock& table, const std::vector<d
     return between;
 }
 
-namespace {
-
-// That of more than half of them, or -1.
-int64_t ColorOfLines(const PageSheet& sheet, const Rect& table) {
-    if (sheet.coloredRules.empty()) return -1;
-    const auto lengthOf = [&](const Rect& rule) {
-        const Rect inside = rule.Intersected(table);
-        return inside.x1 < inside.x0 || inside.y1 < inside.y0 ? 0 : std::max(inside.Width(), inside.Height());
-    };
-    double all = 0;
-    for (const Rect& rule : sheet.rules) all += lengthOf(rule);
-    std::map<uint32_t, double> lengths;
-    for (const SheetArea& rule : sheet.coloredRules) lengths[rule.color] += lengthOf(rule.box);
-    for (const auto& [color, length] : lengths) {
-        if (2 * length > all) return color;
-    }
-    return -1;
-}
-
-}  // namespace
-
 void SetLines(TableBlock& table, const PageSheet& sheet, const std::vector<TextColumn>& xs,
               const std::vector<TextColumn>& ys) {
     DrawnSides levels(ys, xs), uprights(xs, ys);
@@ -539,10 +520,8 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
             one.block.start -= box.x0 + padding;
             table.words.insert(table.words.end(), one.words.begin(), one.words.end());
         }
-        const Point middle{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
-        const auto area = std::find_if(sheet.areas.rbegin(), sheet.areas.rend(),
-                                       [&](const SheetArea& one) { return one.box.Contains(middle); });
-        if (area != sheet.areas.rend() && area->color != 0xFFFFFF) made.color = area->color;
+        const Point middle = MiddleOf(box);
+        if (const SheetArea* area = AreaAt(sheet, middle); area && area->color != kWhite) made.color = area->color;
         if (TurnOf(sheet, lines) != TextTurn::None) {
             FillTurnedCell(made, sheet, lines, box, pitches);
         } else if (!lines.empty()) {

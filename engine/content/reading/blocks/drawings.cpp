@@ -132,6 +132,28 @@ void JoinRows(PageSheet& sheet) {
 
 }  // namespace
 
+namespace {
+
+void TakePageFrames(PageSheet& sheet) {
+    constexpr double kLine = 1;
+    for (const Rect& frame : FindPageFrames(sheet)) {
+        double thickness = HUGE_VAL;
+        const int64_t color = ColorOfLines(sheet, frame);
+        std::erase_if(sheet.rules, [&](const Rect& rule) {
+            const Point middle = MiddleOf(rule);
+            const double aside = std::min({std::abs(middle.x - frame.x0), std::abs(middle.x - frame.x1),
+                                           std::abs(middle.y - frame.y0), std::abs(middle.y - frame.y1)});
+            if (aside > kLine) return false;
+            thickness = std::min({thickness, rule.Width(), rule.Height()});
+            return true;
+        });
+        sheet.grounds.push_back(
+            {.box = frame, .frame = {thickness, static_cast<uint32_t>(std::max<int64_t>(color, 0))}});
+    }
+}
+
+}  // namespace
+
 bool IsMostlyColoured(const PageSheet& sheet) {
     constexpr int32_t kSamples = 24;
     constexpr uint32_t kLightest = 500;  // of the three colours together
@@ -139,9 +161,8 @@ bool IsMostlyColoured(const PageSheet& sheet) {
     for (int32_t i = 0; i < kSamples * kSamples; ++i) {
         const Point point{sheet.width * (i % kSamples + 0.5) / kSamples,
                           sheet.height * (i / kSamples + 0.5) / kSamples};
-        const auto top = std::find_if(sheet.areas.rbegin(), sheet.areas.rend(),
-                                      [&](const SheetArea& area) { return area.box.Contains(point); });
-        if (top == sheet.areas.rend()) continue;
+        const SheetArea* const top = AreaAt(sheet, point);
+        if (!top) continue;
         dark += (top->color & 0xFF) + (top->color >> 8 & 0xFF) + (top->color >> 16 & 0xFF) < kLightest;
     }
     return 2 * dark > kSamples * kSamples;
@@ -177,13 +198,16 @@ std::vector<Rect> HollowBoxes(const PageSheet& sheet, const std::vector<Rect>& b
     return hollow;
 }
 
-std::vector<Rect> BoxesOfCharts(const PageSheet& sheet, const std::vector<Rect>& boxes,
-                                const std::vector<Rect>& shapes) {
+std::vector<Rect> BoxesOfDrawings(const PageSheet& sheet, const std::vector<Rect>& boxes,
+                                  const std::vector<Rect>& shapes) {
     constexpr double kLeastSide = 60, kLargest = 0.8, kPlot = 0.2, kMostText = 0.2;  // of the page, and of the box
-    constexpr size_t kLeastShapes = 3, kLeastNumbers = 4, kMost = 3000;
-    std::vector<Rect> charts, frames = boxes;
-    for (const TableGrid& frame : FindFrames(sheet)) frames.push_back(frame.Box());
-    if (frames.size() > kMost) return charts;
+    constexpr double kLongLabel = 0.55;                                              // of its width
+    constexpr size_t kLeastShapes = 3, kMost = 3000;
+    constexpr std::ptrdiff_t kMostLong = 1;  // as a title
+    std::vector<Rect> drawings, frames = FindClosedBoxes(sheet);
+    frames.insert(frames.end(), boxes.begin(), boxes.end());
+    if (frames.size() > kMost) return drawings;
+    const std::vector<Rect> lines = LinesOfText(sheet);
     for (const Rect& box : frames) {
         const double area = box.Width() * box.Height();
         if (std::min(box.Width(), box.Height()) < kLeastSide || area > kLargest * sheet.width * sheet.height) continue;
@@ -194,15 +218,13 @@ std::vector<Rect> BoxesOfCharts(const PageSheet& sheet, const std::vector<Rect>&
         if (plot.shapes < kLeastShapes || plot.box.Width() < kPlot * box.Width() ||
             plot.box.Height() < kPlot * box.Height())
             continue;
-        size_t numbers = 0;
-        for (uint32_t i = 0; i < sheet.words.size(); ++i) {
-            numbers += box.Contains(MiddleOf(BoxOfWord(sheet.words[i]))) &&
-                       std::ranges::any_of(TextOfWord(sheet, i), base::IsDigit);
-        }
-        const TextInside text = TextIn(sheet, box);
-        if (numbers >= kLeastNumbers && 3 * numbers > text.words && text.area < kMostText * area) charts.push_back(box);
+        const auto isLong = [&](const Rect& line) {
+            return line.Width() > kLongLabel * box.Width() && box.Contains(MiddleOf(line));
+        };
+        if (std::ranges::count_if(lines, isLong) <= kMostLong && TextIn(sheet, box).area < kMostText * area)
+            drawings.push_back(box);
     }
-    return charts;
+    return drawings;
 }
 
 void AddWordsTo(SheetPicture& picture, std::u16string_view words) {
@@ -243,7 +265,8 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
         sheet.grounds.push_back({page, true});
         photos.clear();  // they are on it
     }
-    // Backgrounds of the whole page, and frames around it.
+    TakePageFrames(sheet);
+    // Backgrounds of the whole page
     std::erase_if(strokes, [&](const Rect& shape) { return shape.Width() * shape.Height() >= kWholePage * pageArea; });
 
     std::vector<size_t> lineOfWords;

@@ -9,6 +9,7 @@
 
 #include "engine/content/reading/blocks/drawn_lines.h"
 #include "engine/content/reading/blocks/page_margins.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/median.h"
 
@@ -143,9 +144,7 @@ class HeadFinder {
         constexpr double kRoom = 60, kLowered = 30, kTitle = 1.15;
         for (size_t i = 1; i < margins_.size(); ++i) {
             const PageMargins &before = margins_[i - 1], &page = margins_[i];
-            const bool isAnother = std::abs(before.width - page.width) > 1 ||
-                                   std::abs(before.height - page.height) > 1 ||
-                                   sheets_[i].look != PageSheet::Look::Text ||
+            const bool isAnother = !IsSamePaper(before, page) || sheets_[i].look != PageSheet::Look::Text ||
                                    sheets_[i - 1].look != PageSheet::Look::Text || !before.hasContent;
             begins[i] = isAnother || lowest - before.bottom > kRoom || page.top - highest > kLowered ||
                         page.firstSize > kTitle * usualSize;
@@ -215,7 +214,7 @@ class HeadFinder {
     void FindParts() {
         const std::vector<bool> begins = FindBeginnings(), restarts = FindRestarts(begins);
         for (size_t first = 0, end = 0; first < margins_.size(); first = end) {
-            for (end = first + 1; end < margins_.size() && !begins[end] && !restarts[end];) ++end;
+            for (end = first + 1; end < margins_.size() && !begins[end];) ++end;
             Part next{first, end, {}};
             AddPages(next, first + 1, end);
             if (!parts_.empty() && !restarts[first]) {
@@ -268,7 +267,11 @@ class HeadFinder {
         for (size_t page = part.first; page < part.end; ++page) {
             if (!margins_[page].hasContent) continue;
             const bool isFirst = heads.isFirstOther && page == part.first;
-            heads_.kinds[page] = isFirst ? PageKind::First : SideOf(page) ? PageKind::Even : PageKind::Usual;
+            const RunningText& running = isFirst ? heads.onFirst : SideOf(page) ? heads.onEven : heads.usual;
+            heads_.kinds[page] = running.foot.empty() ? PageKind::Footless
+                                 : isFirst            ? PageKind::First
+                                 : SideOf(page)       ? PageKind::Even
+                                                      : PageKind::Usual;
             TakeFrom(page, isFirst ? first : part.sides[SideOf(page)]);
         }
         heads_.parts.push_back({part.first, std::move(heads)});
@@ -300,8 +303,7 @@ class HeadFinder {
         std::vector<base::WeightedValue> lefts, rights;
         for (size_t i = part.first; i < part.end; ++i) {
             const PageSheet& sheet = sheets_[i];
-            if (sheet.words.empty() || SideOf(i) != SideOf(page) || std::abs(sheet.width - sheets_[page].width) > 1)
-                continue;
+            if (sheet.words.empty() || SideOf(i) != SideOf(page) || !IsSamePaper(sheet, sheets_[page])) continue;
             double left = HUGE_VAL, right = -HUGE_VAL;
             for (const SheetWord& word : sheet.words) {
                 left = std::min<double>(left, word.left);
@@ -315,7 +317,6 @@ class HeadFinder {
 
     RunningText TextOf(const Part& part, const CommonThings& common) {
         RunningText text;
-        if (common.pages == 0) return text;
         const PageSheet& sheet = sheets_[common.page];
         const TextColumn sides = SidesOf(part, common.page);
         std::vector<double> headLines, footLines;
@@ -351,7 +352,33 @@ class HeadFinder {
         std::ranges::reverse(footLines);
         SetDistances(text.head, headLines);
         SetDistances(text.foot, footLines);
+        AddLinesAlone(sheet, margins_[common.page].lines, text);
         return text;
+    }
+
+    // A side of a frame around the page isn't one.
+    static bool IsLineAlone(const PageSheet& sheet, const Rect& line) {
+        constexpr double kTouch = 2;
+        return std::ranges::none_of(sheet.rules, [&](const Rect& other) {
+            return other.Height() > other.Width() && other.y0 < line.y1 + kTouch && other.y1 > line.y0 - kTouch &&
+                   (std::abs(other.x0 - line.x0) < kTouch || std::abs(other.x1 - line.x1) < kTouch);
+        });
+    }
+    // A head or a foot may be a line and nothing else.
+    static void AddLinesAlone(const PageSheet& sheet, const std::vector<Rect>& lines, RunningText& text) {
+        constexpr double kLeast = 1;  // points: no paragraph is lower
+        for (const Rect& line : lines) {
+            const bool isAtTop = line.y1 < sheet.height / 2;
+            if (!(isAtTop ? text.head : text.foot).empty() || !IsLineAlone(sheet, line)) continue;
+            ParagraphBlock alone;
+            alone.start = line.x0;
+            alone.end = sheet.width - line.x1;
+            alone.pitch = kLeast;
+            alone.isPitchExact = true;
+            alone.lineAbove = DrawnLine{0, line.Height()};
+            (isAtTop ? text.headTop : text.footBottom) = isAtTop ? line.y0 : sheet.height - line.y1 - kLeast;
+            (isAtTop ? text.head : text.foot).push_back(std::move(alone));
+        }
     }
 
     // Of lines with these baselines.
@@ -477,7 +504,7 @@ class HeadFinder {
     void TakeFrom(size_t page, const CommonThings& common) {
         PageSheet& sheet = sheets_[page];
         const std::vector<MarginThing>& things = margins_[page].things;
-        if (things.empty()) return;
+        if (things.empty() && margins_[page].lines.empty()) return;
         const auto isCommon = [&](const MarginThing& thing) {
             return std::ranges::any_of(common.things, [&](const CommonThings::Common& one) {
                 const MarginThing& known = margins_[common.page].things[one.index];
@@ -531,20 +558,24 @@ class HeadFinder {
                 sheet.pictures[static_cast<size_t>(word.picture)].box = {};
         }
         sheet.words = std::move(kept);
-        heads_.haveTakenAll[page] = sheet.words.empty();
+        heads_.haveTakenAll[page] = sheet.words.empty() && !things.empty();
         // With the lines that part them from the text.
         constexpr double kNear = 14;
+        std::vector<Rect> running = margins_[page].lines;
+        std::erase_if(running, [&](const Rect& line) {
+            const bool hasText = line.y1 < sheet.height / 2 ? top > 0 : bottom < sheet.height;
+            return !hasText && !IsLineAlone(sheet, line);
+        });
         const auto isRunning = [&](const Rect& rule) {
-            return std::ranges::any_of(margins_[page].lines, [&](const Rect& line) {
+            return std::ranges::any_of(running, [&](const Rect& line) {
                 return std::abs(line.y0 - rule.y0) < 1 && std::abs(line.x0 - rule.x0) < 1;
             });
         };
         std::erase_if(sheet.rules, [&](const Rect& rule) {
-            const bool isAtTop = rule.y1 < sheet.height / 2;
-            const Point middle{(rule.x0 + rule.x1) / 2, (rule.y0 + rule.y1) / 2};
+            const Point middle = MiddleOf(rule);
             if (std::ranges::any_of(frames, [&](const Rect& frame) { return frame.Contains(middle); })) return true;
-            return (top > 0 && (rule.y1 < top + kNear || (isAtTop && isRunning(rule)))) ||
-                   (bottom < sheet.height && (rule.y0 > bottom - kNear - 6 || (!isAtTop && isRunning(rule))));
+            return isRunning(rule) || (top > 0 && rule.y1 < top + kNear) ||
+                   (bottom < sheet.height && rule.y0 > bottom - kNear - 6);
         });
     }
 
@@ -559,7 +590,7 @@ class HeadFinder {
             bool isAround = true;
             for (size_t i = 0; i < sheet.words.size(); ++i) {
                 const SheetWord& word = sheet.words[i];
-                isAround &= words[i] || !box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size});
+                isAround &= words[i] || !box.Contains(MiddleOfWord(word));
             }
             if (isAround) frames.push_back({box.x0 - kLine, box.y0 - kLine, box.x1 + kLine, box.y1 + kLine});
         }

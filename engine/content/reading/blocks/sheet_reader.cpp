@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/content/reading/blocks/broken_numbers.h"
 #include "engine/content/reading/blocks/fractions.h"
 #include "engine/content/reading/blocks/sheet_draft.h"
 #include "engine/content/reading/blocks/sheet_ink.h"
 #include "engine/content/reading/blocks/sheet_lines.h"
 #include "engine/content/reading/blocks/sheet_words.h"
+#include "engine/content/reading/characters.h"
 #include "platform/base/median.h"
 #include "platform/base/text.h"
 
@@ -22,6 +22,7 @@ class SheetMaker {
 
     PageSheet Make(const PageGeometry& geometry, std::span<const TextMark> marks) {
         ReadWords(draft_, geometry, marks);
+        SizeRecognisedWords();
         LevelLines();
         LevelInitials();
         const std::vector<Fraction> fractions = FindFractions(sheet_);
@@ -30,12 +31,54 @@ class SheetMaker {
         ReadItemSigns();
         SetBlanks();
         ReadInk(draft_, fractions);
-        MendBrokenNumbers(sheet_, looks_);
         StoreLooks();
         return std::move(sheet_);
     }
 
   private:
+    // What was recognised on a scan may be in letters without shapes, as high as their line and as wide as their word
+    // asks. Then the widths of a line's words tell their size.
+    void SizeRecognisedWords() {
+        constexpr double kNarrow = 0.45, kSame = 1.25;  // a letter's width, of its size; and of the usual size
+        const auto hasNoShapes = [&](const SheetWord& word) {
+            return word.isInvisible && IsFixedWidth(sheet_.looks[looks_[word.start]].font);
+        };
+        std::vector<SheetWord>& words = sheet_.words;
+        std::vector<double> sizes(words.size());
+        std::vector<base::WeightedValue> all;
+        for (size_t first = 0, end = 0; first < words.size(); first = end) {
+            double found = 0, ofSize = 0;
+            for (end = first; end < words.size() && std::abs(words[end].y - words[first].y) < words[first].size / 3 &&
+                              hasNoShapes(words[end]);
+                 ++end) {
+                found += words[end].right - words[end].left;
+                for (uint32_t unit = words[end].start; unit < words[end].end; ++unit)
+                    ofSize += IsIdeographic(sheet_.text[unit]) ? 1 : kNarrow;
+            }
+            if (end == first) {
+                ++end;
+                continue;
+            }
+            std::fill(sizes.begin() + static_cast<ptrdiff_t>(first), sizes.begin() + static_cast<ptrdiff_t>(end),
+                      found / ofSize);
+            all.push_back({found / ofSize, ofSize});
+        }
+        if (all.empty()) return;
+        const double usual = base::MedianOf(std::move(all));
+        for (size_t i = 0; i < words.size(); ++i) {
+            if (sizes[i] <= 0) continue;
+            const double size = sizes[i] < kSame * usual && kSame * sizes[i] > usual ? usual : sizes[i];
+            words[i].size = static_cast<float>(size);
+            for (uint32_t unit = words[i].start; unit < words[i].end; ++unit) {
+                BlockLook look = sheet_.looks[looks_[unit]];
+                look.font = u"Arial";
+                look.size = RoundedSize(size);
+                look.isBold = false;
+                looks_[unit] = finder_.Index(look);
+            }
+        }
+    }
+
     // Those of a page that was scanned askew run up or down. Else each would be cut into several.
     void LevelLines() {
         constexpr double kMost = 0.1, kLeast = 0.001;
@@ -93,21 +136,26 @@ class SheetMaker {
     void ReadItemSigns() {
         constexpr double kLeastGap = 0.42;                           // of the size of letters
         constexpr char16_t kBullet = 0xF0B7, kPlainBullet = 0x2022;  // Symbol's, and for signs that nobody knows
-        constexpr char16_t kAccent = 0x2C6;
+        constexpr char16_t kAccent = 0x2C6, kLastCounted = u'$';
         const std::vector<SheetWord>& words = sheet_.words;
         for (size_t i = 0; i < words.size(); ++i) {
             const SheetWord& sign = words[i];
             const char16_t unit = flow_.text[sign.start];
             const int32_t run = flow_.places[sign.start].run;
-            if (sign.end != sign.start + 1 || run < 0) continue;
+            if (sign.end != sign.start + 1) continue;
             const SheetWord* const next = i + 1 < words.size() ? &words[i + 1] : nullptr;
             const bool isItem = (i == 0 || std::abs(words[i - 1].y - sign.y) > sign.size / 2) && next &&
                                 std::abs(next->y - sign.y) < sign.size / 2;
             char16_t& shown = sheet_.text[sign.start];
             const PageFont& font = *page_.Run(run).font->face;
             if (isItem && unit == kAccent && font.AsType3()) shown = kPlainBullet;
+            // Others count the signs that are used, from the first code on.
+            const FontDescription& description = font.Description();
+            const bool hasSigns =
+                description.signs != SignFont::None || description.baseName.find("Symbol") != std::string::npos;
+            if (isItem && hasSigns && unit >= u'!' && unit <= kLastCounted) shown = kPlainBullet;
             if (unit < 0xF020 || unit > 0xF0FF || unit == kBullet ||
-                font.Description().baseName.find("OpenSymbol") == std::string::npos)
+                description.baseName.find("OpenSymbol") == std::string::npos)
                 continue;
             const char16_t asItem = MeaningOfSign(SignFont::Wingdings, unit);
             if (isItem && next->left - sign.right > kLeastGap * sign.size && asItem != unit) shown = asItem;
@@ -119,7 +167,8 @@ class SheetMaker {
     // smaller by themselves.
     void LevelMarks(const std::vector<Fraction>& fractions) {
         // Of the larger letters. Text that is much smaller stands beside them, as beside those that begin a chapter.
-        constexpr double kSmaller = 0.87, kSmallest = 0.25, kLeast = 0.1, kMost = 0.7, kNear = 0.3;
+        constexpr double kSmaller = 0.87, kSmallest = 0.25, kLeast = 0.1, kMost = 0.7, kNear = 0.3, kMostOver = 0.2;
+        constexpr uint32_t kLongMark = 3;
         std::vector<SheetWord>& words = sheet_.words;
         std::vector<size_t> parts(words.size());  // of fractions: what stands above a bar is no exponent of the rest
         size_t part = 0;
@@ -132,7 +181,6 @@ class SheetMaker {
         // A word beside a formula with larger letters is none of its marks.
         const auto areClippedApart = [&](const SheetWord& one, const SheetWord& other) {
             const int32_t run = flow_.places[one.start].run, next = flow_.places[other.start].run;
-            if (run < 0 || next < 0) return false;
             const Rect *clip = page_.Run(run).clip, *nextClip = page_.Run(next).clip;
             return clip && nextClip && !(*clip == *nextClip);
         };
@@ -142,8 +190,10 @@ class SheetMaker {
                 return false;
             const double offset = std::abs(mark.y - other.y), height = other.size;
             const double gap = std::max(mark.left - other.right, other.left - mark.right);
+            // A short line below a title stands below its words, not beside them.
+            const bool isBelow = mark.end > mark.start + kLongMark && -gap > kMostOver * (mark.right - mark.left);
             return mark.size < kSmaller * height && mark.size > kSmallest * height && offset > kLeast * height &&
-                   offset < kMost * height && gap < kNear * height;
+                   offset < kMost * height && gap < kNear * height && !isBelow;
         };
         // What stands within brackets is none of theirs, however high they are.
         const auto isSign = [&](const SheetWord& other, std::u16string_view signs) {

@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <map>
 #include <numeric>
 
 #include "engine/content/reading/blocks/page_ink.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 
 namespace tavro {
 namespace {
@@ -103,20 +106,17 @@ std::vector<TableGrid> GroupRules(const PageSheet& sheet) {
     return grids;
 }
 
-// Each cell of a coloured row has a background of its own: where two of them meet, there is an edge, whether a line is
-// drawn there or not.
+// See RowsOfGrounds.
 void AddEdgesOfBackgrounds(const PageSheet& sheet, TableGrid& grid) {
-    constexpr double kSame = 1.5, kReach = 4;
+    constexpr double kReach = 4;
     const Rect box = grid.Box();
-    std::vector<Rect> areas;
+    std::vector<SheetArea> areas;
     for (const SheetArea& area : sheet.areas) {
         const Rect& one = area.box;
         if (one.x0 > box.x0 - kReach && one.x1 < box.x1 + kReach && one.y0 > box.y0 - kReach &&
             one.y1 < box.y1 + kReach && one.Height() > kLeastCell)
-            areas.push_back(one);
+            areas.push_back(area);
     }
-    std::ranges::sort(areas,
-                      [](const Rect& a, const Rect& b) { return std::pair(a.y0, a.x0) < std::pair(b.y0, b.x0); });
     const auto edgeAt = [](std::vector<double>& edges, double place) {
         const auto near =
             std::ranges::find_if(edges, [&](double edge) { return std::abs(edge - place) <= kLeastCell; });
@@ -124,25 +124,18 @@ void AddEdgesOfBackgrounds(const PageSheet& sheet, TableGrid& grid) {
         edges.insert(std::ranges::upper_bound(edges, place), place);
         return place;
     };
-    for (size_t first = 0, end = 0; first < areas.size(); first = end) {
-        const auto isNext = [&](const Rect& one) {
-            const Rect& last = areas[end - 1];
-            return std::abs(one.y0 - last.y0) < kSame && std::abs(one.y1 - last.y1) < kSame &&
-                   std::abs(one.x0 - last.x1) < kSame;
-        };
-        for (end = first + 1; end < areas.size() && isNext(areas[end]); ++end) {
-        }
-        const Rect row = areas[first].United(areas[end - 1]);
-        if (row.x0 > box.x0 + kReach || row.x1 < box.x1 - kReach) continue;
-        for (const double y : {row.y0, row.y1}) {
+    for (const GroundRow& row : RowsOfGrounds(std::move(areas))) {
+        const double left = row.xs.front(), right = row.xs.back();
+        if (left > box.x0 + kReach || right < box.x1 - kReach) continue;
+        for (const double y : {row.top, row.bottom}) {
             const double edge = edgeAt(grid.ys, y);
-            grid.levels.push_back({row.x0, edge, row.x1, edge});
+            grid.levels.push_back({left, edge, right, edge});
         }
-        for (size_t i = first + 1; i < end; ++i) {
+        for (size_t i = 1; i + 1 < row.xs.size(); ++i) {
             const size_t known = grid.xs.size();
-            const double edge = edgeAt(grid.xs, areas[i].x0);
+            const double edge = edgeAt(grid.xs, row.xs[i]);
             if (grid.xs.size() > known) grid.undrawn.push_back(edge);
-            grid.uprights.push_back({edge, row.y0, edge, row.y1});
+            grid.uprights.push_back({edge, row.top, edge, row.bottom});
         }
     }
 }
@@ -186,6 +179,14 @@ std::vector<TableGrid> GridsOf(const PageSheet& sheet) {
         AddEdgesOfBackgrounds(sheet, grid);
         AddEdgesBesideWords(sheet, grid);
     }
+    for (const SheetCells& cells : sheet.pictureRows) {
+        TableGrid& grid = grids.emplace_back();
+        grid.xs = cells.xs;
+        grid.ys = cells.ys;
+        const Rect box = grid.Box();
+        for (const double x : cells.xs) grid.uprights.push_back({x, box.y0, x, box.y1});
+        for (const double y : cells.ys) grid.levels.push_back({box.x0, y, box.x1, y});
+    }
     return grids;
 }
 
@@ -196,15 +197,42 @@ bool IsAt(double edge, double place) {
 
 }  // namespace
 
-bool IsClosed(const TableGrid& grid) {
+std::vector<GroundRow> RowsOfGrounds(std::vector<SheetArea> areas) {
+    constexpr double kSame = 1.5;
+    constexpr size_t kMost = 10'000;
+    if (areas.size() > kMost) return {};
+    std::ranges::sort(areas, {}, [](const SheetArea& area) { return area.box.x0; });
+    std::vector<GroundRow> rows;
+    for (const auto& [area, color] : areas) {
+        const auto row = std::ranges::find_if(rows, [&](const GroundRow& one) {
+            return std::abs(area.x0 - one.xs.back()) < kSame && std::abs(area.y0 - one.top) < kSame &&
+                   std::abs(area.y1 - one.bottom) < kSame;
+        });
+        if (row != rows.end()) {
+            row->xs.push_back(area.x1);
+        } else {
+            rows.push_back({{area.x0, area.x1}, area.y0, area.y1});
+        }
+    }
+    std::ranges::stable_sort(rows, {}, &GroundRow::top);
+    return rows;
+}
+
+bool IsClosed(const TableGrid& grid, double mostOpen) {
     const size_t rows = grid.ys.size() - 1, columns = grid.xs.size() - 1;
+    const Rect box = grid.Box();
+    double start = 0, end = 0, top = 0, bottom = 0;  // that have no line
     for (size_t row = 0; row < rows; ++row) {
-        if (!grid.HasUpright(0, row) || !grid.HasUpright(columns, row)) return false;
+        const double height = grid.ys[row + 1] - grid.ys[row];
+        if (!grid.HasUpright(0, row)) start += height;
+        if (!grid.HasUpright(columns, row)) end += height;
     }
     for (size_t column = 0; column < columns; ++column) {
-        if (!grid.HasLevel(0, column) || !grid.HasLevel(rows, column)) return false;
+        const double width = grid.xs[column + 1] - grid.xs[column];
+        if (!grid.HasLevel(0, column)) top += width;
+        if (!grid.HasLevel(rows, column)) bottom += width;
     }
-    return true;
+    return std::max(start, end) <= mostOpen * box.Height() && std::max(top, bottom) <= mostOpen * box.Width();
 }
 
 bool TableGrid::HasUpright(size_t x, size_t row) const {
@@ -263,9 +291,10 @@ std::vector<TableGrid> FindGrids(const PageSheet& sheet) {
 std::vector<TableGrid> FindFrames(const PageSheet& sheet) {
     constexpr double kHighest = 0.6, kHighestForm = 0.8;  // of the page
     constexpr double kFilled = 0.3;                       // of the rows of a form, in which something is to be written
+    constexpr double kCorner = 0.16;                      // of a side, where something else may be drawn
     std::vector<TableGrid> grids = GridsOf(sheet), frames;
     for (TableGrid& grid : grids) {
-        if (grid.xs.size() != 2 || grid.ys.size() < 2 || !IsClosed(grid)) continue;
+        if (grid.xs.size() != 2 || grid.ys.size() < 2 || !IsClosed(grid, kCorner)) continue;
         const Rect box = grid.Box();
         const bool isAround = std::ranges::any_of(grids, [&](const TableGrid& other) {
             return &other != &grid && !other.xs.empty() && box.Contains({other.xs[0], other.ys[0]}) &&
@@ -273,8 +302,7 @@ std::vector<TableGrid> FindFrames(const PageSheet& sheet) {
         });
         double words = 0;
         for (const SheetWord& word : sheet.words) {
-            if (box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size}))
-                words += std::max<double>(word.right - word.left, 0.1) * word.size;
+            if (box.Contains(MiddleOfWord(word))) words += std::max<double>(word.right - word.left, 0.1) * word.size;
         }
         const bool isForm = grid.ys.size() > 2 && words < kFilled * box.Width() * box.Height();
         if (words > 0 && !isAround && box.Height() < (isForm ? kHighestForm : kHighest) * sheet.height)
@@ -283,16 +311,52 @@ std::vector<TableGrid> FindFrames(const PageSheet& sheet) {
     return frames;
 }
 
+std::vector<Rect> FindClosedBoxes(const PageSheet& sheet) {
+    std::vector<Rect> boxes;
+    for (const TableGrid& grid : GroupRules(sheet)) {
+        if (grid.xs.size() == 2 && grid.ys.size() == 2 && IsClosed(grid)) boxes.push_back(grid.Box());
+    }
+    return boxes;
+}
+
+std::vector<Rect> FindPageFrames(const PageSheet& sheet) {
+    constexpr double kLeast = 0.7;  // of the page's sides
+    std::vector<Rect> frames = FindClosedBoxes(sheet);
+    std::erase_if(frames, [&](const Rect& box) {
+        return box.Width() <= kLeast * sheet.width || box.Height() <= kLeast * sheet.height;
+    });
+    return frames;
+}
+
+std::vector<Rect> FindLevelLines(const PageSheet& sheet) {
+    if (sheet.rules.size() > kMostRules) return {};
+    std::vector<Rect> levels;
+    std::ranges::copy_if(sheet.rules, std::back_inserter(levels), IsLevel);
+    levels = Joined(std::move(levels), true);
+    std::ranges::sort(levels, {}, &Rect::y0);
+    return levels;
+}
+
+int64_t ColorOfLines(const PageSheet& sheet, const Rect& box) {
+    if (sheet.coloredRules.empty()) return -1;
+    const auto lengthOf = [&](const Rect& rule) {
+        const Rect inside = rule.Intersected(box);
+        return inside.x1 < inside.x0 || inside.y1 < inside.y0 ? 0 : std::max(inside.Width(), inside.Height());
+    };
+    double all = 0;
+    for (const Rect& rule : sheet.rules) all += lengthOf(rule);
+    std::map<uint32_t, double> lengths;
+    for (const SheetArea& rule : sheet.coloredRules) lengths[rule.color] += lengthOf(rule.box);
+    for (const auto& [color, length] : lengths) {
+        if (2 * length > all) return color;
+    }
+    return -1;
+}
+
 std::vector<Rect> FindLevelFrames(const PageSheet& sheet) {
     constexpr double kSameEnd = 1.5;
     constexpr size_t kLeastRules = 3;
-    if (sheet.rules.size() > kMostRules) return {};
-    std::vector<Rect> levels;
-    for (const Rect& rule : sheet.rules) {
-        if (IsLevel(rule)) levels.push_back(rule);
-    }
-    levels = Joined(std::move(levels), true);
-    std::ranges::sort(levels, {}, &Rect::y0);
+    const std::vector<Rect> levels = FindLevelLines(sheet);
     std::vector<Rect> frames;
     std::vector<bool> taken(levels.size());
     for (size_t i = 0; i < levels.size(); ++i) {
@@ -314,9 +378,8 @@ std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>
     constexpr double kLeastWidth = 16, kLeastHeight = 8, kHighest = 0.4;  // points, and of the page
     std::vector<Rect> boxes, tables, papers;                              // with squares to write or draw on
     const auto hasWords = [&](const Rect& box) {
-        return std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
-            return box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size});
-        });
+        return std::ranges::any_of(sheet.words,
+                                   [&](const SheetWord& word) { return box.Contains(MiddleOfWord(word)); });
     };
     for (const TableGrid& grid : GroupRules(sheet)) {
         if (grid.xs.size() < 2 || grid.ys.size() < 2) continue;
@@ -328,7 +391,7 @@ std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>
         }
     }
     for (const Rect& field : fields) {
-        const Point middle{(field.x0 + field.x1) / 2, (field.y0 + field.y1) / 2};
+        const Point middle = MiddleOf(field);
         const auto isAround = [&](const Rect& box) { return box.Contains(middle); };
         const bool isFree = IsBoxToTick(field) || std::ranges::none_of(tables, isAround);
         if (isFree && std::ranges::none_of(boxes, isAround)) boxes.push_back(field);
