@@ -86,11 +86,13 @@ void BlockJoiner::BeginPage(const PageRoom& room, double inkTop, double widest) 
     pageEnd_ = room.bottom;
     inkTop_ = inkTop;
     widest_ = widest;
+    freeBefore_ = std::exchange(free_, 0);
 }
 
 void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool startsPage, bool startsColumn,
                             const PageSheet& sheet, double bottom) {
     startsColumn_ = startsColumn;
+    if (startsPage && measures_.arePagesWhole && last_.kind == FlowBlock::Kind::Text) Close();
     constexpr double kMostRoom = 5;  // in lines, for what has to stay together
     hadRoom_ = startsPage && lastEnd_ - lastBottom_ > kMostRoom * measures_.pitches.Of(measures_.bodySize);
     size_t first = 0;
@@ -108,6 +110,8 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
     }
     if (first > 0) startsColumn_ = false;
     const size_t endOfText = EndOfOpenText(column.blocks, first);
+    constexpr double kWideRoom = 36;
+    double free = 0;
     for (size_t i = first; i < column.blocks.size(); ++i) {
         FlowBlock& block = column.blocks[i];
         if (i >= endOfText) {
@@ -118,7 +122,10 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
         }
         const Rect box{column.sides.left, block.top, column.sides.right, block.bottom};
         const double room = block.top - bottom, before = bottom < 0 ? 0 : std::min(room, widest_);
-        if (bottom >= 0) rooms_[KindOf(block)] = before;
+        if (bottom >= 0) {
+            rooms_[KindOf(block)] = before;
+            if (room > kWideRoom) free += room;
+        }
         const bool isAtTop = i == 0 && startsPage;
         linesInColumn_ = block.text.lines;
         const bool isInNewSection = section.blocks.empty() && !hasLast_ && section.startsPage;
@@ -154,6 +161,7 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
     if (bottom >= 0 || column.notes.empty()) lastBottom_ = bottom;
     lastBottom_ += column.notesHeight;
     lastEnd_ = pageEnd_;
+    free_ = std::max(free_, free);
 }
 
 void BlockJoiner::HoldFigure(FlowBlock& figure, const TextColumn& sides, const PageSheet& sheet, double before) {
@@ -273,6 +281,9 @@ bool BlockJoiner::BeginsPage(const FlowColumn& column, size_t i) const {
     constexpr double kLowered = 60;
     const FlowBlock& block = column.blocks[i];
     if (block.isPage || block.picture.isWholePage || measures_.arePagesWhole) return true;
+    // Texts that are spread over a page, as on a cover, fill it by themselves.
+    constexpr double kSpread = 0.35;
+    if (freeBefore_ > kSpread * (lastEnd_ - pageTop_)) return true;
     // As the title of a chapter, behind a page that may be full
     const double top = std::min(block.top, inkTop_);
     const bool hasUsual = measures_.usualTop >= pageTop_;
@@ -347,7 +358,10 @@ bool BlockJoiner::Continue(FlowBlock& block) {
                    (!piece.IsText() || piece.text.find_first_not_of(u'\t') != piece.text.npos);
         });
     };
-    if (!hasText(before.block) || !hasText(text.block) || before.block.lineBelow || text.block.lineAbove) return false;
+    if (!hasText(before.block) || !hasText(text.block)) return false;
+    // The lines around one paragraph are drawn on each of its pages.
+    if ((before.block.lineBelow && !text.block.lineBelow) || (text.block.lineAbove && !before.block.lineAbove))
+        return false;
     if (isAboveFigures_ && !text.start.isSmallLetter) return false;
     if (text.block.kind == ParagraphBlock::Kind::Item || std::abs(before.size - text.size) > 0.3) return false;
     if (before.lastTag && text.firstTag && before.lastTag != text.firstTag) return false;

@@ -102,6 +102,14 @@ void SetSides(const std::vector<TextColumn>& lines, DocumentMeasures& measures) 
     measures.sides = {sides.left, sides.right + more + measures.hair};
 }
 
+// No paper is: 4:3, 16:10 and 16:9 are slides.
+bool IsAsWideAsAScreen(const DocumentMeasures& measures) {
+    constexpr double kSame = 0.01;
+    const double ratio = measures.width / measures.height;
+    return std::ranges::any_of(std::initializer_list<double>{4.0 / 3, 1.6, 16.0 / 9},
+                               [&](double screen) { return std::abs(ratio - screen) < kSame; });
+}
+
 // Texts, tables and pictures that a few pages have in their margins don't count.
 void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
                   DocumentMeasures& measures) {
@@ -208,8 +216,8 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     constexpr double kMargin = 72, kWide = 1.5;
     measures.arePagesWhole = !goesOn && measures.pages > 1 && measures.height - measures.bottom > kWide * kMargin;
     if (!measures.arePagesWhole) {
-        const bool areSlides = measures.width > measures.height && titles > 1 && 3 * titles >= 2 * tops.size();
-        measures.arePagesWhole = areSlides;
+        measures.arePagesWhole = measures.width > measures.height &&
+                                 (IsAsWideAsAScreen(measures) || (titles > 1 && 3 * titles >= 2 * tops.size()));
         return;
     }
     measures.bottom = measures.height - kMargin;

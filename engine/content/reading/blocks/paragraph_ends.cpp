@@ -20,7 +20,6 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         {line.isShort, 1.8},
         {line.isSentenceEnd, 2.1},
         {line.isAboveAddress && line.room > kMuch * size, 3.8},  // too long to tell whether it would have fitted
-        {line.isColon && !next.isSmallLetter, 0.7},
         {line.isFilled, 5.5},
         {line.isOfProgram && !line.isWrapped && line.room > size, 2.0},  // whatever comes next: names may be long
         {line.isStatement || next.isStatement, 2.4},
@@ -31,7 +30,7 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         {line.isBold != next.isBold, 1.3},
         {line.isBold && !next.isBold && !next.isSmallLetter && !next.isIdeograph, 1.5},  // a heading
         {next.isBoldAlone && !next.isSmallLetter && !next.isIdeograph, 2.6},             // likewise
-        {std::abs(line.size - next.size) > 0.05 * size, 2.0},
+        {std::abs(line.size - next.size) > 0.05 * size && !place.hasBothSizes, 4.2},
         {next.isSmallLetter && !next.isOfProgram, -1.6},
         {next.isSmallLetter && next.isSmallUsual, 1.3},
         {next.isLabelled, 1.3},
@@ -40,6 +39,7 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         {next.isMark && (next.isSureMark || !place.isBelowIndented), 1.7},
         {next.isSureMark, 1.5},
         {place.isFarther || place.hasRoomBetween, 2.8},
+        {place.isApart, 4.0},
         {place.beginsAlike, 1.4},
         {place.beginsAlike && next.isOfProgram, 1.4},
         {place.areLabelled, 2.8},

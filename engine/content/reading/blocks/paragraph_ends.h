@@ -10,7 +10,6 @@ struct LineEnd {
     bool isShort = false;       // those lines end at one place, and this one before it
     bool isAmongShort = false;  // most of those lines end long before it
     bool isSentenceEnd = false;
-    bool isColon = false;
     bool isAboveAddress = false;  // which it announces, or is another one
     bool isFilled = false;        // with dots, or with a line to write on
     bool isEnded = false;         // by whoever wrote it, as far as blanks show: see LineBlanks
@@ -39,6 +38,7 @@ struct LineStart {
 // Where the next line stands. Hardly anything is known of it at the top of a column.
 struct LinePlace {
     bool isFarther = false;    // than lines are here
+    bool isApart = false;      // so far that others would have room between them
     bool beginsAlike = false;  // as the line before does: they are entries or statements
     bool areLabelled = false;  // both lines
     bool isAsFar = false;      // as the lines of this paragraph are from each other
@@ -50,6 +50,7 @@ struct LinePlace {
     bool isBehindIndent = false;   // the line before is the first, and begins further in
     bool isInEnumeration = false;  // its parts end with semicolons, as the line before does
     bool isTaggedAsOne = false;    // with the line before
+    bool hasBothSizes = false;     // words as large as each line's stand in the other one, too
     bool haveBothTabs = false;     // or wide blanks
     bool hasRoomBetween = false;   // for more lines, at the end of a page
     bool hasRoomInColumn = false;  // behind the line before, also where all lines end there

@@ -293,7 +293,6 @@ class ParagraphFinder {
         end.isBold = starts_[i].isBold;
         const std::u16string_view last = TextOfWord(sheet_, line.words.back());
         end.isSentenceEnd = EndsSentence(last) && !BreakBehind(i);
-        end.isColon = last.ends_with(u':');
         end.isFilled =
             IsFilled(last) || HasLeader(line) || EndsApart(i) || LineToWriteOn(line, line.right, HUGE_VAL) > 0;
         if (IsWordDivided(sheet_, line, i + 1 < lines_.size() ? &lines_[i + 1] : nullptr)) return end;
@@ -340,7 +339,9 @@ class ParagraphFinder {
         const double spare = (isShifted ? kShifted : kUsual) * larger;
         const double asked =
             BoxOfLine(sheet_, before).below + std::max(BoxOfLine(sheet_, line).above, line.y - line.pictureTop);
-        place.isFarther = pitch > std::max({pitches_.Of(before.size), PitchAround(i), asked}) + std::max(spare, 0.7);
+        const double usual = std::max({pitches_.Of(before.size), PitchAround(i), asked}) + std::max(spare, 0.7);
+        place.isFarther = pitch > usual;
+        place.isApart = pitch > 2 * usual;
         const auto ends = [&](size_t k, char16_t sign) {
             return TextOfWord(sheet_, lines_[k].words.back()).ends_with(sign);
         };
@@ -357,6 +358,7 @@ class ParagraphFinder {
                             !EndsSentence(TextOfWord(sheet_, before.words.back()));
         place.isAtFirstIndent = firstIndent_.Has(line) && !areInItem_[i] && !(firstIndent_.Has(before) && goesOn);
         place.isBelowIndented = firstIndent_.IsSide(line);
+        place.hasBothSizes = HasWordOfSize(before, line.size) || HasWordOfSize(line, before.size);
         place.haveBothTabs = !line.tabs.empty() && !before.tabs.empty();
         constexpr double kMuch = 3;  // of the size of letters
         place.hasRoomInColumn = column_.right - before.right > kMuch * before.size;
@@ -382,6 +384,10 @@ class ParagraphFinder {
         return place;
     }
 
+    bool HasWordOfSize(const SheetLine& line, double size) const {
+        return std::ranges::any_of(
+            line.words, [&](uint32_t word) { return std::abs(sheet_.words[word].size - size) < 0.05 * size; });
+    }
     bool BeginAlike(const SheetLine& one, const SheetLine& other) const {
         constexpr size_t kLeast = 3;
         const std::u16string a = TextOfLine(sheet_, one), b = TextOfLine(sheet_, other);

@@ -355,7 +355,33 @@ class HeadFinder {
         std::ranges::reverse(footLines);
         SetDistances(text.head, headLines);
         SetDistances(text.foot, footLines);
+        AddLinesAlone(sheet, margins_[common.page].lines, text);
         return text;
+    }
+
+    // A side of a frame around the page isn't one.
+    static bool IsLineAlone(const PageSheet& sheet, const Rect& line) {
+        constexpr double kTouch = 2;
+        return std::ranges::none_of(sheet.rules, [&](const Rect& other) {
+            return other.Height() > other.Width() && other.y0 < line.y1 + kTouch && other.y1 > line.y0 - kTouch &&
+                   (std::abs(other.x0 - line.x0) < kTouch || std::abs(other.x1 - line.x1) < kTouch);
+        });
+    }
+    // A head or a foot may be a line and nothing else.
+    static void AddLinesAlone(const PageSheet& sheet, const std::vector<Rect>& lines, RunningText& text) {
+        constexpr double kLeast = 1;  // points: no paragraph is lower
+        for (const Rect& line : lines) {
+            const bool isAtTop = line.y1 < sheet.height / 2;
+            if (!(isAtTop ? text.head : text.foot).empty() || !IsLineAlone(sheet, line)) continue;
+            ParagraphBlock alone;
+            alone.start = line.x0;
+            alone.end = sheet.width - line.x1;
+            alone.pitch = kLeast;
+            alone.isPitchExact = true;
+            alone.lineAbove = DrawnLine{0, line.Height()};
+            (isAtTop ? text.headTop : text.footBottom) = isAtTop ? line.y0 : sheet.height - line.y1 - kLeast;
+            (isAtTop ? text.head : text.foot).push_back(std::move(alone));
+        }
     }
 
     // Of lines with these baselines.
@@ -481,7 +507,7 @@ class HeadFinder {
     void TakeFrom(size_t page, const CommonThings& common) {
         PageSheet& sheet = sheets_[page];
         const std::vector<MarginThing>& things = margins_[page].things;
-        if (things.empty()) return;
+        if (things.empty() && margins_[page].lines.empty()) return;
         const auto isCommon = [&](const MarginThing& thing) {
             return std::ranges::any_of(common.things, [&](const CommonThings::Common& one) {
                 const MarginThing& known = margins_[common.page].things[one.index];
@@ -535,20 +561,24 @@ class HeadFinder {
                 sheet.pictures[static_cast<size_t>(word.picture)].box = {};
         }
         sheet.words = std::move(kept);
-        heads_.haveTakenAll[page] = sheet.words.empty();
+        heads_.haveTakenAll[page] = sheet.words.empty() && !things.empty();
         // With the lines that part them from the text.
         constexpr double kNear = 14;
+        std::vector<Rect> running = margins_[page].lines;
+        std::erase_if(running, [&](const Rect& line) {
+            const bool hasText = line.y1 < sheet.height / 2 ? top > 0 : bottom < sheet.height;
+            return !hasText && !IsLineAlone(sheet, line);
+        });
         const auto isRunning = [&](const Rect& rule) {
-            return std::ranges::any_of(margins_[page].lines, [&](const Rect& line) {
+            return std::ranges::any_of(running, [&](const Rect& line) {
                 return std::abs(line.y0 - rule.y0) < 1 && std::abs(line.x0 - rule.x0) < 1;
             });
         };
         std::erase_if(sheet.rules, [&](const Rect& rule) {
-            const bool isAtTop = rule.y1 < sheet.height / 2;
             const Point middle{(rule.x0 + rule.x1) / 2, (rule.y0 + rule.y1) / 2};
             if (std::ranges::any_of(frames, [&](const Rect& frame) { return frame.Contains(middle); })) return true;
-            return (top > 0 && (rule.y1 < top + kNear || (isAtTop && isRunning(rule)))) ||
-                   (bottom < sheet.height && (rule.y0 > bottom - kNear - 6 || (!isAtTop && isRunning(rule))));
+            return isRunning(rule) || (top > 0 && rule.y1 < top + kNear) ||
+                   (bottom < sheet.height && rule.y0 > bottom - kNear - 6);
         });
     }
 

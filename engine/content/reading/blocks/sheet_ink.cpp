@@ -297,7 +297,7 @@ class InkReader {
             if (!IsLight(sheet_.looks[looks_[word.start]].color)) continue;
             const Point middle{(word.left + word.right) / 2, word.y - 0.3 * word.size};
             const bool isOnPicture = std::ranges::any_of(sheet_.grounds, [&](const SheetGround& one) {
-                return one.watermark.text.empty() && !one.isDrawnMark && one.box.Contains(middle);
+                return one.IsPicture() && !one.isDrawnMark && one.box.Contains(middle);
             });
             if (isOnPicture) continue;
             const auto ground = std::find_if(sheet_.areas.rbegin(), sheet_.areas.rend(),
@@ -374,8 +374,18 @@ class InkReader {
         constexpr size_t kMostAreas = 2000;
         struct Extent {
             double left = HUGE_VAL, right = -HUGE_VAL, size = 0;
+            size_t first = 0, last = 0;
         };
         if (sheet_.areas.empty() || sheet_.areas.size() > kMostAreas) return;
+        // Another look begins within a word, or behind the blank in front of it, which may have been stretched.
+        const auto reachesWord = [&](double side, size_t neighbour, size_t own) {
+            constexpr double kHair = 0.05;  // of the size of letters
+            if (neighbour >= sheet_.words.size()) return false;
+            const SheetWord& word = sheet_.words[neighbour];
+            const double hair = kHair * word.size;
+            return word.left - hair < side && side < word.right + hair &&
+                   std::abs(word.y - sheet_.words[own].y) < 0.5 * word.size;
+        };
         std::vector<Extent> extents(sheet_.areas.size());
         std::vector<size_t> behind;  // each word
         for (const SheetWord& word : sheet_.words) {
@@ -385,8 +395,16 @@ class InkReader {
             behind.push_back(i);
             if (i == 0) continue;
             Extent& extent = extents[i - 1];
+            const size_t index = behind.size() - 1;
             extent = {std::min<double>(extent.left, word.left), std::max<double>(extent.right, word.right),
-                      std::max<double>(extent.size, word.size)};
+                      std::max<double>(extent.size, word.size), extent.size > 0 ? extent.first : index, index};
+        }
+        for (size_t i = 0; i < extents.size(); ++i) {
+            const Rect& box = sheet_.areas[i].box;
+            Extent& extent = extents[i];
+            if (extent.size == 0) continue;
+            if (reachesWord(box.x0, extent.first - 1, extent.first)) extent.left = box.x0;
+            if (reachesWord(box.x1, extent.last + 1, extent.last)) extent.right = box.x1;
         }
         for (size_t w = 0; w < behind.size(); ++w) {
             if (behind[w] == 0) continue;

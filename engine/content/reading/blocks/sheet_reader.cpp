@@ -9,6 +9,7 @@
 #include "engine/content/reading/blocks/sheet_ink.h"
 #include "engine/content/reading/blocks/sheet_lines.h"
 #include "engine/content/reading/blocks/sheet_words.h"
+#include "engine/content/reading/characters.h"
 #include "platform/base/median.h"
 #include "platform/base/text.h"
 
@@ -22,6 +23,7 @@ class SheetMaker {
 
     PageSheet Make(const PageGeometry& geometry, std::span<const TextMark> marks) {
         ReadWords(draft_, geometry, marks);
+        SizeRecognisedWords();
         LevelLines();
         LevelInitials();
         const std::vector<Fraction> fractions = FindFractions(sheet_);
@@ -36,6 +38,49 @@ class SheetMaker {
     }
 
   private:
+    // What was recognised on a scan may be in letters without shapes, as high as their line and as wide as their word
+    // asks. Then the widths of a line's words tell their size.
+    void SizeRecognisedWords() {
+        constexpr double kNarrow = 0.45, kSame = 1.25;  // a letter's width, of its size; and of the usual size
+        const auto hasNoShapes = [&](const SheetWord& word) {
+            return word.isInvisible && IsFixedWidth(sheet_.looks[looks_[word.start]].font);
+        };
+        std::vector<SheetWord>& words = sheet_.words;
+        std::vector<double> sizes(words.size());
+        std::vector<base::WeightedValue> all;
+        for (size_t first = 0, end = 0; first < words.size(); first = end) {
+            double found = 0, ofSize = 0;
+            for (end = first; end < words.size() && std::abs(words[end].y - words[first].y) < words[first].size / 3 &&
+                              hasNoShapes(words[end]);
+                 ++end) {
+                found += words[end].right - words[end].left;
+                for (uint32_t unit = words[end].start; unit < words[end].end; ++unit)
+                    ofSize += IsIdeographic(sheet_.text[unit]) ? 1 : kNarrow;
+            }
+            if (end == first) {
+                ++end;
+                continue;
+            }
+            std::fill(sizes.begin() + static_cast<ptrdiff_t>(first), sizes.begin() + static_cast<ptrdiff_t>(end),
+                      found / ofSize);
+            all.push_back({found / ofSize, ofSize});
+        }
+        if (all.empty()) return;
+        const double usual = base::MedianOf(std::move(all));
+        for (size_t i = 0; i < words.size(); ++i) {
+            if (sizes[i] <= 0) continue;
+            const double size = sizes[i] < kSame * usual && kSame * sizes[i] > usual ? usual : sizes[i];
+            words[i].size = static_cast<float>(size);
+            for (uint32_t unit = words[i].start; unit < words[i].end; ++unit) {
+                BlockLook look = sheet_.looks[looks_[unit]];
+                look.font = u"Arial";
+                look.size = RoundedSize(size);
+                look.isBold = false;
+                looks_[unit] = finder_.Index(look);
+            }
+        }
+    }
+
     // Those of a page that was scanned askew run up or down. Else each would be cut into several.
     void LevelLines() {
         constexpr double kMost = 0.1, kLeast = 0.001;
@@ -93,7 +138,7 @@ class SheetMaker {
     void ReadItemSigns() {
         constexpr double kLeastGap = 0.42;                           // of the size of letters
         constexpr char16_t kBullet = 0xF0B7, kPlainBullet = 0x2022;  // Symbol's, and for signs that nobody knows
-        constexpr char16_t kAccent = 0x2C6;
+        constexpr char16_t kAccent = 0x2C6, kLastCounted = u'$';
         const std::vector<SheetWord>& words = sheet_.words;
         for (size_t i = 0; i < words.size(); ++i) {
             const SheetWord& sign = words[i];
@@ -106,8 +151,13 @@ class SheetMaker {
             char16_t& shown = sheet_.text[sign.start];
             const PageFont& font = *page_.Run(run).font->face;
             if (isItem && unit == kAccent && font.AsType3()) shown = kPlainBullet;
+            // Others count the signs that are used, from the first code on.
+            const FontDescription& description = font.Description();
+            const bool hasSigns =
+                description.signs != SignFont::None || description.baseName.find("Symbol") != std::string::npos;
+            if (isItem && hasSigns && unit >= u'!' && unit <= kLastCounted) shown = kPlainBullet;
             if (unit < 0xF020 || unit > 0xF0FF || unit == kBullet ||
-                font.Description().baseName.find("OpenSymbol") == std::string::npos)
+                description.baseName.find("OpenSymbol") == std::string::npos)
                 continue;
             const char16_t asItem = MeaningOfSign(SignFont::Wingdings, unit);
             if (isItem && next->left - sign.right > kLeastGap * sign.size && asItem != unit) shown = asItem;

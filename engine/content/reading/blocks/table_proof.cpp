@@ -177,9 +177,9 @@ bool IsTable(const PageSheet& sheet, const TableLines& rows, const std::vector<T
         if (row->cells.size() < 2) continue;
         std::u16string_view first = row->cells[0].text;
         first.remove_prefix(std::min(first.find_first_not_of(u' '), first.size()));
-        // No item or title has a sum behind it, as bookings have behind their days.
-        labels +=
-            IsLabel(first) && !(row->cells.size() > 2 && base::IsDigit(first[0]) && IsSum(row->cells.back().text));
+        // An item or a title has a page's number behind it, if anything: no sum, as bookings have behind their days.
+        labels += IsLabel(first) && row->cells.size() < 4 &&
+                  !(row->cells.size() == 3 && base::IsDigit(first[0]) && IsSum(row->cells.back().text));
         const double width = row->cells.back().right - row->cells.back().left;
         const auto groundOf = [&](const PageTextCell& cell) {
             return GroundOfCell(sheet, static_cast<uint32_t>(cell.words[0]));

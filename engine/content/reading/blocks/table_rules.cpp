@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <map>
 #include <numeric>
 
 #include "engine/content/reading/blocks/page_ink.h"
@@ -103,20 +105,17 @@ std::vector<TableGrid> GroupRules(const PageSheet& sheet) {
     return grids;
 }
 
-// Each cell of a coloured row has a background of its own: where two of them meet, there is an edge, whether a line is
-// drawn there or not.
+// See RowsOfGrounds.
 void AddEdgesOfBackgrounds(const PageSheet& sheet, TableGrid& grid) {
-    constexpr double kSame = 1.5, kReach = 4;
+    constexpr double kReach = 4;
     const Rect box = grid.Box();
-    std::vector<Rect> areas;
+    std::vector<SheetArea> areas;
     for (const SheetArea& area : sheet.areas) {
         const Rect& one = area.box;
         if (one.x0 > box.x0 - kReach && one.x1 < box.x1 + kReach && one.y0 > box.y0 - kReach &&
             one.y1 < box.y1 + kReach && one.Height() > kLeastCell)
-            areas.push_back(one);
+            areas.push_back(area);
     }
-    std::ranges::sort(areas,
-                      [](const Rect& a, const Rect& b) { return std::pair(a.y0, a.x0) < std::pair(b.y0, b.x0); });
     const auto edgeAt = [](std::vector<double>& edges, double place) {
         const auto near =
             std::ranges::find_if(edges, [&](double edge) { return std::abs(edge - place) <= kLeastCell; });
@@ -124,25 +123,18 @@ void AddEdgesOfBackgrounds(const PageSheet& sheet, TableGrid& grid) {
         edges.insert(std::ranges::upper_bound(edges, place), place);
         return place;
     };
-    for (size_t first = 0, end = 0; first < areas.size(); first = end) {
-        const auto isNext = [&](const Rect& one) {
-            const Rect& last = areas[end - 1];
-            return std::abs(one.y0 - last.y0) < kSame && std::abs(one.y1 - last.y1) < kSame &&
-                   std::abs(one.x0 - last.x1) < kSame;
-        };
-        for (end = first + 1; end < areas.size() && isNext(areas[end]); ++end) {
-        }
-        const Rect row = areas[first].United(areas[end - 1]);
-        if (row.x0 > box.x0 + kReach || row.x1 < box.x1 - kReach) continue;
-        for (const double y : {row.y0, row.y1}) {
+    for (const GroundRow& row : RowsOfGrounds(std::move(areas))) {
+        const double left = row.xs.front(), right = row.xs.back();
+        if (left > box.x0 + kReach || right < box.x1 - kReach) continue;
+        for (const double y : {row.top, row.bottom}) {
             const double edge = edgeAt(grid.ys, y);
-            grid.levels.push_back({row.x0, edge, row.x1, edge});
+            grid.levels.push_back({left, edge, right, edge});
         }
-        for (size_t i = first + 1; i < end; ++i) {
+        for (size_t i = 1; i + 1 < row.xs.size(); ++i) {
             const size_t known = grid.xs.size();
-            const double edge = edgeAt(grid.xs, areas[i].x0);
+            const double edge = edgeAt(grid.xs, row.xs[i]);
             if (grid.xs.size() > known) grid.undrawn.push_back(edge);
-            grid.uprights.push_back({edge, row.y0, edge, row.y1});
+            grid.uprights.push_back({edge, row.top, edge, row.bottom});
         }
     }
 }
@@ -195,6 +187,27 @@ bool IsAt(double edge, double place) {
 }
 
 }  // namespace
+
+std::vector<GroundRow> RowsOfGrounds(std::vector<SheetArea> areas) {
+    constexpr double kSame = 1.5;
+    constexpr size_t kMost = 10'000;
+    if (areas.size() > kMost) return {};
+    std::ranges::sort(areas, {}, [](const SheetArea& area) { return area.box.x0; });
+    std::vector<GroundRow> rows;
+    for (const auto& [area, color] : areas) {
+        const auto row = std::ranges::find_if(rows, [&](const GroundRow& one) {
+            return std::abs(area.x0 - one.xs.back()) < kSame && std::abs(area.y0 - one.top) < kSame &&
+                   std::abs(area.y1 - one.bottom) < kSame;
+        });
+        if (row != rows.end()) {
+            row->xs.push_back(area.x1);
+        } else {
+            rows.push_back({{area.x0, area.x1}, area.y0, area.y1});
+        }
+    }
+    std::ranges::stable_sort(rows, {}, &GroundRow::top);
+    return rows;
+}
 
 bool IsClosed(const TableGrid& grid) {
     const size_t rows = grid.ys.size() - 1, columns = grid.xs.size() - 1;
@@ -283,16 +296,46 @@ std::vector<TableGrid> FindFrames(const PageSheet& sheet) {
     return frames;
 }
 
+std::vector<Rect> FindPageFrames(const PageSheet& sheet) {
+    constexpr double kLeast = 0.7;  // of the page's sides
+    std::vector<Rect> frames;
+    for (const TableGrid& grid : GroupRules(sheet)) {
+        if (grid.xs.size() != 2 || grid.ys.size() != 2 || !IsClosed(grid)) continue;
+        const Rect box = grid.Box();
+        if (box.Width() > kLeast * sheet.width && box.Height() > kLeast * sheet.height) frames.push_back(box);
+    }
+    return frames;
+}
+
+std::vector<Rect> FindLevelLines(const PageSheet& sheet) {
+    if (sheet.rules.size() > kMostRules) return {};
+    std::vector<Rect> levels;
+    std::ranges::copy_if(sheet.rules, std::back_inserter(levels), IsLevel);
+    levels = Joined(std::move(levels), true);
+    std::ranges::sort(levels, {}, &Rect::y0);
+    return levels;
+}
+
+int64_t ColorOfLines(const PageSheet& sheet, const Rect& box) {
+    if (sheet.coloredRules.empty()) return -1;
+    const auto lengthOf = [&](const Rect& rule) {
+        const Rect inside = rule.Intersected(box);
+        return inside.x1 < inside.x0 || inside.y1 < inside.y0 ? 0 : std::max(inside.Width(), inside.Height());
+    };
+    double all = 0;
+    for (const Rect& rule : sheet.rules) all += lengthOf(rule);
+    std::map<uint32_t, double> lengths;
+    for (const SheetArea& rule : sheet.coloredRules) lengths[rule.color] += lengthOf(rule.box);
+    for (const auto& [color, length] : lengths) {
+        if (2 * length > all) return color;
+    }
+    return -1;
+}
+
 std::vector<Rect> FindLevelFrames(const PageSheet& sheet) {
     constexpr double kSameEnd = 1.5;
     constexpr size_t kLeastRules = 3;
-    if (sheet.rules.size() > kMostRules) return {};
-    std::vector<Rect> levels;
-    for (const Rect& rule : sheet.rules) {
-        if (IsLevel(rule)) levels.push_back(rule);
-    }
-    levels = Joined(std::move(levels), true);
-    std::ranges::sort(levels, {}, &Rect::y0);
+    const std::vector<Rect> levels = FindLevelLines(sheet);
     std::vector<Rect> frames;
     std::vector<bool> taken(levels.size());
     for (size_t i = 0; i < levels.size(); ++i) {

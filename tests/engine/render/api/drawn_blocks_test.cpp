@@ -199,6 +199,12 @@ TEST(DrawnBlocks, WordsThatAreMarkedWithAColourKeepIt) {
     for (const SheetLook& look : sheet.lookStarts) marked += sheet.looks[look.look].highlight == 0x00FFFF;
     EXPECT_EQ(marked, 1u);
 
+    // Up to the next words, which have another look, and whose line was stretched
+    const ParagraphBlock stretched = TextsOf("1 1 0 rg 72 597 70 12 re f 142 597 24 12 re f 0 g\n" +
+                                             Text(72, 600, "some word") + Text(142, 600, "mark"))
+                                         .at(0);
+    for (const BlockPiece& piece : stretched.pieces) EXPECT_EQ(piece.look.highlight, 0x00FFFF);
+
     // With the blanks in front of them: the colour says nothing about the sides of their text.
     const std::vector<ParagraphBlock> texts =
         TextsOf("1 1 0 rg 72 585 84 12 re f 0 g\n" + Text(72, 600, "a text that is longer than the marked one") +

@@ -61,7 +61,8 @@ std::string DocumentOf(const std::vector<std::string>& pages, const std::vector<
         kids += std::to_string(objects.size() + 1) + " 0 R ";
         objects.push_back("<</Type/Page/Parent 2 0 R/Annots[" + annotations +
                           "]/MediaBox[0 0 504 700]/Resources<</Font<</F 3 0 R/B 4 0 "
-                          "R/H<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>/Contents " +
+                          "R/H<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/S<</Type/Font/Subtype/TrueType/Encoding"
+                          "/WinAnsiEncoding/BaseFont/OpenSymbol>>>>>>/Contents " +
                           content + " 0 R>>");
         objects.push_back(PdfStreamText(page));
     }
@@ -171,6 +172,11 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 576, "Nobody came, so that it closed after no more than an hour."}},
          "The committee met in the library to hear what the residents want.\n"
          "Nobody came, so that it closed after no more than an hour.\n"},
+        {"a title of full lines is no part of the smaller text below it",
+         {{72, 600, "The lamps of the harbour", 25},
+          {72, 570, "and those of the library", 25},
+          {72, 548, "and what the committee has learned", 17}},
+         "The lamps of the harbour and those of the library\nand what the committee has learned\n"},
         {"divided words become whole, others keep their hyphens",
          {{72, 600, "The temperature of the harbour was measured by a commit-"},
           {72, 588, "tee of residents, who went there on Saturdays and by Nord-"},
@@ -638,6 +644,13 @@ TEST(Blocks, HeadingsAndListsHaveTheirLevels) {
                   text);
 }
 
+// Some programs count the signs of a font as they use them: the first one is then an exclamation mark.
+TEST(Blocks, ASignInFrontOfItemsIsTheirMark) {
+    EXPECT_EQ(Described({ShownLines(
+                  {{72, 600, "!", 10, "S"}, {90, 600, "Harbours"}, {72, 580, "!", 10, "S"}, {90, 580, "Lamps"}})}),
+              "\u2022 Harbours\n\u2022 Lamps\n");
+}
+
 TEST(Blocks, HeadingsAreToldFromOtherBoldAndLargeTexts) {
     // Above a long text
     const auto titlesOf = [](std::vector<Line> lines) {
@@ -763,6 +776,20 @@ TEST(Blocks, SlidesHaveOneFoot) {
         pages.push_back(ShownLines(lines));
     }
     EXPECT_EQ(HeadsOf(BlocksOf(pages)), "_/Harbour talk\t# / 20\n");
+}
+
+// Their paper is as wide as a screen.
+TEST(Blocks, EachSlideBeginsAPage) {
+    const OpenedPdf opened(
+        DocumentOf({ShownLines({{72, 600, "What we have"}}), ShownLines({{72, 600, "learned so far"}})}));
+    std::vector<PageSheet> sheets(2);
+    for (int32_t page : {1, 2}) {
+        EXPECT_EQ(pdfReadSheet(opened.document, page, &sheets[static_cast<size_t>(page) - 1]), -1);
+        sheets[static_cast<size_t>(page) - 1].height = 378;
+    }
+    const DocumentBlocks document = ArrangeSheets(std::move(sheets), {});
+    ASSERT_EQ(document.sections.at(0).blocks.size(), 2u);
+    EXPECT_TRUE(std::get<ParagraphBlock>(document.sections[0].blocks[1]).startsPage);
 }
 
 TEST(Blocks, TextMayGoDownToTheNumberOfItsPage) {
@@ -1003,7 +1030,9 @@ TEST(Blocks, DrawnLinesStayWhereTheyAre) {
         ShownLines({{72, 660, "Harbour plan", 8}, {72, 40, "1", 8}}) + Rule(72, 655, 360, 0.5) + Rule(72, 52, 360, 0.5);
     std::string text = ShownLines(
         {{72, 610, "Lamps", 14, "B"}, {72, 560, "Done at the harbour."}, {72, 500, "Ann"}, {252, 500, "Ben"}});
-    text += Rule(72, 604, 360, 1) + Rule(72, 512, 120, 0.5) + Rule(252, 512, 120, 0.5) + Rule(96, 558, 12, 0.5);
+    // Drawn twice, in red and in pieces
+    const std::string pieces = "1 0 0 rg " + Rule(72, 604, 200, 1) + Rule(272, 604, 170, 1);
+    text += pieces + pieces + "0 g " + Rule(72, 512, 120, 0.5) + Rule(252, 512, 120, 0.5) + Rule(96, 558, 12, 0.5);
     const DocumentBlocks document = BlocksOf({head + text});
     const SectionHeads& heads = document.sections.at(0).heads.value();
     EXPECT_TRUE(heads.usual.head.at(0).lineBelow);
@@ -1012,10 +1041,35 @@ TEST(Blocks, DrawnLinesStayWhereTheyAre) {
     std::string described;
     for (const DocumentBlock& block : blocks) described += Describe(block);
     EXPECT_EQ(described, "H1 Lamps\nDone at the harbour.\n\t\t\t\nAnn\tBen\n");
-    EXPECT_NEAR(std::get<ParagraphBlock>(blocks[0]).lineBelow.value().thickness, 1, 0.1);
+    const DrawnLine below = std::get<ParagraphBlock>(blocks[0]).lineBelow.value();
+    EXPECT_NEAR(below.thickness, 1, 0.1);
+    EXPECT_EQ(below.color, 0x0000FF);
     const std::vector<TabStop>& tabs = std::get<ParagraphBlock>(blocks.at(2)).tabs;
     ASSERT_EQ(tabs.size(), 3u);
     EXPECT_TRUE(tabs[0].hasLine && !tabs[1].hasLine && tabs[2].hasLine);
+}
+
+// Whoever reads them may expect that the sentence goes on.
+TEST(Blocks, LinesOfATitlePageAreNoSentence) {
+    const std::string page = ShownLines({{110, 600, "Certificate of the", 30},
+                                         {187, 570, "this is to certify that", 12},
+                                         {219, 400, "Ann Baker", 14},
+                                         {72, 200, "harbour of Trieste", 12}});
+    EXPECT_EQ(Described({page}), "H1 Certificate of the\nthis is to certify that\nH2 Ann Baker\nharbour of Trieste\n");
+}
+
+// As menus and certificates have them.
+TEST(Blocks, AFrameAroundAPageStaysThere) {
+    const std::string frame = "0 0 1 RG 5 w 20 20 464 660 re S\n";
+    const DocumentBlocks document =
+        BlocksOf({frame + ShownLines({{200, 600, "Menu", 24}, {180, 560, "Fish and peas"}})});
+    std::vector<BlockGround> grounds;
+    for (const DocumentBlock& block : document.sections.at(0).blocks)
+        std::ranges::copy(std::get<ParagraphBlock>(block).grounds, std::back_inserter(grounds));
+    ASSERT_EQ(grounds.size(), 1u);
+    EXPECT_NEAR(grounds[0].frame.thickness, 5, 0.1);
+    EXPECT_EQ(grounds[0].frame.color, 0xFF0000u);
+    EXPECT_NEAR(grounds[0].width, 464, 1);
 }
 
 // Lines that stand on each page belong to the heads, also far from their words. They may reach out of the text.
@@ -1033,6 +1087,20 @@ TEST(Blocks, LinesOfHeadsMayBeFarFromThem) {
     EXPECT_NEAR(heads.usual.head[0].start, -22, 1);
     for (const DocumentBlock& block : document.sections[0].blocks)
         EXPECT_EQ(Describe(block).find('\t'), std::string::npos);
+}
+
+TEST(Blocks, AHeadMayBeALineAlone) {
+    std::vector<std::string> pages;
+    for (int i = 1; i <= 4; ++i)
+        pages.push_back(ShownLines(TextFrom(620, 4 * i)) + Rule(72, 652, 360, 0.5) + Rule(72, 40, 360, 0.5));
+    const DocumentBlocks document = BlocksOf(pages);
+    const RunningText& running = document.sections.at(0).heads.value().usual;
+    ASSERT_EQ(running.head.size() + running.foot.size(), 2u);
+    EXPECT_TRUE(running.head[0].lineAbove && running.foot[0].lineAbove);
+    EXPECT_NEAR(running.headTop, 48, 2);
+    for (const DocumentSection& section : document.sections) {
+        for (const DocumentBlock& block : section.blocks) EXPECT_EQ(Describe(block).find('\t'), std::string::npos);
+    }
 }
 
 // In a text with changes, what was taken out touches what came for it, and the line below that goes on under the blank.
@@ -1470,6 +1538,14 @@ TEST(Blocks, ATitlePageStaysOnePage) {
     EXPECT_LT(height, section.height - section.top - section.bottom);
     EXPECT_GT(height, 500);
     EXPECT_EQ(TextOf(std::get<ParagraphBlock>(section.blocks.at(2))), "Quay 1");
+}
+
+// However far down it goes.
+TEST(Blocks, NothingFollowsOnTheSamePageAsACover) {
+    std::vector<std::string> pages(6, ShownLines(TextFrom(640, 26)) + ShownLines(TextFrom(328, 20)));
+    pages[0] = ShownLines({{72, 640, "Harbours"}, {72, 400, "Bristol"}, {72, 100, "2026"}});
+    const DocumentBlocks document = BlocksOf(pages);
+    EXPECT_TRUE(std::get<ParagraphBlock>(document.sections.at(0).blocks.at(3)).startsPage);
 }
 
 TEST(Blocks, HeadsKeepTheTextAsFarAwayAsTheyDid) {
@@ -2563,6 +2639,40 @@ TEST(Blocks, LevelLinesTellWhereRowsBegin) {
     EXPECT_EQ(text.substr(text.find('|')), rows + "|||Net|40.25|\n|||Tax|40.25|\n");
 }
 
+// Neither the list above the headings of minutes nor the title of a table is a part of it, whatever gaps they have.
+TEST(Blocks, ATableBeginsAboveItsFirstLine) {
+    std::vector<Line> lines{{72, 640, "Here:"}, {140, 640, "Ann Baker, Ben Meyer and the people of the harbour"}};
+    lines.insert(lines.end(), {{72, 626, "Chair:"}, {140, 626, "Ann"}, {140, 600, "Item"}, {360, 600, "Who"}});
+    std::string rules;
+    for (int i = 0; i < 3; ++i) {
+        const double y = 580 - 30 * i;
+        lines.insert(lines.end(), {{72, y, std::to_string(i + 1)}, {140, y, "The lamps at the harbour have to be"}});
+        lines.insert(lines.end(), {{140, y - 12, "mended before winter."}, {360, y, "Ben"}});
+        rules += Rule(68, y + 12, 340, 0.5);
+    }
+    std::string text = Described({ShownLines(lines) + rules});
+    const std::string entry = "|The lamps at the harbour have to be mended before winter.|Ben|\n";
+    EXPECT_NE(text.find("\n||Item|Who|\n|1" + entry + "|2" + entry + "|3" + entry), text.npos) << text;
+
+    std::vector<Line> table = TextFrom(680, 2);
+    table.insert(table.end(), {{72, 636, "Table 1", 10, "B"}, {124, 636, "Hedges", 10, "B"}});
+    std::string rows;
+    const char* const cells[][4] = {{"Last cut", "wide", "high", "all"},
+                                    {"2023", "6", "5", "11"},
+                                    {"2024", "9", "1", "10"},
+                                    {"2025", "7", "5", "12"}};
+    for (int row = 0; row < 4; ++row) {
+        rows += '|';
+        for (int column = 0; column < 4; ++column) {
+            table.push_back({72.0 + (column ? 100 + 70 * column : 0), 620.0 - 12 * row, cells[row][column]});
+            rows += std::string(cells[row][column]) + '|';
+        }
+        rows += '\n';
+    }
+    text = Described({ShownLines(table)});
+    EXPECT_EQ(text.substr(std::min(text.find('|'), text.size())), rows);
+}
+
 // The sums of a bill stand closer to each other than its entries do.
 TEST(Blocks, EachAmountOfATableHasItsRow) {
     std::vector<Line> lines;
@@ -2584,6 +2694,20 @@ TEST(Blocks, EachAmountOfATableHasItsRow) {
               "||Subtotal|2,315.00|\n"
               "||Tax of 19 percent|439.85|\n"
               "||Total|2,754.85|\n");
+}
+
+// A list of contents has no more than a label, a title and a page's number.
+TEST(Blocks, RowsMayBeginWithADayOrANumber) {
+    std::vector<Line> lines;
+    std::string described;
+    double y = 640;
+    for (const auto& [day, home, guests, result] : {std::tuple{"03.09.", "Altdorf", "Neustadt", "2:1"},
+                                                    {"10.09.", "Neustadt", "Seehausen", "0:0"},
+                                                    {"11.09.", "Seehausen", "Altdorf", "3:5"}}) {
+        lines.insert(lines.end(), {{72, y -= 14, day}, {120, y, home}, {200, y, guests}, {290, y, result}});
+        described += std::string("|") + day + '|' + home + '|' + guests + '|' + result + "|\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), described);
 }
 
 // The longest line of one is no longer than it had to be: there is room up to the other one.
@@ -3117,6 +3241,20 @@ TEST(Blocks, TheSenderBesideALetterIsOneText) {
     }
 }
 
+TEST(Blocks, AnAddressBesideALogoStaysAtTheSide) {
+    std::vector<Line> lines = TextFrom(560, 10);
+    double y = 670;
+    for (const std::string line : {"Harbour and lamps", "Harbour Street 1", "Phone 0234512345", "willi@a.example"})
+        lines.push_back({432 - 6.0 * static_cast<double>(line.size()), y -= 11, line});
+    int beside = 0;
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + Image(72, 620, 60, 50)});
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto* text = std::get_if<ParagraphBlock>(&block);
+        beside += text && text->margin && text->align == ParagraphBlock::Align::End;
+    }
+    EXPECT_EQ(beside, 4);
+}
+
 // One that reaches further has no more room than the others.
 TEST(Blocks, FullPagesEndAtOnePlace) {
     std::vector<std::string> pages;
@@ -3223,6 +3361,18 @@ TEST(Blocks, TablesMayReachOverColumns) {
               "|Ask|Somebody may know it already|He may not say it to all|\n"
               "2 columns:\n" +
                   left + right + "\n");
+}
+
+// Its letters have no shapes, the height of their line, and the width that their word asks for.
+TEST(Blocks, RecognisedTextIsAsLargeAsItIsWide) {
+    const std::string larger = Line{72, 600, "The temperature of the harbour was measured by a committee", 15}.Shown(),
+                      smaller = Line{72, 588, "of residents.", 12}.Shown();
+    const DocumentBlocks document = BlocksOf({"3 Tr 60 Tz " + larger + "75 Tz " + smaller});
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const BlockLook& look = std::get<ParagraphBlock>(block).pieces.at(0).look;
+        EXPECT_EQ(look.font, u"Arial");
+        EXPECT_NEAR(look.size, 12, 0.5);
+    }
 }
 
 TEST(Blocks, TextThatWasScannedAskewHasWholeLines) {
