@@ -9,6 +9,7 @@
 
 #include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/page_ends.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/text.h"
 
@@ -122,7 +123,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     constexpr double kTitle = 1.15;       // of the size of the text
     size_t titles = 0;                    // pages that begin with one
     for (const PageSheet& sheet : sheets) {
-        if (sheet.words.empty() || !IsOnPaper(sheet, measures)) continue;
+        if (sheet.words.empty() || !IsSamePaper(sheet, measures)) continue;
         if (sheet.look != PageSheet::Look::Text) continue;
         WordIndices words(sheet.words.size());
         std::iota(words.begin(), words.end(), 0u);
@@ -202,7 +203,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     const bool needsPictures = isNarrow();
     for (const PageSheet& sheet : sheets) {
         for (const SheetPicture& picture : sheet.pictures) {
-            if (!needsPictures || !IsOnPaper(sheet, measures) || picture.box.Width() < measures.width / 2) continue;
+            if (!needsPictures || !IsSamePaper(sheet, measures) || picture.box.Width() < measures.width / 2) continue;
             measures.sides.left = std::min(measures.sides.left, picture.box.x0);
             measures.sides.right = std::max(measures.sides.right, picture.box.x1);
         }
@@ -225,10 +226,6 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
 }
 
 }  // namespace
-
-bool IsOnPaper(const PageSheet& sheet, const DocumentMeasures& measures) {
-    return std::abs(sheet.width - measures.width) < 1 && std::abs(sheet.height - measures.height) < 1;
-}
 
 void MeasureSides(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
                   DocumentMeasures& measures) {

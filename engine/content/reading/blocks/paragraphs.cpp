@@ -41,10 +41,6 @@ bool BeginsSmall(std::u16string_view word) {
     return first != word.npos && base::IsLowerCase(word[first]) && !IsIdeographic(word[first]);
 }
 
-bool IsAddress(std::u16string_view word) {
-    return word.find(u"://") != word.npos || word.starts_with(u"www.");
-}
-
 // Statements of programs, settings and commands mostly end or begin with signs.
 bool EndsStatement(std::u16string_view word) {
     constexpr std::u16string_view kEnds = u";{}>)";
@@ -173,10 +169,9 @@ class ParagraphFinder {
     double NeedOf(const SheetLine& next) const {
         const SheetWord& word = WordAt(next, 0);
         const std::u16string_view text = TextOfWord(sheet_, next.words[0]);
-        if (!text.empty() && std::ranges::any_of(text.substr(0, 2), IsIdeographic)) return 2.2 * next.size;
+        if (std::ranges::any_of(text.substr(0, 2), IsIdeographic)) return 2.2 * next.size;
         // Between numbers and ideographs there is a gap, but no blank.
-        const bool isAmongIdeographs =
-            next.words.size() > 1 && IsIdeographic(TextOfWord(sheet_, next.words[1])[0]) && !text.empty();
+        const bool isAmongIdeographs = next.words.size() > 1 && IsIdeographic(TextOfWord(sheet_, next.words[1])[0]);
         if (isAmongIdeographs) return word.right - word.left + 2.2 * next.size;
         // A line may end behind a hyphen, but not within an address or a path.
         const size_t hyphen = text.find(u'/') == text.npos ? text.find(u'-') : text.npos;
@@ -403,7 +398,7 @@ class ParagraphFinder {
         const auto isAlike = [&](size_t k) { return std::abs(lines_[k].size - lines_[i].size) < 0.5; };
         for (size_t k = i > kNear ? i - kNear : 1; k < std::min(i + kNear + 1, lines_.size()); ++k) {
             const double pitch = lines_[k].y - lines_[k - 1].y;
-            if (pitch > 0 && isAlike(k) && isAlike(k - 1)) least = std::min(least, pitch);
+            if (isAlike(k) && isAlike(k - 1)) least = std::min(least, pitch);
         }
         return least < kFarthest * lines_[i].size ? least : 0;
     }
@@ -448,8 +443,7 @@ class ParagraphFinder {
         constexpr double kMargin = 8;  // of the size of letters: most leave room above the numbers
         const LineStart& next = starts_[i + 1];
         if (IsFilled(TextOfWord(sheet_, lines_[i].words.back()))) return false;
-        return column_.right - lines_[i].right < next.need + kMargin * next.size && !next.isMark &&
-               starts_[i].isBold == next.isBold && std::abs(lines_[i].size - lines_[i + 1].size) < 0.5;
+        return column_.right - lines_[i].right < next.need + kMargin * next.size && starts_[i].isBold == next.isBold;
     }
 
     // With its number, further in than its neighbour.
@@ -727,7 +721,6 @@ class ParagraphFinder {
             if (std::ranges::none_of(block.tabs, isThere)) block.tabs.push_back({position});
         }
         if (!text.words.empty()) writer.AddLine(text);
-        if (number.words.empty()) return;
         writer.AddText(u'\t');
         for (size_t i = 0; i < number.words.size(); ++i) writer.AddWord(number.words[i], i > 0);
         if (block.tabs.empty() || !block.tabs.back().hasDots) block.tabs.push_back({StopAtEnd(line), true, true});
@@ -796,8 +789,8 @@ class ParagraphFinder {
         const bool hasLeader =
             std::any_of(lines_.begin() + static_cast<ptrdiff_t>(first), lines_.begin() + static_cast<ptrdiff_t>(end),
                         [&](const SheetLine& one) { return HasLeader(one); });
-        const bool isEven = count > 1 && atRight + 1 >= count && atRight > (count > 2 ? 1u : 0u) && !hasLeader;
-        if (isEven && right > lines_[end - 1].right - 0.7 && AreStretched(first, end, right)) {
+        const bool isEven = count > 1 && atRight + 1 >= count && !hasLeader;
+        if (isEven && AreStretched(first, end, right)) {
             block.align = Align::Justify;
             if (column_.right - right > 1.2 * line.size && count > 2) block.end = column_.right - right;
         } else if (const double textEnd = ends_.Of(first).right; (count > 2 || (count > 1 && line.isBesideText)) &&

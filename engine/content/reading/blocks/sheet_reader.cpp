@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/content/reading/blocks/broken_numbers.h"
 #include "engine/content/reading/blocks/fractions.h"
 #include "engine/content/reading/blocks/sheet_draft.h"
 #include "engine/content/reading/blocks/sheet_ink.h"
@@ -32,7 +31,6 @@ class SheetMaker {
         ReadItemSigns();
         SetBlanks();
         ReadInk(draft_, fractions);
-        MendBrokenNumbers(sheet_, looks_);
         StoreLooks();
         return std::move(sheet_);
     }
@@ -144,7 +142,7 @@ class SheetMaker {
             const SheetWord& sign = words[i];
             const char16_t unit = flow_.text[sign.start];
             const int32_t run = flow_.places[sign.start].run;
-            if (sign.end != sign.start + 1 || run < 0) continue;
+            if (sign.end != sign.start + 1) continue;
             const SheetWord* const next = i + 1 < words.size() ? &words[i + 1] : nullptr;
             const bool isItem = (i == 0 || std::abs(words[i - 1].y - sign.y) > sign.size / 2) && next &&
                                 std::abs(next->y - sign.y) < sign.size / 2;
@@ -182,7 +180,6 @@ class SheetMaker {
         // A word beside a formula with larger letters is none of its marks.
         const auto areClippedApart = [&](const SheetWord& one, const SheetWord& other) {
             const int32_t run = flow_.places[one.start].run, next = flow_.places[other.start].run;
-            if (run < 0 || next < 0) return false;
             const Rect *clip = page_.Run(run).clip, *nextClip = page_.Run(next).clip;
             return clip && nextClip && !(*clip == *nextClip);
         };

@@ -7,6 +7,7 @@
 #include <numeric>
 
 #include "engine/content/reading/blocks/page_ink.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 
 namespace tavro {
 namespace {
@@ -286,8 +287,7 @@ std::vector<TableGrid> FindFrames(const PageSheet& sheet) {
         });
         double words = 0;
         for (const SheetWord& word : sheet.words) {
-            if (box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size}))
-                words += std::max<double>(word.right - word.left, 0.1) * word.size;
+            if (box.Contains(MiddleOfWord(word))) words += std::max<double>(word.right - word.left, 0.1) * word.size;
         }
         const bool isForm = grid.ys.size() > 2 && words < kFilled * box.Width() * box.Height();
         if (words > 0 && !isAround && box.Height() < (isForm ? kHighestForm : kHighest) * sheet.height)
@@ -357,9 +357,8 @@ std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>
     constexpr double kLeastWidth = 16, kLeastHeight = 8, kHighest = 0.4;  // points, and of the page
     std::vector<Rect> boxes, tables, papers;                              // with squares to write or draw on
     const auto hasWords = [&](const Rect& box) {
-        return std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
-            return box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size});
-        });
+        return std::ranges::any_of(sheet.words,
+                                   [&](const SheetWord& word) { return box.Contains(MiddleOfWord(word)); });
     };
     for (const TableGrid& grid : GroupRules(sheet)) {
         if (grid.xs.size() < 2 || grid.ys.size() < 2) continue;
@@ -371,7 +370,7 @@ std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>
         }
     }
     for (const Rect& field : fields) {
-        const Point middle{(field.x0 + field.x1) / 2, (field.y0 + field.y1) / 2};
+        const Point middle = MiddleOf(field);
         const auto isAround = [&](const Rect& box) { return box.Contains(middle); };
         const bool isFree = IsBoxToTick(field) || std::ranges::none_of(tables, isAround);
         if (isFree && std::ranges::none_of(boxes, isAround)) boxes.push_back(field);
