@@ -3447,6 +3447,18 @@ TEST(Blocks, ATitleKeepsTheRoomAboveItAtTheTopOfItsPage) {
     EXPECT_FALSE(std::get<ParagraphBlock>(blocks.end()[-3]).pieces.empty());
 }
 
+// Without, lines would be longer than they are.
+TEST(Blocks, LettersThatFitIntoEachOtherStandCloserWhereTheyDid) {
+    const auto areKernedWith = [](const char* shown) {
+        std::string page;
+        for (int i = 0; i < 8; ++i)
+            page += "BT /H 10 Tf 1 0 0 1 72 " + std::to_string(600 - 12 * i) + " Tm [" + shown + "] TJ ET\n";
+        return BlocksOf({page}).areLettersKerned;
+    };
+    EXPECT_TRUE(areKernedWith("(T)110(oday we take lamps)"));
+    EXPECT_FALSE(areKernedWith("(Today we take lamps)"));
+}
+
 // Or a page with a line or two would come between.
 TEST(Blocks, APageHasRoomLeftBeforeATitle) {
     const std::string page =
