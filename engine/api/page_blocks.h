@@ -114,12 +114,20 @@ struct Watermark {
     BlockLook look = {};
     double opacity = 1, angle = 0;  // in degrees clockwise
 };
-// A picture or a frame behind words, which stay text; or a watermark.
+// A line around all that stands on a page, as certificates and menus have it.
+struct PageFrame {
+    double thickness = 0;  // 0 for none
+    uint32_t color = 0;
+};
+// A picture behind words, which stay text; or a watermark, or a frame.
 struct SheetGround {
     Rect box;             // of a watermark as it is before it is turned around its middle
     bool isPage = false;  // it fills the page, as letterheads and scans do: the images of the page, without lines
     Watermark watermark = {};
     bool isDrawnMark = false;  // a watermark whose letters are shapes
+    PageFrame frame = {};
+
+    bool IsPicture() const { return watermark.text.empty() && frame.thickness == 0; }
 };
 // What somebody has written beside a page.
 struct BlockComment {
@@ -205,6 +213,7 @@ struct MarginPlace {
 struct BlockGround {
     int32_t page = 0, ground = 0;  // of that sheet's grounds, from 0
     Watermark watermark = {};      // or this
+    PageFrame frame = {};          // or this
     double width = 0, height = 0;
     // From where the paragraph's column and its letters begin, or from the paper's corner
     double start = 0, offset = 0;
@@ -213,6 +222,7 @@ struct BlockGround {
 // From one side of a paragraph to the other
 struct DrawnLine {
     double distance = 0, thickness = 0.5;  // from its letters
+    int64_t color = -1;                    // if it isn't black
 };
 struct ParagraphBlock {
     enum class Kind : uint8_t { Text, Heading, Item } kind = Kind::Text;
@@ -238,6 +248,7 @@ struct ParagraphBlock {
     std::vector<BlockGround> grounds = {};   // behind it, and what follows
     int64_t color = -1;                      // of the area that it stands on, from one of its sides to the other
     int32_t frame = 0;                       // around it, from 1; what follows it may stand in the same one
+    int64_t frameColor = -1;                 // if that isn't black
     std::optional<DrawnLine> lineAbove = {}, lineBelow = {};
     double widestWord = 0;    // of one in a cell: how much room that needs, or it would be divided
     int32_t tagHeading = -1;  // the level of the heading that its tags say it is, 0 for other text; -1 without tags

@@ -42,9 +42,10 @@ void Print(const ParagraphBlock& paragraph) {
                              : paragraph.kind == Kind::Heading ? "heading " + std::to_string(paragraph.level)
                              : paragraph.kind == Kind::Item    ? "item " + std::to_string(paragraph.level)
                                                                : "text";
-    std::printf("%s%s%s%s%s, %.1f in, first %+.1f, %.1f above: %s\n", paragraph.startsPage ? "[page] " : "",
+    std::printf("%s%s%s%s%s%s%s, %.1f in, first %+.1f, %.1f above: %s\n", paragraph.startsPage ? "[page] " : "",
                 kind.c_str(), kAligns[static_cast<size_t>(paragraph.align)], paragraph.color >= 0 ? " on a colour" : "",
-                paragraph.frame > 0 ? " in a frame" : "", paragraph.start, paragraph.indent, paragraph.before,
+                paragraph.frame > 0 ? " in a frame" : "", paragraph.lineAbove ? " below a line" : "",
+                paragraph.lineBelow ? " above a line" : "", paragraph.start, paragraph.indent, paragraph.before,
                 TextOf(paragraph).c_str());
 }
 

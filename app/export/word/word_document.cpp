@@ -45,7 +45,7 @@ ReadPage ReadPageOf(tavro::Handle document, int32_t number) {
     }
     for (const tavro::SheetGround& ground : page.sheet.grounds) {
         std::string& file = page.grounds.emplace_back();
-        if (ground.watermark.text.empty())
+        if (ground.IsPicture())
             tavro::pdfWriteSheetGround(document, page.sheet, ground, {kPhotoDpi, ground.isPage}, &file);
     }
     return page;

@@ -142,6 +142,7 @@ std::string WordLinks::Relationships() const {
 }
 
 std::string ColorXml(int64_t color) {
+    if (color < 0) return "auto";
     constexpr char kDigits[] = "0123456789ABCDEF";
     std::string text;
     for (const int shift : {4, 0, 12, 8, 20, 16}) text += kDigits[color >> shift & 15];
@@ -295,16 +296,18 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     if (block.frame > 0) {
         xml += "<w:pBdr>";
         for (const char* side : {"top", "left", "bottom", "right"})
-            xml += FillXml(R"(<w:{0} w:val="single" w:sz="{2}" w:space="{1}" w:color="auto"/>)",
-                           {side, side[0] == 'l' || side[0] == 'r' ? 4 : roomInFrame_, 3 + roomInFrame_});
+            xml += FillXml(R"(<w:{0} w:val="single" w:sz="{2}" w:space="{1}" w:color="{3}"/>)",
+                           {side, side[0] == 'l' || side[0] == 'r' ? 4 : roomInFrame_, 3 + roomInFrame_,
+                            ColorXml(block.frameColor)});
         xml += "</w:pBdr>";
     } else if (block.lineAbove || block.lineBelow) {
         const auto line = [&](const char* side, const std::optional<tavro::DrawnLine>& drawn) {
             constexpr double kFarthest = 31, kThinnest = 0.25, kThickest = 12;  // that Word takes
             if (drawn)
-                xml += FillXml(R"(<w:{0} w:val="single" w:sz="{2}" w:space="{1}" w:color="auto"/>)",
-                               {side, std::llround(std::min(drawn->distance, kFarthest)),
-                                std::llround(8 * std::clamp(drawn->thickness, kThinnest, kThickest))});
+                xml += FillXml(
+                    R"(<w:{0} w:val="single" w:sz="{2}" w:space="{1}" w:color="{3}"/>)",
+                    {side, std::llround(std::min(drawn->distance, kFarthest)),
+                     std::llround(8 * std::clamp(drawn->thickness, kThinnest, kThickest)), ColorXml(drawn->color)});
         };
         xml += "<w:pBdr>";
         line("top", block.lineAbove);
@@ -413,8 +416,7 @@ std::vector<double> WidthsFor(const tavro::TableBlock& block) {
 
 std::string LineXml(const char* side, bool isThere, int64_t color) {
     if (!isThere) return FillXml(R"(<w:{0} w:val="nil"/>)", {side});
-    return FillXml(R"(<w:{0} w:val="single" w:sz="4" w:space="0" w:color="{1}"/>)",
-                   {side, color < 0 ? "auto" : ColorXml(color)});
+    return FillXml(R"(<w:{0} w:val="single" w:sz="4" w:space="0" w:color="{1}"/>)", {side, ColorXml(color)});
 }
 
 constexpr double kCellLine = 0.5;  // how thick LineXml draws
@@ -657,9 +659,23 @@ std::string WordText::WatermarkXml(const tavro::BlockGround& ground) {
                             base::XmlEscape(mark.text)});
 }
 
+std::string WordText::FrameXml(const tavro::BlockGround& ground) {
+    constexpr char kShape[] =
+        R"(<w:r><w:pict><v:rect id="Frame{0}" style="position:absolute;margin-left:{1}pt;margin-top:{2}pt;)"
+        R"(width:{3}pt;height:{4}pt;z-index:-{0};mso-position-horizontal-relative:page;)"
+        R"(mso-position-vertical-relative:page" filled="f" strokecolor="#{5}" strokeweight="{6}pt"/></w:pict></w:r>)";
+    const auto number = [](double value) { return base::FormatFixed(value, 2); };
+    return FillXml(kShape, {++drawings_, number(ground.start), number(ground.offset), number(ground.width),
+                            number(ground.height), ColorXml(ground.frame.color), number(ground.frame.thickness)});
+}
+
 void WordText::HangBehind(const tavro::BlockGround& ground, const ParagraphBlock& text) {
     if (!ground.watermark.text.empty()) {
         hanging_ += WatermarkXml(ground);
+        return;
+    }
+    if (ground.frame.thickness > 0) {
+        hanging_ += FrameXml(ground);
         return;
     }
     const tavro::PictureBlock picture{

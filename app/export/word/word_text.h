@@ -86,6 +86,7 @@ class WordText {
 
     void HangBehind(const tavro::BlockGround& ground, const tavro::ParagraphBlock& text);
     std::string WatermarkXml(const tavro::BlockGround& ground);
+    std::string FrameXml(const tavro::BlockGround& ground);
     WordPicture Drawn(const tavro::PictureBlock& block, const StoredPicture& picture);
     void AddTexts(const tavro::PictureBlock& block, WordPicture& drawn);
 
@@ -104,6 +105,6 @@ class WordText {
 std::string LookXml(const tavro::BlockLook& look, const tavro::BlockLook& base, bool readsLeft = false);
 tavro::BlockLook LookOfNotes(const tavro::DocumentBlocks& document);
 std::string FontXml(const std::u16string& font);
-std::string ColorXml(int64_t color);  // "FF8000" for 0x0080FF
+std::string ColorXml(int64_t color);  // "FF8000" for 0x0080FF, "auto" for none
 
 }  // namespace rireriredor::exports

@@ -261,6 +261,47 @@ TEST(PlainText, HasTheParagraphsOfAPageWithWhatDrawingsSay) {
                                            u"Wick", u"Height of the flame"}));
 }
 
+// What a drawing says may stand in several of its boxes. No word of it is lost or said twice, and the columns above it
+// stay apart.
+TEST(PlainText, HasColumnsAboveADrawingOfBoxes) {
+    std::string columns;
+    for (const char* place : {"72 700", "300 700"}) {
+        columns += "BT /F 10 Tf 12 TL " + std::string(place) + " Td ";
+        for (int line = 0; line < 8; ++line) columns += "(the lamps of the old house were lit at six) Tj T* ";
+        columns += "ET ";
+    }
+    const struct {
+        const char *what, *drawing, *said;
+    } rows[] = {
+        {"boxes that overlap",
+         "100 500 140 -30 re S 170 500 m 170 470 l S 100 470 70 -30 re S 180 464 120 -30 re S 250 464 m 250 434 l S "
+         "BT /F 10 Tf 110 480 Td (Wick) Tj 75 -30 Td (Oil) Tj 70 0 Td (Glass) Tj ET",
+         "Glass Oil Wick"},
+        {"a box with a title and texts beside it",
+         "180 495 80 -40 re S 220 495 m 220 455 l S BT /F 10 Tf 190 500 Td (Flame) Tj 0 -30 Td (Wick) Tj 40 0 Td (Oil) "
+         "Tj ET "
+         "BT /F 10 Tf 80 505 Td (what is it) Tj 0 -35 Td (Glass) Tj ET",
+         "Flame Glass Oil Wick is it what"}};
+    for (const auto& row : rows) {
+        const OpenedPdf opened(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                                         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 540 760]/Contents 4 0 R"
+                                         "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
+                                         PdfStreamText(columns + row.drawing)}));
+        std::multiset<std::string> words;
+        for (const std::u16string& paragraph : ParagraphsOf(opened.document, 1)) {
+            if (paragraph.starts_with(u"the lamps")) {
+                EXPECT_EQ(paragraph.find(u'\t'), paragraph.npos) << row.what;
+                continue;
+            }
+            std::istringstream text(base::EncodeUtf8(paragraph));
+            words.insert(std::istream_iterator<std::string>(text), {});
+        }
+        std::string said;
+        for (const std::string& word : words) said += (said.empty() ? "" : " ") + word;
+        EXPECT_EQ(said, row.said) << row.what;
+    }
+}
+
 // The numbers of notes and headings are there once, as on the page.
 TEST(PlainText, KeepsTheNumbersOfNotesAndHeadings) {
     std::string content =

@@ -91,6 +91,8 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
                             const PageSheet& sheet, double bottom) {
     startsColumn_ = startsColumn;
     if (startsPage && measures_.arePagesWhole && last_.kind == FlowBlock::Kind::Text) Close();
+    constexpr double kMostRoom = 5;  // in lines, for what has to stay together
+    hadRoom_ = startsPage && lastEnd_ - lastBottom_ > kMostRoom * measures_.pitches.Of(measures_.bodySize);
     size_t first = 0;
     const size_t linesBefore = linesInColumn_;
     if (!column.blocks.empty() && Continue(column.blocks[0])) {
@@ -242,7 +244,7 @@ size_t BlockJoiner::FindBehindFigures(const std::vector<FlowBlock>& blocks) cons
         const bool isBeside = isFigure(i - 1) || isFigure(i + 1) || isFigure(i - 2);
         if (block.text.lines > kMostLines || !isBeside) return 0;
     }
-    return figures > 0 ? blocks.size() : 0;
+    return figures > 0 && !hadRoom_ ? blocks.size() : 0;
 }
 
 void BlockJoiner::AddPlace(const PageSheet& sheet, const Rect& box) {
@@ -343,7 +345,10 @@ bool BlockJoiner::Continue(FlowBlock& block) {
                    (!piece.IsText() || piece.text.find_first_not_of(u'\t') != piece.text.npos);
         });
     };
-    if (!hasText(before.block) || !hasText(text.block) || before.block.lineBelow || text.block.lineAbove) return false;
+    if (!hasText(before.block) || !hasText(text.block)) return false;
+    // The lines around one paragraph are drawn on each of its pages.
+    if ((before.block.lineBelow && !text.block.lineBelow) || (text.block.lineAbove && !before.block.lineAbove))
+        return false;
     if (isAboveFigures_ && !text.start.isSmallLetter) return false;
     if (text.block.kind == ParagraphBlock::Kind::Item || std::abs(before.size - text.size) > 0.3) return false;
     if (before.lastTag && text.firstTag && before.lastTag != text.firstTag) return false;
@@ -351,7 +356,9 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     if (isPlaced(text.block.align) || isPlaced(before.block.align)) return false;
     const bool isIndented = text.isIndented && before.block.kind != ParagraphBlock::Kind::Item;
     const bool isTaggedAsOne = text.firstTag && text.firstTag == before.lastTag;
-    if (EndsParagraph(before.end, text.start, {.isIndented = isIndented, .isTaggedAsOne = isTaggedAsOne})) return false;
+    if (EndsParagraph(before.end, text.start,
+                      {.isIndented = isIndented, .isTaggedAsOne = isTaggedAsOne, .hasRoomBetween = hadRoom_}))
+        return false;
     JoinPieces(before.block.pieces, std::move(text.block.pieces));
     std::ranges::move(text.block.grounds, std::back_inserter(before.block.grounds));
     if (before.lines == 1 && before.block.kind == ParagraphBlock::Kind::Text) {

@@ -8,6 +8,7 @@
 
 #include "engine/content/reading/blocks/middle_tables.h"
 #include "engine/content/reading/blocks/sheet_places.h"
+#include "engine/content/reading/blocks/table_rules.h"
 
 namespace tavro {
 namespace {
@@ -266,27 +267,6 @@ std::vector<TextColumn> BetweenRows(const TableBlock& table, const std::vector<d
     }
     return between;
 }
-
-namespace {
-
-// That of more than half of them, or -1.
-int64_t ColorOfLines(const PageSheet& sheet, const Rect& table) {
-    if (sheet.coloredRules.empty()) return -1;
-    const auto lengthOf = [&](const Rect& rule) {
-        const Rect inside = rule.Intersected(table);
-        return inside.x1 < inside.x0 || inside.y1 < inside.y0 ? 0 : std::max(inside.Width(), inside.Height());
-    };
-    double all = 0;
-    for (const Rect& rule : sheet.rules) all += lengthOf(rule);
-    std::map<uint32_t, double> lengths;
-    for (const SheetArea& rule : sheet.coloredRules) lengths[rule.color] += lengthOf(rule.box);
-    for (const auto& [color, length] : lengths) {
-        if (2 * length > all) return color;
-    }
-    return -1;
-}
-
-}  // namespace
 
 void SetLines(TableBlock& table, const PageSheet& sheet, const std::vector<TextColumn>& xs,
               const std::vector<TextColumn>& ys) {

@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "engine/content/reading/blocks/font_family.h"
+#include "engine/content/reading/blocks/page_ends.h"
 #include "engine/content/reading/blocks/sheet_places.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/text.h"
@@ -98,68 +99,6 @@ TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, 
     return sides;
 }
 
-// Pages whose text goes on on the next one.
-struct FullPages {
-    double lowest = 0;         // of their ends
-    std::vector<double> next;  // where a further line would have ended, which had no room
-};
-
-// How far down there is no room for a further line, if most pages agree on that: some reach into their margins, and
-// others have left out a line.
-double EndOfRoom(std::vector<double> next, const std::vector<double>& bottoms) {
-    constexpr size_t kLeast = 4, kPart = 10;
-    if (next.size() < kLeast) return HUGE_VAL;
-    std::ranges::sort(next);
-    for (size_t i = next.size() / kPart; i <= next.size() / 2; ++i) {
-        const auto lower = std::ranges::count_if(bottoms, [&](double y) { return y > next[i]; });
-        if (kPart * static_cast<size_t>(lower) < bottoms.size()) return next[i];
-    }
-    return HUGE_VAL;
-}
-
-// Where the text of pages begins and ends that are of one kind or another.
-void SetRooms(std::array<std::vector<double>, 3>& tops, std::array<std::vector<double>, 3>& bottoms,
-              const FullPages& full, DocumentMeasures& measures) {
-    constexpr size_t kMany = 10;
-    const double pitch = measures.pitches.Of(measures.bodySize);
-    std::array<bool, 3> areFull{};
-    // Facing pages end at one place, though by chance those of one side may all be shorter.
-    std::vector<double>& usual = bottoms[static_cast<size_t>(PageKind::Usual)];
-    std::vector<double>& even = bottoms[static_cast<size_t>(PageKind::Even)];
-    usual.insert(usual.end(), even.begin(), even.end());
-    even = usual;
-    const double end = EndOfRoom(full.next, usual) - 1;
-    measures.top = measures.height;
-    measures.bottom = 0;
-    for (size_t kind = 0; kind < measures.rooms.size(); ++kind) {
-        PageRoom& room = measures.rooms[kind];
-        if (tops[kind].empty()) continue;
-        room = {At(tops[kind], tops[kind].size() > kMany ? 0.1 : 0), At(bottoms[kind], 1)};
-        // One of many pages may reach into its margin.
-        const double next = bottoms[kind].size() > kMany ? At(bottoms[kind], 0.98) : room.bottom;
-        if (room.bottom > next + pitch) room.bottom = next;
-        areFull[kind] = std::ranges::count_if(bottoms[kind], [&](double y) { return y > room.bottom - pitch; }) > 1 ||
-                        full.lowest > room.bottom - pitch;
-        measures.top = std::min(measures.top, room.top);
-        // A first page alone, which may have a picture down to the edge, doesn't tell where all others end.
-        constexpr size_t kEnough = 3;
-        const bool isAlone = kind == static_cast<size_t>(PageKind::First) && usual.size() >= kEnough;
-        if (!isAlone) measures.bottom = std::max(measures.bottom, room.bottom);
-    }
-    // No page must flow over for a hair, and none take a line of the next one. When hardly one is full, there is more
-    // room.
-    constexpr double kRoom = 12, kHair = 0.35;  // of a line
-    const double more = std::ranges::count(areFull, true) > 0 ? kHair * pitch : kRoom;
-    measures.bottom = std::min(measures.bottom + more, end);
-    for (size_t kind = 0; kind < measures.rooms.size(); ++kind) {
-        PageRoom& room = measures.rooms[kind];
-        if (tops[kind].empty()) room.top = measures.top;
-        room.bottom = areFull[kind] ? std::min(room.bottom + more, end) : measures.bottom;
-    }
-    // The text of a first page may begin lower by itself.
-    measures.rooms[static_cast<size_t>(PageKind::First)].top = measures.top;
-}
-
 // No paper is: 4:3, 16:10 and 16:9 are slides.
 bool IsAsWideAsAScreen(const DocumentMeasures& measures) {
     constexpr double kSame = 0.01;
@@ -171,15 +110,14 @@ bool IsAsWideAsAScreen(const DocumentMeasures& measures) {
 // Texts, tables and pictures that a few pages have in their margins don't count.
 void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
                   DocumentMeasures& measures) {
-    std::vector<double> tops, bottoms;
-    std::array<std::vector<double>, 3> topsOf, bottomsOf;  // by their kinds
+    std::array<std::vector<PageExtent>, 4> pages;  // by their kinds
+    std::vector<double> tops;
     std::vector<TextColumn> texts, rows;  // rows of tables, which may be wider than the text, and of several columns
     std::vector<TextColumn> cells;        // the tables around those of lines
     bool goesOn = false;                  // text from one page to the next
-    FullPages full;
-    double lastBottom = 0;           // where the last page ended, if that was with a long line
-    constexpr double kTitle = 1.15;  // of the size of the text
-    size_t titles = 0;               // pages that begin with one
+    PageExtent* last = nullptr;           // the page before, if it ended with a long line
+    constexpr double kTitle = 1.15;       // of the size of the text
+    size_t titles = 0;                    // pages that begin with one
     for (const PageSheet& sheet : sheets) {
         if (sheet.words.empty() || !IsSamePaper(sheet, measures)) continue;
         if (sheet.look != PageSheet::Look::Text) continue;
@@ -206,10 +144,10 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         const auto isLong = [&](const SheetLine& line) { return line.Width() > kLong * longest; };
         if (&sheet != &sheets[0] && (letter > kLastWithCase || base::IsLowerCase(letter))) {
             goesOn = true;
-            full.lowest = std::max(full.lowest, lastBottom);
+            if (last) last->goesOn = true;
             // Two lines at least stay together.
-            if (lastBottom > 0 && lines.size() > 2 && isLong(lines[0]) && isLong(lines[1]))
-                full.next.push_back(lastBottom + lines[1].y - lines[0].y);
+            if (last && lines.size() > 2 && isLong(lines[0]))
+                last->next = last->bottom + (isLong(lines[1]) ? 1 : 2) * (lines[1].y - lines[0].y);
         }
         titles += lines.front().size > kTitle * measures.bodySize;
         LineBox first = BoxOfLine(sheet, lines.front());
@@ -224,9 +162,11 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         first.SetHeight(std::max(first.Height(), pitch));
         double top = lines.front().y - first.above, bottom = lines.back().y + BoxOfLine(sheet, lines.back()).below;
         for (const SheetPicture& picture : sheet.pictures) {
+            // One that reaches the edge of the paper stands in no text.
+            constexpr double kEdge = 12;
             if (picture.box.IsEmpty()) continue;
-            top = std::min(top, picture.box.y0);
-            bottom = std::max(bottom, picture.box.y1);
+            if (picture.box.y0 > kEdge) top = std::min(top, picture.box.y0);
+            if (picture.box.y1 < sheet.height - kEdge) bottom = std::max(bottom, picture.box.y1);
         }
         // A table begins and ends with its lines.
         for (const TableGrid& grid : grids) {
@@ -235,11 +175,9 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
             if (box.y1 > bottom && box.y0 < lines.back().y) bottom = box.y1;
         }
         tops.push_back(top);
-        bottoms.push_back(bottom);
-        const auto kind = static_cast<size_t>(kinds[static_cast<size_t>(&sheet - sheets.data())]);
-        topsOf[kind].push_back(top);
-        bottomsOf[kind].push_back(bottom);
-        lastBottom = isLong(lines.back()) ? bottom : 0;
+        std::vector<PageExtent>& alike = pages[static_cast<size_t>(kinds[static_cast<size_t>(&sheet - sheets.data())])];
+        alike.push_back({top, bottom});
+        last = isLong(lines.back()) ? &alike.back() : nullptr;
     }
     constexpr size_t kFew = 10;
     if (rows.size() > texts.size()) texts.insert(texts.end(), rows.begin(), rows.end());
@@ -270,13 +208,13 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     const auto same =
         std::ranges::count_if(tops, [&](double top) { return std::abs(top - middle) < 0.3 * measures.bodySize; });
     if (tops.size() > 3 && 2 * same > std::ssize(tops)) measures.usualTop = middle;
-    SetRooms(topsOf, bottomsOf, full, measures);
+    SetRooms(pages, measures);
     // Letters to many people and certificates are all as long, and yet none is full.
     constexpr double kMargin = 72, kWide = 1.5;
     measures.arePagesWhole = !goesOn && measures.pages > 1 && measures.height - measures.bottom > kWide * kMargin;
     if (!measures.arePagesWhole) {
         measures.arePagesWhole = measures.width > measures.height &&
-                                 (IsAsWideAsAScreen(measures) || (titles > 1 && 3 * titles >= 2 * bottoms.size()));
+                                 (IsAsWideAsAScreen(measures) || (titles > 1 && 3 * titles >= 2 * tops.size()));
         return;
     }
     measures.bottom = measures.height - kMargin;

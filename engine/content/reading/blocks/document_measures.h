@@ -21,7 +21,7 @@ struct DocumentMeasures {
     std::vector<double> columnStarts;  // where columns begin that several pages have
     double bodySize = 10;
     double top = 0, bottom = 0;     // where it begins and ends
-    std::array<PageRoom, 3> rooms;  // by PageKind
+    std::array<PageRoom, 4> rooms;  // by PageKind
     double usualTop = 0;            // where most pages begin, if they do
     size_t pages = 0;               // that aren't empty
     bool arePagesWhole = false;     // each begins with something new

@@ -132,6 +132,28 @@ void JoinRows(PageSheet& sheet) {
 
 }  // namespace
 
+namespace {
+
+void TakePageFrames(PageSheet& sheet) {
+    constexpr double kLine = 1;
+    for (const Rect& frame : FindPageFrames(sheet)) {
+        double thickness = HUGE_VAL;
+        const int64_t color = ColorOfLines(sheet, frame);
+        std::erase_if(sheet.rules, [&](const Rect& rule) {
+            const Point middle = MiddleOf(rule);
+            const double aside = std::min({std::abs(middle.x - frame.x0), std::abs(middle.x - frame.x1),
+                                           std::abs(middle.y - frame.y0), std::abs(middle.y - frame.y1)});
+            if (aside > kLine) return false;
+            thickness = std::min({thickness, rule.Width(), rule.Height()});
+            return true;
+        });
+        sheet.grounds.push_back(
+            {.box = frame, .frame = {thickness, static_cast<uint32_t>(std::max<int64_t>(color, 0))}});
+    }
+}
+
+}  // namespace
+
 bool IsMostlyColoured(const PageSheet& sheet) {
     constexpr int32_t kSamples = 24;
     constexpr uint32_t kLightest = 500;  // of the three colours together
@@ -242,7 +264,8 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
         sheet.grounds.push_back({page, true});
         photos.clear();  // they are on it
     }
-    // Backgrounds of the whole page, and frames around it.
+    TakePageFrames(sheet);
+    // Backgrounds of the whole page
     std::erase_if(strokes, [&](const Rect& shape) { return shape.Width() * shape.Height() >= kWholePage * pageArea; });
 
     std::vector<size_t> lineOfWords;

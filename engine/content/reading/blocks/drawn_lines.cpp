@@ -5,6 +5,8 @@
 #include <iterator>
 #include <utility>
 
+#include "engine/content/reading/blocks/table_rules.h"
+
 namespace tavro {
 namespace {
 
@@ -14,28 +16,46 @@ bool IsLevel(const Rect& rule) {
     return rule.Height() <= kThickest && rule.Width() > 5 * rule.Height();
 }
 
-// Then it is a side of a frame or of a cell. Corners may be round.
+// Then it is a side of a frame or of a cell. Where corners are round both lines end before them.
 bool HasCorner(const PageSheet& sheet, const Rect& rule) {
     return std::ranges::any_of(sheet.rules, [&](const Rect& other) {
-        return other.Height() > other.Width() && other.Height() > kThickest && other.x1 > rule.x0 - kRound &&
-               other.x0 < rule.x1 + kRound && other.y1 > rule.y0 - kRound && other.y0 < rule.y1 + kRound;
+        const double x = std::max({other.x0 - rule.x1, rule.x0 - other.x1, 0.0});
+        const double y = std::max({other.y0 - rule.y1, rule.y0 - other.y1, 0.0});
+        return other.Height() > other.Width() && other.Height() > kThickest && std::max(x, y) < kRound &&
+               std::abs(x - y) < kTouch;
     });
 }
 
+DrawnLine LineAt(const PageSheet& sheet, const Rect& line, double distance) {
+    return {std::max(distance, 0.0), line.Height(), ColorOfLines(sheet, line)};
+}
+
+bool IsFree(const PageSheet& sheet, const std::vector<FlowBand>& bands, const Rect& line) {
+    constexpr double kShortest = 36;
+    if (!IsLevel(line) || line.Width() < kShortest || HasCorner(sheet, line)) return false;
+    for (const FlowBand& band : bands) {
+        for (const FlowColumn& column : band.columns) {
+            const auto isOther = [&](const FlowBlock& block) {
+                return block.kind != FlowBlock::Kind::Text && line.y1 > block.top - kThickest &&
+                       line.y0 < block.bottom + kThickest && line.x0 < column.sides.right &&
+                       line.x1 > column.sides.left;
+            };
+            if (std::ranges::any_of(column.blocks, isOther)) return false;
+        }
+    }
+    return true;
+}
+
+// Takes those of the free lines that stand in a column, between these heights.
 class LineAdder {
   public:
-    // Lines count between these heights.
     LineAdder(const PageSheet& sheet, double bodySize, FlowColumn& column, double top, double bottom)
         : sheet_(sheet), bodySize_(bodySize), column_(column), top_(top), bottom_(bottom) {}
 
-    void Add() {
-        std::vector<Rect> lines;
-        for (const Rect& rule : sheet_.rules) {
-            if (IsFree(rule)) lines.push_back(rule);
-        }
-        constexpr size_t kMost = 60;  // on a page of music or of graph paper there are more
-        if (lines.size() > kMost) return;
-        std::ranges::sort(lines, {}, &Rect::y0);
+    void AddFrom(std::vector<Rect>& free) {
+        const auto others = std::ranges::stable_partition(free, [&](const Rect& line) { return !IsOwn(line); });
+        const std::vector<Rect> lines(others.begin(), others.end());
+        free.erase(others.begin(), others.end());
         for (size_t first = 0, end = 0; first < lines.size(); first = end) {
             for (end = first + 1; end < lines.size() && lines[end].y0 - lines[first].y0 < kThickest;) ++end;
             AddRow({lines.begin() + static_cast<ptrdiff_t>(first), lines.begin() + static_cast<ptrdiff_t>(end)},
@@ -54,19 +74,15 @@ class LineAdder {
     }
 
   private:
-    bool IsFree(const Rect& rule) const {
-        constexpr double kShortest = 36, kReach = 8;
+    // Uneven lines of text may all end before their side.
+    bool IsOwn(const Rect& line) const {
+        constexpr double kReach = 8, kBeyond = 0.1;  // the last one of the column
         const TextColumn& sides = column_.sides;
-        if (!IsLevel(rule) || rule.Width() < kShortest || rule.x0 < sides.left - kReach ||
-            rule.x1 > sides.right + kReach || rule.y0 < top_ || rule.y0 >= bottom_)
-            return false;
-        const auto isBeside = [&](const FlowBlock& block) {
-            return block.kind != FlowBlock::Kind::Text && rule.y1 > block.top - kThickest &&
-                   rule.y0 < block.bottom + kThickest;
-        };
         const bool isOfNotes =
-            !column_.notes.empty() && (column_.blocks.empty() || rule.y0 > column_.blocks.back().top);
-        return !isOfNotes && std::ranges::none_of(column_.blocks, isBeside) && !HasCorner(sheet_, rule);
+            !column_.notes.empty() && (column_.blocks.empty() || line.y0 > column_.blocks.back().top);
+        return !isOfNotes && line.x0 > sides.left - kReach && line.x0 < sides.right &&
+               line.x1 < sides.right + std::max(kReach, kBeyond * (sides.right - sides.left)) && line.y0 >= top_ &&
+               line.y0 < bottom_;
     }
 
     static bool IsPlain(const FlowBlock& block) {
@@ -95,11 +111,11 @@ class LineAdder {
             lines.size() == 1 && lines[0].Width() > kWhole * (column_.sides.right - column_.sides.left);
         if (isWhole && next != blocks.begin() && IsPlain(*std::prev(next)) && !IsLined(*std::prev(next)) &&
             y - above < std::min(kNear * std::prev(next)->text.size, 2 * (below - y) + 1)) {
-            std::prev(next)->text.block.lineBelow = DrawnLine{std::max(y - above, 0.0), lines[0].Height()};
+            std::prev(next)->text.block.lineBelow = LineAt(sheet_, lines[0], y - above);
             std::prev(next)->bottom = std::max(above, y);
         } else if (isWhole && next != blocks.end() && IsPlain(*next) && following > below &&
                    below - y < kNear * next->text.size) {
-            next->text.block.lineAbove = DrawnLine{std::max(below - y, 0.0), lines[0].Height()};
+            next->text.block.lineAbove = LineAt(sheet_, lines[0], below - y);
             next->top = std::min(below, y);
         } else if (constexpr double kLeast = 0.6; y - above > kLeast * bodySize_) {  // or else it is below words
             blocks.insert(next, LineOf(lines, std::min(y - above, bodySize_)));
@@ -114,11 +130,11 @@ class LineAdder {
         ParagraphBlock& text = block.text.block;
         BlockPiece piece;
         piece.look.size = size;
+        piece.look.color = static_cast<uint32_t>(std::max<int64_t>(ColorOfLines(sheet_, lines[0]), 0));
         double end = column_.sides.left;
         std::vector<Rect> sorted = lines;
         std::ranges::sort(sorted, {}, &Rect::x0);
         for (const Rect& line : sorted) {
-            if (line.x1 < end + kTouch) continue;  // a double one
             if (line.x0 > end + kTouch) {
                 piece.text += u'\t';
                 text.tabs.push_back({line.x0 - column_.sides.left});
@@ -154,16 +170,24 @@ const Rect* FindLine(const PageSheet& sheet, double from, double to) {
 }  // namespace
 
 void AddDrawnLines(const PageSheet& sheet, double bodySize, std::vector<FlowBand>& bands) {
-    constexpr size_t kMostRules = 2000;
-    if (sheet.rules.size() > kMostRules) return;
+    std::vector<Rect> free;
+    for (const Rect& line : FindLevelLines(sheet)) {
+        const auto isDouble = [&](const Rect& other) {
+            return line.y0 - other.y0 < kThickest && line.x0 > other.x0 - kTouch && line.x1 < other.x1 + kTouch;
+        };
+        if (std::ranges::none_of(free, isDouble) && IsFree(sheet, bands, line)) free.push_back(line);
+    }
+    constexpr size_t kMost = 60;  // on a page of music or of graph paper there are more
+    if (free.size() > kMost) return;
     double bottom = HUGE_VAL;
     for (size_t i = bands.size(); i-- > 0;) {
         double top = HUGE_VAL;
         for (const FlowColumn& column : bands[i].columns) {
-            for (const FlowBlock& block : column.blocks) top = std::min(top, block.top - bodySize);
+            for (const FlowBlock& block : column.blocks) top = std::min(top, block.top);
         }
         for (FlowColumn& column : bands[i].columns)
-            LineAdder(sheet, bodySize, column, i == 0 ? -HUGE_VAL : top, bottom).Add();
+            LineAdder(sheet, bodySize, column, i == 0 ? -HUGE_VAL : top - bodySize, bottom).AddFrom(free);
+        // What is too long for the columns below a text is that one's.
         bottom = std::min(bottom, top);
     }
 }
@@ -174,7 +198,7 @@ std::optional<DrawnLine> FindLineBelow(const PageSheet& sheet, const std::vector
     for (const Rect& other : running) {
         if (!line && other.y0 > y && other.y0 < sheet.height / 2) line = &other;
     }
-    return line ? std::optional(DrawnLine{std::max(line->y0 - y - 0.2 * size, 0.0), line->Height()}) : std::nullopt;
+    return line ? std::optional(LineAt(sheet, *line, line->y0 - y - 0.2 * size)) : std::nullopt;
 }
 
 std::optional<DrawnLine> FindLineAbove(const PageSheet& sheet, const std::vector<Rect>& running, double y,
@@ -183,7 +207,7 @@ std::optional<DrawnLine> FindLineAbove(const PageSheet& sheet, const std::vector
     for (const Rect& other : running) {
         if (!line && other.y0 > sheet.height / 2 && other.y1 < y) line = &other;
     }
-    return line ? std::optional(DrawnLine{std::max(y - 0.8 * size - line->y1, 0.0), line->Height()}) : std::nullopt;
+    return line ? std::optional(LineAt(sheet, *line, y - 0.8 * size - line->y1)) : std::nullopt;
 }
 
 }  // namespace tavro

@@ -44,9 +44,14 @@ double DistanceOf(const std::vector<std::pair<const std::vector<ParagraphBlock>*
 
 void SetHeadRooms(SectionHeads& heads, bool areEvenOthers, const DocumentMeasures& measures) {
     constexpr double kHair = 2;
-    std::vector<std::pair<RunningText*, const PageRoom*>> all{{&heads.usual, &measures.rooms[0]}};
-    if (areEvenOthers) all.emplace_back(&heads.onEven, &measures.rooms[1]);
-    if (heads.isFirstOther) all.emplace_back(&heads.onFirst, &measures.rooms[2]);
+    std::vector<std::pair<RunningText*, const PageRoom*>> all;
+    const auto add = [&](RunningText& running, PageKind kind) {
+        const PageKind own = running.foot.empty() ? PageKind::Footless : kind;
+        all.emplace_back(&running, &measures.rooms[static_cast<size_t>(own)]);
+    };
+    add(heads.usual, PageKind::Usual);
+    if (areEvenOthers) add(heads.onEven, PageKind::Even);
+    if (heads.isFirstOther) add(heads.onFirst, PageKind::First);
     std::vector<std::pair<const std::vector<ParagraphBlock>*, double>> tops, bottoms;
     for (const auto& [running, room] : all) {
         running->headTop = LimitDistance(running->head, running->headTop, std::max(room->top, measures.top));

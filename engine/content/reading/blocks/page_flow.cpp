@@ -339,18 +339,27 @@ class PageArranger {
         block.table = std::move(table);
         return block;
     }
-    void AddTable(PlacedTable table, WordIndices& words) {
+    FlowBlock TitledTableOf(PlacedTable table, WordIndices& words) {
         AddTitleBesideText(table, sheet_, words, measures_.pitches);
-        obstacles_.push_back(TableBlockOf(std::move(table), words));
+        return TableBlockOf(std::move(table), words);
+    }
+    void AddTable(PlacedTable table, WordIndices& words) {
+        obstacles_.push_back(TitledTableOf(std::move(table), words));
     }
 
     // Tables side by side, and text beside them, become one.
     void JoinBeside(ColumnPart& part) {
         std::vector<size_t>& obstacles = part.obstacles;
         std::vector<SheetLine> lines;
+        const auto giveBack = [&](size_t table) {
+            const WordIndices& words = obstacles_[table].table.words;
+            part.words.insert(part.words.end(), words.begin(), words.end());
+            std::ranges::sort(part.words);
+        };
         const auto replace = [&](size_t table, CellGrid cells) {
+            giveBack(table);
             ruled_[table].cells = std::move(cells);
-            obstacles_[table] = TableBlockOf(PlaceTable(sheet_, ruled_[table], measures_.pitches), part.words);
+            obstacles_[table] = TitledTableOf(PlaceTable(sheet_, ruled_[table], measures_.pitches), part.words);
             lines.clear();
         };
         for (size_t i = 0; i < obstacles.size(); ++i) {
@@ -363,6 +372,7 @@ class PageArranger {
                     ++k;
                     continue;
                 }
+                giveBack(obstacles[k]);
                 replace(obstacles[i], std::move(*joined));
                 obstacles.erase(obstacles.begin() + static_cast<ptrdiff_t>(k));
             }
@@ -595,10 +605,15 @@ class PageArranger {
     // first one may go on from the page before.
     void HangGround(int32_t index, std::vector<FlowBand>& bands) const {
         const SheetGround& ground = sheet_.grounds[static_cast<size_t>(index)];
-        BlockGround hung{sheet_.page,         index,
-                         ground.watermark,    ground.box.Width(),
-                         ground.box.Height(), ground.box.x0,
-                         ground.box.y0,       ground.isPage || ground.isDrawnMark || !ground.watermark.text.empty()};
+        BlockGround hung{sheet_.page,
+                         index,
+                         ground.watermark,
+                         ground.frame,
+                         ground.box.Width(),
+                         ground.box.Height(),
+                         ground.box.x0,
+                         ground.box.y0,
+                         ground.isPage || ground.isDrawnMark || !ground.IsPicture()};
         if (hung.isOnPaper && sheet_.isMirrored) {
             hung.start = sheet_.width - ground.box.x1;
             hung.watermark.angle = 180 - hung.watermark.angle;

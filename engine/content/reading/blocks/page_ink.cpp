@@ -8,7 +8,8 @@ namespace tavro {
 namespace {
 
 constexpr double kThickestRule = 3, kShortestRule = 4, kLevel = 0.4;
-constexpr double kLeaning = 0.004;  // of the length of a line that is drawn by hand
+constexpr double kThickestFrame = 0.05;  // of what it is around
+constexpr double kLeaning = 0.004;       // of the length of a line that is drawn by hand
 constexpr size_t kMostMarks = 200'000;
 constexpr uint32_t kWhite = 0xFFFFFF;
 
@@ -159,7 +160,8 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
             continue;
         }
         if (part.isPolygon) AddBox(boxes, Grown(part.box, width / 2));
-        if (isStroked && width <= kThickestRule) {
+        // Around a text or a page lines may be thicker.
+        if (isStroked && width <= std::max(kThickestRule, kThickestFrame * thickness)) {
             const Rect& b = part.box;
             const bool isOpen = !part.isRectangle && part.points < 4;  // a corner of two lines
             if (IsBoxToTick(b) && !isOpen) AddBox(squares, Grown(b, width / 2));

@@ -38,7 +38,8 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         {next.isIdeograph && line.isAmongShort && line.room > kHalf * size, 4.5},  // one more would mostly have fitted
         {next.isMark && (next.isSureMark || !place.isBelowIndented), 1.7},
         {next.isSureMark, 1.5},
-        {place.isFarther, 2.8},
+        {place.isFarther || place.hasRoomBetween, 2.8},
+        {place.isApart, 4.0},
         {place.beginsAlike, 1.4},
         {place.beginsAlike && next.isOfProgram, 1.4},
         {place.areLabelled, 2.8},

@@ -38,6 +38,7 @@ struct LineStart {
 // Where the next line stands. Hardly anything is known of it at the top of a column.
 struct LinePlace {
     bool isFarther = false;    // than lines are here
+    bool isApart = false;      // so far that others would have room between them
     bool beginsAlike = false;  // as the line before does: they are entries or statements
     bool areLabelled = false;  // both lines
     bool isAsFar = false;      // as the lines of this paragraph are from each other
@@ -51,6 +52,7 @@ struct LinePlace {
     bool isTaggedAsOne = false;    // with the line before
     bool hasBothSizes = false;     // words as large as each line's stand in the other one, too
     bool haveBothTabs = false;     // or wide blanks
+    bool hasRoomBetween = false;   // for more lines, at the end of a page
     bool hasRoomInColumn = false;  // behind the line before, also where all lines end there
 };
 

@@ -334,7 +334,9 @@ class ParagraphFinder {
         const double spare = (isShifted ? kShifted : kUsual) * larger;
         const double asked =
             BoxOfLine(sheet_, before).below + std::max(BoxOfLine(sheet_, line).above, line.y - line.pictureTop);
-        place.isFarther = pitch > std::max({pitches_.Of(before.size), PitchAround(i), asked}) + std::max(spare, 0.7);
+        const double usual = std::max({pitches_.Of(before.size), PitchAround(i), asked}) + std::max(spare, 0.7);
+        place.isFarther = pitch > usual;
+        place.isApart = pitch > 2 * usual;
         const auto ends = [&](size_t k, char16_t sign) {
             return TextOfWord(sheet_, lines_[k].words.back()).ends_with(sign);
         };

@@ -204,7 +204,8 @@ class PlainTable {
             alike += numbers > 0;
             sure += numbers > 1;
         }
-        return 3 * sure > 2 * pairs || (pairs >= kLeastPairs && 3 * std::max(fitting, alike) > 2 * pairs);
+        return (sure > 0 && 3 * sure >= 2 * pairs) ||
+               (pairs >= kLeastPairs && 3 * std::max(fitting, alike) > 2 * pairs);
     }
 
     // Whether what a cell begins with has room in the line above.

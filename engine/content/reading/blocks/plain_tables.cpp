@@ -111,6 +111,14 @@ class PlainTableFinder {
             }
             std::vector<TextColumn> columns;
             for (const PageTextColumn& one : layout.tables[t]) columns.push_back({one.left, one.right});
+            if (const std::optional<double> edge = EdgeAboveLines(rows, columns)) {
+                FindInHalves(rows, words, *edge);
+                continue;
+            }
+            if (HasColumnAlone(rows, columns.size())) {
+                FindAmong(WithoutLines(sheet_, words, {-rows.front()->y}));
+                continue;
+            }
             RemoveTitles(rows);
             RemoveStray(rows, columns);
             AddLastLabel(rows, columns, layout);
@@ -128,6 +136,31 @@ class PlainTableFinder {
                                        [&](double y) { return std::abs(y + row->y) < 0.4 * row->height; });
         });
         return 3 * running > std::ssize(rows);
+    }
+
+    // Rows that level lines part have their headings right above the first of those. What stands further up is no part
+    // of the table.
+    std::optional<double> EdgeAboveLines(const TableLines& rows, const std::vector<TextColumn>& columns) const {
+        constexpr double kWide = 0.8, kNextLine = 1.8;  // of the table, and of the size of letters
+        const double left = columns.front().left, right = columns.back().right;
+        for (const Rect& frame : levelFrames_) {
+            const bool isWithin = frame.y0 > -rows.front()->y && frame.y0 < -rows.back()->y;
+            if (!isWithin || std::min(frame.x1, right) - std::max(frame.x0, left) < kWide * (right - left)) continue;
+            const PageTextRow* heading = rows.back();
+            while (-heading->y > frame.y0) --heading;
+            while (heading > rows.front() && heading[-1].y - heading->y < kNextLine * heading->height) --heading;
+            if (heading > rows.front()) return -(heading->y + heading[-1].y) / 2;
+        }
+        return {};
+    }
+
+    // A title with a gap behind its number may seem to have a column that no row below it has.
+    static bool HasColumnAlone(const TableLines& rows, size_t columns) {
+        const std::vector<PageTextCell>& title = rows.front()->cells;
+        return rows.size() > 2 && columns > 3 && title.size() == 2 &&
+               std::none_of(rows.begin() + 1, rows.end(), [&](const PageTextRow* row) {
+                   return std::ranges::count(row->cells, title[1].column, &PageTextCell::column) > 0;
+               });
     }
 
     // Lines in the middle of the page, above the first row with several cells.
@@ -195,6 +228,9 @@ class PlainTableFinder {
             edge = -row->y - distance / 2;
         }
         if (greatest < wider * base::MedianOf(std::move(distances))) return false;
+        return FindInHalves(rows, words, edge);
+    }
+    bool FindInHalves(const TableLines& rows, const WordIndices& words, double edge) {
         const double top = -rows.front()->y - rows.front()->height, bottom = -rows.back()->y + rows.back()->height;
         WordIndices upper, lower;
         for (const uint32_t word : words) {
@@ -238,6 +274,7 @@ class PlainTableFinder {
     const TextColumn column_;
     const LinePitches& pitches_;
     const OtherLines otherLines_;
+    const std::vector<Rect> levelFrames_ = FindLevelFrames(sheet_);
     std::vector<PlacedTable> tables_;
     std::set<int32_t> taken_;  // words
 };

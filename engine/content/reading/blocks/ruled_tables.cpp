@@ -208,12 +208,12 @@ std::vector<CellGrid> TakeInner(const TableGrid& table, std::vector<CellGrid>& f
     return inner;
 }
 
-WordIndices WithoutThoseIn(const std::vector<CellGrid>& tables, const PageSheet& sheet, WordIndices words) {
-    for (const CellGrid& table : tables) {
-        const Rect box = BoxOf(table);
-        std::erase_if(words, [&](uint32_t i) { return box.Contains(MiddleOfWord(sheet.words[i])); });
-    }
-    return words;
+// Each word stands in one cell alone, also where lines of a drawing make tables that overlap.
+void TakeOut(const CellGrid& table, WordIndices& words) {
+    WordIndices taken;
+    for (const CellGrid::Cell& cell : table.cells) taken.insert(taken.end(), cell.words.begin(), cell.words.end());
+    std::ranges::sort(taken);
+    std::erase_if(words, [&](uint32_t word) { return std::ranges::binary_search(taken, word); });
 }
 
 void PutInCell(CellGrid& table, CellGrid inner) {
@@ -348,10 +348,12 @@ std::vector<CellGrid> FindRuledCells(const PageSheet& sheet, const WordIndices& 
     std::iota(bySize.begin(), bySize.end(), size_t{0});
     std::ranges::stable_sort(bySize, {}, [&](size_t i) { return grids[i].Box().Width() * grids[i].Box().Height(); });
     std::vector<CellGrid> found(grids.size());
+    WordIndices free = words;
     for (const size_t i : bySize) {
         if (IsOrnament(sheet, words, grids[i])) continue;
         std::vector<CellGrid> inner = TakeInner(grids[i], found);
-        found[i] = CellsOf(sheet, grids[i], WithoutThoseIn(inner, sheet, words));
+        found[i] = CellsOf(sheet, grids[i], free);
+        TakeOut(found[i], free);
         if (found[i].CountTexts() == 0 && inner.empty()) found[i] = {};
         for (CellGrid& one : inner) PutInCell(found[i], std::move(one));
     }

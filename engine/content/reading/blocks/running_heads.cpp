@@ -267,7 +267,11 @@ class HeadFinder {
         for (size_t page = part.first; page < part.end; ++page) {
             if (!margins_[page].hasContent) continue;
             const bool isFirst = heads.isFirstOther && page == part.first;
-            heads_.kinds[page] = isFirst ? PageKind::First : SideOf(page) ? PageKind::Even : PageKind::Usual;
+            const RunningText& running = isFirst ? heads.onFirst : SideOf(page) ? heads.onEven : heads.usual;
+            heads_.kinds[page] = running.foot.empty() ? PageKind::Footless
+                                 : isFirst            ? PageKind::First
+                                 : SideOf(page)       ? PageKind::Even
+                                                      : PageKind::Usual;
             TakeFrom(page, isFirst ? first : part.sides[SideOf(page)]);
         }
         heads_.parts.push_back({part.first, std::move(heads)});

@@ -6,7 +6,8 @@
 
 namespace tavro {
 
-enum class PageKind : uint8_t { Usual, Even, First };  // as they may have heads of their own
+// As they may have heads of their own. Without a foot the text goes further down.
+enum class PageKind : uint8_t { Usual, Even, First, Footless };
 
 struct HeadsOfPages {
     struct Part {

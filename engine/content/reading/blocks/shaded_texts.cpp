@@ -5,6 +5,7 @@
 #include <span>
 
 #include "engine/content/reading/blocks/sheet_places.h"
+#include "engine/content/reading/blocks/table_rules.h"
 
 namespace tavro {
 namespace {
@@ -37,7 +38,7 @@ Shade ShadeBehind(const PageSheet& sheet, const std::vector<Rect>& frames, const
     Shade shade{.textLeft = left};
     // Or it has a picture behind it, with all that is drawn there.
     const auto isPictureBehind = [&](const SheetGround& ground) {
-        return !ground.isPage && !ground.isDrawnMark && ground.watermark.text.empty() && isBehind(ground.box);
+        return !ground.isPage && !ground.isDrawnMark && ground.IsPicture() && isBehind(ground.box);
     };
     if (std::ranges::any_of(sheet.grounds, isPictureBehind)) return shade;
     const auto area =
@@ -108,6 +109,11 @@ bool IsMarked(const Shade& shade, const PlacedParagraph& text, const SheetLine& 
            shade.box.x1 < line.right + kBlank * line.size && shade.box.x1 < column.right - line.size;
 }
 
+int64_t ColorOfFrame(const PageSheet& sheet, const Rect& box) {
+    constexpr double kLine = 1;
+    return ColorOfLines(sheet, {box.x0 - kLine, box.y0 - kLine, box.x1 + kLine, box.y1 + kLine});
+}
+
 }  // namespace
 
 bool HugsWords(const SheetArea& area, double left, double right, double size) {
@@ -141,9 +147,11 @@ void ShadeTexts(const PageSheet& sheet, const std::vector<Rect>& frames, const s
             textLeft = std::min(textLeft, shades[end].textLeft);
         end = std::max(end, first + 1);
         if (!shades[first].IsThere()) continue;
+        const int64_t frameColor = ColorOfFrame(sheet, shades[first].box);
         for (size_t i = first; i < end; ++i) {
             texts[i].block.color = shades[i].color;
             texts[i].block.frame = shades[i].frame;
+            if (shades[i].frame > 0) texts[i].block.frameColor = frameColor;
             SetSides(texts[i].block, shades[i], textLeft, texts[i].lines == 1, areCentered[i], column);
         }
     }

@@ -297,7 +297,7 @@ class InkReader {
             if (!IsLight(sheet_.looks[looks_[word.start]].color)) continue;
             const Point middle = MiddleOfWord(word);
             const bool isOnPicture = std::ranges::any_of(sheet_.grounds, [&](const SheetGround& one) {
-                return one.watermark.text.empty() && !one.isDrawnMark && one.box.Contains(middle);
+                return one.IsPicture() && !one.isDrawnMark && one.box.Contains(middle);
             });
             if (isOnPicture) continue;
             const SheetArea* const ground = AreaAt(sheet_, middle);

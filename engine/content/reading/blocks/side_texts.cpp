@@ -96,16 +96,23 @@ class SideTextFinder {
         const Lines side = LinesOfWords(sheet_, isAtEnd ? behind : before);
         const Lines main = LinesOfWords(sheet_, isAtEnd ? before : behind);
         for (size_t first = 0, end = 0; first < side.size(); first = end) {
-            constexpr double kFarthest = 3.5;  // of the size of letters
             const double next = *std::ranges::lower_bound(across, side[first].y - kSameLine * side[first].size);
             for (end = first + 1; end < side.size() && side[end].y < next - kSameLine * side[end].size &&
-                                  side[end].y - side[end - 1].y < kFarthest * side[end].size;)
+                                  side[end].y - side[end - 1].y < FarthestBehind(side, first);)
                 ++end;
             if (next < side[first].y + kSameLine * side[first].size) continue;
             const std::span<const SheetLine> text(side.begin() + static_cast<ptrdiff_t>(first),
                                                   side.begin() + static_cast<ptrdiff_t>(end));
             if (IsSideText(text, main)) Take(text);
         }
+    }
+
+    // There may be an empty line in a text, however far its lines are from each other.
+    static double FarthestBehind(const Lines& side, size_t first) {
+        constexpr double kFarthest = 3.5, kWidestPitch = 2.2, kTwoLines = 2.2;  // the first two of the size of letters
+        const double size = side[first].size;
+        const double pitch = first + 1 < side.size() ? side[first + 1].y - side[first].y : 0;
+        return std::max(kFarthest * size, pitch < kWidestPitch * size ? kTwoLines * pitch : 0);
     }
 
     double WidthOf(const WordIndices& words) const {
@@ -140,7 +147,15 @@ class SideTextFinder {
             std::ranges::count_if(pitches, [&](double pitch) { return std::abs(pitch - usual) < kSamePitch; });
         if (usual > kWidestPitch * text[0].size || 2 * alike < std::ssize(pitches)) return false;
         return !IsRunningText(text, right - left) && !IsInSidebar(text) && !HasRows(text, left, right) &&
-               HasOwnHeights(text, main);
+               (HasOwnHeights(text, main) || IsBesideLogo(text, left));
+    }
+
+    // As the address in many a letterhead, which ends at the side.
+    bool IsBesideLogo(std::span<const SheetLine> text, double left) const {
+        const double top = text.front().y - text.front().size, bottom = text.back().y;
+        return !HasSide(text, &SheetLine::left) && std::ranges::any_of(sheet_.pictures, [&](const SheetPicture& one) {
+            return one.box.x1 < left && 2 * (std::min(one.box.y1, bottom) - std::max(one.box.y0, top)) > bottom - top;
+        });
     }
 
     // Lines of the text beside it stand anywhere between its own. Those of a row are as far from each other as those of
@@ -250,7 +265,13 @@ std::vector<PlacedParagraph> SideTextOf(const PageSheet& sheet, const WordIndice
     const bool isAtEnd = !HasSide(lines, &SheetLine::left);
     const TextColumn column =
         isAtEnd ? TextColumn{place.left - kMore, place.right} : TextColumn{place.left, place.right + kMore};
-    std::vector<PlacedParagraph> text = ParagraphsOf(sheet, lines, column, pitches);
+    std::vector<PlacedParagraph> text;
+    if (isAtEnd) {
+        // Two lines that are equally long would look full.
+        for (const SheetLine& line : lines) text.push_back(ParagraphsOf(sheet, {line}, column, pitches).at(0));
+    } else {
+        text = ParagraphsOf(sheet, lines, column, pitches);
+    }
     const double top = text[0].top - text[0].first.above;
     double bottom = top;
     for (PlacedParagraph& one : text) {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <map>
 #include <numeric>
 
 #include "engine/content/reading/blocks/page_ink.h"
@@ -294,16 +296,46 @@ std::vector<TableGrid> FindFrames(const PageSheet& sheet) {
     return frames;
 }
 
+std::vector<Rect> FindPageFrames(const PageSheet& sheet) {
+    constexpr double kLeast = 0.7;  // of the page's sides
+    std::vector<Rect> frames;
+    for (const TableGrid& grid : GroupRules(sheet)) {
+        if (grid.xs.size() != 2 || grid.ys.size() != 2 || !IsClosed(grid)) continue;
+        const Rect box = grid.Box();
+        if (box.Width() > kLeast * sheet.width && box.Height() > kLeast * sheet.height) frames.push_back(box);
+    }
+    return frames;
+}
+
+std::vector<Rect> FindLevelLines(const PageSheet& sheet) {
+    if (sheet.rules.size() > kMostRules) return {};
+    std::vector<Rect> levels;
+    std::ranges::copy_if(sheet.rules, std::back_inserter(levels), IsLevel);
+    levels = Joined(std::move(levels), true);
+    std::ranges::sort(levels, {}, &Rect::y0);
+    return levels;
+}
+
+int64_t ColorOfLines(const PageSheet& sheet, const Rect& box) {
+    if (sheet.coloredRules.empty()) return -1;
+    const auto lengthOf = [&](const Rect& rule) {
+        const Rect inside = rule.Intersected(box);
+        return inside.x1 < inside.x0 || inside.y1 < inside.y0 ? 0 : std::max(inside.Width(), inside.Height());
+    };
+    double all = 0;
+    for (const Rect& rule : sheet.rules) all += lengthOf(rule);
+    std::map<uint32_t, double> lengths;
+    for (const SheetArea& rule : sheet.coloredRules) lengths[rule.color] += lengthOf(rule.box);
+    for (const auto& [color, length] : lengths) {
+        if (2 * length > all) return color;
+    }
+    return -1;
+}
+
 std::vector<Rect> FindLevelFrames(const PageSheet& sheet) {
     constexpr double kSameEnd = 1.5;
     constexpr size_t kLeastRules = 3;
-    if (sheet.rules.size() > kMostRules) return {};
-    std::vector<Rect> levels;
-    for (const Rect& rule : sheet.rules) {
-        if (IsLevel(rule)) levels.push_back(rule);
-    }
-    levels = Joined(std::move(levels), true);
-    std::ranges::sort(levels, {}, &Rect::y0);
+    const std::vector<Rect> levels = FindLevelLines(sheet);
     std::vector<Rect> frames;
     std::vector<bool> taken(levels.size());
     for (size_t i = 0; i < levels.size(); ++i) {

@@ -35,6 +35,8 @@ std::vector<GroundRow> RowsOfGrounds(std::vector<SheetArea> areas);  // from the
 std::vector<TableGrid> FindGrids(const PageSheet& sheet);
 // Around text, with one column. What is as high as most of the page, or has a table in it, is none.
 std::vector<TableGrid> FindFrames(const PageSheet& sheet);
+// Around most of a page, whatever stands in them.
+std::vector<Rect> FindPageFrames(const PageSheet& sheet);
 // Where something is to be written: one box, a row of them for letters, or a field that is not in a table.
 std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>& fields);
 
@@ -42,6 +44,10 @@ std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>
 // one under their headings.
 std::vector<Rect> FindLevelFrames(const PageSheet& sheet);
 
+// As they run across the page: many are drawn in pieces, or twice.
+std::vector<Rect> FindLevelLines(const PageSheet& sheet);
+// That of more than half of the lines in a box, or -1 if they are black.
+int64_t ColorOfLines(const PageSheet& sheet, const Rect& box);
 // Where upright lines are drawn that are at least so high.
 std::vector<double> FindHighLines(const PageSheet& sheet, double least);
 

@@ -1006,7 +1006,9 @@ TEST(Blocks, DrawnLinesStayWhereTheyAre) {
         ShownLines({{72, 660, "Harbour plan", 8}, {72, 40, "1", 8}}) + Rule(72, 655, 360, 0.5) + Rule(72, 52, 360, 0.5);
     std::string text = ShownLines(
         {{72, 610, "Lamps", 14, "B"}, {72, 560, "Done at the harbour."}, {72, 500, "Ann"}, {252, 500, "Ben"}});
-    text += Rule(72, 604, 360, 1) + Rule(72, 512, 120, 0.5) + Rule(252, 512, 120, 0.5) + Rule(96, 558, 12, 0.5);
+    // Drawn twice, in red and in pieces
+    const std::string pieces = "1 0 0 rg " + Rule(72, 604, 200, 1) + Rule(272, 604, 170, 1);
+    text += pieces + pieces + "0 g " + Rule(72, 512, 120, 0.5) + Rule(252, 512, 120, 0.5) + Rule(96, 558, 12, 0.5);
     const DocumentBlocks document = BlocksOf({head + text});
     const SectionHeads& heads = document.sections.at(0).heads.value();
     EXPECT_TRUE(heads.usual.head.at(0).lineBelow);
@@ -1015,10 +1017,35 @@ TEST(Blocks, DrawnLinesStayWhereTheyAre) {
     std::string described;
     for (const DocumentBlock& block : blocks) described += Describe(block);
     EXPECT_EQ(described, "H1 Lamps\nDone at the harbour.\n\t\t\t\nAnn\tBen\n");
-    EXPECT_NEAR(std::get<ParagraphBlock>(blocks[0]).lineBelow.value().thickness, 1, 0.1);
+    const DrawnLine below = std::get<ParagraphBlock>(blocks[0]).lineBelow.value();
+    EXPECT_NEAR(below.thickness, 1, 0.1);
+    EXPECT_EQ(below.color, 0x0000FF);
     const std::vector<TabStop>& tabs = std::get<ParagraphBlock>(blocks.at(2)).tabs;
     ASSERT_EQ(tabs.size(), 3u);
     EXPECT_TRUE(tabs[0].hasLine && !tabs[1].hasLine && tabs[2].hasLine);
+}
+
+// Whoever reads them may expect that the sentence goes on.
+TEST(Blocks, LinesOfATitlePageAreNoSentence) {
+    const std::string page = ShownLines({{110, 600, "Certificate of the", 30},
+                                         {187, 570, "this is to certify that", 12},
+                                         {219, 400, "Ann Baker", 14},
+                                         {72, 200, "harbour of Trieste", 12}});
+    EXPECT_EQ(Described({page}), "H1 Certificate of the\nthis is to certify that\nH2 Ann Baker\nharbour of Trieste\n");
+}
+
+// As menus and certificates have them.
+TEST(Blocks, AFrameAroundAPageStaysThere) {
+    const std::string frame = "0 0 1 RG 5 w 20 20 464 660 re S\n";
+    const DocumentBlocks document =
+        BlocksOf({frame + ShownLines({{200, 600, "Menu", 24}, {180, 560, "Fish and peas"}})});
+    std::vector<BlockGround> grounds;
+    for (const DocumentBlock& block : document.sections.at(0).blocks)
+        std::ranges::copy(std::get<ParagraphBlock>(block).grounds, std::back_inserter(grounds));
+    ASSERT_EQ(grounds.size(), 1u);
+    EXPECT_NEAR(grounds[0].frame.thickness, 5, 0.1);
+    EXPECT_EQ(grounds[0].frame.color, 0xFF0000u);
+    EXPECT_NEAR(grounds[0].width, 464, 1);
 }
 
 // Lines that stand on each page belong to the heads, also far from their words. They may reach out of the text.
@@ -2588,6 +2615,40 @@ TEST(Blocks, LevelLinesTellWhereRowsBegin) {
     EXPECT_EQ(text.substr(text.find('|')), rows + "|||Net|40.25|\n|||Tax|40.25|\n");
 }
 
+// Neither the list above the headings of minutes nor the title of a table is a part of it, whatever gaps they have.
+TEST(Blocks, ATableBeginsAboveItsFirstLine) {
+    std::vector<Line> lines{{72, 640, "Here:"}, {140, 640, "Ann Baker, Ben Meyer and the people of the harbour"}};
+    lines.insert(lines.end(), {{72, 626, "Chair:"}, {140, 626, "Ann"}, {140, 600, "Item"}, {360, 600, "Who"}});
+    std::string rules;
+    for (int i = 0; i < 3; ++i) {
+        const double y = 580 - 30 * i;
+        lines.insert(lines.end(), {{72, y, std::to_string(i + 1)}, {140, y, "The lamps at the harbour have to be"}});
+        lines.insert(lines.end(), {{140, y - 12, "mended before winter."}, {360, y, "Ben"}});
+        rules += Rule(68, y + 12, 340, 0.5);
+    }
+    std::string text = Described({ShownLines(lines) + rules});
+    const std::string entry = "|The lamps at the harbour have to be mended before winter.|Ben|\n";
+    EXPECT_NE(text.find("\n||Item|Who|\n|1" + entry + "|2" + entry + "|3" + entry), text.npos) << text;
+
+    std::vector<Line> table = TextFrom(680, 2);
+    table.insert(table.end(), {{72, 636, "Table 1", 10, "B"}, {124, 636, "Hedges", 10, "B"}});
+    std::string rows;
+    const char* const cells[][4] = {{"Last cut", "wide", "high", "all"},
+                                    {"2023", "6", "5", "11"},
+                                    {"2024", "9", "1", "10"},
+                                    {"2025", "7", "5", "12"}};
+    for (int row = 0; row < 4; ++row) {
+        rows += '|';
+        for (int column = 0; column < 4; ++column) {
+            table.push_back({72.0 + (column ? 100 + 70 * column : 0), 620.0 - 12 * row, cells[row][column]});
+            rows += std::string(cells[row][column]) + '|';
+        }
+        rows += '\n';
+    }
+    text = Described({ShownLines(table)});
+    EXPECT_EQ(text.substr(std::min(text.find('|'), text.size())), rows);
+}
+
 // The sums of a bill stand closer to each other than its entries do.
 TEST(Blocks, EachAmountOfATableHasItsRow) {
     std::vector<Line> lines;
@@ -3156,6 +3217,20 @@ TEST(Blocks, TheSenderBesideALetterIsOneText) {
     }
 }
 
+TEST(Blocks, AnAddressBesideALogoStaysAtTheSide) {
+    std::vector<Line> lines = TextFrom(560, 10);
+    double y = 670;
+    for (const std::string line : {"Harbour and lamps", "Harbour Street 1", "Phone 0234512345", "willi@a.example"})
+        lines.push_back({432 - 6.0 * static_cast<double>(line.size()), y -= 11, line});
+    int beside = 0;
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + Image(72, 620, 60, 50)});
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto* text = std::get_if<ParagraphBlock>(&block);
+        beside += text && text->margin && text->align == ParagraphBlock::Align::End;
+    }
+    EXPECT_EQ(beside, 4);
+}
+
 // One that reaches further has no more room than the others.
 TEST(Blocks, FullPagesEndAtOnePlace) {
     std::vector<std::string> pages;
@@ -3165,6 +3240,28 @@ TEST(Blocks, FullPagesEndAtOnePlace) {
     for (const DocumentSection& section : document.sections) {
         for (const DocumentBlock& block : section.blocks) EXPECT_FALSE(std::get<ParagraphBlock>(block).startsPage);
     }
+}
+
+TEST(Blocks, PagesWithoutAFootTellNothingOfTheOthers) {
+    const std::string footless = ShownLines(TextFrom(640, 24)) + ShownLines(TextFrom(352, 26));
+    std::vector<std::string> pages{footless, footless};
+    for (int i = 3; i < 9; ++i)
+        pages.push_back(Line{72, 640, "Lakes", i == 3 ? 16.0 : 10.0}.Shown() + ShownLines(TextFrom(616, 22)) +
+                        ShownLines(TextFrom(352, 17)) + Line{72, 148, "To the end."}.Shown() +
+                        Line{250, 80, "Page " + std::to_string(i)}.Shown());
+    const DocumentBlocks document = BlocksOf(pages);
+    size_t breaks = 0;
+    for (const DocumentSection& section : document.sections) {
+        for (const DocumentBlock& block : section.blocks) breaks += std::get<ParagraphBlock>(block).startsPage;
+    }
+    EXPECT_EQ(breaks, 1u) << "before the title alone: other text runs from one page to the next";
+}
+
+TEST(Blocks, ATextThatHadRoomOnItsPageEndsThere) {
+    const std::vector<Line> text = TextFrom(640, 2);
+    const std::string full = ShownLines(TextFrom(640, 24)) + ShownLines(TextFrom(352, 24));
+    EXPECT_EQ(Described({full, ShownLines(text), Line{72, 640, "Article seventeen"}.Shown()}),
+              Described({full, ShownLines(text)}) + "Article seventeen\n");
 }
 
 // An empty line would stay on the page before.
