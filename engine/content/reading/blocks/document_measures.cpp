@@ -6,6 +6,7 @@
 #include <numeric>
 #include <optional>
 
+#include "engine/content/reading/blocks/chapter_titles.h"
 #include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/page_ends.h"
 #include "engine/content/reading/blocks/sheet_places.h"
@@ -118,6 +119,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     PageExtent* last = nullptr;           // the page before, if it ended with a long line
     constexpr double kTitle = 1.15;       // of the size of the text
     size_t titles = 0;                    // pages that begin with one
+    ChapterTitles chapters;
     for (const PageSheet& sheet : sheets) {
         if (sheet.words.empty() || !IsSamePaper(sheet, measures)) continue;
         if (sheet.look != PageSheet::Look::Text) continue;
@@ -150,6 +152,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
                 last->next = last->bottom + (isLong(lines[1]) ? 1 : 2) * (lines[1].y - lines[0].y);
         }
         titles += lines.front().size > kTitle * measures.bodySize;
+        chapters.Add(lines);
         LineBox first = BoxOfLine(sheet, lines.front());
         double pitch = measures.pitches.OfLine(lines.front().size, first.Height());
         if (lines.size() > 2 && isLong(lines[0])) {
@@ -179,6 +182,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         alike.push_back({top, bottom});
         last = isLong(lines.back()) ? &alike.back() : nullptr;
     }
+    measures.chapterSizes = chapters.Sizes(kTitle * measures.bodySize);
     constexpr size_t kFew = 10;
     if (rows.size() > texts.size()) texts.insert(texts.end(), rows.begin(), rows.end());
     const auto isNarrow = [&] { return 2 * (measures.sides.right - measures.sides.left) < measures.width; };

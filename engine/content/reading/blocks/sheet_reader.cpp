@@ -137,6 +137,8 @@ class SheetMaker {
         constexpr double kLeastGap = 0.42;                           // of the size of letters
         constexpr char16_t kBullet = 0xF0B7, kPlainBullet = 0x2022;  // Symbol's, and for signs that nobody knows
         constexpr char16_t kAccent = 0x2C6, kLastCounted = u'$';
+        constexpr double kLevel = 0.1;  // marks of footnotes stand higher
+        constexpr std::u16string_view kLettersOfMarks = u"\u00A7\u00D8\u00FC";
         const std::vector<SheetWord>& words = sheet_.words;
         for (size_t i = 0; i < words.size(); ++i) {
             const SheetWord& sign = words[i];
@@ -154,6 +156,12 @@ class SheetMaker {
             const bool hasSigns =
                 description.signs != SignFont::None || description.baseName.find("Symbol") != std::string::npos;
             if (isItem && hasSigns && unit >= u'!' && unit <= kLastCounted) shown = kPlainBullet;
+            // Or they hide its name, and the letters at the codes of Wingdings are left.
+            const int32_t nextRun = next ? flow_.places[next->start].run : -1;
+            if (isItem && kLettersOfMarks.find(unit) != kLettersOfMarks.npos && nextRun >= 0 &&
+                page_.Run(nextRun).font != page_.Run(run).font && !base::IsDigit(flow_.text[next->start]) &&
+                !sheet_.looks[looks_[sign.start]].isRaised && std::abs(next->y - sign.y) < kLevel)
+                shown = MeaningOfSign(SignFont::Wingdings, unit);
             if (unit < 0xF020 || unit > 0xF0FF || unit == kBullet ||
                 description.baseName.find("OpenSymbol") == std::string::npos)
                 continue;
