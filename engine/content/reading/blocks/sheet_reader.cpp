@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/content/reading/blocks/broken_numbers.h"
 #include "engine/content/reading/blocks/fractions.h"
 #include "engine/content/reading/blocks/sheet_draft.h"
 #include "engine/content/reading/blocks/sheet_ink.h"
@@ -31,6 +32,7 @@ class SheetMaker {
         ReadItemSigns();
         SetBlanks();
         ReadInk(draft_, fractions);
+        MendBrokenNumbers(sheet_, looks_);
         StoreLooks();
         return std::move(sheet_);
     }
