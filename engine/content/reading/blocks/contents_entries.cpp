@@ -39,8 +39,8 @@ bool IsLongEntry(const ColumnLines& column, size_t i) {
     constexpr double kMargin = 8;  // of the size of letters: most leave room above the numbers
     const LineStart& next = column.starts[i + 1];
     if (IsFilled(TextOfWord(column.sheet, column.lines[i].words.back()))) return false;
-    return column.sides.right - column.lines[i].right < next.need + kMargin * next.size && !next.isMark &&
-           column.starts[i].isBold == next.isBold && std::abs(column.lines[i].size - column.lines[i + 1].size) < 0.5;
+    return column.sides.right - column.lines[i].right < next.need + kMargin * next.size &&
+           column.starts[i].isBold == next.isBold;
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 
 #include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/page_ends.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/text.h"
 
@@ -118,7 +119,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     constexpr double kTitle = 1.15;       // of the size of the text
     size_t titles = 0;                    // pages that begin with one
     for (const PageSheet& sheet : sheets) {
-        if (sheet.words.empty() || !IsOnPaper(sheet, measures)) continue;
+        if (sheet.words.empty() || !IsSamePaper(sheet, measures)) continue;
         if (sheet.look != PageSheet::Look::Text) continue;
         WordIndices words(sheet.words.size());
         std::iota(words.begin(), words.end(), 0u);
@@ -161,11 +162,11 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         first.SetHeight(std::max(first.Height(), pitch));
         double top = lines.front().y - first.above, bottom = lines.back().y + BoxOfLine(sheet, lines.back()).below;
         for (const SheetPicture& picture : sheet.pictures) {
-            // One that reaches the edge of the paper stands in no text.
+            // One that reaches the edge of the paper hangs there, unless it stands in a line of text.
             constexpr double kEdge = 12;
             if (picture.box.IsEmpty()) continue;
-            if (picture.box.y0 > kEdge) top = std::min(top, picture.box.y0);
-            if (picture.box.y1 < sheet.height - kEdge) bottom = std::max(bottom, picture.box.y1);
+            if (picture.isWord || picture.box.y0 > kEdge) top = std::min(top, picture.box.y0);
+            if (picture.isWord || picture.box.y1 < sheet.height - kEdge) bottom = std::max(bottom, picture.box.y1);
         }
         // A table begins and ends with its lines.
         for (const TableGrid& grid : grids) {
@@ -198,7 +199,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     const bool needsPictures = isNarrow();
     for (const PageSheet& sheet : sheets) {
         for (const SheetPicture& picture : sheet.pictures) {
-            if (!needsPictures || !IsOnPaper(sheet, measures) || picture.box.Width() < measures.width / 2) continue;
+            if (!needsPictures || !IsSamePaper(sheet, measures) || picture.box.Width() < measures.width / 2) continue;
             measures.sides.left = std::min(measures.sides.left, picture.box.x0);
             measures.sides.right = std::max(measures.sides.right, picture.box.x1);
         }
@@ -221,10 +222,6 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
 }
 
 }  // namespace
-
-bool IsOnPaper(const PageSheet& sheet, const DocumentMeasures& measures) {
-    return std::abs(sheet.width - measures.width) < 1 && std::abs(sheet.height - measures.height) < 1;
-}
 
 void MeasureSides(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
                   DocumentMeasures& measures) {

@@ -32,7 +32,6 @@ DocumentMeasures MeasureLetters(const std::vector<PageSheet>& sheets);
 // That is for the paper of most pages.
 void MeasureSides(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds, DocumentMeasures& measures);
 // Those of the pages that have the paper of this one: the same, or for others as those usual ones.
-bool IsOnPaper(const PageSheet& sheet, const DocumentMeasures& measures);
 DocumentMeasures MeasureOtherPaper(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
                                    const PageSheet& sheet, const DocumentMeasures& usual);
 

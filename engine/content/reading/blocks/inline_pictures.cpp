@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "engine/content/reading/blocks/table_rules.h"
 
 namespace tavro {
@@ -11,10 +12,6 @@ namespace {
 
 double MiddleOf(const SheetWord& word) {
     return word.y - 0.3 * word.size;
-}
-
-Point MiddleOf(const Rect& box) {
-    return {(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
 }
 
 // The one line that runs past the picture. Beside a text of several lines it stands for itself, as a high one does that
@@ -98,7 +95,7 @@ void AddRows(const std::vector<Rect>& pictures, std::vector<InlinePicture>& foun
     constexpr double kSame = 1, kNear = 1.5;  // points, of its height
     std::vector<size_t> others;
     for (size_t i = 0; i < pictures.size(); ++i) {
-        if (!pictures[i].IsEmpty() && std::ranges::count(found, i, &InlinePicture::picture) == 0) others.push_back(i);
+        if (std::ranges::count(found, i, &InlinePicture::picture) == 0) others.push_back(i);
     }
     std::ranges::sort(others, {}, [&](size_t i) { return pictures[i].x0; });
     for (const size_t i : others) {
@@ -172,7 +169,6 @@ std::vector<InlinePicture> FindInlinePictures(const PageSheet& sheet, const std:
     }
     for (size_t i = 0; i < pictures.size(); ++i) {
         const Rect& box = pictures[i];
-        if (box.IsEmpty()) continue;
         std::optional<InlinePicture> one = InLine(sheet, box);
         if (!one) {
             std::vector<Rect> around;

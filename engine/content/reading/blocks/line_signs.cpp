@@ -45,7 +45,7 @@ double PitchAround(const ColumnLines& column, size_t i) {
     const auto isAlike = [&](size_t k) { return std::abs(column.lines[k].size - column.lines[i].size) < 0.5; };
     for (size_t k = i > kNear ? i - kNear : 1; k < std::min(i + kNear + 1, column.lines.size()); ++k) {
         const double pitch = column.lines[k].y - column.lines[k - 1].y;
-        if (pitch > 0 && isAlike(k) && isAlike(k - 1)) least = std::min(least, pitch);
+        if (isAlike(k) && isAlike(k - 1)) least = std::min(least, pitch);
     }
     return least < kFarthest * column.lines[i].size ? least : 0;
 }

@@ -45,10 +45,9 @@ bool IsLabelled(const PageSheet& sheet, const SheetLine& line) {
 double NeedOf(const PageSheet& sheet, const SheetLine& next) {
     const SheetWord& word = WordAt(sheet, next, 0);
     const std::u16string_view text = TextOfWord(sheet, next.words[0]);
-    if (!text.empty() && std::ranges::any_of(text.substr(0, 2), IsIdeographic)) return 2.2 * next.size;
+    if (std::ranges::any_of(text.substr(0, 2), IsIdeographic)) return 2.2 * next.size;
     // Between numbers and ideographs there is a gap, but no blank.
-    const bool isAmongIdeographs =
-        next.words.size() > 1 && IsIdeographic(TextOfWord(sheet, next.words[1])[0]) && !text.empty();
+    const bool isAmongIdeographs = next.words.size() > 1 && IsIdeographic(TextOfWord(sheet, next.words[1])[0]);
     if (isAmongIdeographs) return word.right - word.left + 2.2 * next.size;
     // A line may end behind a hyphen, but not within an address or a path.
     const size_t hyphen = text.find(u'/') == text.npos ? text.find(u'-') : text.npos;
@@ -70,10 +69,6 @@ double NeedOf(const PageSheet& sheet, const SheetLine& next) {
 }
 
 }  // namespace
-
-bool IsAddress(std::u16string_view word) {
-    return word.find(u"://") != word.npos || word.starts_with(u"www.");
-}
 
 bool IsOfFixedWidth(const PageSheet& sheet, const SheetLine& line) {
     return std::ranges::all_of(line.words, [&](uint32_t word) { return IsFixedWidth(LookOfWord(sheet, word).font); });

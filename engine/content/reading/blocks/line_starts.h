@@ -13,7 +13,6 @@ std::vector<LineStart> StartsOfLines(const PageSheet& sheet, const std::vector<S
 
 // Where the text begins whose number or the like has a tab behind it; 0 without one.
 double TextBehindLabel(const PageSheet& sheet, const SheetLine& line);
-bool IsAddress(std::u16string_view word);
 bool IsOfFixedWidth(const PageSheet& sheet, const SheetLine& line);
 bool HasTypedGap(const PageSheet& sheet, const SheetLine& line);
 

@@ -7,6 +7,7 @@
 #include <numeric>
 #include <utility>
 
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/median.h"
 #include "platform/base/text.h"
@@ -98,7 +99,7 @@ class MarginFinder {
         for (size_t i = 0; i < sheet.pictures.size(); ++i) {
             const Rect& box = sheet.pictures[i].box;
             const bool isAtTop = box.y1 < kTop * sheet.height;
-            if (box.IsEmpty() || sheet.pictures[i].isWord || (!isAtTop && box.y0 < kBottom * sheet.height)) continue;
+            if (sheet.pictures[i].isWord || (!isAtTop && box.y0 < kBottom * sheet.height)) continue;
             margins.things.push_back({.isAtTop = isAtTop,
                                       .picture = static_cast<int32_t>(i) + 1,
                                       .look = sheet.pictures[i].look,
@@ -145,7 +146,7 @@ class MarginFinder {
     // A page that lies on its side has the same heads in other places, and so has one with other margins.
     bool IsElsewhere(size_t page, const MarginThing& thing, size_t other, int64_t between) const {
         constexpr size_t kLongText = 25;
-        const bool isOtherPaper = std::abs(margins_[page].width - margins_[other].width) > 1;
+        const bool isOtherPaper = !IsSamePaper(margins_[page], margins_[other]);
         const bool isAboveText = thing.gap < HUGE_VAL && thing.rowText.size() > kLongText;
         return !thing.picture && std::ranges::any_of(margins_[other].things, [&](const MarginThing& one) {
             return !one.picture && one.isAtTop == thing.isAtTop && std::abs(one.size - thing.size) < kSameSize &&
@@ -467,10 +468,9 @@ class MarginFinder {
         const std::vector<SheetLine>& lines = lines_[page];
         const bool hasText = top + bottom < lines.size();
         const auto isOther = [&](size_t picture) {
-            return !sheet.pictures[picture].box.IsEmpty() &&
-                   std::ranges::none_of(margins.things, [&](const MarginThing& thing) {
-                       return thing.picture == static_cast<int32_t>(picture) + 1;
-                   });
+            return std::ranges::none_of(margins.things, [&](const MarginThing& thing) {
+                return thing.picture == static_cast<int32_t>(picture) + 1;
+            });
         };
         margins.top = HUGE_VAL;
         for (size_t i = 0; i < sheet.pictures.size(); ++i) {

@@ -158,10 +158,9 @@ void SetEnd(const ColumnLines& column, size_t first, size_t end, ParagraphBlock&
     const auto even = static_cast<size_t>(
         std::ranges::count_if(lines, [&](const SheetLine& one) { return std::abs(one.right - right) < 0.7; }));
     // The last line of a justified paragraph ends where it likes.
-    const bool isEven = count > 1 && even + 1 >= count && even > (count > 2 ? 1u : 0u) &&
+    const bool isEven = count > 1 && even + 1 >= count &&
                         std::ranges::none_of(lines, [&](const SheetLine& one) { return HasLeader(column.sheet, one); });
-    if (const double textEnd = column.ends.Of(first).right;
-        isEven && right > lines.back().right - 0.7 && AreStretched(column, first, end, right)) {
+    if (const double textEnd = column.ends.Of(first).right; isEven && AreStretched(column, first, end, right)) {
         block.align = Align::Justify;
         if (side - right > 1.2 * line.size && count > 2) block.end = side - right;
     } else if ((count > 2 || (count > 1 && line.isBesideText)) && textEnd < side - kNarrower * line.size &&

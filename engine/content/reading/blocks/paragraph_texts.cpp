@@ -69,7 +69,6 @@ void AddLine(const ColumnLines& column, const SheetLine& line, ParagraphBlock& b
         if (std::ranges::none_of(block.tabs, isThere)) block.tabs.push_back({position});
     }
     if (!text.words.empty()) writer.AddLine(text);
-    if (number.words.empty()) return;
     writer.AddText(u'\t');
     for (size_t i = 0; i < number.words.size(); ++i) writer.AddWord(number.words[i], i > 0);
     if (block.tabs.empty() || !block.tabs.back().hasDots) block.tabs.push_back({StopAtEnd(column, line), true, true});
