@@ -410,6 +410,11 @@ TEST(Blocks, StatementsOfProgramsKeepTheirLines) {
         const std::string found = Described({ShownLines(page)});
         EXPECT_TRUE(found.ends_with(text + '\n')) << found;
     }
+    // One that is too long goes on at the side, further out than it began.
+    lines.push_back({120, 580, "harbour.lamps = days +"});
+    lines.push_back({72, 568, "residents_of_the_library + all"});
+    const std::string found = Described({ShownLines(lines)});
+    EXPECT_TRUE(found.ends_with("days + residents_of_the_library + all\n")) << found;
 }
 
 TEST(Blocks, LinesEndWhereTheNextWordHadNoRoom) {
