@@ -14,8 +14,6 @@ namespace {
 
 using Align = ParagraphBlock::Align;
 
-constexpr double kAscent = 0.75, kDescent = 0.22;  // of the size of letters
-
 // How much of each cell's side between two edges is drawn, along one of the ways in which lines run.
 class DrawnSides {
   public:
@@ -147,9 +145,9 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
     }
     const SheetLine &first = lines.front(), &last = lines.back();
     const double height = std::max(texts.front().pitch, first.y - first.pictureTop);
-    placed.top = first.y + kDescent * first.size - height;
-    placed.bottom = last.y + kDescent * last.size;
-    placed.letters = first.y - kAscent * first.size;
+    placed.top = first.y + kLineDescent * first.size - height;
+    placed.bottom = last.y + kLineDescent * last.size;
+    placed.letters = first.y - kLineAscent * first.size;
     if (!tables.empty()) {
         placed.top = std::min(placed.top, tables.front().box.y0);
         placed.bottom = std::max(placed.bottom, tables.back().box.y1);
@@ -396,8 +394,8 @@ void FillTurnedCell(TableCellBlock& cell, const PageSheet& sheet, const std::vec
         block.end = -std::max(missing, 0.0);
         if (block.align == Align::Center) block.start = block.end;
     }
-    const double before = scale * (lines.front().y - box.y0) - kAscent * lines.front().size;
-    const double behind = scale * (box.y1 - lines.back().y) - kDescent * lines.back().size;
+    const double before = scale * (lines.front().y - box.y0) - kLineAscent * lines.front().size;
+    const double behind = scale * (box.y1 - lines.back().y) - kLineDescent * lines.back().size;
     constexpr double kSame = 3;
     if (std::abs(before - behind) < 2 * kSame)
         cell.place = TableCellBlock::Place::Middle;
