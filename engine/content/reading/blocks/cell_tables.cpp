@@ -6,7 +6,6 @@
 #include <numeric>
 #include <utility>
 
-#include "engine/content/reading/blocks/middle_tables.h"
 #include "engine/content/reading/blocks/table_rules.h"
 
 namespace tavro {
@@ -448,32 +447,10 @@ struct CellContent {
     std::vector<PlacedTable> tables = {};  // from the top
 };
 
-// Those are the lines of the cell in which the table stands.
-void RemoveLinesAround(TableBlock& table) {
-    for (size_t row = 0; row < table.rows.size(); ++row) {
-        for (TableCellBlock& cell : table.rows[row].cells) {
-            cell.lines.above &= row > 0;
-            cell.lines.below &= row + static_cast<size_t>(cell.rows) < table.rows.size();
-            cell.lines.before &= cell.column > 0;
-            cell.lines.behind &= cell.column + cell.columns < std::ssize(table.widths);
-        }
-    }
-}
-
-// A cell between lines may hold a table without any.
-CellContent ContentOf(const PageSheet& sheet, const CellGrid& grid, const CellGrid::Cell& cell,
-                      const LinePitches& pitches) {
+CellContent ContentOf(const PageSheet& sheet, const CellGrid::Cell& cell, const LinePitches& pitches) {
     CellContent content;
     for (const CellGrid& inner : cell.inner) content.tables.push_back(TableOfCells(sheet, inner, pitches));
     WordIndices words = cell.words;
-    if (grid.texts.empty() && grid.cells.size() > 1) {
-        for (PlacedTable& table : FindMiddleTables(sheet, words, pitches)) {
-            RemoveLinesAround(table.block);
-            std::ranges::sort(table.words);
-            std::erase_if(words, [&](uint32_t word) { return std::ranges::binary_search(table.words, word); });
-            content.tables.push_back(std::move(table));
-        }
-    }
     std::ranges::stable_sort(content.tables, {}, [](const PlacedTable& table) { return table.box.y0; });
     if (!words.empty()) content.lines = LinesOfWords(sheet, std::move(words));
     return content;
@@ -495,7 +472,7 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
     std::vector<CellContent> contents;
     std::vector<double> rooms;  // beside their texts
     for (const CellGrid::Cell& cell : grid.cells) {
-        for (const SheetLine& line : contents.emplace_back(ContentOf(sheet, grid, cell, pitches)).lines) {
+        for (const SheetLine& line : contents.emplace_back(ContentOf(sheet, cell, pitches)).lines) {
             if (sheet.words[line.words[0]].turn != TextTurn::None) continue;
             rooms.push_back(line.left - grid.xs[cell.column]);
             rooms.push_back(grid.xs[cell.column + cell.columns] - line.right);
