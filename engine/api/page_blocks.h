@@ -328,6 +328,7 @@ struct PictureBlock {
     bool isBeside = false;
     bool isOnPaper = false;  // then both are from the corner of the paper
     double offset = 0;
+    double end = 0;  // below 0 where it reaches over the other side of the text
     bool isWholePage = false;
     bool endsPage = false;  // what follows has begun the next one
     int32_t place = 0;

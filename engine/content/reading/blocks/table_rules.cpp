@@ -7,6 +7,7 @@
 #include <numeric>
 
 #include "engine/content/reading/blocks/page_ink.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 
 namespace tavro {
 namespace {
@@ -217,15 +218,21 @@ std::vector<GroundRow> RowsOfGrounds(std::vector<SheetArea> areas) {
     return rows;
 }
 
-bool IsClosed(const TableGrid& grid) {
+bool IsClosed(const TableGrid& grid, double mostOpen) {
     const size_t rows = grid.ys.size() - 1, columns = grid.xs.size() - 1;
+    const Rect box = grid.Box();
+    double start = 0, end = 0, top = 0, bottom = 0;  // that have no line
     for (size_t row = 0; row < rows; ++row) {
-        if (!grid.HasUpright(0, row) || !grid.HasUpright(columns, row)) return false;
+        const double height = grid.ys[row + 1] - grid.ys[row];
+        if (!grid.HasUpright(0, row)) start += height;
+        if (!grid.HasUpright(columns, row)) end += height;
     }
     for (size_t column = 0; column < columns; ++column) {
-        if (!grid.HasLevel(0, column) || !grid.HasLevel(rows, column)) return false;
+        const double width = grid.xs[column + 1] - grid.xs[column];
+        if (!grid.HasLevel(0, column)) top += width;
+        if (!grid.HasLevel(rows, column)) bottom += width;
     }
-    return true;
+    return std::max(start, end) <= mostOpen * box.Height() && std::max(top, bottom) <= mostOpen * box.Width();
 }
 
 bool TableGrid::HasUpright(size_t x, size_t row) const {
@@ -284,9 +291,10 @@ std::vector<TableGrid> FindGrids(const PageSheet& sheet) {
 std::vector<TableGrid> FindFrames(const PageSheet& sheet) {
     constexpr double kHighest = 0.6, kHighestForm = 0.8;  // of the page
     constexpr double kFilled = 0.3;                       // of the rows of a form, in which something is to be written
+    constexpr double kCorner = 0.16;                      // of a side, where something else may be drawn
     std::vector<TableGrid> grids = GridsOf(sheet), frames;
     for (TableGrid& grid : grids) {
-        if (grid.xs.size() != 2 || grid.ys.size() < 2 || !IsClosed(grid)) continue;
+        if (grid.xs.size() != 2 || grid.ys.size() < 2 || !IsClosed(grid, kCorner)) continue;
         const Rect box = grid.Box();
         const bool isAround = std::ranges::any_of(grids, [&](const TableGrid& other) {
             return &other != &grid && !other.xs.empty() && box.Contains({other.xs[0], other.ys[0]}) &&
@@ -294,8 +302,7 @@ std::vector<TableGrid> FindFrames(const PageSheet& sheet) {
         });
         double words = 0;
         for (const SheetWord& word : sheet.words) {
-            if (box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size}))
-                words += std::max<double>(word.right - word.left, 0.1) * word.size;
+            if (box.Contains(MiddleOfWord(word))) words += std::max<double>(word.right - word.left, 0.1) * word.size;
         }
         const bool isForm = grid.ys.size() > 2 && words < kFilled * box.Width() * box.Height();
         if (words > 0 && !isAround && box.Height() < (isForm ? kHighestForm : kHighest) * sheet.height)
@@ -304,14 +311,20 @@ std::vector<TableGrid> FindFrames(const PageSheet& sheet) {
     return frames;
 }
 
+std::vector<Rect> FindClosedBoxes(const PageSheet& sheet) {
+    std::vector<Rect> boxes;
+    for (const TableGrid& grid : GroupRules(sheet)) {
+        if (grid.xs.size() == 2 && grid.ys.size() == 2 && IsClosed(grid)) boxes.push_back(grid.Box());
+    }
+    return boxes;
+}
+
 std::vector<Rect> FindPageFrames(const PageSheet& sheet) {
     constexpr double kLeast = 0.7;  // of the page's sides
-    std::vector<Rect> frames;
-    for (const TableGrid& grid : GroupRules(sheet)) {
-        if (grid.xs.size() != 2 || grid.ys.size() != 2 || !IsClosed(grid)) continue;
-        const Rect box = grid.Box();
-        if (box.Width() > kLeast * sheet.width && box.Height() > kLeast * sheet.height) frames.push_back(box);
-    }
+    std::vector<Rect> frames = FindClosedBoxes(sheet);
+    std::erase_if(frames, [&](const Rect& box) {
+        return box.Width() <= kLeast * sheet.width || box.Height() <= kLeast * sheet.height;
+    });
     return frames;
 }
 
@@ -365,9 +378,8 @@ std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>
     constexpr double kLeastWidth = 16, kLeastHeight = 8, kHighest = 0.4;  // points, and of the page
     std::vector<Rect> boxes, tables, papers;                              // with squares to write or draw on
     const auto hasWords = [&](const Rect& box) {
-        return std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
-            return box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size});
-        });
+        return std::ranges::any_of(sheet.words,
+                                   [&](const SheetWord& word) { return box.Contains(MiddleOfWord(word)); });
     };
     for (const TableGrid& grid : GroupRules(sheet)) {
         if (grid.xs.size() < 2 || grid.ys.size() < 2) continue;
@@ -379,7 +391,7 @@ std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>
         }
     }
     for (const Rect& field : fields) {
-        const Point middle{(field.x0 + field.x1) / 2, (field.y0 + field.y1) / 2};
+        const Point middle = MiddleOf(field);
         const auto isAround = [&](const Rect& box) { return box.Contains(middle); };
         const bool isFree = IsBoxToTick(field) || std::ranges::none_of(tables, isAround);
         if (isFree && std::ranges::none_of(boxes, isAround)) boxes.push_back(field);

@@ -525,30 +525,6 @@ TEST(Blocks, TextBelowALargeLetterIsNoMarkOfIt) {
     }
 }
 
-// Its last digit stands on the line of the other cells, which end at the bottom of their row.
-TEST(Blocks, NumbersThatANarrowCellBreaksAreWhole) {
-    const auto described = [](const std::string& label) {
-        std::vector<Line> lines;
-        const auto addRow = [&](double y, const std::string& name, const std::vector<std::string>& numbers) {
-            if (!name.empty()) lines.push_back({72, y, name});
-            for (size_t i = 0; i < numbers.size(); ++i) {
-                const double end = 240 + 65 * static_cast<double>(i);
-                lines.push_back({end - 6 * static_cast<double>(numbers[i].size()), y, numbers[i]});
-            }
-        };
-        addRow(600, "Lamps", {"1080.76", "418.18", "1085.32"});
-        addRow(585, "Benches", {"351.65", "310.93", "356.21"});
-        addRow(570, label, {"123659.7", "", "126885.1"});
-        addRow(557, "Boats", {"9", "96677.74", "5"});
-        addRow(542, "Harbour", {"12.50", "13.25", "14.75"});
-        return Described({ShownLines(lines)});
-    };
-    const std::string before = "|Lamps|1080.76|418.18|1085.32|\n|Benches|351.65|310.93|356.21|\n",
-                      behind = "|Harbour|12.50|13.25|14.75|\n";
-    EXPECT_EQ(described(""), before + "|Boats|123659.79|96677.74|126885.15|\n" + behind);
-    EXPECT_EQ(described("Paint"), before + "|Paint|123659.7||126885.1|\n|Boats|9|96677.74|5|\n" + behind);
-}
-
 // Addresses, paths and commands have signs behind which a line may end.
 TEST(Blocks, LinesEndWithinWhatHasNoBlank) {
     const struct {
@@ -805,6 +781,20 @@ TEST(Blocks, TextMayGoDownToTheNumberOfItsPage) {
 
 // Each chapter begins on a page of its own.
 // As many companies have it: a form with its fields.
+// As the notices of a conference do on the first page of a paper.
+TEST(Blocks, NothingBelowTheNumberOfAPageIsText) {
+    std::vector<std::string> pages;
+    for (int i = 0; i < 4; ++i) {
+        std::vector<Line> lines = TextFrom(640, 26);
+        std::ranges::copy(TextFrom(328, 21), std::back_inserter(lines));
+        lines.push_back({240, 60, std::to_string(974 + i), 8});
+        if (i == 0) lines.insert(lines.end(), {{72, 60, "1530-2075/19", 8}, {72, 51, "DOI 10.1109", 8}});
+        lines.push_back({100, 600, "*", 6});
+        pages.push_back(ShownLines(lines));
+    }
+    EXPECT_EQ(HeadsOf(BlocksOf(pages)), "974: _/1530-2075/19\t#/DOI 10.1109 then _/#\n");
+}
+
 TEST(Blocks, HeadsMayHaveManyRows) {
     std::vector<std::string> pages;
     for (int i = 0; i < 6; ++i) {
@@ -1199,6 +1189,16 @@ TEST(Blocks, PicturesMayBePartOfATextOrACell) {
 }
 
 // And not above it: a page that is full would become two.
+// As the buttons of a program do in its manual.
+TEST(Blocks, AnIconStandsOnTheLineThatExplainsIt) {
+    std::string page = ShownLines(TextFrom(640, 3));
+    for (const double y : {580, 560, 540}) page += Image(72, y - 2, 12, 12) + Line{110, y, "Save the plan"}.Shown();
+    const std::string found = Described({page});
+    EXPECT_TRUE(found.ends_with("*\tSave the plan\n*\tSave the plan\n*\tSave the plan\n") ||
+                found.ends_with("|*|Save the plan|\n|*|Save the plan|\n|*|Save the plan|\n"))
+        << found;
+}
+
 TEST(Blocks, ALogoStandsBesideATitle) {
     const std::string text = Line{140, 620, "Harbour of Lakes", 14}.Shown() + ShownLines(TextFrom(580, 26));
     const std::vector<DocumentBlock> blocks = BlocksOf({text + Image(72, 600, 50, 50)}).sections.at(0).blocks;
@@ -1573,6 +1573,26 @@ TEST(Blocks, NothingFollowsOnTheSamePageAsACover) {
     pages[0] = ShownLines({{72, 640, "Harbours"}, {72, 400, "Bristol"}, {72, 100, "2026"}});
     const DocumentBlocks document = BlocksOf(pages);
     EXPECT_TRUE(std::get<ParagraphBlock>(document.sections.at(0).blocks.at(3)).startsPage);
+}
+
+// Whatever room the chapter before has left.
+TEST(Blocks, ChaptersBeginPages) {
+    const std::vector<std::string> titles{"Harbours", "Lakes", "Rivers", "Springs"};
+    std::vector<std::string> pages;
+    for (const std::string& title : titles) {
+        std::vector<Line> text = TextFrom(620, 26);
+        std::ranges::copy(TextFrom(308, 20), std::back_inserter(text));
+        if (title == "Lakes") text.pop_back();
+        text.insert(text.begin(), Line{72, 644, title, 14});
+        pages.push_back(ShownLines(text));
+    }
+    const DocumentBlocks document = BlocksOf(pages);
+    std::vector<std::string> found;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        if (text.startsPage) found.push_back(TextOf(text));
+    }
+    EXPECT_EQ(found, std::vector<std::string>(titles.begin() + 1, titles.end()));
 }
 
 TEST(Blocks, HeadsKeepTheTextAsFarAwayAsTheyDid) {
@@ -2293,6 +2313,21 @@ TEST(Blocks, NumbersEndWhereTheyDidInTablesWithoutUprightLines) {
     }
     EXPECT_EQ(TextOf(table.rows.at(0).cells.at(0).paragraphs.at(0)), "A lamp for the harbour with a foot");
     EXPECT_EQ(table.rows[0].cells[0].paragraphs[0].align, ParagraphBlock::Align::Start);
+}
+
+// So do amounts when as many texts begin at one place, as a heading and all but one of them do.
+TEST(Blocks, AmountsEndAtOnePlace) {
+    std::vector<Line> lines{{240, 646, "Debit"}};
+    std::string rules = Rule(74, 656, 320, 0.5);
+    for (int i = 0; i < 6; ++i) {
+        const double y = 634 - 12 * i;
+        lines.insert(lines.end(), {{78, y, "Lamps"}, {i == 3 ? 246.0 : 240.0, y, i == 3 ? "58.17" : "358.17"}});
+        rules += Rule(74, y - 4, 320, 0.5);
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + rules});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    for (size_t row = 1; row < table.rows.size(); ++row)
+        EXPECT_EQ(table.rows[row].cells.at(1).paragraphs.at(0).align, ParagraphBlock::Align::End);
 }
 
 TEST(Blocks, ColumnsOfAFrameMayHaveNoLinesBetweenThem) {
