@@ -50,8 +50,8 @@ class TextBeside {
     }
 
     bool IsThere() const { return !lines_.empty(); }
-    double Top() const { return lines_.front().y - kAscent * lines_.front().size; }
-    double Bottom() const { return lines_.back().y + kDescent * lines_.back().size; }
+    double Top() const { return lines_.front().y - kLineAscent * lines_.front().size; }
+    double Bottom() const { return lines_.back().y + kLineDescent * lines_.back().size; }
     double Edge() const {
         constexpr double kPadding = 4;
         double edge = isBefore_ ? HUGE_VAL : -HUGE_VAL;
@@ -75,8 +75,6 @@ class TextBeside {
     }
 
   private:
-    static constexpr double kAscent = 0.75, kDescent = 0.22;  // of the size of letters
-
     static size_t RowOf(const CellGrid& grid, const SheetLine& line) {
         const auto next = std::ranges::upper_bound(grid.ys, line.y - 0.3 * line.size) - grid.ys.begin();
         return static_cast<size_t>(std::clamp<ptrdiff_t>(next - 1, 0, std::ssize(grid.ys) - 2));
@@ -127,7 +125,7 @@ class TextBeside {
         const double height = table_.ys.back() - table_.ys.front();
         const double beyond = std::max(table_.ys.front() - Top(), 0.0) + std::max(Bottom() - table_.ys.back(), 0.0);
         const auto isBesideOther = [&](size_t i) {
-            return (i < first || i >= end) && lines[i].y > Top() && lines[i].y - kAscent * lines[i].size < Bottom();
+            return (i < first || i >= end) && lines[i].y > Top() && lines[i].y - kLineAscent * lines[i].size < Bottom();
         };
         bool isColumn = beyond > height;
         for (size_t i = 0; i < lines.size(); ++i) isColumn |= isBesideOther(i);

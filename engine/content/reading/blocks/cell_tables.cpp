@@ -6,7 +6,6 @@
 #include <numeric>
 #include <utility>
 
-#include "engine/content/reading/blocks/middle_tables.h"
 #include "engine/content/reading/blocks/sheet_places.h"
 #include "engine/content/reading/blocks/table_rules.h"
 
@@ -14,8 +13,6 @@ namespace tavro {
 namespace {
 
 using Align = ParagraphBlock::Align;
-
-constexpr double kAscent = 0.75, kDescent = 0.22;  // of the size of letters
 
 // How much of each cell's side between two edges is drawn, along one of the ways in which lines run.
 class DrawnSides {
@@ -148,9 +145,9 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
     }
     const SheetLine &first = lines.front(), &last = lines.back();
     const double height = std::max(texts.front().pitch, first.y - first.pictureTop);
-    placed.top = first.y + kDescent * first.size - height;
-    placed.bottom = last.y + kDescent * last.size;
-    placed.letters = first.y - kAscent * first.size;
+    placed.top = first.y + kLineDescent * first.size - height;
+    placed.bottom = last.y + kLineDescent * last.size;
+    placed.letters = first.y - kLineAscent * first.size;
     if (!tables.empty()) {
         placed.top = std::min(placed.top, tables.front().box.y0);
         placed.bottom = std::max(placed.bottom, tables.back().box.y1);
@@ -397,8 +394,8 @@ void FillTurnedCell(TableCellBlock& cell, const PageSheet& sheet, const std::vec
         block.end = -std::max(missing, 0.0);
         if (block.align == Align::Center) block.start = block.end;
     }
-    const double before = scale * (lines.front().y - box.y0) - kAscent * lines.front().size;
-    const double behind = scale * (box.y1 - lines.back().y) - kDescent * lines.back().size;
+    const double before = scale * (lines.front().y - box.y0) - kLineAscent * lines.front().size;
+    const double behind = scale * (box.y1 - lines.back().y) - kLineDescent * lines.back().size;
     constexpr double kSame = 3;
     if (std::abs(before - behind) < 2 * kSame)
         cell.place = TableCellBlock::Place::Middle;
@@ -451,32 +448,10 @@ struct CellContent {
     std::vector<PlacedTable> tables = {};  // from the top
 };
 
-// Those are the lines of the cell in which the table stands.
-void RemoveLinesAround(TableBlock& table) {
-    for (size_t row = 0; row < table.rows.size(); ++row) {
-        for (TableCellBlock& cell : table.rows[row].cells) {
-            cell.lines.above &= row > 0;
-            cell.lines.below &= row + static_cast<size_t>(cell.rows) < table.rows.size();
-            cell.lines.before &= cell.column > 0;
-            cell.lines.behind &= cell.column + cell.columns < std::ssize(table.widths);
-        }
-    }
-}
-
-// A cell between lines may hold a table without any.
-CellContent ContentOf(const PageSheet& sheet, const CellGrid& grid, const CellGrid::Cell& cell,
-                      const LinePitches& pitches) {
+CellContent ContentOf(const PageSheet& sheet, const CellGrid::Cell& cell, const LinePitches& pitches) {
     CellContent content;
     for (const CellGrid& inner : cell.inner) content.tables.push_back(TableOfCells(sheet, inner, pitches));
     WordIndices words = cell.words;
-    if (grid.texts.empty() && grid.cells.size() > 1) {
-        for (PlacedTable& table : FindMiddleTables(sheet, words, pitches)) {
-            RemoveLinesAround(table.block);
-            std::ranges::sort(table.words);
-            std::erase_if(words, [&](uint32_t word) { return std::ranges::binary_search(table.words, word); });
-            content.tables.push_back(std::move(table));
-        }
-    }
     std::ranges::stable_sort(content.tables, {}, [](const PlacedTable& table) { return table.box.y0; });
     if (!words.empty()) content.lines = LinesOfWords(sheet, std::move(words));
     return content;
@@ -498,7 +473,7 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
     std::vector<CellContent> contents;
     std::vector<double> rooms;  // beside their texts
     for (const CellGrid::Cell& cell : grid.cells) {
-        for (const SheetLine& line : contents.emplace_back(ContentOf(sheet, grid, cell, pitches)).lines) {
+        for (const SheetLine& line : contents.emplace_back(ContentOf(sheet, cell, pitches)).lines) {
             if (sheet.words[line.words[0]].turn != TextTurn::None) continue;
             rooms.push_back(line.left - grid.xs[cell.column]);
             rooms.push_back(grid.xs[cell.column + cell.columns] - line.right);

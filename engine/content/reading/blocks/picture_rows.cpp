@@ -5,12 +5,11 @@
 #include <iterator>
 #include <optional>
 
+#include "engine/content/reading/blocks/sheet_lines.h"
 #include "engine/content/reading/blocks/table_rules.h"
 
 namespace tavro {
 namespace {
-
-constexpr double kAscent = 0.75, kDescent = 0.22;  // of the size of letters
 
 // Pictures side by side, from the left.
 using PictureRow = std::vector<Rect>;
@@ -61,14 +60,14 @@ std::optional<RowTexts> TextsBeside(const PageSheet& sheet, const PictureRow& ro
     RowTexts texts{std::vector<double>(row.size(), HUGE_VAL), row.back().x1, end};
     double size = 0;
     for (const SheetWord* word : words) {
-        const double above = word->y - kAscent * word->size;
+        const double above = word->y - kLineAscent * word->size;
         if (!next && above > end) break;
         const auto behind = std::ranges::upper_bound(row, word->left, {}, &Rect::x0);
         if (behind == row.begin()) return {};
         const auto place = static_cast<size_t>(behind - row.begin()) - 1;
         if (word->left < row[place].x1 || (behind != row.end() && word->right > behind->x0)) return {};
         if (!std::isfinite(texts.lefts[place])) firsts[place] = above;
-        lasts[place] = word->y + kDescent * word->size;
+        lasts[place] = word->y + kLineDescent * word->size;
         texts.lefts[place] = std::min<double>(texts.lefts[place], word->left);
         texts.right = std::max<double>(texts.right, word->right);
         texts.bottom = std::max(texts.bottom, lasts[place]);

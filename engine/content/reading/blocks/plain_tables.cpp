@@ -120,7 +120,6 @@ class PlainTableFinder {
                 continue;
             }
             RemoveTitles(rows);
-            RemoveStray(rows, columns);
             AddLastLabel(rows, columns, layout);
             Widen(columns, rows);
             if (rows.size() < 2 || columns.size() < 2) continue;
@@ -172,17 +171,6 @@ class PlainTableFinder {
                    std::abs(cell.left + cell.right - column_.left - column_.right) < 2 * kSameMiddle;
         };
         rows.erase(rows.begin(), std::ranges::find_if_not(rows, isTitle));
-    }
-
-    // A heading next to a table may be taken for its last column.
-    static void RemoveStray(TableLines& rows, std::vector<TextColumn>& columns) {
-        const auto last = static_cast<int32_t>(columns.size()) - 1;
-        const auto isInLast = [&](const PageTextRow* row) { return row->cells.back().column == last; };
-        if (rows.size() < 3 || columns.size() < 3 || std::ranges::count_if(rows, isInLast) != 1) return;
-        const auto stray = std::ranges::find_if(rows, isInLast);
-        if ((*stray)->cells.size() > 1 || (stray != rows.begin() && stray + 1 != rows.end())) return;
-        rows.erase(stray);
-        columns.pop_back();
     }
 
     // Where the texts of the first column have a second line, the last one has it, too.

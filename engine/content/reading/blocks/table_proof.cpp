@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/content/reading/amounts.h"
 #include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/characters.h"
 #include "platform/base/median.h"
@@ -89,16 +90,6 @@ bool AreApart(const PageSheet& sheet, const TableLines& rows) {
         }
     }
     return 2 * wide > all;
-}
-
-// A number with signs between its digits, and maybe a currency.
-bool IsSum(std::u16string_view text) {
-    constexpr std::ptrdiff_t kMostLetters = 3;
-    bool hasSign = false;
-    for (size_t i = 1; i + 1 < text.size(); ++i) {
-        hasSign |= (text[i] == u'.' || text[i] == u',') && base::IsDigit(text[i - 1]) && base::IsDigit(text[i + 1]);
-    }
-    return hasSign && std::ranges::count_if(text, base::IsLetter) <= kMostLetters;
 }
 
 }  // namespace
@@ -197,8 +188,10 @@ bool IsTable(const PageSheet& sheet, const TableLines& rows, const std::vector<T
         std::u16string_view first = row->cells[0].text;
         first.remove_prefix(std::min(first.find_first_not_of(u' '), first.size()));
         // An item or a title has a page's number behind it, if anything: no sum, as bookings have behind their days.
-        labels += IsLabel(first) && row->cells.size() < 4 &&
-                  !(row->cells.size() == 3 && base::IsDigit(first[0]) && IsSum(row->cells.back().text));
+        const std::u16string& last = row->cells.back().text;
+        const bool isBooking = row->cells.size() == 3 && base::IsDigit(first[0]) && IsAmount(last) &&
+                               last.find_first_of(u".,") != last.npos;
+        labels += IsLabel(first) && row->cells.size() < 4 && !isBooking;
         const double width = row->cells.back().right - row->cells.back().left;
         const auto groundOf = [&](const PageTextCell& cell) {
             return GroundOfCell(sheet, static_cast<uint32_t>(cell.words[0]));
