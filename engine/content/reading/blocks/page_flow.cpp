@@ -77,6 +77,7 @@ class PageArranger {
             for (const ColumnPart& part : band.columns)
                 flow.columns.push_back(ArrangeColumn(part, band.columns.size() == 1 && sidebar == 0));
         }
+        HangAcross(bands);
         AddDrawnLines(sheet_, measures_.bodySize, bands);
         for (size_t i = 0; i < sheet_.grounds.size(); ++i) HangGround(static_cast<int32_t>(i), bands);
         AddBeside(notes, bands);
@@ -602,6 +603,43 @@ class PageArranger {
         const Rect& box = sheet_.pictures[static_cast<size_t>(picture.picture)].box;
         picture.start = sheet_.isMirrored ? sheet_.width - box.x1 : box.x0;
         picture.offset = box.y0;
+    }
+
+    // A picture over all columns, at the top of a page or at its foot, parts no text: that goes on from page to page.
+    void HangAcross(std::vector<FlowBand>& bands) const {
+        if (bands.size() < 2) return;
+        for (const bool isAtFoot : {true, false}) {
+            const auto band = isAtFoot ? std::prev(bands.end()) : bands.begin();
+            const auto beside = isAtFoot ? std::prev(band) : std::next(band);
+            const auto isEmpty = [](const FlowColumn& column) { return column.blocks.empty(); };
+            if (beside->columns.size() < 2 || std::ranges::any_of(beside->columns, isEmpty) ||
+                band->columns.size() != 1 || !band->columns[0].notes.empty() || band->columns[0].blocks.size() != 1)
+                continue;
+            FlowBlock& figure = band->columns[0].blocks[0];
+            if (figure.kind != FlowBlock::Kind::Picture || figure.picture.isBeside) continue;
+            // It hangs on a text that is on this page also when the lines are a little longer or shorter.
+            std::vector<FlowBlock>& blocks = beside->columns[0].blocks;
+            const auto isText = [](const FlowBlock& one) {
+                return one.kind == FlowBlock::Kind::Text && !one.text.block.margin;
+            };
+            const auto text = std::find_if(blocks.rbegin(), blocks.rend(), isText);
+            if (text == blocks.rend() || std::next(text) == blocks.rend()) continue;
+            PutOnPaper(figure.picture);
+            figure.picture.isAcross = true;
+            figure.picture.align = ParagraphBlock::Align::Start;
+            if (isAtFoot) {
+                // Notes come below it.
+                const double notes = std::ranges::max(beside->columns, {}, &FlowColumn::notesHeight).notesHeight;
+                figure.picture.offset =
+                    std::min(figure.picture.offset, measures_.bottom - notes - figure.picture.height);
+                for (FlowColumn& column : beside->columns)
+                    column.notesHeight += std::max(figure.bottom - column.blocks.back().bottom - notes, 0.0);
+            }
+            figure.top = figure.bottom = std::next(text)->bottom;
+            blocks.insert(std::prev(text.base()), std::move(figure));
+            bands.erase(band);
+            return;
+        }
     }
 
     // On the text that stands on it, or else near it. What lies on the whole page hangs on its second text, as the
