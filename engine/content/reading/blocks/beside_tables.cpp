@@ -90,7 +90,6 @@ class TextBeside {
         const double middle = line.y - 0.3 * line.size;
         return middle > table_.ys.front() && middle < table_.ys.back();
     }
-    bool IsBeside(const SheetLine& line) const { return IsWithin(line) && IsOnSide(line); }
 
     // The same line may have words on both sides of the table.
     std::vector<SheetLine> LinesOnSide(const PageSheet& sheet, const std::vector<SheetLine>& lines) const {
@@ -108,9 +107,9 @@ class TextBeside {
 
     void Find(const std::vector<SheetLine>& lines) {
         size_t first = 0;
-        while (first < lines.size() && !IsBeside(lines[first])) ++first;
+        while (first < lines.size() && !IsWithin(lines[first])) ++first;
         size_t end = first;
-        while (end < lines.size() && IsBeside(lines[end])) ++end;
+        while (end < lines.size() && IsWithin(lines[end])) ++end;
         if (first == end) return;
         double pitch = 0;
         for (size_t i = first + 1; i < end; ++i) pitch = std::max(pitch, lines[i].y - lines[i - 1].y);

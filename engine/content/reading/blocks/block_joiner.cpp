@@ -5,6 +5,7 @@
 #include <tuple>
 #include <utility>
 
+#include "engine/content/reading/blocks/chapter_titles.h"
 #include "engine/content/reading/blocks/sheet_tags.h"
 #include "engine/content/reading/characters.h"
 #include "platform/base/text.h"
@@ -100,7 +101,6 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
         linesInColumn_ = block.text.lines;
         last_.text.block.hasLoneLine |= std::min(linesBefore, linesInColumn_) == 1;
         bottom = block.bottom;
-        isOpen_ = true;
         AddPlace(sheet, {column.sides.left, block.top, column.sides.right, block.bottom});
         first = 1;
     } else {
@@ -136,7 +136,7 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
             // A title has such room by itself.
             const double empty = MayBeHeading(block) ? 0 : std::min(EmptyRoomAbove(block), widest_);
             if (empty > 0) {
-                Push(EmptyLineOf(block.top - empty, block.top), 0, false, false);
+                Push(EmptyLineOf(block.top - empty, block.top), 0, false);
                 bottom = last_.bottom;
             }
         }
@@ -149,15 +149,14 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
         if (const double lowered = block.top - pageTop_; isAtTop && lowered > kHair)
             least = std::max(least, std::min(lowered, widest_));
         Push(std::move(block), bottom < 0 ? (isLowered ? std::clamp(block.top - pageTop_, 0.0, widest_) : 0) : before,
-             isNewPage, i + 1 == endOfText);
+             isNewPage);
         if (bottom < 0 && !isLowered) tops_.push_back({into_, document_.sections[into_].blocks.size(), least});
         bottom = last_.bottom;
         AddPlace(sheet, box);
     }
     startsColumn_ = false;
     // Notes take room from the text, wherever on the page they stand.
-    if (bottom >= 0 || column.notes.empty()) lastBottom_ = bottom;
-    lastBottom_ += column.notesHeight;
+    lastBottom_ = bottom + column.notesHeight;
     lastEnd_ = pageEnd_;
     free_ = std::max(free_, free);
 }
@@ -208,13 +207,9 @@ size_t BlockJoiner::SkipFigures(FlowColumn& column, const PageSheet& sheet, doub
         FlowBlock& figure = column.blocks[i];
         const double before = i == 0 ? std::max(room, measures_.bodySize) : std::max(figure.top - bottom, 0.0);
         bottom = figure.bottom;
-        const bool areTables = i == 0 && !figures_.empty() && figures_.back().kind == FlowBlock::Kind::Table &&
-                               figure.kind == FlowBlock::Kind::Table;
-        if (areTables && JoinTables(figures_.back().table, figure.table)) continue;
         HoldFigure(figure, column.sides, sheet, before);
     }
     roomOfFigures_ = std::max(room, measures_.bodySize);
-    isOpen_ = true;
     if (isAll) return end;
     const FlowBlock& text = column.blocks[end];
     bottom = text.bottom;
@@ -225,15 +220,15 @@ size_t BlockJoiner::SkipFigures(FlowColumn& column, const PageSheet& sheet, doub
 // Where the text goes on that the last column ended with, behind figures and what is written about them: 0 if it
 // doesn't, the number of all blocks if there is nothing else.
 size_t BlockJoiner::FindBehindFigures(const std::vector<FlowBlock>& blocks) const {
-    constexpr size_t kMostTexts = 2, kMostLines = 6;  // for each figure; of such a text
-    if (!hasLast_ || !isOpen_ || last_.kind != FlowBlock::Kind::Text || last_.text.lines < 2) return 0;
+    constexpr size_t kMostLines = 6;  // of such a text
+    if (!hasLast_ || last_.kind != FlowBlock::Kind::Text || last_.text.lines < 2) return 0;
     const std::vector<BlockPiece>& pieces = last_.text.block.pieces;
     constexpr std::u16string_view kEnds = u".:!?", kClosing = u"\"')]»”’“";
     constexpr char16_t kLastWithCase = 0x58F;  // of the alphabets that have small letters
     if (pieces.empty()) return 0;
     const size_t end = pieces.back().text.find_last_not_of(kClosing);
     if (end == std::u16string::npos || kEnds.find(pieces.back().text[end]) != kEnds.npos) return 0;
-    size_t figures = 0, texts = 0;
+    size_t figures = 0;
     for (size_t i = 0; i < blocks.size(); ++i) {
         const FlowBlock& block = blocks[i];
         if (block.kind != FlowBlock::Kind::Text) {
@@ -248,9 +243,9 @@ size_t BlockJoiner::FindBehindFigures(const std::vector<FlowBlock>& blocks) cons
         if (figures > 0 && isSmall && std::abs(block.text.size - last_.text.size) < 0.3) return i;
         const auto isFigure = [&](size_t k) { return k < blocks.size() && blocks[k].kind != FlowBlock::Kind::Text; };
         const bool isBeside = isFigure(i - 1) || isFigure(i + 1) || isFigure(i - 2);
-        if (++texts > kMostTexts * (figures + 1) || block.text.lines > kMostLines || !isBeside) return 0;
+        if (block.text.lines > kMostLines || !isBeside) return 0;
     }
-    return figures > 0 && texts <= kMostTexts * figures && !hadRoom_ ? blocks.size() : 0;
+    return figures > 0 && !hadRoom_ ? blocks.size() : 0;
 }
 
 void BlockJoiner::AddPlace(const PageSheet& sheet, const Rect& box) {
@@ -270,15 +265,12 @@ std::vector<std::vector<BlockPiece>*> BlockJoiner::LastTexts() {
     return texts;
 }
 
-bool BlockJoiner::IsEmpty() const {
-    return document_.sections.size() == 1 && document_.sections[0].blocks.empty() && !hasLast_;
-}
-
 bool BlockJoiner::BeginsPage(const FlowColumn& column, size_t i) const {
-    if (IsEmpty()) return false;
     constexpr double kLowered = 60;
     const FlowBlock& block = column.blocks[i];
     if (block.isPage || block.picture.isWholePage || measures_.arePagesWhole) return true;
+    const auto isOfBlock = [&](double size) { return std::abs(size - block.text.size) < kSameTitle; };
+    if (MayBeHeading(block) && std::ranges::any_of(measures_.chapterSizes, isOfBlock)) return true;
     // Texts that are spread over a page, as on a cover, fill it by themselves.
     constexpr double kSpread = 0.35;
     if (freeBefore_ > kSpread * (lastEnd_ - pageTop_)) return true;
@@ -341,7 +333,7 @@ double BlockJoiner::UsualRoomAbove(const FlowBlock& block) const {
 
 // Whether a block goes on with the one that the column before ended with.
 bool BlockJoiner::Continue(FlowBlock& block) {
-    if (!hasLast_ || !isOpen_) return false;
+    if (!hasLast_) return false;
     if (block.kind == FlowBlock::Kind::Table && last_.kind == FlowBlock::Kind::Table) {
         const bool goesOn = JoinTables(last_.table, block.table);
         last_.table.block.isDivided |= goesOn;
@@ -388,7 +380,7 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     return true;
 }
 
-void BlockJoiner::Push(FlowBlock block, double before, bool startsPage, bool isOpen) {
+void BlockJoiner::Push(FlowBlock block, double before, bool startsPage) {
     if (!figures_.empty()) before = std::max(before, roomOfFigures_);
     Close();
     SetRoom(block, before, startsPage);
@@ -396,7 +388,6 @@ void BlockJoiner::Push(FlowBlock block, double before, bool startsPage, bool isO
     last_.text.block.startsColumn = last_.table.block.startsColumn = last_.picture.startsColumn = startsColumn_;
     startsColumn_ = false;
     hasLast_ = true;
-    isOpen_ = isOpen;
     into_ = document_.sections.size() - 1;
 }
 

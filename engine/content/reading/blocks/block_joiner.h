@@ -39,7 +39,6 @@ class BlockJoiner {
     const std::vector<TopBlock>& Tops() const { return tops_; }
 
   private:
-    bool IsEmpty() const;
     bool MayBeHeading(const FlowBlock& block) const;
     double HeightWithNext(const FlowColumn& column, size_t i) const;
     double UsualRoomAbove(const FlowBlock& block) const;
@@ -52,7 +51,7 @@ class BlockJoiner {
     size_t SkipFigures(FlowColumn& column, const PageSheet& sheet, double& bottom);
     size_t FindBehindFigures(const std::vector<FlowBlock>& blocks) const;
     void AddPlace(const PageSheet& sheet, const Rect& box);  // of the last block, the next one of its section
-    void Push(FlowBlock block, double before, bool startsPage, bool isOpen);
+    void Push(FlowBlock block, double before, bool startsPage);
     void Write(FlowBlock block);
 
     DocumentBlocks& document_;
@@ -70,7 +69,7 @@ class BlockJoiner {
 
     FlowBlock last_;            // that what comes next may go on with
     size_t linesInColumn_ = 0;  // of it, in the last column
-    bool hasLast_ = false, isOpen_ = false, startsColumn_ = false;
+    bool hasLast_ = false, startsColumn_ = false;
     std::vector<FlowBlock> figures_;  // that come after it
     double roomOfFigures_ = 0;        // below them
     bool isAboveFigures_ = false;     // it stands above some of them in its own column

@@ -45,7 +45,7 @@ std::u16string LastTextOf(const PageSheet& sheet, const SheetLine& line) {
 char16_t BreakBehindSign(std::u16string_view before, std::u16string_view behind) {
     constexpr std::u16string_view kOfAddress = u"?&=#%", kOpening = u"([{";
     const char16_t last = before.back(), next = behind[0];
-    const bool isAddress = before.find(u"://") != before.npos || before.starts_with(u"www.");
+    const bool isAddress = IsAddress(before);
     const auto isEscaped = [&] { return next == u'%' && behind.size() > 2 && base::IsDigit(behind[1]); };
     if (isAddress && (kOfAddress.find(last) != kOfAddress.npos || isEscaped())) return kBrokenSigns;
     if (last == u'$' && kOpening.find(next) != kOpening.npos) return kBrokenSigns;

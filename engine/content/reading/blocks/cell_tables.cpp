@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "engine/content/reading/blocks/middle_tables.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "engine/content/reading/blocks/table_rules.h"
 
 namespace tavro {
@@ -519,10 +520,8 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
             one.block.start -= box.x0 + padding;
             table.words.insert(table.words.end(), one.words.begin(), one.words.end());
         }
-        const Point middle{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
-        const auto area = std::find_if(sheet.areas.rbegin(), sheet.areas.rend(),
-                                       [&](const SheetArea& one) { return one.box.Contains(middle); });
-        if (area != sheet.areas.rend() && area->color != 0xFFFFFF) made.color = area->color;
+        const Point middle = MiddleOf(box);
+        if (const SheetArea* area = AreaAt(sheet, middle); area && area->color != kWhite) made.color = area->color;
         if (TurnOf(sheet, lines) != TextTurn::None) {
             FillTurnedCell(made, sheet, lines, box, pitches);
         } else if (!lines.empty()) {

@@ -40,8 +40,7 @@ class ChartReader {
         for (const Rect& plot : plots) groups.push_back({plot, 0, 1});
         if (!plots.empty()) MergeOverlapping(groups);
         for (DrawnGroup& group : groups) {
-            if (group.images > 0 || group.shapes == 0 || std::min(group.box.Width(), group.box.Height()) < kLeastSide)
-                continue;
+            if (group.images > 0 || std::min(group.box.Width(), group.box.Height()) < kLeastSide) continue;
             // Where no grid shows what it is, small letters do.
             const auto isOver = [&](const Rect& plot) { return Overlap(plot, group.box); };
             const double most = std::ranges::any_of(plots, isOver) ? HUGE_VAL : kSmaller * usual_;

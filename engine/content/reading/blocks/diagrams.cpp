@@ -112,7 +112,6 @@ std::vector<DrawnGroup> DiagramsOf(const PageSheet& sheet, const std::vector<Rec
         return std::ranges::any_of(tables, [&](const Rect& table) { return table.Contains(MiddleOf(mark)); });
     };
     std::erase_if(arrows, [&](const Arrow& arrow) { return isInTable(arrow.head); });
-    if (arrows.empty()) return {};
     std::vector<Rect> strokes = shapes;
     strokes.insert(strokes.end(), sheet.rules.begin(), sheet.rules.end());
     std::erase_if(strokes, isInTable);
@@ -149,16 +148,12 @@ void TakeLabels(const std::vector<Rect>& lines, std::vector<DrawnGroup>& groups)
 }
 
 // The ends of a diagram, such as the files that it leads to, may stand below or above it.
-bool IsEndOf(const DrawnGroup& diagram, const DrawnGroup& part, const std::vector<Rect>& lines) {
-    constexpr double kFarthest = 20, kHighest = 30, kLongestName = 0.5;  // the last of the diagram's width
+bool IsEndOf(const DrawnGroup& diagram, const DrawnGroup& part) {
+    constexpr double kFarthest = 20, kHighest = 30;
     const Rect &box = diagram.box, &end = part.box;
     const double gap = std::max(end.y0 - box.y1, box.y0 - end.y1);
     return diagram.isDiagram && part.shapes > 1 && part.images + diagram.images == 0 && end.x0 > box.x0 &&
-           end.x1 < box.x1 && gap >= 0 && gap < kFarthest && end.Height() < kHighest &&
-           std::ranges::none_of(lines, [&](const Rect& line) {
-               return line.Width() > kLongestName * box.Width() && Overlap(line, end.United(box)) &&
-                      !Overlap(line, box);
-           });
+           end.x1 < box.x1 && gap >= 0 && gap < kFarthest && end.Height() < kHighest;
 }
 
 // Words may stand between the shapes of a diagram. These are one drawing, then.
@@ -167,7 +162,7 @@ void JoinDiagrams(const std::vector<Rect>& lines, std::vector<DrawnGroup>& group
     constexpr double kFarthest = 60, kSameRow = 0.6;
     if (groups.size() > kMost || std::ranges::none_of(groups, &DrawnGroup::isDiagram)) return;
     const auto areParts = [&](const DrawnGroup& one, const DrawnGroup& other) {
-        if (IsEndOf(one, other, lines) || IsEndOf(other, one, lines)) return true;
+        if (IsEndOf(one, other) || IsEndOf(other, one)) return true;
         if (!(one.isDiagram || other.isDiagram) || one.images + other.images > 0) return false;
         const auto [left, right] =
             std::minmax(one.box, other.box, [](const Rect& a, const Rect& b) { return a.x0 < b.x0; });
@@ -176,9 +171,7 @@ void JoinDiagrams(const std::vector<Rect>& lines, std::vector<DrawnGroup>& group
             between.Height() < kSameRow * std::min(left.Height(), right.Height()))
             return false;
         const auto isBetween = [&](const Rect& line) { return between.Contains(MiddleOf(line)); };
-        return std::ranges::any_of(lines, isBetween) && std::ranges::none_of(lines, [&](const Rect& line) {
-                   return isBetween(line) && IsInRunningText(lines, line);
-               });
+        return std::ranges::any_of(lines, isBetween);
     };
     for (bool changes = true; changes;) {
         changes = false;

@@ -25,6 +25,7 @@
 #include "engine/content/reading/blocks/page_flow.h"
 #include "engine/content/reading/blocks/page_rooms.h"
 #include "engine/content/reading/blocks/running_heads.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "engine/content/reading/blocks/sheet_tags.h"
 #include "engine/content/reading/blocks/side_texts.h"
 
@@ -60,8 +61,9 @@ class DocumentArranger {
         for (HeadsOfPages::Part& part : heads_.parts) SetHeadRooms(part.heads, heads_.areEvenOthers, measures_);
         if (!heads_.parts.empty()) heightOfFoot_ = HeightOfFoot(heads_.parts[0].heads);
         for (PageSheet& sheet : sheets_) {
-            if (!IsOnPaper(sheet, measures_))
-                measures_ = *std::ranges::find_if(papers_, [&](const auto& paper) { return IsOnPaper(sheet, paper); });
+            if (!IsSamePaper(sheet, measures_))
+                measures_ =
+                    *std::ranges::find_if(papers_, [&](const auto& paper) { return IsSamePaper(sheet, paper); });
             std::vector<FlowBand> bands = ArrangePage(sheet, measures_, columns_, waitingMarks_);
             if (HasOnlyStrayNotes(bands)) bands = ArrangePage(sheet, measures_, columns_, waitingMarks_, false);
             if (!bands.empty() && bands.back().columns.size() > 1) {
@@ -122,7 +124,7 @@ class DocumentArranger {
     void MeasurePapers() {
         papers_.push_back(measures_);
         for (const PageSheet& sheet : sheets_) {
-            if (std::ranges::none_of(papers_, [&](const auto& paper) { return IsOnPaper(sheet, paper); }))
+            if (std::ranges::none_of(papers_, [&](const auto& paper) { return IsSamePaper(sheet, paper); }))
                 papers_.push_back(MeasureOtherPaper(sheets_, heads_.kinds, sheet, measures_));
         }
     }
@@ -154,7 +156,7 @@ class DocumentArranger {
             if (right <= left) return {};
             widths.push_back(right - left);
         }
-        if (columns.size() < 2 || columns.size() != band.beside) return {};
+        if (columns.size() < 2) return {};
         const auto [least, most] = std::ranges::minmax(widths);
         return band.isParted || most > kUneven * least ? widths : std::vector<double>();
     }
@@ -162,8 +164,7 @@ class DocumentArranger {
     DocumentSection& SectionFor(const PageSheet& sheet, size_t columns, const FlowBand& band, bool hasNewHeads,
                                 bool beginsPage) {
         const auto isSameSize = [&](const DocumentSection& section) {
-            return std::abs(section.width - sheet.width) < 1 && std::abs(section.height - sheet.height) < 1 &&
-                   section.isMirrored == sheet.isMirrored;
+            return IsSamePaper(section, sheet) && section.isMirrored == sheet.isMirrored;
         };
         TextColumn sides = band.columns.front().sides;
         for (const FlowColumn& column : band.columns)
@@ -358,7 +359,7 @@ class DocumentArranger {
         joiner_.BeginPage(room, InkTopOf(sheet), widest);
         bool isFirst = true;
         const bool hasNewHeads = !bands.empty() && BeginsPart();
-        const bool hasBlocks = !bands.empty() && !bands[0].columns.empty() && !bands[0].columns[0].blocks.empty();
+        const bool hasBlocks = !bands.empty() && !bands[0].columns[0].blocks.empty();
         const bool beginsPage = hasBlocks && joiner_.BeginsPage(bands[0].columns[0], 0);
         double above = -1;
         for (FlowBand& band : bands) {
@@ -371,7 +372,7 @@ class DocumentArranger {
             const bool isNewSection = section_ != document_.sections.size();
             if (isNewSection) {
                 joiner_.Close();
-                if (above >= 0 && !section.startsPage) section.before = std::clamp(top - above, 0.0, widest);
+                if (above >= 0) section.before = std::clamp(top - above, 0.0, widest);
                 above = -1;
             }
             const bool isLast = &band == &bands.back();
@@ -405,7 +406,7 @@ class DocumentArranger {
         };
         for (const Rect& rule : sheet.rules) add(rule);
         for (const SheetArea& area : sheet.areas) {
-            if (area.color != 0xFFFFFF) add(area.box);
+            if (area.color != kWhite) add(area.box);
         }
         return top;
     }
@@ -413,7 +414,7 @@ class DocumentArranger {
     // The text of a page may begin further out than that of its section does.
     static void PlaceIn(const DocumentSection& section, FlowBand& band) {
         constexpr double kLeast = 3;
-        if (section.columns != 1 || band.columns.size() != 1 || band.isWholePage) return;
+        if (section.columns != 1 || band.isWholePage) return;
         const TextColumn& sides = band.columns[0].sides;
         const double before = sides.left - section.start, behind = section.width - section.end - sides.right;
         if (before > -kLeast) return;

@@ -6,8 +6,10 @@
 #include <numeric>
 #include <optional>
 
+#include "engine/content/reading/blocks/chapter_titles.h"
 #include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/page_ends.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/text.h"
 
@@ -117,8 +119,9 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     PageExtent* last = nullptr;           // the page before, if it ended with a long line
     constexpr double kTitle = 1.15;       // of the size of the text
     size_t titles = 0;                    // pages that begin with one
+    ChapterTitles chapters;
     for (const PageSheet& sheet : sheets) {
-        if (sheet.words.empty() || !IsOnPaper(sheet, measures)) continue;
+        if (sheet.words.empty() || !IsSamePaper(sheet, measures)) continue;
         if (sheet.look != PageSheet::Look::Text) continue;
         WordIndices words(sheet.words.size());
         std::iota(words.begin(), words.end(), 0u);
@@ -149,6 +152,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
                 last->next = last->bottom + (isLong(lines[1]) ? 1 : 2) * (lines[1].y - lines[0].y);
         }
         titles += lines.front().size > kTitle * measures.bodySize;
+        chapters.Add(lines);
         LineBox first = BoxOfLine(sheet, lines.front());
         double pitch = measures.pitches.OfLine(lines.front().size, first.Height());
         if (lines.size() > 2 && isLong(lines[0])) {
@@ -178,6 +182,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         alike.push_back({top, bottom});
         last = isLong(lines.back()) ? &alike.back() : nullptr;
     }
+    measures.chapterSizes = chapters.Sizes(kTitle * measures.bodySize);
     constexpr size_t kFew = 10;
     if (rows.size() > texts.size()) texts.insert(texts.end(), rows.begin(), rows.end());
     const auto isNarrow = [&] { return 2 * (measures.sides.right - measures.sides.left) < measures.width; };
@@ -198,7 +203,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     const bool needsPictures = isNarrow();
     for (const PageSheet& sheet : sheets) {
         for (const SheetPicture& picture : sheet.pictures) {
-            if (!needsPictures || !IsOnPaper(sheet, measures) || picture.box.Width() < measures.width / 2) continue;
+            if (!needsPictures || !IsSamePaper(sheet, measures) || picture.box.Width() < measures.width / 2) continue;
             measures.sides.left = std::min(measures.sides.left, picture.box.x0);
             measures.sides.right = std::max(measures.sides.right, picture.box.x1);
         }
@@ -221,10 +226,6 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
 }
 
 }  // namespace
-
-bool IsOnPaper(const PageSheet& sheet, const DocumentMeasures& measures) {
-    return std::abs(sheet.width - measures.width) < 1 && std::abs(sheet.height - measures.height) < 1;
-}
 
 void MeasureSides(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
                   DocumentMeasures& measures) {

@@ -20,11 +20,12 @@ struct DocumentMeasures {
     double width = 0, height = 0;      // of the pages for which that holds
     std::vector<double> columnStarts;  // where columns begin that several pages have
     double bodySize = 10;
-    double top = 0, bottom = 0;     // where it begins and ends
-    std::array<PageRoom, 4> rooms;  // by PageKind
-    double usualTop = 0;            // where most pages begin, if they do
-    size_t pages = 0;               // that aren't empty
-    bool arePagesWhole = false;     // each begins with something new
+    double top = 0, bottom = 0;        // where it begins and ends
+    std::array<PageRoom, 4> rooms;     // by PageKind
+    double usualTop = 0;               // where most pages begin, if they do
+    size_t pages = 0;                  // that aren't empty
+    bool arePagesWhole = false;        // each begins with something new
+    std::vector<double> chapterSizes;  // of their titles, as ChapterTitles finds them
 };
 
 // Knows only the letters and their lines. Once heads and notes are out of the sheets, MeasureSides tells the rest.
@@ -32,7 +33,6 @@ DocumentMeasures MeasureLetters(const std::vector<PageSheet>& sheets);
 // That is for the paper of most pages.
 void MeasureSides(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds, DocumentMeasures& measures);
 // Those of the pages that have the paper of this one: the same, or for others as those usual ones.
-bool IsOnPaper(const PageSheet& sheet, const DocumentMeasures& measures);
 DocumentMeasures MeasureOtherPaper(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
                                    const PageSheet& sheet, const DocumentMeasures& usual);
 

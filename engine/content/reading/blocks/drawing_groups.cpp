@@ -89,9 +89,6 @@ bool Overlap(const Rect& one, const Rect& other, double by) {
 Rect BoxOfWord(const SheetWord& word) {
     return {word.left, word.y - 0.75 * word.size, word.right, word.y + 0.2 * word.size};
 }
-Point MiddleOf(const Rect& box) {
-    return {(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
-}
 
 std::vector<DrawnGroup> GroupsOf(const PageSheet& sheet, const std::vector<Rect>& images,
                                  const std::vector<Rect>& shapes) {

@@ -4,7 +4,7 @@
 #include <cstddef>
 #include <vector>
 
-#include "engine/api/page_blocks.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 
 namespace tavro {
 
@@ -24,7 +24,6 @@ void MergeOverlapping(std::vector<DrawnGroup>& groups);
 
 bool Overlap(const Rect& one, const Rect& other, double by = 0);
 Rect BoxOfWord(const SheetWord& word);
-Point MiddleOf(const Rect& box);
 
 // How much of the width of a box its lines of text fill, and how many lines there are.
 struct TextInside {

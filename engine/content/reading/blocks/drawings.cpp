@@ -161,9 +161,8 @@ bool IsMostlyColoured(const PageSheet& sheet) {
     for (int32_t i = 0; i < kSamples * kSamples; ++i) {
         const Point point{sheet.width * (i % kSamples + 0.5) / kSamples,
                           sheet.height * (i / kSamples + 0.5) / kSamples};
-        const auto top = std::find_if(sheet.areas.rbegin(), sheet.areas.rend(),
-                                      [&](const SheetArea& area) { return area.box.Contains(point); });
-        if (top == sheet.areas.rend()) continue;
+        const SheetArea* const top = AreaAt(sheet, point);
+        if (!top) continue;
         dark += (top->color & 0xFF) + (top->color >> 8 & 0xFF) + (top->color >> 16 & 0xFF) < kLightest;
     }
     return 2 * dark > kSamples * kSamples;

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "engine/content/reading/blocks/sheet_lines.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -164,17 +165,15 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
                 block.before = std::max(top - bottom, 0.0);
             }
             bottom = paragraph.bottom + paragraph.last.below;
-            // The sides are its own, so that a few lines that are nearly as long as each other say nothing.
-            constexpr size_t kFew = 4;
+            // The sides are its own, so that lines that are nearly as long as each other say nothing.
             if (isLine) block.align = Align::Center;
-            if (block.align == Align::Justify && paragraph.lines < kFew) block.align = Align::Start;
+            if (block.align == Align::Justify) block.align = Align::Start;
             text.paragraphs.push_back(std::move(block));
         }
     }
     // Letters may be a little larger in another font, and more may be written, as far as the picture has room for it.
     constexpr double kLeast = 1, kLeastBelow = 0.3;  // points, and of the size of letters
-    const Align align = text.paragraphs[0].align;
-    const bool isAtStart = align == Align::Start || align == Align::Justify;
+    const bool isAtStart = text.paragraphs[0].align == Align::Start;
     room = std::min(room, picture.x1 - sides.right);
     if (!isAtStart) room = std::min(room, sides.left - picture.x0);
     room = std::max(room, kLeast);
@@ -198,10 +197,10 @@ void FindDrawnTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std:
             if (word.picture == static_cast<int32_t>(i)) own.push_back(&word);
         }
         const auto isInvisible = [](const SheetWord* word) { return word->isInvisible; };
-        picture.hasTexts = !own.empty() && std::ranges::none_of(own, isInvisible) && !IsChartOrMap(sheet, own) &&
-                           !LieOverEachOther(own) && std::ranges::none_of(others, [&](const Rect& box) {
-                               return picture.box.Contains({(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2});
-                           });
+        picture.hasTexts =
+            !own.empty() && std::ranges::none_of(own, isInvisible) && !IsChartOrMap(sheet, own) &&
+            !LieOverEachOther(own) &&
+            std::ranges::none_of(others, [&](const Rect& box) { return picture.box.Contains(MiddleOf(box)); });
     }
     std::erase_if(words,
                   [&](const SheetWord& word) { return !sheet.pictures[static_cast<size_t>(word.picture)].hasTexts; });

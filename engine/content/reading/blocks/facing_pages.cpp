@@ -6,6 +6,7 @@
 #include <numeric>
 #include <optional>
 
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "platform/base/median.h"
 
 namespace tavro {
@@ -45,7 +46,7 @@ double FindShiftOfEvenPages(const std::vector<PageSheet>& sheets, const std::vec
     constexpr double kLeastShift = 3, kEvenMargins = 0.06;
     std::array<std::vector<TextColumn>, 2> columns;
     for (size_t i = 0; i < std::min(sheets.size(), kMost); ++i) {
-        if (std::abs(sheets[i].width - sheets[0].width) > 1) continue;
+        if (!IsSamePaper(sheets[i], sheets[0])) continue;
         if (const std::optional<TextColumn> column = ColumnOf(sheets[i])) columns[areEven[i]].push_back(*column);
     }
     if (std::min(columns[0].size(), columns[1].size()) < kLeast) return 0;
@@ -87,6 +88,9 @@ void MoveSheet(PageSheet& sheet, double distance) {
     for (SheetArea& rule : sheet.coloredRules) move(rule.box);
     for (SheetArea& area : sheet.areas) move(area.box);
     for (SheetPicture& picture : sheet.pictures) move(picture.box);
+    for (SheetCells& cells : sheet.pictureRows) {
+        for (double& x : cells.xs) x += distance;
+    }
     for (SheetGround& ground : sheet.grounds) move(ground.box);
 }
 

@@ -108,8 +108,7 @@ void RemoveMark(std::vector<BlockPiece>& pieces, size_t length) {
 }  // namespace
 
 std::vector<FoundNote> TakeFootnotes(const PageSheet& sheet, std::vector<SheetLine>& lines, const TextColumn& column,
-                                     double bodySize, const LinePitches& pitches,
-                                     const std::vector<std::u16string>& waiting) {
+                                     double bodySize, const std::vector<std::u16string>& waiting) {
     constexpr double kSmaller = 0.93;
     std::set<std::u16string, std::less<>> marks = RaisedTexts(sheet);
     marks.insert(waiting.begin(), waiting.end());
@@ -132,7 +131,6 @@ std::vector<FoundNote> TakeFootnotes(const PageSheet& sheet, std::vector<SheetLi
     const bool goesOn = first < lines.size() && rule < lines[first].y && (first == 0 || rule > lines[first - 1].y);
     while (!goesOn && first < lines.size() && markOf(lines[first]).empty()) ++first;
     if (first == lines.size()) return {};
-    if (first > 0 && !goesOn && lines[first].y - lines[first - 1].y < 0.9 * pitches.Of(lines[first].size)) return {};
 
     std::vector<FoundNote> notes;
     for (size_t i = first; i < lines.size(); ++i) {

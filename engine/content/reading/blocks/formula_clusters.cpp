@@ -8,6 +8,7 @@
 
 #include "engine/content/reading/blocks/formula_rows.h"
 #include "engine/content/reading/blocks/formula_tree.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "platform/base/median.h"
 #include "platform/base/text.h"
 
@@ -20,10 +21,6 @@ constexpr std::u16string_view kOpening = u"([{|\u2016\u230A\u2308\u27E8", kClosi
 constexpr std::u16string_view kJoints = u"=<>+-*/\u2212\u00B1\u00D7\u00B7\u2264\u2265\u2260\u2248\u2261\u2192\u2208";
 constexpr std::u16string_view kAccents = u"^~\u02C6\u02DC\u00AF\u2192\u23DE\u20D7";
 constexpr std::u16string_view kNames[] = {u"lim", u"max", u"min", u"sup", u"inf"};
-
-Point MiddleOf(const Rect& box) {
-    return {(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
-}
 
 // Lengths are parts of the size of letters, where nothing else is said.
 class ClusterFinder {

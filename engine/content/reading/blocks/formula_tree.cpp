@@ -8,6 +8,7 @@
 #include "engine/content/reading/blocks/formula_lines.h"
 #include "engine/content/reading/blocks/formula_pieces.h"
 #include "engine/content/reading/blocks/formula_rows.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 
 namespace tavro {
 namespace {
@@ -68,9 +69,8 @@ class TreeFinder {
             }
         }
         for (const Rect& rule : rules_) {
-            const auto owner = std::ranges::find_if(formulas, [&](const FoundFormula& formula) {
-                return formula.box.Contains({(rule.x0 + rule.x1) / 2, (rule.y0 + rule.y1) / 2});
-            });
+            const auto owner = std::ranges::find_if(
+                formulas, [&](const FoundFormula& formula) { return formula.box.Contains(MiddleOf(rule)); });
             if (owner == formulas.end()) return {};
             owner->rules.push_back(rule);
         }

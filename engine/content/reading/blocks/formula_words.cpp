@@ -7,16 +7,13 @@
 
 #include "engine/content/reading/blocks/formula_clusters.h"
 #include "engine/content/reading/blocks/sheet_lines.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "platform/base/text.h"
 
 namespace tavro {
 namespace {
 
 constexpr size_t kMostLetters = 600;
-
-Point MiddleOf(const Rect& box) {
-    return {(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
-}
 
 }  // namespace
 

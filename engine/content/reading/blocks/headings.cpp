@@ -65,8 +65,7 @@ bool HasNumberAlone(const ParagraphBlock& text) {
     std::u16string all;
     for (const BlockPiece& piece : text.pieces) all += piece.text;
     const size_t tab = all.find(u'\t');
-    if (text.tabs.size() != 1 || text.tabs[0].isRight || tab == 0 || tab > kLongest || all.rfind(u'\t') != tab)
-        return false;
+    if (text.tabs.size() != 1 || text.tabs[0].isRight || tab > kLongest || all.rfind(u'\t') != tab) return false;
     const std::u16string number = all.substr(0, tab);
     return number.size() < 3 ||
            std::ranges::all_of(number, [](char16_t unit) { return unit == u'.' || base::IsDigit(unit); });
@@ -82,7 +81,7 @@ bool IsNumberedTitle(const ParagraphBlock& text, const BlockLook& body) {
     }
     const size_t end = all.find_first_not_of(u"0123456789.");
     return end != all.npos && end > 2 && all.size() < kLongest && all.substr(1, end - 1).find(u'.') != all.npos &&
-           all[0] != u'.' && (all[end] == u' ' || all[end] == u'\t');
+           (all[end] == u' ' || all[end] == u'\t');
 }
 
 bool IsPicture(const DocumentBlock& block) {
@@ -144,7 +143,7 @@ bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockL
     if (IsNumberedTitle(text, body) && look.size > body.size - 0.3 && next &&
         std::holds_alternative<ParagraphBlock>(*next))
         return true;
-    if (!look.isBold || body.isBold || look.size < kLeast * body.size || text.align == ParagraphBlock::Align::End ||
+    if (!look.isBold || look.size < kLeast * body.size || text.align == ParagraphBlock::Align::End ||
         (isBelowPicture && text.align == ParagraphBlock::Align::Center))
         return false;
     // Bold letters of the usual size: only above other text.

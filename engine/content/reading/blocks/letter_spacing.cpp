@@ -125,13 +125,13 @@ class SpacingFinder {
     // Justified lines are wider by up to one sign, and the last ones of their paragraphs aren't.
     double OfSquares(const BlockLook& look) const {
         constexpr size_t kLeastWords = 3;
-        constexpr double kLeast = 0.03, kMost = 0.25, kStep = 0.05;  // the first two of the size
+        constexpr double kLeast = 0.03, kStep = 0.05;  // the first of the size
         const auto place = squares_.find(LettersOf(look));
         if (place == squares_.end() || place->second.size() < kLeastWords) return 0;
         std::vector<double> spacings = place->second;
         const auto low = spacings.begin() + std::ssize(spacings) / 4;
         std::ranges::nth_element(spacings, low);
-        return *low > kLeast * look.size && *low < kMost * look.size ? std::round(*low / kStep) * kStep : 0;
+        return *low > kLeast * look.size ? std::round(*low / kStep) * kStep : 0;
     }
 
     std::map<Letters, Samples> found_;

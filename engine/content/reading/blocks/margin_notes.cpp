@@ -27,7 +27,6 @@ class MarginFinder {
             const auto isNote = [&](const SheetWord& word) {
                 return IsBehind(word, edge) || Start(word) > *textEnd + kSameEdge;
             };
-            if (IsColumn(isNote) || SaysMuch(isNote)) continue;
             for (const uint32_t i : words_) sheet_.words[i].isInMargin |= isNote(sheet_.words[i]);
             return true;
         }
@@ -64,30 +63,6 @@ class MarginFinder {
             if (starts[i] - starts[i - 1] < kSameEdge && !isKnown) edges.push_back(starts[i - 1]);
         }
         return edges;
-    }
-
-    // Whether they stand beside nearly every line from the first to the last of them, as the cells of a table do.
-    bool IsColumn(const auto& isNote) const {
-        constexpr size_t kLeastNotes = 6;
-        size_t notes = 0, lines = 0, between = 0;
-        for (const SheetLine& line : lines_) {
-            const bool hasNote = std::ranges::any_of(line.words, [&](uint32_t i) { return isNote(sheet_.words[i]); });
-            ++between;
-            if (!hasNote) continue;
-            lines += notes++ == 0 ? 1 : between;
-            between = 0;
-        }
-        return notes >= kLeastNotes && 4 * notes > 3 * lines;
-    }
-
-    // Then it is a column of the text.
-    bool SaysMuch(const auto& isNote) const {
-        size_t notes = 0, text = 0;
-        for (const uint32_t i : words_) {
-            const SheetWord& word = sheet_.words[i];
-            (isNote(word) ? notes : text) += word.end - word.start;
-        }
-        return kLeastShare * notes > text;
     }
 
     struct TextLine {

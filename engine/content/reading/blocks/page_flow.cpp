@@ -19,6 +19,7 @@
 #include "engine/content/reading/blocks/plain_tables.h"
 #include "engine/content/reading/blocks/ruled_tables.h"
 #include "engine/content/reading/blocks/shaded_texts.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "engine/content/reading/blocks/side_texts.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/text.h"
@@ -184,7 +185,7 @@ class PageArranger {
         for (const SheetArea& area : sheet_.areas) {
             const bool isAtStart = area.box.x0 < kEdge * sheet_.width;
             const bool isAtEnd = area.box.x1 > (1 - kEdge) * sheet_.width;
-            if (area.color == 0xFFFFFF || isAtStart == isAtEnd || area.box.Height() < kLeastHeight * sheet_.height)
+            if (area.color == kWhite || isAtStart == isAtEnd || area.box.Height() < kLeastHeight * sheet_.height)
                 continue;
             const double x = isAtStart ? area.box.x1 : area.box.x0;
             if (parts(x)) return x;
@@ -427,8 +428,7 @@ class PageArranger {
         column.sides = SidesOf(part, lines, isAlone);
         const double lowest = lines.empty() ? 0 : lines.back().y;
         if (!isPlain_ && mayHaveNotes_)
-            column.notes =
-                TakeFootnotes(sheet_, lines, column.sides, measures_.bodySize, measures_.pitches, waitingMarks_);
+            column.notes = TakeFootnotes(sheet_, lines, column.sides, measures_.bodySize, waitingMarks_);
         if (!column.notes.empty()) {
             column.notesHeight = lowest - column.notes[0].top;
             words.clear();

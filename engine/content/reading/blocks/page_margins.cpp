@@ -7,6 +7,7 @@
 #include <numeric>
 #include <utility>
 
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/median.h"
 #include "platform/base/text.h"
@@ -68,7 +69,7 @@ class MarginFinder {
 
   private:
     static constexpr double kTop = 0.2, kBottom = 0.8;  // of the page: where margins may end and begin
-    static constexpr size_t kMostRows = 8;
+    static constexpr size_t kMostRows = 8, kMostOutside = 4;
 
     void AddPage(size_t page) {
         const PageSheet& sheet = sheets_[page];
@@ -98,7 +99,7 @@ class MarginFinder {
         for (size_t i = 0; i < sheet.pictures.size(); ++i) {
             const Rect& box = sheet.pictures[i].box;
             const bool isAtTop = box.y1 < kTop * sheet.height;
-            if (box.IsEmpty() || sheet.pictures[i].isWord || (!isAtTop && box.y0 < kBottom * sheet.height)) continue;
+            if (sheet.pictures[i].isWord || (!isAtTop && box.y0 < kBottom * sheet.height)) continue;
             margins.things.push_back({.isAtTop = isAtTop,
                                       .picture = static_cast<int32_t>(i) + 1,
                                       .look = sheet.pictures[i].look,
@@ -145,7 +146,7 @@ class MarginFinder {
     // A page that lies on its side has the same heads in other places, and so has one with other margins.
     bool IsElsewhere(size_t page, const MarginThing& thing, size_t other, int64_t between) const {
         constexpr size_t kLongText = 25;
-        const bool isOtherPaper = std::abs(margins_[page].width - margins_[other].width) > 1;
+        const bool isOtherPaper = !IsSamePaper(margins_[page], margins_[other]);
         const bool isAboveText = thing.gap < HUGE_VAL && thing.rowText.size() > kLongText;
         return !thing.picture && std::ranges::any_of(margins_[other].things, [&](const MarginThing& one) {
             return !one.picture && one.isAtTop == thing.isAtTop && std::abs(one.size - thing.size) < kSameSize &&
@@ -346,6 +347,12 @@ class MarginFinder {
 
     RunningRows FindRunning(size_t page, bool isAtTop, const std::vector<Place>& places) {
         RunningRows running{{}, lines_[page].size()};
+        // Nor is what stands further out than the number.
+        size_t outside = 0;
+        for (const MarginThing& thing : margins_[page].things) {
+            if (!thing.picture && thing.isAtTop == isAtTop && thing.isCounting && thing.row < kMostOutside)
+                outside = std::max(outside, thing.row);
+        }
         for (size_t row = 0; row < kMostRows; ++row) {
             size_t count = 0, known = 0;
             bool hasNumber = false, isAtPlace = false, isApart = false;
@@ -367,8 +374,8 @@ class MarginFinder {
                 isAtPlace |= thing.isAtUsualPlace;
             }
             // What stands beside the page's number is no text, whatever it says.
-            if (count == 0 || (known < count && !hasNumber && !isAtPlace) || IsInTable(page, isAtTop, row) ||
-                (isAtTop && row == 0 && BeginsInSentence(page)))
+            if (count == 0 || (known < count && !hasNumber && !isAtPlace && row >= outside) ||
+                IsInTable(page, isAtTop, row) || (isAtTop && row == 0 && BeginsInSentence(page)))
                 break;
             if (isApart) running.ends.push_back(row + 1);
         }
@@ -467,10 +474,9 @@ class MarginFinder {
         const std::vector<SheetLine>& lines = lines_[page];
         const bool hasText = top + bottom < lines.size();
         const auto isOther = [&](size_t picture) {
-            return !sheet.pictures[picture].box.IsEmpty() &&
-                   std::ranges::none_of(margins.things, [&](const MarginThing& thing) {
-                       return thing.picture == static_cast<int32_t>(picture) + 1;
-                   });
+            return std::ranges::none_of(margins.things, [&](const MarginThing& thing) {
+                return thing.picture == static_cast<int32_t>(picture) + 1;
+            });
         };
         margins.top = HUGE_VAL;
         for (size_t i = 0; i < sheet.pictures.size(); ++i) {

@@ -7,6 +7,7 @@
 
 #include "engine/content/reading/amounts.h"
 #include "engine/content/reading/blocks/cell_tables.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -152,16 +153,15 @@ class PlainTable {
     // Whether lines part all rows: none between two of them looks like more than one.
     bool AreRowsRuled() const {
         constexpr size_t kLeastRows = 3;
-        size_t ruled = 1, begun = 0;
+        size_t ruled = 1;
         for (size_t i = 0; i < lines_.size(); ++i) {
             const PageTextRow& line = *lines_[i];
-            begun += line.cells.size() > 1 && HasFirst(line);
             if (i == 0) continue;
             const bool isParted = ArePartedByRule(*lines_[i - 1], line);
             ruled += isParted;
             if (!isParted && (HasSum(i - 1, i) || WouldAnyFit(line, *lines_[i - 1]))) return false;
         }
-        return ruled >= kLeastRows && 2 * ruled > begun;
+        return ruled >= kLeastRows;
     }
 
     // Whether a number stands below another one of a row's lines that ends at the same place: it is no more of that.
@@ -194,7 +194,7 @@ class PlainTable {
             for (const PageTextCell& cell : line.cells) {
                 const auto above = std::ranges::find(before.cells, cell.column, &PageTextCell::column);
                 if (above == before.cells.end() || cell.words.empty()) continue;
-                fits |= WouldFit(cell, *above, line.height);
+                fits |= WouldFit(cell, *above, line.height) || BeginsSentence(cell, *above);
                 numbers += cell.column > 0 && IsNumber(cell.text) && IsNumber(above->text);
                 ++shared;
             }
@@ -206,6 +206,11 @@ class PlainTable {
         }
         return (sure > 0 && 3 * sure >= 2 * pairs) ||
                (pairs >= kLeastPairs && 3 * std::max(fitting, alike) > 2 * pairs);
+    }
+
+    bool BeginsSentence(const PageTextCell& cell, const PageTextCell& above) const {
+        return EndsSentence(TextOfWord(sheet_, static_cast<uint32_t>(above.words.back()))) &&
+               !base::IsLowerCase(cell.text[0]);
     }
 
     // Whether what a cell begins with has room in the line above.
@@ -311,7 +316,7 @@ class PlainTable {
             while (next < first) add(next + 1);
             TableCellBlock& cell = add(end);
             const SheetArea* ground = GroundOfCell(sheet_, lines[0].words[0]);
-            if (ground && ground->color != 0xFFFFFF) cell.color = ground->color;
+            if (ground && ground->color != kWhite) cell.color = ground->color;
             const bool goesOn = std::any_of(lines.begin() + 1, lines.end(), [&](const SheetLine& line) {
                 return base::IsLowerCase(TextOfWord(sheet_, line.words[0])[0]);
             });
@@ -371,8 +376,7 @@ class PlainTable {
                        area.box.y0 < top + cut && area.box.y1 > bottom - cut;
             };
             const auto area = std::find_if(sheet_.areas.rbegin(), sheet_.areas.rend(), isBehind);
-            if (area == sheet_.areas.rend() || area->color == 0xFFFFFF ||
-                area->box.Height() > kWholePage * sheet_.height)
+            if (area == sheet_.areas.rend() || area->color == kWhite || area->box.Height() > kWholePage * sheet_.height)
                 continue;
             for (TableCellBlock& cell : table.rows[row].cells) {
                 if (cell.color < 0) cell.color = area->color;

@@ -9,6 +9,7 @@
 
 #include "engine/content/reading/blocks/drawn_lines.h"
 #include "engine/content/reading/blocks/page_margins.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/median.h"
 
@@ -143,9 +144,7 @@ class HeadFinder {
         constexpr double kRoom = 60, kLowered = 30, kTitle = 1.15;
         for (size_t i = 1; i < margins_.size(); ++i) {
             const PageMargins &before = margins_[i - 1], &page = margins_[i];
-            const bool isAnother = std::abs(before.width - page.width) > 1 ||
-                                   std::abs(before.height - page.height) > 1 ||
-                                   sheets_[i].look != PageSheet::Look::Text ||
+            const bool isAnother = !IsSamePaper(before, page) || sheets_[i].look != PageSheet::Look::Text ||
                                    sheets_[i - 1].look != PageSheet::Look::Text || !before.hasContent;
             begins[i] = isAnother || lowest - before.bottom > kRoom || page.top - highest > kLowered ||
                         page.firstSize > kTitle * usualSize;
@@ -215,7 +214,7 @@ class HeadFinder {
     void FindParts() {
         const std::vector<bool> begins = FindBeginnings(), restarts = FindRestarts(begins);
         for (size_t first = 0, end = 0; first < margins_.size(); first = end) {
-            for (end = first + 1; end < margins_.size() && !begins[end] && !restarts[end];) ++end;
+            for (end = first + 1; end < margins_.size() && !begins[end];) ++end;
             Part next{first, end, {}};
             AddPages(next, first + 1, end);
             if (!parts_.empty() && !restarts[first]) {
@@ -304,8 +303,7 @@ class HeadFinder {
         std::vector<base::WeightedValue> lefts, rights;
         for (size_t i = part.first; i < part.end; ++i) {
             const PageSheet& sheet = sheets_[i];
-            if (sheet.words.empty() || SideOf(i) != SideOf(page) || std::abs(sheet.width - sheets_[page].width) > 1)
-                continue;
+            if (sheet.words.empty() || SideOf(i) != SideOf(page) || !IsSamePaper(sheet, sheets_[page])) continue;
             double left = HUGE_VAL, right = -HUGE_VAL;
             for (const SheetWord& word : sheet.words) {
                 left = std::min<double>(left, word.left);
@@ -319,7 +317,6 @@ class HeadFinder {
 
     RunningText TextOf(const Part& part, const CommonThings& common) {
         RunningText text;
-        if (common.pages == 0) return text;
         const PageSheet& sheet = sheets_[common.page];
         const TextColumn sides = SidesOf(part, common.page);
         std::vector<double> headLines, footLines;
@@ -575,7 +572,7 @@ class HeadFinder {
             });
         };
         std::erase_if(sheet.rules, [&](const Rect& rule) {
-            const Point middle{(rule.x0 + rule.x1) / 2, (rule.y0 + rule.y1) / 2};
+            const Point middle = MiddleOf(rule);
             if (std::ranges::any_of(frames, [&](const Rect& frame) { return frame.Contains(middle); })) return true;
             return isRunning(rule) || (top > 0 && rule.y1 < top + kNear) ||
                    (bottom < sheet.height && rule.y0 > bottom - kNear - 6);
@@ -593,7 +590,7 @@ class HeadFinder {
             bool isAround = true;
             for (size_t i = 0; i < sheet.words.size(); ++i) {
                 const SheetWord& word = sheet.words[i];
-                isAround &= words[i] || !box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size});
+                isAround &= words[i] || !box.Contains(MiddleOfWord(word));
             }
             if (isAround) frames.push_back({box.x0 - kLine, box.y0 - kLine, box.x1 + kLine, box.y1 + kLine});
         }

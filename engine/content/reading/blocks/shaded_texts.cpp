@@ -4,14 +4,13 @@
 #include <cmath>
 #include <span>
 
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "engine/content/reading/blocks/table_rules.h"
 
 namespace tavro {
 namespace {
 
 using Align = ParagraphBlock::Align;
-
-constexpr uint32_t kWhite = 0xFFFFFF;
 
 // What a text stands on.
 struct Shade {

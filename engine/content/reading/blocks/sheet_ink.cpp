@@ -10,8 +10,10 @@
 #include "engine/content/reading/blocks/drawn_texts.h"
 #include "engine/content/reading/blocks/formula_words.h"
 #include "engine/content/reading/blocks/inline_pictures.h"
+#include "engine/content/reading/blocks/picture_rows.h"
 #include "engine/content/reading/blocks/shaded_texts.h"
 #include "engine/content/reading/blocks/sheet_lines.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "engine/content/reading/blocks/sheet_reader.h"
 
 namespace tavro {
@@ -67,7 +69,7 @@ class InkReader {
         FindTextsInPictures(lines, std::move(formulas));
         for (const auto& [box, mark] : ink_.inkMarks) {
             const Rect own = placed(box);
-            const Point middle{(own.x0 + own.x1) / 2, (own.y0 + own.y1) / 2};
+            const Point middle = MiddleOf(own);
             for (SheetPicture& picture : sheet_.pictures) {
                 if (picture.mark < 0 && picture.box.Contains(middle)) picture.mark = mark;
             }
@@ -87,7 +89,7 @@ class InkReader {
             largest = std::max({largest, shape.box.Width(), shape.box.Height()});
         }
         const double length = std::max(box.Width(), box.Height());
-        const Point middle{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
+        const Point middle = MiddleOf(box);
         const bool isMark =
             sheer.size() >= kFewest && sheer.size() <= kMost && length > kLongest * sheet_.width &&
             largest > kLetter * length && std::abs(middle.x - sheet_.width / 2) < kMiddle * sheet_.width &&
@@ -109,7 +111,7 @@ class InkReader {
             return word.turn != TextTurn::None;
         });
         for (const auto& [box, text, isLevel] : draft_.drawnWords) {
-            const Point middle{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
+            const Point middle = MiddleOf(box);
             const auto picture = std::ranges::find_if(
                 sheet_.pictures, [&](const SheetPicture& one) { return one.box.Contains(middle); });
             if (picture == sheet_.pictures.end()) continue;
@@ -152,7 +154,7 @@ class InkReader {
         std::vector<std::pair<uint32_t, Rect>> slashes;  // before which word, and where
         for (const Fraction& fraction : fractions_) {
             const Rect& bar = fraction.bar;
-            const Point middle{(bar.x0 + bar.x1) / 2, (bar.y0 + bar.y1) / 2};
+            const Point middle = MiddleOf(bar);
             if (std::ranges::any_of(formulas, [&](const Rect& formula) { return formula.Contains(middle); })) continue;
             if (!fraction.isPlain) {
                 formulas.push_back(fraction.box);
@@ -232,6 +234,7 @@ class InkReader {
     }
 
     void AddPictureWords() {
+        sheet_.pictureRows = FindPictureRows(sheet_);
         std::vector<Rect> boxes;
         for (const SheetPicture& picture : sheet_.pictures) boxes.push_back(picture.box);
         const std::vector<InlinePicture> found = FindInlinePictures(sheet_, boxes);
@@ -278,8 +281,7 @@ class InkReader {
                              : finder_.Index({.font = u"Times New Roman", .size = RoundedSize(word.size)}));
         const auto added = words.insert(words.begin() + static_cast<ptrdiff_t>(place.word), word);
         const auto followsBlank = [&](auto one) {
-            return one != words.begin() && one != words.end() &&
-                   std::abs(one->left - std::prev(one)->right) > kWordGap * one->size;
+            return one != words.begin() && std::abs(one->left - std::prev(one)->right) > kWordGap * one->size;
         };
         added->followsBlank = followsBlank(added);
         if (std::next(added) != words.end()) std::next(added)->followsBlank = followsBlank(std::next(added));
@@ -295,16 +297,15 @@ class InkReader {
     void KeepGrounds() {
         for (const SheetWord& word : sheet_.words) {
             if (!IsLight(sheet_.looks[looks_[word.start]].color)) continue;
-            const Point middle{(word.left + word.right) / 2, word.y - 0.3 * word.size};
+            const Point middle = MiddleOfWord(word);
             const bool isOnPicture = std::ranges::any_of(sheet_.grounds, [&](const SheetGround& one) {
                 return one.IsPicture() && !one.isDrawnMark && one.box.Contains(middle);
             });
             if (isOnPicture) continue;
-            const auto ground = std::find_if(sheet_.areas.rbegin(), sheet_.areas.rend(),
-                                             [&](const SheetArea& area) { return area.box.Contains(middle); });
+            const SheetArea* const ground = AreaAt(sheet_, middle);
             for (uint32_t i = word.start; i < word.end; ++i) {
                 BlockLook look = sheet_.looks[looks_[i]];
-                if (ground != sheet_.areas.rend() && !IsLight(ground->color)) {
+                if (ground && !IsLight(ground->color)) {
                     look.highlight = ground->color;
                 } else {
                     look.color = 0;
@@ -316,7 +317,7 @@ class InkReader {
 
     // Nothing for blanks, and for signs that are drawn.
     std::optional<TextColumn> ExtentOfLetter(uint32_t i) const {
-        if (i >= flow_.places.size() || flow_.places[i].run < 0) return std::nullopt;
+        if (i >= flow_.places.size()) return std::nullopt;
         const TextPlace& place = flow_.places[i];
         const TextRun& run = page_.Run(place.run);
         const CharExtent extent = CharOffsetInRun(run, static_cast<size_t>(place.unit));
@@ -389,7 +390,7 @@ class InkReader {
         std::vector<Extent> extents(sheet_.areas.size());
         std::vector<size_t> behind;  // each word
         for (const SheetWord& word : sheet_.words) {
-            const Point middle{(word.left + word.right) / 2, word.y - 0.3 * word.size};
+            const Point middle = MiddleOfWord(word);
             size_t i = sheet_.areas.size();
             while (i > 0 && !sheet_.areas[i - 1].box.Contains(middle)) --i;
             behind.push_back(i);
@@ -410,7 +411,7 @@ class InkReader {
             if (behind[w] == 0) continue;
             const SheetArea& area = sheet_.areas[behind[w] - 1];
             const Extent& extent = extents[behind[w] - 1];
-            if (area.color == 0xFFFFFF || !HugsWords(area, extent.left, extent.right, extent.size)) continue;
+            if (area.color == kWhite || !HugsWords(area, extent.left, extent.right, extent.size)) continue;
             for (uint32_t i = sheet_.words[w].start; i < sheet_.words[w].end; ++i) {
                 BlockLook look = sheet_.looks[looks_[i]];
                 look.highlight = area.color;

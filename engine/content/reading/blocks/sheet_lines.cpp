@@ -145,10 +145,6 @@ std::vector<SheetLine> LinesOfWords(const PageSheet& sheet, WordIndices indices)
     return lines;
 }
 
-Point MiddleOfWord(const SheetWord& word) {
-    return {(word.left + word.right) / 2, word.y - 0.3 * word.size};
-}
-
 std::u16string_view TextOfWord(const PageSheet& sheet, uint32_t index) {
     const SheetWord& word = sheet.words[index];
     return std::u16string_view(sheet.text).substr(word.start, word.end - word.start);
@@ -292,6 +288,10 @@ bool EndsSentence(std::u16string_view word) {
     constexpr std::u16string_view kBehind = u"\"')]\u201D\u2019\u00BB", kStops = u".:;!?\u3002\uFF01\uFF1F\uFF1A\uFF1B";
     while (!word.empty() && kBehind.find(word.back()) != kBehind.npos) word.remove_suffix(1);
     return !word.empty() && kStops.find(word.back()) != kStops.npos;
+}
+
+bool IsAddress(std::u16string_view word) {
+    return word.find(u"://") != word.npos || word.starts_with(u"www.");
 }
 
 bool IsLabel(std::u16string_view text) {

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/api/page_blocks.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 
 namespace tavro {
 
@@ -32,8 +32,10 @@ using WordIndices = std::vector<uint32_t>;
 std::vector<SheetLine> LinesOfWords(const PageSheet& sheet, WordIndices words);
 SheetLine LineOfWords(const PageSheet& sheet, WordIndices words);  // that are known to stand on one
 
-Point MiddleOfWord(const SheetWord& word);  // of its letters
 std::u16string_view TextOfWord(const PageSheet& sheet, uint32_t word);
+inline const SheetWord& WordAt(const PageSheet& sheet, const SheetLine& line, size_t place) {
+    return sheet.words[line.words[place]];
+}
 const BlockLook& LookOfWord(const PageSheet& sheet, uint32_t word);  // that of its first character
 const BlockLook& LookAt(const PageSheet& sheet, uint32_t unit);
 std::u16string TextOfLine(const PageSheet& sheet, const SheetLine& line);
@@ -62,6 +64,8 @@ std::optional<ListMark> ParseListMark(std::u16string_view word);
 size_t MarkLengthOf(std::u16string_view word);
 // With a stop, quotes and brackets behind it or not.
 bool EndsSentence(std::u16string_view word);
+// On the web
+bool IsAddress(std::u16string_view word);
 // Whether it is what stands in front of an item or a section: "a)", "1.1", "§ 7", "Sec. 7".
 bool IsLabel(std::u16string_view text);
 

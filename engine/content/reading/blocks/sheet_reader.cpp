@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/content/reading/blocks/broken_numbers.h"
 #include "engine/content/reading/blocks/fractions.h"
 #include "engine/content/reading/blocks/sheet_draft.h"
 #include "engine/content/reading/blocks/sheet_ink.h"
@@ -32,7 +31,6 @@ class SheetMaker {
         ReadItemSigns();
         SetBlanks();
         ReadInk(draft_, fractions);
-        MendBrokenNumbers(sheet_, looks_);
         StoreLooks();
         return std::move(sheet_);
     }
@@ -139,12 +137,14 @@ class SheetMaker {
         constexpr double kLeastGap = 0.42;                           // of the size of letters
         constexpr char16_t kBullet = 0xF0B7, kPlainBullet = 0x2022;  // Symbol's, and for signs that nobody knows
         constexpr char16_t kAccent = 0x2C6, kLastCounted = u'$';
+        constexpr double kLevel = 0.1;  // marks of footnotes stand higher
+        constexpr std::u16string_view kLettersOfMarks = u"\u00A7\u00D8\u00FC";
         const std::vector<SheetWord>& words = sheet_.words;
         for (size_t i = 0; i < words.size(); ++i) {
             const SheetWord& sign = words[i];
             const char16_t unit = flow_.text[sign.start];
             const int32_t run = flow_.places[sign.start].run;
-            if (sign.end != sign.start + 1 || run < 0) continue;
+            if (sign.end != sign.start + 1) continue;
             const SheetWord* const next = i + 1 < words.size() ? &words[i + 1] : nullptr;
             const bool isItem = (i == 0 || std::abs(words[i - 1].y - sign.y) > sign.size / 2) && next &&
                                 std::abs(next->y - sign.y) < sign.size / 2;
@@ -156,6 +156,12 @@ class SheetMaker {
             const bool hasSigns =
                 description.signs != SignFont::None || description.baseName.find("Symbol") != std::string::npos;
             if (isItem && hasSigns && unit >= u'!' && unit <= kLastCounted) shown = kPlainBullet;
+            // Or they hide its name, and the letters at the codes of Wingdings are left.
+            const int32_t nextRun = next ? flow_.places[next->start].run : -1;
+            if (isItem && kLettersOfMarks.find(unit) != kLettersOfMarks.npos && nextRun >= 0 &&
+                page_.Run(nextRun).font != page_.Run(run).font && !base::IsDigit(flow_.text[next->start]) &&
+                !sheet_.looks[looks_[sign.start]].isRaised && std::abs(next->y - sign.y) < kLevel)
+                shown = MeaningOfSign(SignFont::Wingdings, unit);
             if (unit < 0xF020 || unit > 0xF0FF || unit == kBullet ||
                 description.baseName.find("OpenSymbol") == std::string::npos)
                 continue;
@@ -183,7 +189,6 @@ class SheetMaker {
         // A word beside a formula with larger letters is none of its marks.
         const auto areClippedApart = [&](const SheetWord& one, const SheetWord& other) {
             const int32_t run = flow_.places[one.start].run, next = flow_.places[other.start].run;
-            if (run < 0 || next < 0) return false;
             const Rect *clip = page_.Run(run).clip, *nextClip = page_.Run(next).clip;
             return clip && nextClip && !(*clip == *nextClip);
         };

@@ -9,6 +9,7 @@
 
 #include "engine/content/reading/blocks/divided_words.h"
 #include "engine/content/reading/blocks/sheet_lines.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "engine/content/reading/characters.h"
 #include "engine/content/reading/page_words.h"
@@ -63,10 +64,10 @@ class WordReader {
             if (isLostSign || box.x1 < -word.size || box.x0 > sheet_.width + word.size || box.y1 < -word.size ||
                 box.y0 > sheet_.height + word.size)
                 continue;
-            if (const bool isAcross = IsAcross(word); isAcross || IsOfWatermark(word)) {
+            if (const bool isAcross = IsAcross(word); isAcross || RunOf(word).isWatermark) {
                 if (isTextAlone_) {
                     AddSideways(word, {box.x0, box.y0, box.x1, box.y0 + std::hypot(end.x - start.x, end.y - start.y)});
-                } else if (IsOfWatermark(word) || word.size > kLarge * usualSize_) {
+                } else if (RunOf(word).isWatermark || word.size > kLarge * usualSize_) {
                     AddToWatermark(word, start, end);
                 } else {
                     draft_.sideways.push_back(box);  // the labels of an axis
@@ -97,7 +98,6 @@ class WordReader {
         const size_t length = MarkLengthOf(word.text);
         if (length == 0) return;
         const TextPlace &last = flow_.places[word.place + length - 1], &next = flow_.places[word.place + length];
-        if (last.run < 0 || next.run < 0) return;
         // Ideographs have no blank in front of them. Other text is drawn for itself.
         const bool isApart = last.run != next.run && next.unit == 0;
         if (!isApart && !IsIdeographic(word.text[length])) return;
@@ -161,10 +161,7 @@ class WordReader {
     void ReadStretches() {
         constexpr size_t kMost = 4;  // that people choose on one page
         std::set<double> found;
-        for (const PageWord& word : words_) {
-            if (const int32_t run = flow_.places[word.place].run; run >= 0)
-                found.insert(LookFinder::StretchOf(page_.Run(run)));
-        }
+        for (const PageWord& word : words_) found.insert(LookFinder::StretchOf(RunOf(word)));
         finder_.knowsStretch = found.size() <= kMost;
     }
 
@@ -183,11 +180,9 @@ class WordReader {
             added.end < flow_.text.size() && flow_.text[added.end] == u' ' && flow_.places[added.end].run >= 0;
         added.isInvisible = word.isInvisible;
         added.cell = word.cell;
-        if (const int32_t run = flow_.places[word.place].run; run >= 0) {
-            const int32_t place = page_.Run(run).OpSeq;
-            const auto mark = std::ranges::lower_bound(ink_.textMarks, place, {}, &PageInk::Mark::place);
-            if (mark != ink_.textMarks.end() && mark->place == place) added.mark = mark->mark;
-        }
+        const int32_t shownBy = RunOf(word).OpSeq;
+        const auto own = std::ranges::lower_bound(ink_.textMarks, shownBy, {}, &PageInk::Mark::place);
+        if (own != ink_.textMarks.end() && own->place == shownBy) added.mark = own->mark;
         draft_.formulaFonts.push_back(FormulaFontOfWord(word));
         const Rect onPage = Rect{word.start.x, word.start.y, word.end.x, word.end.y}.Normalised();
         std::vector<const TextMark*> marks;
@@ -201,32 +196,30 @@ class WordReader {
         uint32_t look = 0;
         for (size_t i = added.start; i < added.end; ++i) {
             const TextPlace& place = flow_.places[i];
-            if (place.run >= 0) {
-                const TextRun& run = page_.Run(place.run);
-                if (place.run != lastRun) look = finder_.Of(run);
-                lastRun = place.run;
-                sheet_.text[i] = MeaningOfSign(run.font->face->Description(), sheet_.text[i]);
-                if (IsStretch(added, i)) sheet_.text[i] = kNoLetter;
-                if (IsShownSoftHyphen(added, i)) sheet_.text[i] = u'-', hasShownSoftHyphens_ = true;
-            }
-            looks_[i] = marks.empty() || place.run < 0 ? look : Marked(place, look, marks);
+            const TextRun& run = page_.Run(place.run);
+            if (place.run != lastRun) look = finder_.Of(run);
+            lastRun = place.run;
+            sheet_.text[i] = MeaningOfSign(run.font->face->Description(), sheet_.text[i]);
+            if (IsStretch(added, i)) sheet_.text[i] = kNoLetter;
+            if (IsShownSoftHyphen(added, i)) sheet_.text[i] = u'-', hasShownSoftHyphens_ = true;
+            looks_[i] = marks.empty() ? look : Marked(place, look, marks);
         }
     }
 
+    // Each letter of a word is drawn by one.
+    const TextRun& RunOf(const PageWord& word) const { return page_.Run(flow_.places[word.place].run); }
+
     // What a stamp says belongs to its picture.
     bool IsOfDrawing(const PageWord& word) const {
-        const int32_t run = flow_.places[word.place].run;
-        if (run < 0 || page_.Run(run).annotation == 0) return false;
+        if (RunOf(word).annotation == 0) return false;
         const Point middle{(word.start.x + word.end.x) / 2, (word.start.y + word.end.y) / 2};
         return std::ranges::any_of(ink_.drawings, [&](const Rect& box) { return box.Contains(middle); });
     }
 
     // Web pages in print keep what was scrolled out of sight.
     bool IsClippedAway(const PageWord& word) const {
-        const int32_t run = flow_.places[word.place].run;
-        if (run < 0) return false;
         const Rect box = Rect{word.start.x, word.start.y, word.end.x, word.end.y}.Normalised();
-        const Rect& clip = ink_.ClipOf(page_.Run(run).OpSeq);
+        const Rect& clip = ink_.ClipOf(RunOf(word).OpSeq);
         const double reach = word.size;
         return box.x1 + reach < clip.x0 || box.x0 - reach > clip.x1 || box.y1 + reach < clip.y0 ||
                box.y0 - reach > clip.y1;
@@ -240,7 +233,7 @@ class WordReader {
         };
         const TextPlace &place = flow_.places[i], &next = flow_.places[i + 1];
         const CharExtent extent = extentOf(place);
-        if (next.run < 0 || next.run == place.run) return extent.end > extent.start;
+        if (next.run == place.run) return extent.end > extent.start;
         const Point start = page_.Run(place.run).At(extent.start, 0),
                     following = page_.Run(next.run).At(extentOf(next).start, 0);
         const Point end = page_.Run(place.run).At(extent.end, 0);
@@ -290,9 +283,7 @@ class WordReader {
     }
     // As its letters are written. Those of a word may stand higher and lower, as in formulas.
     double AngleOf(const PageWord& word) const {
-        const int32_t run = flow_.places[word.place].run;
-        if (run < 0) return slope_;
-        const Matrix& toPage = page_.Run(run).toPage;
+        const Matrix& toPage = RunOf(word).toPage;
         const Point along = toSheet_.ApplyVector({toPage.a, toPage.b});
         return std::atan2(along.y, along.x);
     }
@@ -305,15 +296,10 @@ class WordReader {
         constexpr double kQuarter = std::numbers::pi / 2, kLeast = 0.09;  // 5 degrees
         return std::abs(std::remainder(AngleOf(word) - slope_, kQuarter)) > kLeast;
     }
-    bool IsOfWatermark(const PageWord& word) const {
-        const int32_t run = flow_.places[word.place].run;
-        return run >= 0 && page_.Run(run).isWatermark;
-    }
 
     // The words of a line one behind the other. Its box is level; it is turned when all are known.
     void AddToWatermark(const PageWord& word, Point start, Point end) {
-        const int32_t run = flow_.places[word.place].run;
-        if (run < 0) return;
+        const TextRun& run = RunOf(word);
         const double angle = AngleOf(word), cosine = std::cos(angle), sine = std::sin(angle);
         const double across = cosine * start.y - sine * start.x, along = cosine * start.x + sine * start.y;
         const double length = std::hypot(end.x - start.x, end.y - start.y);
@@ -328,8 +314,8 @@ class WordReader {
         }
         sheet_.grounds.push_back({.box = box,
                                   .watermark = {.text = std::u16string(word.text),
-                                                .look = sheet_.looks[finder_.Of(page_.Run(run))],
-                                                .opacity = ink_.OpacityOf(page_.Run(run).OpSeq),
+                                                .look = sheet_.looks[finder_.Of(run)],
+                                                .opacity = ink_.OpacityOf(run.OpSeq),
                                                 .angle = angle}});
     }
     void PlaceWatermarks() {
@@ -381,9 +367,7 @@ class WordReader {
         }
     }
     void PlaceUprightWords(const Rect& cell) {
-        const auto isInside = [&](const UprightWord& word) {
-            return cell.Contains({(word.box.x0 + word.box.x1) / 2, (word.box.y0 + word.box.y1) / 2});
-        };
+        const auto isInside = [&](const UprightWord& word) { return cell.Contains(MiddleOf(word.box)); };
         const auto others =
             std::ranges::stable_partition(upright_, [&](const UprightWord& word) { return !isInside(word); });
         const bool isMixed =
@@ -420,9 +404,7 @@ class WordReader {
     FormulaFont FormulaFontOfWord(const PageWord& word) {
         FormulaFont found = FormulaFont::None;
         for (size_t i = word.place; i < word.place + word.text.size(); ++i) {
-            const int32_t run = flow_.places[i].run;
-            if (run < 0) continue;
-            const RunFont* font = page_.Run(run).font;
+            const RunFont* font = page_.Run(flow_.places[i].run).font;
             const auto [known, isNew] = knownFormulaFonts_.try_emplace(font);
             if (isNew) known->second = FormulaFontOf(font->face->Description().baseName);
             found = std::max(found, known->second);

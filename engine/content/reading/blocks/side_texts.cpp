@@ -7,6 +7,7 @@
 
 #include "engine/content/reading/amounts.h"
 #include "engine/content/reading/blocks/drawings.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "engine/content/reading/blocks/table_rules.h"
 #include "platform/base/text.h"
 
@@ -14,7 +15,6 @@ namespace tavro {
 namespace {
 
 constexpr double kSameEdge = 1.5;
-constexpr uint32_t kWhite = 0xFFFFFF;
 
 using Lines = std::vector<SheetLine>;
 
