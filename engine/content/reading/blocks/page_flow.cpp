@@ -27,6 +27,11 @@
 namespace tavro {
 namespace {
 
+// Of the column, which notes in the margin aren't.
+bool IsText(const FlowBlock& block) {
+    return block.kind == FlowBlock::Kind::Text && !block.text.block.margin;
+}
+
 class PageArranger {
   public:
     PageArranger(const PageSheet& sheet, const DocumentMeasures& measures, const std::vector<TextColumn>& before,
@@ -619,10 +624,7 @@ class PageArranger {
             if (figure.kind != FlowBlock::Kind::Picture || figure.picture.isBeside) continue;
             // It hangs on a text that is on this page also when the lines are a little longer or shorter.
             std::vector<FlowBlock>& blocks = beside->columns[0].blocks;
-            const auto isText = [](const FlowBlock& one) {
-                return one.kind == FlowBlock::Kind::Text && !one.text.block.margin;
-            };
-            const auto text = std::find_if(blocks.rbegin(), blocks.rend(), isText);
+            const auto text = std::find_if(blocks.rbegin(), blocks.rend(), IsText);
             if (text == blocks.rend() || std::next(text) == blocks.rend()) continue;
             PutOnPaper(figure.picture);
             figure.picture.isAcross = true;
@@ -665,7 +667,7 @@ class PageArranger {
         for (FlowBand& band : bands) {
             for (FlowColumn& column : band.columns) {
                 for (FlowBlock& block : column.blocks) {
-                    if (block.kind != FlowBlock::Kind::Text || block.text.block.margin) continue;
+                    if (!IsText(block)) continue;
                     const double aside =
                         std::max({0.0, column.sides.left - ground.box.x1, ground.box.x0 - column.sides.right});
                     const double distance = std::max({0.0, block.top - ground.box.y1, ground.box.y0 - block.bottom});
@@ -740,7 +742,7 @@ class PageArranger {
         FlowPlace place = NearestPlace(bands, [&](const FlowColumn& column, size_t i, bool isFirst) {
             constexpr double kFar = 1e5;
             const FlowBlock& block = column.blocks[i];
-            if (block.kind != FlowBlock::Kind::Text || block.text.block.margin) return HUGE_VAL;
+            if (!IsText(block)) return HUGE_VAL;
             return std::abs(block.top - text[0].top) + (isFirst ? kFar : 0);
         });
         if (!place.blocks) {
@@ -769,15 +771,12 @@ class PageArranger {
             }
         }
         if (!blocks) blocks = &bands.emplace_back(FlowBand{{FlowColumn{}}}).columns[0].blocks;
-        const auto isText = [](const FlowBlock& one) {
-            return one.kind == FlowBlock::Kind::Text && !one.text.block.margin;
-        };
-        const auto last = std::find_if(blocks->rbegin(), blocks->rend(), isText);
+        const auto last = std::find_if(blocks->rbegin(), blocks->rend(), IsText);
         if (last == blocks->rend()) return blocks->push_back(std::move(block));
         const auto end = std::prev(last.base());
         auto place = std::find_if(blocks->begin(), end,
-                                  [&](const FlowBlock& other) { return isText(other) && other.bottom > block.top; });
-        if (place == blocks->begin() && place != end) place = std::find_if(std::next(place), end, isText);
+                                  [&](const FlowBlock& other) { return IsText(other) && other.bottom > block.top; });
+        if (place == blocks->begin() && place != end) place = std::find_if(std::next(place), end, IsText);
         while (IsWithinFrame(*blocks, static_cast<size_t>(place - blocks->begin()))) --place;
         // The room above that text is its own, as with pictures.
         const double top = place == blocks->begin() ? place->top : std::prev(place)->bottom;
