@@ -327,6 +327,7 @@ struct PictureBlock {
     // stands above that one.
     bool isBeside = false;
     bool isOnPaper = false;  // then both are from the corner of the paper
+    bool isAcross = false;   // there, over several columns, whose texts end above it or begin below
     double offset = 0;
     double end = 0;  // below 0 where it reaches over the other side of the text
     bool isWholePage = false;

@@ -72,7 +72,8 @@ void Print(const TableBlock& table) {
 
 void Print(const PictureBlock& picture) {
     using Align = ParagraphBlock::Align;
-    const std::string place = picture.isOnPaper                ? " on the paper"
+    const std::string place = picture.isAcross                 ? " across the paper"
+                              : picture.isOnPaper              ? " on the paper"
                               : picture.align == Align::Center ? " centred"
                               : picture.align == Align::End    ? " at the end"
                                                                : "";

@@ -121,12 +121,15 @@ std::string PictureRun(const WordPicture& picture, double below) {
 }
 
 std::string FloatingPictureRun(const WordPicture& picture, double x, double y, Floating how) {
-    const bool isOnPaper = how == Floating::OnPaper, isBehind = how != Floating::BesideText;
+    const bool isAcross = how == Floating::AcrossPaper, isOnPaper = how == Floating::OnPaper || isAcross;
+    const bool isBehind = how == Floating::OnPaper || how == Floating::BehindText;
     return RunOf(picture, "", [&](const std::string& graphic, const tavro::Rect& box) {
         return FillXml(kFloatingPictureRun,
                        {picture.number, Emu(box.Width()), Emu(box.Height()), graphic, Emu(x + box.x0), Emu(y + box.y0),
-                        isBehind ? "<wp:wrapNone/>" : R"(<wp:wrapSquare wrapText="largest"/>)", isBehind ? 1 : 0,
-                        isOnPaper ? "page" : "column", isOnPaper ? "page" : "paragraph"});
+                        isAcross   ? "<wp:wrapTopAndBottom/>"
+                        : isBehind ? "<wp:wrapNone/>"
+                                   : R"(<wp:wrapSquare wrapText="largest"/>)",
+                        isBehind ? 1 : 0, isOnPaper ? "page" : "column", isOnPaper ? "page" : "paragraph"});
     });
 }
 

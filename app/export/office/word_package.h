@@ -27,8 +27,8 @@ std::string TextShape(int64_t number, const tavro::Rect& box, const std::string&
 std::string PictureRun(const WordPicture& picture, double below = 0);
 
 // One that text runs beside or over. Its place counts from the column and the paragraph, or from the paper's corner:
-// then text runs over it.
-enum class Floating : uint8_t { BesideText, BehindText, OnPaper };
+// then text runs over it, or keeps out of its way.
+enum class Floating : uint8_t { BesideText, BehindText, OnPaper, AcrossPaper };
 std::string FloatingPictureRun(const WordPicture& picture, double x, double y, Floating how);
 
 // A picture of every page that can be drawn, and no text.

@@ -622,8 +622,10 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphS
     const StoredPicture stored = findPicture_(block);
     if (!stored.id.empty() && block.isBeside) {
         startsPage_ |= block.startsPage;
-        hanging_ += FloatingPictureRun(Drawn(block, stored), block.start, block.offset,
-                                       block.isOnPaper ? Floating::OnPaper : Floating::BesideText);
+        const Floating how = block.isAcross    ? Floating::AcrossPaper
+                             : block.isOnPaper ? Floating::OnPaper
+                                               : Floating::BesideText;
+        hanging_ += FloatingPictureRun(Drawn(block, stored), block.start, block.offset, how);
         return {};
     }
     if (stored.id.empty()) return {};

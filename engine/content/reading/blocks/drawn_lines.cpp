@@ -85,9 +85,7 @@ class LineAdder {
                line.y0 < bottom_;
     }
 
-    static bool IsPlain(const FlowBlock& block) {
-        return block.kind == FlowBlock::Kind::Text && !block.text.block.margin && block.text.block.frame == 0;
-    }
+    static bool IsPlain(const FlowBlock& block) { return IsText(block) && block.text.block.frame == 0; }
 
     // Some are only there for a line.
     static bool IsLined(const FlowBlock& block) {

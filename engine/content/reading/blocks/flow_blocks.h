@@ -19,6 +19,10 @@ struct FlowBlock {
     double top = 0, bottom = 0;  // of its letters or box
     bool isPage = false;         // nothing else stands on the page
 };
+// Of its column, which notes in the margin aren't.
+inline bool IsText(const FlowBlock& block) {
+    return block.kind == FlowBlock::Kind::Text && !block.text.block.margin;
+}
 // Whether the same frame is around this text and the one before: what comes between them would make it two.
 bool IsWithinFrame(const std::vector<FlowBlock>& blocks, size_t i);
 Rect BoxOf(const FlowBlock& block);

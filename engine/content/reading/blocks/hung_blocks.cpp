@@ -5,6 +5,8 @@
 #include <iterator>
 #include <utility>
 
+#include "engine/content/reading/blocks/picture_places.h"
+
 namespace tavro {
 
 void HangGround(const PageSheet& sheet, int32_t index, std::vector<FlowBand>& bands) {
@@ -28,7 +30,7 @@ void HangGround(const PageSheet& sheet, int32_t index, std::vector<FlowBand>& ba
     for (FlowBand& band : bands) {
         for (FlowColumn& column : band.columns) {
             for (FlowBlock& block : column.blocks) {
-                if (block.kind != FlowBlock::Kind::Text || block.text.block.margin) continue;
+                if (!IsText(block)) continue;
                 const double aside =
                     std::max({0.0, column.sides.left - ground.box.x1, ground.box.x0 - column.sides.right});
                 const double distance = std::max({0.0, block.top - ground.box.y1, ground.box.y0 - block.bottom});
@@ -81,7 +83,7 @@ void HangOnPaper(std::vector<PlacedParagraph> text, std::vector<FlowBand>& bands
     FlowPlace place = NearestPlace(bands, [&](const FlowColumn& column, size_t i, bool isFirst) {
         constexpr double kFar = 1e5;
         const FlowBlock& block = column.blocks[i];
-        if (block.kind != FlowBlock::Kind::Text || block.text.block.margin) return HUGE_VAL;
+        if (!IsText(block)) return HUGE_VAL;
         return std::abs(block.top - text[0].top) + (isFirst ? kFar : 0);
     });
     if (!place.blocks) {
@@ -98,6 +100,38 @@ void HangOnPaper(std::vector<PlacedParagraph> text, std::vector<FlowBand>& bands
     }
 }
 
+void HangAcross(const PageSheet& sheet, const DocumentMeasures& measures, std::vector<FlowBand>& bands) {
+    if (bands.size() < 2) return;
+    for (const bool isAtFoot : {true, false}) {
+        const auto band = isAtFoot ? std::prev(bands.end()) : bands.begin();
+        const auto beside = isAtFoot ? std::prev(band) : std::next(band);
+        const auto isEmpty = [](const FlowColumn& column) { return column.blocks.empty(); };
+        if (beside->columns.size() < 2 || std::ranges::any_of(beside->columns, isEmpty) || band->columns.size() != 1 ||
+            !band->columns[0].notes.empty() || band->columns[0].blocks.size() != 1)
+            continue;
+        FlowBlock& figure = band->columns[0].blocks[0];
+        if (figure.kind != FlowBlock::Kind::Picture || figure.picture.isBeside) continue;
+        // It hangs on a text that is on this page also when the lines are a little longer or shorter.
+        std::vector<FlowBlock>& blocks = beside->columns[0].blocks;
+        const auto text = std::find_if(blocks.rbegin(), blocks.rend(), IsText);
+        if (text == blocks.rend() || std::next(text) == blocks.rend()) continue;
+        PutOnPaper(sheet, figure.picture);
+        figure.picture.isAcross = true;
+        figure.picture.align = ParagraphBlock::Align::Start;
+        if (isAtFoot) {
+            // Notes come below it.
+            const double notes = std::ranges::max(beside->columns, {}, &FlowColumn::notesHeight).notesHeight;
+            figure.picture.offset = std::min(figure.picture.offset, measures.bottom - notes - figure.picture.height);
+            for (FlowColumn& column : beside->columns)
+                column.notesHeight += std::max(figure.bottom - column.blocks.back().bottom - notes, 0.0);
+        }
+        figure.top = figure.bottom = std::next(text)->bottom;
+        blocks.insert(std::prev(text.base()), std::move(figure));
+        bands.erase(band);
+        return;
+    }
+}
+
 void HangNote(PlacedParagraph note, std::vector<FlowBand>& bands) {
     FlowBlock block = TextBlockOf(std::move(note));
     std::vector<FlowBlock>* blocks = nullptr;
@@ -107,15 +141,12 @@ void HangNote(PlacedParagraph note, std::vector<FlowBand>& bands) {
         }
     }
     if (!blocks) blocks = &bands.emplace_back(FlowBand{{FlowColumn{}}}).columns[0].blocks;
-    const auto isText = [](const FlowBlock& one) {
-        return one.kind == FlowBlock::Kind::Text && !one.text.block.margin;
-    };
-    const auto last = std::find_if(blocks->rbegin(), blocks->rend(), isText);
+    const auto last = std::find_if(blocks->rbegin(), blocks->rend(), IsText);
     if (last == blocks->rend()) return blocks->push_back(std::move(block));
     const auto end = std::prev(last.base());
     auto place = std::find_if(blocks->begin(), end,
-                              [&](const FlowBlock& other) { return isText(other) && other.bottom > block.top; });
-    if (place == blocks->begin() && place != end) place = std::find_if(std::next(place), end, isText);
+                              [&](const FlowBlock& other) { return IsText(other) && other.bottom > block.top; });
+    if (place == blocks->begin() && place != end) place = std::find_if(std::next(place), end, IsText);
     while (IsWithinFrame(*blocks, static_cast<size_t>(place - blocks->begin()))) --place;
     // The room above that text is its own, as with pictures.
     const double top = place == blocks->begin() ? place->top : std::prev(place)->bottom;

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "engine/content/reading/blocks/document_measures.h"
 #include "engine/content/reading/blocks/flow_blocks.h"
 
 namespace tavro {
@@ -15,6 +16,8 @@ void HangGround(const PageSheet& sheet, int32_t index, std::vector<FlowBand>& ba
 void HangBeside(FlowBlock block, FlowColumn& column, double pageTop);
 // In front of the nearest text that can't go on from the page before.
 void HangOnPaper(std::vector<PlacedParagraph> text, std::vector<FlowBand>& bands);
+// A picture over all columns, at the top of a page or at its foot, parts no text: that goes on from page to page.
+void HangAcross(const PageSheet& sheet, const DocumentMeasures& measures, std::vector<FlowBand>& bands);
 // A note in the margin, on the text beside it. The first and the last text of a column may go on elsewhere, so that
 // nothing comes between.
 void HangNote(PlacedParagraph note, std::vector<FlowBand>& bands);

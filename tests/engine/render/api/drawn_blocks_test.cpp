@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
+
 #include "engine/api/loose_annotations.h"
 #include "engine/api/page_blocks.h"
 #include "opened_pdf.h"
@@ -315,6 +318,26 @@ TEST(DrawnBlocks, AFrameHoldsItsDrawingTogether) {
     EXPECT_NEAR(sheet.pictures[0].box.Width(), 360, 2);
     EXPECT_TRUE(sheet.pictures[0].hasTexts);
     EXPECT_EQ(WordsOf(sheet), u"The text goes on below the drawing.");
+}
+
+// As papers in two columns have it: the text goes on from page to page, and the figure keeps its place on the paper.
+TEST(DrawnBlocks, AFigureOverTwoColumnsPartsNoText) {
+    std::string text;
+    for (int i = 0; i < 24; ++i) {
+        const char* const line = i % 8 == 0   ? "A paragraph has several lines"
+                                 : i % 8 == 7 ? "and ends."
+                                              : "of words that go on as they do";
+        text += Text(60, 640 - 12 * i, line, 8) + Text(260, 640 - 12 * i, line, 8);
+    }
+    const OpenedPdf opened = Opened(text + "q 350 0 0 200 60 130 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n");
+    const DocumentBlocks blocks = ArrangeSheets({SheetOf(opened), SheetOf(Opened(text))});
+    ASSERT_EQ(blocks.sections.size(), 1u);
+    EXPECT_EQ(blocks.sections[0].columns, 2);
+    const auto isFigure = [](const DocumentBlock& block) {
+        const auto* picture = std::get_if<PictureBlock>(&block);
+        return picture && picture->isAcross && std::abs(picture->start - 60) < 1;
+    };
+    EXPECT_EQ(std::ranges::count_if(blocks.sections[0].blocks, isFigure), 1);
 }
 
 // It overlaps the title's line by its height, but stands under its words.
