@@ -100,6 +100,22 @@ TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, 
     return sides;
 }
 
+// Lines that begin where the text does, as those below titles, show where it may end, which no uneven line of it
+// reaches.
+double FarthestLine(const std::vector<PageSheet>& sheets, const DocumentMeasures& measures) {
+    constexpr double kSame = 2, kLeast = 3;
+    double right = measures.sides.right;
+    for (const PageSheet& sheet : sheets) {
+        if (!IsSamePaper(sheet, measures)) continue;
+        for (const Rect& line : FindLevelLines(sheet)) {
+            const bool isOwn = std::abs(line.x0 - measures.sides.left) < kSame &&
+                               line.x1 < measures.width - measures.sides.left + kSame;
+            if (isOwn) right = std::max(right, line.x1);
+        }
+    }
+    return right > measures.sides.right + kLeast ? right : measures.sides.right;
+}
+
 // They are as wide as a screen, 4:3, 16:10 or 16:9, or have letters that can be read from afar.
 bool AreSlides(const DocumentMeasures& measures) {
     constexpr double kSame = 0.01, kLargeLetters = 16;
@@ -166,11 +182,11 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         first.SetHeight(std::max(first.Height(), pitch));
         double top = lines.front().y - first.above, bottom = lines.back().y + BoxOfLine(sheet, lines.back()).below;
         for (const SheetPicture& picture : sheet.pictures) {
-            // One that reaches the edge of the paper stands in no text.
+            // One that reaches the edge of the paper hangs there, unless it stands in a line of text.
             constexpr double kEdge = 12;
             if (picture.box.IsEmpty()) continue;
-            if (picture.box.y0 > kEdge) top = std::min(top, picture.box.y0);
-            if (picture.box.y1 < sheet.height - kEdge) bottom = std::max(bottom, picture.box.y1);
+            if (picture.isWord || picture.box.y0 > kEdge) top = std::min(top, picture.box.y0);
+            if (picture.isWord || picture.box.y1 < sheet.height - kEdge) bottom = std::max(bottom, picture.box.y1);
         }
         // A table begins and ends with its lines.
         for (const TableGrid& grid : grids) {
@@ -193,6 +209,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         texts.insert(texts.end(), cells.begin(), cells.end());
         measures.sides = SidesOfText(texts, measures.width, measures.bodySize);
     }
+    if (!texts.empty()) measures.sides.right = FarthestLine(sheets, measures);
     if (texts.empty()) {
         constexpr double kNarrow = 24;
         measures.sides = {kNarrow, measures.width - kNarrow};

@@ -197,6 +197,13 @@ class SheetMaker {
                 return false;
             const double offset = std::abs(mark.y - other.y), height = other.size;
             const double gap = std::max(mark.left - other.right, other.left - mark.right);
+            // Nor is a word between the lines of a title, such as "and": it doesn't stand where it would be read.
+            constexpr uint32_t kShortWord = 3;
+            const bool isWord = mark.end - mark.start >= kShortWord && (base::IsLetter(sheet_.text[mark.start]) ||
+                                                                        base::IsLetter(sheet_.text[mark.start + 1]));
+            constexpr double kOver = 0.1;
+            if (isWord && (gap < -kOver * height || (mark.start > other.start) != (mark.left > other.left)))
+                return false;
             return mark.size < kSmaller * height && mark.size > kSmallest * height && offset > kLeast * height &&
                    offset < kMost * height && gap < kNear * height;
         };

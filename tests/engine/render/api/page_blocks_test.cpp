@@ -1048,6 +1048,19 @@ TEST(Blocks, LinesOfATitlePageAreNoSentence) {
     EXPECT_EQ(Described({page}), "H1 Certificate of the\nthis is to certify that\nH2 Ann Baker\nharbour of Trieste\n");
 }
 
+// The line below a title is as wide as the text, of which no other line reaches its side.
+TEST(Blocks, LinesBelowTitlesShowHowWideTheTextIs) {
+    const std::string page = ShownLines({{210, 640, "Minutes", 20},
+                                         {72, 600, "Here: Ann, Ben and the people of the harbour"},
+                                         {72, 580, "Chair: Ann"}}) +
+                             Rule(72, 630, 360, 1);
+    const DocumentBlocks document = BlocksOf({page});
+    const auto& title = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
+    EXPECT_TRUE(title.lineBelow);
+    EXPECT_EQ(title.align, ParagraphBlock::Align::Center);
+    EXPECT_NEAR(document.sections[0].end, 72, 2);
+}
+
 // As menus and certificates have them.
 TEST(Blocks, AFrameAroundAPageStaysThere) {
     const std::string frame = "0 0 1 RG 5 w 20 20 464 660 re S\n";
@@ -1341,6 +1354,33 @@ TEST(Blocks, PicturesMayStandBesideATable) {
         pictures += picture && picture->isBeside && picture->isOnPaper && std::abs(picture->offset - 100) < 3;
     }
     EXPECT_EQ(pictures, 1u);
+}
+
+// As in a catalogue. They would hide the texts if these stood beside them in any other way.
+TEST(Blocks, PhotosAndTheTextsBesideThemAreATable) {
+    std::string photos;
+    std::vector<Line> lines = TextFrom(680, 2);
+    for (int i = 0; i < 4; ++i) {
+        const double x = i % 2 ? 260 : 72, y = i < 2 ? 590 : 520;
+        photos += Image(x, y, 60, 50);
+        lines.insert(lines.end(), {{x + 70, y + 41, std::string(1, static_cast<char>('A' + i)) + " lamp", 10, "B"},
+                                   {x + 70, y + 27, "It lights the quay."},
+                                   {x + 70, y + 13, "12.50"}});
+    }
+    lines.push_back({72, 480, "Below."});
+    const std::string text = Described({photos + ShownLines(lines)});
+    const std::string about = " lampIt lights the quay.12.50|";
+    EXPECT_EQ(text.substr(text.find('|')),
+              "|*|A" + about + "*|B" + about + "\n|*|C" + about + "*|D" + about + "\nBelow.\n");
+
+    // Text that goes on below a photo runs around it.
+    std::vector<Line> around = TextFrom(680, 2);
+    for (const double y : {600, 520}) {
+        for (int i = 0; i < 5; ++i)
+            around.push_back({i < 4 ? 140.0 : 72.0, y + 41 - 12 * i, "The lamps light the quay"});
+    }
+    EXPECT_EQ(Described({Image(72, 600, 60, 50) + Image(72, 520, 60, 50) + ShownLines(around)}).find('|'),
+              std::string::npos);
 }
 
 TEST(Blocks, TextGoesOnBehindAFigure) {
@@ -2731,6 +2771,38 @@ TEST(Blocks, EachAmountOfATableHasItsRow) {
               "||Total|2,754.85|\n");
 }
 
+// Where lines part but some of the columns, as in many spreadsheets, the places of the numbers tell the others.
+TEST(Blocks, NumbersSideBySideAreInCellsOfTheirOwn) {
+    const std::string rules = Frame(72, 580, 320, 72) + Rule(150, 580, 0.5, 72) + Rule(72, 634, 320, 0.5);
+    std::vector<Line> lines{{76, 640, "Site"}, {160, 640, "2022"}, {250, 640, "2023"}, {340, 640, "2024"}};
+    std::string described = "|Site|2022|2023|2024|\n";
+    double y = 640;
+    for (const auto& [site, one, other, last] : {std::tuple{"Harbour", "107.30", "98.10", "112.75"},
+                                                 {"Station", "80.25", "81.00", "79.90"},
+                                                 {"Airport", "230.00", "251.40", "199.95"}}) {
+        lines.insert(lines.end(), {{76, y -= 16, site}, {160, y, one}, {250, y, other}, {340, y, last}});
+        described += std::string("|") + site + '|' + one + '|' + other + '|' + last + "|\n";
+    }
+    EXPECT_EQ(Described({rules + ShownLines(lines)}), described);
+}
+
+// The lines of one cell are no closer to each other, but there a sentence seldom ends where a line does.
+TEST(Blocks, RowsBelowAHeadMayBeAsCloseAsLines) {
+    std::vector<Line> lines = TextFrom(700, 3);
+    lines.insert(lines.end(), {{72, 640, "Value"}, {190, 640, "Meaning"}});
+    std::string described = "|Value|Meaning|\n";
+    double y = 628;
+    for (const auto& [value, meaning] : {std::pair{"MESSY", "They may not be sorted."},
+                                         {"SORTED", "They may still overlap."},
+                                         {"NOT_OVERLAPPING", "They are not sorted."},
+                                         {"TIDY", "They are all of that."}}) {
+        lines.insert(lines.end(), {{72, y -= 12, value}, {190, y, meaning}});
+        described += std::string("|") + value + '|' + meaning + "|\n";
+    }
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_EQ(text.substr(text.find('|')), described);
+}
+
 // A list of contents has no more than a label, a title and a page's number.
 TEST(Blocks, RowsMayBeginWithADayOrANumber) {
     std::vector<Line> lines;
@@ -3274,6 +3346,46 @@ TEST(Blocks, TheSenderBesideALetterIsOneText) {
     for (const DocumentSection& section : BlocksOf({ShownLines(lines)}).sections) {
         for (const DocumentBlock& block : section.blocks) EXPECT_TRUE(std::holds_alternative<TableBlock>(block));
     }
+}
+
+// Lines of school tests and forms stay as long as they are, and gaps within their sentences.
+TEST(Blocks, WhatIsThereToWriteOnStaysInItsPlace) {
+    std::vector<Line> lines = TextFrom(680, 2);
+    const char* const people[] = {"Ann", "The keeper", "We", "Ben Meyer", "You"};
+    std::string sentences;
+    double y = 640;
+    for (const std::string name : people) {
+        const std::string gap = "................", rest = "mended the lamp.";
+        lines.push_back({72, y, name + " " + gap + " " + rest});
+        sentences += name + " " + gap + " " + rest + "\n";
+        y -= 16;
+    }
+    lines.insert(lines.end(), {{72, y, "Why did they do so?"}, {72, y - 16, std::string(50, '_')}});
+    lines.push_back({72, y - 32, std::string(50, '_')});
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    std::string text;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) text += Describe(block);
+    EXPECT_TRUE(text.ends_with(sentences + "Why did they do so?\n\t\n\t\n")) << text;
+    EXPECT_TRUE(std::get<ParagraphBlock>(document.sections[0].blocks.back()).tabs.at(0).hasLine);
+}
+
+// Whoever folds it reads one third after the other. That with the title has nothing at its side.
+TEST(Blocks, ALeafletHasThreeColumns) {
+    std::vector<Line> lines;
+    std::string text;
+    for (int column = 0; column < 2; ++column) {
+        for (int i = 0; i < 9; ++i) {
+            const std::string line = "lamps of the harbour " + std::to_string(10 * column + i);
+            lines.push_back({30.0 + 160 * column, 600.0 - 14 * i, line});
+        }
+    }
+    const char* const titles[] = {"The Harbour Lamps", "open all days", "from nine to noon", "and for children"};
+    for (int i = 0; i < 4; ++i)
+        lines.push_back({420 - 3.0 * static_cast<double>(std::string(titles[i]).size()), 590.0 - 24 * i, titles[i]});
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    EXPECT_EQ(document.sections.at(0).columns, 3);
+    for (const DocumentBlock& block : document.sections[0].blocks) text += Describe(block);
+    EXPECT_LT(text.find("harbour 18"), text.find("The Harbour Lamps")) << text;
 }
 
 TEST(Blocks, AnAddressBesideALogoStaysAtTheSide) {
