@@ -120,12 +120,13 @@ double FarthestLine(const std::vector<PageSheet>& sheets, const DocumentMeasures
     return right > measures.sides.right + kLeast ? right : measures.sides.right;
 }
 
-// No paper is: 4:3, 16:10 and 16:9 are slides.
-bool IsAsWideAsAScreen(const DocumentMeasures& measures) {
-    constexpr double kSame = 0.01;
+// They are as wide as a screen, 4:3, 16:10 or 16:9, or have letters that can be read from afar.
+bool AreSlides(const DocumentMeasures& measures) {
+    constexpr double kSame = 0.01, kLargeLetters = 16;
     const double ratio = measures.width / measures.height;
-    return std::ranges::any_of(std::initializer_list<double>{4.0 / 3, 1.6, 16.0 / 9},
-                               [&](double screen) { return std::abs(ratio - screen) < kSame; });
+    return ratio > 1 && (measures.bodySize >= kLargeLetters ||
+                         std::ranges::any_of(std::initializer_list<double>{4.0 / 3, 1.6, 16.0 / 9},
+                                             [&](double screen) { return std::abs(ratio - screen) < kSame; }));
 }
 
 // Texts, tables and pictures that a few pages have in their margins don't count.
@@ -238,8 +239,8 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     constexpr double kMargin = 72, kWide = 1.5;
     measures.arePagesWhole = !goesOn && measures.pages > 1 && measures.height - measures.bottom > kWide * kMargin;
     if (!measures.arePagesWhole) {
-        measures.arePagesWhole = measures.width > measures.height &&
-                                 (IsAsWideAsAScreen(measures) || (titles > 1 && 3 * titles >= 2 * tops.size()));
+        const bool haveTitles = titles > 1 && 3 * titles >= 2 * tops.size();
+        measures.arePagesWhole = AreSlides(measures) || (measures.width > measures.height && haveTitles);
         return;
     }
     measures.bottom = measures.height - kMargin;
