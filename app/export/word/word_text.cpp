@@ -627,7 +627,8 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphS
     if (surroundings.keepsNext) xml += "<w:keepNext/>";
     if (std::exchange(startsPage_, false) || block.startsPage) xml += "<w:pageBreakBefore/>";
     xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}"/>)", {Twips(block.before), Twips(surroundings.after)});
-    if (block.start != 0) xml += "<w:ind" + Attribute("left", Twips(block.start)) + "/>";
+    if (block.start != 0 || block.end != 0)
+        xml += FillXml(R"(<w:ind w:left="{0}" w:right="{1}"/>)", {Twips(block.start), Twips(block.end)});
     if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
     return xml + surroundings.section + "</w:pPr>" + (block.startsColumn ? kColumnBreak : "") +
            std::exchange(marks_, {}) + std::exchange(hanging_, {}) +

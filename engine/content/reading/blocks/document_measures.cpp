@@ -178,11 +178,11 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         first.SetHeight(std::max(first.Height(), pitch));
         double top = lines.front().y - first.above, bottom = lines.back().y + BoxOfLine(sheet, lines.back()).below;
         for (const SheetPicture& picture : sheet.pictures) {
-            // One that reaches the edge of the paper stands in no text.
+            // One that reaches the edge of the paper hangs there, unless it stands in a line of text.
             constexpr double kEdge = 12;
             if (picture.box.IsEmpty()) continue;
-            if (picture.box.y0 > kEdge) top = std::min(top, picture.box.y0);
-            if (picture.box.y1 < sheet.height - kEdge) bottom = std::max(bottom, picture.box.y1);
+            if (picture.isWord || picture.box.y0 > kEdge) top = std::min(top, picture.box.y0);
+            if (picture.isWord || picture.box.y1 < sheet.height - kEdge) bottom = std::max(bottom, picture.box.y1);
         }
         // A table begins and ends with its lines.
         for (const TableGrid& grid : grids) {

@@ -294,7 +294,9 @@ class PageArranger {
         constexpr double kSame = 4;
         return band.columns.size() == 1 && before_.size() > 1 &&
                std::abs(band.columns[0].sides.left - before_[0].left) < kSame &&
-               band.columns[0].sides.right < before_[0].right + kSame;
+               band.columns[0].sides.right < before_[0].right + kSame &&
+               std::ranges::all_of(band.columns[0].obstacles,
+                                   [&](size_t i) { return BoxOf(obstacles_[i]).x1 < before_[0].right + kSame; });
     }
 
     static Rect BoxOf(const FlowBlock& block) {
@@ -461,7 +463,7 @@ class PageArranger {
                  (block.kind == FlowBlock::Kind::Picture && IsBesideTitle(BoxOf(block), lines, column.sides)));
             haveTextBeside[static_cast<size_t>(&block - blocks.data())] = isBeside;
             block.picture.isBeside = isBeside && block.kind == FlowBlock::Kind::Picture;
-            if (isInMargin || (!isBeside && (IsBesideTable(block, blocks) || IsOutside(block, column.sides))))
+            if (isInMargin || (!isBeside && (IsBesideTable(block, blocks) || IsOutside(block, lines, column.sides))))
                 PutOnPaper(block.picture);
         }
         EndLinesInFrames(sheet_, lines);
@@ -576,12 +578,13 @@ class PageArranger {
         });
     }
 
-    // As the logo above a letter's sender, who stands beside the text.
-    static bool IsOutside(const FlowBlock& picture, const TextColumn& sides) {
-        constexpr double kTouch = 3;
+    // As the logo above a letter's sender, who stands beside the text, and bands along the paper's edges.
+    bool IsOutside(const FlowBlock& picture, const std::vector<SheetLine>& lines, const TextColumn& sides) const {
+        constexpr double kTouch = 3, kAbove = 12, kEdge = 12;
         const Rect box = BoxOf(picture);
         return picture.kind == FlowBlock::Kind::Picture &&
-               (box.x0 > sides.right - kTouch || box.x1 < sides.left + kTouch);
+               (box.x0 > sides.right - kTouch || box.x1 < sides.left + kTouch ||
+                (!lines.empty() && (box.y0 < measures_.top - kAbove || box.y1 > sheet_.height - kEdge)));
     }
 
     // Words that run up there, say. Text that goes around it would lose room that it had.
@@ -642,7 +645,7 @@ class PageArranger {
     }
 
     // Before the text that runs beside it.
-    static void Hang(FlowBlock block, FlowColumn& column) {
+    void Hang(FlowBlock block, FlowColumn& column) const {
         if (block.picture.isOnPaper) {
             // On the nearest text. A first one of several lines may go on from the page before.
             const auto distanceTo = [&](const FlowBlock& other) {
@@ -654,7 +657,8 @@ class PageArranger {
             auto text = std::ranges::min_element(column.blocks, {}, distanceTo);
             // Among tables it hangs behind the first one: the last may end on the next page.
             if (text != column.blocks.end() && text->kind != FlowBlock::Kind::Text) text = column.blocks.begin() + 1;
-            block.bottom = block.top = text == column.blocks.begin() ? block.top : std::prev(text)->bottom;
+            block.bottom = block.top =
+                text == column.blocks.begin() ? std::max(block.top, measures_.top) : std::prev(text)->bottom;
             column.blocks.insert(text, std::move(block));
             return;
         }
@@ -745,7 +749,7 @@ class PageArranger {
     }
 
     static void Place(FlowBlock& block, const FlowColumn& column) {
-        constexpr double kSame = 4;
+        constexpr double kSame = 4, kHair = 1;
         if (block.kind == FlowBlock::Kind::Text) return;
         if (block.kind == FlowBlock::Kind::Table) {
             block.table.block.start -= column.sides.left;
@@ -755,8 +759,9 @@ class PageArranger {
         const double left = picture.start - column.sides.left;
         const double right = column.sides.right - picture.start - picture.width;
         if (std::abs(left - right) < kSame && left > kSame) picture.align = ParagraphBlock::Align::Center;
-        if (right < kSame && left > 3 * kSame) picture.align = ParagraphBlock::Align::End;
-        picture.start = picture.align == ParagraphBlock::Align::Start ? std::max(left, 0.0) : 0;
+        if (std::abs(right) < kSame && left > 3 * kSame) picture.align = ParagraphBlock::Align::End;
+        picture.start = picture.align == ParagraphBlock::Align::Start && std::abs(left) > kHair ? left : 0;
+        picture.end = right < -kHair ? right : 0;
     }
 
     const PageSheet& sheet_;

@@ -1332,6 +1332,33 @@ TEST(Blocks, PicturesMayStandBesideATable) {
     EXPECT_EQ(pictures, 1u);
 }
 
+// As in a catalogue. They would hide the texts if these stood beside them in any other way.
+TEST(Blocks, PhotosAndTheTextsBesideThemAreATable) {
+    std::string photos;
+    std::vector<Line> lines = TextFrom(680, 2);
+    for (int i = 0; i < 4; ++i) {
+        const double x = i % 2 ? 260 : 72, y = i < 2 ? 590 : 520;
+        photos += Image(x, y, 60, 50);
+        lines.insert(lines.end(), {{x + 70, y + 41, std::string(1, static_cast<char>('A' + i)) + " lamp", 10, "B"},
+                                   {x + 70, y + 27, "It lights the quay."},
+                                   {x + 70, y + 13, "12.50"}});
+    }
+    lines.push_back({72, 480, "Below."});
+    const std::string text = Described({photos + ShownLines(lines)});
+    const std::string about = " lampIt lights the quay.12.50|";
+    EXPECT_EQ(text.substr(text.find('|')),
+              "|*|A" + about + "*|B" + about + "\n|*|C" + about + "*|D" + about + "\nBelow.\n");
+
+    // Text that goes on below a photo runs around it.
+    std::vector<Line> around = TextFrom(680, 2);
+    for (const double y : {600, 520}) {
+        for (int i = 0; i < 5; ++i)
+            around.push_back({i < 4 ? 140.0 : 72.0, y + 41 - 12 * i, "The lamps light the quay"});
+    }
+    EXPECT_EQ(Described({Image(72, 600, 60, 50) + Image(72, 520, 60, 50) + ShownLines(around)}).find('|'),
+              std::string::npos);
+}
+
 TEST(Blocks, TextGoesOnBehindAFigure) {
     const char kDrawing[] = "100 600 m 150 680 200 560 250 650 c 300 590 l f\n";
     std::vector<Line> first = TextFrom(620, 46), next = TextFrom(530, 3);
@@ -2683,6 +2710,38 @@ TEST(Blocks, EachAmountOfATableHasItsRow) {
               "||Subtotal|2,315.00|\n"
               "||Tax of 19 percent|439.85|\n"
               "||Total|2,754.85|\n");
+}
+
+// Where lines part but some of the columns, as in many spreadsheets, the places of the numbers tell the others.
+TEST(Blocks, NumbersSideBySideAreInCellsOfTheirOwn) {
+    const std::string rules = Frame(72, 580, 320, 72) + Rule(150, 580, 0.5, 72) + Rule(72, 634, 320, 0.5);
+    std::vector<Line> lines{{76, 640, "Site"}, {160, 640, "2022"}, {250, 640, "2023"}, {340, 640, "2024"}};
+    std::string described = "|Site|2022|2023|2024|\n";
+    double y = 640;
+    for (const auto& [site, one, other, last] : {std::tuple{"Harbour", "107.30", "98.10", "112.75"},
+                                                 {"Station", "80.25", "81.00", "79.90"},
+                                                 {"Airport", "230.00", "251.40", "199.95"}}) {
+        lines.insert(lines.end(), {{76, y -= 16, site}, {160, y, one}, {250, y, other}, {340, y, last}});
+        described += std::string("|") + site + '|' + one + '|' + other + '|' + last + "|\n";
+    }
+    EXPECT_EQ(Described({rules + ShownLines(lines)}), described);
+}
+
+// The lines of one cell are no closer to each other, but there a sentence seldom ends where a line does.
+TEST(Blocks, RowsBelowAHeadMayBeAsCloseAsLines) {
+    std::vector<Line> lines = TextFrom(700, 3);
+    lines.insert(lines.end(), {{72, 640, "Value"}, {190, 640, "Meaning"}});
+    std::string described = "|Value|Meaning|\n";
+    double y = 628;
+    for (const auto& [value, meaning] : {std::pair{"MESSY", "They may not be sorted."},
+                                         {"SORTED", "They may still overlap."},
+                                         {"NOT_OVERLAPPING", "They are not sorted."},
+                                         {"TIDY", "They are all of that."}}) {
+        lines.insert(lines.end(), {{72, y -= 12, value}, {190, y, meaning}});
+        described += std::string("|") + value + '|' + meaning + "|\n";
+    }
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_EQ(text.substr(text.find('|')), described);
 }
 
 // A list of contents has no more than a label, a title and a page's number.
