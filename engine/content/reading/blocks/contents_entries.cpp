@@ -36,11 +36,12 @@ bool HasMoreNumbers(const ColumnLines& column, size_t i) {
 
 // So that its dots and its number stand in the next line.
 bool IsLongEntry(const ColumnLines& column, size_t i) {
-    constexpr double kMargin = 8;  // of the size of letters: most leave room above the numbers
+    constexpr double kMargin = 8;      // of the size of letters: most leave room above the numbers
+    constexpr double kSameSize = 0.5;  // on a menu small letters tell what the entry above is made of
     const LineStart& next = column.starts[i + 1];
     if (IsFilled(TextOfWord(column.sheet, column.lines[i].words.back()))) return false;
     return column.sides.right - column.lines[i].right < next.need + kMargin * next.size &&
-           column.starts[i].isBold == next.isBold;
+           column.starts[i].isBold == next.isBold && std::abs(column.starts[i].size - next.size) < kSameSize;
 }
 
 }  // namespace

@@ -202,7 +202,8 @@ std::vector<Rect> BoxesOfDrawings(const PageSheet& sheet, const std::vector<Rect
     constexpr double kLeastSide = 60, kLargest = 0.8, kPlot = 0.2, kMostText = 0.2;  // of the page, and of the box
     constexpr double kLongLabel = 0.55;                                              // of its width
     constexpr size_t kLeastShapes = 3, kMost = 3000;
-    constexpr std::ptrdiff_t kMostLong = 1;  // as a title
+    constexpr std::ptrdiff_t kLeastNumbers = 4;  // beside the lines of a chart, which may be one or two
+    constexpr std::ptrdiff_t kMostLong = 1;      // as a title
     std::vector<Rect> drawings, frames = FindClosedBoxes(sheet);
     frames.insert(frames.end(), boxes.begin(), boxes.end());
     if (frames.size() > kMost) return drawings;
@@ -214,9 +215,12 @@ std::vector<Rect> BoxesOfDrawings(const PageSheet& sheet, const std::vector<Rect
         for (const Rect& shape : shapes) {
             if (box.Contains({shape.x0, shape.y0}) && box.Contains({shape.x1, shape.y1})) plot.Add({shape, 0, 1});
         }
-        if (plot.shapes < kLeastShapes || plot.box.Width() < kPlot * box.Width() ||
-            plot.box.Height() < kPlot * box.Height())
-            continue;
+        const auto isNumber = [&](const SheetWord& word) {
+            return box.Contains(MiddleOf(BoxOfWord(word))) && base::IsDigit(sheet.text[word.start]);
+        };
+        const bool isDrawn = plot.shapes >= kLeastShapes ||
+                             (plot.shapes > 0 && std::ranges::count_if(sheet.words, isNumber) >= kLeastNumbers);
+        if (!isDrawn || plot.box.Width() < kPlot * box.Width() || plot.box.Height() < kPlot * box.Height()) continue;
         const auto isLong = [&](const Rect& line) {
             return line.Width() > kLongLabel * box.Width() && box.Contains(MiddleOf(line));
         };
