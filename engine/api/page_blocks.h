@@ -96,6 +96,9 @@ struct SheetArea {
     Rect box;
     uint32_t color = 0;
 };
+struct SheetCells {
+    std::vector<double> xs, ys;  // their edges
+};
 struct SheetPicture {
     Rect box;
     bool isPhoto = false;       // nothing but images: small without sharp edges
@@ -153,6 +156,7 @@ struct PageSheet {
     std::vector<SheetArea> coloredRules = {};  // those of them that aren't black
     std::vector<SheetArea> areas = {};         // backgrounds
     std::vector<SheetPicture> pictures = {};   // photos and drawings, with all that stands in them
+    std::vector<SheetCells> pictureRows = {};  // tables that pictures tell
     std::vector<SheetGround> grounds = {};
     std::vector<SheetComment> comments = {};
     // Then it is a picture as a whole, and what words there are come below that.
@@ -324,6 +328,7 @@ struct PictureBlock {
     bool isBeside = false;
     bool isOnPaper = false;  // then both are from the corner of the paper
     double offset = 0;
+    double end = 0;  // below 0 where it reaches over the other side of the text
     bool isWholePage = false;
     bool endsPage = false;  // what follows has begun the next one
     int32_t place = 0;

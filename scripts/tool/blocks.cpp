@@ -71,8 +71,14 @@ void Print(const TableBlock& table) {
 }
 
 void Print(const PictureBlock& picture) {
-    std::printf("%spicture of %.0f x %.0f on page %d%s%s\n", picture.startsPage ? "[page] " : "", picture.width,
-                picture.height, picture.page, picture.isBeside ? ", text beside it" : "",
+    using Align = ParagraphBlock::Align;
+    const std::string place = picture.isOnPaper                ? " on the paper"
+                              : picture.align == Align::Center ? " centred"
+                              : picture.align == Align::End    ? " at the end"
+                                                               : "";
+    std::printf("%spicture of %.0f x %.0f on page %d%s, %.1f in, %.1f above%s%s\n", picture.startsPage ? "[page] " : "",
+                picture.width, picture.height, picture.page, place.c_str(), picture.start,
+                picture.isBeside ? picture.offset : picture.before, picture.isBeside ? ", text beside it" : "",
                 picture.isWholePage ? ", the whole page" : "");
 }
 

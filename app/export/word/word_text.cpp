@@ -374,6 +374,11 @@ std::string WordText::BreakBefore(const tavro::TableBlock& block) {
 
 namespace {
 
+// By which the word keeps away from the side that it stands at.
+double SideOf(const ParagraphBlock& paragraph) {
+    return paragraph.align == ParagraphBlock::Align::End ? paragraph.end : paragraph.start;
+}
+
 // Words would be divided anywhere in a column that is narrower than they are, as with another font. It gets the room
 // from the others.
 std::vector<double> WidthsFor(const tavro::TableBlock& block) {
@@ -387,7 +392,7 @@ std::vector<double> WidthsFor(const tavro::TableBlock& block) {
             const double others =
                 std::accumulate(widths.begin() + cell.column, widths.begin() + cell.column + cell.columns - 1, 0.0);
             for (const ParagraphBlock& paragraph : cell.paragraphs)
-                least[end - 1] = std::max(least[end - 1], paragraph.start + paragraph.widestWord + sides - others);
+                least[end - 1] = std::max(least[end - 1], SideOf(paragraph) + paragraph.widestWord + sides - others);
             for (const tavro::InnerTable& inner : cell.tables) {
                 const std::vector<double>& own = inner.block->widths;
                 least[end - 1] = std::max(least[end - 1],
@@ -627,7 +632,8 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphS
     if (surroundings.keepsNext) xml += "<w:keepNext/>";
     if (std::exchange(startsPage_, false) || block.startsPage) xml += "<w:pageBreakBefore/>";
     xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}"/>)", {Twips(block.before), Twips(surroundings.after)});
-    if (block.start != 0) xml += "<w:ind" + Attribute("left", Twips(block.start)) + "/>";
+    if (block.start != 0 || block.end != 0)
+        xml += FillXml(R"(<w:ind w:left="{0}" w:right="{1}"/>)", {Twips(block.start), Twips(block.end)});
     if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
     return xml + surroundings.section + "</w:pPr>" + (block.startsColumn ? kColumnBreak : "") +
            std::exchange(marks_, {}) + std::exchange(hanging_, {}) +

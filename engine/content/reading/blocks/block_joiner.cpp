@@ -5,6 +5,7 @@
 #include <tuple>
 #include <utility>
 
+#include "engine/content/reading/blocks/chapter_titles.h"
 #include "engine/content/reading/blocks/sheet_tags.h"
 #include "engine/content/reading/characters.h"
 #include "platform/base/text.h"
@@ -270,6 +271,8 @@ bool BlockJoiner::BeginsPage(const FlowColumn& column, size_t i) const {
     constexpr double kLowered = 60;
     const FlowBlock& block = column.blocks[i];
     if (block.isPage || block.picture.isWholePage || measures_.arePagesWhole) return true;
+    const auto isOfBlock = [&](double size) { return std::abs(size - block.text.size) < kSameTitle; };
+    if (MayBeHeading(block) && std::ranges::any_of(measures_.chapterSizes, isOfBlock)) return true;
     // Texts that are spread over a page, as on a cover, fill it by themselves.
     constexpr double kSpread = 0.35;
     if (freeBefore_ > kSpread * (lastEnd_ - pageTop_)) return true;

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <optional>
 
+#include "engine/content/reading/amounts.h"
+
 namespace tavro {
 namespace {
 
@@ -34,8 +36,8 @@ struct CommonPlace {
     }
 };
 
-// Where most of the texts begin, end, or have their middle.
-std::optional<CommonPlace> CommonPlaceOf(const std::vector<TextColumn>& texts) {
+// Where most of the texts begin, end, or have their middle. Amounts that are about as long end there.
+std::optional<CommonPlace> CommonPlaceOf(const std::vector<TextColumn>& texts, bool areAmounts) {
     CommonPlace most, next;
     for (const Align align : {Align::Start, Align::End, Align::Center}) {
         CommonPlace own;
@@ -54,8 +56,10 @@ std::optional<CommonPlace> CommonPlaceOf(const std::vector<TextColumn>& texts) {
             next = own;
         }
     }
-    // Texts that are equally wide tell nothing.
-    return most.count > 1 && most.IsBetterThan(next) ? std::optional(most) : std::nullopt;
+    if (most.count > 1 && most.IsBetterThan(next)) return most;
+    const bool isEnd = next.align == Align::End;
+    if (areAmounts && most.count > 1 && (isEnd || most.align == Align::End)) return isEnd ? next : most;
+    return {};  // texts that are equally wide tell nothing
 }
 
 // By its own lines, if they differ. The first one may only be indented.
@@ -103,12 +107,20 @@ bool IsEven(const std::vector<CellParagraph>& column, double right) {
     return even >= kLeast && 3 * even > 2 * all;
 }
 
+bool AreMostlyAmounts(const std::vector<CellParagraph>& column) {
+    const auto isAmount = [](const CellParagraph& one) {
+        const std::vector<BlockPiece>& pieces = one.block->pieces;
+        return pieces.size() == 1 && IsAmount(pieces[0].text) && HasCents(pieces[0].text);
+    };
+    return 2 * std::ranges::count_if(column, isAmount) > std::ssize(column);
+}
+
 }  // namespace
 
 void AlignTexts(std::vector<CellParagraph>& column) {
     std::vector<TextColumn> texts;
     for (const CellParagraph& one : column) texts.push_back(ExtentOf(one.lines));
-    const std::optional<CommonPlace> common = CommonPlaceOf(texts);
+    const std::optional<CommonPlace> common = CommonPlaceOf(texts, AreMostlyAmounts(column));
     for (size_t i = 0; i < column.size(); ++i) {
         ParagraphBlock& block = *column[i].block;
         const TextColumn &text = texts[i], &sides = column[i].sides;

@@ -7,6 +7,7 @@
 #include <optional>
 #include <tuple>
 
+#include "engine/content/reading/blocks/chapter_titles.h"
 #include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/blocks/page_ends.h"
 #include "engine/content/reading/blocks/sheet_places.h"
@@ -122,6 +123,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     PageExtent* last = nullptr;           // the page before, if it ended with a long line
     constexpr double kTitle = 1.15;       // of the size of the text
     size_t titles = 0;                    // pages that begin with one
+    ChapterTitles chapters;
     for (const PageSheet& sheet : sheets) {
         if (sheet.words.empty() || !IsSamePaper(sheet, measures)) continue;
         if (sheet.look != PageSheet::Look::Text) continue;
@@ -154,6 +156,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
                 last->next = last->bottom + (isLong(lines[1]) ? 1 : 2) * (lines[1].y - lines[0].y);
         }
         titles += lines.front().size > kTitle * measures.bodySize;
+        chapters.Add(lines);
         LineBox first = BoxOfLine(sheet, lines.front());
         double pitch = measures.pitches.OfLine(lines.front().size, first.Height());
         if (lines.size() > 2 && isLong(lines[0])) {
@@ -166,11 +169,11 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         first.SetHeight(std::max(first.Height(), pitch));
         double top = lines.front().y - first.above, bottom = lines.back().y + BoxOfLine(sheet, lines.back()).below;
         for (const SheetPicture& picture : sheet.pictures) {
-            // One that reaches the edge of the paper stands in no text.
+            // One that reaches the edge of the paper hangs there, unless it stands in a line of text.
             constexpr double kEdge = 12;
             if (picture.box.IsEmpty()) continue;
-            if (picture.box.y0 > kEdge) top = std::min(top, picture.box.y0);
-            if (picture.box.y1 < sheet.height - kEdge) bottom = std::max(bottom, picture.box.y1);
+            if (picture.isWord || picture.box.y0 > kEdge) top = std::min(top, picture.box.y0);
+            if (picture.isWord || picture.box.y1 < sheet.height - kEdge) bottom = std::max(bottom, picture.box.y1);
         }
         // A table begins and ends with its lines.
         for (const TableGrid& grid : grids) {
@@ -183,6 +186,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         alike.push_back({top, bottom});
         last = isLong(lines.back()) ? &alike.back() : nullptr;
     }
+    measures.chapterSizes = chapters.Sizes(kTitle * measures.bodySize);
     constexpr size_t kFew = 10;
     if (rows.size() > texts.size()) texts.insert(texts.end(), rows.begin(), rows.end());
     const auto isNarrow = [&] { return 2 * (measures.sides.right - measures.sides.left) < measures.width; };

@@ -198,13 +198,16 @@ std::vector<Rect> HollowBoxes(const PageSheet& sheet, const std::vector<Rect>& b
     return hollow;
 }
 
-std::vector<Rect> BoxesOfCharts(const PageSheet& sheet, const std::vector<Rect>& boxes,
-                                const std::vector<Rect>& shapes) {
+std::vector<Rect> BoxesOfDrawings(const PageSheet& sheet, const std::vector<Rect>& boxes,
+                                  const std::vector<Rect>& shapes) {
     constexpr double kLeastSide = 60, kLargest = 0.8, kPlot = 0.2, kMostText = 0.2;  // of the page, and of the box
-    constexpr size_t kLeastShapes = 3, kLeastNumbers = 4, kMost = 3000;
-    std::vector<Rect> charts, frames = boxes;
-    for (const TableGrid& frame : FindFrames(sheet)) frames.push_back(frame.Box());
-    if (frames.size() > kMost) return charts;
+    constexpr double kLongLabel = 0.55;                                              // of its width
+    constexpr size_t kLeastShapes = 3, kMost = 3000;
+    constexpr std::ptrdiff_t kMostLong = 1;  // as a title
+    std::vector<Rect> drawings, frames = FindClosedBoxes(sheet);
+    frames.insert(frames.end(), boxes.begin(), boxes.end());
+    if (frames.size() > kMost) return drawings;
+    const std::vector<Rect> lines = LinesOfText(sheet);
     for (const Rect& box : frames) {
         const double area = box.Width() * box.Height();
         if (std::min(box.Width(), box.Height()) < kLeastSide || area > kLargest * sheet.width * sheet.height) continue;
@@ -215,15 +218,13 @@ std::vector<Rect> BoxesOfCharts(const PageSheet& sheet, const std::vector<Rect>&
         if (plot.shapes < kLeastShapes || plot.box.Width() < kPlot * box.Width() ||
             plot.box.Height() < kPlot * box.Height())
             continue;
-        size_t numbers = 0;
-        for (uint32_t i = 0; i < sheet.words.size(); ++i) {
-            numbers += box.Contains(MiddleOf(BoxOfWord(sheet.words[i]))) &&
-                       std::ranges::any_of(TextOfWord(sheet, i), base::IsDigit);
-        }
-        const TextInside text = TextIn(sheet, box);
-        if (numbers >= kLeastNumbers && 3 * numbers > text.words && text.area < kMostText * area) charts.push_back(box);
+        const auto isLong = [&](const Rect& line) {
+            return line.Width() > kLongLabel * box.Width() && box.Contains(MiddleOf(line));
+        };
+        if (std::ranges::count_if(lines, isLong) <= kMostLong && TextIn(sheet, box).area < kMostText * area)
+            drawings.push_back(box);
     }
-    return charts;
+    return drawings;
 }
 
 void AddWordsTo(SheetPicture& picture, std::u16string_view words) {

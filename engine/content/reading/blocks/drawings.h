@@ -20,9 +20,9 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
 // of a text and its empty lines, or the cells of a row.
 std::vector<Rect> HollowBoxes(const PageSheet& sheet, const std::vector<Rect>& boxes);
 
-// Those that hold a plot with the numbers of its axes, which say nothing without it.
-std::vector<Rect> BoxesOfCharts(const PageSheet& sheet, const std::vector<Rect>& boxes,
-                                const std::vector<Rect>& shapes);
+// Frames around a drawing with its labels: these say little without it.
+std::vector<Rect> BoxesOfDrawings(const PageSheet& sheet, const std::vector<Rect>& boxes,
+                                  const std::vector<Rect>& shapes);
 
 // What can be read in it, for those who search or listen.
 void AddWordsTo(SheetPicture& picture, std::u16string_view words);

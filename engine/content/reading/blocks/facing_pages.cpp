@@ -88,6 +88,9 @@ void MoveSheet(PageSheet& sheet, double distance) {
     for (SheetArea& rule : sheet.coloredRules) move(rule.box);
     for (SheetArea& area : sheet.areas) move(area.box);
     for (SheetPicture& picture : sheet.pictures) move(picture.box);
+    for (SheetCells& cells : sheet.pictureRows) {
+        for (double& x : cells.xs) x += distance;
+    }
     for (SheetGround& ground : sheet.grounds) move(ground.box);
 }
 

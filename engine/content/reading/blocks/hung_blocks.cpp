@@ -45,7 +45,7 @@ void HangGround(const PageSheet& sheet, int32_t index, std::vector<FlowBand>& ba
     if (target) target->grounds.push_back(std::move(hung));
 }
 
-void HangBeside(FlowBlock block, FlowColumn& column) {
+void HangBeside(FlowBlock block, double textTop, FlowColumn& column) {
     if (block.picture.isOnPaper) {
         // On the nearest text. A first one of several lines may go on from the page before.
         const auto distanceTo = [&](const FlowBlock& other) {
@@ -57,7 +57,8 @@ void HangBeside(FlowBlock block, FlowColumn& column) {
         auto text = std::ranges::min_element(column.blocks, {}, distanceTo);
         // Among tables it hangs behind the first one: the last may end on the next page.
         if (text != column.blocks.end() && text->kind != FlowBlock::Kind::Text) text = column.blocks.begin() + 1;
-        block.bottom = block.top = text == column.blocks.begin() ? block.top : std::prev(text)->bottom;
+        block.bottom = block.top =
+            text == column.blocks.begin() ? std::max(block.top, textTop) : std::prev(text)->bottom;
         column.blocks.insert(text, std::move(block));
         return;
     }

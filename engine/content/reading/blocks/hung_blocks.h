@@ -11,8 +11,8 @@ namespace tavro {
 // On the text that stands on it, or else near it. What lies on the whole page hangs on its second text, as the first
 // one may go on from the page before.
 void HangGround(const PageSheet& sheet, int32_t index, std::vector<FlowBand>& bands);
-// A picture, before the text that runs beside it.
-void HangBeside(FlowBlock block, FlowColumn& column);
+// A picture, before the text that runs beside it. Text begins at `textTop`.
+void HangBeside(FlowBlock block, double textTop, FlowColumn& column);
 // In front of the nearest text that can't go on from the page before.
 void HangOnPaper(std::vector<PlacedParagraph> text, std::vector<FlowBand>& bands);
 // A note in the margin, on the text beside it. The first and the last text of a column may go on elsewhere, so that

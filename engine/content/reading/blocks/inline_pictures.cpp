@@ -18,6 +18,8 @@ double MiddleOf(const SheetWord& word) {
 // the line only begins or ends at.
 std::optional<InlinePicture> InLine(const PageSheet& sheet, const Rect& box) {
     constexpr double kHighest = 2.5, kHighestWithin = 4, kNear = 1.5, kSameLine = 0.4;  // of the size of letters
+    // An icon may be higher than its line, and reach into those above and below. What explains it may begin at a tab.
+    constexpr double kIcon = 1.6, kBehindIcon = 4;
     bool hasBefore = false, hasBehind = false;
     size_t nearest = sheet.words.size();
     double distance = HUGE_VAL;
@@ -25,7 +27,8 @@ std::optional<InlinePicture> InLine(const PageSheet& sheet, const Rect& box) {
     for (size_t i = 0; i < sheet.words.size(); ++i) {
         const SheetWord& word = sheet.words[i];
         const double middle = MiddleOf(word), gap = std::max(box.x0 - word.right, word.left - box.x1);
-        if (middle < box.y0 || middle > box.y1 || gap > kNear * word.size || box.Height() > kHighestWithin * word.size)
+        const double near = word.left > box.x1 && box.Height() < kIcon * word.size ? kBehindIcon : kNear;
+        if (middle < box.y0 || middle > box.y1 || gap > near * word.size || box.Height() > kHighestWithin * word.size)
             continue;
         if (std::ranges::none_of(lines, [&](double y) { return std::abs(word.y - y) < kSameLine * word.size; }))
             lines.push_back(word.y);
@@ -40,8 +43,6 @@ std::optional<InlinePicture> InLine(const PageSheet& sheet, const Rect& box) {
     if (nearest == sheet.words.size()) return {};
     const SheetWord& word = sheet.words[nearest];
     if (box.Height() > kHighest * word.size && !(hasBefore && hasBehind)) return {};
-    // An icon may be higher than its line, and reach into those above and below.
-    constexpr double kIcon = 1.6;
     if (lines.size() > 1 && box.Height() > kIcon * word.size) return {};
     return InlinePicture{.word = word.right <= (box.x0 + box.x1) / 2 ? nearest + 1 : nearest,
                          .like = nearest,

@@ -226,7 +226,9 @@ class PageArranger {
         constexpr double kSame = 4;
         return band.columns.size() == 1 && before_.size() > 1 &&
                std::abs(band.columns[0].sides.left - before_[0].left) < kSame &&
-               band.columns[0].sides.right < before_[0].right + kSame;
+               band.columns[0].sides.right < before_[0].right + kSame &&
+               std::ranges::all_of(band.columns[0].obstacles,
+                                   [&](size_t i) { return BoxOf(obstacles_[i]).x1 < before_[0].right + kSame; });
     }
 
     void AddPicture(int32_t index) {
@@ -388,7 +390,8 @@ class PageArranger {
                  (block.kind == FlowBlock::Kind::Picture && IsBesideTitle(BoxOf(block), lines, column.sides)));
             haveTextBeside[static_cast<size_t>(&block - blocks.data())] = isBeside;
             block.picture.isBeside = isBeside && block.kind == FlowBlock::Kind::Picture;
-            if (isInMargin || (!isBeside && (IsBesideTable(block, blocks) || IsOutside(block, column.sides))))
+            if (isInMargin || (!isBeside && (IsBesideTable(block, blocks) ||
+                                             IsOutside(block, sheet_, measures_, lines, column.sides))))
                 PutOnPaper(sheet_, block.picture);
         }
         EndLinesInFrames(sheet_, lines);
@@ -419,7 +422,7 @@ class PageArranger {
         AddText({std::make_move_iterator(lines.begin() + static_cast<ptrdiff_t>(next)),
                  std::make_move_iterator(lines.end())},
                 column);
-        for (FlowBlock& block : beside) HangBeside(std::move(block), column);
+        for (FlowBlock& block : beside) HangBeside(std::move(block), measures_.top, column);
         return column;
     }
 
@@ -437,7 +440,7 @@ class PageArranger {
     }
 
     static void Place(FlowBlock& block, const FlowColumn& column) {
-        constexpr double kSame = 4;
+        constexpr double kSame = 4, kHair = 1;
         if (block.kind == FlowBlock::Kind::Text) return;
         if (block.kind == FlowBlock::Kind::Table) {
             block.table.block.start -= column.sides.left;
@@ -447,8 +450,9 @@ class PageArranger {
         const double left = picture.start - column.sides.left;
         const double right = column.sides.right - picture.start - picture.width;
         if (std::abs(left - right) < kSame && left > kSame) picture.align = ParagraphBlock::Align::Center;
-        if (right < kSame && left > 3 * kSame) picture.align = ParagraphBlock::Align::End;
-        picture.start = picture.align == ParagraphBlock::Align::Start ? std::max(left, 0.0) : 0;
+        if (std::abs(right) < kSame && left > 3 * kSame) picture.align = ParagraphBlock::Align::End;
+        picture.start = picture.align == ParagraphBlock::Align::Start && std::abs(left) > kHair ? left : 0;
+        picture.end = right < -kHair ? right : 0;
     }
 
     const PageSheet& sheet_;

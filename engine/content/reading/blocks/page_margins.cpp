@@ -69,7 +69,7 @@ class MarginFinder {
 
   private:
     static constexpr double kTop = 0.2, kBottom = 0.8;  // of the page: where margins may end and begin
-    static constexpr size_t kMostRows = 8;
+    static constexpr size_t kMostRows = 8, kMostOutside = 4;
 
     void AddPage(size_t page) {
         const PageSheet& sheet = sheets_[page];
@@ -347,6 +347,12 @@ class MarginFinder {
 
     RunningRows FindRunning(size_t page, bool isAtTop, const std::vector<Place>& places) {
         RunningRows running{{}, lines_[page].size()};
+        // Nor is what stands further out than the number.
+        size_t outside = 0;
+        for (const MarginThing& thing : margins_[page].things) {
+            if (!thing.picture && thing.isAtTop == isAtTop && thing.isCounting && thing.row < kMostOutside)
+                outside = std::max(outside, thing.row);
+        }
         for (size_t row = 0; row < kMostRows; ++row) {
             size_t count = 0, known = 0;
             bool hasNumber = false, isAtPlace = false, isApart = false;
@@ -368,8 +374,8 @@ class MarginFinder {
                 isAtPlace |= thing.isAtUsualPlace;
             }
             // What stands beside the page's number is no text, whatever it says.
-            if (count == 0 || (known < count && !hasNumber && !isAtPlace) || IsInTable(page, isAtTop, row) ||
-                (isAtTop && row == 0 && BeginsInSentence(page)))
+            if (count == 0 || (known < count && !hasNumber && !isAtPlace && row >= outside) ||
+                IsInTable(page, isAtTop, row) || (isAtTop && row == 0 && BeginsInSentence(page)))
                 break;
             if (isApart) running.ends.push_back(row + 1);
         }

@@ -31,6 +31,7 @@ class PageRooms {
             for (FlowColumn& column : band.columns) {
                 double own = 0;
                 for (const FlowBlock& block : column.blocks) {
+                    if (block.picture.isOnPaper) continue;
                     top = std::min(top, block.top);
                     bottom = std::max(bottom, block.bottom);
                     own += GrowthOf(block);

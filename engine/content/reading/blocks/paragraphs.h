@@ -4,28 +4,11 @@
 #include <vector>
 
 #include "engine/content/reading/blocks/line_boxes.h"
+#include "engine/content/reading/blocks/line_pitches.h"
 #include "engine/content/reading/blocks/paragraph_ends.h"
 #include "engine/content/reading/blocks/sheet_lines.h"
 
 namespace tavro {
-
-// How far lines of a size are apart within a paragraph, all over a document.
-class LinePitches {
-  public:
-    void Add(const std::vector<SheetLine>& lines);
-    void Finish();
-    double Of(double size) const;
-    // Where only lines that stand alone have the size, nothing tells more than how high their letters are.
-    double OfLine(double size, double height) const;
-
-  private:
-    struct Sample {
-        double size, pitch, weight;
-    };
-    std::vector<Sample> samples_;
-    std::vector<Sample> usual_;  // by size
-    double ratio_ = 1.2;
-};
 
 // The sides between which text runs.
 struct TextColumn {

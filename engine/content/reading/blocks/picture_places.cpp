@@ -88,10 +88,13 @@ bool IsBesideTable(const FlowBlock& picture, const std::vector<FlowBlock>& block
     });
 }
 
-bool IsOutside(const FlowBlock& picture, const TextColumn& sides) {
-    constexpr double kTouch = 3;
+bool IsOutside(const FlowBlock& picture, const PageSheet& sheet, const DocumentMeasures& measures,
+               const std::vector<SheetLine>& lines, const TextColumn& sides) {
+    constexpr double kTouch = 3, kAbove = 12, kEdge = 12;
     const Rect box = BoxOf(picture);
-    return picture.kind == FlowBlock::Kind::Picture && (box.x0 > sides.right - kTouch || box.x1 < sides.left + kTouch);
+    return picture.kind == FlowBlock::Kind::Picture &&
+           (box.x0 > sides.right - kTouch || box.x1 < sides.left + kTouch ||
+            (!lines.empty() && (box.y0 < measures.top - kAbove || box.y1 > sheet.height - kEdge)));
 }
 
 bool IsInMargin(const FlowBlock& picture, const std::vector<SheetLine>& lines, const TextColumn& sides) {

@@ -13,8 +13,9 @@ void JoinPicturesBeside(const PageSheet& sheet, const DocumentMeasures& measures
 
 // Or in it, where text has become a cell.
 bool IsBesideTable(const FlowBlock& picture, const std::vector<FlowBlock>& blocks);
-// As the logo above a letter's sender, who stands beside the text.
-bool IsOutside(const FlowBlock& picture, const TextColumn& sides);
+// As the logo above a letter's sender, who stands beside the text, and bands along the paper's edges.
+bool IsOutside(const FlowBlock& picture, const PageSheet& sheet, const DocumentMeasures& measures,
+               const std::vector<SheetLine>& lines, const TextColumn& sides);
 // Words that run up there, say. Text that goes around it would lose room that it had.
 bool IsInMargin(const FlowBlock& picture, const std::vector<SheetLine>& lines, const TextColumn& sides);
 // No word processor lets a table run beside a picture that hangs on a text.

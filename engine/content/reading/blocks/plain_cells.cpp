@@ -194,7 +194,7 @@ class PlainTable {
             for (const PageTextCell& cell : line.cells) {
                 const auto above = std::ranges::find(before.cells, cell.column, &PageTextCell::column);
                 if (above == before.cells.end() || cell.words.empty()) continue;
-                fits |= WouldFit(cell, *above, line.height);
+                fits |= WouldFit(cell, *above, line.height) || BeginsSentence(cell, *above);
                 numbers += cell.column > 0 && IsNumber(cell.text) && IsNumber(above->text);
                 ++shared;
             }
@@ -206,6 +206,11 @@ class PlainTable {
         }
         return (sure > 0 && 3 * sure >= 2 * pairs) ||
                (pairs >= kLeastPairs && 3 * std::max(fitting, alike) > 2 * pairs);
+    }
+
+    bool BeginsSentence(const PageTextCell& cell, const PageTextCell& above) const {
+        return EndsSentence(TextOfWord(sheet_, static_cast<uint32_t>(above.words.back()))) &&
+               !base::IsLowerCase(cell.text[0]);
     }
 
     // Whether what a cell begins with has room in the line above.

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numeric>
 #include <utility>
 
+#include "engine/content/reading/amounts.h"
 #include "engine/content/reading/blocks/cell_tables.h"
 #include "engine/content/reading/blocks/plain_tables.h"
 #include "engine/content/reading/blocks/table_rules.h"
@@ -332,6 +334,28 @@ bool IsOrnament(const PageSheet& sheet, const WordIndices& words, const TableGri
            std::ranges::none_of(words, [&](uint32_t i) { return isWithin(i, false); });
 }
 
+// Whether most rows have several numbers side by side in one cell. No text has these: the lines of such a table part
+// but some of its columns, and the places of its texts tell the others.
+bool HasOpenColumns(const PageSheet& sheet, const CellGrid& grid) {
+    constexpr double kApart = 0.7;  // of the size of letters
+    constexpr std::ptrdiff_t kLeast = 2;
+    std::map<long, bool> rows;  // by their height, whether they are such
+    for (const CellGrid::Cell& cell : grid.cells) {
+        if (cell.words.empty()) continue;
+        for (const SheetLine& line : LinesOfWords(sheet, cell.words)) {
+            bool& isOpen = rows[std::lround(line.y)];
+            for (size_t i = 1; i < line.words.size(); ++i) {
+                const uint32_t before = line.words[i - 1], word = line.words[i];
+                isOpen |= sheet.words[word].left - sheet.words[before].right > kApart * line.size &&
+                          IsAmount(TextOfWord(sheet, before)) && IsAmount(TextOfWord(sheet, word)) &&
+                          !AreBlanksTyped(sheet, word);
+            }
+        }
+    }
+    const auto open = std::ranges::count(rows, true, &std::pair<const long, bool>::second);
+    return open >= kLeast && 2 * open > std::ssize(rows);
+}
+
 // Whether lines begin or end outside of the frame, as those of a program do that have numbers.
 bool IsBesideText(const PageSheet& sheet, const WordIndices& words, const Rect& frame) {
     return std::ranges::any_of(words, [&](uint32_t i) {
@@ -353,8 +377,8 @@ std::vector<CellGrid> FindRuledCells(const PageSheet& sheet, const WordIndices& 
         if (IsOrnament(sheet, words, grids[i])) continue;
         std::vector<CellGrid> inner = TakeInner(grids[i], found);
         found[i] = CellsOf(sheet, grids[i], free);
+        if (inner.empty() && (found[i].CountTexts() == 0 || HasOpenColumns(sheet, found[i]))) found[i] = {};
         TakeOut(found[i], free);
-        if (found[i].CountTexts() == 0 && inner.empty()) found[i] = {};
         for (CellGrid& one : inner) PutInCell(found[i], std::move(one));
     }
     std::erase_if(found, [](const CellGrid& grid) { return grid.cells.empty(); });

@@ -10,6 +10,7 @@
 #include "engine/content/reading/blocks/drawn_texts.h"
 #include "engine/content/reading/blocks/formula_words.h"
 #include "engine/content/reading/blocks/inline_pictures.h"
+#include "engine/content/reading/blocks/picture_rows.h"
 #include "engine/content/reading/blocks/shaded_texts.h"
 #include "engine/content/reading/blocks/sheet_lines.h"
 #include "engine/content/reading/blocks/sheet_places.h"
@@ -48,9 +49,9 @@ class InkReader {
         checkBoxes_ = TakeCheckBoxes(sheet_, shapes);
         std::vector<Rect> boxes;
         for (const Rect& box : ink_.boxes) boxes.push_back(placed(box));
-        const std::vector<Rect> charts = BoxesOfCharts(sheet_, boxes, shapes);
+        const std::vector<Rect> drawings = BoxesOfDrawings(sheet_, boxes, shapes);
         for (const Rect& box : HollowBoxes(sheet_, boxes)) shapes.push_back(box);
-        shapes.insert(shapes.end(), charts.begin(), charts.end());
+        shapes.insert(shapes.end(), drawings.begin(), drawings.end());
         std::vector<Rect> fields;
         for (const Rect& field : ink_.fields) fields.push_back(placed(field));
         std::vector<Rect> squares;
@@ -233,6 +234,7 @@ class InkReader {
     }
 
     void AddPictureWords() {
+        sheet_.pictureRows = FindPictureRows(sheet_);
         std::vector<Rect> boxes;
         for (const SheetPicture& picture : sheet_.pictures) boxes.push_back(picture.box);
         const std::vector<InlinePicture> found = FindInlinePictures(sheet_, boxes);

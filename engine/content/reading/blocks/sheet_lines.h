@@ -33,6 +33,9 @@ std::vector<SheetLine> LinesOfWords(const PageSheet& sheet, WordIndices words);
 SheetLine LineOfWords(const PageSheet& sheet, WordIndices words);  // that are known to stand on one
 
 std::u16string_view TextOfWord(const PageSheet& sheet, uint32_t word);
+inline const SheetWord& WordAt(const PageSheet& sheet, const SheetLine& line, size_t place) {
+    return sheet.words[line.words[place]];
+}
 const BlockLook& LookOfWord(const PageSheet& sheet, uint32_t word);  // that of its first character
 const BlockLook& LookAt(const PageSheet& sheet, uint32_t unit);
 std::u16string TextOfLine(const PageSheet& sheet, const SheetLine& line);

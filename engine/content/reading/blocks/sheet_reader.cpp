@@ -137,6 +137,8 @@ class SheetMaker {
         constexpr double kLeastGap = 0.42;                           // of the size of letters
         constexpr char16_t kBullet = 0xF0B7, kPlainBullet = 0x2022;  // Symbol's, and for signs that nobody knows
         constexpr char16_t kAccent = 0x2C6, kLastCounted = u'$';
+        constexpr double kLevel = 0.1;  // marks of footnotes stand higher
+        constexpr std::u16string_view kLettersOfMarks = u"\u00A7\u00D8\u00FC";
         const std::vector<SheetWord>& words = sheet_.words;
         for (size_t i = 0; i < words.size(); ++i) {
             const SheetWord& sign = words[i];
@@ -154,6 +156,12 @@ class SheetMaker {
             const bool hasSigns =
                 description.signs != SignFont::None || description.baseName.find("Symbol") != std::string::npos;
             if (isItem && hasSigns && unit >= u'!' && unit <= kLastCounted) shown = kPlainBullet;
+            // Or they hide its name, and the letters at the codes of Wingdings are left.
+            const int32_t nextRun = next ? flow_.places[next->start].run : -1;
+            if (isItem && kLettersOfMarks.find(unit) != kLettersOfMarks.npos && nextRun >= 0 &&
+                page_.Run(nextRun).font != page_.Run(run).font && !base::IsDigit(flow_.text[next->start]) &&
+                !sheet_.looks[looks_[sign.start]].isRaised && std::abs(next->y - sign.y) < kLevel)
+                shown = MeaningOfSign(SignFont::Wingdings, unit);
             if (unit < 0xF020 || unit > 0xF0FF || unit == kBullet ||
                 description.baseName.find("OpenSymbol") == std::string::npos)
                 continue;
@@ -167,7 +175,8 @@ class SheetMaker {
     // smaller by themselves.
     void LevelMarks(const std::vector<Fraction>& fractions) {
         // Of the larger letters. Text that is much smaller stands beside them, as beside those that begin a chapter.
-        constexpr double kSmaller = 0.87, kSmallest = 0.25, kLeast = 0.1, kMost = 0.7, kNear = 0.3;
+        constexpr double kSmaller = 0.87, kSmallest = 0.25, kLeast = 0.1, kMost = 0.7, kNear = 0.3, kMostOver = 0.2;
+        constexpr uint32_t kLongMark = 3;
         std::vector<SheetWord>& words = sheet_.words;
         std::vector<size_t> parts(words.size());  // of fractions: what stands above a bar is no exponent of the rest
         size_t part = 0;
@@ -189,8 +198,10 @@ class SheetMaker {
                 return false;
             const double offset = std::abs(mark.y - other.y), height = other.size;
             const double gap = std::max(mark.left - other.right, other.left - mark.right);
+            // A short line below a title stands below its words, not beside them.
+            const bool isBelow = mark.end > mark.start + kLongMark && -gap > kMostOver * (mark.right - mark.left);
             return mark.size < kSmaller * height && mark.size > kSmallest * height && offset > kLeast * height &&
-                   offset < kMost * height && gap < kNear * height;
+                   offset < kMost * height && gap < kNear * height && !isBelow;
         };
         // What stands within brackets is none of theirs, however high they are.
         const auto isSign = [&](const SheetWord& other, std::u16string_view signs) {

@@ -179,6 +179,14 @@ std::vector<TableGrid> GridsOf(const PageSheet& sheet) {
         AddEdgesOfBackgrounds(sheet, grid);
         AddEdgesBesideWords(sheet, grid);
     }
+    for (const SheetCells& cells : sheet.pictureRows) {
+        TableGrid& grid = grids.emplace_back();
+        grid.xs = cells.xs;
+        grid.ys = cells.ys;
+        const Rect box = grid.Box();
+        for (const double x : cells.xs) grid.uprights.push_back({x, box.y0, x, box.y1});
+        for (const double y : cells.ys) grid.levels.push_back({box.x0, y, box.x1, y});
+    }
     return grids;
 }
 
@@ -210,15 +218,21 @@ std::vector<GroundRow> RowsOfGrounds(std::vector<SheetArea> areas) {
     return rows;
 }
 
-bool IsClosed(const TableGrid& grid) {
+bool IsClosed(const TableGrid& grid, double mostOpen) {
     const size_t rows = grid.ys.size() - 1, columns = grid.xs.size() - 1;
+    const Rect box = grid.Box();
+    double start = 0, end = 0, top = 0, bottom = 0;  // that have no line
     for (size_t row = 0; row < rows; ++row) {
-        if (!grid.HasUpright(0, row) || !grid.HasUpright(columns, row)) return false;
+        const double height = grid.ys[row + 1] - grid.ys[row];
+        if (!grid.HasUpright(0, row)) start += height;
+        if (!grid.HasUpright(columns, row)) end += height;
     }
     for (size_t column = 0; column < columns; ++column) {
-        if (!grid.HasLevel(0, column) || !grid.HasLevel(rows, column)) return false;
+        const double width = grid.xs[column + 1] - grid.xs[column];
+        if (!grid.HasLevel(0, column)) top += width;
+        if (!grid.HasLevel(rows, column)) bottom += width;
     }
-    return true;
+    return std::max(start, end) <= mostOpen * box.Height() && std::max(top, bottom) <= mostOpen * box.Width();
 }
 
 bool TableGrid::HasUpright(size_t x, size_t row) const {
@@ -277,9 +291,10 @@ std::vector<TableGrid> FindGrids(const PageSheet& sheet) {
 std::vector<TableGrid> FindFrames(const PageSheet& sheet) {
     constexpr double kHighest = 0.6, kHighestForm = 0.8;  // of the page
     constexpr double kFilled = 0.3;                       // of the rows of a form, in which something is to be written
+    constexpr double kCorner = 0.16;                      // of a side, where something else may be drawn
     std::vector<TableGrid> grids = GridsOf(sheet), frames;
     for (TableGrid& grid : grids) {
-        if (grid.xs.size() != 2 || grid.ys.size() < 2 || !IsClosed(grid)) continue;
+        if (grid.xs.size() != 2 || grid.ys.size() < 2 || !IsClosed(grid, kCorner)) continue;
         const Rect box = grid.Box();
         const bool isAround = std::ranges::any_of(grids, [&](const TableGrid& other) {
             return &other != &grid && !other.xs.empty() && box.Contains({other.xs[0], other.ys[0]}) &&
@@ -296,14 +311,20 @@ std::vector<TableGrid> FindFrames(const PageSheet& sheet) {
     return frames;
 }
 
+std::vector<Rect> FindClosedBoxes(const PageSheet& sheet) {
+    std::vector<Rect> boxes;
+    for (const TableGrid& grid : GroupRules(sheet)) {
+        if (grid.xs.size() == 2 && grid.ys.size() == 2 && IsClosed(grid)) boxes.push_back(grid.Box());
+    }
+    return boxes;
+}
+
 std::vector<Rect> FindPageFrames(const PageSheet& sheet) {
     constexpr double kLeast = 0.7;  // of the page's sides
-    std::vector<Rect> frames;
-    for (const TableGrid& grid : GroupRules(sheet)) {
-        if (grid.xs.size() != 2 || grid.ys.size() != 2 || !IsClosed(grid)) continue;
-        const Rect box = grid.Box();
-        if (box.Width() > kLeast * sheet.width && box.Height() > kLeast * sheet.height) frames.push_back(box);
-    }
+    std::vector<Rect> frames = FindClosedBoxes(sheet);
+    std::erase_if(frames, [&](const Rect& box) {
+        return box.Width() <= kLeast * sheet.width || box.Height() <= kLeast * sheet.height;
+    });
     return frames;
 }
 

@@ -21,7 +21,8 @@ struct TableGrid {
     bool HasUpright(size_t x, size_t row) const;
     bool HasLevel(size_t y, size_t column) const;
 };
-bool IsClosed(const TableGrid& grid);  // it has lines all around
+// Whether it has lines all around, but for a part of each side.
+bool IsClosed(const TableGrid& grid, double mostOpen = 0);
 
 // Each cell of a coloured row has a background of its own: where two of them meet, there is an edge, whether a line is
 // drawn there or not.
@@ -35,6 +36,8 @@ std::vector<GroundRow> RowsOfGrounds(std::vector<SheetArea> areas);  // from the
 std::vector<TableGrid> FindGrids(const PageSheet& sheet);
 // Around text, with one column. What is as high as most of the page, or has a table in it, is none.
 std::vector<TableGrid> FindFrames(const PageSheet& sheet);
+// Without lines in them, whatever else stands there.
+std::vector<Rect> FindClosedBoxes(const PageSheet& sheet);
 // Around most of a page, whatever stands in them.
 std::vector<Rect> FindPageFrames(const PageSheet& sheet);
 // Where something is to be written: one box, a row of them for letters, or a field that is not in a table.

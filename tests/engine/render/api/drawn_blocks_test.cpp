@@ -86,6 +86,30 @@ TEST(DrawnBlocks, APictureOfThePageStaysBehindItsWords) {
     EXPECT_EQ(SheetOf(stamped).look, PageSheet::Look::Scan);
 }
 
+// As the band above a title, and a screenshot that is wider than the text.
+TEST(DrawnBlocks, PicturesStandWhereTheyDoBesideTheText) {
+    const auto picture = [](const std::string& box) {
+        return "q " + box + " cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n";
+    };
+    std::string lines;
+    for (int i = 0; i < 9; ++i)
+        lines += Text(72, 500 - 14 * i, "some words of a line that goes on and on, as texts do");
+    const OpenedPdf opened =
+        Opened(picture("500 0 0 80 0 620") + Text(72, 560, "Title", 24) + lines + picture("420 0 0 90 40 200"));
+    std::vector<PageSheet> sheets(3, SheetOf(Opened(Text(72, 640, "Next") + lines)));
+    sheets.insert(sheets.begin(), SheetOf(opened));
+    const DocumentBlocks blocks = ArrangeSheets(std::move(sheets));
+    std::vector<PictureBlock> pictures;
+    for (const DocumentBlock& block : blocks.sections.at(0).blocks) {
+        if (const auto* one = std::get_if<PictureBlock>(&block)) pictures.push_back(*one);
+    }
+    ASSERT_EQ(pictures.size(), 2u);
+    EXPECT_TRUE(pictures[0].isOnPaper);
+    EXPECT_NEAR(pictures[0].start, 0, 0.1);
+    EXPECT_NEAR(pictures[1].start, 40 - 72, 0.1);
+    EXPECT_LT(pictures[1].end, 0);
+}
+
 TEST(DrawnBlocks, AWatermarkIsInNoSentence) {
     std::string lines;
     for (int i = 0; i < 12; ++i) lines += Text(72, 600 - 14 * i, "some words of a line that goes on");
@@ -280,6 +304,29 @@ TEST(DrawnBlocks, TheTextsOfADiagramCanBeChanged) {
 }
 
 // One that is as high as its page becomes a little smaller.
+// None of its boxes is joined with the others by an arrow that touches both.
+TEST(DrawnBlocks, AFrameHoldsItsDrawingTogether) {
+    const std::string arrows = "150 540 m 170 530 l S 260 500 m 290 495 l S 380 480 m 410 470 l S\n";
+    const std::string boxes = "0.6 0.8 1 rg 170 480 80 50 re f 300 480 70 40 re f 0 g\n";
+    const OpenedPdf opened = Opened("72 440 360 120 re S\n" + boxes + arrows + Text(90, 540, "Input") +
+                                    Text(180, 500, "Filter") + Text(310, 495, "Mixer") + Text(380, 450, "Output") +
+                                    Text(72, 400, "The text goes on below the drawing."));
+    const PageSheet sheet = SheetOf(opened);
+    ASSERT_EQ(sheet.pictures.size(), 1u);
+    EXPECT_NEAR(sheet.pictures[0].box.Width(), 360, 2);
+    EXPECT_TRUE(sheet.pictures[0].hasTexts);
+    EXPECT_EQ(WordsOf(sheet), u"The text goes on below the drawing.");
+}
+
+// It overlaps the title's line by its height, but stands under its words.
+TEST(DrawnBlocks, ASmallLineCloseBelowATitleIsNoIndex) {
+    const OpenedPdf opened = Opened(Text(100, 600, "Field Reference", 20) + Text(150, 588, "(Version 3.6)"));
+    const DocumentBlocks blocks = ArrangeSheets({SheetOf(opened)});
+    const auto& title = std::get<ParagraphBlock>(blocks.sections.at(0).blocks.at(0));
+    ASSERT_EQ(title.pieces.size(), 1u);
+    EXPECT_EQ(title.pieces[0].text, u"Field Reference");
+}
+
 TEST(DrawnBlocks, TextsStayOnAPictureThatGivesWay) {
     const auto circle = [](int x, int y) {
         return "q 1 0 0 1 " + std::to_string(x) + ' ' + std::to_string(y) +

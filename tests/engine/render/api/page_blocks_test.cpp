@@ -781,6 +781,20 @@ TEST(Blocks, TextMayGoDownToTheNumberOfItsPage) {
 
 // Each chapter begins on a page of its own.
 // As many companies have it: a form with its fields.
+// As the notices of a conference do on the first page of a paper.
+TEST(Blocks, NothingBelowTheNumberOfAPageIsText) {
+    std::vector<std::string> pages;
+    for (int i = 0; i < 4; ++i) {
+        std::vector<Line> lines = TextFrom(640, 26);
+        std::ranges::copy(TextFrom(328, 21), std::back_inserter(lines));
+        lines.push_back({240, 60, std::to_string(974 + i), 8});
+        if (i == 0) lines.insert(lines.end(), {{72, 60, "1530-2075/19", 8}, {72, 51, "DOI 10.1109", 8}});
+        lines.push_back({100, 600, "*", 6});
+        pages.push_back(ShownLines(lines));
+    }
+    EXPECT_EQ(HeadsOf(BlocksOf(pages)), "974: _/1530-2075/19\t#/DOI 10.1109 then _/#\n");
+}
+
 TEST(Blocks, HeadsMayHaveManyRows) {
     std::vector<std::string> pages;
     for (int i = 0; i < 6; ++i) {
@@ -1175,6 +1189,16 @@ TEST(Blocks, PicturesMayBePartOfATextOrACell) {
 }
 
 // And not above it: a page that is full would become two.
+// As the buttons of a program do in its manual.
+TEST(Blocks, AnIconStandsOnTheLineThatExplainsIt) {
+    std::string page = ShownLines(TextFrom(640, 3));
+    for (const double y : {580, 560, 540}) page += Image(72, y - 2, 12, 12) + Line{110, y, "Save the plan"}.Shown();
+    const std::string found = Described({page});
+    EXPECT_TRUE(found.ends_with("*\tSave the plan\n*\tSave the plan\n*\tSave the plan\n") ||
+                found.ends_with("|*|Save the plan|\n|*|Save the plan|\n|*|Save the plan|\n"))
+        << found;
+}
+
 TEST(Blocks, ALogoStandsBesideATitle) {
     const std::string text = Line{140, 620, "Harbour of Lakes", 14}.Shown() + ShownLines(TextFrom(580, 26));
     const std::vector<DocumentBlock> blocks = BlocksOf({text + Image(72, 600, 50, 50)}).sections.at(0).blocks;
@@ -1317,6 +1341,33 @@ TEST(Blocks, PicturesMayStandBesideATable) {
         pictures += picture && picture->isBeside && picture->isOnPaper && std::abs(picture->offset - 100) < 3;
     }
     EXPECT_EQ(pictures, 1u);
+}
+
+// As in a catalogue. They would hide the texts if these stood beside them in any other way.
+TEST(Blocks, PhotosAndTheTextsBesideThemAreATable) {
+    std::string photos;
+    std::vector<Line> lines = TextFrom(680, 2);
+    for (int i = 0; i < 4; ++i) {
+        const double x = i % 2 ? 260 : 72, y = i < 2 ? 590 : 520;
+        photos += Image(x, y, 60, 50);
+        lines.insert(lines.end(), {{x + 70, y + 41, std::string(1, static_cast<char>('A' + i)) + " lamp", 10, "B"},
+                                   {x + 70, y + 27, "It lights the quay."},
+                                   {x + 70, y + 13, "12.50"}});
+    }
+    lines.push_back({72, 480, "Below."});
+    const std::string text = Described({photos + ShownLines(lines)});
+    const std::string about = " lampIt lights the quay.12.50|";
+    EXPECT_EQ(text.substr(text.find('|')),
+              "|*|A" + about + "*|B" + about + "\n|*|C" + about + "*|D" + about + "\nBelow.\n");
+
+    // Text that goes on below a photo runs around it.
+    std::vector<Line> around = TextFrom(680, 2);
+    for (const double y : {600, 520}) {
+        for (int i = 0; i < 5; ++i)
+            around.push_back({i < 4 ? 140.0 : 72.0, y + 41 - 12 * i, "The lamps light the quay"});
+    }
+    EXPECT_EQ(Described({Image(72, 600, 60, 50) + Image(72, 520, 60, 50) + ShownLines(around)}).find('|'),
+              std::string::npos);
 }
 
 TEST(Blocks, TextGoesOnBehindAFigure) {
@@ -1522,6 +1573,26 @@ TEST(Blocks, NothingFollowsOnTheSamePageAsACover) {
     pages[0] = ShownLines({{72, 640, "Harbours"}, {72, 400, "Bristol"}, {72, 100, "2026"}});
     const DocumentBlocks document = BlocksOf(pages);
     EXPECT_TRUE(std::get<ParagraphBlock>(document.sections.at(0).blocks.at(3)).startsPage);
+}
+
+// Whatever room the chapter before has left.
+TEST(Blocks, ChaptersBeginPages) {
+    const std::vector<std::string> titles{"Harbours", "Lakes", "Rivers", "Springs"};
+    std::vector<std::string> pages;
+    for (const std::string& title : titles) {
+        std::vector<Line> text = TextFrom(620, 26);
+        std::ranges::copy(TextFrom(308, 20), std::back_inserter(text));
+        if (title == "Lakes") text.pop_back();
+        text.insert(text.begin(), Line{72, 644, title, 14});
+        pages.push_back(ShownLines(text));
+    }
+    const DocumentBlocks document = BlocksOf(pages);
+    std::vector<std::string> found;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        if (text.startsPage) found.push_back(TextOf(text));
+    }
+    EXPECT_EQ(found, std::vector<std::string>(titles.begin() + 1, titles.end()));
 }
 
 TEST(Blocks, HeadsKeepTheTextAsFarAwayAsTheyDid) {
@@ -2244,6 +2315,21 @@ TEST(Blocks, NumbersEndWhereTheyDidInTablesWithoutUprightLines) {
     EXPECT_EQ(table.rows[0].cells[0].paragraphs[0].align, ParagraphBlock::Align::Start);
 }
 
+// So do amounts when as many texts begin at one place, as a heading and all but one of them do.
+TEST(Blocks, AmountsEndAtOnePlace) {
+    std::vector<Line> lines{{240, 646, "Debit"}};
+    std::string rules = Rule(74, 656, 320, 0.5);
+    for (int i = 0; i < 6; ++i) {
+        const double y = 634 - 12 * i;
+        lines.insert(lines.end(), {{78, y, "Lamps"}, {i == 3 ? 246.0 : 240.0, y, i == 3 ? "58.17" : "358.17"}});
+        rules += Rule(74, y - 4, 320, 0.5);
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + rules});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    for (size_t row = 1; row < table.rows.size(); ++row)
+        EXPECT_EQ(table.rows[row].cells.at(1).paragraphs.at(0).align, ParagraphBlock::Align::End);
+}
+
 TEST(Blocks, ColumnsOfAFrameMayHaveNoLinesBetweenThem) {
     const std::vector<Line> lines{{80, 646, "Lamps of all the streets"},
                                   {80, 626, "Harbour"},
@@ -2670,6 +2756,38 @@ TEST(Blocks, EachAmountOfATableHasItsRow) {
               "||Subtotal|2,315.00|\n"
               "||Tax of 19 percent|439.85|\n"
               "||Total|2,754.85|\n");
+}
+
+// Where lines part but some of the columns, as in many spreadsheets, the places of the numbers tell the others.
+TEST(Blocks, NumbersSideBySideAreInCellsOfTheirOwn) {
+    const std::string rules = Frame(72, 580, 320, 72) + Rule(150, 580, 0.5, 72) + Rule(72, 634, 320, 0.5);
+    std::vector<Line> lines{{76, 640, "Site"}, {160, 640, "2022"}, {250, 640, "2023"}, {340, 640, "2024"}};
+    std::string described = "|Site|2022|2023|2024|\n";
+    double y = 640;
+    for (const auto& [site, one, other, last] : {std::tuple{"Harbour", "107.30", "98.10", "112.75"},
+                                                 {"Station", "80.25", "81.00", "79.90"},
+                                                 {"Airport", "230.00", "251.40", "199.95"}}) {
+        lines.insert(lines.end(), {{76, y -= 16, site}, {160, y, one}, {250, y, other}, {340, y, last}});
+        described += std::string("|") + site + '|' + one + '|' + other + '|' + last + "|\n";
+    }
+    EXPECT_EQ(Described({rules + ShownLines(lines)}), described);
+}
+
+// The lines of one cell are no closer to each other, but there a sentence seldom ends where a line does.
+TEST(Blocks, RowsBelowAHeadMayBeAsCloseAsLines) {
+    std::vector<Line> lines = TextFrom(700, 3);
+    lines.insert(lines.end(), {{72, 640, "Value"}, {190, 640, "Meaning"}});
+    std::string described = "|Value|Meaning|\n";
+    double y = 628;
+    for (const auto& [value, meaning] : {std::pair{"MESSY", "They may not be sorted."},
+                                         {"SORTED", "They may still overlap."},
+                                         {"NOT_OVERLAPPING", "They are not sorted."},
+                                         {"TIDY", "They are all of that."}}) {
+        lines.insert(lines.end(), {{72, y -= 12, value}, {190, y, meaning}});
+        described += std::string("|") + value + '|' + meaning + "|\n";
+    }
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_EQ(text.substr(text.find('|')), described);
 }
 
 // A list of contents has no more than a label, a title and a page's number.
