@@ -104,6 +104,22 @@ void SetSides(const std::vector<TextColumn>& lines, DocumentMeasures& measures) 
     measures.sides = {sides.left, sides.right + more + measures.hair};
 }
 
+// Lines that begin where the text does, as those below titles, show where it may end, which no uneven line of it
+// reaches.
+double FarthestLine(const std::vector<PageSheet>& sheets, const DocumentMeasures& measures) {
+    constexpr double kSame = 2, kLeast = 3;
+    double right = measures.sides.right;
+    for (const PageSheet& sheet : sheets) {
+        if (!IsSamePaper(sheet, measures)) continue;
+        for (const Rect& line : FindLevelLines(sheet)) {
+            const bool isOwn = std::abs(line.x0 - measures.sides.left) < kSame &&
+                               line.x1 < measures.width - measures.sides.left + kSame;
+            if (isOwn) right = std::max(right, line.x1);
+        }
+    }
+    return right > measures.sides.right + kLeast ? right : measures.sides.right;
+}
+
 // No paper is: 4:3, 16:10 and 16:9 are slides.
 bool IsAsWideAsAScreen(const DocumentMeasures& measures) {
     constexpr double kSame = 0.01;
@@ -196,6 +212,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         texts.insert(texts.end(), cells.begin(), cells.end());
         SetSides(texts, measures);
     }
+    if (!texts.empty()) measures.sides.right = FarthestLine(sheets, measures);
     if (texts.empty()) {
         constexpr double kNarrow = 24;
         measures.sides = {kNarrow, measures.width - kNarrow};

@@ -1048,6 +1048,19 @@ TEST(Blocks, LinesOfATitlePageAreNoSentence) {
     EXPECT_EQ(Described({page}), "H1 Certificate of the\nthis is to certify that\nH2 Ann Baker\nharbour of Trieste\n");
 }
 
+// The line below a title is as wide as the text, of which no other line reaches its side.
+TEST(Blocks, LinesBelowTitlesShowHowWideTheTextIs) {
+    const std::string page = ShownLines({{210, 640, "Minutes", 20},
+                                         {72, 600, "Here: Ann, Ben and the people of the harbour"},
+                                         {72, 580, "Chair: Ann"}}) +
+                             Rule(72, 630, 360, 1);
+    const DocumentBlocks document = BlocksOf({page});
+    const auto& title = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
+    EXPECT_TRUE(title.lineBelow);
+    EXPECT_EQ(title.align, ParagraphBlock::Align::Center);
+    EXPECT_NEAR(document.sections[0].end, 72, 2);
+}
+
 // As menus and certificates have them.
 TEST(Blocks, AFrameAroundAPageStaysThere) {
     const std::string frame = "0 0 1 RG 5 w 20 20 464 660 re S\n";
@@ -3333,6 +3346,46 @@ TEST(Blocks, TheSenderBesideALetterIsOneText) {
     for (const DocumentSection& section : BlocksOf({ShownLines(lines)}).sections) {
         for (const DocumentBlock& block : section.blocks) EXPECT_TRUE(std::holds_alternative<TableBlock>(block));
     }
+}
+
+// Lines of school tests and forms stay as long as they are, and gaps within their sentences.
+TEST(Blocks, WhatIsThereToWriteOnStaysInItsPlace) {
+    std::vector<Line> lines = TextFrom(680, 2);
+    const char* const people[] = {"Ann", "The keeper", "We", "Ben Meyer", "You"};
+    std::string sentences;
+    double y = 640;
+    for (const std::string name : people) {
+        const std::string gap = "................", rest = "mended the lamp.";
+        lines.push_back({72, y, name + " " + gap + " " + rest});
+        sentences += name + " " + gap + " " + rest + "\n";
+        y -= 16;
+    }
+    lines.insert(lines.end(), {{72, y, "Why did they do so?"}, {72, y - 16, std::string(50, '_')}});
+    lines.push_back({72, y - 32, std::string(50, '_')});
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    std::string text;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) text += Describe(block);
+    EXPECT_TRUE(text.ends_with(sentences + "Why did they do so?\n\t\n\t\n")) << text;
+    EXPECT_TRUE(std::get<ParagraphBlock>(document.sections[0].blocks.back()).tabs.at(0).hasLine);
+}
+
+// Whoever folds it reads one third after the other. That with the title has nothing at its side.
+TEST(Blocks, ALeafletHasThreeColumns) {
+    std::vector<Line> lines;
+    std::string text;
+    for (int column = 0; column < 2; ++column) {
+        for (int i = 0; i < 9; ++i) {
+            const std::string line = "lamps of the harbour " + std::to_string(10 * column + i);
+            lines.push_back({30.0 + 160 * column, 600.0 - 14 * i, line});
+        }
+    }
+    const char* const titles[] = {"The Harbour Lamps", "open all days", "from nine to noon", "and for children"};
+    for (int i = 0; i < 4; ++i)
+        lines.push_back({420 - 3.0 * static_cast<double>(std::string(titles[i]).size()), 590.0 - 24 * i, titles[i]});
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    EXPECT_EQ(document.sections.at(0).columns, 3);
+    for (const DocumentBlock& block : document.sections[0].blocks) text += Describe(block);
+    EXPECT_LT(text.find("harbour 18"), text.find("The Harbour Lamps")) << text;
 }
 
 TEST(Blocks, AnAddressBesideALogoStaysAtTheSide) {
