@@ -88,8 +88,9 @@ void SetRooms(const std::array<std::vector<PageExtent>, 4>& pages, DocumentMeasu
         if (pages[kind].empty()) room.top = measures.top;
         room.bottom = ends[kind].isFull ? below(ends[kind].lowest, ends[kind].next) : measures.bottom;
     }
-    // The text of a first page may begin lower by itself.
-    measures.rooms[static_cast<size_t>(PageKind::First)].top = measures.top;
+    // The text of a first page may begin lower by itself. Many of those have no foot.
+    for (const PageKind kind : {PageKind::First, PageKind::Footless})
+        measures.rooms[static_cast<size_t>(kind)].top = measures.top;
 }
 
 }  // namespace tavro
