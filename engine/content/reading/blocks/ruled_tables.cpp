@@ -353,7 +353,7 @@ bool HasOpenColumns(const PageSheet& sheet, const CellGrid& grid) {
         }
     }
     const auto open = std::ranges::count(rows, true, &std::pair<const long, bool>::second);
-    return open >= kLeast && 2 * open > std::ssize(rows);
+    return open >= kLeast && 2 * open >= std::ssize(rows);
 }
 
 // Whether lines begin or end outside of the frame, as those of a program do that have numbers.
