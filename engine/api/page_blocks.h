@@ -384,6 +384,7 @@ struct DocumentBlocks {
     bool areMarginsFacing = false;         // `start` and `end` of sections change places on those
     int32_t lineNumberStep = 0;            // every so many lines have a number in the margin
     bool areLinesCountedByPage = false;    // and not through the document
+    bool areLettersKerned = false;         // "To" is narrower than its letters
     BlockLook body = {};                   // of most of the text
     double bodyPitch = 0, bodyBelow = 0;   // of its lines: the distance, and what they have below their baselines
     std::vector<BlockLook> headings = {};  // how most headings of each level look

@@ -69,7 +69,8 @@ std::string BuildStylesXml(const tavro::DocumentBlocks& document) {
         {kWordNamespaces, FontXml(document.body.font), ColorXml(document.body.color),
          std::max<int64_t>(std::llround(2 * document.body.size), 2), headings,
          LookXml(LookOfNotes(document), document.body),
-         document.body.spacing == 0 ? "" : FillXml(R"(<w:spacing w:val="{0}"/>)", {Twips(document.body.spacing)})});
+         (document.body.spacing == 0 ? "" : FillXml(R"(<w:spacing w:val="{0}"/>)", {Twips(document.body.spacing)})) +
+             (document.areLettersKerned ? R"(<w:kern w:val="2"/>)" : "")});
 }
 
 std::string BuildNumberingXml(const tavro::DocumentBlocks& document) {

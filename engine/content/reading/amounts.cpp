@@ -23,6 +23,11 @@ bool IsNil(std::u16string_view text) {
     return last == text.npos || base::IsCurrency(text.substr(0, last + 1));
 }
 
+bool IsYear(std::u16string_view text) {
+    return text.size() == 4 && (text.starts_with(u"19") || text.starts_with(u"20")) &&
+           std::ranges::all_of(text, IsDigit);
+}
+
 bool HasCents(std::u16string_view text) {
     const size_t length = text.find_last_of(u"0123456789") + 1;
     return length > 3 && length + 1 >= text.size() && IsDigit(text[length - 2]) && IsDigit(text[length - 4]) &&

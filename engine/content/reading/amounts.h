@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <string_view>
 
 // Which words of a table are its numbers.
@@ -10,6 +11,15 @@ bool IsAmount(std::u16string_view text);
 
 // "-", "$ -": nothing, among numbers.
 bool IsNil(std::u16string_view text);
+
+// "2025" by itself.
+bool IsYear(std::u16string_view text);
+
+// Whether a row is more than headings: "2025" and "2024" stand above numbers.
+template <class Cells>
+bool HasAmounts(const Cells& cells) {
+    return std::ranges::any_of(cells, [](const auto& cell) { return IsAmount(cell.text) && !IsYear(cell.text); });
+}
 
 // "946,10", "£7.50".
 bool HasCents(std::u16string_view text);

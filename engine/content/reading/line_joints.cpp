@@ -105,7 +105,8 @@ bool IsDots(const PageTextItem& item) {
     return item.text.find_first_not_of(u".\u00B7\u2024\u2026") == std::u16string::npos;
 }
 
-// Rows of dots that lead the eye to a number begin its cell, and are no text themselves.
+// Rows of dots that lead the eye to a number begin its cell, and are no text themselves. Those that are there to write
+// on are: behind them nothing stands, or a sentence goes on.
 void DropLeaders(std::vector<PageTextItem>& items) {
     constexpr double kFarthestDot = 3;  // text heights
     constexpr size_t kLeastDots = 4;
@@ -124,15 +125,19 @@ void DropLeaders(std::vector<PageTextItem>& items) {
         };
         size_t dots = items[first].text.size();
         for (; end < items.size() && IsDots(items[end]) && goesOn(items[end]); ++end) dots += items[end].text.size();
-        const bool isLeader = dots >= kLeastDots;
+        const bool isFollowed = end < items.size() && goesOn(items[end]);
+        const bool isGap =
+            items[end - 1].text.size() >= kLeastDots && !(isFollowed && !base::IsLowerCase(items[end].text[0]));
+        const bool isLeader = dots >= kLeastDots && !isGap;
         hasLeaders |= isLeader;
-        if (isLeader && end < items.size() && goesOn(items[end])) items[end].opensCell = true;
+        if (isLeader && isFollowed) items[end].opensCell = true;
         if (!isLeader)
             std::move(items.begin() + static_cast<ptrdiff_t>(first), items.begin() + static_cast<ptrdiff_t>(end),
                       std::back_inserter(kept));
     }
     // Beside long leaders there are short ones.
-    if (hasLeaders) std::erase_if(kept, IsDots);
+    const auto isShort = [](const PageTextItem& item) { return item.text.size() < kLeastDots && IsDots(item); };
+    if (hasLeaders) std::erase_if(kept, isShort);
     items = std::move(kept);
 }
 

@@ -188,8 +188,10 @@ class Table {
     void Arrange() {
         std::vector<CellSpan> spans;
         for (const size_t row : rows_) {
+            const bool isHeading = row == rows_.front() && !HasAmounts((*all_)[row].chunks);
             for (const Chunk& chunk : (*all_)[row].chunks) {
-                spans.push_back({chunk.room.left, chunk.room.right, row, chunk.isNumber, chunk.IsSum(), chunk.isApart});
+                spans.push_back({chunk.room.left, chunk.room.right, row, chunk.isNumber && !isHeading, chunk.IsSum(),
+                                 chunk.isApart});
             }
         }
         AssignColumns(spans);
@@ -371,28 +373,37 @@ PageTextRow RowOf(const Row& row) {
 }
 
 // Tells the outlines of a first column from texts that are centred there or set to the right, which begin elsewhere,
-// too. Each place counts once, however many texts it has.
+// too.
 class FirstColumn {
   public:
     void Add(const PageTextCell& cell) {
         constexpr size_t kEnough = 1000;
-        if (cells_.size() < kEnough && places_.emplace(std::lround(cell.left), std::lround(cell.right)).second)
-            cells_.push_back(&cell);
+        if (cells_.size() < kEnough && texts_.insert(cell.text).second) cells_.push_back(&cell);
     }
 
     bool IsAligned(const PageTextCell& cell) const {
-        const auto shared = [&](auto placeOf) {
-            constexpr double kSame = 0.5;  // points
-            return std::ranges::count_if(
-                cells_, [&](const PageTextCell* other) { return std::abs(placeOf(*other) - placeOf(cell)) < kSame; });
-        };
-        const auto byMiddle = shared([](const PageTextCell& one) { return (one.left + one.right) / 2; });
-        const auto byRight = shared([](const PageTextCell& one) { return one.right; });
-        return std::max(byMiddle, byRight) > shared([](const PageTextCell& one) { return one.left; });
+        const auto left = [](const PageTextCell& one) { return one.left; };
+        const auto right = [](const PageTextCell& one) { return one.right; };
+        const auto middle = [](const PageTextCell& one) { return (one.left + one.right) / 2; };
+        return std::max(CountAt(cell, middle, left), CountAt(cell, right, left)) > CountAt(cell, left, right);
     }
 
   private:
-    std::set<std::pair<int64_t, int64_t>> places_;
+    // How many edges those texts have that share a place with this one. Few, if they are lines that fill the column.
+    template <class Place, class Edge>
+    size_t CountAt(const PageTextCell& cell, Place placeOf, Edge edgeOf) const {
+        constexpr double kSame = 0.5;  // points
+        size_t texts = 0;
+        std::set<int64_t> edges;
+        for (const PageTextCell* other : cells_) {
+            if (std::abs(placeOf(*other) - placeOf(cell)) >= kSame) continue;
+            ++texts;
+            edges.insert(std::lround(edgeOf(*other)));
+        }
+        return 2 * edges.size() > texts ? edges.size() : 0;
+    }
+
+    std::set<std::u16string> texts_;
     std::vector<const PageTextCell*> cells_;
 };
 
@@ -412,7 +423,11 @@ void Indent(PageTextLayout& layout) {
     }
     for (PageTextRow& row : layout.rows) {
         PageTextCell& cell = row.cells[0];
-        if (cell.column > 0 || (row.table >= 0 && columns[row.table].IsAligned(cell))) continue;
+        // A date would not be one with blanks in front.
+        const bool isDate =
+            std::ranges::any_of(cell.text, base::IsDigit) && std::ranges::none_of(cell.text, base::IsLetter);
+        if (cell.column > 0 || isDate) continue;
+        if (row.table >= 0 && columns[row.table].IsAligned(cell)) continue;
         const double unit = kIndentUnit * (row.height > 1 ? row.height : 10);
         cell.text.insert(
             0, static_cast<size_t>(std::clamp(std::floor((cell.left - leftOf(row)) / unit + 0.5), 0.0, kMostIndent)),

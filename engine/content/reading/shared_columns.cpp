@@ -36,13 +36,14 @@ void ShareColumnsOf(std::span<const TablePart> parts) {
         bool isHeading = true;
         for (PageTextRow& row : part.page->rows) {
             if (row.table != part.table) continue;
-            isHeading &= std::ranges::none_of(row.cells, [](const PageTextCell& cell) { return IsAmount(cell.text); });
+            isHeading &= !HasAmounts(row.cells);
             (isHeading ? rows : others).push_back({part.page, &row});
             for (const PageTextCell& cell : row.cells) {
                 if (row.cells.size() > 1) shared.emplace(part.page, cell.column);
             }
         }
     }
+    const size_t headings = others.empty() ? 0 : rows.size();
     rows.insert(rows.end(), others.begin(), others.end());
     std::vector<CellSpan> spans;
     for (size_t i = 0; i < rows.size(); ++i) {
@@ -50,7 +51,7 @@ void ShareColumnsOf(std::span<const TablePart> parts) {
         rows[i].isAlone = cells.size() == 1 && shared.contains({rows[i].page, cells[0].column});
         if (rows[i].isAlone) continue;
         for (const PageTextCell& cell : cells) {
-            const bool isNumber = IsAmount(cell.text);
+            const bool isNumber = i >= headings && IsAmount(cell.text);
             spans.push_back({cell.room.left, cell.room.right, i, isNumber, isNumber && HasCents(cell.text)});
         }
     }

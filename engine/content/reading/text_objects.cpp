@@ -231,8 +231,10 @@ TextObjects::TextObjects(const PageText& page, const TextFlow& flow) : objectOf_
     const auto gaps = static_cast<size_t>(std::ranges::count_if(objects, &Object::hasGap));
     const auto texts = static_cast<size_t>(std::ranges::count_if(objects, &Object::hasWords));
     // Texts of several words are not placed word by word. Then few cells may stand close to each other by chance.
-    const bool hasFewAlone =
-        texts >= neighbours.alone && 4 * neighbours.alone <= neighbours.apart + neighbours.aligned + texts;
+    // In a dictionary many do, as it changes its font all the time.
+    constexpr size_t kMostAlone = 12;
+    const bool hasFewAlone = neighbours.alone <= std::min(texts, kMostAlone) &&
+                             4 * neighbours.alone <= neighbours.apart + neighbours.aligned + texts;
     areCells_ = !page.hasRightToLeft && 10 * gaps <= objects.size() &&
                 (neighbours.aligned >= 2 * neighbours.alone || hasFewAlone);
     std::vector<int32_t> cells(count + 1);

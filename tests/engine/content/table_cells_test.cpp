@@ -35,6 +35,23 @@ TEST(TextObjects, AWordInAnotherFontIsNoCell) {
     EXPECT_EQ(objects.CellOf(last), objects.CellOf(last - 1));
 }
 
+// The lines of a dictionary: each word that is explained has another font, and its place in the line.
+TEST(TextObjects, EntriesOfADictionaryAreNoCells) {
+    std::string content = "BT /F1 10 Tf 14 TL 50 400 Td ";
+    for (int i = 0; i < 25; ++i) content += "(A line that explains the last one) Tj T* ";
+    content += "ET ";
+    for (int i = 0; i < 20; ++i) {
+        const std::string y = " " + std::to_string(750 - 14 * i) + " Td ",
+                          entry(static_cast<size_t>(3 + 5 * i % 7), 'a');
+        content += "BT /F1 10 Tf 50" + y + "(" + entry + ") Tj ET BT /F1 10 Tf " +
+                   std::to_string(55 + 5 * entry.size()) + y + "(that tells little) Tj ET BT /F1 10 Tf 300" + y +
+                   "(A line of the other column) Tj ET ";
+    }
+    const TextPage page(content);
+    const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
+    EXPECT_EQ(TextObjects(*page.text, flow).CellOf(0), 0);
+}
+
 // A text of many lines on another page may have made the rows high.
 TEST(TextObjects, AreCellsAlsoInHighRows) {
     std::string content;

@@ -62,8 +62,10 @@ bool IsShort(const FlowBlock& block) {
     return block.kind == FlowBlock::Kind::Text && block.text.lines <= kMostLines;
 }
 
+// It goes over to the next page with what it stands above.
 FlowBlock EmptyLineOf(double top, double bottom) {
     FlowBlock line;
+    line.text.block.keepsNext = true;
     line.top = top;
     line.bottom = bottom;
     line.text.lines = 1;

@@ -7,8 +7,8 @@
 
 #include "engine/content/reading/blocks/common_looks.h"
 #include "engine/content/reading/blocks/document_measures.h"
+#include "engine/content/reading/blocks/flow_blocks.h"
 #include "engine/content/reading/blocks/linked_places.h"
-#include "engine/content/reading/blocks/page_flow.h"
 
 namespace tavro {
 

@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "engine/content/reading/blocks/charts.h"
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "engine/content/reading/blocks/table_rules.h"
 
 namespace tavro {
@@ -19,7 +20,7 @@ std::vector<Arrow> ArrowsOf(const PageSheet& sheet, const std::vector<Rect>& sha
     constexpr double kLargest = 14, kTouch = 2;
     constexpr size_t kMost = 3000;
     std::vector<Arrow> arrows;
-    if (shapes.size() > kMost || sheet.rules.size() > kMost) return arrows;
+    if (shapes.size() > kMost || IsOfLines(sheet)) return arrows;
     for (const Rect& shape : shapes) {
         if (std::max(shape.Width(), shape.Height()) > kLargest || std::min(shape.Width(), shape.Height()) < 1) continue;
         const Rect reach{shape.x0 - kTouch, shape.y0 - kTouch, shape.x1 + kTouch, shape.y1 + kTouch};
@@ -68,7 +69,7 @@ std::vector<Rect> ConnectorsOf(const PageSheet& sheet, const std::vector<Rect>& 
     constexpr double kLeast = 12, kTouch = 2;  // corners of frames may be round
     constexpr size_t kMost = 3000;
     std::vector<Rect> connectors;
-    if (shapes.size() > kMost || sheet.rules.size() > kMost) return connectors;
+    if (shapes.size() > kMost || IsOfLines(sheet)) return connectors;
     const auto isAt = [&](Point end, const Rect& line) {
         return std::ranges::any_of(shapes, [&](const Rect& shape) {
             const Rect reach{shape.x0 - kTouch, shape.y0 - kTouch, shape.x1 + kTouch, shape.y1 + kTouch};

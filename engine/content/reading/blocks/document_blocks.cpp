@@ -48,6 +48,7 @@ class DocumentArranger {
         measures_ = MeasureLetters(sheets_);
         MeasureLetterSpacing(sheets_);
         areLettersSpaced_ = AreLettersSpaced(sheets_);
+        document_.areLettersKerned = AreLettersKerned(sheets_);
         for (const PageSheet& sheet : sheets_)
             std::ranges::move(DrawnTextsOf(sheet, measures_.pitches), std::back_inserter(document_.drawnTexts));
         heads_ = TakeRunningHeads(sheets_, measures_.pitches);
@@ -190,7 +191,7 @@ class DocumentArranger {
         isPicture_ = band.isWholePage;
         section.widths = std::move(widths);
         section.start = sides.left;
-        section.end = std::max(sheet.width - sides.right, 0.0);
+        section.end = std::max(sheet.width - sides.right + (isAlone ? measures_.hair : 0), 0.0);
         section.gap = band.gap;
         if (!section.widths.empty()) {
             // Each is as wide as its longest line, which must not need another one for a hair.
@@ -412,9 +413,11 @@ class DocumentArranger {
     }
 
     // The text of a page may begin further out than that of its section does.
-    static void PlaceIn(const DocumentSection& section, FlowBand& band) {
+    void PlaceIn(const DocumentSection& section, FlowBand& band) const {
         constexpr double kLeast = 3;
         if (section.columns != 1 || band.isWholePage) return;
+        for (FlowBlock& block : band.columns[0].blocks)
+            block.text.block.end = std::max(block.text.block.end - measures_.hair, 0.0);
         const TextColumn& sides = band.columns[0].sides;
         const double before = sides.left - section.start, behind = section.width - section.end - sides.right;
         if (before > -kLeast) return;

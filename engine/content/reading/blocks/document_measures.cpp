@@ -5,6 +5,7 @@
 #include <map>
 #include <numeric>
 #include <optional>
+#include <tuple>
 
 #include "engine/content/reading/blocks/chapter_titles.h"
 #include "engine/content/reading/blocks/font_family.h"
@@ -79,7 +80,7 @@ std::optional<double> NearestShared(std::vector<double> lefts) {
 }
 
 // Between which sides the text of a paper runs, with the lines of all its pages.
-TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, double letters) {
+void SetSides(const std::vector<TextColumn>& lines, DocumentMeasures& measures) {
     std::vector<double> lefts, rights;
     for (const TextColumn& line : lines) {
         lefts.push_back(line.left);
@@ -91,13 +92,32 @@ TextColumn SidesOfText(const std::vector<TextColumn>& lines, double paperWidth, 
     if (rights.size() > 100) sides.right = FarthestShared(rights).value_or(sides.right);
     // Short lines don't tell how far the text may go, and uneven ones hardly ever reach their side. Most papers have
     // the same margin at both.
-    const double word = 3 * letters, shortest = 15 * letters, hair = 1.2;
-    const double missing = paperWidth - sides.left - sides.right;
+    const double letters = measures.bodySize, word = 3 * letters, shortest = 15 * letters;
+    const double missing = measures.width - sides.left - sides.right;
     const auto reaching = std::ranges::count_if(rights, [&](double right) { return right > sides.right - word; });
     const bool areShort = reaching < 3 || sides.right - sides.left < shortest;
     const bool isEvenPaper = missing > 0 && (missing < letters / 2 || (areShort && missing > word));
-    sides.right += std::max(isEvenPaper ? missing : 0, hair);
-    return sides;
+    // Word processors wrap a line that is as wide as its column, but take no word more into it for so little.
+    constexpr double kLeast = 0.15, kHair = 1.2;
+    const double more = std::max(isEvenPaper ? missing : 0, kLeast);
+    measures.hair = std::max(kHair - more, 0.0);
+    measures.sides = {sides.left, sides.right + more + measures.hair};
+}
+
+// Lines that begin where the text does, as those below titles, show where it may end, which no uneven line of it
+// reaches.
+double FarthestLine(const std::vector<PageSheet>& sheets, const DocumentMeasures& measures) {
+    constexpr double kSame = 2, kLeast = 3;
+    double right = measures.sides.right;
+    for (const PageSheet& sheet : sheets) {
+        if (!IsSamePaper(sheet, measures)) continue;
+        for (const Rect& line : FindLevelLines(sheet)) {
+            const bool isOwn = std::abs(line.x0 - measures.sides.left) < kSame &&
+                               line.x1 < measures.width - measures.sides.left + kSame;
+            if (isOwn) right = std::max(right, line.x1);
+        }
+    }
+    return right > measures.sides.right + kLeast ? right : measures.sides.right;
 }
 
 // No paper is: 4:3, 16:10 and 16:9 are slides.
@@ -186,12 +206,13 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     constexpr size_t kFew = 10;
     if (rows.size() > texts.size()) texts.insert(texts.end(), rows.begin(), rows.end());
     const auto isNarrow = [&] { return 2 * (measures.sides.right - measures.sides.left) < measures.width; };
-    if (!texts.empty()) measures.sides = SidesOfText(texts, measures.width, measures.bodySize);
+    if (!texts.empty()) SetSides(texts, measures);
     // A few lines above tables don't tell how wide the page is.
     if (!cells.empty() && (texts.size() < kFew || isNarrow())) {
         texts.insert(texts.end(), cells.begin(), cells.end());
-        measures.sides = SidesOfText(texts, measures.width, measures.bodySize);
+        SetSides(texts, measures);
     }
+    if (!texts.empty()) measures.sides.right = FarthestLine(sheets, measures);
     if (texts.empty()) {
         constexpr double kNarrow = 24;
         measures.sides = {kNarrow, measures.width - kNarrow};
@@ -253,7 +274,8 @@ DocumentMeasures MeasureOtherPaper(const std::vector<PageSheet>& sheets, const s
     MeasurePaper(sheets, kinds, own);
     // A few pages don't tell their margins: they have those of the others, unless they reach further.
     own.sides.left = std::min(own.sides.left, usual.sides.left);
-    own.sides.right = std::max(own.sides.right, own.width - (usual.width - usual.sides.right));
+    if (const double right = own.width - (usual.width - usual.sides.right); right > own.sides.right)
+        std::tie(own.sides.right, own.hair) = std::tie(right, usual.hair);
     own.top = std::min(own.top, usual.top);
     own.bottom = std::max(own.bottom, own.height - (usual.height - usual.bottom));
     for (size_t kind = 0; kind < own.rooms.size(); ++kind) {

@@ -105,7 +105,6 @@ void JoinRows(PageSheet& sheet) {
         const double gap = std::max(one.x0, other.x0) - std::min(one.x1, other.x1);
         const Rect both = one.United(other);
         return shared > kSameRow * std::min(one.Height(), other.Height()) && gap < kFarthest * sheet.width &&
-               both.Height() < 1.5 * std::max(one.Height(), other.Height()) &&
                std::ranges::none_of(sheet.rules,
                                     [&](const Rect& rule) {
                                         const double x = (rule.x0 + rule.x1) / 2;

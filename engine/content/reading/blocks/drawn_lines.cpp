@@ -111,15 +111,29 @@ class LineAdder {
             lines.size() == 1 && lines[0].Width() > kWhole * (column_.sides.right - column_.sides.left);
         if (isWhole && next != blocks.begin() && IsPlain(*std::prev(next)) && !IsLined(*std::prev(next)) &&
             y - above < std::min(kNear * std::prev(next)->text.size, 2 * (below - y) + 1)) {
+            BeginAt(lines[0].x0, std::prev(next)->text);
             std::prev(next)->text.block.lineBelow = LineAt(sheet_, lines[0], y - above);
             std::prev(next)->bottom = std::max(above, y);
         } else if (isWhole && next != blocks.end() && IsPlain(*next) && following > below &&
                    below - y < kNear * next->text.size) {
+            BeginAt(lines[0].x0, next->text);
             next->text.block.lineAbove = LineAt(sheet_, lines[0], below - y);
             next->top = std::min(below, y);
         } else if (constexpr double kLeast = 0.6; y - above > kLeast * bodySize_) {  // or else it is below words
             blocks.insert(next, LineOf(lines, std::min(y - above, bodySize_)));
         }
+    }
+
+    // A line is drawn from where its paragraph begins, however far its text is indented.
+    void BeginAt(double left, PlacedParagraph& placed) const {
+        constexpr double kLeast = 3;
+        ParagraphBlock& text = placed.block;
+        const double start = std::max(left - column_.sides.left, 0.0);
+        if (placed.lines > 1 || text.indent < 0 || text.align != ParagraphBlock::Align::Start ||
+            text.start < start + kLeast)
+            return;
+        text.indent += text.start - start;
+        text.start = start;
     }
 
     // Tabs draw it, so that several may stand beside each other.

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "engine/content/reading/blocks/page_flow.h"
+#include "engine/content/reading/blocks/flow_blocks.h"
 
 namespace tavro {
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/content/reading/blocks/sheet_places.h"
 #include "platform/base/median.h"
 #include "platform/base/text.h"
 
@@ -140,8 +141,7 @@ class FractionFinder {
 }  // namespace
 
 std::vector<Fraction> FindFractions(const PageSheet& sheet) {
-    constexpr size_t kMostRules = 2000;
-    if (sheet.rules.empty() || sheet.rules.size() > kMostRules) return {};
+    if (sheet.rules.empty() || IsOfLines(sheet)) return {};
     return FractionFinder(sheet).Find();
 }
 

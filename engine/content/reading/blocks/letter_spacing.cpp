@@ -138,6 +138,13 @@ class SpacingFinder {
     std::map<Letters, std::vector<double>> squares_;
 };
 
+// Nearly all fonts have their letters closer together there.
+bool HasClosePair(std::u16string_view text) {
+    constexpr std::u16string_view kPairs[] = {u"r,", u"r.", u"y,", u"y.", u"v.", u"w,", u"w.", u"To", u"Te", u"Ta",
+                                              u"Tr", u"Va", u"Ve", u"Vo", u"Wa", u"We", u"Wo", u"Yo", u"Ye", u"P,"};
+    return std::ranges::any_of(kPairs, [&](std::u16string_view pair) { return text.find(pair) != text.npos; });
+}
+
 }  // namespace
 
 void MeasureLetterSpacing(std::vector<PageSheet>& sheets) {
@@ -170,6 +177,33 @@ bool AreLettersSpaced(const std::vector<PageSheet>& sheets) {
         }
     }
     return 2 * spaced > all;
+}
+
+bool AreLettersKerned(const std::vector<PageSheet>& sheets) {
+    constexpr size_t kLeastWords = 5, kEnough = 500;
+    constexpr double kCloser = 0.02;  // of the size of letters
+    std::map<Letters, std::shared_ptr<const SubstituteFont>> fonts;
+    std::vector<double> shifts;
+    for (const PageSheet& sheet : sheets) {
+        for (uint32_t i = 0; i < sheet.words.size() && shifts.size() < kEnough; ++i) {
+            const SheetWord& word = sheet.words[i];
+            const std::u16string_view text = TextOfWord(sheet, i);
+            const BlockLook& look = LookOfWord(sheet, i);
+            if (!HasClosePair(text) || !(look == LookAt(sheet, word.end - 1))) continue;
+            const auto [font, isNew] = fonts.try_emplace(LettersOf(look));
+            const std::string family = base::EncodeUtf8(look.font);
+            if (isNew && IsFamilyKnown(family))
+                font->second = SubstituteFont::For({family, look.isBold, look.isItalic, ""});
+            if (!font->second) continue;
+            double width = look.spacing * (static_cast<double>(text.size()) - 0.5);
+            for (const char16_t unit : text) width += look.size * look.stretch * font->second->Advance(unit);
+            shifts.push_back((word.right - word.left - width) / look.size);
+        }
+    }
+    if (shifts.size() < kLeastWords) return false;
+    const auto middle = shifts.begin() + std::ssize(shifts) / 2;
+    std::ranges::nth_element(shifts, middle);
+    return *middle < -kCloser;
 }
 
 }  // namespace tavro

@@ -14,4 +14,7 @@ void MeasureLetterSpacing(std::vector<PageSheet>& sheets);
 // lines.
 bool AreLettersSpaced(const std::vector<PageSheet>& sheets);
 
+// Whether those that fit into each other stand closer, as in "To": word processors do it where they are told to.
+bool AreLettersKerned(const std::vector<PageSheet>& sheets);
+
 }  // namespace tavro

@@ -64,12 +64,6 @@ bool IsAtEnd(const ColumnLines& column, const SheetLine& line) {
            std::abs(column.sides.right - line.right) < kNear;
 }
 
-bool AreAtEnd(const ColumnLines& column, const SheetLine& line, const SheetLine& next) {
-    const double far = 4 * line.size;
-    return std::abs(line.left - next.left) > far && std::min(line.left, next.left) - column.sides.left > far &&
-           std::max(std::abs(column.sides.right - line.right), std::abs(column.sides.right - next.right)) < kSameEdge;
-}
-
 bool AreTwoAtEnd(const ColumnLines& column, size_t first, size_t end) {
     if (end - first != 2) return false;
     const SheetLine &line = column.lines[first], &next = column.lines[first + 1];

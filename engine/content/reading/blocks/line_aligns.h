@@ -14,8 +14,6 @@ bool AreCentered(const ColumnLines& column, size_t i, size_t k);
 bool IsInMiddle(const ColumnLines& column, const SheetLine& line);
 // As a date or a number does above a letter. No paragraph has such an indent.
 bool IsAtEnd(const ColumnLines& column, const SheetLine& line);
-// Lines that end at the side and begin in quite different places.
-bool AreAtEnd(const ColumnLines& column, const SheetLine& line, const SheetLine& next);
 // Of two justified lines the last one would hardly ever end just there: they are set to the right, unless the first
 // is only indented.
 bool AreTwoAtEnd(const ColumnLines& column, size_t first, size_t end);

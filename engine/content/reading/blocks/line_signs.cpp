@@ -80,8 +80,7 @@ LineEnd EndOfLine(const ColumnLines& column, size_t i) {
     // Lines that don't begin at the side have their room there, too.
     const SheetLine& next = column.lines[i + 1];
     end.isAboveAddress = next.words.size() == 1 && IsAddress(TextOfWord(column.sheet, next.words[0])) && !end.isWrapped;
-    const bool isAtEnd =
-        (IsAtEnd(column, line) && std::abs(line.left - next.left) > kSameEdge) || AreAtEnd(column, line, next);
+    const bool isAtEnd = IsAtEnd(column, line) && std::abs(line.left - next.left) > kSameEdge;
     if (isAtEnd || AreCentered(column, i, i + 1)) {
         end.room = column.sides.right - column.sides.left - line.Width();
         end.roomAmongLines = std::max(next.Width() - line.Width(), 0.0);

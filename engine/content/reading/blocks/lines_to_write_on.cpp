@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/content/reading/blocks/sheet_places.h"
+
 namespace tavro {
 
 double LineToWriteOn(const ColumnLines& column, const SheetLine& line, double from, double to) {
     constexpr double kLeast = 12, kTouch = 3, kHighest = -0.1, kLowest = 0.35;  // the last of the size of letters
-    constexpr size_t kMostRules = 2000;
-    if (to - from < kLeast || column.sheet.rules.size() > kMostRules) return 0;
+    if (to - from < kLeast || IsOfLines(column.sheet)) return 0;
     const auto isCorner = [&](const Rect& rule) {
         return std::ranges::any_of(column.sheet.rules, [&](const Rect& other) {
             return other.Height() > other.Width() && other.y0 < rule.y1 + 1 && other.y1 > rule.y0 - 1 &&

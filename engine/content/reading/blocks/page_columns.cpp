@@ -225,8 +225,13 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap = nul
     Split best;
     Side left, right;
     std::vector<std::pair<uint32_t, bool>> drawn;
-    double bottom = -HUGE_VAL;
-    const auto end = [&] {
+    double bottom = -HUGE_VAL, aboveLast = -HUGE_VAL;  // the second one without the lowest strip
+    const Strip* last = nullptr;
+    const auto end = [&](const Strip* next) {
+        // A heading of the text that runs below both
+        constexpr double kLarger = 1.1;
+        if (next && next->IsText() && last && last->size > kLarger * next->size && last->box.y0 > aboveLast)
+            bottom = aboveLast;
         const bool areTables = gap && std::max(left.top, right.top) <= gap->y0 && bottom >= gap->y1;
         const size_t textWeight = AreBeside(left, right) ? std::min(left.weight, right.weight) : 0;
         const size_t weight = std::max<size_t>(textWeight, areTables ? 1 : 0);
@@ -241,18 +246,21 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap = nul
             best = {x, std::max(left.top, right.top) - kCloseAbove, bottom, right.left - left.right, weight, !areTexts};
         left = right = {};
         drawn.clear();
-        bottom = -HUGE_VAL;
+        bottom = aboveLast = -HUGE_VAL;
+        last = nullptr;
     };
     for (const Strip& strip : byTop) {
         if (strip.box.x0 < x - 2 && strip.box.x1 > x) {
-            end();
+            end(&strip);
             continue;
         }
+        aboveLast = bottom;
+        last = &strip;
         (strip.box.x1 <= x ? left : right).Add(strip);
         if (strip.IsText()) drawn.emplace_back(strip.first, strip.box.x1 > x);
         bottom = std::max(bottom, strip.box.y1);
     }
-    end();
+    end(nullptr);
     return best;
 }
 
@@ -285,6 +293,11 @@ std::optional<Split> FindSplit(const Strips& strips, const std::vector<double>& 
         for (size_t i = from; i-- > kLeastLines && lefts[from] - lefts[i] < kWidestIndent;) {
             if (lefts[i + 1] - lefts[i] > kSameEdge || i == kLeastLines) take(i);
         }
+    }
+    // The title of a leaflet stands in the middle of its column.
+    for (const double x : known) {
+        const Split split = SplitAt(byTop, x - 0.2, true);
+        if (split.weight > best.weight) best = split;
     }
     for (const Rect& gap : gaps) {
         // The text may begin before the table, or the other way round.
@@ -387,8 +400,8 @@ class BandFinder {
     const std::vector<Rect>& gaps_;
 };
 
-// Columns are equally wide, also where the text of one ends early.
-void LevelWidths(PageBand& band) {
+// Columns are equally wide, also where the text of one ends early. But none reaches into the margin of its paper.
+void LevelWidths(PageBand& band, double paperWidth) {
     constexpr double kGap = 12, kWidestGutter = 50;
     if (band.isList || band.gap > kWidestGutter) {
         const double step = band.columns[1].sides.left - band.columns[0].sides.left;
@@ -399,6 +412,9 @@ void LevelWidths(PageBand& band) {
     }
     double widest = 0;
     for (const ColumnPart& column : band.columns) widest = std::max(widest, column.sides.right - column.sides.left);
+    constexpr double kReach = 18;
+    const double first = band.columns.front().sides.left, last = band.columns.back().sides.left;
+    if (last + widest > std::max(paperWidth - first + kReach, band.columns.back().sides.right)) return;
     for (size_t i = 0; i < band.columns.size(); ++i) {
         TextColumn& sides = band.columns[i].sides;
         const double limit = i + 1 < band.columns.size() ? band.columns[i + 1].sides.left - band.gap / 2 : HUGE_VAL;
@@ -485,7 +501,7 @@ std::vector<PageBand> FindBands(const PageSheet& sheet, const WordIndices& words
     BandFinder(bands, starts, gaps).Add(StripsOf(sheet, words, obstacles));
     for (PageBand& band : bands) {
         if (band.columns.size() < 2) continue;
-        LevelWidths(band);
+        LevelWidths(band, sheet.width);
         if (OrderByTags(sheet, band)) continue;
         // The columns of Hebrew and Arabic pages may follow each other either way: they do as they are drawn.
         const auto firstWord = [](const ColumnPart& column) { return column.words.empty() ? 0 : column.words.front(); };

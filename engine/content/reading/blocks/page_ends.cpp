@@ -39,12 +39,17 @@ End EndOf(const std::vector<PageExtent>& pages, double pitch) {
     return end;
 }
 
+// Where a good part of them begin. Some have a table or wide lines there.
 double TopOf(const std::vector<PageExtent>& pages) {
-    constexpr size_t kMany = 10;
+    constexpr double kSame = 1.5;
+    constexpr std::ptrdiff_t kPart = 4, kMany = 10;
     std::vector<double> tops;
     for (const PageExtent& page : pages) tops.push_back(page.top);
     std::ranges::sort(tops);
-    return tops[tops.size() > kMany ? tops.size() / kMany : 0];
+    for (auto top = tops.begin(); top != tops.end(); ++top) {
+        if (kPart * (std::upper_bound(top, tops.end(), *top + kSame) - top) >= std::ssize(tops)) return *top;
+    }
+    return tops[static_cast<size_t>(std::ssize(tops) > kMany ? std::ssize(tops) / kMany : 0)];
 }
 
 }  // namespace

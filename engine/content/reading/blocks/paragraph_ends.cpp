@@ -46,7 +46,7 @@ bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& 
         {place.isAsFar, -1.1},
         {place.isIndented, 2.3},
         {place.isHanging, 0.9},
-        {place.isOutdented, 1.4},
+        {place.isOutdented && !line.isOfProgram, 1.4},
         {place.isAtFirstIndent, 4.0},
         {place.isBehindIndent, -1.0},
         {place.isInEnumeration, 3.5},

@@ -41,6 +41,14 @@ void AddLineToWriteOn(const ColumnLines& column, const SheetLine& line, Paragrap
 // Rows of dots lead to a number at the end of the line.
 void AddLine(const ColumnLines& column, const SheetLine& line, ParagraphBlock& block, PieceWriter& writer,
              bool isLast) {
+    // As long as it was, whatever the letters of another font are.
+    if (block.align != Align::Center && block.align != Align::End && IsToWriteOn(column.sheet, line)) {
+        const bool isDrawn = TextOfWord(column.sheet, line.words[0])[0] == u'_';
+        block.pieces.push_back({u"\t", LookOfWord(column.sheet, line.words[0])});
+        block.tabs.push_back(
+            {.position = StopAtEnd(column, line) - line.shift, .hasDots = !isDrawn, .hasLine = isDrawn});
+        return;
+    }
     if (!HasLeader(column.sheet, line)) {
         if (block.align == Align::Justify && !isLast && !line.tabs.empty()) {
             // Few words that fill the line; but the text of a paragraph that hangs begins at a tab stop.

@@ -60,6 +60,7 @@ bool Ends(const ColumnLines& column, size_t first, size_t i) {
         return true;
     if (IsFormulaAlone(column.sheet, line, before) || IsFormulaAlone(column.sheet, before, line)) return true;
     if (AreRows(column.sheet, before, line) || (IsSum(column.sheet, before) && IsSum(column.sheet, line))) return true;
+    if (IsToWriteOn(column.sheet, before) || IsToWriteOn(column.sheet, line)) return true;
     if (const std::optional<bool> endsEntry = EndsEntry(column, i)) return *endsEntry;
     return EndsParagraph(EndOfLine(column, i - 1), column.starts[i], PlaceOfLine(column, first, i));
 }

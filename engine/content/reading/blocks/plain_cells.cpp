@@ -335,7 +335,8 @@ class PlainTable {
                 }
             }
             const double before = extent.left - edges_[first], behind = edges_[end] - extent.right;
-            if (cell.columns > 1 && column > 0 && before > behind / 2) {
+            const bool isWrapped = placed.lines > cell.paragraphs.size();
+            if (cell.columns > 1 && column > 0 && before > behind / 2 && !isWrapped) {
                 for (ParagraphBlock& text : cell.paragraphs)
                     text.align = behind > before / 2 ? Align::Center : Align::End;
             }

@@ -328,9 +328,8 @@ class InkReader {
     // A rule below letters or through them, as long as they are, belongs to them. It may go on below the blank behind
     // them, and below the one in front where other words come before.
     void FindUnderlines() {
-        constexpr size_t kMostRules = 2000;
         constexpr double kNearest = 0.03, kFarthest = 0.3, kSameEnd = 2, kThickest = 0.15, kWidestBlank = 0.7;
-        if (sheet_.rules.size() > kMostRules) return;
+        if (IsOfLines(sheet_)) return;
         std::erase_if(sheet_.rules, [&](const Rect& rule) {
             if (rule.Width() < 2 * rule.Height()) return false;
             double left = HUGE_VAL, right = -HUGE_VAL, size = 0, before = -HUGE_VAL;

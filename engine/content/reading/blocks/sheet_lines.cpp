@@ -186,6 +186,13 @@ Leader LeaderOf(const PageSheet& sheet, const SheetLine& line) {
     return isLeader ? Leader{first, end} : Leader{};
 }
 
+bool IsToWriteOn(const PageSheet& sheet, const SheetLine& line) {
+    constexpr size_t kLeast = 12;
+    const std::u16string_view text = TextOfWord(sheet, line.words[0]);
+    return line.words.size() == 1 && text.size() >= kLeast && (text[0] == u'_' || IsDot(text[0])) &&
+           text.find_first_not_of(text[0]) == text.npos;
+}
+
 bool AreBlanksTyped(const PageSheet& sheet, uint32_t index) {
     constexpr double kHair = 0.1;  // of the size of letters
     if (index == 0 || sheet.words[index].blanks < 2) return false;

@@ -47,6 +47,8 @@ struct Leader {
     bool IsEmpty() const { return first == end; }
 };
 Leader LeaderOf(const PageSheet& sheet, const SheetLine& line);
+// Whether it is there to write on: nothing but dots, or letters that are drawn as a line.
+bool IsToWriteOn(const PageSheet& sheet, const SheetLine& line);
 // Whether the gap in front of a word is blanks alone, in a font whose letters and blanks are equally wide: there they
 // put words below each other, as tab stops do elsewhere.
 bool AreBlanksTyped(const PageSheet& sheet, uint32_t word);

@@ -23,6 +23,12 @@ bool IsSamePaper(const auto& one, const auto& other) {
     return std::abs(one.width - other.width) < 1 && std::abs(one.height - other.height) < 1;
 }
 
+// On plans and in sheets of music lines say nothing about words, and there are too many to ask each.
+inline bool IsOfLines(const PageSheet& sheet) {
+    constexpr size_t kMostRules = 2000;
+    return sheet.rules.size() > kMostRules;
+}
+
 // The uppermost colour there; none on plain paper.
 inline const SheetArea* AreaAt(const PageSheet& sheet, Point point) {
     const auto area = std::find_if(sheet.areas.rbegin(), sheet.areas.rend(),

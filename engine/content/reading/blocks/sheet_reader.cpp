@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/content/reading/blocks/broken_numbers.h"
 #include "engine/content/reading/blocks/fractions.h"
 #include "engine/content/reading/blocks/sheet_draft.h"
 #include "engine/content/reading/blocks/sheet_ink.h"
@@ -31,6 +32,7 @@ class SheetMaker {
         ReadItemSigns();
         SetBlanks();
         ReadInk(draft_, fractions);
+        MendBrokenNumbers(sheet_, looks_);
         StoreLooks();
         return std::move(sheet_);
     }
@@ -175,8 +177,7 @@ class SheetMaker {
     // smaller by themselves.
     void LevelMarks(const std::vector<Fraction>& fractions) {
         // Of the larger letters. Text that is much smaller stands beside them, as beside those that begin a chapter.
-        constexpr double kSmaller = 0.87, kSmallest = 0.25, kLeast = 0.1, kMost = 0.7, kNear = 0.3, kMostOver = 0.2;
-        constexpr uint32_t kLongMark = 3;
+        constexpr double kSmaller = 0.87, kSmallest = 0.25, kLeast = 0.1, kMost = 0.7, kNear = 0.3;
         std::vector<SheetWord>& words = sheet_.words;
         std::vector<size_t> parts(words.size());  // of fractions: what stands above a bar is no exponent of the rest
         size_t part = 0;
@@ -198,10 +199,15 @@ class SheetMaker {
                 return false;
             const double offset = std::abs(mark.y - other.y), height = other.size;
             const double gap = std::max(mark.left - other.right, other.left - mark.right);
-            // A short line below a title stands below its words, not beside them.
-            const bool isBelow = mark.end > mark.start + kLongMark && -gap > kMostOver * (mark.right - mark.left);
+            // Nor is a word between the lines of a title, such as "and": it doesn't stand where it would be read.
+            constexpr uint32_t kShortWord = 3;
+            const bool isWord = mark.end - mark.start >= kShortWord && (base::IsLetter(sheet_.text[mark.start]) ||
+                                                                        base::IsLetter(sheet_.text[mark.start + 1]));
+            constexpr double kOver = 0.1;
+            if (isWord && (gap < -kOver * height || (mark.start > other.start) != (mark.left > other.left)))
+                return false;
             return mark.size < kSmaller * height && mark.size > kSmallest * height && offset > kLeast * height &&
-                   offset < kMost * height && gap < kNear * height && !isBelow;
+                   offset < kMost * height && gap < kNear * height;
         };
         // What stands within brackets is none of theirs, however high they are.
         const auto isSign = [&](const SheetWord& other, std::u16string_view signs) {

@@ -107,7 +107,8 @@ OtherLines FindOtherLines(const PageSheet& sheet, const WordIndices& words, cons
     for (size_t i = 0; i < lines.size(); ++i) {
         // One line alone may be the end of a cell's text.
         const bool isCode = areCode[i] && ((i > 0 && areCode[i - 1]) || (i + 1 < lines.size() && areCode[i + 1]));
-        if (isCode || lines[i].size > kLarge * usual || !LeaderOf(sheet, lines[i]).IsEmpty())
+        if (isCode || lines[i].size > kLarge * usual || !LeaderOf(sheet, lines[i]).IsEmpty() ||
+            IsToWriteOn(sheet, lines[i]))
             found.apart.push_back(lines[i].y);
         if ((i + 1 < lines.size() && RunsOn(sheet, lines[i], lines[i + 1], column)) ||
             (i > 0 && RunsOn(sheet, lines[i - 1], lines[i], column)))
@@ -159,6 +160,24 @@ const SheetArea* GroundOfCell(const PageSheet& sheet, uint32_t word) {
     return own == sheet.areas.end() ? nullptr : &*own;
 }
 
+namespace {
+
+// Questions with their answers, say: nothing but a number or a letter stands in front of each text, and some begin
+// further in.
+bool IsOutline(const TableLines& rows) {
+    constexpr size_t kLongestMark = 3, kLeast = 2;
+    size_t marks = 0, within = 0, others = 0;
+    for (const PageTextRow* row : rows) {
+        if (row->cells.size() < 2) continue;
+        const bool isMark = row->cells.size() == 2 && row->cells[0].text.size() <= kLongestMark;
+        (isMark ? marks : others) += 1;
+        within += isMark && row->cells[0].column > 0;
+    }
+    return others == 0 && within >= kLeast && marks - within >= kLeast;
+}
+
+}  // namespace
+
 bool IsTable(const PageSheet& sheet, const TableLines& rows, const std::vector<TextColumn>& columns,
              const TextColumn& sides) {
     size_t shared = 0, labels = 0, longTexts = 0, rowsOfThree = 0, onGrounds = 0;
@@ -181,7 +200,8 @@ bool IsTable(const PageSheet& sheet, const TableLines& rows, const std::vector<T
         onGrounds += ground && ground != groundOf(row->cells[1]);
         longTexts += row->cells.size() == 2 && width > 0.5 * (sides.right - sides.left);
     }
-    if (shared < 2 || 2 * labels > shared || !AreApart(sheet, rows) || AlignedShare(rows, columns, sides) < 0.6)
+    if (shared < 2 || 2 * labels > shared || IsOutline(rows) || !AreApart(sheet, rows) ||
+        AlignedShare(rows, columns, sides) < 0.6)
         return false;
     if (columns.size() > 2 && rowsOfThree > 0) return true;
     return shared > 2 && (3 * longTexts < shared || 3 * onGrounds > shared || AreTextsBeside(sheet, rows, columns));

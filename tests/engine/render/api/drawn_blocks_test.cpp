@@ -303,7 +303,6 @@ TEST(DrawnBlocks, TheTextsOfADiagramCanBeChanged) {
     EXPECT_FALSE(SheetOf(Opened(covered + diagram)).pictures.at(0).hasTexts);
 }
 
-// One that is as high as its page becomes a little smaller.
 // None of its boxes is joined with the others by an arrow that touches both.
 TEST(DrawnBlocks, AFrameHoldsItsDrawingTogether) {
     const std::string arrows = "150 540 m 170 530 l S 260 500 m 290 495 l S 380 480 m 410 470 l S\n";

@@ -410,6 +410,11 @@ TEST(Blocks, StatementsOfProgramsKeepTheirLines) {
         const std::string found = Described({ShownLines(page)});
         EXPECT_TRUE(found.ends_with(text + '\n')) << found;
     }
+    // One that is too long goes on at the side, further out than it began.
+    lines.push_back({120, 580, "harbour.lamps = days +"});
+    lines.push_back({72, 568, "residents_of_the_library + all"});
+    const std::string found = Described({ShownLines(lines)});
+    EXPECT_TRUE(found.ends_with("days + residents_of_the_library + all\n")) << found;
 }
 
 TEST(Blocks, LinesEndWhereTheNextWordHadNoRoom) {
@@ -523,6 +528,30 @@ TEST(Blocks, TextBelowALargeLetterIsNoMarkOfIt) {
             EXPECT_LT(piece.look.size, piece.text == u"H" ? 121 : 11) << base::EncodeUtf8(piece.text);
         }
     }
+}
+
+// Its last digit stands on the line of the other cells, which end at the bottom of their row.
+TEST(Blocks, NumbersThatANarrowCellBreaksAreWhole) {
+    const auto described = [](const std::string& label) {
+        std::vector<Line> lines;
+        const auto addRow = [&](double y, const std::string& name, const std::vector<std::string>& numbers) {
+            if (!name.empty()) lines.push_back({72, y, name});
+            for (size_t i = 0; i < numbers.size(); ++i) {
+                const double end = 240 + 65 * static_cast<double>(i);
+                lines.push_back({end - 6 * static_cast<double>(numbers[i].size()), y, numbers[i]});
+            }
+        };
+        addRow(600, "Lamps", {"1080.76", "418.18", "1085.32"});
+        addRow(585, "Benches", {"351.65", "310.93", "356.21"});
+        addRow(570, label, {"123659.7", "", "126885.1"});
+        addRow(557, "Boats", {"9", "96677.74", "5"});
+        addRow(542, "Harbour", {"12.50", "13.25", "14.75"});
+        return Described({ShownLines(lines)});
+    };
+    const std::string before = "|Lamps|1080.76|418.18|1085.32|\n|Benches|351.65|310.93|356.21|\n",
+                      behind = "|Harbour|12.50|13.25|14.75|\n";
+    EXPECT_EQ(described(""), before + "|Boats|123659.79|96677.74|126885.15|\n" + behind);
+    EXPECT_EQ(described("Paint"), before + "|Paint|123659.7||126885.1|\n|Boats|9|96677.74|5|\n" + behind);
 }
 
 // Addresses, paths and commands have signs behind which a line may end.
@@ -1046,6 +1075,19 @@ TEST(Blocks, LinesOfATitlePageAreNoSentence) {
                                          {219, 400, "Ann Baker", 14},
                                          {72, 200, "harbour of Trieste", 12}});
     EXPECT_EQ(Described({page}), "H1 Certificate of the\nthis is to certify that\nH2 Ann Baker\nharbour of Trieste\n");
+}
+
+// The line below a title is as wide as the text, of which no other line reaches its side.
+TEST(Blocks, LinesBelowTitlesShowHowWideTheTextIs) {
+    const std::string page = ShownLines({{210, 640, "Minutes", 20},
+                                         {72, 600, "Here: Ann, Ben and the people of the harbour"},
+                                         {72, 580, "Chair: Ann"}}) +
+                             Rule(72, 630, 360, 1);
+    const DocumentBlocks document = BlocksOf({page});
+    const auto& title = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
+    EXPECT_TRUE(title.lineBelow);
+    EXPECT_EQ(title.align, ParagraphBlock::Align::Center);
+    EXPECT_NEAR(document.sections[0].end, 72, 2);
 }
 
 // As menus and certificates have them.
@@ -3335,6 +3377,46 @@ TEST(Blocks, TheSenderBesideALetterIsOneText) {
     }
 }
 
+// Lines of school tests and forms stay as long as they are, and gaps within their sentences.
+TEST(Blocks, WhatIsThereToWriteOnStaysInItsPlace) {
+    std::vector<Line> lines = TextFrom(680, 2);
+    const char* const people[] = {"Ann", "The keeper", "We", "Ben Meyer", "You"};
+    std::string sentences;
+    double y = 640;
+    for (const std::string name : people) {
+        const std::string gap = "................", rest = "mended the lamp.";
+        lines.push_back({72, y, name + " " + gap + " " + rest});
+        sentences += name + " " + gap + " " + rest + "\n";
+        y -= 16;
+    }
+    lines.insert(lines.end(), {{72, y, "Why did they do so?"}, {72, y - 16, std::string(50, '_')}});
+    lines.push_back({72, y - 32, std::string(50, '_')});
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    std::string text;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) text += Describe(block);
+    EXPECT_TRUE(text.ends_with(sentences + "Why did they do so?\n\t\n\t\n")) << text;
+    EXPECT_TRUE(std::get<ParagraphBlock>(document.sections[0].blocks.back()).tabs.at(0).hasLine);
+}
+
+// Whoever folds it reads one third after the other. That with the title has nothing at its side.
+TEST(Blocks, ALeafletHasThreeColumns) {
+    std::vector<Line> lines;
+    std::string text;
+    for (int column = 0; column < 2; ++column) {
+        for (int i = 0; i < 9; ++i) {
+            const std::string line = "lamps of the harbour " + std::to_string(10 * column + i);
+            lines.push_back({30.0 + 160 * column, 600.0 - 14 * i, line});
+        }
+    }
+    const char* const titles[] = {"The Harbour Lamps", "open all days", "from nine to noon", "and for children"};
+    for (int i = 0; i < 4; ++i)
+        lines.push_back({420 - 3.0 * static_cast<double>(std::string(titles[i]).size()), 590.0 - 24 * i, titles[i]});
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    EXPECT_EQ(document.sections.at(0).columns, 3);
+    for (const DocumentBlock& block : document.sections[0].blocks) text += Describe(block);
+    EXPECT_LT(text.find("harbour 18"), text.find("The Harbour Lamps")) << text;
+}
+
 TEST(Blocks, AnAddressBesideALogoStaysAtTheSide) {
     std::vector<Line> lines = TextFrom(560, 10);
     double y = 670;
@@ -3392,6 +3474,18 @@ TEST(Blocks, ATitleKeepsTheRoomAboveItAtTheTopOfItsPage) {
     ASSERT_EQ(TextOf(title), "Lakes");
     EXPECT_NEAR(title.before, 20, 3);
     EXPECT_FALSE(std::get<ParagraphBlock>(blocks.end()[-3]).pieces.empty());
+}
+
+// Without, lines would be longer than they are.
+TEST(Blocks, LettersThatFitIntoEachOtherStandCloserWhereTheyDid) {
+    const auto areKernedWith = [](const char* shown) {
+        std::string page;
+        for (int i = 0; i < 8; ++i)
+            page += "BT /H 10 Tf 1 0 0 1 72 " + std::to_string(600 - 12 * i) + " Tm [" + shown + "] TJ ET\n";
+        return BlocksOf({page}).areLettersKerned;
+    };
+    EXPECT_TRUE(areKernedWith("(T)110(oday we take lamps)"));
+    EXPECT_FALSE(areKernedWith("(Today we take lamps)"));
 }
 
 // Or a page with a line or two would come between.

@@ -1,0 +1,127 @@
+#include "engine/content/reading/blocks/hung_blocks.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <utility>
+
+namespace tavro {
+
+void HangGround(const PageSheet& sheet, int32_t index, std::vector<FlowBand>& bands) {
+    const SheetGround& ground = sheet.grounds[static_cast<size_t>(index)];
+    BlockGround hung{sheet.page,
+                     index,
+                     ground.watermark,
+                     ground.frame,
+                     ground.box.Width(),
+                     ground.box.Height(),
+                     ground.box.x0,
+                     ground.box.y0,
+                     ground.isPage || ground.isDrawnMark || !ground.IsPicture()};
+    if (hung.isOnPaper && sheet.isMirrored) {
+        hung.start = sheet.width - ground.box.x1;
+        hung.watermark.angle = 180 - hung.watermark.angle;
+    }
+    ParagraphBlock* target = nullptr;
+    double nearest = HUGE_VAL;
+    size_t count = 0;
+    for (FlowBand& band : bands) {
+        for (FlowColumn& column : band.columns) {
+            for (FlowBlock& block : column.blocks) {
+                if (block.kind != FlowBlock::Kind::Text || block.text.block.margin) continue;
+                const double aside =
+                    std::max({0.0, column.sides.left - ground.box.x1, ground.box.x0 - column.sides.right});
+                const double distance = std::max({0.0, block.top - ground.box.y1, ground.box.y0 - block.bottom});
+                const double own = hung.isOnPaper ? (count++ == 1 ? 0 : 1) : aside + distance;
+                if (own >= nearest) continue;
+                nearest = own;
+                target = &block.text.block;
+                if (hung.isOnPaper) continue;
+                hung.start = ground.box.x0 - column.sides.left;
+                hung.offset = ground.box.y0 - block.top;
+            }
+        }
+    }
+    if (target) target->grounds.push_back(std::move(hung));
+}
+
+void HangBeside(FlowBlock block, FlowColumn& column, double pageTop) {
+    if (block.picture.isOnPaper) {
+        // On the nearest text. A first one of several lines may go on from the page before.
+        const auto distanceTo = [&](const FlowBlock& other) {
+            constexpr double kFar = 1e5;
+            const bool mayGoOn = &other == &column.blocks.front() && other.text.lines > 1;
+            return other.kind == FlowBlock::Kind::Text ? std::abs(other.top - block.top) + (mayGoOn ? kFar : 0)
+                                                       : HUGE_VAL;
+        };
+        auto text = std::ranges::min_element(column.blocks, {}, distanceTo);
+        // Among tables it hangs behind the first one: the last may end on the next page.
+        if (text != column.blocks.end() && text->kind != FlowBlock::Kind::Text) text = column.blocks.begin() + 1;
+        block.bottom = block.top =
+            text == column.blocks.begin() ? std::max(block.top, pageTop) : std::prev(text)->bottom;
+        column.blocks.insert(text, std::move(block));
+        return;
+    }
+    constexpr double kLeast = 0.5;  // of the size of letters: the line above may reach down to it
+    // Another picture may stand beside it, too.
+    auto place = std::ranges::find_if(column.blocks, [&](const FlowBlock& other) {
+        return other.kind != FlowBlock::Kind::Table && !other.picture.isBeside &&
+               other.bottom > block.top + kLeast * other.text.size;
+    });
+    if (place == column.blocks.end()) return column.blocks.push_back(std::move(block));
+    // It counts from where the text above ends: the room between is that paragraph's.
+    const double top = place == column.blocks.begin() ? std::min(place->top, block.top) : std::prev(place)->bottom;
+    block.picture.start -= column.sides.left;
+    block.picture.offset = std::max(block.top - top, 0.0);
+    block.bottom = block.top = top;
+    column.blocks.insert(place, std::move(block));
+}
+
+void HangOnPaper(std::vector<PlacedParagraph> text, std::vector<FlowBand>& bands) {
+    FlowPlace place = NearestPlace(bands, [&](const FlowColumn& column, size_t i, bool isFirst) {
+        constexpr double kFar = 1e5;
+        const FlowBlock& block = column.blocks[i];
+        if (block.kind != FlowBlock::Kind::Text || block.text.block.margin) return HUGE_VAL;
+        return std::abs(block.top - text[0].top) + (isFirst ? kFar : 0);
+    });
+    if (!place.blocks) {
+        if (bands.empty()) bands.emplace_back().columns.emplace_back();
+        place.blocks = &bands.back().columns.back().blocks;
+        place.index = place.blocks->size();
+    }
+    const double top = place.Top();
+    for (PlacedParagraph& one : text) {
+        FlowBlock block;
+        block.top = block.bottom = top;
+        block.text = std::move(one);
+        place.blocks->insert(place.blocks->begin() + static_cast<ptrdiff_t>(place.index++), std::move(block));
+    }
+}
+
+void HangNote(PlacedParagraph note, std::vector<FlowBand>& bands) {
+    FlowBlock block = TextBlockOf(std::move(note));
+    std::vector<FlowBlock>* blocks = nullptr;
+    for (FlowBand& band : bands) {
+        for (FlowColumn& column : band.columns) {
+            if (!blocks || (!column.blocks.empty() && column.blocks.front().top < block.top)) blocks = &column.blocks;
+        }
+    }
+    if (!blocks) blocks = &bands.emplace_back(FlowBand{{FlowColumn{}}}).columns[0].blocks;
+    const auto isText = [](const FlowBlock& one) {
+        return one.kind == FlowBlock::Kind::Text && !one.text.block.margin;
+    };
+    const auto last = std::find_if(blocks->rbegin(), blocks->rend(), isText);
+    if (last == blocks->rend()) return blocks->push_back(std::move(block));
+    const auto end = std::prev(last.base());
+    auto place = std::find_if(blocks->begin(), end,
+                              [&](const FlowBlock& other) { return isText(other) && other.bottom > block.top; });
+    if (place == blocks->begin() && place != end) place = std::find_if(std::next(place), end, isText);
+    while (IsWithinFrame(*blocks, static_cast<size_t>(place - blocks->begin()))) --place;
+    // The room above that text is its own, as with pictures.
+    const double top = place == blocks->begin() ? place->top : std::prev(place)->bottom;
+    block.text.block.margin->offset = block.top - top;
+    block.top = block.bottom = top;
+    blocks->insert(place, std::move(block));
+}
+
+}  // namespace tavro
