@@ -334,8 +334,8 @@ bool IsOrnament(const PageSheet& sheet, const WordIndices& words, const TableGri
            std::ranges::none_of(words, [&](uint32_t i) { return isWithin(i, false); });
 }
 
-// Whether most rows have several numbers side by side in one cell. No text has these: the lines of such a table part
-// but some of its columns, and the places of its texts tell the others.
+// Whether half of the rows have several numbers side by side in one cell. No text has these: the lines of such a table
+// part but some of its columns, and the places of its texts tell the others.
 bool HasOpenColumns(const PageSheet& sheet, const CellGrid& grid) {
     constexpr double kApart = 0.7;  // of the size of letters
     constexpr std::ptrdiff_t kLeast = 2;
@@ -353,7 +353,7 @@ bool HasOpenColumns(const PageSheet& sheet, const CellGrid& grid) {
         }
     }
     const auto open = std::ranges::count(rows, true, &std::pair<const long, bool>::second);
-    return open >= kLeast && 2 * open > std::ssize(rows);
+    return open >= kLeast && 2 * open >= std::ssize(rows);
 }
 
 // Whether lines begin or end outside of the frame, as those of a program do that have numbers.
