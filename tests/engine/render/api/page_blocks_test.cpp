@@ -1212,6 +1212,10 @@ TEST(Blocks, PicturesMayBePartOfATextOrACell) {
     EXPECT_EQ(Described({lines + Image(108, 597, 14, 14) + Image(115, 475, 60, 60)}),
               "Press * to begin.\npicture\nA logo\n")
         << "an icon stands in its line, a high picture beside one doesn't";
+    const std::string formula = Image(110, 586, 200, 32);
+    const std::string around = ShownLines({{72, 640, "It is this:"}, {72, 540, "All lamps are lit."}});
+    EXPECT_EQ(Described({around + Line{400, 598, "(1)"}.Shown() + formula}),
+              "It is this:\n*\t(1)\nAll lamps are lit.\n");
 
     std::string table = ShownLines({{80, 585, "Lamp"}, {80, 525, "Chair"}, {280, 585, "20.00"}, {280, 525, "30.00"}});
     for (const double x : {72, 152, 272, 352}) table += Rule(x, 480, 1, 120);
@@ -1247,6 +1251,12 @@ TEST(Blocks, ALogoStandsBesideATitle) {
     EXPECT_TRUE(std::get<PictureBlock>(blocks.at(0)).isBeside);
     const auto& title = std::get<ParagraphBlock>(blocks.at(1));
     EXPECT_NEAR(title.before + title.pitch, 650 - 620 + 0.2 * 14, 2);
+
+    // Where it reaches into the margin, the title stays where it is.
+    const std::string high = Line{140, 660, "Harbour of Lakes", 14}.Shown() + ShownLines(TextFrom(620, 26));
+    const std::vector<DocumentBlock> raised = BlocksOf({high + Image(72, 642, 50, 50)}).sections.at(0).blocks;
+    EXPECT_LT(std::get<PictureBlock>(raised.at(0)).offset, -10);
+    EXPECT_LT(std::get<ParagraphBlock>(raised.at(1)).before, 2);
 }
 
 // So does the room around it, above its upper edge and below its lower one.
