@@ -67,16 +67,34 @@ bool IsBehindWords(const PageSheet& sheet, const std::vector<Rect>& lines, const
            IsInRunningText(lines, shape);
 }
 
-// Photos that touch are one picture, unless text stands in the corner between them.
+// As a small formula, which may touch one in the next line.
+bool StandsBetweenWords(const PageSheet& sheet, const Rect& photo) {
+    constexpr double kLowest = 0.8, kHighest = 1.6, kNear = 1.5;  // of the size of letters
+    bool hasBefore = false, hasBehind = false;
+    for (const SheetWord& word : sheet.words) {
+        const double y = MiddleOf(BoxOfWord(word)).y, height = photo.Height() / word.size;
+        if (y < photo.y0 || y > photo.y1 || height < kLowest || height > kHighest) continue;
+        const double before = photo.x0 - word.right, behind = word.left - photo.x1, near = kNear * word.size;
+        hasBefore |= std::abs(before) < near;
+        hasBehind |= std::abs(behind) < near;
+    }
+    return hasBefore && hasBehind;
+}
+
+// Photos that touch are one picture, unless text stands in the corner between them or around each.
 void PartPhotos(const PageSheet& sheet, const std::vector<Rect>& photos, std::vector<DrawnGroup>& groups) {
     constexpr double kTouch = 3;
     std::vector<DrawnGroup> parted;
     std::erase_if(groups, [&](const DrawnGroup& group) {
         if (group.images < 2 || group.shapes > 0) return false;
-        std::vector<DrawnGroup> parts;
+        std::vector<DrawnGroup> parts, inLines;
         for (const Rect& photo : photos) {
             if (!group.box.Contains(MiddleOf(photo))) continue;
             DrawnGroup part{photo, 1, 0};
+            if (StandsBetweenWords(sheet, photo)) {
+                inLines.push_back(part);
+                continue;
+            }
             std::erase_if(parts, [&](const DrawnGroup& other) {
                 const bool isOver = Overlap(part.box, other.box, -kTouch);
                 if (isOver) part.Add(other);
@@ -89,8 +107,9 @@ void PartPhotos(const PageSheet& sheet, const std::vector<Rect>& photos, std::ve
             return group.box.Contains(middle) &&
                    std::ranges::none_of(parts, [&](const DrawnGroup& part) { return part.box.Contains(middle); });
         });
-        if (parts.size() < 2 || !hasTextBetween) return false;
+        if (inLines.empty() && (parts.size() < 2 || !hasTextBetween)) return false;
         std::ranges::move(parts, std::back_inserter(parted));
+        std::ranges::move(inLines, std::back_inserter(parted));
         return true;
     });
     std::ranges::move(parted, std::back_inserter(groups));

@@ -1216,6 +1216,10 @@ TEST(Blocks, PicturesMayBePartOfATextOrACell) {
     const std::string around = ShownLines({{72, 640, "It is this:"}, {72, 540, "All lamps are lit."}});
     EXPECT_EQ(Described({around + Line{400, 598, "(1)"}.Shown() + formula}),
               "It is this:\n*\t(1)\nAll lamps are lit.\n");
+    // Those in neighbouring lines may touch.
+    const std::string signs =
+        ShownLines({{72, 600, "Here"}, {115, 600, "is one"}, {72, 587, "Here"}, {115, 587, "is two"}});
+    EXPECT_EQ(Described({signs + Image(99, 597, 11, 13) + Image(99, 584, 11, 13)}), "Here * is one\nHere * is two\n");
 
     std::string table = ShownLines({{80, 585, "Lamp"}, {80, 525, "Chair"}, {280, 585, "20.00"}, {280, 525, "30.00"}});
     for (const double x : {72, 152, 272, 352}) table += Rule(x, 480, 1, 120);
