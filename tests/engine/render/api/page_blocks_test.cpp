@@ -1654,6 +1654,30 @@ TEST(Blocks, HeadsKeepTheTextAsFarAwayAsTheyDid) {
     EXPECT_EQ(section.heads->onFirst.belowHead, 0);
 }
 
+// Two lines hardly tell whether they are justified: the long texts around them do.
+TEST(Blocks, ShortTextsAreSetAsTheLongOnes) {
+    constexpr double kWidth = 60;  // letters
+    const auto stretched = [](const Line& line) {
+        const auto blanks = static_cast<double>(std::ranges::count(line.text, ' '));
+        const double room = 6 * (kWidth - static_cast<double>(line.text.size())) / blanks;
+        return std::to_string(room) + " Tw " + line.Shown() + "0 Tw ";
+    };
+    const std::vector<Line> text{{72, 600, "The committee met in the library to hear what residents"},
+                                 {72, 588, "want. Nobody came, so that it closed after no more than an"},
+                                 {72, 576, "hour. On Saturday it has counted all lamps of the harbour"},
+                                 {72, 564, "instead, and found that three of them are missing."}};
+    const Line first{72, 540, "Whoever has seen one of them tells the harbour's master,"}, last{72, 528, "or us."};
+    for (const bool areEven : {false, true}) {
+        std::string page;
+        for (const Line& line : text) page += areEven && &line != &text.back() ? stretched(line) : line.Shown();
+        const DocumentBlocks document = BlocksOf({page + stretched(first) + last.Shown()});
+        ASSERT_EQ(document.sections.at(0).blocks.size(), 2U);
+        for (const DocumentBlock& block : document.sections[0].blocks)
+            EXPECT_EQ(std::get<ParagraphBlock>(block).align,
+                      areEven ? ParagraphBlock::Align::Justify : ParagraphBlock::Align::Start);
+    }
+}
+
 // Each line of a text is as long as it was, in whatever font.
 TEST(Blocks, LettersKeepTheirDistances) {
     const auto spacingOf = [](const std::string& settings) {
