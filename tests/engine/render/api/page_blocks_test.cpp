@@ -1663,7 +1663,7 @@ TEST(Blocks, ShortTextsAreSetAsTheLongOnes) {
         return std::to_string(room) + " Tw " + line.Shown() + "0 Tw ";
     };
     const std::vector<Line> text{{72, 600, "The committee met in the library to hear what residents"},
-                                 {72, 588, "want. Nobody came, so that it closed after no more than an"},
+                                 {72, 588, "want. Nobody came, so that it closed after not more than one"},
                                  {72, 576, "hour. On Saturday it has counted all lamps of the harbour"},
                                  {72, 564, "instead, and found that three of them are missing."}};
     const Line first{72, 540, "Whoever has seen one of them tells the harbour's master,"}, last{72, 528, "or us."};
@@ -1693,6 +1693,14 @@ TEST(Blocks, LettersKeepTheirDistances) {
     const std::string apart =
         "1.5 Tc " + Line{72, 600, "Willi summons little women with million commas till", 10, "H"}.Shown();
     EXPECT_NEAR(BlocksOf({apart}).body.spacing, 1.5, 0.2);
+
+    // A title has no others to tell it by.
+    for (const auto& [settings, spacing] : {std::pair{"", 0.0}, {"4 Tc ", 4.0}, {"150 Tz ", 0.0}}) {
+        const DocumentBlocks document = BlocksOf(
+            {settings + Line{72, 640, "Statutes", 20, "B"}.Shown() + "0 Tc 100 Tz " + ShownLines(TextFrom(600, 3))});
+        const auto& title = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
+        EXPECT_NEAR(title.pieces.at(0).look.spacing, spacing, 0.05) << settings;
+    }
 }
 
 // Also when the letters are others than ours. Some typewriter fonts are an eighth narrower, and blanks are as wide as
