@@ -172,6 +172,9 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 576, "Nobody came, so that it closed after no more than an hour."}},
          "The committee met in the library to hear what the residents want.\n"
          "Nobody came, so that it closed after no more than an hour.\n"},
+        {"several blanks between answers were typed so",
+         {{72, 600, "Lamps lit:   yes   no", 10, "H"}},
+         "Lamps lit:   yes   no\n"},
         {"a title of full lines is no part of the smaller text below it",
          {{72, 600, "The lamps of the harbour", 25},
           {72, 570, "and those of the library", 25},
