@@ -172,6 +172,9 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 576, "Nobody came, so that it closed after no more than an hour."}},
          "The committee met in the library to hear what the residents want.\n"
          "Nobody came, so that it closed after no more than an hour.\n"},
+        {"several blanks between answers were typed so",
+         {{72, 600, "Lamps lit:   yes   no", 10, "H"}},
+         "Lamps lit:   yes   no\n"},
         {"a title of full lines is no part of the smaller text below it",
          {{72, 600, "The lamps of the harbour", 25},
           {72, 570, "and those of the library", 25},
@@ -1664,6 +1667,30 @@ TEST(Blocks, HeadsKeepTheTextAsFarAwayAsTheyDid) {
     EXPECT_EQ(section.heads->onFirst.belowHead, 0);
 }
 
+// Two lines hardly tell whether they are justified: the long texts around them do.
+TEST(Blocks, ShortTextsAreSetAsTheLongOnes) {
+    constexpr double kWidth = 60;  // letters
+    const auto stretched = [](const Line& line) {
+        const auto blanks = static_cast<double>(std::ranges::count(line.text, ' '));
+        const double room = 6 * (kWidth - static_cast<double>(line.text.size())) / blanks;
+        return std::to_string(room) + " Tw " + line.Shown() + "0 Tw ";
+    };
+    const std::vector<Line> text{{72, 600, "The committee met in the library to hear what residents"},
+                                 {72, 588, "want. Nobody came, so that it closed after not more than one"},
+                                 {72, 576, "hour. On Saturday it has counted all lamps of the harbour"},
+                                 {72, 564, "instead, and found that three of them are missing."}};
+    const Line first{72, 540, "Whoever has seen one of them tells the harbour's master,"}, last{72, 528, "or us."};
+    for (const bool areEven : {false, true}) {
+        std::string page;
+        for (const Line& line : text) page += areEven && &line != &text.back() ? stretched(line) : line.Shown();
+        const DocumentBlocks document = BlocksOf({page + stretched(first) + last.Shown()});
+        ASSERT_EQ(document.sections.at(0).blocks.size(), 2U);
+        for (const DocumentBlock& block : document.sections[0].blocks)
+            EXPECT_EQ(std::get<ParagraphBlock>(block).align,
+                      areEven ? ParagraphBlock::Align::Justify : ParagraphBlock::Align::Start);
+    }
+}
+
 // Each line of a text is as long as it was, in whatever font.
 TEST(Blocks, LettersKeepTheirDistances) {
     const auto spacingOf = [](const std::string& settings) {
@@ -1679,6 +1706,14 @@ TEST(Blocks, LettersKeepTheirDistances) {
     const std::string apart =
         "1.5 Tc " + Line{72, 600, "Willi summons little women with million commas till", 10, "H"}.Shown();
     EXPECT_NEAR(BlocksOf({apart}).body.spacing, 1.5, 0.2);
+
+    // A title has no others to tell it by.
+    for (const auto& [settings, spacing] : {std::pair{"", 0.0}, {"4 Tc ", 4.0}, {"150 Tz ", 0.0}}) {
+        const DocumentBlocks document = BlocksOf(
+            {settings + Line{72, 640, "Statutes", 20, "B"}.Shown() + "0 Tc 100 Tz " + ShownLines(TextFrom(600, 3))});
+        const auto& title = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
+        EXPECT_NEAR(title.pieces.at(0).look.spacing, spacing, 0.05) << settings;
+    }
 }
 
 // Also when the letters are others than ours. Some typewriter fonts are an eighth narrower, and blanks are as wide as
