@@ -3530,13 +3530,18 @@ TEST(Blocks, TablesMayReachOverColumns) {
         right += "the right one has thirty, too ";
     }
     right.pop_back();
-    EXPECT_EQ(Described({ShownLines(lines) + Rule(40, 672, 400, 1) + Rule(40, 654, 400, 0.5) + Rule(40, 574, 400, 1)}),
-              "|Method|Idea|Drawback|\n"
-              "|Wait|Nobody does a thing until it is too late|It is mostly late by then|\n"
-              "|Hurry|All do what they can at the same time|It is loud|\n"
-              "|Ask|Somebody may know it already|He may not say it to all|\n"
-              "2 columns:\n" +
-                  left + right + "\n");
+    const std::string rules = Rule(40, 672, 400, 1) + Rule(40, 654, 400, 0.5) + Rule(40, 574, 400, 1);
+    const std::string table =
+        "|Method|Idea|Drawback|\n"
+        "|Wait|Nobody does a thing until it is too late|It is mostly late by then|\n"
+        "|Hurry|All do what they can at the same time|It is loud|\n"
+        "|Ask|Somebody may know it already|He may not say it to all|\n";
+    const std::string text = "2 columns:\n" + left + right + "\n";
+    EXPECT_EQ(Described({ShownLines(lines) + rules}), table + text);
+    // Lines as long may stand below its notes, too.
+    lines.push_back({44, 562, "Nobody of these is anybody.", 8});
+    EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(40, 556, 400, 0.5)}),
+              table + "Nobody of these is anybody.\n" + text);
 }
 
 // Its letters have no shapes, the height of their line, and the width that their word asks for.
