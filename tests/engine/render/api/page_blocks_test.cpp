@@ -3680,6 +3680,24 @@ TEST(Blocks, NamesWithExplanationsAreRowsWhenTheyAreWrittenSo) {
     EXPECT_EQ(BlocksOf({ShownLines(columns)}).sections.at(0).columns, 2);
 }
 
+TEST(Blocks, RowsOfSeveralLinesAreWrittenOneAfterTheOther) {
+    std::vector<Line> rows, columns;
+    double y = 600;
+    for (const char letter : {'a', 'b', 'c', 'd'}) {
+        const std::string name(1, letter);
+        rows.push_back({72, y, "--harbour-" + name + " <name>"});
+        rows.push_back({72, y - 14, "(--long-name-" + name + "=<name>)"});
+        rows.push_back({260, y, "(optional) Where the ships of " + name + " are to"});
+        rows.push_back({260, y - 14, "go when the harbour has no room left, or"});
+        rows.push_back({260, y - 28, "when the night falls."});
+        y -= 48;
+    }
+    for (const double x : {72.0, 260.0})
+        std::ranges::copy_if(rows, std::back_inserter(columns), [&](const Line& line) { return line.x == x; });
+    EXPECT_EQ(BlocksOf({ShownLines(rows)}).sections.at(0).columns, 1);
+    EXPECT_EQ(BlocksOf({ShownLines(columns)}).sections.at(0).columns, 2);
+}
+
 // As of remarks beside a text
 TEST(Blocks, ColumnsKeepTheirWidthsAndTheHeightsAtWhichTheyBegin) {
     std::vector<Line> lines = TextFrom(505, 24, 40);
