@@ -196,7 +196,7 @@ bool AreRows(const Side& cells, const Side& texts) {
 // end before the next one. `drawn` tells for the words that begin a part of a line whether they stand on the right
 // side.
 bool AreWrittenInTurns(const Side& left, const Side& right, std::vector<std::pair<uint32_t, bool>>& drawn) {
-    constexpr size_t kLeastRows = 3, kMostLines = 6;  // of a row, on the side that has fewer
+    constexpr size_t kLeastRows = 3, kMostLines = 8;  // of a row, on the side that has fewer
     const size_t rows = std::min(left.rows.size(), right.rows.size());
     // Sentences go on from line to line, and fill most of them.
     constexpr double kFull = 0.75;

@@ -3034,6 +3034,11 @@ TEST(Blocks, WhatNoMarkRefersToStaysText) {
                      {72, 400, "2 Layers .......... 8", 8},
                      {72, 390, "3 Bonds ........... 9", 8}}),
               "It has 38 m2\n2 Layers\t8\n3 Bonds\t9\n");
+    EXPECT_EQ(endOf({{72, 420, "Gain |S|"},
+                     {110, 424, "2", 6},
+                     {72, 400, "1. It is a typical value.", 8},
+                     {72, 390, "2. It was measured twice.", 8}}),
+              "Gain |S|2\n1. It is a typical value.\n2. It was measured twice.\n");
 }
 
 // A page that is full of text and notes is followed by the next one. One that has room was ended on purpose.
