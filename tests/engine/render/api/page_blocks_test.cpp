@@ -3079,6 +3079,11 @@ TEST(Blocks, WhatNoMarkRefersToStaysText) {
                      {72, 400, "2 Layers .......... 8", 8},
                      {72, 390, "3 Bonds ........... 9", 8}}),
               "It has 38 m2\n2 Layers\t8\n3 Bonds\t9\n");
+    EXPECT_EQ(endOf({{72, 420, "Gain |S|"},
+                     {110, 424, "2", 6},
+                     {72, 400, "1. It is a typical value.", 8},
+                     {72, 390, "2. It was measured twice.", 8}}),
+              "Gain |S|2\n1. It is a typical value.\n2. It was measured twice.\n");
 }
 
 // A page that is full of text and notes is followed by the next one. One that has room was ended on purpose.
@@ -3575,13 +3580,18 @@ TEST(Blocks, TablesMayReachOverColumns) {
         right += "the right one has thirty, too ";
     }
     right.pop_back();
-    EXPECT_EQ(Described({ShownLines(lines) + Rule(40, 672, 400, 1) + Rule(40, 654, 400, 0.5) + Rule(40, 574, 400, 1)}),
-              "|Method|Idea|Drawback|\n"
-              "|Wait|Nobody does a thing until it is too late|It is mostly late by then|\n"
-              "|Hurry|All do what they can at the same time|It is loud|\n"
-              "|Ask|Somebody may know it already|He may not say it to all|\n"
-              "2 columns:\n" +
-                  left + right + "\n");
+    const std::string rules = Rule(40, 672, 400, 1) + Rule(40, 654, 400, 0.5) + Rule(40, 574, 400, 1);
+    const std::string table =
+        "|Method|Idea|Drawback|\n"
+        "|Wait|Nobody does a thing until it is too late|It is mostly late by then|\n"
+        "|Hurry|All do what they can at the same time|It is loud|\n"
+        "|Ask|Somebody may know it already|He may not say it to all|\n";
+    const std::string text = "2 columns:\n" + left + right + "\n";
+    EXPECT_EQ(Described({ShownLines(lines) + rules}), table + text);
+    // Lines as long may stand below its notes, too.
+    lines.push_back({44, 562, "Nobody of these is anybody.", 8});
+    EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(40, 556, 400, 0.5)}),
+              table + "Nobody of these is anybody.\n" + text);
 }
 
 // Its letters have no shapes, the height of their line, and the width that their word asks for.
@@ -3717,6 +3727,24 @@ TEST(Blocks, NamesWithExplanationsAreRowsWhenTheyAreWrittenSo) {
     const std::string text = Described({ShownLines(rows)});
     EXPECT_EQ(text.substr(0, text.find('\n')), "set_the_harbour_a\t- tells how a is set");
     EXPECT_EQ(BlocksOf({ShownLines(rows)}).sections.size(), 1u);
+    EXPECT_EQ(BlocksOf({ShownLines(columns)}).sections.at(0).columns, 2);
+}
+
+TEST(Blocks, RowsOfSeveralLinesAreWrittenOneAfterTheOther) {
+    std::vector<Line> rows, columns;
+    double y = 600;
+    for (const char letter : {'a', 'b', 'c', 'd'}) {
+        const std::string name(1, letter);
+        rows.push_back({72, y, "--harbour-" + name + " <name>"});
+        rows.push_back({72, y - 14, "(--long-name-" + name + "=<name>)"});
+        rows.push_back({260, y, "(optional) Where the ships of " + name + " are to"});
+        rows.push_back({260, y - 14, "go when the harbour has no room left, or"});
+        rows.push_back({260, y - 28, "when the night falls."});
+        y -= 48;
+    }
+    for (const double x : {72.0, 260.0})
+        std::ranges::copy_if(rows, std::back_inserter(columns), [&](const Line& line) { return line.x == x; });
+    EXPECT_EQ(BlocksOf({ShownLines(rows)}).sections.at(0).columns, 1);
     EXPECT_EQ(BlocksOf({ShownLines(columns)}).sections.at(0).columns, 2);
 }
 
