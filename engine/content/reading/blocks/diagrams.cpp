@@ -131,6 +131,41 @@ std::vector<Rect> ClosedTablesOf(const PageSheet& sheet) {
     return tables;
 }
 
+// Short texts that lines lead to from above, and from which others go on below, are the knots of a tree.
+std::vector<DrawnGroup> TreesOf(const PageSheet& sheet, const std::vector<Rect>& shapes,
+                                const std::vector<Rect>& lines) {
+    constexpr double kNear = 7, kLongest = 150, kLeast = 6, kHighest = 80;
+    constexpr size_t kMost = 1000;
+    std::vector<Rect> strokes, tables;
+    std::ranges::copy_if(shapes, std::back_inserter(strokes),
+                         [](const Rect& one) { return one.Height() > kLeast && one.Height() < kHighest; });
+    if (strokes.size() > kMost || IsOfLines(sheet)) return {};
+    const auto isAbove = [](const Rect& one, const Rect& other) {
+        return std::abs(other.y0 - one.y1) < kNear && one.x0 < other.x1 && one.x1 > other.x0;
+    };
+    std::vector<DrawnGroup> trees;
+    for (const Rect& knot : lines) {
+        if (knot.Width() > kLongest) continue;
+        DrawnGroup above, below;
+        for (const Rect& stroke : strokes) {
+            if (isAbove(stroke, knot)) above.Add({stroke, 0, 1});
+            if (isAbove(knot, stroke)) below.Add({stroke, 0, 1});
+        }
+        if (above.shapes == 0 || below.shapes == 0 || IsInRunningText(lines, knot)) continue;
+        if (tables.empty()) tables = ClosedTablesOf(sheet);
+        if (std::ranges::any_of(tables, [&](const Rect& table) { return table.Contains(MiddleOf(knot)); })) continue;
+        DrawnGroup tree{knot, 0, 0, true};
+        tree.Add(above);
+        tree.Add(below);
+        for (const Rect& text : lines) {
+            if (text.Width() < kLongest && (isAbove(text, above.box) || isAbove(below.box, text)))
+                tree.box = tree.box.United(text);
+        }
+        trees.push_back(tree);
+    }
+    return trees;
+}
+
 // Boxes that arrows join: their straight lines are no table.
 std::vector<DrawnGroup> DiagramsOf(const PageSheet& sheet, const std::vector<Rect>& shapes,
                                    const std::vector<Rect>& boxes) {
@@ -282,6 +317,7 @@ std::vector<DrawnGroup> FindDrawnGroups(const PageSheet& sheet, const std::vecto
     }
     const std::vector<DrawnGroup> diagrams = DiagramsOf(sheet, strokes, boxes);
     groups.insert(groups.end(), diagrams.begin(), diagrams.end());
+    std::ranges::move(TreesOf(sheet, shapes, lines), std::back_inserter(groups));
     MergeOverlapping(groups);
     TakeLabelsOfCharts(sheet, lines, groups);
     MergeOverlapping(groups);
