@@ -1781,16 +1781,18 @@ TEST(Blocks, TheLastWordsOfJustifiedLinesAreNoNotes) {
 }
 
 TEST(Blocks, TwoLinesOfATitleAreSetToTheRight) {
-    const std::string wide = "The quay has nine lamps, and the master counts them each night, as";
-    const std::string title = "The Lamps and Lights of", rest = "Coast Ports";
+    const std::string wide = "The quay has nine lamps, and the master counts them each night, as", rest = "Coast Ports";
     const double right = 72 + 6 * static_cast<double>(wide.size());
     const auto shown = [&](double y, const std::string& text) {
         return Line{right - 14.4 * static_cast<double>(text.size()), y, text, 24, "B"};
     };
-    const DocumentBlocks document = BlocksOf({ShownLines({shown(640, title), shown(612, rest), {72, 580, wide}})});
-    const auto& block = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
-    EXPECT_EQ(Describe(block), "H1 " + title + " " + rest + "\n");
-    EXPECT_EQ(block.align, ParagraphBlock::Align::End);
+    // The second one is as wide as the text.
+    for (const std::string title : {"The Lamps and Lights of", "The Lamps and Lights of Our"}) {
+        const DocumentBlocks document = BlocksOf({ShownLines({shown(640, title), shown(612, rest), {72, 580, wide}})});
+        const auto& block = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
+        EXPECT_EQ(Describe(block), "H1 " + title + " " + rest + "\n");
+        EXPECT_EQ(block.align, ParagraphBlock::Align::End) << title;
+    }
 }
 
 // Wherever that is
