@@ -57,6 +57,40 @@ std::vector<Arrow> SlantedArrowsOf(const PageSheet& sheet, const std::vector<Rec
     return arrows;
 }
 
+// Upright lines of a signal: each leads from the end of a level one to the start of another. One that falls is followed
+// by one that rises as high, unlike the steps at the side of a table.
+std::vector<Arrow> StepsOf(const PageSheet& sheet) {
+    constexpr double kLeast = 4, kTouch = 1.5;
+    constexpr size_t kMost = 3000;
+    if (sheet.rules.size() > kMost || IsOfLines(sheet)) return {};
+    // -1 where level lines lead only to the left, 1 where only to the right.
+    const auto sideAt = [&](const Rect& upright, double y) {
+        const double x = MiddleOf(upright).x;
+        bool isLeft = false, isRight = false;
+        for (const Rect& rule : sheet.rules) {
+            if (&rule == &upright || !Overlap(rule, {x, y, x, y}, kTouch)) continue;
+            if (rule.Height() > rule.Width()) return 0;
+            isLeft |= rule.x0 < x - kLeast;
+            isRight |= rule.x1 > x + kLeast;
+        }
+        return isRight - isLeft;
+    };
+    std::vector<Arrow> falling, rising;
+    for (const Rect& rule : sheet.rules) {
+        if (rule.Height() < std::max(kLeast, rule.Width())) continue;
+        const int above = sideAt(rule, rule.y0);
+        if (above != 0 && sideAt(rule, rule.y1) == -above) (above < 0 ? falling : rising).push_back({rule, rule});
+    }
+    const bool isSignal = std::ranges::any_of(falling, [&](const Arrow& fall) {
+        return std::ranges::any_of(rising, [&](const Arrow& rise) {
+            return std::abs(rise.line.y0 - fall.line.y0) < kTouch && std::abs(rise.line.y1 - fall.line.y1) < kTouch;
+        });
+    });
+    if (!isSignal) return {};
+    std::ranges::move(rising, std::back_inserter(falling));
+    return falling;
+}
+
 // From outside. Then it is a box of a diagram, whatever lines are in it.
 bool LeadsTo(const Arrow& arrow, const Rect& table) {
     constexpr double kTouch = 2;
@@ -97,12 +131,48 @@ std::vector<Rect> ClosedTablesOf(const PageSheet& sheet) {
     return tables;
 }
 
+// Short texts that lines lead to from above, and from which others go on below, are the knots of a tree.
+std::vector<DrawnGroup> TreesOf(const PageSheet& sheet, const std::vector<Rect>& shapes,
+                                const std::vector<Rect>& lines) {
+    constexpr double kNear = 7, kLongest = 150, kLeast = 6, kHighest = 80;
+    constexpr size_t kMost = 1000;
+    std::vector<Rect> strokes, tables;
+    std::ranges::copy_if(shapes, std::back_inserter(strokes),
+                         [](const Rect& one) { return one.Height() > kLeast && one.Height() < kHighest; });
+    if (strokes.size() > kMost || IsOfLines(sheet)) return {};
+    const auto isAbove = [](const Rect& one, const Rect& other) {
+        return std::abs(other.y0 - one.y1) < kNear && one.x0 < other.x1 && one.x1 > other.x0;
+    };
+    std::vector<DrawnGroup> trees;
+    for (const Rect& knot : lines) {
+        if (knot.Width() > kLongest) continue;
+        DrawnGroup above, below;
+        for (const Rect& stroke : strokes) {
+            if (isAbove(stroke, knot)) above.Add({stroke, 0, 1});
+            if (isAbove(knot, stroke)) below.Add({stroke, 0, 1});
+        }
+        if (above.shapes == 0 || below.shapes == 0 || IsInRunningText(lines, knot)) continue;
+        if (tables.empty()) tables = ClosedTablesOf(sheet);
+        if (std::ranges::any_of(tables, [&](const Rect& table) { return table.Contains(MiddleOf(knot)); })) continue;
+        DrawnGroup tree{knot, 0, 0, true};
+        tree.Add(above);
+        tree.Add(below);
+        for (const Rect& text : lines) {
+            if (text.Width() < kLongest && (isAbove(text, above.box) || isAbove(below.box, text)))
+                tree.box = tree.box.United(text);
+        }
+        trees.push_back(tree);
+    }
+    return trees;
+}
+
 // Boxes that arrows join: their straight lines are no table.
 std::vector<DrawnGroup> DiagramsOf(const PageSheet& sheet, const std::vector<Rect>& shapes,
                                    const std::vector<Rect>& boxes) {
     constexpr double kLargest = 0.7;  // of the page
     std::vector<Arrow> arrows = ArrowsOf(sheet, shapes);
     std::ranges::move(SlantedArrowsOf(sheet, shapes, boxes), std::back_inserter(arrows));
+    std::ranges::move(StepsOf(sheet), std::back_inserter(arrows));
     if (arrows.empty()) return {};
     // Cells may have arrows in them, and roots.
     std::vector<Rect> tables = ClosedTablesOf(sheet);
@@ -247,6 +317,7 @@ std::vector<DrawnGroup> FindDrawnGroups(const PageSheet& sheet, const std::vecto
     }
     const std::vector<DrawnGroup> diagrams = DiagramsOf(sheet, strokes, boxes);
     groups.insert(groups.end(), diagrams.begin(), diagrams.end());
+    std::ranges::move(TreesOf(sheet, shapes, lines), std::back_inserter(groups));
     MergeOverlapping(groups);
     TakeLabelsOfCharts(sheet, lines, groups);
     MergeOverlapping(groups);

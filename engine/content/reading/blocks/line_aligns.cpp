@@ -69,9 +69,9 @@ bool AreTwoAtEnd(const ColumnLines& column, size_t first, size_t end) {
     const SheetLine &line = column.lines[first], &next = column.lines[first + 1];
     if (std::abs(line.right - next.right) > 0.7) return false;
     if (next.left > line.left + kSameEdge && EndAllAt(column, line.right)) return true;
-    const double far = 0.15 * (column.sides.right - column.sides.left);
+    const double far = 0.2 * (column.sides.right - column.sides.left);
     return std::abs(column.sides.right - line.right) < 2 && std::abs(line.left - next.left) > far &&
-           line.left - column.sides.left > far;
+           std::max(line.left - column.sides.left, next.left - line.left) > far;
 }
 
 bool IsInQuotation(const ColumnLines& column, size_t i) {

@@ -252,6 +252,31 @@ TEST(DrawnBlocks, ATableWithAnArrowInItIsNoDiagram) {
     EXPECT_EQ(sheet.words.size(), sheet.pictures.size() + 6);
 }
 
+// Each of its lines may be drawn by itself.
+TEST(DrawnBlocks, ASignalIsAPicture) {
+    const auto pictures = [](const std::string& end) {
+        return SheetOf(Opened(Text(72, 505, "clock") +
+                              "150 520 m 200 520 l S 200 520 m 200 500 l S 200 500 m 300 500 l S " + end))
+            .pictures;
+    };
+    const std::vector<SheetPicture> signal = pictures("300 500 m 300 520 l S 300 520 m 400 520 l S\n");
+    ASSERT_EQ(signal.size(), 1u);
+    EXPECT_NEAR(signal[0].box.Width(), 250, 2);
+    // Cells may be drawn like that.
+    EXPECT_TRUE(pictures("300 500 m 300 480 l S 300 480 m 400 480 l S\n").empty());
+}
+
+TEST(DrawnBlocks, ATreeOfWordsIsOnePicture) {
+    const PageSheet sheet =
+        SheetOf(Opened(Text(72, 660, "Words above the tree") + Text(200, 600, "sentence") +
+                       "222 596 m 172 572 l S 226 596 m 276 572 l S " + Text(155, 562, "noun") +
+                       Text(265, 562, "verb") + "275 558 m 245 532 l S 279 558 m 309 532 l S " +
+                       Text(230, 522, "goes") + Text(300, 522, "home") + Text(72, 460, "Words below it")));
+    EXPECT_EQ(WordsOf(sheet), u"Words above the tree Words below it");
+    ASSERT_EQ(sheet.pictures.size(), 1u);
+    EXPECT_TRUE(sheet.pictures[0].hasTexts);
+}
+
 // What stands in a drawing can still be found and read aloud.
 TEST(DrawnBlocks, APictureSaysItsWords) {
     const PageSheet sheet = SheetOf(Opened("100 500 m 150 560 220 440 300 600 c S\n" + Text(180, 520, "peak")));

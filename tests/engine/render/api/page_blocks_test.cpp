@@ -172,6 +172,9 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 576, "Nobody came, so that it closed after no more than an hour."}},
          "The committee met in the library to hear what the residents want.\n"
          "Nobody came, so that it closed after no more than an hour.\n"},
+        {"several blanks between answers were typed so",
+         {{72, 600, "Lamps lit:   yes   no", 10, "H"}},
+         "Lamps lit:   yes   no\n"},
         {"a title of full lines is no part of the smaller text below it",
          {{72, 600, "The lamps of the harbour", 25},
           {72, 570, "and those of the library", 25},
@@ -1668,6 +1671,30 @@ TEST(Blocks, HeadsKeepTheTextAsFarAwayAsTheyDid) {
     EXPECT_EQ(section.heads->onFirst.belowHead, 0);
 }
 
+// Two lines hardly tell whether they are justified: the long texts around them do.
+TEST(Blocks, ShortTextsAreSetAsTheLongOnes) {
+    constexpr double kWidth = 60;  // letters
+    const auto stretched = [](const Line& line) {
+        const auto blanks = static_cast<double>(std::ranges::count(line.text, ' '));
+        const double room = 6 * (kWidth - static_cast<double>(line.text.size())) / blanks;
+        return std::to_string(room) + " Tw " + line.Shown() + "0 Tw ";
+    };
+    const std::vector<Line> text{{72, 600, "The committee met in the library to hear what residents"},
+                                 {72, 588, "want. Nobody came, so that it closed after not more than one"},
+                                 {72, 576, "hour. On Saturday it has counted all lamps of the harbour"},
+                                 {72, 564, "instead, and found that three of them are missing."}};
+    const Line first{72, 540, "Whoever has seen one of them tells the harbour's master,"}, last{72, 528, "or us."};
+    for (const bool areEven : {false, true}) {
+        std::string page;
+        for (const Line& line : text) page += areEven && &line != &text.back() ? stretched(line) : line.Shown();
+        const DocumentBlocks document = BlocksOf({page + stretched(first) + last.Shown()});
+        ASSERT_EQ(document.sections.at(0).blocks.size(), 2U);
+        for (const DocumentBlock& block : document.sections[0].blocks)
+            EXPECT_EQ(std::get<ParagraphBlock>(block).align,
+                      areEven ? ParagraphBlock::Align::Justify : ParagraphBlock::Align::Start);
+    }
+}
+
 // Each line of a text is as long as it was, in whatever font.
 TEST(Blocks, LettersKeepTheirDistances) {
     const auto spacingOf = [](const std::string& settings) {
@@ -1683,6 +1710,14 @@ TEST(Blocks, LettersKeepTheirDistances) {
     const std::string apart =
         "1.5 Tc " + Line{72, 600, "Willi summons little women with million commas till", 10, "H"}.Shown();
     EXPECT_NEAR(BlocksOf({apart}).body.spacing, 1.5, 0.2);
+
+    // A title has no others to tell it by.
+    for (const auto& [settings, spacing] : {std::pair{"", 0.0}, {"4 Tc ", 4.0}, {"150 Tz ", 0.0}}) {
+        const DocumentBlocks document = BlocksOf(
+            {settings + Line{72, 640, "Statutes", 20, "B"}.Shown() + "0 Tc 100 Tz " + ShownLines(TextFrom(600, 3))});
+        const auto& title = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
+        EXPECT_NEAR(title.pieces.at(0).look.spacing, spacing, 0.05) << settings;
+    }
 }
 
 // Also when the letters are others than ours. Some typewriter fonts are an eighth narrower, and blanks are as wide as
@@ -1750,16 +1785,18 @@ TEST(Blocks, TheLastWordsOfJustifiedLinesAreNoNotes) {
 }
 
 TEST(Blocks, TwoLinesOfATitleAreSetToTheRight) {
-    const std::string wide = "The quay has nine lamps, and the master counts them each night, as";
-    const std::string title = "The Lamps and Lights of", rest = "Coast Ports";
+    const std::string wide = "The quay has nine lamps, and the master counts them each night, as", rest = "Coast Ports";
     const double right = 72 + 6 * static_cast<double>(wide.size());
     const auto shown = [&](double y, const std::string& text) {
         return Line{right - 14.4 * static_cast<double>(text.size()), y, text, 24, "B"};
     };
-    const DocumentBlocks document = BlocksOf({ShownLines({shown(640, title), shown(612, rest), {72, 580, wide}})});
-    const auto& block = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
-    EXPECT_EQ(Describe(block), "H1 " + title + " " + rest + "\n");
-    EXPECT_EQ(block.align, ParagraphBlock::Align::End);
+    // The second one is as wide as the text.
+    for (const std::string title : {"The Lamps and Lights of", "The Lamps and Lights of Our"}) {
+        const DocumentBlocks document = BlocksOf({ShownLines({shown(640, title), shown(612, rest), {72, 580, wide}})});
+        const auto& block = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
+        EXPECT_EQ(Describe(block), "H1 " + title + " " + rest + "\n");
+        EXPECT_EQ(block.align, ParagraphBlock::Align::End) << title;
+    }
 }
 
 // Wherever that is
@@ -3048,6 +3085,11 @@ TEST(Blocks, WhatNoMarkRefersToStaysText) {
                      {72, 400, "2 Layers .......... 8", 8},
                      {72, 390, "3 Bonds ........... 9", 8}}),
               "It has 38 m2\n2 Layers\t8\n3 Bonds\t9\n");
+    EXPECT_EQ(endOf({{72, 420, "Gain |S|"},
+                     {110, 424, "2", 6},
+                     {72, 400, "1. It is a typical value.", 8},
+                     {72, 390, "2. It was measured twice.", 8}}),
+              "Gain |S|2\n1. It is a typical value.\n2. It was measured twice.\n");
 }
 
 // A page that is full of text and notes is followed by the next one. One that has room was ended on purpose.
@@ -3544,13 +3586,18 @@ TEST(Blocks, TablesMayReachOverColumns) {
         right += "the right one has thirty, too ";
     }
     right.pop_back();
-    EXPECT_EQ(Described({ShownLines(lines) + Rule(40, 672, 400, 1) + Rule(40, 654, 400, 0.5) + Rule(40, 574, 400, 1)}),
-              "|Method|Idea|Drawback|\n"
-              "|Wait|Nobody does a thing until it is too late|It is mostly late by then|\n"
-              "|Hurry|All do what they can at the same time|It is loud|\n"
-              "|Ask|Somebody may know it already|He may not say it to all|\n"
-              "2 columns:\n" +
-                  left + right + "\n");
+    const std::string rules = Rule(40, 672, 400, 1) + Rule(40, 654, 400, 0.5) + Rule(40, 574, 400, 1);
+    const std::string table =
+        "|Method|Idea|Drawback|\n"
+        "|Wait|Nobody does a thing until it is too late|It is mostly late by then|\n"
+        "|Hurry|All do what they can at the same time|It is loud|\n"
+        "|Ask|Somebody may know it already|He may not say it to all|\n";
+    const std::string text = "2 columns:\n" + left + right + "\n";
+    EXPECT_EQ(Described({ShownLines(lines) + rules}), table + text);
+    // Lines as long may stand below its notes, too.
+    lines.push_back({44, 562, "Nobody of these is anybody.", 8});
+    EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(40, 556, 400, 0.5)}),
+              table + "Nobody of these is anybody.\n" + text);
 }
 
 // Its letters have no shapes, the height of their line, and the width that their word asks for.
@@ -3686,6 +3733,24 @@ TEST(Blocks, NamesWithExplanationsAreRowsWhenTheyAreWrittenSo) {
     const std::string text = Described({ShownLines(rows)});
     EXPECT_EQ(text.substr(0, text.find('\n')), "set_the_harbour_a\t- tells how a is set");
     EXPECT_EQ(BlocksOf({ShownLines(rows)}).sections.size(), 1u);
+    EXPECT_EQ(BlocksOf({ShownLines(columns)}).sections.at(0).columns, 2);
+}
+
+TEST(Blocks, RowsOfSeveralLinesAreWrittenOneAfterTheOther) {
+    std::vector<Line> rows, columns;
+    double y = 600;
+    for (const char letter : {'a', 'b', 'c', 'd'}) {
+        const std::string name(1, letter);
+        rows.push_back({72, y, "--harbour-" + name + " <name>"});
+        rows.push_back({72, y - 14, "(--long-name-" + name + "=<name>)"});
+        rows.push_back({260, y, "(optional) Where the ships of " + name + " are to"});
+        rows.push_back({260, y - 14, "go when the harbour has no room left, or"});
+        rows.push_back({260, y - 28, "when the night falls."});
+        y -= 48;
+    }
+    for (const double x : {72.0, 260.0})
+        std::ranges::copy_if(rows, std::back_inserter(columns), [&](const Line& line) { return line.x == x; });
+    EXPECT_EQ(BlocksOf({ShownLines(rows)}).sections.at(0).columns, 1);
     EXPECT_EQ(BlocksOf({ShownLines(columns)}).sections.at(0).columns, 2);
 }
 
