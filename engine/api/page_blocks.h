@@ -74,6 +74,7 @@ struct SheetWord {
     uint32_t start = 0, end = 0;                 // in the sheet's text
     float blankWidth = 0;                        // of the blanks that are drawn in front of it
     int32_t blanks = 0;                          // how many those are
+    float letterSpacing = 0;                     // between its letters, where it is spaced out
     bool followsBlank = false;                   // on its line
     bool endsWithBlank = false;                  // that is drawn, also where its line ends
     bool isInvisible = false;                    // only there to be found, as over the picture of a scan

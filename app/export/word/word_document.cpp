@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 #include <unordered_map>
 #include <utility>
 
@@ -168,6 +169,20 @@ class WordDocumentWriter {
         return length < kLongest;
     }
 
+    // A page may begin behind a heading. An outline of nothing but headings goes on from page to page.
+    static bool IsAlone(const std::vector<tavro::DocumentBlock>& blocks, size_t heading) {
+        constexpr size_t kMostHeadings = 8;  // that stay together
+        const size_t next = heading + 1;
+        if (next == blocks.size()) return false;
+        const auto isHeading = [](const tavro::DocumentBlock& block) {
+            const auto* text = std::get_if<ParagraphBlock>(&block);
+            return text && text->kind == ParagraphBlock::Kind::Heading;
+        };
+        const std::span others = std::span(blocks).subspan(next, std::min(kMostHeadings, blocks.size() - next));
+        return std::visit([](const auto& one) { return one.startsPage; }, blocks[next]) ||
+               (others.size() == kMostHeadings && std::ranges::all_of(others, isHeading));
+    }
+
     // All but the last section end with a paragraph that has their properties.
     static void AppendSection(std::string& body, WordText& text, const DocumentSection& section, const std::string& end,
                               double after) {
@@ -185,16 +200,11 @@ class WordDocumentWriter {
             for (const int32_t comment : std::visit([](const auto& one) { return one.comments; }, blocks[i]))
                 text.Comment(comment);
             if (const auto* paragraph = std::get_if<ParagraphBlock>(&blocks[i])) {
-                const auto* next = isLast ? nullptr : std::get_if<ParagraphBlock>(&blocks[i + 1]);
-                const bool isAlone =
-                    !isLast &&
-                    (std::visit([](const auto& one) { return one.startsPage; }, blocks[i + 1]) ||
-                     (next && next->kind == ParagraphBlock::Kind::Heading && next->level <= paragraph->level));
                 // Some programs leave out an empty paragraph that ends a section, and with it an empty page.
                 hasEnd = isLast && !paragraph->pieces.empty();
                 body += text.Paragraph(*paragraph, {.after = isLast && !hasEnd ? 0 : below,
                                                     .section = hasEnd ? own : "",
-                                                    .isAlone = isAlone,
+                                                    .isAlone = IsAlone(blocks, i),
                                                     .keepsNext = table && !table->startsPage && !paragraph->endsPage &&
                                                                  IsShort(*paragraph)});
                 isBehindTable = false;

@@ -42,7 +42,7 @@ struct ParagraphSurroundings {
     double after = 0;          // free room below it
     std::string section = {};  // the properties of one that ends with it
     std::string style = {};
-    bool isAlone = false;    // a heading that no text follows
+    bool isAlone = false;    // a heading that may end its page
     bool keepsNext = false;  // on its page
 };
 

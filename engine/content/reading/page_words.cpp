@@ -68,16 +68,27 @@ size_t EndOfWord(const PageText& page, const TextFlow& flow, size_t from, const 
     return end;
 }
 
-// How far apart the first two letters of a word are drawn, where it is spaced out. Each may be a text of its own.
+// How far apart the letters of a word are drawn, where it is spaced out. Each may be a text of its own, and some pairs
+// stand closer.
 double LetterSpacingOf(const PageText& page, const TextFlow& flow, size_t from, size_t end) {
-    constexpr double kLeast = 0.08;  // of the letters' size
-    if (end - from < 2 || flow.places[from].run < 0 || flow.places[from + 1].run < 0) return 0;
-    const TextRun &run = page.Run(flow.places[from].run), &nextRun = page.Run(flow.places[from + 1].run);
-    if (run.scale <= 0) return 0;
-    const Point after = run.At(CharOffsetInRun(run, static_cast<size_t>(flow.places[from].unit)).end, 0),
-                next = nextRun.At(CharOffsetInRun(nextRun, static_cast<size_t>(flow.places[from + 1].unit)).start, 0);
-    const double spacing = (run.toPage.a * (next.x - after.x) + run.toPage.b * (next.y - after.y)) / run.scale;
-    return spacing > kLeast * run.size ? spacing : 0;
+    constexpr double kLeast = 0.08, kSame = 0.02;  // of the letters' size
+    std::vector<double> gaps;
+    for (size_t i = from; i + 1 < end; ++i) {
+        const TextPlace &place = flow.places[i], &next = flow.places[i + 1];
+        if (place.run < 0 || next.run < 0) return 0;
+        const TextRun &run = page.Run(place.run), &nextRun = page.Run(next.run);
+        if (run.scale <= 0) return 0;
+        const Point after = run.At(CharOffsetInRun(run, static_cast<size_t>(place.unit)).end, 0),
+                    start = nextRun.At(CharOffsetInRun(nextRun, static_cast<size_t>(next.unit)).start, 0);
+        gaps.push_back((run.toPage.a * (start.x - after.x) + run.toPage.b * (start.y - after.y)) / run.scale);
+    }
+    if (gaps.empty()) return 0;
+    const double size = page.Run(flow.places[from].run).size;
+    const auto middle = gaps.begin() + std::ssize(gaps) / 2;
+    std::ranges::nth_element(gaps, middle);
+    const double spacing = *middle;
+    const auto same = std::ranges::count_if(gaps, [&](double gap) { return std::abs(gap - spacing) < kSame * size; });
+    return spacing > kLeast * size && 2 * same > std::ssize(gaps) ? spacing : 0;
 }
 
 PageWord WordOf(const PageText& page, const TextFlow& flow, size_t from, size_t end) {
@@ -91,8 +102,9 @@ PageWord WordOf(const PageText& page, const TextFlow& flow, size_t from, size_t 
         word.blankWidth += std::abs(extent.end - extent.start) * run.scale;
         ++word.blanks;
     }
+    word.letterSpacing = LetterSpacingOf(page, flow, from, end);
     // Spaced out, each blank is wider, and there is room in front of the first one as well.
-    if (word.blanks > 0) word.blankWidth += (word.blanks + 1) * LetterSpacingOf(page, flow, from, end);
+    if (word.blanks > 0) word.blankWidth += (word.blanks + 1) * word.letterSpacing;
     word.followsBlank = before < from && before > 0 && flow.text[before - 1] != u'\n';
     word.isInvisible = page.Run(flow.places[from].run).isInvisible;
     Point direction;

@@ -15,10 +15,11 @@ struct PageWord {
     bool isInvisible = false;
     Point start = {}, end = {};  // of its baseline, the way in which the glyphs are written
     double size = 0;
-    int32_t blanks = 0;     // that are drawn in front of it
-    double blankWidth = 0;  // of all of them
-    size_t place = 0;       // where it begins in the flow
-    int32_t cell = 0;       // see TextObjects
+    int32_t blanks = 0;        // that are drawn in front of it
+    double blankWidth = 0;     // of all of them
+    double letterSpacing = 0;  // between its letters, where it is spaced out
+    size_t place = 0;          // where it begins in the flow
+    int32_t cell = 0;          // see TextObjects
 };
 // With `objects` words end with their cell.
 void ForEachWord(const PageText& page, const TextFlow& flow, const std::function<void(const PageWord&)>& take,

@@ -55,6 +55,7 @@ void SetRoomOfTops(DocumentBlocks& document, const std::vector<TopBlock>& tops, 
 }
 
 void SetAlignOfShortTexts(DocumentBlocks& document) {
+    constexpr size_t kMost = 5, kFew = 10;  // all but one of so many, and one of so many
     std::vector<ParagraphBlock*> shortTexts;
     size_t even = 0, all = 0;
     for (DocumentSection& section : document.sections) {
@@ -72,13 +73,17 @@ void SetAlignOfShortTexts(DocumentBlocks& document) {
             if (length >= kLong) {
                 ++all;
                 even += text->align == ParagraphBlock::Align::Justify;
-            } else if (isWhole && text->align == ParagraphBlock::Align::Start) {
+            } else if (text->align == ParagraphBlock::Align::Justify ||
+                       (isWhole && text->align == ParagraphBlock::Align::Start)) {
                 shortTexts.push_back(text);
             }
         }
     }
-    if (all == 0 || 5 * even < 4 * all) return;
-    for (ParagraphBlock* text : shortTexts) text->align = ParagraphBlock::Align::Justify;
+    if (all == 0) return;
+    const bool areEven = kMost * (all - even) <= all;
+    if (!areEven && kFew * even >= all) return;
+    for (ParagraphBlock* text : shortTexts)
+        text->align = areEven ? ParagraphBlock::Align::Justify : ParagraphBlock::Align::Start;
 }
 
 namespace {

@@ -20,7 +20,7 @@ struct TopBlock {
 // its kind have above them.
 void SetRoomOfTops(DocumentBlocks& document, const std::vector<TopBlock>& tops, double bodySize);
 
-// One line doesn't tell whether its paragraph is justified; the others of the document do.
+// One or two lines don't tell whether their paragraph is justified; the long ones of the document do.
 void SetAlignOfShortTexts(DocumentBlocks& document);
 
 // A text may run the other way than its page, as one in Arabic does in a French letter.

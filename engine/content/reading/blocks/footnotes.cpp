@@ -91,6 +91,14 @@ bool IsExponent(const std::vector<BlockPiece>& pieces, size_t i) {
            (!before.empty() && std::ranges::all_of(before, base::IsDigit));
 }
 
+// With which a line begins, or 0
+int NumberOf(const PageSheet& sheet, const SheetLine& line) {
+    int number = 0;
+    for (const char16_t digit : MarkAt(TextOfWord(sheet, line.words[0])))
+        number = base::IsDigit(digit) ? 10 * number + (digit - u'0') : 0;
+    return number;
+}
+
 void RemoveMark(std::vector<BlockPiece>& pieces, size_t length) {
     while (!pieces.empty()) {
         std::u16string& text = pieces[0].text;
@@ -129,8 +137,14 @@ std::vector<FoundNote> TakeFootnotes(const PageSheet& sheet, std::vector<SheetLi
     };
     // What is small above them is something else.
     const bool goesOn = first < lines.size() && rule < lines[first].y && (first == 0 || rule > lines[first - 1].y);
+    const size_t firstSmall = first;
     while (!goesOn && first < lines.size() && markOf(lines[first]).empty()) ++first;
     if (first == lines.size()) return {};
+    // Below the first item of a list stands the second one, whatever exponent says the same.
+    const int before = NumberOf(sheet, lines[first]) - 1;
+    for (size_t i = firstSmall; i < first; ++i) {
+        if (before > 0 && NumberOf(sheet, lines[i]) == before) return {};
+    }
 
     std::vector<FoundNote> notes;
     for (size_t i = first; i < lines.size(); ++i) {

@@ -72,9 +72,11 @@ void HangBeside(FlowBlock block, FlowColumn& column, double pageTop) {
     });
     if (place == column.blocks.end()) return column.blocks.push_back(std::move(block));
     // It counts from where the text above ends: the room between is that paragraph's.
-    const double top = place == column.blocks.begin() ? std::min(place->top, block.top) : std::prev(place)->bottom;
+    // Above the first text it may reach into the margin.
+    const bool isFirst = place == column.blocks.begin();
+    const double top = isFirst ? std::max(std::min(place->top, block.top), pageTop) : std::prev(place)->bottom;
     block.picture.start -= column.sides.left;
-    block.picture.offset = std::max(block.top - top, 0.0);
+    block.picture.offset = isFirst ? block.top - top : std::max(block.top - top, 0.0);
     block.bottom = block.top = top;
     column.blocks.insert(place, std::move(block));
 }

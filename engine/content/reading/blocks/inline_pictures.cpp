@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "engine/content/reading/blocks/sheet_lines.h"
 #include "engine/content/reading/blocks/sheet_places.h"
 #include "engine/content/reading/blocks/table_rules.h"
 
@@ -14,6 +15,29 @@ double MiddleOf(const SheetWord& word) {
     return word.y - 0.3 * word.size;
 }
 
+// All that stands beside a formula may be its number, at the end of the line, or a full stop. The number of all words
+// if there is none.
+size_t FindNumber(const PageSheet& sheet, const Rect& box) {
+    constexpr size_t kLongest = 8;
+    constexpr double kHighest = 4;  // of the size of letters
+    constexpr std::u16string_view kStops = u".,;";
+    const auto isNumber = [&](std::u16string_view text) {
+        return text.size() <= kLongest && text.front() == u'(' && text.back() == u')';
+    };
+    const size_t none = sheet.words.size();
+    size_t found = none;
+    for (size_t i = 0; i < none; ++i) {
+        const SheetWord& word = sheet.words[i];
+        if (MiddleOf(word) < box.y0 || MiddleOf(word) > box.y1) continue;
+        const std::u16string_view text = TextOfWord(sheet, static_cast<uint32_t>(i));
+        const bool isStop = text.size() == 1 && kStops.find(text[0]) != kStops.npos;
+        if (found != none || word.left < box.x1 || box.Height() > kHighest * word.size || !(isStop || isNumber(text)))
+            return none;
+        found = i;
+    }
+    return found;
+}
+
 // The one line that runs past the picture. Beside a text of several lines it stands for itself, as a high one does that
 // the line only begins or ends at.
 std::optional<InlinePicture> InLine(const PageSheet& sheet, const Rect& box) {
@@ -21,10 +45,11 @@ std::optional<InlinePicture> InLine(const PageSheet& sheet, const Rect& box) {
     // An icon may be higher than its line, and reach into those above and below. What explains it may begin at a tab.
     constexpr double kIcon = 1.6, kBehindIcon = 4;
     bool hasBefore = false, hasBehind = false;
-    size_t nearest = sheet.words.size();
+    size_t nearest = FindNumber(sheet, box);
+    const bool isNumbered = nearest < sheet.words.size();
     double distance = HUGE_VAL;
     std::vector<double> lines;
-    for (size_t i = 0; i < sheet.words.size(); ++i) {
+    for (size_t i = 0; i < sheet.words.size() && !isNumbered; ++i) {
         const SheetWord& word = sheet.words[i];
         const double middle = MiddleOf(word), gap = std::max(box.x0 - word.right, word.left - box.x1);
         const double near = word.left > box.x1 && box.Height() < kIcon * word.size ? kBehindIcon : kNear;
@@ -42,7 +67,7 @@ std::optional<InlinePicture> InLine(const PageSheet& sheet, const Rect& box) {
     }
     if (nearest == sheet.words.size()) return {};
     const SheetWord& word = sheet.words[nearest];
-    if (box.Height() > kHighest * word.size && !(hasBefore && hasBehind)) return {};
+    if (box.Height() > kHighest * word.size && !isNumbered && !(hasBefore && hasBehind)) return {};
     if (lines.size() > 1 && box.Height() > kIcon * word.size) return {};
     return InlinePicture{.word = word.right <= (box.x0 + box.x1) / 2 ? nearest + 1 : nearest,
                          .like = nearest,

@@ -56,6 +56,8 @@ class SpacingFinder {
             return;
         }
         if (!std::ranges::all_of(text, IsSimple)) return;
+        Extent& drawn = drawn_[LettersOf(look)];
+        drawn = {std::min<double>(drawn.least, word.letterSpacing), std::max<double>(drawn.most, word.letterSpacing)};
         const auto [place, isNew] = found_.try_emplace(LettersOf(look));
         Samples& samples = place->second;
         if (isNew) {
@@ -74,8 +76,14 @@ class SpacingFinder {
     }
 
     double Of(const BlockLook& look) const {
+        const double measured = Measured(look);
+        return measured == 0 ? Drawn(look) : measured;
+    }
+
+  private:
+    double Measured(const BlockLook& look) const {
         constexpr size_t kLeastWords = 3;
-        constexpr double kLeast = 0.1, kLeastShare = 0.01, kStep = 0.05;  // the share is of the size
+        constexpr double kLeast = 0.1, kLeastShare = 0.01;  // the share is of the size
         const auto place = found_.find(LettersOf(look));
         if (place == found_.end() || place->second.spacings.size() < kLeastWords) return OfSquares(look);
         const Samples& samples = place->second;
@@ -88,7 +96,18 @@ class SpacingFinder {
         return std::round(spacing / kStep) * kStep;
     }
 
-  private:
+    // A title may be the only text of its kind, and in letters that we don't know. All its words are spaced out alike.
+    double Drawn(const BlockLook& look) const {
+        constexpr double kSame = 0.02;  // of the size
+        const auto place = drawn_.find(LettersOf(look));
+        if (place == drawn_.end()) return 0;
+        const auto [least, most] = place->second;
+        return least > 0 && most - least < kSame * look.size ? std::round(most / kStep) * kStep : 0;
+    }
+
+    struct Extent {
+        double least = HUGE_VAL, most = 0;
+    };
     struct Samples {
         std::shared_ptr<const SubstituteFont> font;
         std::vector<base::WeightedValue> spacings, blanks;  // the second ones: how much wider than ours
@@ -125,7 +144,7 @@ class SpacingFinder {
     // Justified lines are wider by up to one sign, and the last ones of their paragraphs aren't.
     double OfSquares(const BlockLook& look) const {
         constexpr size_t kLeastWords = 3;
-        constexpr double kLeast = 0.03, kStep = 0.05;  // the first of the size
+        constexpr double kLeast = 0.03;  // of the size
         const auto place = squares_.find(LettersOf(look));
         if (place == squares_.end() || place->second.size() < kLeastWords) return 0;
         std::vector<double> spacings = place->second;
@@ -134,7 +153,10 @@ class SpacingFinder {
         return *low > kLeast * look.size ? std::round(*low / kStep) * kStep : 0;
     }
 
+    static constexpr double kStep = 0.05;  // points
+
     std::map<Letters, Samples> found_;
+    std::map<Letters, Extent> drawn_;
     std::map<Letters, std::vector<double>> squares_;
 };
 

@@ -192,10 +192,11 @@ bool AreRows(const Side& cells, const Side& texts) {
     return 4 * beside >= 3 * cells.rows.size() && open >= kLeastRows && isSparse;
 }
 
-// Whether the sides are written in turns, line by line, as names with their explanations are. `drawn` tells for the
-// words that begin a part of a line whether they stand on the right side.
+// Whether the sides are written in turns, row by row, as names with their explanations are: a column is written to its
+// end before the next one. `drawn` tells for the words that begin a part of a line whether they stand on the right
+// side.
 bool AreWrittenInTurns(const Side& left, const Side& right, std::vector<std::pair<uint32_t, bool>>& drawn) {
-    constexpr size_t kLeastRows = 3;
+    constexpr size_t kLeastRows = 3, kMostLines = 8;  // of a row, on the side that has fewer
     const size_t rows = std::min(left.rows.size(), right.rows.size());
     // Sentences go on from line to line, and fill most of them.
     constexpr double kFull = 0.75;
@@ -205,7 +206,7 @@ bool AreWrittenInTurns(const Side& left, const Side& right, std::vector<std::pai
     std::ranges::sort(drawn);
     size_t turns = 0;
     for (size_t i = 1; i < drawn.size(); ++i) turns += !drawn[i - 1].second && drawn[i].second;
-    return 5 * turns > 4 * rows;
+    return turns > 1 && kMostLines * turns > rows;
 }
 
 // Columns stand side by side: what ends before the other one begins, or has a gap where that stands, is no neighbour of

@@ -153,8 +153,8 @@ class PageArranger {
                 return false;
             });
             if (!isOverGap) continue;
-            if (std::optional<PlacedTable> table = FindFramedTable(sheet_, words, box, measures_.pitches)) {
-                AddTable(std::move(*table), words);
+            for (PlacedTable& table : FindTablesBetweenLines(sheet_, words, box, measures_.pitches)) {
+                AddTable(std::move(table), words);
                 hasFound = true;
             }
         }

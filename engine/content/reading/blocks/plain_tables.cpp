@@ -267,6 +267,12 @@ class PlainTableFinder {
     std::set<int32_t> taken_;  // words
 };
 
+WordIndices WordsWithin(const PageSheet& sheet, const WordIndices& words, const Rect& box) {
+    WordIndices inside = words;
+    std::erase_if(inside, [&](uint32_t i) { return !box.Contains(MiddleOfWord(sheet.words[i])); });
+    return inside;
+}
+
 }  // namespace
 
 std::vector<PlacedTable> FindPlainTables(const PageSheet& sheet, const WordIndices& words, const TextColumn& column,
@@ -276,14 +282,25 @@ std::vector<PlacedTable> FindPlainTables(const PageSheet& sheet, const WordIndic
 
 std::optional<PlacedTable> FindFramedTable(const PageSheet& sheet, const WordIndices& words, const Rect& box,
                                            const LinePitches& pitches) {
-    WordIndices inside;
-    for (const uint32_t i : words) {
-        if (box.Contains(MiddleOfWord(sheet.words[i]))) inside.push_back(i);
-    }
-    if (inside.empty()) return {};
+    const WordIndices inside = WordsWithin(sheet, words, box);
     std::vector<PlacedTable> tables = FindPlainTables(sheet, inside, {box.x0, box.x1}, pitches);
     if (tables.size() != 1 || tables[0].words.size() < inside.size()) return {};
     return std::move(tables[0]);
+}
+
+std::vector<PlacedTable> FindTablesBetweenLines(const PageSheet& sheet, const WordIndices& words, const Rect& box,
+                                                const LinePitches& pitches) {
+    const WordIndices inside = WordsWithin(sheet, words, box);
+    std::vector<PlacedTable> tables = FindPlainTables(sheet, inside, {box.x0, box.x1}, pitches);
+    std::erase_if(tables, [&](const PlacedTable& table) {
+        const auto heightOf = [&](uint32_t word) { return sheet.words[word].y; };
+        const double top = heightOf(std::ranges::min(table.words, {}, heightOf)),
+                     bottom = heightOf(std::ranges::max(table.words, {}, heightOf));
+        const auto beside = std::ranges::count_if(
+            inside, [&](uint32_t word) { return heightOf(word) >= top && heightOf(word) <= bottom; });
+        return beside > std::ssize(table.words);
+    });
+    return tables;
 }
 
 }  // namespace tavro

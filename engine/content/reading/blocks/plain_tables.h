@@ -10,8 +10,11 @@ namespace tavro {
 // Tables that show by nothing but the places of their words, within one column of the page.
 std::vector<PlacedTable> FindPlainTables(const PageSheet& sheet, const WordIndices& words, const TextColumn& column,
                                          const LinePitches& pitches);
-// The one that stands between level lines, if all that is in this box belongs to it.
+// The one that all in this box belongs to.
 std::optional<PlacedTable> FindFramedTable(const PageSheet& sheet, const WordIndices& words, const Rect& box,
                                            const LinePitches& pitches);
+// Those in the box of level lines of one length. Titles and notes may stand above and below them, but no text beside.
+std::vector<PlacedTable> FindTablesBetweenLines(const PageSheet& sheet, const WordIndices& words, const Rect& box,
+                                                const LinePitches& pitches);
 
 }  // namespace tavro

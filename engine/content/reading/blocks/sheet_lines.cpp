@@ -47,6 +47,15 @@ bool IsShortNumber(std::u16string_view word) {
     return word.size() <= kLongest && std::ranges::any_of(word, IsDigit);
 }
 
+// Whether nothing but several blanks stand in front of a word.
+bool IsBehindBlanks(const PageSheet& sheet, uint32_t index) {
+    constexpr double kHair = 0.1;  // of the size of letters
+    if (index == 0 || sheet.words[index].blanks < 2) return false;
+    const SheetWord &before = sheet.words[index - 1], &word = sheet.words[index];
+    return std::abs(word.y - before.y) < kHair * word.size &&
+           std::abs(word.left - before.right - word.blankWidth) < kHair * word.size;
+}
+
 // Some type several blanks in front of each sentence, and justified lines stretch them.
 bool AreBlanksOfSentence(const PageSheet& sheet, uint32_t before, uint32_t index) {
     constexpr double kWidest = 1.5, kMostStretch = 1.6;  // the first of the size of letters
@@ -194,12 +203,8 @@ bool IsToWriteOn(const PageSheet& sheet, const SheetLine& line) {
 }
 
 bool AreBlanksTyped(const PageSheet& sheet, uint32_t index) {
-    constexpr double kHair = 0.1;  // of the size of letters
-    if (index == 0 || sheet.words[index].blanks < 2) return false;
-    const SheetWord &before = sheet.words[index - 1], &word = sheet.words[index];
-    return std::abs(word.y - before.y) < kHair * word.size &&
-           std::abs(word.left - before.right - word.blankWidth) < kHair * word.size &&
-           IsFixedWidth(LookOfWord(sheet, index - 1).font) && IsFixedWidth(LookOfWord(sheet, index).font);
+    return IsBehindBlanks(sheet, index) && IsFixedWidth(LookOfWord(sheet, index - 1).font) &&
+           IsFixedWidth(LookOfWord(sheet, index).font);
 }
 
 bool IsWordDivided(const PageSheet& sheet, const SheetLine& line, const SheetLine* next) {
@@ -432,6 +437,8 @@ void PieceWriter::AddLine(const SheetLine& line, size_t first) {
             } else if (std::ranges::count(line.tabs, i)) {
                 AddText(u'\t');
                 blanks = 0;
+            } else if (isNext && IsBehindBlanks(sheet_, line.words[i])) {
+                blanks = static_cast<size_t>(word.blanks);  // as between answers to choose from
             }
         }
         AddWord(line.words[i], blanks);

@@ -175,6 +175,7 @@ class WordReader {
         added.end = static_cast<uint32_t>(word.place + word.text.size());
         added.blankWidth = static_cast<float>(word.blankWidth);
         added.blanks = word.blanks;
+        added.letterSpacing = static_cast<float>(word.letterSpacing);
         added.followsBlank = word.followsBlank;
         added.endsWithBlank =
             added.end < flow_.text.size() && flow_.text[added.end] == u' ' && flow_.places[added.end].run >= 0;

@@ -179,6 +179,25 @@ TEST_F(Writers, AWordDocumentCountsItsPagesAndHasNoIdTwice) {
     for (const std::string& id : ids) EXPECT_EQ(ids.count(id), 1u) << id;
 }
 
+// Pages are told by that. An outline would leave half of them empty.
+TEST_F(Writers, HeadingsStayWithTheNextOneButInOutlines) {
+    const auto heading = [](int y) { return "BT/F 18 Tf 72 " + std::to_string(y) + " Td(Harbour)Tj ET\n"; };
+    std::string chapters;
+    for (int y = 740; y > 80; y -= 48)
+        chapters += heading(y) + TextAt(72, y - 20, "The lamps of all ships are in the harbour, and so are others.");
+    for (const int headings : {2, 12}) {
+        std::string page = TextAt(72, 280, "The lamps are lit.");
+        for (int i = 0; i < headings; ++i) page += heading(740 - 36 * i);
+        const OpenedPdf document(SamplePdf({{chapters}, {page}}));
+        ASSERT_TRUE(WriteWordDocument(document.document, target).ok);
+        const std::string text = ReadPackage(target).Part("word/document.xml");
+        const size_t last = text.rfind(R"(<w:pStyle w:val="Heading1"/>)"),
+                     free = text.rfind(R"(<w:keepNext w:val="0"/>)");
+        ASSERT_NE(last, text.npos) << text;
+        EXPECT_EQ(free<last, headings> 2) << text;
+    }
+}
+
 // Some programs leave out an empty paragraph that ends a section.
 TEST_F(Writers, AnEmptyPageStaysInFrontOfAnotherPaper) {
     const OpenedPdf document(

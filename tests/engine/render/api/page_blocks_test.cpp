@@ -172,6 +172,9 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 576, "Nobody came, so that it closed after no more than an hour."}},
          "The committee met in the library to hear what the residents want.\n"
          "Nobody came, so that it closed after no more than an hour.\n"},
+        {"several blanks between answers were typed so",
+         {{72, 600, "Lamps lit:   yes   no", 10, "H"}},
+         "Lamps lit:   yes   no\n"},
         {"a title of full lines is no part of the smaller text below it",
          {{72, 600, "The lamps of the harbour", 25},
           {72, 570, "and those of the library", 25},
@@ -1212,6 +1215,10 @@ TEST(Blocks, PicturesMayBePartOfATextOrACell) {
     EXPECT_EQ(Described({lines + Image(108, 597, 14, 14) + Image(115, 475, 60, 60)}),
               "Press * to begin.\npicture\nA logo\n")
         << "an icon stands in its line, a high picture beside one doesn't";
+    const std::string formula = Image(110, 586, 200, 32);
+    const std::string around = ShownLines({{72, 640, "It is this:"}, {72, 540, "All lamps are lit."}});
+    EXPECT_EQ(Described({around + Line{400, 598, "(1)"}.Shown() + formula}),
+              "It is this:\n*\t(1)\nAll lamps are lit.\n");
 
     std::string table = ShownLines({{80, 585, "Lamp"}, {80, 525, "Chair"}, {280, 585, "20.00"}, {280, 525, "30.00"}});
     for (const double x : {72, 152, 272, 352}) table += Rule(x, 480, 1, 120);
@@ -1247,6 +1254,12 @@ TEST(Blocks, ALogoStandsBesideATitle) {
     EXPECT_TRUE(std::get<PictureBlock>(blocks.at(0)).isBeside);
     const auto& title = std::get<ParagraphBlock>(blocks.at(1));
     EXPECT_NEAR(title.before + title.pitch, 650 - 620 + 0.2 * 14, 2);
+
+    // Where it reaches into the margin, the title stays where it is.
+    const std::string high = Line{140, 660, "Harbour of Lakes", 14}.Shown() + ShownLines(TextFrom(620, 26));
+    const std::vector<DocumentBlock> raised = BlocksOf({high + Image(72, 642, 50, 50)}).sections.at(0).blocks;
+    EXPECT_LT(std::get<PictureBlock>(raised.at(0)).offset, -10);
+    EXPECT_LT(std::get<ParagraphBlock>(raised.at(1)).before, 2);
 }
 
 // So does the room around it, above its upper edge and below its lower one.
@@ -1654,6 +1667,30 @@ TEST(Blocks, HeadsKeepTheTextAsFarAwayAsTheyDid) {
     EXPECT_EQ(section.heads->onFirst.belowHead, 0);
 }
 
+// Two lines hardly tell whether they are justified: the long texts around them do.
+TEST(Blocks, ShortTextsAreSetAsTheLongOnes) {
+    constexpr double kWidth = 60;  // letters
+    const auto stretched = [](const Line& line) {
+        const auto blanks = static_cast<double>(std::ranges::count(line.text, ' '));
+        const double room = 6 * (kWidth - static_cast<double>(line.text.size())) / blanks;
+        return std::to_string(room) + " Tw " + line.Shown() + "0 Tw ";
+    };
+    const std::vector<Line> text{{72, 600, "The committee met in the library to hear what residents"},
+                                 {72, 588, "want. Nobody came, so that it closed after not more than one"},
+                                 {72, 576, "hour. On Saturday it has counted all lamps of the harbour"},
+                                 {72, 564, "instead, and found that three of them are missing."}};
+    const Line first{72, 540, "Whoever has seen one of them tells the harbour's master,"}, last{72, 528, "or us."};
+    for (const bool areEven : {false, true}) {
+        std::string page;
+        for (const Line& line : text) page += areEven && &line != &text.back() ? stretched(line) : line.Shown();
+        const DocumentBlocks document = BlocksOf({page + stretched(first) + last.Shown()});
+        ASSERT_EQ(document.sections.at(0).blocks.size(), 2U);
+        for (const DocumentBlock& block : document.sections[0].blocks)
+            EXPECT_EQ(std::get<ParagraphBlock>(block).align,
+                      areEven ? ParagraphBlock::Align::Justify : ParagraphBlock::Align::Start);
+    }
+}
+
 // Each line of a text is as long as it was, in whatever font.
 TEST(Blocks, LettersKeepTheirDistances) {
     const auto spacingOf = [](const std::string& settings) {
@@ -1669,6 +1706,14 @@ TEST(Blocks, LettersKeepTheirDistances) {
     const std::string apart =
         "1.5 Tc " + Line{72, 600, "Willi summons little women with million commas till", 10, "H"}.Shown();
     EXPECT_NEAR(BlocksOf({apart}).body.spacing, 1.5, 0.2);
+
+    // A title has no others to tell it by.
+    for (const auto& [settings, spacing] : {std::pair{"", 0.0}, {"4 Tc ", 4.0}, {"150 Tz ", 0.0}}) {
+        const DocumentBlocks document = BlocksOf(
+            {settings + Line{72, 640, "Statutes", 20, "B"}.Shown() + "0 Tc 100 Tz " + ShownLines(TextFrom(600, 3))});
+        const auto& title = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
+        EXPECT_NEAR(title.pieces.at(0).look.spacing, spacing, 0.05) << settings;
+    }
 }
 
 // Also when the letters are others than ours. Some typewriter fonts are an eighth narrower, and blanks are as wide as
@@ -3036,6 +3081,11 @@ TEST(Blocks, WhatNoMarkRefersToStaysText) {
                      {72, 400, "2 Layers .......... 8", 8},
                      {72, 390, "3 Bonds ........... 9", 8}}),
               "It has 38 m2\n2 Layers\t8\n3 Bonds\t9\n");
+    EXPECT_EQ(endOf({{72, 420, "Gain |S|"},
+                     {110, 424, "2", 6},
+                     {72, 400, "1. It is a typical value.", 8},
+                     {72, 390, "2. It was measured twice.", 8}}),
+              "Gain |S|2\n1. It is a typical value.\n2. It was measured twice.\n");
 }
 
 // A page that is full of text and notes is followed by the next one. One that has room was ended on purpose.
@@ -3532,13 +3582,18 @@ TEST(Blocks, TablesMayReachOverColumns) {
         right += "the right one has thirty, too ";
     }
     right.pop_back();
-    EXPECT_EQ(Described({ShownLines(lines) + Rule(40, 672, 400, 1) + Rule(40, 654, 400, 0.5) + Rule(40, 574, 400, 1)}),
-              "|Method|Idea|Drawback|\n"
-              "|Wait|Nobody does a thing until it is too late|It is mostly late by then|\n"
-              "|Hurry|All do what they can at the same time|It is loud|\n"
-              "|Ask|Somebody may know it already|He may not say it to all|\n"
-              "2 columns:\n" +
-                  left + right + "\n");
+    const std::string rules = Rule(40, 672, 400, 1) + Rule(40, 654, 400, 0.5) + Rule(40, 574, 400, 1);
+    const std::string table =
+        "|Method|Idea|Drawback|\n"
+        "|Wait|Nobody does a thing until it is too late|It is mostly late by then|\n"
+        "|Hurry|All do what they can at the same time|It is loud|\n"
+        "|Ask|Somebody may know it already|He may not say it to all|\n";
+    const std::string text = "2 columns:\n" + left + right + "\n";
+    EXPECT_EQ(Described({ShownLines(lines) + rules}), table + text);
+    // Lines as long may stand below its notes, too.
+    lines.push_back({44, 562, "Nobody of these is anybody.", 8});
+    EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(40, 556, 400, 0.5)}),
+              table + "Nobody of these is anybody.\n" + text);
 }
 
 // Its letters have no shapes, the height of their line, and the width that their word asks for.
@@ -3674,6 +3729,24 @@ TEST(Blocks, NamesWithExplanationsAreRowsWhenTheyAreWrittenSo) {
     const std::string text = Described({ShownLines(rows)});
     EXPECT_EQ(text.substr(0, text.find('\n')), "set_the_harbour_a\t- tells how a is set");
     EXPECT_EQ(BlocksOf({ShownLines(rows)}).sections.size(), 1u);
+    EXPECT_EQ(BlocksOf({ShownLines(columns)}).sections.at(0).columns, 2);
+}
+
+TEST(Blocks, RowsOfSeveralLinesAreWrittenOneAfterTheOther) {
+    std::vector<Line> rows, columns;
+    double y = 600;
+    for (const char letter : {'a', 'b', 'c', 'd'}) {
+        const std::string name(1, letter);
+        rows.push_back({72, y, "--harbour-" + name + " <name>"});
+        rows.push_back({72, y - 14, "(--long-name-" + name + "=<name>)"});
+        rows.push_back({260, y, "(optional) Where the ships of " + name + " are to"});
+        rows.push_back({260, y - 14, "go when the harbour has no room left, or"});
+        rows.push_back({260, y - 28, "when the night falls."});
+        y -= 48;
+    }
+    for (const double x : {72.0, 260.0})
+        std::ranges::copy_if(rows, std::back_inserter(columns), [&](const Line& line) { return line.x == x; });
+    EXPECT_EQ(BlocksOf({ShownLines(rows)}).sections.at(0).columns, 1);
     EXPECT_EQ(BlocksOf({ShownLines(columns)}).sections.at(0).columns, 2);
 }
 
