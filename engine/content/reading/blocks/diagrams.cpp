@@ -218,6 +218,27 @@ void TakeLabels(const std::vector<Rect>& lines, std::vector<DrawnGroup>& groups)
     }
 }
 
+// So are single letters and numbers that touch it, as at the corners of a triangle.
+void TakeLetters(const PageSheet& sheet, const std::vector<Rect>& lines, std::vector<DrawnGroup>& groups) {
+    constexpr double kTouch = 3, kLongest = 20, kLeastSide = 6;
+    constexpr size_t kMost = 300;
+    if (groups.size() > kMost) return;
+    const std::vector<Rect> tables = ClosedTablesOf(sheet);
+    for (DrawnGroup& group : groups) {
+        const bool isDrawing = group.images == 0 && std::min(group.box.Width(), group.box.Height()) > kLeastSide &&
+                               (group.isDiagram || TextIn(sheet, group.box).words == 0);
+        if (!isDrawing) continue;
+        for (const Rect& line : lines) {
+            const auto isAround = [&](const Rect& table) { return table.Contains(MiddleOf(line)); };
+            if (line.Width() > kLongest || !Overlap(line, group.box, kTouch) || IsInRunningText(lines, line) ||
+                std::ranges::any_of(tables, isAround))
+                continue;
+            group.box = group.box.United(line);
+            group.isDiagram = true;
+        }
+    }
+}
+
 // The ends of a diagram, such as the files that it leads to, may stand below or above it.
 bool IsEndOf(const DrawnGroup& diagram, const DrawnGroup& part) {
     constexpr double kFarthest = 20, kHighest = 30;
@@ -323,6 +344,7 @@ std::vector<DrawnGroup> FindDrawnGroups(const PageSheet& sheet, const std::vecto
     MergeOverlapping(groups);
     JoinDiagrams(lines, groups);
     TakeLabels(lines, groups);
+    TakeLetters(sheet, lines, groups);
     MergeOverlapping(groups);
     TakeCrossedBoxes(sheet, boxes, groups);
     return groups;

@@ -277,6 +277,14 @@ TEST(DrawnBlocks, ATreeOfWordsIsOnePicture) {
     EXPECT_TRUE(sheet.pictures[0].hasTexts);
 }
 
+TEST(DrawnBlocks, LettersAtTheCornersOfATriangleBelongToIt) {
+    const PageSheet sheet =
+        SheetOf(Opened(Text(72, 660, "Words above it") + "200 500 m 240 540 l 280 500 l 200 500 l S\n" +
+                       Text(192, 492, "A") + Text(237, 543, "B") + Text(282, 492, "C")));
+    EXPECT_EQ(WordsOf(sheet), u"Words above it");
+    EXPECT_EQ(sheet.pictures.size(), 1u);
+}
+
 // What stands in a drawing can still be found and read aloud.
 TEST(DrawnBlocks, APictureSaysItsWords) {
     const PageSheet sheet = SheetOf(Opened("100 500 m 150 560 220 440 300 600 c S\n" + Text(180, 520, "peak")));
