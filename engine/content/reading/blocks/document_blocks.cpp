@@ -416,8 +416,10 @@ class DocumentArranger {
     void PlaceIn(const DocumentSection& section, FlowBand& band) const {
         constexpr double kLeast = 3;
         if (section.columns != 1 || band.isWholePage) return;
-        for (FlowBlock& block : band.columns[0].blocks)
-            block.text.block.end = std::max(block.text.block.end - measures_.hair, 0.0);
+        for (FlowBlock& block : band.columns[0].blocks) {
+            double& end = block.text.block.end;  // beyond the side, where it is less than 0
+            end = end < 0 || end > measures_.hair ? end - measures_.hair : 0;
+        }
         const TextColumn& sides = band.columns[0].sides;
         const double before = sides.left - section.start, behind = section.width - section.end - sides.right;
         if (before > -kLeast) return;

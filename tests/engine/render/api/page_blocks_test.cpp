@@ -3532,6 +3532,14 @@ TEST(Blocks, ATitleKeepsTheRoomAboveItAtTheTopOfItsPage) {
     EXPECT_FALSE(std::get<ParagraphBlock>(blocks.end()[-3]).pieces.empty());
 }
 
+// Else the second name would go over to the next line.
+TEST(Blocks, SignaturesMayReachOutOfTheText) {
+    const DocumentBlocks document =
+        BlocksOf({ShownLines(TextFrom(640, 20)) +
+                  ShownLines({{72, 300, "The president", 10}, {360, 300, "The instructor", 10}})});
+    EXPECT_LT(std::get<ParagraphBlock>(document.sections.at(0).blocks.back()).end, -20);
+}
+
 // Without, lines would be longer than they are.
 TEST(Blocks, LettersThatFitIntoEachOtherStandCloserWhereTheyDid) {
     const auto areKernedWith = [](const char* shown) {
