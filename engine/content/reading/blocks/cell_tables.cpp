@@ -285,7 +285,16 @@ void SetLines(TableBlock& table, const PageSheet& sheet, const std::vector<TextC
                           .behind = uprights.IsDrawn(right, row, bottom)};
         }
     }
-    table.lineColor = ColorOfLines(sheet, {xs.front().left, ys.front().left, xs.back().right, ys.back().right});
+    // Lines below words are none of the table's.
+    const Rect box{xs.front().left, ys.front().left, xs.back().right, ys.back().right};
+    table.lineColor = ColorOfLines(sheet, [&](const Rect& rule) {
+        const bool isLevel = rule.Width() >= rule.Height();
+        const double place = isLevel ? (rule.y0 + rule.y1) / 2 : (rule.x0 + rule.x1) / 2;
+        const auto isAt = [&](const TextColumn& side) { return place >= side.left && place <= side.right; };
+        const double length = isLevel ? std::min(rule.x1, box.x1) - std::max(rule.x0, box.x0)
+                                      : std::min(rule.y1, box.y1) - std::max(rule.y0, box.y0);
+        return std::ranges::any_of(isLevel ? ys : xs, isAt) ? std::max(length, 0.0) : 0;
+    });
 }
 
 void AlignColumns(const TableBlock& table, const std::vector<CellText>& texts) {

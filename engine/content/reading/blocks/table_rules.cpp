@@ -338,11 +338,14 @@ std::vector<Rect> FindLevelLines(const PageSheet& sheet) {
 }
 
 int64_t ColorOfLines(const PageSheet& sheet, const Rect& box) {
-    if (sheet.coloredRules.empty()) return -1;
-    const auto lengthOf = [&](const Rect& rule) {
+    return ColorOfLines(sheet, [&](const Rect& rule) {
         const Rect inside = rule.Intersected(box);
         return inside.x1 < inside.x0 || inside.y1 < inside.y0 ? 0 : std::max(inside.Width(), inside.Height());
-    };
+    });
+}
+
+int64_t ColorOfLines(const PageSheet& sheet, const std::function<double(const Rect&)>& lengthOf) {
+    if (sheet.coloredRules.empty()) return -1;
     double all = 0;
     for (const Rect& rule : sheet.rules) all += lengthOf(rule);
     std::map<uint32_t, double> lengths;

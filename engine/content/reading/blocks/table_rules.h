@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "engine/api/page_blocks.h"
@@ -51,6 +52,8 @@ std::vector<Rect> FindLevelFrames(const PageSheet& sheet);
 std::vector<Rect> FindLevelLines(const PageSheet& sheet);
 // That of more than half of the lines in a box, or -1 if they are black.
 int64_t ColorOfLines(const PageSheet& sheet, const Rect& box);
+// That of those of which `lengthOf` tells how long they are, and 0 for all others.
+int64_t ColorOfLines(const PageSheet& sheet, const std::function<double(const Rect&)>& lengthOf);
 // Where upright lines are drawn that are at least so high.
 std::vector<double> FindHighLines(const PageSheet& sheet, double least);
 

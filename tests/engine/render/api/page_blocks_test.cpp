@@ -2385,6 +2385,20 @@ TEST(Blocks, TextsInCellsKeepTheirPlaces) {
     EXPECT_EQ(found, "|||\n<>|\n<>|\n<20>|\n<>\n");
 }
 
+TEST(Blocks, UnderlinedWordsDontColorTheLinesOfATable) {
+    std::string page = "0 g\n", underlines = "0 0.3 0.7 rg\n";
+    for (const double y : {560, 600, 640}) page += Rule(72, y, 240, 0.5);
+    for (const double x : {72, 192, 312}) page += Rule(x, 560, 0.5, 80);
+    for (const double x : {76, 196}) {
+        for (const double y : {628, 616, 604, 588, 576, 564}) {
+            page += Line{x, y, "lamps in the harbour"}.Shown();
+            underlines += Rule(x, y - 1.5, 96, 0.5);
+        }
+    }
+    const DocumentBlocks document = BlocksOf({page + underlines});
+    EXPECT_EQ(std::get<TableBlock>(document.sections.at(0).blocks.at(0)).lineColor, -1);
+}
+
 // Without lines around them, too. These may have a colour, and the only full line of a text isn't stretched.
 TEST(Blocks, NumbersEndWhereTheyDidInTablesWithoutUprightLines) {
     std::vector<Line> lines{{78, 634, "with a foot"}};
