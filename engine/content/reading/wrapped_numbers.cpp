@@ -123,12 +123,13 @@ class Joiner {
                             first.words,
                             first.room};
         const auto number = base::ParseWrittenNumber(joined.text), digits = base::ParseWrittenNumber(second->text);
-        if (!number || (digits && digits->sign != base::WrittenNumber::Sign::None)) return;
+        if (!number || (digits && (digits->sign != base::WrittenNumber::Sign::None || digits->isInBrackets))) return;
         joined.words.insert(joined.words.end(), second->words.begin(), second->words.end());
         rows_[next].cells.erase(second);
         rows_[i].cells.erase(rows_[i].cells.begin() + static_cast<ptrdiff_t>(index));
         size_t row = i;
         while (row < next && !(HasLabel(rows_[row]) && !HasCellAt(rows_[row], first.column))) ++row;
+        rows_[row].table = rows_[i].table;  // a label alone belongs to none yet
         rows_[row].cells.insert(CellAt(rows_[row], first.column), std::move(joined));
     }
 
