@@ -145,7 +145,9 @@ PageNumbers::PageNumbers(const PageTextLayout& page) {
         if (mayBeHeading && std::ranges::all_of(row.cells, IsHeading)) continue;
         begun.insert(row.table);
         if (mayBeHeading && AreQuantities(row)) continue;
-        for (const PageTextCell& cell : row.cells) tables_[row.table][cell.column].Add(cell.text, isInTable);
+        for (const PageTextCell& cell : row.cells) {
+            if (!cell.isPart) tables_[row.table][cell.column].Add(cell.text, isInTable);
+        }
     }
 }
 
@@ -236,7 +238,7 @@ const NumberHabits& NumberReader::Habits() const {
 std::optional<CellNumber> NumberReader::Read(const PageTextRow& row, const PageTextCell& cell) const {
     const std::optional<NumberCell> number = ParseNumberCell(cell.text);
     const NumberColumn& column = page_.ColumnOf(row, cell);
-    if (!number || !column.IsOnlyNumber(*number) || column.IsName(*number)) return {};
+    if (!number || cell.isPart || !column.IsOnlyNumber(*number) || column.IsName(*number)) return {};
     std::optional<Sign> sign = column.SignOf(*number);
     if (number->written.isInBrackets)
         sign = AreBracketsMinus(*number, row, column) ? std::optional(Sign::Minus) : std::nullopt;

@@ -209,6 +209,18 @@ TEST(TableNumbers, AddUp) {
           TextAt(72, 652, "Repair of the") + TextUpTo(200, 652, "-") + TextAt(72, 640, "old one") +
           TextUpTo(200, 640, "64,408.22")},
          "Delivery of a|=-89766.43;desk lamp;Chair|=85140.05;Repair of the|=-64408.22;old one;/"},
+        {"a number that had no room for its last digit",
+         {Table(two, {{"Lamps", "1080.76"}, {"Benches", "351.65"}, {"Harbour", "12.50"}}) + TextAt(72, 655, "Boats") +
+          TextUpTo(300, 655, "123659.7") + TextUpTo(300, 643, "9")},
+         "Lamps|=1080.76;Benches|=351.65;Harbour|=12.50;Boats|=123659.79;/"},
+        {"the same behind its thousands",
+         {TextAt(72, 700, "Lamps") + TextUpTo(300, 700, "1 234") + TextUpTo(300, 688, "567,89") +
+          TextAt(72, 670, "Boats") + TextUpTo(300, 670, "12 345") + TextUpTo(300, 658, "678,00") +
+          TextAt(72, 640, "Post") + TextUpTo(300, 640, "17,50")},
+         "Lamps|=1234567.89;Boats|=12345678.00;Post|=17.50;/"},
+        {"sums of rows that have no label",
+         {Table(two, {{"Lamps", "12"}, {"", "345,50"}, {"Boats", "1.345,50"}, {"", "7,25"}})},
+         "Lamps|=12;|=345.50;Boats|=1345.50;|=7.25;/"},
         {"dashes that stand for nothing",
          {Table(two, {{"Rent", "-"},
                       {"Food", "85,140.05"},
