@@ -6,7 +6,6 @@
 #include <string_view>
 #include <utility>
 
-#include "app/export/office/office_package.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -36,7 +35,7 @@ void LeftTexts::AddPage(int32_t page, const PageTextLayout& layout, const Number
     constexpr size_t kMostNamed = 6, kLeastNumbers = 2;
     struct Column {
         size_t numbers = 0;
-        std::vector<std::string> texts = {};
+        std::vector<Cell> texts = {};
     };
     std::map<std::pair<int32_t, int32_t>, Column> columns;  // by their table
     std::set<int32_t> begun;                                // tables below their headings
@@ -51,7 +50,7 @@ void LeftTexts::AddPage(int32_t page, const PageTextLayout& layout, const Number
                 begun.insert(table);
             } else if (begun.contains(table) && ShowsAmount(cell.text)) {
                 column.texts.push_back(
-                    FillXml("{0}{1} on page {2}", {ColumnLetters(cell.column), static_cast<int64_t>(row) + 1, page}));
+                    {page, ColumnLetters(cell.column) + base::FormatInt(static_cast<int64_t>(row) + 1)});
             }
         }
     }
@@ -68,12 +67,12 @@ std::u16string LeftTexts::Advice() const {
     std::u16string text =
         u"Sums leave out what stays text among numbers, because the page does not say which number it is: ";
     for (size_t i = 0; i < cells_.size(); ++i) {
-        const bool isLast = i + 1 == count_;
-        text += (i == 0 ? u"" : isLast ? u" and " : u", ") + base::DecodeUtf8(cells_[i]);
+        const bool isLast = i + 1 == count_, endsPage = i + 1 == cells_.size() || cells_[i + 1].page != cells_[i].page;
+        text += (i == 0 ? u"" : isLast ? u" and " : u", ") + base::DecodeUtf8(cells_[i].name);
+        if (endsPage) text += u" on page " + base::IntToWide(cells_[i].page);
     }
-    return text + (count_ > cells_.size()
-                       ? u" and " + base::IntToWide(static_cast<int32_t>(count_ - cells_.size())) + u" more."
-                       : u".");
+    const auto others = static_cast<int32_t>(count_ - cells_.size());
+    return text + (others > 0 ? u" and " + base::IntToWide(others) + u" more." : u".");
 }
 
 }  // namespace rireriredor::exports

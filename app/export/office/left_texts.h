@@ -19,7 +19,11 @@ class LeftTexts {
     std::u16string Advice() const;
 
   private:
-    std::vector<std::string> cells_;  // the first of them, such as "C5 on page 2"
+    struct Cell {
+        int32_t page;
+        std::string name;  // "C5"
+    };
+    std::vector<Cell> cells_;  // the first of them
     size_t count_ = 0;
 };
 
