@@ -321,7 +321,7 @@ std::vector<CommentSpec> ParseCommentsXfdf(std::string_view text, std::u16string
                                            std::vector<std::u16string>* leftOut) {
     error.clear();
     if (text.size() > kLargestXfdf || std::ranges::count(text, '<') > kMostTags) return Fail(kTooLarge, error);
-    const std::optional<XmlElement> root = base::ParseXml(text, &error);
+    const std::optional<XmlElement> root = base::ParseImportedXml(text, &error);
     if (!root) return Fail(error.empty() ? u"not XML" : error, error);
     if (root->name != "xfdf") return Fail(u"it is no file of comments (XFDF)", error);
     const XmlElement* annots = base::FindXmlChild(*root, "annots");
