@@ -24,7 +24,10 @@ constexpr char kGeneratedKey[] = "TavroGenerated";      // in a form: it shows n
 
 bool CarriesRemark(std::string_view subtype);  // not links, fields and what else is part of the page
 
-// The normal appearance as /AS selects it, unresolved: a reference, or the form itself. Null when there is none.
+// /AS. Where a box that is ticked names a state for which it has no appearance, the only one that it has besides /Off
+// is meant: one office program writes /Yes for both its value and its state, and calls the appearance /on.
+std::string StateShown(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
+// The normal appearance of that state, unresolved: a reference, or the form itself. Null when there is none.
 IPtr<IPdfObj> ShownAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 
 std::optional<Rect> AnnotRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation);  // normalised
