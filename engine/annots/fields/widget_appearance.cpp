@@ -241,16 +241,16 @@ class WidgetPainter {
         return {step, Inset(), top};
     }
 
+    // A field that must not scroll takes no more than has its full distance from the edge. What others show is cut off
+    // by the edge itself, where the tails of the last line may touch it.
     bool Fits(const std::u16string& text) const {
         if (FitsCells(text)) return true;
+        const bool mayScroll = !(widget_.Flags() & kFieldFlagDoNotScroll);
         const double size = style_.size > 0 ? style_.size : kSmallestSize;
         AppearanceText font = FontFor(text);
-        if (!(widget_.Flags() & kFieldFlagMultiline)) {
-            // What may scroll is cut off by the edge alone.
-            const bool mayScroll = !(widget_.Flags() & kFieldFlagDoNotScroll);
+        if (!(widget_.Flags() & kFieldFlagMultiline))
             return font.Width(text, size) <= Room() + (mayScroll ? Inset() + 1 - edge_ : 0);
-        }
-        const double lines = std::max((height_ - 2 * Inset()) / (kLeading * size), 1.0);
+        const double lines = std::max((height_ - 2 * Inset()) / (kLeading * size), 1.0) + (mayScroll ? kDescent : 0);
         const size_t needed = font.Wrap(text, size, Room(), static_cast<size_t>(lines) + 1).size();
         return static_cast<double>(needed + text.ends_with(u'\n')) <= lines;
     }

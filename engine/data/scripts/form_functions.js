@@ -27,7 +27,7 @@
     const refuseFormat = format => refuse(`This field takes ${format}.`);
 
     // By the numbers that formats have for them: 1,234.56  1234.56  1.234,56  1234,56  1'234.56
-    const hasDecimalComma = style => style === 2 || style === 3;
+    const hasDecimalComma = formHost.hasDecimalComma = style => style === 2 || style === 3;
     const currencies = '(?:[A-Z]{0,3}\\p{Sc}|EUR|USD|GBP|CHF|JPY|CNY|INR|CAD|AUD|NZD|BRL|MXN|ZAR|SEK|NOK|DKK|ISK|PLN|CZK|' +
                        'HUF|RON|BGN|TRY|UAH|RUB|ILS|SGD|HKD|KRW|kr\\.?|zł|Kč|Ft|Fr\\.|Rs\\.?|lei|\u0001)';
     const minus = '[-\u2010-\u2015\u2212]';

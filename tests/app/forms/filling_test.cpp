@@ -283,6 +283,18 @@ TEST_F(Filling, ATotalWhosePageOfNumbersIsGoneStays) {
     EXPECT_EQ(Value(u"buyer.name") + Value(u"total"), "A14");
 }
 
+// Paper doesn't scroll.
+TEST_F(Filling, SaysBesideATotalThatThePageHasNoRoomForIt) {
+    Open(FormOfRows(
+        {Text("count"), Text("total", Script("C", "event.value = 'x'.repeat(getField('count').value)"), "/Ff 1")}));
+    const auto below = [] { return PixelsOf(1, {20, 200, 180, 235}).colours; };
+    Run({"page 1 click 100 280", "type 20", "key Enter"});
+    const auto nothing = below();
+    Run({"page 1 click 100 280", "key Ctrl+A", "type 60", "key Enter"});
+    EXPECT_FALSE(below() == nothing);
+    EXPECT_EQ(Value(u"total").size(), 60u);
+}
+
 TEST_F(Filling, ATotalIsRightWhenAPageWithAnAmountGoesOrComesBack) {
     const auto amount = [](const char* name) {
         return std::string("<</Subtype/Widget/F 4/FT/Tx/T(") + name + ")/Rect[20 270 180 290]>>";

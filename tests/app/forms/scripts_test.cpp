@@ -56,6 +56,11 @@ TEST_F(FormScripts, DoWhatTheirAuthorMeant) {
           Text("b", Script("F", "event.value = 'also'"))},
          {"page 1 click 100 280", "type x", "key Enter"},
          "x,x!"},
+        // What a script gives to a field without a format is no thousand, either.
+        {{Text("a", Script("V", "getField('b').value = event.value / 8")), Text("b"),
+          Text("sum", Script("C", "AFSimple_Calculate('SUM', 'b')") + kEuropean)},
+         {"page 1 click 100 280", "type 9", "key Enter"},
+         "9,1.1250,1.125"},
         // Which event it is, and whose answer has set it off.
         {{Text("a", Script("V", "print(); getField('b').value = event.name")), Text("b"),
           Text("by", Script("C", "event.value = event.name + event.source.name + event.source.page"))},
