@@ -58,6 +58,7 @@ class DocumentArranger {
         FaceMargins();
         MeasureSides(sheets_, heads_.kinds, measures_);
         measures_.columnStarts = FindCommonColumns(sheets_);
+        if (measures_.arePagesWhole) std::ranges::fill(heads_.starts, PageStart::Other);
         MeasurePapers();
         for (HeadsOfPages::Part& part : heads_.parts) SetHeadRooms(part.heads, heads_.areEvenOthers, measures_);
         if (!heads_.parts.empty()) heightOfFoot_ = HeightOfFoot(heads_.parts[0].heads);
@@ -290,16 +291,6 @@ class DocumentArranger {
                            [](const PageSheet& sheet) { return sheet.words.empty() && sheet.pictures.empty(); });
     }
 
-    // Whether a page begins with a title, or there is none: if the one before it flows over, a page with a line or two
-    // comes between.
-    bool BeginsAnew(size_t page) const {
-        constexpr double kTitle = 1.15, kLowered = 30;  // of the size of the text, and points
-        if (page >= sheets_.size()) return true;
-        if (sheets_[page].words.empty()) return false;
-        const SheetWord& first = *std::ranges::min_element(sheets_[page].words, {}, &SheetWord::y);
-        return first.size > kTitle * measures_.bodySize || first.y - first.size - measures_.top > kLowered;
-    }
-
     // With their picture, where that had to give way.
     void ScaleTextsOn(const PictureBlock& picture, const PageSheet& sheet) {
         if (picture.page == 0) return;
@@ -345,8 +336,9 @@ class DocumentArranger {
         }
         PageRoom room = measures_.rooms[static_cast<size_t>(heads_.kinds[page_])];
         room.top = std::max(room.top, heads_.bottoms[page_]);
-        // On a slide a line or two may take another one in a font that is hardly wider.
-        const bool endsThere = measures_.arePagesWhole || BeginsAnew(page_ + 1);
+        // Where a page that ends there flows over, one with a line or two comes behind it. On a slide a line or two may
+        // take another one in a font that is hardly wider.
+        const bool endsThere = page_ + 1 == heads_.starts.size() || heads_.starts[page_ + 1] != PageStart::GoesOn;
         const int32_t lines = measures_.arePagesWhole ? 2 : endsThere ? 1 : 0;
         double spare = lines * measures_.pitches.Of(measures_.bodySize);
         if (areLettersSpaced_ && endsThere) spare = std::max(spare, kGrowth * (measures_.bottom - measures_.top));
@@ -357,11 +349,12 @@ class DocumentArranger {
                 for (const FlowBlock& block : column.blocks) ScaleTextsOn(block.picture, sheet);
             }
         }
+        const bool hasBlocks = !bands.empty() && !bands[0].columns[0].blocks.empty();
         joiner_.BeginPage(room, InkTopOf(sheet), widest);
+        if (hasBlocks) joiner_.SetStart(heads_.starts[page_], bands[0].columns[0]);
         bool isFirst = true;
         const bool hasNewHeads = !bands.empty() && BeginsPart();
-        const bool hasBlocks = !bands.empty() && !bands[0].columns[0].blocks.empty();
-        const bool beginsPage = hasBlocks && joiner_.BeginsPage(bands[0].columns[0], 0);
+        const bool beginsPage = hasBlocks && joiner_.Start() != PageStart::GoesOn;
         double above = -1;
         for (FlowBand& band : bands) {
             DocumentSection& section =

@@ -5,7 +5,6 @@
 #include <tuple>
 #include <utility>
 
-#include "engine/blocks/measures/chapter_titles.h"
 #include "engine/blocks/sheet/sheet_tags.h"
 #include "engine/content/reading/characters.h"
 #include "platform/base/text.h"
@@ -88,12 +87,13 @@ void BlockJoiner::BeginPage(const PageRoom& room, double inkTop, double widest) 
     inkTop_ = inkTop;
     widest_ = widest;
     freeBefore_ = std::exchange(free_, 0);
+    start_ = PageStart::GoesOn;
 }
 
 void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool startsPage, bool startsColumn,
                             const PageSheet& sheet, double bottom) {
     startsColumn_ = startsColumn;
-    if (startsPage && measures_.arePagesWhole && last_.kind == FlowBlock::Kind::Text) Close();
+    if (startsPage && start_ == PageStart::Other && last_.kind == FlowBlock::Kind::Text) Close();
     constexpr double kMostRoom = 5;  // in lines, for what has to stay together
     hadRoom_ = startsPage && lastEnd_ - lastBottom_ > kMostRoom * measures_.pitches.Of(measures_.bodySize);
     size_t first = 0;
@@ -129,7 +129,7 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
         const bool isAtTop = i == 0 && startsPage;
         linesInColumn_ = block.text.lines;
         const bool isInNewSection = section.blocks.empty() && !hasLast_ && section.startsPage;
-        const bool isNewPage = isAtTop && !isInNewSection && BeginsPage(column, i);
+        const bool isNewPage = isAtTop && !isInNewSection && start_ != PageStart::GoesOn;
         // A heading at the foot of a column stays there.
         if (i == 0 && !startsPage && bottom < 0 && hasLast_) last_.text.block.endsPage = true;
         if (isAtTop && !isInNewSection && !isNewPage) {
@@ -267,20 +267,15 @@ std::vector<std::vector<BlockPiece>*> BlockJoiner::LastTexts() {
     return texts;
 }
 
-bool BlockJoiner::BeginsPage(const FlowColumn& column, size_t i) const {
-    constexpr double kLowered = 60;
-    const FlowBlock& block = column.blocks[i];
-    if (block.isPage || block.picture.isWholePage || measures_.arePagesWhole) return true;
-    const auto isOfBlock = [&](double size) { return std::abs(size - block.text.size) < kSameTitle; };
-    if (MayBeHeading(block) && std::ranges::any_of(measures_.chapterSizes, isOfBlock)) return true;
+void BlockJoiner::SetStart(PageStart byWords, const FlowColumn& column) {
+    start_ = byWords;
+    if (column.blocks[0].isPage || column.blocks[0].picture.isWholePage) start_ = PageStart::Other;
+    // Only blocks tell how much room they would have needed on the page before.
+    if (start_ != PageStart::GoesOn && start_ != PageStart::Heading && start_ != PageStart::Room) return;
     // Texts that are spread over a page, as on a cover, fill it by themselves.
     constexpr double kSpread = 0.35;
-    if (freeBefore_ > kSpread * (lastEnd_ - pageTop_)) return true;
-    // As the title of a chapter, behind a page that may be full
-    const double top = std::min(block.top, inkTop_);
-    const bool hasUsual = measures_.usualTop >= pageTop_;
-    if (top - std::max(measures_.usualTop, pageTop_) > (hasUsual ? kLowered / 2 : kLowered)) return true;
-    return HasRoomFor(column, i);
+    const bool isSpread = freeBefore_ > kSpread * (lastEnd_ - pageTop_);
+    start_ = isSpread || HasRoomFor(column, 0) ? PageStart::Room : PageStart::GoesOn;
 }
 
 // Of what has to be on a page if any of the block is. Headings stay with what follows, and so may other short texts. A

@@ -31,8 +31,9 @@ class BlockJoiner {
     // What comes next begins a page, as it has done behind an empty one.
     void EndPage() { lastBottom_ = 0; }
 
-    // Whether a page begins with this block because it is meant to: there was room for more on the one before.
-    bool BeginsPage(const FlowColumn& column, size_t i) const;
+    // Why the page begins with what stands first in this column. Its words have told `byWords`.
+    void SetStart(PageStart byWords, const FlowColumn& column);
+    PageStart Start() const { return start_; }
     bool HasRoomFor(const FlowColumn& column, size_t i) const;  // on the page or in the column before
 
     std::vector<std::vector<BlockPiece>*> LastTexts();  // that were added, in their order
@@ -61,6 +62,7 @@ class BlockJoiner {
     std::vector<TopBlock> tops_;
     std::map<std::tuple<FlowBlock::Kind, double, bool>, double> rooms_;  // above the last blocks of each kind
     size_t into_ = 0;                                                    // the section of the last block
+    PageStart start_ = PageStart::Other;
     double pageTop_ = 0, inkTop_ = 0, widest_ = 0;
     double pageEnd_ = 0;                   // down to which the page has room for text
     double lastBottom_ = 0, lastEnd_ = 0;  // of the last column, and of its page

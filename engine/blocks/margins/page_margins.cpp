@@ -488,7 +488,7 @@ class MarginFinder {
             const SheetLine &first = lines[top], &last = lines[lines.size() - 1 - bottom];
             margins.top = std::min(margins.top, first.y - first.size);
             margins.bottom = std::max(margins.bottom, last.y);
-            margins.firstSize = first.size;
+            for (size_t i = top; i + bottom < lines.size(); ++i) margins.sizes.push_back(lines[i].size);
         } else if (margins.top == HUGE_VAL) {
             margins.top = 0;
         }

@@ -45,6 +45,7 @@ class HeadFinder {
     HeadsOfPages Take() {
         FindNumbers();
         heads_.areEvenOthers = DoSidesDiffer();
+        heads_.starts = FindPageStarts(sheets_, margins_);
         FindParts();
         heads_.texts.resize(sheets_.size());
         heads_.pictures.resize(sheets_.size());
@@ -125,35 +126,10 @@ class HeadFinder {
         return heads_.areEvenOthers && (static_cast<int64_t>(page) + offsets_[page].value_or(nearest_[page])) % 2 == 0;
     }
 
-    // Whether a page begins there because it is meant to: there was room on the one before, or there is a title.
-    std::vector<bool> FindBeginnings() const {
-        std::vector<double> bottoms, tops;
-        std::vector<base::WeightedValue> sizes;
-        for (const PageMargins& page : margins_) {
-            if (page.top >= page.bottom) continue;
-            bottoms.push_back(page.bottom);
-            tops.push_back(page.top);
-            sizes.push_back({page.firstSize, 1});
-        }
-        std::vector<bool> begins(margins_.size(), true);
-        if (bottoms.empty()) return begins;
-        std::ranges::sort(bottoms);
-        std::ranges::sort(tops);
-        const double lowest = bottoms[bottoms.size() * 95 / 100], highest = tops[tops.size() / 2];
-        const double usualSize = base::MedianOf(std::move(sizes));
-        constexpr double kRoom = 60, kLowered = 30, kTitle = 1.15;
-        for (size_t i = 1; i < margins_.size(); ++i) {
-            const PageMargins &before = margins_[i - 1], &page = margins_[i];
-            const bool isAnother = !IsSamePaper(before, page) || sheets_[i].look != PageSheet::Look::Text ||
-                                   sheets_[i - 1].look != PageSheet::Look::Text || !before.hasContent;
-            begins[i] = isAnother || lowest - before.bottom > kRoom || page.top - highest > kLowered ||
-                        page.firstSize > kTitle * usualSize;
-        }
-        return begins;
-    }
+    bool BeginsAnew(size_t page) const { return heads_.starts[page] != PageStart::GoesOn; }
 
     // Where numbers begin anew, a part has to.
-    std::vector<bool> FindRestarts(const std::vector<bool>& begins) {
+    std::vector<bool> FindRestarts() {
         std::vector<bool> restarts(margins_.size());
         size_t last = kNone;
         nearest_.assign(margins_.size(), 1);
@@ -165,7 +141,7 @@ class HeadFinder {
             size_t start = first;
             while (start < page && static_cast<int64_t>(start) + offset < 0) ++start;
             if (last == kNone || *offsets_[last] != offset) {
-                while (start < page && last != kNone && !begins[start]) ++start;
+                while (start < page && last != kNone && !BeginsAnew(start)) ++start;
                 restarts[start] = start > 0;
                 std::fill(nearest_.begin() + static_cast<ptrdiff_t>(start), nearest_.end(), offset);
             }
@@ -212,9 +188,9 @@ class HeadFinder {
 
     // A part begins where another page does, unless the heads of the part before are as good there.
     void FindParts() {
-        const std::vector<bool> begins = FindBeginnings(), restarts = FindRestarts(begins);
+        const std::vector<bool> restarts = FindRestarts();
         for (size_t first = 0, end = 0; first < margins_.size(); first = end) {
-            for (end = first + 1; end < margins_.size() && !begins[end];) ++end;
+            for (end = first + 1; end < margins_.size() && !BeginsAnew(end);) ++end;
             Part next{first, end, {}};
             AddPages(next, first + 1, end);
             if (!parts_.empty() && !restarts[first]) {

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "engine/blocks/margins/page_starts.h"
 #include "engine/blocks/paragraphs/paragraphs.h"
 
 namespace tavro {
@@ -21,6 +22,7 @@ struct HeadsOfPages {
     std::vector<bool> haveTakenAll;  // that stood on the page
     std::vector<double> bottoms;     // of the heads of the pages, or 0
     std::vector<PageKind> kinds;
+    std::vector<PageStart> starts;
     std::vector<bool> areEven;   // their numbers
     bool areEvenOthers = false;  // facing pages have heads of their own
 };

@@ -7,7 +7,6 @@
 #include <optional>
 #include <tuple>
 
-#include "engine/blocks/measures/chapter_titles.h"
 #include "engine/blocks/measures/page_ends.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/table_rules.h"
@@ -140,7 +139,6 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     PageExtent* last = nullptr;           // the page before, if it ended with a long line
     constexpr double kTitle = 1.15;       // of the size of the text
     size_t titles = 0;                    // pages that begin with one
-    ChapterTitles chapters;
     for (const PageSheet& sheet : sheets) {
         if (sheet.words.empty() || !IsSamePaper(sheet, measures)) continue;
         if (sheet.look != PageSheet::Look::Text) continue;
@@ -173,7 +171,6 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
                 last->next = last->bottom + (isLong(lines[1]) ? 1 : 2) * (lines[1].y - lines[0].y);
         }
         titles += lines.front().size > kTitle * measures.bodySize;
-        chapters.Add(lines);
         LineBox first = BoxOfLine(sheet, lines.front());
         double pitch = measures.pitches.OfLine(lines.front().size, first.Height());
         if (lines.size() > 2 && isLong(lines[0])) {
@@ -203,7 +200,6 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         alike.push_back({top, bottom});
         last = isLong(lines.back()) ? &alike.back() : nullptr;
     }
-    measures.chapterSizes = chapters.Sizes(kTitle * measures.bodySize);
     constexpr size_t kFew = 10;
     if (rows.size() > texts.size()) texts.insert(texts.end(), rows.begin(), rows.end());
     const auto isNarrow = [&] { return 2 * (measures.sides.right - measures.sides.left) < measures.width; };
