@@ -123,8 +123,8 @@ void Widen(Created& shape, double width) {
     MoveAsItReads(shape, {-share * more, 0});
 }
 
-bool HasWholeWords(const Created& shape) {
-    return WidestWord(shape) <= shape.Box().Width() + kTolerance;
+bool BreaksTypedWords(const Created& shape) {
+    return GestureOf(shape.kind) == Gesture::Click && WidestWord(shape) > shape.Box().Width() + kTolerance;
 }
 
 void FitToLines(Created& shape) {
@@ -153,7 +153,8 @@ void KeepTextWhole(Created& shape, const Created& before) {
     if (shape.type != tavro::kTypeFreeText || staysPicture) return;
     const bool hasNewWidth = std::abs(shape.Box().Width() - before.Box().Width()) > 0.01;
     const bool standsOnItsFoot = StandsOnItsFoot(shape, before), wasOnPage = LiesOnPage(before);
-    if ((!hasNewWidth && GoesOnInLine(before)) || shape.kind == ToolKind::FsSignType) FitToLines(shape);
+    const bool isSignature = shape.kind == ToolKind::FsSignType;
+    if (isSignature || (!hasNewWidth && (GoesOnInLine(before) || BreaksTypedWords(shape)))) FitToLines(shape);
     const double longest = LongestLine(shape.page, shape.style.rotation),
                  highest = LongestLine(shape.page, shape.style.rotation + 90);
     if (wasOnPage) ResizeBox(shape, std::min(shape.Box().Width(), longest), std::min(shape.Box().Height(), highest));

@@ -26,10 +26,10 @@ void TellWhatIsNotSeen(const Created& shape);
 // The steps of it. The box's top left corner stays where it is seen.
 void ResizeBox(Created& shape, double width, double height);
 void MoveAsItReads(Created& shape, PdfPt way);
-void Widen(Created& shape, double width);  // the side stays at which its lines begin
-void FitToLines(Created& shape);           // as far as its page goes on
-void MakeRoomForLines(Created& shape);     // downwards
-bool HasWholeWords(const Created& shape);
+void Widen(Created& shape, double width);     // the side stays at which its lines begin
+void FitToLines(Created& shape);              // as far as its page goes on
+void MakeRoomForLines(Created& shape);        // downwards
+bool BreaksTypedWords(const Created& shape);  // that were clicked onto the page, at its edge
 bool LiesOnPage(const Created& shape);
 
 }  // namespace rireriredor::tools

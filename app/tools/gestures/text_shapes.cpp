@@ -202,13 +202,6 @@ RECT EditorRoom(const Typing& now) {
         room.left = std::min(room.left, page->left);
         room.right = std::max(room.right, page->right);
     }
-    // A signature stays in one line, and moves onto the page with it.
-    if (const std::optional<PageView> view = ViewOfPage(now.shape.page);
-        view && now.shape.kind == ToolKind::FsSignType) {
-        const RECT page = view->ToView(ActivePage(now.shape.page).bounds);
-        room.left = std::min(room.left, room.right - (page.right - page.left));
-        room.right = std::max(room.right, now.placed.left + (page.right - page.left));
-    }
     return room;
 }
 
@@ -229,22 +222,22 @@ void FinishBox(Typing& done, const InPlaceEditor::Result& result) {
     const std::optional<PageView> view = ViewOfPage(shape.page);
     const bool liesLikeEditor =
         done.IsNew() || std::abs(std::remainder(shape.style.rotation - ViewRotation(), 360)) < 0.01;
-    bool looksLikeEditor = view && liesLikeEditor && HasLettersToScale(shape, view->Zoom());
-    if (done.grows && !done.keepsWidth) {
-        Created asTyped = shape;
-        if (looksLikeEditor) {
-            FitToEditor(asTyped, result.box, view->Zoom());
-            const RECT room = EditorRoom(done);
-            const bool growsLeft = shape.style.align == tavro::kFreeTextRight;
-            KeepLinesWhole(asTyped,
-                           (growsLeft ? result.box.right - room.left : room.right - result.box.left) / view->Zoom());
-        }
-        // At the edge of the page the editor may have no room for a word.
-        looksLikeEditor &= HasWholeWords(asTyped);
+    const bool looksLikeEditor = view && liesLikeEditor && HasLettersToScale(shape, view->Zoom());
+    if (done.grows && !done.keepsWidth && looksLikeEditor) {
+        FitToEditor(shape, result.box, view->Zoom());
+        const RECT room = EditorRoom(done);
+        const bool growsLeft = shape.style.align == tavro::kFreeTextRight;
+        KeepLinesWhole(shape, (growsLeft ? result.box.right - room.left : room.right - result.box.left) / view->Zoom());
+    } else if (done.grows && !done.keepsWidth) {
         if (done.IsNew()) ResizeBox(shape, kSmallestTextBox, shape.style.fontSize);
-        looksLikeEditor ? void(shape = asTyped) : FitToLines(shape);
+        FitToLines(shape);
     }
-    if (looksLikeEditor) BreakLinesAsIn(shape, result.lineStarts, view->Zoom());
+    if (BreaksTypedWords(shape)) {
+        ResizeBox(shape, shape.Box().Width(), shape.style.fontSize);
+        FitToLines(shape);
+    } else if (looksLikeEditor) {
+        BreakLinesAsIn(shape, result.lineStarts, view->Zoom());
+    }
     MakeRoomForLines(shape);
 }
 

@@ -199,6 +199,7 @@ TEST_F(SecondTouch, WhatIsWrittenIsSeenWholeWhateverIsDoneToIt) {
     const std::pair<const char*, Steps> cases[] = {
         {"larger", typed("50 200", {Size(24)})},
         {"near the right edge", typed("300 200", {Size(30)})},
+        {"broken at the right edge, and larger", typed("350 200", {Size(40)})},
         {"right-aligned near the left edge", typed("20 200", {align(tavro::kFreeTextRight), Size(18)})},
         {"centred near the left edge", typed("20 200", {align(tavro::kFreeTextCenter), Size(24)})},
         {"near the lower edge", typed("50 20", {Size(40)})},
@@ -225,6 +226,7 @@ TEST_F(SecondTouch, WhatIsWrittenIsSeenWholeWhateverIsDoneToIt) {
             EXPECT_TRUE(IsSeenWhole(OnlyShape()));
             const bool isSignature = OnlyShape().kind == ToolKind::FsSignType;
             EXPECT_LE(LayoutOf(OnlyShape(), OnlyShape().Box().Width()).lines.size(), isSignature ? 1u : 9u);
+            EXPECT_FALSE(BreaksTypedWords(OnlyShape()));
         }
     }
 }
