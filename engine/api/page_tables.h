@@ -68,6 +68,8 @@ struct PageTextCell {
     int32_t column = 0;
     std::vector<int32_t> words = {};  // by their order
     PageTextColumn room = {};         // between the lines beside it, or else as wide as its text
+    KnownCell known = {};
+    bool isPart = false;  // perhaps: of a number that goes on below it, or above
 };
 
 struct PageTextRow {

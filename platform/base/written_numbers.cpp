@@ -72,17 +72,17 @@ class AroundDigits {
             length = 1;
             const char16_t unit = text.front();
             if (IsOneOf(kBlanks, unit)) continue;
-            if (unit == (isBefore ? u'(' : u')')) {
-                if (isBefore ? opened_++ > 0 : opened_-- != 1) return false;
+            if (unit == (isBefore ? u'(' : u')') && (isBefore || isOpen_)) {
+                if (std::exchange(isOpen_, isBefore) == isBefore) return false;
                 number_.isInBrackets = true;
-            } else if (IsOneOf(kMinuses, unit)) {
-                if (!SetSign(WrittenNumber::Sign::Minus)) return false;
-            } else if (unit == u'+') {
-                // "100+" is that and more.
-                if (!isBefore && number_.digits.find_first_not_of(u"0123456789") == number_.digits.npos) return false;
-                if (!SetSign(WrittenNumber::Sign::Plus)) return false;
+            } else if (IsOneOf(kMinuses, unit) || unit == u'+') {
+                if (number_.sign != WrittenNumber::Sign::None) return false;
+                number_.sign = unit == u'+' ? WrittenNumber::Sign::Plus : WrittenNumber::Sign::Minus;
+                number_.isSignBehind = !isBefore;
             } else if (const size_t currency = CurrencyAt(text)) {
-                if (std::exchange(number_.hasCurrency, true)) return false;
+                if (!number_.currency.empty()) return false;
+                number_.currency = text.substr(0, currency);
+                number_.isCurrencyInBrackets = isOpen_;
                 length = currency;
             } else if (isBefore) {
                 return false;
@@ -92,26 +92,23 @@ class AroundDigits {
                 length = side;
             } else if (const size_t round = RoundAt(text)) {
                 length = round;
-            } else if (!IsMark(unit)) {
+            } else if (IsMark(unit) || (unit == u')' && !number_.note.empty())) {
+                number_.note += unit;
+            } else {
                 return false;
             }
         }
         return true;
     }
-    bool IsClosed() const { return opened_ == 0 && !(number_.isInBrackets && hasSign_); }
+    bool IsClosed() const { return !isOpen_ && !(number_.isInBrackets && number_.sign != WrittenNumber::Sign::None); }
 
   private:
-    bool SetSign(WrittenNumber::Sign sign) {
-        number_.sign = sign;
-        return !std::exchange(hasSign_, true);
-    }
-
     // "S" and "H" may be sizes, but not behind cents.
     size_t TakeSide(std::u16string_view text) {
         const std::u16string_view side = SideAt(text).first;
-        if (!hasCents_ || side.empty()) return 0;
-        const bool isDebit = std::ranges::any_of(kDebits, [&](const auto& pair) { return pair[0] == side; });
-        return SetSign(isDebit ? WrittenNumber::Sign::Minus : WrittenNumber::Sign::Plus) ? side.size() : 0;
+        if (!hasCents_ || side.empty() || !number_.side.empty()) return 0;
+        number_.side = side;
+        return side.size();
     }
 
     // "12,-" and "5.--" have no cents.
@@ -123,8 +120,7 @@ class AroundDigits {
     }
 
     WrittenNumber& number_;
-    bool hasCents_, hasSign_ = false;
-    int opened_ = 0;
+    bool hasCents_, isOpen_ = false;
 };
 
 bool HasCents(std::u16string_view digits) {
@@ -157,7 +153,6 @@ std::optional<WrittenNumber> ParseWrittenNumber(std::u16string_view text) {
                              .behind = std::u16string(text.substr(end))};
         AroundDigits around(number, HasCents(number.digits));
         if (!around.Read(number.before, true) || !around.Read(number.behind, false) || !around.IsClosed()) continue;
-        if (number.isInBrackets) number.sign = WrittenNumber::Sign::Minus;
         return number;
     }
     return {};
@@ -217,7 +212,7 @@ std::optional<DigitsReading> ReadDigits(std::u16string_view digits, char16_t dec
         if (groups[0] < 1 || groups[0] > kThousand || groups.back() != kThousand || !(are(kThousand) || isIndian))
             return {};
     }
-    reading.groupedByBlanks = separator == u' ';
+    reading.separator = separator;
     // "007" is a name, and so is what has more digits than a number keeps.
     if (reading.whole.size() > 1 && reading.whole.front() == '0') return {};
     if (reading.whole.empty() && reading.decimals.empty()) return {};

@@ -133,7 +133,7 @@ bool ForEachSheet(tavro::Handle document, const PageRequest& request, const Page
         for (ExportedPage& page : held) texts.push_back(&page.text);
         tavro::ShareColumns(texts);
         for (const ExportedPage& page : held) {
-            if (!isStopped) isStopped = !take(page, NumberReader(page.text, texts, &numbers));
+            if (!isStopped) isStopped = !take(page, NumberReader(page.text, &numbers));
         }
         if (!held.empty()) before = std::move(held.back().text);
         held.clear();

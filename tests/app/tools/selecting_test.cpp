@@ -189,6 +189,16 @@ TEST_F(Selecting, WhatIsDraggedIsSeenOnceAndEscapePutsItBack) {
     EXPECT_TRUE(IsAbout(InfoOf(Shapes().at(1)).rect, {250, 50, 380, 200}));
 }
 
+// The format panel goes with the selection, and its room back to the pages.
+TEST_F(Selecting, AClickMeansThePlaceThatWasSeenUnderTheMouse) {
+    Open(PagesPdf({{"", "/Annots[<</Subtype/Link/Rect[250 340 370 460]/Dest[1/Fit]>>]"}, {"", {}}}));
+    Run({"size 1300 900", "command fit-width", "command f-tool-rectangle", "page 1 drag 400 700 450 650", "wait 300"});
+    ASSERT_TRUE(Controller().panelShown);
+    Run({"page 1 click 500 400"});
+    EXPECT_FALSE(Controller().panelShown);
+    EXPECT_EQ(CurrentPage(), 1);
+}
+
 TEST_F(Selecting, AMarqueeCatchesWhatIsToBeSeenAndNoLinks) {
     Open(
         PagesToAnnotate("/Annots[<</Subtype/Square/Rect[50 50 100 100]>> <</Subtype/Link/Rect[110 50 140 100]>>"

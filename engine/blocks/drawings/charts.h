@@ -1,0 +1,13 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/blocks/drawings/drawing_groups.h"
+
+namespace tavro {
+
+// The numbers beside a plot and what stands below it say nothing without that, nor do its legend and the titles of its
+// axes: they become parts of its drawing. `lines` are those of the text.
+void TakeLabelsOfCharts(const PageSheet& sheet, const std::vector<Rect>& lines, std::vector<DrawnGroup>& groups);
+
+}  // namespace tavro
