@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/export/office/left_texts.h"
 #include "app/export/office/page_pictures.h"
 #include "engine/api/pages.h"
 #include "platform/base/text.h"
@@ -42,15 +43,6 @@ constexpr char kXmlssHeader[] =
 
 std::string CellText(std::u16string_view text) {
     return base::XmlEscape(text.substr(0, kLongestCell));
-}
-
-// A, B ... Z, AA, AB; from 0.
-std::string ColumnLetters(int32_t column) {
-    std::string letters;
-    for (int32_t rest = column + 1; rest > 0; rest = (rest - 1) / 26) {
-        letters.insert(0, 1, static_cast<char>('A' + (rest - 1) % 26));
-    }
-    return letters;
 }
 
 std::string ColumnWidthsXml(const PageTextLayout& layout) {
@@ -217,6 +209,7 @@ ExportResult WriteXlsx(tavro::Handle document, const std::u16string& path, const
     std::vector<int32_t> scans;
     std::vector<PackageRelationship> parts;
     NumberFormats formats;
+    LeftTexts texts;
     const PageRequest request{.dpi = kPictureDpi, .withText = true, .onlyGraphics = true};
     const bool isComplete = ForEachSheet(document, request, goOn, [&](const auto& page, const auto& numbers) {
         if (page.text.rows.empty() && !page.png.empty()) scans.push_back(page.number);
@@ -224,6 +217,7 @@ ExportResult WriteXlsx(tavro::Handle document, const std::u16string& path, const
         sheetList +=
             FillXml(R"(<sheet name="{0}" sheetId="{1}" r:id="rId{1}"/>)", {PageSheetName(page.number), page.number});
         AddSheet(package, "xl/" + parts.back().target, page, numbers, formats);
+        texts.AddPage(page.number, page.text, numbers);
         return !package.Failed();
     });
     if (!isComplete) return {.cancelled = true};
@@ -235,7 +229,9 @@ ExportResult WriteXlsx(tavro::Handle document, const std::u16string& path, const
     package.Add(kStylesPart, BuildStylesXml(formats));
     package.AddRelationships(kWorkbookPart, parts);
     ExportResult result = package.Commit(pages);
-    if (!scans.empty()) result.advice = AdviceForScans(scans, pages);
+    result.advice = texts.Advice();
+    if (!scans.empty())
+        result.advice = AdviceForScans(scans, pages) + (result.advice.empty() ? u"" : u"\n\n") + result.advice;
     return result;
 }
 
@@ -244,10 +240,12 @@ ExportResult WriteXmlSpreadsheet2003(tavro::Handle document, const std::u16strin
     std::string sheets, styles;
     std::vector<int32_t> empty;
     NumberFormats formats;
+    LeftTexts texts;
     const bool isComplete =
         ForEachSheet(document, {.withText = true}, goOn, [&](const auto& page, const auto& numbers) {
             if (page.text.rows.empty()) empty.push_back(page.number);
             sheets += BuildXmlssWorksheetXml(page.text, numbers, base::DecodeUtf8(PageSheetName(page.number)), formats);
+            texts.AddPage(page.number, page.text, numbers);
             return true;
         });
     if (!isComplete) return {.cancelled = true};
@@ -256,7 +254,7 @@ ExportResult WriteXmlSpreadsheet2003(tavro::Handle document, const std::u16strin
                           {formats.IndexOf(format), FormatXml(format)});
     }
     if (!styles.empty()) styles = "<Styles>" + styles + "</Styles>";
-    ExportResult result{.pages = tavro::pdfPageCount(document)};
+    ExportResult result{.pages = tavro::pdfPageCount(document), .advice = texts.Advice()};
     if (static_cast<int32_t>(empty.size()) == result.pages) return Failure(AdviceForScans(empty, result.pages));
     result.ok = WriteBytesToFile(path, kXmlssHeader + styles + sheets + "</Workbook>", &result.error);
     return result;
