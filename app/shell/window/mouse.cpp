@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <utility>
+#include <vector>
 
 #include "app/chrome/control_input.h"
 #include "app/shell/documents/tabs/tabs.h"
@@ -55,6 +56,12 @@ class AnswerToPress {
   private:
     static inline int count = 0;
 };
+
+std::vector<std::function<void()>> afterClick;
+
+void EndClick() {
+    for (const auto& change : std::exchange(afterClick, {})) change();
+}
 
 // Nothing when it was in another tab, which a click may have opened or closed.
 std::optional<PagePoint> PressedOnPage() {
@@ -131,8 +138,13 @@ void RevealPressedPlace(int covered) {
     if (const LONG y = beyond(place->y, area.top, area.bottom)) ScrollToY(App().document.scroll + y);
 }
 
+void AfterClick(std::function<void()> change) {
+    AnswerToPress::IsUnderWay() ? afterClick.push_back(std::move(change)) : change();
+}
+
 void OnMouseMove(const MouseInput& mouse) {
     ApplicationState& app = App();
+    if (!mouse.pressed) EndClick();
     const auto [x, y] = mouse.at;
     if (chrome::IsDragging()) return chrome::OnMouseMove(x, y);
     if (app.pointer.panning) return Pan(x, y);
@@ -221,6 +233,7 @@ void OnLeftUp(const MouseInput& mouse) {
         chrome::OnLeftUp(x, y);
         LetMouseGo();
     }
+    EndClick();
 }
 
 bool OnRightClick(const MouseInput& mouse) {

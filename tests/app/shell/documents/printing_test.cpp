@@ -64,6 +64,15 @@ TEST_F(Printing, WhatWasFilledInIsOnPaperAndButtonsAndHintsAreNot) {
     for (const char* kept : {"hint", "note", "Reset"}) EXPECT_EQ(text.find(kept), text.npos) << text;
 }
 
+TEST_F(Printing, NoDocumentOfATabIsReplacedByPrintedPages) {
+    const std::string other = Open(PagesPdf({{"", ""}, {"", ""}}), "other.pdf"), otherBytes = Read("other.pdf");
+    const std::string path = Open(PagesPdf({{"", ""}, {"", ""}, {"", ""}})), bytes = Read(base::FileName(path));
+    Run({"key Ctrl+P", "file " + path, "expect the copy cannot replace the open document", "press OK"});
+    Run({"key Ctrl+P", "file " + other, "expect is open in another tab", "press OK"});
+    EXPECT_EQ(Read(base::FileName(path)), bytes);
+    EXPECT_EQ(Read("other.pdf"), otherBytes);
+}
+
 TEST_F(Printing, SaysThatOtherLayersArePrintedThanAreShown) {
     Open(SmallPdf(
         {"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[5 0 R]/D<</OFF[5 0 R]/AS[<</Event/Print"
