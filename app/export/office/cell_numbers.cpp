@@ -67,17 +67,18 @@ std::string ValueOf(const WrittenNumber& number, const DigitsReading& reading, S
 bool IsDate(std::u16string_view text) {
     constexpr size_t kMostParts = 3;
     const bool isCutOff = text.ends_with(u'.');
-    size_t parts = 0, years = 0;
+    size_t parts = 0, years = 0, last = 0;
     while (!text.empty()) {
         const size_t length = std::min(text.find_first_not_of(u"0123456789"), text.size());
         const bool isYear = length == 4 && (text.starts_with(u"19") || text.starts_with(u"20"));
         const bool isPart = isYear || length == 1 || length == 2;
         if (!isPart || (length < text.size() && !std::ranges::count(u"./-", text[length]))) return false;
         ++parts;
+        last = length;
         years += isYear;
         text.remove_prefix(std::min(length + 1, text.size()));
     }
-    return parts <= kMostParts && (years > 0 || parts == kMostParts || (parts > 1 && isCutOff));
+    return parts <= kMostParts && (years > 0 || (parts == kMostParts && last > 1) || (parts > 1 && isCutOff));
 }
 
 bool HasDigits(std::u16string_view text) {
