@@ -16,6 +16,7 @@ namespace tavro {
 // Keys of our own, for what the standard has none.
 constexpr char kLargeIconKey[] = "TavroLargeIcon";      // the icon of a note or attachment fills its rectangle
 constexpr char kLabelSizeKey[] = "TavroLabelSize";      // a measurement shows its contents in a box, in this size
+constexpr char kLabelTurnsKey[] = "TavroLabelTurns";    // in quarters anticlockwise from upright on the shown page
 constexpr char kCaptionSizeKey[] = "TavroCaptionSize";  // of a line's caption
 constexpr char kTextBoxKey[] = "TavroTextBox";          // width and height of a free text that stands at a slant
 constexpr char kMultipliesKey[] = "TavroMultiplies";    // what lies below shows through, as under a highlighter

@@ -150,9 +150,13 @@ void ReadLook(const Source& source, CommentSpec& spec) {
     spec.startEnding = source.Keyword<LineEnding>("head", kLineEndingNames);
     spec.endEnding = source.Keyword<LineEnding>("tail", kLineEndingNames);
     if (const double scale = source.Number("scale"); scale > 0) {
-        spec.measurement = {source.Text("viewport"),     scale,
-                            source.Text("unit"),         source.Text("area-unit"),
-                            source.Number("label-size"), source.Number("ticks")};
+        spec.measurement = {source.Text("viewport"),
+                            scale,
+                            source.Text("unit"),
+                            source.Text("area-unit"),
+                            source.Number("label-size"),
+                            source.Number("ticks"),
+                            static_cast<int32_t>(source.Number("label-turns"))};
         spec.measureUnits = base::DecodeBase64(source.Value("units"));
     }
 }

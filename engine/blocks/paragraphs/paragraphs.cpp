@@ -62,7 +62,12 @@ bool Ends(const ColumnLines& column, size_t first, size_t i) {
     if (AreRows(column.sheet, before, line) || (IsSum(column.sheet, before) && IsSum(column.sheet, line))) return true;
     if (IsToWriteOn(column.sheet, before) || IsToWriteOn(column.sheet, line)) return true;
     if (const std::optional<bool> endsEntry = EndsEntry(column, i)) return *endsEntry;
-    return EndsParagraph(EndOfLine(column, i - 1), column.starts[i], PlaceOfLine(column, first, i));
+    LineEnd end = EndOfLine(column, i - 1);
+    if (column.entries.Has(i - 1) && column.entries.Has(i)) {
+        if (column.entries.BeginsAt(i)) return true;
+        end.isSentenceEnd = end.isAboveAddress = false;
+    }
+    return EndsParagraph(end, column.starts[i], PlaceOfLine(column, first, i));
 }
 
 PlacedParagraph Make(const ColumnLines& column, size_t first, size_t end) {
