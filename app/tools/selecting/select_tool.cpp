@@ -145,7 +145,7 @@ void FollowPointer(const MouseInput& mouse) {
     for (const Created& shape : now.shapes) {
         if (shape.locked) continue;
         std::optional<Created> dragged = DragShapeTo(shape, now.handle, now.anchor, to, mouse.shift);
-        if (dragged && now.handle != BodyHandle) KeepTextWhole(*dragged, shape);
+        if (dragged && now.handle != BodyHandle && now.handle != TipHandle) KeepTextWhole(*dragged, shape);
         if (dragged) PreviewEdit(shape, *dragged);
     }
     if (now.handle == RotateHandle) RefreshFormatPanel();
