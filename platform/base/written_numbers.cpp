@@ -14,13 +14,13 @@ constexpr std::u16string_view kBlanks = u" \t\u00A0\u2002\u2003\u2004\u2005\u200
 constexpr std::u16string_view kMinuses = u"-\u2010\u2011\u2012\u2013\u2212", kApostrophes = u"'’‘ʼ´`′";
 
 constexpr std::u16string_view kCurrencies[] = {
-    u"US$", u"HK$", u"NZ$", u"AU$", u"CA$", u"A$", u"C$", u"R$", u"S$", u"$", u"€", u"£", u"¥", u"₹", u"₽", u"₺",
-    u"₩", u"₪", u"₴", u"₦", u"฿", u"₫", u"₱", u"¢", u"SFr.", u"sFr.", u"Fr.", u"Fr", u"Rs.", u"Rs", u"Kčs", u"Kč",
-    u"kr.", u"kr", u"Kr.", u"Kr", u"zł", u"Ft", u"lei", u"лв.", u"руб.", u"Eur", u"Euro", u"AED", u"ARS", u"AUD",
-    u"BGN", u"BRL", u"CAD", u"CHF", u"CLP", u"CNY", u"COP", u"CZK", u"DKK", u"EGP", u"EUR", u"GBP", u"HKD", u"HRK",
-    u"HUF", u"IDR", u"ILS", u"INR", u"ISK", u"JPY", u"KRW", u"MAD", u"MXN", u"MYR", u"NGN", u"NOK", u"NZD", u"PHP",
-    u"PKR", u"PLN", u"RON", u"RSD", u"RUB", u"SAR", u"SEK", u"SGD", u"THB", u"TRY", u"TWD", u"UAH", u"USD", u"VND",
-    u"ZAR",
+    u"US$", u"HK$", u"NZ$", u"AU$", u"CA$", u"A$", u"C$", u"R$", u"S$", u"$", u"€", u"£", u"¥", u"\uFFE5", u"円", u"₹",
+    u"₽", u"₺", u"₩", u"₪", u"₴", u"₦", u"฿", u"₫", u"₱", u"¢", u"SFr.", u"sFr.", u"Fr.", u"Fr", u"Rs.", u"Rs",
+    u"Kčs", u"Kč", u"kr.", u"kr", u"Kr.", u"Kr", u"zł", u"Ft", u"lei", u"лв.", u"руб.", u"Eur", u"Euro", u"AED", u"ARS",
+    u"AUD", u"BGN", u"BRL", u"CAD", u"CHF", u"CLP", u"CNY", u"COP", u"CZK", u"DKK", u"EGP", u"EUR", u"GBP", u"HKD",
+    u"HRK", u"HUF", u"IDR", u"ILS", u"INR", u"ISK", u"JPY", u"KRW", u"MAD", u"MXN", u"MYR", u"NGN", u"NOK", u"NZD",
+    u"PHP", u"PKR", u"PLN", u"RON", u"RSD", u"RUB", u"SAR", u"SEK", u"SGD", u"THB", u"TRY", u"TWD", u"UAH", u"USD",
+    u"VND", u"ZAR",
     // From before the euro
     u"DM", u"DEM", u"ATS", u"BEF", u"ESP", u"FRF", u"ITL", u"NLG"};
 

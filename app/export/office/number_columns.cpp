@@ -197,8 +197,7 @@ void NumberColumn::AddNumber(const NumberCell& cell, bool isInTable) {
     }
     if (cell.letter) {
         closeLetters_ += cell.isLetterClose;
-        firstLetter_ = firstLetter_ ? std::min(firstLetter_, cell.letter) : cell.letter;
-        lastLetter_ = std::max(lastLetter_, cell.letter);
+        letters_ |= 1U << (cell.letter - u'A');
     }
     hasCurrency_ |= !written.currency.empty();
     hasDashForCents_ |= HasDashForCents(written);
@@ -214,7 +213,8 @@ void NumberColumn::AddNumber(const NumberCell& cell, bool isInTable) {
         if (!reading.decimals.empty()) clear_.blank = clear_.apostrophe = true;
         if (cell.IsClear()) forOthers_.AddClear(cell);
     } else if (isInTable && !cell.IsZero() && !written.isPercent) {
-        hasWholeNumbers_ |= reading.whole.size() <= kHundreds;
+        const int whole = reading.whole.size() <= kHundreds ? std::atoi(reading.whole.c_str()) : 0;
+        mostWhole_ = std::max(mostWhole_, whole);
     }
 }
 
@@ -256,9 +256,11 @@ bool NumberColumn::IsNote(const NumberCell& cell) const {
     return 2 * notes_ < numbers_ && !mayBeCents && cell.written.digits != u"10";
 }
 
-// "10.25A" above "10.25B" are names, and "1.50 K" are thousands.
+// "10.25A" above "10.25B" are names, and "1.50 K" are thousands. In Italian "A" and "D" tell credit from debit.
 bool NumberColumn::IsTax(const NumberCell& cell) const {
-    return !cell.letter || (firstLetter_ == u'A' && lastLetter_ <= u'E' && closeLetters_ < numbers_);
+    constexpr uint32_t kA = 1, kAAndD = 0b1001, kBeyondE = ~0b11111U;
+    const bool areTaxes = (letters_ & kA) && !(letters_ & kBeyondE) && letters_ != kAAndD;
+    return !cell.letter || (areTaxes && closeLetters_ < numbers_);
 }
 
 // On the bill of a credit card only some have "CR", which says the opposite of the others there. All may have it, and
@@ -309,7 +311,11 @@ SeparatorProof NumberColumn::ForOtherColumns() const {
 }
 
 SeparatorProof NumberColumn::ByWholeNumbers() const {
-    return ProvesSeparators() && hasWholeNumbers_ ? unclear_ : SeparatorProof();
+    // "$8" for washing the car says nothing about "$3.459" for its petrol.
+    constexpr int64_t kTenThousand = 10'000, kHundred = 100;
+    const char16_t thousands = ThousandsOfCurrency(currency_);
+    const bool arePetrol = most_ < kTenThousand && mostWhole_ < kHundred && thousands && !areSums_;
+    return ProvesSeparators() && mostWhole_ > 0 && !arePetrol ? unclear_ : SeparatorProof();
 }
 
 // Prices have three decimals where one pays for many pieces, or where they change all the time. These are small, or

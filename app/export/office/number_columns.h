@@ -88,7 +88,7 @@ class NumberColumn {
     bool hasDashForCents_ = false, hasBareDecimals_ = false;
 
     int closeLetters_ = 0;
-    char16_t firstLetter_ = 0, lastLetter_ = 0;
+    uint32_t letters_ = 0;  // from "A"
 
     bool hasCodes_ = false, hasPhones_ = false;
     int zerosInFront_ = 0;
@@ -96,8 +96,8 @@ class NumberColumn {
     size_t digits_ = 0;  // that each of these has; 0 where they differ
 
     SeparatorProof clear_, forOthers_;
-    SeparatorProof unclear_;        // what the numbers that are unclear would prove as thousands
-    bool hasWholeNumbers_ = false;  // below 1000
+    SeparatorProof unclear_;  // what the numbers that are unclear would prove as thousands
+    int mostWhole_ = 0;       // below 1000
 
     // Unclear numbers, as thousands
     std::u16string currency_;

@@ -81,7 +81,8 @@ std::tuple<FlowBlock::Kind, double, bool> KindOf(const FlowBlock& block) {
 
 }  // namespace
 
-void BlockJoiner::BeginPage(const PageRoom& room, double inkTop, double widest) {
+void BlockJoiner::BeginPage(size_t page, const PageRoom& room, double inkTop, double widest) {
+    page_ = page;
     pageTop_ = room.top;
     pageEnd_ = room.bottom;
     inkTop_ = inkTop;
@@ -95,7 +96,8 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
     startsColumn_ = startsColumn;
     if (startsPage && start_ == PageStart::Other && last_.kind == FlowBlock::Kind::Text) Close();
     constexpr double kMostRoom = 5;  // in lines, for what has to stay together
-    hadRoom_ = startsPage && lastEnd_ - lastBottom_ > kMostRoom * measures_.pitches.Of(measures_.bodySize);
+    roomBefore_ = startsPage ? lastEnd_ - lastBottom_ : 0;
+    hadRoom_ = roomBefore_ > kMostRoom * measures_.pitches.Of(measures_.bodySize);
     size_t first = 0;
     const size_t linesBefore = linesInColumn_;
     if (!column.blocks.empty() && Continue(column.blocks[0])) {
@@ -167,6 +169,7 @@ void BlockJoiner::HoldFigure(FlowBlock& figure, const TextColumn& sides, const P
     const Rect box{sides.left, figure.top, sides.right, figure.bottom};
     places_.Add(sheet, box, {into_, document_.sections[into_].blocks.size() + 1 + figures_.size()});
     SetRoom(figure, before, false);
+    figure.page = page_;
     figures_.push_back(std::move(figure));
 }
 
@@ -332,9 +335,12 @@ double BlockJoiner::UsualRoomAbove(const FlowBlock& block) const {
 bool BlockJoiner::Continue(FlowBlock& block) {
     if (!hasLast_) return false;
     if (block.kind == FlowBlock::Kind::Table && last_.kind == FlowBlock::Kind::Table) {
-        const bool goesOn = JoinTables(last_.table, block.table);
-        last_.table.block.isDivided |= goesOn;
-        return goesOn;
+        const std::optional<std::u16string> repeated = JoinTables(last_.table, block.table, roomBefore_);
+        if (!repeated) return false;
+        last_.table.block.isDivided = true;
+        ledger_.Book(page_, *repeated);
+        ledger_.Join(last_.page, page_);
+        return true;
     }
     if (block.kind != FlowBlock::Kind::Text || last_.kind != FlowBlock::Kind::Text) return false;
     if (block.text.block.margin || last_.text.block.margin) return false;
@@ -374,6 +380,7 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     before.lastTag = text.lastTag;
     before.end = text.end;
     last_.bottom = block.bottom;
+    ledger_.Join(last_.page, page_);
     return true;
 }
 
@@ -382,6 +389,7 @@ void BlockJoiner::Push(FlowBlock block, double before, bool startsPage) {
     Close();
     SetRoom(block, before, startsPage);
     last_ = std::move(block);
+    last_.page = page_;
     last_.text.block.startsColumn = last_.table.block.startsColumn = last_.picture.startsColumn = startsColumn_;
     startsColumn_ = false;
     hasLast_ = true;
@@ -397,6 +405,8 @@ void BlockJoiner::Close() {
 }
 
 void BlockJoiner::Write(FlowBlock block) {
+    ledger_.Book(block.page, block.text.block);
+    ForEachParagraphOf(block.table.block, [&](const ParagraphBlock& text) { ledger_.Book(block.page, text); });
     std::vector<DocumentBlock>& blocks = document_.sections[into_].blocks;
     const auto alternateOf = [&](int32_t page, int32_t mark) {
         const ContentTag* tag = FindTag(tags_, page, mark);

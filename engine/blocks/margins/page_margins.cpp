@@ -187,7 +187,8 @@ class MarginFinder {
             ++count;
         }
         if (!pages.empty()) return pages;
-        // Certificates and letters to many people differ in a name.
+        // A page and its copy tell nothing. Certificates and letters to many people differ in a name.
+        if (sheets_.size() == 2 && texts_[0] == texts_[1]) return pages;
         for (size_t other = page - std::min(page, kNear); other < std::min(page + kNear + 1, sheets_.size()); ++other) {
             if (other != page) pages.push_back(other);
         }

@@ -39,8 +39,8 @@ struct CommonThings {
 
 class HeadFinder {
   public:
-    HeadFinder(std::vector<PageSheet>& sheets, const LinePitches& pitches)
-        : sheets_(sheets), pitches_(pitches), margins_(FindMargins(sheets, pitches)) {}
+    HeadFinder(std::vector<PageSheet>& sheets, const LinePitches& pitches, WordLedger& ledger)
+        : sheets_(sheets), pitches_(pitches), ledger_(ledger), margins_(FindMargins(sheets, pitches)) {}
 
     HeadsOfPages Take() {
         FindNumbers();
@@ -481,12 +481,21 @@ class HeadFinder {
         PageSheet& sheet = sheets_[page];
         const std::vector<MarginThing>& things = margins_[page].things;
         if (things.empty() && margins_[page].lines.empty()) return;
+        // The heads tell each of theirs once.
+        std::vector<bool> areCommon(things.size());
+        for (const CommonThings::Common& one : common.things) {
+            const MarginThing& known = margins_[common.page].things[one.index];
+            for (size_t i = 0; i < things.size(); ++i) {
+                const bool isSame = page == common.page
+                                        ? i == one.index
+                                        : FindSame(known, {things[i]}, Between(common.page, page)).has_value();
+                if (!isSame || areCommon[i]) continue;
+                areCommon[i] = true;
+                break;
+            }
+        }
         const auto isCommon = [&](const MarginThing& thing) {
-            return std::ranges::any_of(common.things, [&](const CommonThings::Common& one) {
-                const MarginThing& known = margins_[common.page].things[one.index];
-                return &known == &thing ||
-                       (page != common.page && FindSame(known, {thing}, Between(common.page, page)).has_value());
-            });
+            return areCommon[static_cast<size_t>(&thing - things.data())];
         };
         // What comes again elsewhere by chance is text.
         const auto isInHeads = [&](const MarginThing& thing) {
@@ -515,6 +524,7 @@ class HeadFinder {
             else
                 bottom = std::min(bottom, thing.box.y1);
             if (isCommon(thing)) {
+                for (const uint32_t word : thing.words) ledger_.Book(page, TextOfWord(sheet, word));
                 if (thing.isAtTop)
                     heads_.bottoms[page] = std::max(heads_.bottoms[page], thing.box.y1 + 0.25 * thing.size);
                 continue;
@@ -575,6 +585,7 @@ class HeadFinder {
 
     std::vector<PageSheet>& sheets_;
     const LinePitches& pitches_;
+    WordLedger& ledger_;
     const std::vector<PageMargins> margins_;
     std::vector<std::optional<int64_t>> offsets_;  // by which the number of a page is more than its index
     std::vector<int64_t> nearest_;                 // likewise, also for pages that don't show it
@@ -599,10 +610,10 @@ void Widen(ParagraphBlock& text) {
 
 }  // namespace
 
-HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches) {
+HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches, WordLedger& ledger) {
     if (sheets.empty()) return {};
     FreeMarginPictures(sheets);
-    return HeadFinder(sheets, pitches).Take();
+    return HeadFinder(sheets, pitches, ledger).Take();
 }
 
 void PlaceHeads(RunningText& running, double start, double end) {

@@ -4,6 +4,7 @@
 
 #include "engine/blocks/margins/page_starts.h"
 #include "engine/blocks/paragraphs/paragraphs.h"
+#include "engine/blocks/sheet/word_ledger.h"
 
 namespace tavro {
 
@@ -29,7 +30,7 @@ struct HeadsOfPages {
 
 // Takes heads and feet out of the sheets. A part has what all its pages have in common, with their numbers: so each
 // page still says what it said.
-HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches);
+HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches, WordLedger& ledger);
 // Between these margins.
 void PlaceHeads(RunningText& running, double start, double end);
 

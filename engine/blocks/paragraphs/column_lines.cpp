@@ -31,6 +31,7 @@ ColumnLines::ColumnLines(const PageSheet& sheetOfLines, const std::vector<SheetL
       pitches(pitchesOfDocument),
       starts(StartsOfLines(sheet, lines)),
       firstIndent(lines, starts, sides.left, sides.right),
+      entries(lines, starts, sides.right),
       ends(lines, starts, sides.right, firstIndent),
       blanks(sheet, lines, starts) {
     std::vector<bool> areCentered;

@@ -67,7 +67,11 @@ bool Ends(const ColumnLines& column, size_t first, size_t i) {
     if (AreRows(column.sheet, before, line) || (IsSum(column.sheet, before) && IsSum(column.sheet, line))) return true;
     if (IsToWriteOn(column.sheet, before) || IsToWriteOn(column.sheet, line)) return true;
     if (const std::optional<bool> endsEntry = EndsEntry(column, i)) return areTaggedApart.value_or(false) || *endsEntry;
-    const LineEnd end = EndOfLine(column, i - 1);
+    LineEnd end = EndOfLine(column, i - 1);
+    if (column.entries.Has(i - 1) && column.entries.Has(i)) {
+        if (column.entries.BeginsAt(i)) return true;
+        end.isSentenceEnd = end.isAboveAddress = false;
+    }
     LinePlace place = PlaceOfLine(column, first, i);
     const bool endsParagraph = areTaggedApart.value_or(false) || EndsParagraph(end, column.starts[i], place);
     if (watcher) {

@@ -107,12 +107,30 @@ class PlainTable {
             const auto next = std::ranges::find_if(distances, [&](double each) { return each > least + 1.5; });
             if (next != distances.end()) rowPitch_ = *next;
         }
-        if (hasPadding_ && AreRowsClose()) {
+        if (hasPadding_ && !AreRowsEven(least) && AreRowsClose()) {
             hasPadding_ = false;
             rowPitch_ = usual;
         }
         areRowsDense_ = AreRowsDense();
         areRowsRuled_ = AreRowsRuled();
+    }
+
+    // Whether all rows have as many lines, and more room between them, as addresses side by side do. Numbers that stand
+    // alone have rows of their own.
+    bool AreRowsEven(double leastDistance) const {
+        constexpr size_t kLeastRows = 3, kMostLines = 6;
+        constexpr double kPadding = 1.5;
+        std::vector<size_t> rows{1};  // how many lines they have
+        for (size_t i = 1; i < lines_.size(); ++i) {
+            if (lines_[i - 1]->y - lines_[i]->y > leastDistance + kPadding) rows.push_back(0);
+            ++rows.back();
+        }
+        const auto hasAmount = [](const PageTextRow* line) {
+            return std::ranges::any_of(line->cells, [](const PageTextCell& cell) { return IsAmount(cell.text); });
+        };
+        return rows.size() >= kLeastRows && rows[0] > 1 && rows[0] <= kMostLines &&
+               std::ranges::all_of(rows, [&](size_t count) { return count == rows[0]; }) &&
+               std::ranges::none_of(lines_, hasAmount);
     }
 
     static bool HasFirst(const PageTextRow& line) { return line.cells.front().column == 0; }

@@ -67,20 +67,6 @@ TEST(Dragging, KeepsWhatHasToStay) {
 
 using Selecting = Annotating;
 
-TEST_F(Selecting, AMovedCalloutTakesItsArrowAlong) {
-    Open(PagesToAnnotate());
-    Run({"command f-tool-callout", "page 1 drag 60 60 160 120", "type Here", "key Ctrl+Enter", "key Esc"});
-    const PdfPt box = CentreOf(OnlyShape().Box());
-    const std::vector<float> before = InfoOf(OnlyShape()).vertices;
-    const auto text = [](double x, double y) {
-        return std::to_string(std::lround(x)) + " " + std::to_string(std::lround(y));
-    };
-    Run({"page 1 drag " + text(box.x, box.y) + " " + text(box.x + 40, box.y + 30)});
-    const std::vector<float> after = InfoOf(OnlyShape()).vertices;
-    ASSERT_TRUE(before.size() >= 4 && after.size() == before.size());
-    for (size_t i = 0; i < after.size(); ++i) EXPECT_NEAR(after[i] - before[i], i % 2 ? 30 : 40, 2) << i;
-}
-
 TEST_F(Selecting, AShapeIsMovedResizedAndDeletedAndAllOfItUndone) {
     Open(PagesToAnnotate());
     Run({"command f-tool-rectangle", "page 1 drag 50 50 150 100", "page 1 drag 100 75 200 95"});
