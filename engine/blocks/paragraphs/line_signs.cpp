@@ -148,9 +148,6 @@ LinePlace PlaceOfLine(const ColumnLines& column, size_t first, size_t i) {
     place.isBehindIndent =
         indent < -least && count == 1 && !column.marks[first].isThere && indent > -kWidestIndent * larger;
     place.isOutdented = indent < -least && !place.isBehindIndent;
-    const double firstLeft = column.lines[first].left;
-    place.isBehindFirst = count > 1 && !column.marks[first].isThere && std::abs(indent) < kSameEdge &&
-                          base > firstLeft + least && base < firstLeft + kWidestIndent * larger;
     return place;
 }
 

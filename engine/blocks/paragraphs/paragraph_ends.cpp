@@ -42,7 +42,6 @@ EndSigns SignsOfEnd(const LineEnd& line, const LineStart& next, const LinePlace&
         {"as far below as others", -1.1, place.isAsFar},
         {"indented", 2.3, place.isIndented},
         {"hanging", 0.9, place.isHanging},
-        {"behind a first line farther out", -2.5, place.isBehindFirst},
         {"outdented", 1.4, place.isOutdented && !line.isOfProgram},
         {"where first lines begin", 4.0, place.isAtFirstIndent},
         {"behind an indented line", -1.0, place.isBehindIndent},

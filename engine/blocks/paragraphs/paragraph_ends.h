@@ -47,7 +47,6 @@ struct LinePlace {
     bool isIndented = false;   // against them
     bool isHanging = false;    // likewise, against the first one alone
     bool isOutdented = false;
-    bool isBehindFirst = false;    // where the other lines are, of which the first one stands farther out
     bool isAtFirstIndent = false;  // where the paragraphs around it begin, and none of their other lines
     bool isBelowIndented = false;  // where those do: numbers count within the text there
     bool isBehindIndent = false;   // the line before is the first, and begins further in
@@ -67,7 +66,7 @@ struct EndSign {
     bool isThere;
 };
 constexpr double kSureEnd = 2.6;  // most lines are followed by their paragraph's next one
-using EndSigns = std::array<EndSign, 39>;
+using EndSigns = std::array<EndSign, 38>;
 EndSigns SignsOfEnd(const LineEnd& line, const LineStart& next, const LinePlace& place);
 
 bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& place = {});
