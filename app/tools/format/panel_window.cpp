@@ -37,7 +37,7 @@ void ShowFormatPanel(bool show) {
     if (!show) tools.panelAskedFor = false;
     if (std::exchange(tools.panelShown, show) == show) return;
     if (!formatPanel) CreateFormatPanel();
-    PlaceFormatPanel();
+    show ? PlaceFormatPanel() : AfterClick(PlaceFormatPanel);
 }
 
 void RefreshFormatPanel() {
