@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "app/shell/dialogs/messages.h"
+#include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving/safe_save.h"
 #include "app/shell/documents/tabs/busy.h"
@@ -108,6 +109,7 @@ PrintOutcome PrintPages(tavro::Handle document, PrintChoice& choice, const std::
     const base::TemporaryFolder spool;  // the queue gets the job when it is whole
     const std::optional<std::u16string> file = isFile ? NextFile(choice, jobName) : choice.file;
     if (!file) return {.failed = count, .problem = u"The disk of " + ShownName(choice.file) + u" does not answer."};
+    if (const std::u16string reason = isFile ? WhyNotReplaced(*file) : u""; !reason.empty()) return {.problem = reason};
     const std::u16string target = isFile ? *file : base::DecodeUtf8(spool.Path()) + u"/job.pdf";
     const tavro::TPrintSheet sheet = SheetOf(choice);
     std::atomic<bool> isCancelled = false;
