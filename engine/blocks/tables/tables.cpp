@@ -166,6 +166,15 @@ size_t CountEqualRows(const TableBlock& table, const TableBlock& next, size_t mo
         ++equal;
     return equal;
 }
+// How many of the first rows are headings. One that comes again among the others is no heading: lists of tickets and of
+// working hours say the same over and over.
+size_t CountHeadings(const TableBlock& table, size_t most) {
+    for (size_t i = 0; i < most; ++i) {
+        const auto isAgain = [&](const TableRowBlock& row) { return TextOfRow(row) == TextOfRow(table.rows[i]); };
+        if (std::ranges::count_if(table.rows, isAgain) > 1) return i;
+    }
+    return most;
+}
 std::u16string TextOfRows(const TableBlock& table, size_t count) {
     std::u16string text;
     for (size_t i = 0; i < count; ++i) text += TextOfRow(table.rows[i]);
@@ -227,7 +236,7 @@ std::optional<std::u16string> JoinTables(PlacedTable& table, PlacedTable& next, 
     }
     if (same + (same > 2 ? 1 : 0) < table.columns.size()) return {};
     // Headings come again on each page.
-    size_t headings = CountEqualRows(table.block, next.block, kMostHeadings);
+    size_t headings = CountHeadings(next.block, CountEqualRows(table.block, next.block, kMostHeadings));
     if (headings == next.block.rows.size()) headings = 0;
     if (next.block.rows[headings].height + kHair < room || BeginsAnew(table.block, next.block, headings)) return {};
     std::u16string repeated = TextOfRows(next.block, headings);

@@ -206,6 +206,10 @@ TEST(Blocks, ATableOnEachPageIsAnother) {
     const std::string first = payslip("January", "2,267.50"), second = payslip("May", "2,300.00");
     EXPECT_EQ(Described({first, second}), january + may);
     EXPECT_EQ(Described({Lowered(first, 490), second}), january + may);
+    // One table over both pages, and no headings in it
+    const std::string tickets = page({{"Adult", "12.00"}, {"Adult", "12.00"}, {"Adult", "12.00"}}),
+                      row = "|Adult|12.00|\n";
+    EXPECT_EQ(Described({Lowered(tickets, 510), tickets}), row + row + row + row + row + row);
 }
 
 // It may have several paragraphs on both pages.
