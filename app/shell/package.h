@@ -19,6 +19,5 @@
 #include "app/shell/navigation/view_mapping.h"   // between pages and the window
 #include "app/shell/paths.h"
 #include "app/shell/window/bands.h"   // the window, its bands, invalidating
-#include "app/shell/window/mouse.h"   // what a press began
 #include "app/shell/window/timers.h"  // Timer, RunLater
 #include "app/shell/window/wait_cursor.h"

@@ -11,6 +11,7 @@
 #include "engine/document/annotations.h"
 #include "engine/document/new_objects.h"
 #include "engine/document/objects.h"
+#include "engine/document/values/pdf_date.h"
 #include "engine/document/values/values.h"
 
 namespace tavro {
@@ -136,6 +137,7 @@ int32_t PasteAnnot(TTavroPdfDoc& doc, const CopiedAnnot& copy, TTavroPdfPage& pa
         if (i == 0) move = Matrix::Translate(corner.x - shown.x0, corner.y - shown.y0);
         TransformAnnot(table, dict, move);
         if (dict->Has("NM") && !isMoved) dict->Set("NM", NewAnnotName());
+        if (i == 0 && isMoved) dict->Set("M", NewPdfLitStr(FormatPdfDateNow()));
         // Who pastes something wants to see it, also when its layer has been switched off since.
         const IPtr<IPdfObj>& layer = copy.layers[i];
         if (hasLayers && layer && DocumentLayers(doc).IsVisible(table, layer)) dict->Set("OC", layer);

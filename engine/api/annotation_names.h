@@ -18,8 +18,8 @@ bool IsStandInName(const std::u16string& name);
 using TakenNames = std::unordered_map<std::u16string, int64_t>;  // with the last number behind each
 std::u16string TakeFreeName(const std::u16string& wanted, TakenNames& taken);
 
-// As pdfPasteAnnot, for one that is moved: it keeps its name, and so do the replies to it. The one that was copied is
-// deleted by the caller.
+// As pdfPasteAnnot, for one that is moved: it keeps its name, and so do the replies to it. Its date of change is
+// now. The one that was copied is deleted by the caller.
 int32_t pdfMoveAnnotToPage(Handle document, const AnnotCopy& copy, int32_t page, double x, double y);
 
 // Of all that lies on a page, in the order of pdfGetPageAnnots.

@@ -61,6 +61,19 @@ IPtr<IPdfArray> KidsLeft(const IPtr<IPdfDict>& field, const std::vector<int32_t>
     return kids.empty() ? nullptr : kept;
 }
 
+// Whether the value is the state of a box that is not left, and of no other.
+bool HasLostItsState(const ObjectSource& table, const IPtr<IPdfDict>& field, const IPtr<IPdfArray>& kidsLeft) {
+    const IPtr<IPdfArray> before = table.ResolveKeyArray(field, "Kids");
+    const std::string state = table.NameKey(field, "V");  // no text is a name
+    if (state.empty() || !before || kidsLeft->Size() >= before->Size()) return false;
+    for (uint32_t i = 0; i < kidsLeft->Size(); ++i) {
+        const IPtr<IPdfDict> looks = table.ResolveKeyDict(table.ResolveDict(kidsLeft->Get(i)), "AP");
+        const IPtr<IPdfDict> states = table.ResolveKeyDict(looks, "N");
+        if (states && states->Has(state)) return false;
+    }
+    return true;
+}
+
 }  // namespace
 
 int32_t RegisterField(TTavroPdfDoc& doc, FormFieldEntry entry) {
@@ -220,6 +233,7 @@ void PruneFields(const TTavroPdfDoc& doc, const PageChoice& pages, ObjectChanges
         if (kids) {
             const IPtr<IPdfDict> copy = CopyOfDict(dict);
             copy->Set("Kids", kids);
+            if (HasLostItsState(ObjectSource(&doc.objects), dict, kids)) copy->Set("V", NewPdfName("Off"));
             if (pages.IsExcerpt()) RemoveSignatureValue(ObjectSource(&doc.objects), copy);
             changes[number] = copy;
         }

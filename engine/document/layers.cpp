@@ -1,7 +1,14 @@
 #include "engine/document/layers.h"
 
 #include <algorithm>
+#include <map>
+#include <optional>
+#include <string_view>
+#include <unordered_set>
+#include <utility>
 
+#include "engine/document/pages/pages.h"
+#include "engine/document/records/annotation_records.h"
 #include "engine/document/source/import_source.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/document/values/values.h"
@@ -54,6 +61,64 @@ void AddRows(const TTavroPdfDoc& doc, const ConfiguredList& order, int32_t depth
             const bool isBelow = !heading.empty() || (i && LayerOf(doc, order, order.entries->Get(i - 1)));
             AddRows(doc, {order.file, order.source, inner}, depth + isBelow, rows);
         }
+    }
+}
+
+using Objects = std::unordered_set<int32_t>;
+
+// Follows references, but not to other pages.
+void FollowReferences(const ObjectSource& source, const IPtr<IPdfObj>& first, Objects& seen) {
+    constexpr std::string_view kToPages[] = {"P", "Parent", "D", "Dest", "Popup", "IRT"};
+    std::vector<IPtr<IPdfObj>> open = {first};
+    while (!open.empty()) {
+        const IPtr<IPdfObj> value = std::move(open.back());
+        open.pop_back();
+        const int32_t number = RefObjNum(value);
+        if (number && !seen.insert(number).second) continue;
+        const IPtr<IPdfObj> object = source.Resolve(value);
+        if (const IPtr<IPdfArray> array = AsArray(object)) {
+            for (uint32_t i = 0; i < array->Size(); ++i) open.push_back(array->Get(i));
+        } else if (const IPtr<IPdfDict> dict = AsDict(object)) {
+            for (uint32_t i = 0; i < dict->Count(); ++i) {
+                if (!std::ranges::count(kToPages, dict->KeyAt(i))) open.push_back(dict->ValueAt(i));
+            }
+        }
+    }
+}
+
+// What the pages refer to: in their files, by ImportSource::id, and for 0 in the document's table.
+std::map<uint32_t, Objects> ObjectsInUse(const TTavroPdfDoc& doc) {
+    std::map<uint32_t, Objects> inUse;
+    const ObjectSource table(&doc.objects);
+    for (int32_t i = 0; i < doc.PageCount(); ++i) {
+        const TTavroPdfPage& page = *doc.PageAt(i);
+        const IPtr<IPdfDict> inFile = page.source ? page.source->parser->GetPageDict(page.sourcePage.index) : nullptr;
+        for (const auto& [key, isThere] :
+             {std::pair("Resources", page.contentPending), {"Annots", page.annotationsPending}})
+            if (inFile && isThere) FollowReferences(page.source->Objects(), inFile->Get(key), inUse[page.source->id]);
+        if (page.resourcesObject) FollowReferences(table, NewPdfRef(page.resourcesObject, 0), inUse[0]);
+        for (const int32_t handle : page.annotations) {
+            const AnnotRecord* annotation = doc.annots->Find(handle);
+            if (annotation && !annotation->deleted) FollowReferences(table, annotation->dict, inUse[0]);
+        }
+    }
+    return inUse;
+}
+
+// Takes out layers that nothing uses any more, and the headings that are left without any.
+void LeaveOutLayersOfAbsentPages(const TTavroPdfDoc& doc, std::vector<LayerRow>& rows) {
+    std::optional<std::map<uint32_t, Objects>> inUse;
+    const auto isAbsent = [&](const LayerRow& row) {
+        const LayerRecord* layer = LayerAt(doc, row.layer);
+        if (!layer || !layer->importedObject || HasAllPagesOf(doc, layer->source, layer->pagesOfSource)) return false;
+        if (!inUse) inUse = ObjectsInUse(doc);
+        return !(*inUse)[0].contains(layer->importedObject) &&
+               !(*inUse)[layer->source].contains(layer->sourceObjectNumber);
+    };
+    if (!std::erase_if(rows, isAbsent)) return;
+    for (size_t i = rows.size(); i-- > 0;) {
+        const bool hasRows = i + 1 < rows.size() && rows[i + 1].depth > rows[i].depth;
+        if (!rows[i].layer && !hasRows) rows.erase(rows.begin() + static_cast<ptrdiff_t>(i));
     }
 }
 
@@ -115,6 +180,7 @@ std::vector<LayerRow> ListLayerRows(const TTavroPdfDoc& doc) {
         const bool isListed = record->listed || !isOrdered;
         if (isListed && !std::ranges::count(rows, layer, &LayerRow::layer)) rows.push_back({{}, layer, 0});
     }
+    LeaveOutLayersOfAbsentPages(doc, rows);
     return rows;
 }
 

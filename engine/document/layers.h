@@ -16,7 +16,8 @@ bool SetLayerState(TTavroPdfDoc& doc, int32_t layer, bool on);
 // Switches it for who looks at the document, and switches off the layers that exclude it. The file keeps its own
 // states. False for a locked layer.
 bool ShowLayer(TTavroPdfDoc& doc, int32_t layer, bool on);
-// The layers as the files want them listed (/Order), with the headings between them.
+// The layers as the files want them listed (/Order), with the headings between them. Those of pages that were deleted,
+// or that never came, are left out, as they are in a saved file.
 struct LayerRow {
     std::string heading;  // a PDF text string, for a row that is no layer
     int32_t layer = 0;

@@ -60,7 +60,7 @@ void ImportAnnotation(TTavroPdfDoc& doc, OpenedSource& source, const SourceAnnot
     AnnotRecord& record = AddAnnotation(doc, page, copy, static_cast<int32_t>(object));
     record.imported = true;
     record.listedAt = listedAt;
-    if (isWidget) ImportWidget(doc, source, objNum, dict, record);
+    isWidget ? ImportWidget(doc, source, objNum, dict, record) : AdaptLink(doc, source, copy);
     if (objNum) source.annotHandles.try_emplace(objNum, record.handle);
 }
 

@@ -11,6 +11,7 @@
 #include "engine/document/pages/pages.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/import/field_actions.h"
+#include "engine/import/field_names.h"
 #include "engine/import/form_resources.h"
 #include "engine/import/page_import.h"
 #include "engine/import/script_import.h"
@@ -106,7 +107,8 @@ void PlaceAtTop(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, c
 void AdaptToDocument(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& field) {
     if (doc.import->primary.get() == &source) return;
     RemoveSignatureValue(ObjectSource(&doc.objects), field);
-    AdaptFieldScripts(doc, source, field);
+    AdaptFieldActions(doc, source, field);
+    AdaptLock(doc, source, field);
 }
 
 int32_t Register(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, int32_t parentHandle,
@@ -215,6 +217,31 @@ void ImportCalculationOrder(TTavroPdfDoc& doc, OpenedSource& source) {
     all.insert(all.end(), handles.begin(), handles.end());
 }
 
+std::u16string FullNameInFile(OpenedSource& source, int32_t field) {
+    const ObjectSource file = source.Objects();
+    std::u16string name;
+    for (size_t depth = 0; field && depth < kMaxFieldDepth; ++depth) {
+        const IPtr<IPdfDict> dict = AsDict(source.parser->GetObject(field));
+        const std::u16string part = PdfTextToWide(GetStringBytes(file.ResolveKey(dict, "T")));
+        if (!part.empty()) name = name.empty() ? part : part + u'.' + name;
+        field = dict ? ParentOf(source, field, dict) : 0;
+    }
+    return name;
+}
+
+// Fields that show on no page belong to all pages of their file. With some of these come those that their scripts use.
+void ImportHiddenFields(TTavroPdfDoc& doc, OpenedSource& source) {
+    const bool isWhole =
+        doc.import->primary.get() == &source || HasAllPagesOf(doc, source.id, source.parser->GetPageCount());
+    std::vector<int32_t>& waiting = source.form.hiddenFields;
+    const auto comes = [&](int32_t field) {
+        if (!isWhole && !IsNamedByScripts(source, FullNameInFile(source, field))) return false;
+        ImportField(doc, source, field);
+        return true;
+    };
+    while (std::erase_if(waiting, comes)) continue;  // each may have a script that uses others
+}
+
 std::unordered_set<int32_t> AnnotationsOfAllPages(const ObjectSource& file) {
     std::unordered_set<int32_t> numbers;
     for (int32_t page = 0; page < file.File()->GetPageCount(); ++page) {
@@ -268,10 +295,19 @@ void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum,
     }
 }
 
+void AdaptLink(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& annotation) {
+    constexpr std::string_view kOnFields[] = {"JavaScript", "ResetForm", "SubmitForm", "Hide"};
+    const ObjectSource table(&doc.objects);
+    const std::string action = table.NameKey(table.ResolveKeyDict(annotation, "A"), "S");
+    if (doc.import->primary.get() == &source || !std::ranges::count(kOnFields, action)) return;
+    ReadFieldTree(doc, source);
+    AdaptFieldActions(doc, source, annotation);
+}
+
 void FinishFields(TTavroPdfDoc& doc, OpenedSource& source) {
     if (!source.form.isUnfinished) return;
     source.form.isUnfinished = false;
-    for (const int32_t field : source.form.hiddenFields) ImportField(doc, source, field);
+    ImportHiddenFields(doc, source);
     ImportCalculationOrder(doc, source);
 }
 

@@ -14,6 +14,9 @@ void TakeFieldNames(TTavroPdfDoc& doc, OpenedSource& source);
 void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget,
                   AnnotRecord& record);
 
+// A copied link may act on fields, too.
+void AdaptLink(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& annotation);
+
 // Fields that show on no page, and the calculation order: once all widgets are there.
 void FinishFields(TTavroPdfDoc& doc, OpenedSource& source);
 

@@ -33,6 +33,7 @@ void ImportFormFonts(TTavroPdfDoc& doc, OpenedSource& source) {
             name = given + "_" + std::to_string(n);
         }
         if (name != given) source.form.renamedFonts[given] = name;
+        doc.forms->usersOfFonts[name].push_back(source.id);
         if (!fonts->Has(name)) fonts->Set(name, source.importer->DeepCopyObject(font));
     }
     if (doc.import->primary.get() == &source) doc.forms->defaults = defaults;

@@ -41,6 +41,7 @@ void RegisterImportedLayer(TTavroPdfDoc& doc, OpenedSource& source, int32_t numb
     layer.listed = false;  // its file decides whether it shows in the list
     layer.source = source.id;
     layer.sourceObjectNumber = number;
+    layer.pagesOfSource = source.parser->GetPageCount();
     layer.importedObject = static_cast<int32_t>(source.importer->MapObjectNumber(static_cast<uint32_t>(number)));
     // Some readers take groups with equal dictionaries for one, and then show what the other file's group hides.
     const std::vector<LayerRecord>& earlier = doc.layers->layers;

@@ -1,6 +1,7 @@
 #include "engine/import/script_import.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 #include "engine/annots/scripts/form_scripts.h"
@@ -10,6 +11,7 @@
 #include "engine/document/records/form_records.h"
 #include "engine/document/values/name_tree.h"
 #include "engine/document/values/pdf_text.h"
+#include "engine/import/field_names.h"
 #include "engine/import/script_text.h"
 #include "engine/import/targets.h"
 #include "platform/base/text.h"
@@ -20,6 +22,8 @@ struct CarriedScripts {
     ScriptChanges changes;
     std::vector<DocumentScript> waiting;       // until a field calls one of them
     std::unordered_set<std::string> callable;  // what they declare, as their file names it
+    std::vector<std::string> textsOfWaiting;
+    std::unordered_set<std::string> texts;  // in those that have come
 };
 
 namespace {
@@ -78,8 +82,11 @@ std::shared_ptr<CarriedScripts> PrepareScripts(TTavroPdfDoc& doc, const OpenedSo
     ScriptChanges& changes = carried->changes;
     for (const auto& [before, now] : source.form.names) {
         if (before != now) changes.fields.emplace(base::EncodeUtf8(before), base::EncodeUtf8(now));
+        if (!now.empty()) changes.allFields.push_back(base::EncodeUtf8(now));
     }
+    std::ranges::sort(changes.allFields);
     changes.renamer = FreeFunctionName("renamedField", taken);
+    changes.former = FreeFunctionName("formerField", taken);
 
     std::vector<DocumentScript> scripts = ReadScripts(source.Objects());
     const bool areKnown = std::ranges::all_of(scripts, [&](const DocumentScript& script) {
@@ -96,11 +103,15 @@ std::shared_ptr<CarriedScripts> PrepareScripts(TTavroPdfDoc& doc, const OpenedSo
         if (taken.contains(name)) changes.functions.emplace(name, FreeFunctionName(name, taken));
     }
     if (!changes.fields.empty()) {
-        const std::string declaration = FieldRenamer(changes.renamer, changes.fields);
+        NewNames back;
+        for (const auto& [before, now] : changes.fields) back.emplace(now, before);
+        const std::string declaration =
+            FieldRenamer(changes.renamer, changes.fields) + FieldRenamer(changes.former, back);
         carried->waiting.push_back({changes.renamer, ScriptTextString(declaration), 0, {}, source.id});
     }
     for (const DocumentScript& script : scripts) {
-        const std::string changed = ChangedScript(PlainScript(script.script), changes);
+        const std::string text = PlainScript(script.script), changed = ChangedScript(text, changes);
+        std::ranges::move(TextsIn(text), std::back_inserter(carried->textsOfWaiting));
         carried->waiting.push_back({script.name, ScriptTextString(changed), 0, {}, source.id});
     }
     return carried;
@@ -112,6 +123,19 @@ void BringScripts(TTavroPdfDoc& doc, CarriedScripts& carried) {
         doc.catalog->scripts.push_back(std::move(script));
     }
     if (doc.forms->scripts) doc.forms->scripts->interpreter.reset();  // the next one knows them
+    for (std::string& text : std::exchange(carried.textsOfWaiting, {})) carried.texts.insert(std::move(text));
+}
+
+// What /Fields leaves out or does not name at all, the file's form does not have here.
+void AdaptFieldsOfAction(const TTavroPdfDoc& doc, const OpenedSource& source, const IPtr<IPdfDict>& action) {
+    constexpr int64_t kAllButThese = 1;
+    const ObjectSource table(&doc.objects);
+    const int64_t flags = table.IntKey(action, "Flags", 0);
+    const IPtr<IPdfObj> fields = action->Get("Fields");
+    const bool isNamed = table.ResolveArray(fields) && !(flags & kAllButThese);
+    action->Set("Fields", isNamed ? NamesHere(doc, source, fields)
+                                  : IPtr<IPdfObj>(AllFieldsBut(doc, source, flags & kAllButThese ? fields : nullptr)));
+    if (flags & kAllButThese) action->Set("Flags", NewPdfInt(flags & ~kAllButThese));
 }
 
 // The action itself when it stays as it is: others may refer to it.
@@ -120,15 +144,22 @@ IPtr<IPdfObj> AdaptedAction(TTavroPdfDoc& doc, const OpenedSource& source, const
     const IPtr<IPdfDict> action = table.ResolveDict(value);
     if (!action || --budget < 0) return value;
     const IPtr<IPdfDict> copy = CopyOfDict(action);
-    bool isChanged = false;
-    const auto script = table.NameKey(action, "S") == "JavaScript"
-                            ? table.TextBytes(action->Get("JS"), doc.import->fieldScriptBudget)
-                            : std::nullopt;
+    const std::string kind = table.NameKey(action, "S");
+    bool isChanged = kind == "ResetForm" || kind == "SubmitForm" || kind == "Hide";
+    if (kind == "Hide") {
+        copy->Set("T", NamesHere(doc, source, action->Get("T")));
+    } else if (isChanged) {
+        AdaptFieldsOfAction(doc, source, copy);
+    }
+    const auto script =
+        kind == "JavaScript" ? table.TextBytes(action->Get("JS"), doc.import->fieldScriptBudget) : std::nullopt;
     if (script) {
         CarriedScripts& carried = *source.form.scripts;
         const std::string text = PlainScript(*script), changed = ChangedScript(text, carried.changes);
-        const bool callsOthers = UsesAny(text, carried.callable) || UsesAny(changed, {carried.changes.renamer});
+        const bool callsOthers =
+            UsesAny(text, carried.callable) || UsesAny(changed, {carried.changes.renamer, carried.changes.former});
         if (callsOthers) BringScripts(doc, carried);
+        for (std::string& name : TextsIn(text)) carried.texts.insert(std::move(name));
         if (changed != text) copy->Set("JS", NewPdfLitStr(ScriptTextString(changed)));
         isChanged = changed != text;
     }
@@ -153,7 +184,17 @@ void ImportScripts(TTavroPdfDoc& doc, OpenedSource& source) {
     }
 }
 
-void AdaptFieldScripts(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& field) {
+bool IsNamedByScripts(const OpenedSource& source, const std::u16string& fieldInFile) {
+    if (!source.form.scripts) return false;
+    const std::string name = base::EncodeUtf8(fieldInFile);
+    for (size_t end = 0; end < name.size();) {
+        end = std::min(name.find('.', end + 1), name.size());
+        if (source.form.scripts->texts.contains(name.substr(0, end))) return true;
+    }
+    return false;
+}
+
+void AdaptFieldActions(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& field) {
     if (!field->Has("A") && !field->Has("AA")) return;
     if (!source.form.scripts) source.form.scripts = PrepareScripts(doc, source);
     int budget = kMaxChainedActions;

@@ -4,6 +4,8 @@
 #include <map>
 #include <vector>
 
+#include "platform/base/text_fields.h"
+
 namespace tavro {
 namespace {
 
@@ -82,6 +84,12 @@ std::string Quoted(std::string_view text) {
     return quoted + '"';
 }
 
+std::string ListOf(const std::vector<std::string>& texts) {
+    std::string list;
+    for (const std::string& text : texts) list += (list.empty() ? "" : ", ") + Quoted(text);
+    return "[" + list + "]";
+}
+
 // The full name of a field, or several with commas between them, with new first parts.
 std::string RenamedFields(std::string_view names, const NewNames& fields) {
     std::string renamed;
@@ -100,12 +108,14 @@ std::string RenamedFields(std::string_view names, const NewNames& fields) {
 
 class Script {
   public:
-    explicit Script(std::string_view text) : text_(text), tokens_(TokensOf(text)), closing_(Size(), Size()) {
+    explicit Script(std::string_view text)
+        : text_(text), tokens_(TokensOf(text)), closing_(Size(), Size()), opening_(Size(), Size()) {
         std::vector<size_t> open;
         for (size_t i = 0; i < Size(); ++i) {
             if (Depth(i) > 0) open.push_back(i);
             if (Depth(i) >= 0 || open.empty()) continue;
             closing_[open.back()] = i;
+            opening_[i] = open.back();
             open.pop_back();
         }
     }
@@ -142,6 +152,20 @@ class Script {
         return result.append(text_.substr(done));
     }
 
+    // Where something like "this.getField(...)" begins that ends before `end`; Size() for anything else.
+    size_t StartOfMembers(size_t end) const {
+        size_t start = end - 1;
+        if (Is(start, ")") && opening_[start] < Size() && opening_[start] > 0) start = opening_[start] - 1;
+        if (start + 1 != end && !Is(start, "getField")) return Size();
+        while (start > 1 && IsName(start) && Is(start - 1, ".")) start -= 2;
+        return IsName(start) ? start : Size();
+    }
+    // Whether a member's value is read there, and not set or called.
+    bool IsRead(size_t member) const {
+        const bool isSet = Is(member + 1, "=") && !Is(member + 2, "=");
+        return member > 1 && Is(member - 1, ".") && !isSet && !Is(member + 1, "(");
+    }
+
     // Fields that are named by texts alone, between two tokens.
     bool HasOnlyTexts(size_t first, size_t end) const {
         for (size_t i = first; i < end; ++i) {
@@ -172,7 +196,7 @@ class Script {
     };
     const std::string_view text_;
     const std::vector<Token> tokens_;
-    std::vector<size_t> closing_;
+    std::vector<size_t> closing_, opening_;
     std::vector<Edit> edits_;
 };
 
@@ -211,7 +235,7 @@ bool UsesAny(std::string_view text, const std::unordered_set<std::string>& names
 }
 
 std::string ChangedScript(std::string_view text, const ScriptChanges& changes) {
-    if (changes.fields.empty() && changes.functions.empty()) return std::string(text);
+    if (changes.fields.empty() && changes.functions.empty() && changes.allFields.empty()) return std::string(text);
     Script script(text);
     for (size_t i = 0; i < script.Size(); ++i) {
         if (!script.IsName(i)) continue;
@@ -219,14 +243,39 @@ std::string ChangedScript(std::string_view text, const ScriptChanges& changes) {
         if (renamed != changes.functions.end() && script.IsVariable(i)) script.Replace(i, renamed->second);
         const auto* takes =
             std::ranges::find(kTakeFields, script.Word(i), &std::remove_cvref_t<decltype(*kTakeFields)>::name);
-        if (takes == std::end(kTakeFields) || changes.fields.empty() || !script.Is(i + 1, "(")) continue;
+        const bool tellsName = script.Is(i, "name") || script.Is(i, "targetName");
+        if (tellsName && script.IsRead(i) && !changes.fields.empty()) {
+            const size_t start = script.StartOfMembers(i - 1);
+            if (start == script.Size()) continue;
+            script.InsertBefore(start, changes.former + "(");
+            script.Replace(i, std::string(script.Word(i)) + ")");
+        }
+        if (takes == std::end(kTakeFields) || !script.Is(i + 1, "(")) continue;
         const size_t end = script.Closing(i + 1);
+        if (script.Is(i, "resetForm") && end == i + 2 && !changes.allFields.empty())
+            script.InsertBefore(end, ListOf(changes.allFields));
+        if (changes.fields.empty()) continue;
         size_t first = i + 2;
         for (int argument = 0; argument < takes->firstArgument && first < end; ++first)
             argument += script.Is(first, ",");
         if (end < script.Size()) script.RenameFields(first, end, changes);
     }
     return script.Edited();
+}
+
+std::vector<std::string> TextsIn(std::string_view text) {
+    const Script script(text);
+    std::vector<std::string> texts;
+    for (size_t i = 0; i < script.Size(); ++i) {
+        std::string_view word = script.Word(i);
+        if (word.size() < 2 || (word[0] != '"' && word[0] != '\'')) continue;
+        for (word = word.substr(1, word.size() - 2); !word.empty();) {
+            std::string_view part = base::TakeUpTo(word, ",");
+            part.remove_prefix(std::min(part.find_first_not_of(' '), part.size()));
+            texts.emplace_back(part);
+        }
+    }
+    return texts;
 }
 
 std::string FieldRenamer(const std::string& name, const NewNames& fields) {
@@ -236,6 +285,7 @@ std::string FieldRenamer(const std::string& name, const NewNames& fields) {
     }
     return "function " + name + "(names) {\n" + "    var renamed = {" + map + "};\n" +
            "    if (names instanceof Array) return names.map(" + name + ");\n" +
+           "    if (names === undefined) return names;\n" +
            "    return String(names).replace(/(^|,)( *)([^.,]*)/g, function (all, comma, blanks, first) {\n" +
            "        return comma + blanks + (renamed.hasOwnProperty(first) ? renamed[first] : first);\n" + "    });\n" +
            "}\n";

@@ -134,14 +134,19 @@ bool IsNumberBlank(char16_t unit) {
     return IsOneOf(kBlanks, unit);
 }
 
+std::u16string_view TrimmedNumber(std::u16string_view text) {
+    while (!text.empty() && IsOneOf(kBlanks, text.front())) text.remove_prefix(1);
+    while (!text.empty() && IsOneOf(kBlanks, text.back())) text.remove_suffix(1);
+    return text;
+}
+
 bool IsCurrency(std::u16string_view text) {
     return !text.empty() && CurrencyAt(text) == text.size();
 }
 
 std::optional<WrittenNumber> ParseWrittenNumber(std::u16string_view text) {
     constexpr size_t kLongest = 60;
-    while (!text.empty() && IsOneOf(kBlanks, text.front())) text.remove_prefix(1);
-    while (!text.empty() && IsOneOf(kBlanks, text.back())) text.remove_suffix(1);
+    text = TrimmedNumber(text);
     const auto firstDigit = static_cast<size_t>(std::ranges::find_if(text, IsDigit) - text.begin());
     if (firstDigit == text.size() || text.size() > kLongest) return {};
     const size_t end = text.find_last_of(u"0123456789") + 1;

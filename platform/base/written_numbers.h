@@ -38,6 +38,8 @@ std::optional<DigitsReading> ReadDigits(std::u16string_view digits, char16_t dec
 
 // Whether a unit is a blank of any width that may stand between thousands.
 bool IsNumberBlank(char16_t unit);
+// Without such blanks at both ends.
+std::u16string_view TrimmedNumber(std::u16string_view text);
 // "CHF", "€", "Rs.": a currency and nothing else.
 bool IsCurrency(std::u16string_view text);
 

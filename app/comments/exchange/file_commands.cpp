@@ -104,11 +104,16 @@ std::optional<std::string> CommentsAsXfdf(std::span<const AnnotInfo> records, Xf
         forStamps += appearance.size();
     };
     if (!ForEachComment(kExportTitle, u"Reading the comments", records.size(), describe)) return std::nullopt;
+    std::vector<tavro::TPageFingerprint> pages;
+    const auto readPages = [&, document = ActiveDocument()](Progress& progress) {
+        pages = ReadFingerprints(document, progress);
+    };
+    if (!RunWithProgress(kExportTitle, u"Reading the pages", readPages, Appears::WhenItTakesLong)) return std::nullopt;
     for (CommentSpec& spec : specs) {
         const AnnotInfo* answered = spec.IsReply() || spec.isGrouped ? FindComment(spec.inReplyTo) : nullptr;
         if (answered) spec.answeredName = answered->name;
     }
-    return WriteCommentsXfdf(specs, ActiveFileName(), report);
+    return WriteCommentsXfdf(specs, ActiveFileName(), report, pages);
 }
 
 std::u16string FirstLines(const std::vector<std::u16string>& lines) {
@@ -187,7 +192,7 @@ void ExportHighlightedText() {
     if (path) WriteForUser(*path, VersionNow(*path), Utf8TextFile(text));
 }
 
-// Those of pages that the document does not have are taken out of the list.
+// Those whose page has no number are taken out of the list.
 void LeaveOutPagesThatAreMissing(std::vector<CommentSpec>& specs, std::vector<std::u16string>& leftOut) {
     const auto isMissing = [](const CommentSpec& spec) { return spec.page < 1 || spec.page > PageCount(); };
     for (const CommentSpec& spec : specs) {
@@ -239,6 +244,21 @@ std::u16string WhatLiesOnOtherWords(const MergedComments& merged) {
     return ListOfComments(others,
                           u" new mark(s) lie on other words than those that were marked, since the text has "
                           u"changed:");
+}
+
+// Whoever has written them would miss them.
+std::u16string WhatWasReplaced(const MergedComments& merged) {
+    constexpr size_t kLongest = 80;
+    std::vector<std::u16string> lines;
+    for (const auto& [id, words] : merged.replaced) {
+        const AnnotInfo* record = FindComment(id);
+        if (record)
+            lines.push_back(AnnotTypeName(record->type) + (u" on page " + base::IntToWide(record->page)) + u": " +
+                            Shortened(WithLineBreaks(words, u" "), kLongest, u"..."));
+    }
+    return lines.empty() ? u""
+                         : u"\n\n" + base::IntToWide(std::ssize(lines)) +
+                               u" comment(s) say something else now. Before, they said:\n" + FirstLines(lines);
 }
 
 // A file does not tell what its sender has deleted.
@@ -345,9 +365,10 @@ ImportedComments ImportCommentsOfFile(std::string_view file) {
     MergedComments merged;
     {
         const WaitCursor wait;
-        std::vector<CommentSpec> specs = ParseCommentsXfdf(file, error, &leftOut);
+        std::vector<tavro::TPageFingerprint> pages;
+        std::vector<CommentSpec> specs = ParseCommentsXfdf(file, error, &leftOut, &pages);
         if (!error.empty()) return {.text = error};
-        merged.isCancelled = !FollowMovedPages(specs);
+        merged.isCancelled = !FollowMovedPages(specs, pages);
         LeaveOutPagesThatAreMissing(specs, leftOut);
         if (!merged.isCancelled) merged = MergeComments(u"Import comments", std::move(specs));
     }
@@ -365,7 +386,7 @@ ImportedComments ImportCommentsOfFile(std::string_view file) {
     return {.isRead = true,
             .isEmpty = isEmpty,
             .hasNews = merged.known || !leftOut.empty() || !merged.absent.empty() || !misplaced.empty(),
-            .text = text + misplaced + WhatStays(merged)};
+            .text = text + misplaced + WhatWasReplaced(merged) + WhatStays(merged)};
 }
 
 void SummarizeComments() {

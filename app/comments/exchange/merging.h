@@ -10,10 +10,11 @@
 namespace rireriredor::comments {
 
 struct MergedComments {
-    bool isCancelled = false;          // by the user: nothing has changed
-    std::vector<int32_t> added{};      // their handles
-    std::vector<int32_t> renewed{};    // those of the document that the file has in a newer version
-    int32_t known = 0;                 // how many the document had already
+    bool isCancelled = false;        // by the user: nothing has changed
+    std::vector<int32_t> added{};    // their handles
+    std::vector<int32_t> renewed{};  // those of the document that the file has in a newer version
+    std::vector<std::pair<int32_t, std::u16string>> replaced{};  // of these, with the words that they had before
+    int32_t known = 0;                                           // how many the document had already
     std::vector<int32_t> differing{};  // that say something else in the file, but not in a newer version
     std::vector<int32_t> absent{};     // those of the document that the file lacks
     std::vector<int32_t> unsure{};     // new ones that may belong on another page

@@ -1,6 +1,7 @@
 #include "app/comments/exchange/moved_pages.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdlib>
 #include <functional>
@@ -9,6 +10,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <string_view>
 #include <unordered_map>
 
 #include "app/comments/records/marked_words.h"
@@ -107,21 +109,82 @@ int32_t ShiftOf(const Shifts& shifts, int32_t page, int32_t lastPage) {
     return further > 0 && lastPage + further <= PageCount() ? further : GuessOf(shifts, page).Shift();
 }
 
-// Finds pages of the file among those of the document.
+// Where pages of the file stand now.
+class KnownPages {
+  public:
+    // What proves it: both documents' pages, compared like two versions of a text.
+    void Compare(const std::vector<tavro::TPageFingerprint>& theirs, const std::vector<tavro::TPageFingerprint>& ours) {
+        Tie(theirs, ours, &tavro::TPageFingerprint::content, theirs.size());
+        Tie(theirs, ours, &tavro::TPageFingerprint::pictures, 1);
+        const auto end = static_cast<int32_t>(theirs.size()) + 1;
+        shifts[end] = static_cast<int32_t>(ours.size()) + 1 - end;
+    }
+    void Prove(int32_t theirs, int32_t ours) {
+        shifts[theirs] = ours - theirs;
+        proved_.insert(theirs);
+        taken_.insert(ours);
+    }
+    bool IsProved(int32_t theirs) const { return proved_.contains(theirs); }
+    bool IsFree(int32_t ours) const { return !taken_.contains(ours); }
+
+    Shifts shifts;
+
+  private:
+    using Fingerprints = std::vector<tavro::TPageFingerprint>;
+
+    // Pages that are alike are told apart by their order, unless one has come or gone. What many have in common, such
+    // as the ground that slides lie on, ties none of them: `most` of one kind count.
+    void Tie(const Fingerprints& theirs, const Fingerprints& ours, std::string tavro::TPageFingerprint::*trait,
+             size_t most) {
+        std::map<std::string_view, std::array<std::vector<int32_t>, 2>> kinds;
+        for (const bool isOurs : {false, true}) {
+            int32_t number = 0;
+            for (const tavro::TPageFingerprint& page : isOurs ? ours : theirs)
+                kinds[page.*trait][isOurs].push_back(++number);
+        }
+        kinds.erase("");
+        for (const auto& [kind, pages] : kinds) {
+            const auto& [there, here] = pages;
+            if (there.size() != here.size() || there.size() > most) continue;
+            for (size_t i = 0; i < there.size(); ++i) {
+                if (!IsProved(there[i]) && IsFree(here[i])) Prove(there[i], here[i]);
+            }
+        }
+    }
+
+    std::set<int32_t> proved_, taken_;
+};
+
+// What the file says of one of its pages.
+struct TheirPage {
+    std::string sum;
+    const CommentSpec* mark = nullptr;  // that with the most words
+};
+
+// Finds pages of the file among those of the document by their text.
 class PageFinder {
   public:
-    PageFinder(tavro::Handle document, Progress& progress)
-        : words_(document), pageCount_(tavro::pdfPageCount(document)), progress_(progress) {}
+    PageFinder(tavro::Handle document, const KnownPages& known, Progress& progress)
+        : words_(document), pageCount_(tavro::pdfPageCount(document)), known_(known), progress_(progress) {}
 
-    // What the file says of one of its pages.
-    struct Page {
-        std::string sum;
-        const CommentSpec* mark = nullptr;  // that with the most words
-    };
-
-    // How far it has moved; nothing when it is not found, or may be one of several.
-    std::optional<int32_t> Find(const Page& page, int32_t number, const Guess& guess) {
+    // The one page that has its text. What several have proves nothing of any of them.
+    std::optional<int32_t> FindText(const TheirPage& page) {
+        if (page.sum.empty()) return std::nullopt;
         const Test isSame = [&](int32_t candidate) { return SumOf(candidate) == page.sum; };
+        std::optional<int32_t> found;
+        for (const bool isFree : {true, false}) {
+            for (int32_t candidate = 1; candidate <= pageCount_; ++candidate) {
+                if (known_.IsFree(candidate) != isFree || !IsAt(candidate, isSame)) continue;
+                if (found || !isFree) return std::nullopt;
+                found = candidate;
+            }
+            if (!found) break;
+        }
+        return found;
+    }
+
+    // By a text that was changed, or the words of a mark.
+    std::optional<int32_t> FindLikeness(const TheirPage& page, int32_t number, const Guess& guess) {
         const Test isLike = [&](int32_t candidate) { return AreAlike(SumOf(candidate), page.sum); };
         const Test hasWords = [&](int32_t candidate) {
             AnnotInfo there = *page.mark;
@@ -129,17 +192,11 @@ class PageFinder {
             return AreSameWords(words_.Of(there), page.mark->markedWords);
         };
         std::vector<int32_t> found;
-        if (!page.sum.empty()) {
-            found = Near(number, guess, isSame);
-            if (found.empty()) found = Elsewhere(number, pageCount_, isSame);
-        }
-        if (found.empty() && page.mark) found = Near(number, guess, hasWords);
+        if (page.mark) found = Near(number, guess, hasWords);
         if (found.empty() && !page.sum.empty()) found = Near(number, guess, isLike);
         constexpr size_t kTellingWords = 12;  // letters; fewer may stand in the same place on any page
-        if (found.empty() && page.mark && page.mark->markedWords.size() >= kTellingWords) {
-            constexpr int32_t kFarthest = 20;  // all of these pages are read anew for each mark
-            found = Elsewhere(number, kFarthest, hasWords);
-        }
+        if (found.empty() && page.mark && page.mark->markedWords.size() >= kTellingWords)
+            found = Elsewhere(number, hasWords);
         return found.size() == 1 ? std::optional(found[0]) : std::nullopt;
     }
 
@@ -154,18 +211,19 @@ class PageFinder {
     std::vector<int32_t> Near(int32_t number, const Guess& guess, const Test& test) {
         const auto [least, most] = std::minmax(guess.one, guess.other);
         std::vector<int32_t> found;
-        for (int32_t shift = std::max(least, 1 - number); shift <= std::min(most, pageCount_ - number); ++shift) {
-            if (IsAt(number + shift, test)) found.push_back(shift);
+        for (int32_t page = std::max(number + least, 1); page <= std::min(number + most, pageCount_); ++page) {
+            if (known_.IsFree(page) && IsAt(page, test)) found.push_back(page);
         }
         return found;
     }
 
     // The nearest place, whatever the pages around it say.
-    std::vector<int32_t> Elsewhere(int32_t number, int32_t farthest, const Test& test) {
+    std::vector<int32_t> Elsewhere(int32_t number, const Test& test) {
+        constexpr int32_t kFarthest = 20;  // all of these pages are read anew for each mark
         const int32_t first = std::max(0, number - pageCount_);
-        for (int32_t distance = first; distance <= first + farthest && !progress_.Cancelled(); ++distance) {
-            for (const int32_t shift : {distance, -distance}) {
-                if (IsAt(number + shift, test)) return {shift};
+        for (int32_t distance = first; distance <= first + kFarthest && !progress_.Cancelled(); ++distance) {
+            for (const int32_t page : {number + distance, number - distance}) {
+                if (known_.IsFree(page) && IsAt(page, test)) return {page};
             }
         }
         return {};
@@ -179,43 +237,69 @@ class PageFinder {
 
     MarkedWords words_;
     int32_t pageCount_;
+    const KnownPages& known_;
     Progress& progress_;
     std::map<int32_t, std::string> sums_;
 };
 
-}  // namespace
-
-bool FollowMovedPages(std::vector<CommentSpec>& specs) {
-    std::map<int32_t, PageFinder::Page> pages;
+// By their numbers.
+std::map<int32_t, TheirPage> PagesOf(const std::vector<CommentSpec>& specs) {
+    std::map<int32_t, TheirPage> pages;
     for (const CommentSpec& spec : specs) {
         if (!IsPageNumber(spec.page)) continue;
-        PageFinder::Page& page = pages[spec.page];
+        TheirPage& page = pages[spec.page];
         if (page.sum.empty()) page.sum = spec.pageSum;
         if (!spec.markedWords.empty() && (!page.mark || page.mark->markedWords.size() < spec.markedWords.size()))
             page.mark = &spec;
     }
-    Shifts shifts = ShiftsOfKnownPages(specs);
-    std::set<int32_t> lost;
+    return pages;
+}
+
+}  // namespace
+
+std::vector<tavro::TPageFingerprint> ReadFingerprints(tavro::Handle document, Progress& progress) {
+    std::vector<tavro::TPageFingerprint> pages;
+    for (int32_t page = 1; page <= tavro::pdfPageCount(document) && !progress.Cancelled(); ++page) {
+        progress.Report(u"Reading page " + base::IntToWide(page), page - 1, tavro::pdfPageCount(document));
+        pages.push_back(tavro::pdfGetPageFingerprint(document, page));
+    }
+    return pages;
+}
+
+bool FollowMovedPages(std::vector<CommentSpec>& specs, const std::vector<tavro::TPageFingerprint>& theirs) {
+    const std::map<int32_t, TheirPage> pages = PagesOf(specs);
+    if (pages.empty()) return true;
+    KnownPages known;
+    Shifts byComments = ShiftsOfKnownPages(specs);
     const auto find = [&, document = ActiveDocument()](Progress& progress) {
-        PageFinder finder(document, progress);
-        int64_t done = 0;
-        for (const auto& [number, page] : pages) {
-            progress.Report(u"Looking for page " + base::IntToWide(number), done++, std::ssize(pages));
-            if (page.sum.empty() && (!page.mark || shifts.contains(number))) continue;
-            if (const std::optional<int32_t> shift = finder.Find(page, number, GuessOf(shifts, number))) {
-                shifts[number] = *shift;
-            } else if (!shifts.contains(number)) {
-                lost.insert(number);
+        if (!theirs.empty()) known.Compare(theirs, ReadFingerprints(document, progress));
+        PageFinder finder(document, known, progress);
+        const auto forEachOther = [&](const auto& look) {
+            int64_t done = 0;
+            for (const auto& [number, page] : pages) {
+                progress.Report(u"Looking for page " + base::IntToWide(number), done++, std::ssize(pages));
+                if (known.IsProved(number)) continue;
+                if (const std::optional<int32_t> found = look(number, page)) known.Prove(number, *found);
             }
-        }
+        };
+        forEachOther([&](int32_t, const TheirPage& page) { return finder.FindText(page); });
+        known.shifts.merge(byComments);
+        forEachOther([&](int32_t number, const TheirPage& page) {
+            return known.shifts.contains(number) ? std::nullopt
+                                                 : finder.FindLikeness(page, number, GuessOf(known.shifts, number));
+        });
     };
     if (!RunWithProgress(u"Import", u"Looking for the pages", find, Appears::WhenItTakesLong)) return false;
-    const bool haveMoved = std::ranges::any_of(shifts, [](const auto& shift) { return shift.second != 0; });
+    const int32_t lastPage = pages.rbegin()->first;
+    const bool haveMoved = lastPage > PageCount() ||
+                           std::ranges::any_of(known.shifts, [](const auto& shift) { return shift.second != 0; });
     for (CommentSpec& spec : specs) {
         if (!IsPageNumber(spec.page)) continue;
-        const bool isSure = GuessOf(shifts, spec.page).isSure;
-        spec.isPageUnsure = !isSure && (haveMoved || (lost.contains(spec.page) && PageCount() > 1));
-        spec.page += ShiftOf(shifts, spec.page, pages.rbegin()->first);
+        const int32_t page = spec.page + ShiftOf(known.shifts, spec.page, lastPage);
+        const bool isSure =
+            known.IsProved(spec.page) || (GuessOf(known.shifts, spec.page).isSure && known.IsFree(page));
+        spec.isPageUnsure = haveMoved && !isSure;
+        spec.page = std::clamp(page, 1, PageCount());
     }
     return true;
 }

@@ -314,6 +314,20 @@ std::vector<CommentSpec> ReadComments(const XmlElement& annots, std::vector<std:
     return specs;
 }
 
+std::vector<TPageFingerprint> ReadPages(const XmlElement& root) {
+    constexpr std::string_view kBlanks = " \t\r\n";
+    constexpr size_t kMostPages = 1'000'000;
+    std::vector<TPageFingerprint> pages;
+    const XmlElement* element = base::FindXmlChild(root, "pages");
+    std::string_view rest = element ? std::string_view(element->text) : std::string_view();
+    for (SkipAny(rest, kBlanks); !rest.empty() && pages.size() < kMostPages; SkipAny(rest, kBlanks)) {
+        std::string_view page = base::TakeUpTo(rest, kBlanks);
+        const std::string_view content = base::TakeUpTo(page, "-");
+        pages.push_back({std::string(content), std::string(page)});
+    }
+    return pages;
+}
+
 std::vector<CommentSpec> Fail(std::u16string phrase, std::u16string& error) {
     error = std::move(phrase);
     return {};
@@ -322,7 +336,7 @@ std::vector<CommentSpec> Fail(std::u16string phrase, std::u16string& error) {
 }  // namespace
 
 std::vector<CommentSpec> ParseCommentsXfdf(std::string_view text, std::u16string& error,
-                                           std::vector<std::u16string>* leftOut) {
+                                           std::vector<std::u16string>* leftOut, std::vector<TPageFingerprint>* pages) {
     error.clear();
     if (text.size() > kLargestXfdf || std::ranges::count(text, '<') > kMostTags) return Fail(kTooLarge, error);
     const std::optional<XmlElement> root = base::ParseImportedXml(text, &error);
@@ -330,6 +344,7 @@ std::vector<CommentSpec> ParseCommentsXfdf(std::string_view text, std::u16string
     if (root->name != "xfdf") return Fail(u"it is no file of comments (XFDF)", error);
     const XmlElement* annots = base::FindXmlChild(*root, "annots");
     if (!annots) return Fail(u"the file holds no comments", error);
+    if (pages) *pages = ReadPages(*root);
     return annots->children.size() > kMostComments ? Fail(kTooLarge, error) : ReadComments(*annots, leftOut);
 }
 

@@ -215,6 +215,12 @@ std::string CommentElement(const CommentSpec& record) {
     return text + OwnAttributes(record) + ">" + Children(record) + "</" + name + ">\n";
 }
 
+std::string PagesElement(std::span<const TPageFingerprint> pages) {
+    std::string text;
+    for (const TPageFingerprint& page : pages) text += page.content + '-' + page.pictures + '\n';
+    return text.empty() ? text : "<own:pages" + Attribute("xmlns:own", kOwnNamespace) + ">\n" + text + "</own:pages>\n";
+}
+
 }  // namespace
 
 std::string FormatXfdfNumber(double value) {
@@ -230,14 +236,14 @@ std::string FormatXfdfColor(int32_t color) {
     return text;
 }
 
-std::string WriteCommentsXfdf(std::span<const CommentSpec> records, const std::u16string& fileName,
-                              XfdfReport& report) {
+std::string WriteCommentsXfdf(std::span<const CommentSpec> records, const std::u16string& fileName, XfdfReport& report,
+                              std::span<const TPageFingerprint> pages) {
     report = {};
     std::string text =
         "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n"
         "<xfdf xmlns=\"http://ns.adobe.com/xfdf/\" xml:space=\"preserve\">\n";
     if (!fileName.empty()) text += "<f" + TextAttribute("href", fileName) + "/>\n";
-    text += "<annots>\n";
+    text += PagesElement(pages) + "<annots>\n";
     constexpr size_t kMostPictures = 16 << 20;  // so that any number of comments makes a file that can be read
     size_t pictures = 0;
     for (const CommentSpec& record : records) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "app/comments/records/comment_spec.h"
+#include "engine/api/page_fingerprints.h"
 
 namespace rireriredor::comments {
 
@@ -15,8 +16,10 @@ struct XfdfReport {
     std::vector<std::u16string> messages;  // why, for each that was skipped
 };
 
-// The whole document in UTF-8. `fileName` is that of the PDF file that the comments belong to, or empty.
-std::string WriteCommentsXfdf(std::span<const CommentSpec> records, const std::u16string& fileName, XfdfReport& report);
+// The whole document in UTF-8. `fileName` is that of the PDF file that the comments belong to, or empty; `pages` are
+// all that it has, so that they are known where pages have come or gone.
+std::string WriteCommentsXfdf(std::span<const CommentSpec> records, const std::u16string& fileName, XfdfReport& report,
+                              std::span<const tavro::TPageFingerprint> pages = {});
 
 std::string FormatXfdfNumber(double value);
 std::string FormatXfdfColor(int32_t color);

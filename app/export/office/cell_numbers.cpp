@@ -159,13 +159,12 @@ const NumberColumn& PageNumbers::ColumnOf(const PageTextRow& row, const PageText
     return column == table->second.end() ? kNone : column->second;
 }
 
-SeparatorProof PageNumbers::BesideColumn(const PageTextRow& row, const PageTextCell& cell,
-                                         SeparatorProof (NumberColumn::*proof)() const) const {
+SeparatorProof PageNumbers::BesideColumn(const PageTextRow& row, const PageTextCell& cell, ProofOf proof) const {
     SeparatorProof result;
     const auto table = tables_.find(row.table);
     if (table == tables_.end()) return result;
     for (const auto& [index, column] : table->second) {
-        if (index != cell.column) result.Add((column.*proof)());
+        if (index != cell.column) result.Add(proof(column.Separators()));
     }
     return result;
 }
@@ -176,8 +175,8 @@ void NumberHabits::Add(const PageTextLayout& page, const PageNumbers& numbers) {
         const bool hasPlainSums =
             std::ranges::any_of(columns, [](const auto& column) { return column.second.HasPlainSums(); });
         for (const auto& [index, column] : columns) {
-            separators.Add(column.ForOtherColumns());
-            separators.Add(column.ByWholeNumbers());
+            separators.Add(column.Separators().ForOtherColumns());
+            separators.Add(column.Separators().ByWholeNumbers());
             hasSumsInBrackets |= column.HasSumsInBrackets() && (column.HasPlainNumbers() || !hasPlainSums);
         }
     }
@@ -187,10 +186,10 @@ void NumberHabits::Add(const PageTextLayout& page, const PageNumbers& numbers) {
 }
 
 void NumberHabits::AddText(std::u16string_view text) {
-    constexpr std::u16string_view kBrackets[] = {u"brackets", u"parenth", u"klammer", u"parentes", u"parênt", u"parént",
-                                                 u"parantez", u"haakjes", u"nawias",  u"závor",    u"скобк",  u"скоби",
-                                                 u"дужк",     u"zárójel", u"sulku",   u"suluis",   u"zagrad", u"括号",
-                                                 u"括弧",     u"カッコ",  u"괄호",    u"סוגריים",  u"أقواس",  u"قوسين"};
+    constexpr std::u16string_view kBrackets[] = {
+        u"brackets", u"parenth", u"klammer", u"parentes", u"parênt",  u"parént", u"parantez", u"haakjes", u"nawias",
+        u"závor",    u"скобк",   u"скоби",   u"дужк",     u"zárójel", u"sulku",  u"suluis",   u"zagrad",  u"括号",
+        u"括弧",     u"カッコ",  u"괄호",    u"סוגריים",  u"أقواس",   u"قوسين",  u"()",       u"( )"};
     if (std::ranges::none_of(text, base::IsLetter)) return;
     const std::u16string folded = base::Folded(text);
     explainsBrackets |=
@@ -238,8 +237,8 @@ const NumberHabits& NumberReader::Habits() const {
 std::optional<CellNumber> NumberReader::Read(const PageTextRow& row, const PageTextCell& cell) const {
     const std::optional<NumberCell> number = ParseNumberCell(cell.text);
     const NumberColumn& column = page_.ColumnOf(row, cell);
-    if (!number || cell.isPart || !column.IsOnlyNumber(*number) || column.IsName(*number)) return {};
-    std::optional<Sign> sign = column.SignOf(*number);
+    if (!number || cell.isPart || !column.IsNumber(*number)) return {};
+    std::optional<Sign> sign = column.Signs().Of(*number);
     if (number->written.isInBrackets)
         sign = AreBracketsMinus(*number, row, column) ? std::optional(Sign::Minus) : std::nullopt;
     const std::optional<DigitsReading> digits = sign ? DigitsOf(*number, row, cell) : std::nullopt;
@@ -251,13 +250,13 @@ std::optional<DigitsReading> NumberReader::DigitsOf(const NumberCell& number, co
                                                     const PageTextCell& cell) const {
     const NumberColumn& column = page_.ColumnOf(row, cell);
     if (const char16_t separator = number.UnclearSeparator()) {
-        const Meaning meaning = MeaningOf(separator, column.ByClearNumbers(), row, cell);
+        const Meaning meaning = MeaningOf(separator, column.Separators().ByClearNumbers(), row, cell);
         if (meaning != Meaning::Thousands && meaning != Meaning::Decimals) return {};
         return (separator == u',') == (meaning == Meaning::Thousands) ? number.point : number.comma;
     }
     if (number.Any().decimals.empty() || (number.IsClear() && !number.IsPair())) return number.Any();
     // "1.1" may be a section, and "10.12" a day, where decimals have a comma.
-    SeparatorProof ofColumn = column.ForOtherColumns();
+    SeparatorProof ofColumn = column.Separators().ForOtherColumns();
     ofColumn.pair = false;
     const bool isName = MeaningOf(number.point ? u'.' : u',', ofColumn, row, cell) == Meaning::Thousands;
     return isName ? std::nullopt : std::optional(number.Any());
@@ -266,21 +265,24 @@ std::optional<DigitsReading> NumberReader::DigitsOf(const NumberCell& number, co
 // The nearest numbers that say something decide.
 Meaning NumberReader::MeaningOf(char16_t separator, const SeparatorProof& ofColumn, const PageTextRow& row,
                                 const PageTextCell& cell) const {
-    if (const Meaning meaning = ofColumn.Of(separator); meaning != Meaning::Open) return meaning;
-    SeparatorProof near = page_.BesideColumn(row, cell, &NumberColumn::ForOtherColumns);
-    near.Add(page_.ColumnOf(row, cell).ByWholeNumbers());
-    if (const Meaning meaning = near.Of(separator); meaning != Meaning::Open) return meaning;
-    const SeparatorProof beside = page_.BesideColumn(row, cell, &NumberColumn::ByWholeNumbers);
-    if (const Meaning meaning = beside.Of(separator); meaning != Meaning::Open) return meaning;
-    if (const Meaning meaning = Habits().separators.Of(separator); meaning != Meaning::Open) return meaning;
-    return page_.ColumnOf(row, cell).BySums().Of(separator);
+    const ColumnSeparators& column = page_.ColumnOf(row, cell).Separators();
+    SeparatorProof near = page_.BesideColumn(row, cell, [](const auto& other) { return other.ForOtherColumns(); });
+    near.Add(column.ByWholeNumbers());
+    const SeparatorProof beside =
+        page_.BesideColumn(row, cell, [](const auto& other) { return other.ByWholeNumbers(); });
+    for (const SeparatorProof& proof : {ofColumn, near, beside}) {
+        if (const Meaning meaning = proof.Of(separator); meaning != Meaning::Open) return meaning;
+    }
+    const Meaning ofDocument = Habits().separators.Of(separator);
+    return ofDocument != Meaning::Open ? ofDocument : column.BySums().Of(separator);
 }
 
 bool NumberReader::AreBracketsMinus(const NumberCell& number, const PageTextRow& row,
                                     const NumberColumn& column) const {
     if (!HasMoreThanBrackets(row) || CountsColumns(row)) return false;
     if (number.written.isCurrencyInBrackets) return true;
-    return !column.HasMinus() && !Habits().explainsBrackets && (column.HasPlainNumbers() || Habits().hasSumsInBrackets);
+    return !column.Signs().HasMinus() && !Habits().explainsBrackets &&
+           (column.HasPlainNumbers() || Habits().hasSumsInBrackets);
 }
 
 int64_t NumberFormats::IndexOf(const std::string& format) {

@@ -24,8 +24,8 @@ class PageNumbers {
 
     const NumberColumn& ColumnOf(const PageTextRow& row, const PageTextCell& cell) const;
     // What the other columns of a table prove.
-    SeparatorProof BesideColumn(const PageTextRow& row, const PageTextCell& cell,
-                                SeparatorProof (NumberColumn::*proof)() const) const;
+    using ProofOf = SeparatorProof (*)(const ColumnSeparators& column);
+    SeparatorProof BesideColumn(const PageTextRow& row, const PageTextCell& cell, ProofOf proof) const;
 
   private:
     friend struct NumberHabits;

@@ -219,9 +219,6 @@ ImportedFormData ImportFormDataFdf(std::string_view file) {
                     !IsLongerThanItsBoxes(field) && (mayScroll || DoesFitItsBoxes(model, field, field.value));
                 if (!fits) tooLong.emplace_back(field.name, field.value);
             }
-            // A value that a field had already is unformatted now as well.
-            for (FormField& field : model.fields)
-                field.changed |= FindScript(model, field, tavro::kFieldFormat) != nullptr;
             return true;
         });
         return isRead;

@@ -26,10 +26,11 @@ bool HoldsChoice(const FormField& field) {
 
 void ReadAmount(const FormModel& model, FormField& field) {
     if (!field.numberFormat || field.HasStates() || HoldsChoice(field)) return;
-    field.value = PlainAmount(*field.numberFormat, field.value, [&] {
+    field.written = field.value;
+    field.value = PlainAmount(*field.numberFormat, field.written, [&] {
         const std::u16string shown = tavro::pdfGetShownFieldText(model.document, field.number);
         const bool isCalculated = FindScript(model, field, tavro::kFieldCalculation);
-        return shown.empty() && isCalculated ? WithDecimalSign(field.value, u',') : shown;
+        return shown.empty() && isCalculated ? WithDecimalSign(field.written, u',') : shown;
     });
 }
 
@@ -47,8 +48,8 @@ void AddFieldFromInfo(FormModel& model, const tavro::TFieldInfo& info) {
 }
 
 size_t BytesOf(const FormField& field) {
-    size_t units = field.name.size() + field.value.size() + field.defaultValue.size() + field.alternateName.size() +
-                   field.exportName.size() + field.onState.size();
+    size_t units = field.name.size() + field.value.size() + field.written.size() + field.defaultValue.size() +
+                   field.alternateName.size() + field.exportName.size() + field.onState.size();
     for (const tavro::TFieldOption& option : field.options)
         units += option.displayText.size() + option.exportValue.size();
     return sizeof field + field.options.size() * sizeof(tavro::TFieldOption) + units * sizeof(char16_t);
@@ -101,7 +102,8 @@ void RefreshField(const FormModel& model, FormField& field) {
     if (!tavro::pdfGetFieldInfo(model.document, field.number, &field)) return;
     ReadChoices(model.document, field);
     ReadAmount(model, field);
-    const bool isNew = field.value != before.value || field.isOn != before.isOn || HasOtherOptions(field, before);
+    const bool isNew = field.value != before.value || field.written != before.written || field.isOn != before.isOn ||
+                       HasOtherOptions(field, before);
     field.hasNewValue |= isNew;
     field.changed |= isNew || field.visibility != before.visibility;
 }

@@ -18,6 +18,7 @@ struct FormField : tavro::TFieldInfo {
     std::u16string onState = u"Yes";
     std::vector<tavro::TFieldOption> options;
     std::optional<NumberFormat> numberFormat;  // with one, `value` is a plain number, whoever has written it
+    std::u16string written;                    // the value of such a field as the file has it
     std::u16string formatted;                  // by its format script, when that has run
     bool changed = false;                      // by the edit that is under way
     bool hasNewValue = false;                  // from that edit, and its validation has not run yet

@@ -374,6 +374,17 @@ MarksOfText MarksOn(const PickedObject& text) {
     return marks;
 }
 
+namespace {
+
+// The words of a scan are still seen without the text that was recognised on them, and so are the marks on them.
+MarksOfText MarksThatGoWith(const PickedObject& picked) {
+    const bool isSeenText = picked.object.kind == PageObjectKind::Text &&
+                            !tavro::pdfPSRIsTextUnseen(picked.list->context, picked.object.record);
+    return isSeenText ? MarksOn(picked) : MarksOfText();
+}
+
+}  // namespace
+
 bool TransformObjectCommand(const std::u16string& label, const PickedObject& picked, const tavro::Matrix& matrix,
                             const MarksOfText& marks, uint64_t series, const std::optional<tavro::Point>& inForm) {
     const auto transform = [&](Handle document, const PageObjectList& list, const PageObject& object,
@@ -422,7 +433,7 @@ bool MoveObjectToPage(const PickedObject& picked, int32_t page, const tavro::Mat
 bool ReplaceObjectText(const PickedObject& text, const std::u16string& newText,
                        const std::optional<tavro::Point>& inForm) {
     const bool goes = std::ranges::all_of(newText, [](char16_t unit) { return unit == u' '; });
-    const MarksOfText own = goes ? MarksOn(text) : MarksOfText();
+    const MarksOfText own = goes ? MarksThatGoWith(text) : MarksOfText();
     const auto replace = [&](Handle document, const PageObjectList& list, const PageObject& object, MovedMarks& marks) {
         const std::optional<PsrFindResult> match = TextOf(list, object);
         if (!match || !ReplaceMatch(document, list.context, *match, newText) ||
@@ -456,7 +467,7 @@ bool FindTextOfForm(int32_t page, tavro::Point point, PageObjectList& list) {
 }
 
 bool DeletePageObject(const PickedObject& picked) {
-    const MarksOfText own = picked.object.kind == PageObjectKind::Text ? MarksOn(picked) : MarksOfText();
+    const MarksOfText own = MarksThatGoWith(picked);
     const auto remove = [&](Handle document, const PageObjectList& list, const PageObject& object, MovedMarks& marks) {
         if (!tavro::pdfPSRDeleteObject(list.context, object.record) ||
             !tavro::pdfPSRWriteBack(document, list.context, 0, 0)) {

@@ -318,6 +318,7 @@ Written WriteWithInsertedPages(const OpenedFile& target, const PageSource& sourc
     const Written inserted = SaveInBackground(output, [&](Progress& progress) {
         const bool isWhole = ImportPagesAt(document, source, position) == wanted;
         if (isWhole) tavro::pdfImportCatalog(document);
+        if (isWhole) tavro::pdfSetModifiedNow(document);
         return isWhole && !progress.Cancelled();
     });
     if (inserted != Written::Yes) {

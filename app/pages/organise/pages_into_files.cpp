@@ -106,6 +106,7 @@ void InsertPagesIntoFileCommand() {
             return dialog.Refuse(u"The target is this document; use Insert Pages > From File instead.");
         }
         if (!ReadPageRange(dialog, range, PageCount(), pages)) return false;
+        if (!MayHandOutComments(std::array{ActiveTab()}, caption, pages)) return false;
         output = WithExtension(output, PdfFileTypes());
         return output.empty() || SameName(output, target) ? MayChangeTarget(target, target == lastTarget, caption)
                                                           : MayReplaceFiles({output}, caption);

@@ -123,7 +123,7 @@ void ApplyToShape(FormatChange change, int32_t value, const State& state, Create
     if (shape.shape == ShapeType::StampShape) {
         ApplyStampChange(change, state, shape.stamp);
     } else if (shape.type == tavro::kTypeFreeText) {
-        const bool changesLayout = change >= FontName && change != TextColor;
+        const bool changesLayout = change >= FontName && !IsOneOf(change, {TextColor, Underline, Strikeout});
         if (changesLayout || shape.style.TextInset(shape.kind) > before.style.TextInset(shape.kind))
             KeepTextWhole(shape, before);
     } else if (change == MarkSize) {

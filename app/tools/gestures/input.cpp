@@ -1,11 +1,13 @@
 #include "app/tools/gestures/input.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
 #include "app/shell/package.h"
 #include "app/shell/services/comments.h"
+#include "app/shell/services/forms.h"
 #include "app/shell/services/pages.h"
 #include "app/tools/attachments/open_attachment.h"
 #include "app/tools/controller/controller.h"
@@ -72,18 +74,9 @@ bool OnEscape() {
     return true;
 }
 
-}  // namespace
-
-bool OnToolMouse(const MouseInput& mouse) {
+bool OnPage(const MouseInput& mouse) {
     const ToolController& tools = Controller();
     const auto [x, y] = mouse.at;
-    if (!HasDocument() || mouse.action == MouseAction::Wheel || pages::IsEditingObjects()) return false;
-    if (mouse.action == MouseAction::Press && IsInDocumentArea(x, y)) {
-        CloseStampGallery();
-        comments::CommitNotePopup();
-        CloseEditor(true);
-        if (IsTyping() && !CommitTyping()) return true;  // a field that refuses its value keeps the keyboard
-    }
     if (mouse.action == MouseAction::DoubleClick) return OnDoubleClick(x, y);
     if (tools.toolKind == ToolKind::SelectAnnot) return SelAnnotUp(mouse);
     if (mouse.action == MouseAction::RightClick && !IsToolActive() && ShowMenuOfShapeAt(x, y)) return true;
@@ -92,6 +85,32 @@ bool OnToolMouse(const MouseInput& mouse) {
     if (!IsHandMode()) return OnImageMouse(mouse);
     ClearImageSelection();
     return false;
+}
+
+// The box of a text that has just been made reaches beyond its letters. Who clicks there doesn't mean it.
+bool IsOnLastShape(int x, int y) {
+    constexpr double kReach = 4;
+    const std::optional<PageView> view = ViewAtPoint(x, y);
+    if (!view || ShapesOnPage(view->page).empty() || forms::FieldAt({x, y})) return false;
+    return Grown(ShapeBounds(ShapesOnPage(view->page).back()), kReach).Contains(view->ToPage(x, y));
+}
+
+}  // namespace
+
+bool OnToolMouse(const MouseInput& mouse) {
+    const auto [x, y] = mouse.at;
+    if (!HasDocument() || mouse.action == MouseAction::Wheel || pages::IsEditingObjects()) return false;
+    if (mouse.action != MouseAction::Press || !IsInDocumentArea(x, y)) return OnPage(mouse);
+    CloseStampGallery();
+    comments::CommitNotePopup();
+    auto nextText = NextTextAt(x, y);
+    CloseEditor(true);
+    if (IsTyping() && !CommitTyping()) return true;  // a field that refuses its value keeps the keyboard
+    if (!nextText) return OnPage(mouse);
+    if (IsToolActive()) return OnGestureMouse(mouse);
+    if (!IsOnLastShape(x, y)) return OfferText(std::move(nextText)), false;
+    AfterClick([nextText] { OfferText(nextText); });
+    return true;
 }
 
 bool OnToolKey(const KeyPress& press) {

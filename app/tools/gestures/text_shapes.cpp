@@ -20,6 +20,7 @@
 #include "app/tools/editing/shape_edits.h"
 #include "app/tools/editing/text_boxes.h"
 #include "app/tools/format/panel_window.h"
+#include "app/tools/selecting/hit_test.h"
 #include "app/tools/settings/tool_settings.h"
 #include "engine/api/free_text.h"
 #include "platform/base/numbers.h"
@@ -53,9 +54,9 @@ struct Typing {
     bool isCut = false;            // the editor has left something out
     bool wasSaved = false;         // while it was typed
 
-    std::optional<Created> made = {};  // of a new shape, by a save while it was typed
+    std::vector<Created> made = {};  // of a new shape, by a save while it was typed; the text is the last
     // Where the next save tells what it has made of the shape, which has grown with its text.
-    std::shared_ptr<std::optional<Created>> holder = {};
+    std::shared_ptr<std::vector<Created>> holder = {};
 
     bool IsNew() const { return shape.handles.empty(); }
     bool HangsFromClick() const { return IsNew() && grows && !keepsWidth; }
@@ -245,8 +246,8 @@ void TellOfCutText(const std::u16string& title) {
     Warn(u"A text on a page can have up to 30,000 characters. The rest was left out.", title);
 }
 
-void TakeOut(const Created& shape) {
-    SelectShapes({shape});
+void TakeOut(std::vector<Created> shapes) {
+    SelectShapes(std::move(shapes));
     DeleteSelection();
 }
 
@@ -281,12 +282,21 @@ std::optional<Created> PutOnPage(Typing& done, const InPlaceEditor::Result& resu
         return ApplyEdit(shape, u"Edit text", change) ? ReadShape(ActiveDocument(), shape.Handle()) : std::nullopt;
     }
     const bool isComplete = !result.changed && !done.isRestyled;
-    std::optional<Created> made = done.made;
-    if (made && !isComplete) made = CompleteShape(*made, shape, done.isRestyled);
-    if (made) return made;
-    const UndoStep together(ToolKindName(shape.kind));
-    for (const Created& struck : done.struckBefore) CreateShape(ToolKindName(shape.kind), struck);
-    return CreateShape(ToolKindName(shape.kind), shape);
+    std::vector<Created>& made = done.made;
+    if (!made.empty() && !isComplete) {
+        const std::optional<Created> completed = CompleteShape(made.back(), shape, done.isRestyled);
+        completed ? void(made.back() = *completed) : made.clear();
+    }
+    if (!made.empty()) return made.back();
+    const std::u16string label = ToolKindName(shape.kind);
+    const UndoStep together(label);
+    const auto make = [&](const Created& one) {
+        const std::optional<Created> onPage = CreateShape(label, one);
+        if (onPage) made.push_back(*onPage);
+        return onPage;
+    };
+    for (const Created& struck : done.struckBefore) make(struck);
+    return make(shape);
 }
 
 // Blanks without a frame would lie on the page unseen.
@@ -306,15 +316,15 @@ void CommitInlineText(const InPlaceEditor::Result& result) {
         if (result.changed && !ShowsNothing(shape, result.text)) MakeAndUndo([&] { PutOnPage(*done, result); });
         return;
     }
-    if (done->made && result.text.empty()) return TakeOut(*done->made);
+    if (!done->made.empty() && result.text.empty()) return TakeOut(done->made);
     if (done->IsNew() && ShowsNothing(shape, result.text)) return;
     if (!done->IsNew() && !result.changed && !done->isRestyled) {
         if (done->wasSaved) TellWhatIsNotSeen(shape);
         return;
     }
-    if (result.text.empty()) return TakeOut(shape);
+    if (result.text.empty()) return TakeOut({shape});
     const std::optional<Created> made = PutOnPage(*done, result);
-    if (done->holder) *done->holder = made;
+    if (done->holder) *done->holder = !made ? std::vector<Created>() : done->IsNew() ? done->made : std::vector{*made};
     if (done->IsNew()) {
         if (done->holder) return;
         if (made && done->selectsShape) SelectShape(*made);
@@ -364,6 +374,7 @@ void OpenEditor(Typing now) {
         if (typing) typing->isCut = true;
     };
     request.grows = now.grows;
+    request.isItsLetters = now.HangsFromClick();
     request.onClose = OnEditorClosed;
     request.selectAll = now.shape.kind == ToolKind::FsSignType;
     now.font = request.font;
@@ -407,6 +418,26 @@ void BeginTextAt(ToolKind kind, int32_t page, PdfPt click) {
     Created shape = NewTextShape(kind, page, covered);
     if (kind == ToolKind::FsSignType) shape.text = ReadSettingString(kAuthorSetting, u"");
     OpenEditor({std::move(shape), covered, true});
+}
+
+std::function<void(char16_t)> NextTextAt(int x, int y) {
+    const std::optional<PageView> view = ViewAtPoint(x, y);
+    if (!view || !TypedShape() || !typing->HangsFromClick() || typing->shape.kind == ToolKind::FsSignType ||
+        ShowsNothing(typing->shape, Editor().Text()))
+        return nullptr;
+    const ShapeHit hit = HitShapes(x, y);  // the text itself is one only when it was saved
+    if (hit.shape && (typing->made.empty() || hit.shape->Handle() != typing->made.back().Handle())) return nullptr;
+    return [last = typing->shape, command = Controller().toolCommand, page = view->page,
+            at = view->ToPage(x, y)](char16_t first) {
+        SelectTool(last.kind, command);
+        const PdfRect covered = HangingFrom(at, 0, 0);
+        Created shape = NewTextShape(last.kind, page, covered);
+        const double rotation = std::exchange(shape.style.rotation, last.style.rotation);
+        if (UsualScaleOn(page) == UsualScaleOn(last.page)) shape.style = last.style;
+        shape.style.rotation = rotation;
+        OpenEditor({std::move(shape), covered, true});
+        Editor().Type(first);
+    };
 }
 
 // Its width is that of the editor, which has room for a few letters.
@@ -467,19 +498,22 @@ void EditTextShape(Created shape) {
 
 std::function<void()> HoldTyping() {
     if (!typing || !IsEditorOpen()) return nullptr;
-    typing->holder = std::make_shared<std::optional<Created>>(typing->made);
+    typing->holder = std::make_shared<std::vector<Created>>(typing->made);
     return [held = *typing, document = DocumentSerial(), text = Editor().Text(), selected = Editor().Selected()] {
         if (typing) return static_cast<void>(typing->holder = nullptr);  // nobody has closed it
         Typing again = held;
         again.shift = {};
         again.isRestyled = false;
         again.wasSaved = true;
-        const std::optional<Created> made = *std::exchange(again.holder, nullptr);
-        const std::optional<Created> now = made           ? FindAgain(*made, document)
+        const std::vector<Created> made = *std::exchange(again.holder, nullptr);
+        const std::optional<Created> now = !made.empty()  ? FindAgain(made.back(), document)
                                            : held.IsNew() ? std::nullopt
                                                           : FindAgain(held.shape, document);
         if (held.IsNew()) {
-            again.made = now;
+            again.made.clear();
+            for (const Created& each : now ? made : std::vector<Created>()) {
+                if (const std::optional<Created> found = FindAgain(each, document)) again.made.push_back(*found);
+            }
         } else if (now) {
             again.shape = *now;
         } else if (text.empty()) {

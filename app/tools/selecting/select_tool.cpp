@@ -145,7 +145,7 @@ void FollowPointer(const MouseInput& mouse) {
     for (const Created& shape : now.shapes) {
         if (shape.locked) continue;
         std::optional<Created> dragged = DragShapeTo(shape, now.handle, now.anchor, to, mouse.shift);
-        if (dragged && now.handle != BodyHandle) KeepTextWhole(*dragged, shape);
+        if (dragged && now.handle != BodyHandle && now.handle != TipHandle) KeepTextWhole(*dragged, shape);
         if (dragged) PreviewEdit(shape, *dragged);
     }
     if (now.handle == RotateHandle) RefreshFormatPanel();
@@ -273,8 +273,8 @@ bool SelAnnotUp(const MouseInput& mouse) {
     const bool isRelease = mouse.action == MouseAction::Release;
     if (mouse.action == MouseAction::RightClick) return ShowMenuOfShapeAt(x, y);
     if (mouse.action == MouseAction::Press) {
-        const std::optional<PageView> view = ViewAtPoint(x, y);  // before the format panel closes and the page moves
-        if (!SelDown(mouse) && view) BeginMarquee(view->page, view->ToPage(x, y));
+        const std::optional<PageView> view = SelDown(mouse) ? std::nullopt : ViewAtPoint(x, y);
+        if (view) BeginMarquee(view->page, view->ToPage(x, y));
         return IsInDocumentArea(x, y);
     }
     if (isRelease) {

@@ -136,6 +136,9 @@ bool Regenerate(TTavroPdfDoc& doc, AnnotRecord& annot, RectFit fit) {
             annot.dict->Set(kMultipliesKey, NewPdfBool(true));
     }
     StandIconUpright(table, annot);
+    // So far only the old picture may say how the text stands.
+    if (const double angle = TextAngle(table, annot.dict); angle != 0 && !annot.dict->Has("Rotate"))
+        annot.dict->Set("Rotate", NewPdfReal(angle));
     // From here on the result of a measurement of another program stands in the label.
     const double labelSize = MeasureLabelSize(doc, annot.dict);
     const bool isCaption = GetBoolOr(table.ResolveKey(annot.dict, "Cap"), false);

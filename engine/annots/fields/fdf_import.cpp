@@ -159,6 +159,12 @@ std::u16string FilledIn(const TTavroPdfDoc& doc, const FormFieldEntry& entry) {
     return isFilled ? Joined(now) : u"";
 }
 
+// Then it keeps its look as well, which a script may have made.
+bool HasThisText(const TTavroPdfDoc& doc, int32_t handle, const std::vector<std::u16string>& texts) {
+    const FieldView field(ObjectSource(&doc.objects), doc.forms->Fields.Find(handle)->FieldDict);
+    return field.Type() == kFieldText && field.Texts("V") == texts;
+}
+
 }  // namespace
 
 bool ImportFormData(TTavroPdfDoc& doc, std::string_view file, TImportedData* told, TImportOfEmptyValues emptyValues) {
@@ -184,7 +190,7 @@ bool ImportFormData(TTavroPdfDoc& doc, std::string_view file, TImportedData* tol
         if (!filled.empty() && emptyValues == kLeaveWhatIsFilled) continue;
         std::vector<int32_t> others;
         for (const int32_t handle : found->second) {
-            if (!SetFieldValue(doc, handle, texts)) others.push_back(handle);
+            if (!HasThisText(doc, handle, texts) && !SetFieldValue(doc, handle, texts)) others.push_back(handle);
         }
         if (others.size() == found->second.size()) {
             if (!first.empty()) result.refused.emplace_back(name, Joined(texts));

@@ -164,6 +164,9 @@ class Replacement {
                 GrowRight(difference);
             }
         }
+        // What is put in behind a character that counts as too wide would stand too far from it.
+        const TextRun* const before = difference.start == difference.end ? RunAt(difference.start - 1) : nullptr;
+        if (before && before != RunAt(difference.end) && ExcessAtEnd(*before) != 0) GrowLeft(difference);
         while (IsInsideCharacter(difference.start)) GrowLeft(difference);
         while (IsInsideCharacter(difference.end)) GrowRight(difference);
     }
@@ -284,8 +287,35 @@ class Replacement {
     bool EncodeInOwnFont(const TextRun& run, std::u16string_view text, std::vector<CodePiece>& codes) const {
         std::string bytes;
         if (!text.empty() && !encode_(*run.font, text, bytes)) return false;
-        codes.push_back({std::move(bytes)});
+        std::vector<TextCode> decoded;
+        run.font->face->Decode(bytes, decoded);
+        size_t start = 0, end = 0;
+        for (const TextCode& code : decoded) {
+            end += code.byteCount;
+            const double excess = ExcessOf(run, code);
+            if (excess == 0) continue;
+            codes.push_back({.bytes = bytes.substr(start, end - start), .number = 1000 * excess});
+            start = end;
+        }
+        if (start < bytes.size() || bytes.empty()) codes.push_back({bytes.substr(start)});
         return true;
+    }
+
+    static double ExcessAtEnd(const TextRun& run) {
+        std::vector<TextCode> codes;
+        run.font->face->Decode(run.raw, codes);
+        return codes.empty() ? 0 : ExcessOf(run, codes.back());
+    }
+
+    // How much wider a character counts than it is, in parts of the size of the letters. Some producers place each by
+    // itself and tell no widths, which are that of an ideograph then.
+    static double ExcessOf(const TextRun& run, const TextCode& code) {
+        constexpr double kNone = 0.01, kUntold = 1;
+        const PageFont& font = *run.font->face;
+        const FontProgram* const program = font.Description().program.get();
+        if (!font.IsComposite() || font.IsVertical() || !program || code.width != kUntold) return 0;
+        const double excess = code.width - program->Advance(code.glyph);
+        return std::abs(excess) < kNone ? 0 : excess;
     }
 
     static CodePiece Gap(const TextRun& run) {
@@ -551,7 +581,7 @@ class Replacement {
         const double start = PlaceAlong(line, run, run.glyphs[glyph].start);
         if (glyph + 1 < run.glyphs.size()) return {start, PlaceAlong(line, run, run.glyphs[glyph + 1].start)};
         const TextRun& last = page_.runs[static_cast<size_t>(&run - page_.runs.data()) + SilentRunsBehind(run)];
-        return {start, PlaceAlong(line, last, last.advance)};
+        return {start, PlaceAlong(line, last, last.advance - ExcessAtEnd(last) * last.fontSize)};
     }
 
     // A vowel sign that is drawn in front of its letter has the text of both, and the letter stands behind it in a

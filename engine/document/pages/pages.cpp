@@ -1,6 +1,7 @@
 #include "engine/document/pages/pages.h"
 
 #include <algorithm>
+#include <unordered_set>
 #include <utility>
 
 #include "engine/document/records/drawing_state.h"
@@ -75,6 +76,15 @@ bool HasLostItsPages(const TTavroPdfDoc& doc, uint32_t source) {
         if (doc.PageAt(i)->sourcePage.source == source) return false;
     }
     return std::ranges::any_of(doc.RemovedPages(), [&](const auto& page) { return page->sourcePage.source == source; });
+}
+
+bool HasAllPagesOf(const TTavroPdfDoc& doc, uint32_t source, int32_t pagesOfFile) {
+    std::unordered_set<int32_t> here;
+    for (int32_t i = 0; i < doc.PageCount(); ++i) {
+        const SourcePage& page = doc.PageAt(i)->sourcePage;
+        if (page.source == source) here.insert(page.index);
+    }
+    return std::ssize(here) >= pagesOfFile;
 }
 
 bool GetPageSizeAt(const TTavroPdfDoc& doc, int32_t pageIndex, double& width, double& height) {

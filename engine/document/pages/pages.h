@@ -27,6 +27,8 @@ bool MovePage(TTavroPdfDoc& doc, int32_t from, int32_t to);
 // Whether nothing is left of the pages that an inserted file has brought: they were deleted, or their insertion was
 // taken back. What came with them is not saved then.
 bool HasLostItsPages(const TTavroPdfDoc& doc, uint32_t source);
+// Whether all pages of an opened file are here. What only those have that are not tells of pages that were left out.
+bool HasAllPagesOf(const TTavroPdfDoc& doc, uint32_t source, int32_t pagesOfFile);
 
 // The size of a page, from 0, in points and before its rotation. False, and nothing written, when there is none.
 bool GetPageSizeAt(const TTavroPdfDoc& doc, int32_t pageIndex, double& width, double& height);

@@ -73,8 +73,9 @@ struct FormRecords {
     HandleList<FormFieldEntry, &FormFieldEntry::Handle> Fields;  // parents before their kids
     std::vector<ImportedFieldRef> ImportedFieldRefs;
     std::vector<int32_t> CalculationOrder;  // field handles
-    FormDefaults defaults;              // of the document's own file; any file may ask for appearances, or bring fonts
-    OtherEntries acroForm;              // all but /Fields, /CO and the fonts of /DR
+    FormDefaults defaults;  // of the document's own file; any file may ask for appearances, or bring fonts
+    std::unordered_map<std::string, std::vector<uint32_t>> usersOfFonts;  // of those: the files whose forms have them
+    OtherEntries acroForm;                                                // all but /Fields, /CO and the fonts of /DR
     std::vector<XfaPacket> XfaPackets;  // made here; they are written in place of a file's /XFA
     // Name of each top-level field and the files that brought it: the same name from another file is a clash, unless
     // the pages of the first are gone.

@@ -26,7 +26,7 @@ struct LayerRecord {
     int32_t importedObject = 0;  // the copied group in the object table; 0 for an authored layer
     int32_t authoredObject = 0;  // what stands for an authored one there, once something refers to it
     uint32_t source = 0;         // ImportSource::id
-    int32_t sourceObjectNumber = 0;
+    int32_t sourceObjectNumber = 0, pagesOfSource = 0;
 };
 
 struct LayerOrderEntry {

@@ -14,6 +14,7 @@
 #include "engine/sign/writing/later_edits.h"
 #include "engine/sign/writing/pdfa_mark.h"
 #include "platform/base/system.h"
+#include "platform/base/text_fields.h"
 
 namespace tavro {
 namespace {
@@ -26,16 +27,50 @@ std::u16string DateNow() {
     return BytesToWide(text);
 }
 
-// Four small lines. Whether the signature is valid is for readers to say: a mark of doubt would stay for good.
+// Small lines, of which none is cut off: the signer's name in a size that fits, and of the others those that have room
+// left. Whether the signature is valid is for readers to say: a mark of doubt would stay for good.
 IPtr<IPdfStreamObj> NewAppearance(TTavroPdfDoc& doc, double width, double height, const std::u16string& signer,
                                   const std::u16string& reason) {
-    constexpr double kTextSize = 7, kLeading = 8, kMargin = 2;
-    const std::u16string lines[] = {u"Digitally signed by:", signer, u"Reason: " + reason, u"Date: " + DateNow()};
-    AppearanceText text(doc, "Helv", lines[0] + lines[1] + lines[2] + lines[3]);
+    constexpr double kTextSize = 7, kSmallest = 0.5, kLeading = 8 / kTextSize, kBelowLast = 0.35, kMargin = 2;
+    enum { kHeading, kName, kReason, kDate, kParts };
+    const std::u16string parts[] = {u"Digitally signed by:", signer, reason.empty() ? u"" : u"Reason: " + reason,
+                                    u"Date: " + DateNow()};
+    AppearanceText text(doc, "Helv", parts[kHeading] + parts[kName] + parts[kReason] + parts[kDate]);
+    const double room = std::max(width - 2 * kMargin, width / 2);
+    const auto hasWholeWords = [&](std::u16string_view part, double size) {
+        while (!part.empty()) {
+            if (text.Width(base::TakeUpTo(part, u" \r\n"), size) > room) return false;
+        }
+        return true;
+    };
+    const auto heightOf = [](size_t lines, double size) {
+        return size * (static_cast<double>(lines) * kLeading + kBelowLast);
+    };
+
+    std::vector<TextLine> lines[kParts];
+    double size = kTextSize;
+    for (;; size *= 0.95) {
+        lines[kName] = text.Wrap(signer, size, room);
+        const bool fits = heightOf(lines[kName].size(), size) <= height && hasWholeWords(signer, size);
+        if (fits || size < kSmallest) break;
+    }
+    double left = height - heightOf(lines[kName].size(), size);
+    for (const int part : {kHeading, kDate, kReason}) {
+        std::vector<TextLine> more = text.Wrap(parts[part], kTextSize, room);
+        const double needed = static_cast<double>(more.size()) * kTextSize * kLeading;
+        if (needed > left || !hasWholeWords(parts[part], kTextSize)) continue;
+        left -= needed;
+        lines[part] = std::move(more);
+    }
+
     ContentStreamWriter content;
     content({0}, "g");
-    double y = height - 1;
-    for (const std::u16string& line : lines) text.Show(content, line, kTextSize, kMargin, y -= kLeading);
+    double y = height - size / kTextSize;
+    for (int part = kHeading; part < kParts; ++part) {
+        const double partSize = part == kName ? size : kTextSize;
+        for (const TextLine& line : lines[part])
+            text.Show(content, line.text, partSize, kMargin, y -= partSize * kLeading, 0, line.levels);
+    }
     return NewFormXObject(content.text, {0, 0, width, height}, text.Resources());
 }
 

@@ -3,6 +3,7 @@
 #include "engine/annots/appearance_text.h"
 #include "engine/annots/fields/field_values.h"
 #include "engine/document/fields.h"
+#include "engine/document/pages/pages.h"
 #include "engine/document/source/import_source.h"
 #include "engine/writer/writer_parts.h"
 
@@ -27,7 +28,13 @@ IPtr<IPdfArray> Fields(SaveContext& save) {
 IPtr<IPdfDict> FormFonts(SaveContext& save) {
     const IPtr<IPdfDict>& kept = save.doc.forms->defaults.fonts;
     const IPtr<IPdfDict> fonts = NewPdfDict();
+    const auto isLost = [&](const std::string& name) {
+        const auto users = save.doc.forms->usersOfFonts.find(name);
+        return users != save.doc.forms->usersOfFonts.end() &&
+               std::ranges::all_of(users->second, [&](uint32_t file) { return HasLostItsPages(save.doc, file); });
+    };
     for (uint32_t i = 0; kept && i < kept->Count(); ++i) {
+        if (isLost(kept->KeyAt(i))) continue;
         const IPtr<IPdfObj> font = save.Carry(kept->ValueAt(i));
         if (font->Type() != kPdfNull) fonts->Set(kept->KeyAt(i), font);
     }
@@ -99,8 +106,8 @@ uint32_t WriteForm(SaveContext& save) {
     const IPtr<IPdfArray> fields = Fields(save);
     const FormRecords& forms = *save.doc.forms;
     const bool hasOwnXfa = !forms.XfaPackets.empty() && KeepsXfa(save);
-    const bool hasFonts = forms.defaults.fonts && forms.defaults.fonts->Count();
-    if (!fields->Size() && !forms.acroForm && !hasFonts && !hasOwnXfa) return 0;
+    const IPtr<IPdfDict> fonts = FormFonts(save);
+    if (!fields->Size() && !forms.acroForm && !fonts->Count() && !hasOwnXfa) return 0;
     const IPtr<IPdfDict> settings = CopyOfDict(forms.acroForm);
     if (hasOwnXfa || !KeepsXfa(save)) settings->Remove("XFA");
     if (forms.defaults.needAppearances) {
@@ -122,7 +129,7 @@ uint32_t WriteForm(SaveContext& save) {
     }
     if (order->Size()) form->Set("CO", order);
 
-    const IPtr<IPdfDict> fonts = FormFonts(save), resources = CopyOfDict(AsDict(form->Get("DR")));
+    const IPtr<IPdfDict> resources = CopyOfDict(AsDict(form->Get("DR")));
     if (fields->Size()) {
         if (!fonts->Has("Helv")) fonts->Set("Helv", Reference(WriteHelvetica(save)));
         if (!fonts->Has("ZaDb") && !save.authored.needsFontPrograms && NamesDingbats(save.doc)) {

@@ -2,6 +2,7 @@
 #include <functional>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 
 #include "engine/document/layers.h"
 #include "engine/document/pages/pages.h"
@@ -135,19 +136,20 @@ class LayerLists {
     int depth_ = 0;
 };
 
-// Whether layers that no page of the new file uses stay away: they tell of the pages that are left out.
-bool DropsUnusedLayers(const SaveContext& save) {
-    const bool leavesOutPages = save.choice.IsExcerpt() || !save.doc.RemovedPages().empty();
-    return (leavesOutPages || save.dropsUnusedLayers) && save.doc.authoring->layerConfigurations.empty();
+// Whether a layer stays away that no page of the new file uses: it tells of the pages that are left out.
+bool IsOnlyForItsPages(const SaveContext& save, const LayerRecord& layer) {
+    return layer.importedObject && save.doc.authoring->layerConfigurations.empty() &&
+           (save.choice.IsExcerpt() || save.dropsUnusedLayers ||
+            !HasAllPagesOf(save.doc, layer.source, layer.pagesOfSource));
 }
 
 // Which layers are in use is known when the pages are written with all that they refer to.
 void NumberUsedLayers(SaveContext& save) {
-    if (!DropsUnusedLayers(save)) return;
-    save.carried.WriteWaiting();
+    bool areWritten = false;
     for (size_t i = 0; i < save.layerNumbers.size(); ++i) {
         const int32_t object = save.doc.layers->layers[i].importedObject;
-        if (!object) continue;
+        if (save.layerNumbers[i] || !IsOnlyForItsPages(save, save.doc.layers->layers[i])) continue;
+        if (!std::exchange(areWritten, true)) save.carried.WriteWaiting();
         save.layerNumbers[i] = save.carried.KnownNumber(object);
         save.carried.Replace(object, save.layerNumbers[i]);
     }
@@ -290,7 +292,7 @@ void NumberLayers(SaveContext& save) {
             save.carried.Replace(layer.importedObject, 0);
             continue;
         }
-        if (layer.importedObject && DropsUnusedLayers(save)) {
+        if (IsOnlyForItsPages(save, layer)) {
             save.layerNumbers.push_back(0);
             continue;
         }

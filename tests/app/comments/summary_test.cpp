@@ -80,6 +80,8 @@ TEST_F(Summarizing, ASecondSummaryIsANewOne) {
     Run({"command f-comments-summarize"});
     EXPECT_EQ(FileNameOfPath(ActivePath()), u"document - Comments Summary.pdf");
     EXPECT_TRUE(IsDocumentDirty()) << "it has no file of the user's yet, and closing asks";
+    Run({"command f-pages-rotate", "set Pages (e.g. 1-3,7) = 1", "press Rotate", "key Ctrl+Z"});
+    EXPECT_TRUE(IsDocumentDirty()) << "whatever is undone in it";
     Run({[] { ActivateTab(0); }, "page 1 click 80 60", "key Delete", "command f-comments-summarize"});
     EXPECT_EQ(TabCount(), 3);
     EXPECT_NE(TextOfPdf(base::EncodeUtf8(ActivePath())).find("1 comment\n"), std::string::npos);

@@ -150,6 +150,13 @@ class Exchanging : public Reviewing {
         Run({"command f-comments-export 0", "file " + Path(name)});
         return Read(name);
     }
+    // The same as a program writes it that says nothing of the pages.
+    std::string ExportedByOthers(const std::string& name) {
+        const std::string text =
+            std::regex_replace(Exported(name), std::regex("<own:pages[^<]*</own:pages>| own:page-text=\"\\w*\""), "");
+        Write(name, text);
+        return text;
+    }
     // Saved, and drawn by another program.
     std::string Picture(const std::string& name) {
         Run({"command save-as", "file " + Path(name + ".pdf")});
@@ -425,7 +432,9 @@ TEST_F(Exchanging, CommentsThatTheDocumentHasComeInOnce) {
     ASSERT_EQ(OnPage(1).size(), 5u);
     EXPECT_EQ(First().contents, u"old");
     EXPECT_EQ(OnPage(1).at(4).inReplyTo, First().id) << "a reply joins the thread of a comment that is not in its file";
-    Import("newer.xfdf", {"expect 1 of them taken over in a newer version", "press OK"});
+    Import("newer.xfdf",
+           {"expect 1 of them taken over in a newer version",
+            "expect 1 comment(s) say something else now. Before, they said:\n  Note on page 1: old", "press OK"});
     EXPECT_EQ(First().contents, u"newer");
     EXPECT_EQ(First().modificationDate, "D:20240101000000-01'00'");
     Run({"key Ctrl+Z"});
@@ -627,7 +636,7 @@ TEST_F(Exchanging, NewCommentsFollowPagesThatHaveMovedSince) {
     const std::string first = "/Subtype/Text/Rect[40 160 60 180]/Contents(a)/NM(",
                       last = "/Subtype/Text/Rect[9 9 29 29]";
     Open(ReviewedPdf({{}, {{first + "n-1)"}}, {}, {}, {}, {}, {{last}}}));
-    const std::string sent = Exported("sent.xfdf");
+    const std::string sent = ExportedByOthers("sent.xfdf");
     const auto mark = [](int page) {
         return "<square page='" + std::to_string(page - 1) + "' rect='200,9,250,59' name='new-" + std::to_string(page) +
                "'/>";
@@ -652,9 +661,9 @@ TEST_F(Exchanging, NewCommentsFollowPagesThatHaveMovedSince) {
 TEST_F(Exchanging, MarkedWordsTellOnWhichPageTheyStandNow) {
     Open(ReviewedPdf({{{kNote + "/NM(first)"}}, {}, {}, {{kNote + "/NM(last)"}}}));
     Run({"command f-tool-highlight", "page 2 drag 42 262 90 262"});
-    Exported("known.xfdf");
+    ExportedByOthers("known.xfdf");
     Run({"key Ctrl+Z", "command f-tool-replace-text", "page 3 drag 42 262 90 262", "type new", "key Ctrl+Enter"});
-    Exported("unsure.xfdf");
+    ExportedByOthers("unsure.xfdf");
     Run({"key Ctrl+Z", "command f-pages-insert-blank", "set Location = After page", "set Page = 1", "press Insert"});
     ASSERT_EQ(AllComments().size(), 2u);
     Import("known.xfdf", {"expect 1 comment(s) imported, 2 were in the document already.", "press OK"});
@@ -712,10 +721,8 @@ TEST_F(Exchanging, CommentsFindTheirPagesByWhatTheseSay) {
     }
 }
 
-// As files of other programs are, which say nothing of the text: a note that the document has on page 4, a reply to it,
-// and a new one on page 5.
-std::string WithoutText(std::string sent, const std::u16string& name) {
-    sent = std::regex_replace(sent, std::regex(" own:page-text=\"\\w*\""), "");
+// The comments, of which the document has one on page 4, with a reply to it and a new one on page 5.
+std::string WithTwoMore(std::string sent, const std::u16string& name) {
     return sent.insert(sent.find("</annots>"), "<text page='3' rect='9,9,29,29' name='reply' inreplyto='" +
                                                    base::EncodeUtf8(name) +
                                                    "'/><text page='4' rect='9,9,29,29' name='new'/>");
@@ -724,7 +731,7 @@ std::string WithoutText(std::string sent, const std::u16string& name) {
 TEST_F(Exchanging, WhereNothingTellsItsPageACommentStaysOnItsNumberButBehindACover) {
     Open(NumberedSheets(8));
     Run({"command f-tool-note", "page 4 click 200 100", "type known", "key Ctrl+Enter", "key Esc"});
-    Write("back.xfdf", WithoutText(Exported("sent.xfdf"), First(4).name));
+    Write("back.xfdf", WithTwoMore(ExportedByOthers("sent.xfdf"), First(4).name));
     const auto move = [](const std::string& to) {
         return std::vector<driver::Step>{"command f-pages-move", "set Move page = 4", "set To position (1-8) = " + to,
                                          "press Move"};
@@ -741,11 +748,120 @@ TEST_F(Exchanging, WhereNothingTellsItsPageACommentStaysOnItsNumberButBehindACov
     }
 }
 
+// Pages that have their text in common, as the sheets of a plan have their title block. Each has a drawing of its own,
+// or a picture, as scans do; the recognised text of a scan is not seen.
+struct Sheet {
+    int drawing = 0, picture = 0;
+    std::string text = "House at the lake";
+    bool isRecognised = false;
+};
+std::string Sheets(const std::vector<Sheet>& sheets) {
+    std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R>>", "",
+                                        "<</Type/Font/Subtype/Type1/BaseFont/Courier>>"};
+    const auto add = [&](const std::string& object) {
+        objects.push_back(object);
+        return std::to_string(objects.size()) + " 0 R ";
+    };
+    std::string kids;
+    for (const Sheet& sheet : sheets) {
+        const std::string drawn = std::to_string(sheet.drawing);
+        std::string content = sheet.isRecognised || !sheet.picture
+                                  ? "BT /F 12 Tf " + std::string(sheet.isRecognised ? "3 Tr " : "") + "40 260 Td (" +
+                                        sheet.text + ") Tj ET "
+                                  : "";
+        if (sheet.drawing) content += drawn + "0 10 m 200 " + drawn + "0 l S ";
+        if (sheet.picture) content += "q 400 0 0 300 0 0 cm /I Do Q ";
+        const std::string image = add(PdfStreamText(std::string(1, static_cast<char>('0' + sheet.picture)),
+                                                    "/Type/XObject/Subtype/Image/Width 1/Height 1/BitsPerComponent 8"
+                                                    "/ColorSpace/DeviceGray"));
+        const std::string contents = add(PdfStreamText(content));
+        kids += add("<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 300]/Resources<</Font<</F 3 0 R>>/XObject<</I " +
+                    image + ">>>>/Contents " + contents + ">>");
+    }
+    objects[1] = "<</Type/Pages/Count " + std::to_string(sheets.size()) + "/Kids[" + kids + "]>>";
+    return SmallPdf(objects);
+}
+
+// Notes on pages 3 and 6 of his document come into mine.
+TEST_F(Exchanging, CommentsFindTheirPagesByWhatTheseDraw) {
+    std::vector<Sheet> plans, scans;
+    for (int i = 1; i <= 6; ++i) {
+        plans.push_back({.drawing = i});
+        scans.push_back({.picture = i});
+    }
+    const auto with = [](std::vector<Sheet> sheets, const auto& change) {
+        change(sheets);
+        return sheets;
+    };
+    const auto withoutSecond = [](auto& sheets) { sheets.erase(sheets.begin() + 1); };
+    const auto withCover = [](auto& sheets) { sheets.insert(sheets.begin(), Sheet{.text = "Cover"}); };
+    const auto withRevision = [](auto& sheets) { sheets[2].text += ", revised in May"; };
+    const auto withRecognisedText = [](auto& sheets) { sheets[2].isRecognised = true; };
+    const std::vector<Sheet> alike(6);
+    const struct {
+        std::vector<Sheet> his, mine;
+        std::vector<int32_t> pages;
+        std::string told;
+    } cases[] = {
+        {plans, with(plans, withRevision), {3, 6}, ""},
+        {plans, with(with(plans, withRevision), withCover), {4, 7}, ""},
+        {plans, with(plans, withoutSecond), {2, 5}, ""},
+        {plans, with(plans, withCover), {4, 7}, ""},
+        {scans, with(scans, withoutSecond), {2, 5}, ""},
+        {scans, with(scans, withCover), {4, 7}, ""},
+        {with(scans, withRecognisedText), scans, {3, 6}, ""},
+        {with(scans, withRecognisedText), with(scans, withoutSecond), {2, 5}, ""},
+        {alike, with(alike, withCover), {4, 7}, ""},
+        // Nothing tells which one has gone, but the last one is still the last.
+        {alike, with(alike, withoutSecond), {3, 5}, "expect 1 new comment(s) may belong on another page"},
+        // His third one is not here any more.
+        {plans,
+         with(plans, [](auto& sheets) { sheets.erase(sheets.begin() + 2); }),
+         {3, 5},
+         "expect 1 new comment(s) may belong on another page"},
+    };
+    for (const auto& [his, mine, pages, told] : cases) {
+        SCOPED_TRACE(testing::PrintToString(pages) + told);
+        Restart();
+        Open(Sheets(his), "his.pdf");
+        for (const char* page : {"3", "6"})
+            Run({"command f-tool-note", std::string("page ") + page + " click 200 100", "type new", "key Ctrl+Enter"});
+        Exported("his.xfdf");
+        Open(Sheets(mine), "mine.pdf");
+        Import("his.xfdf", told.empty() ? std::vector<driver::Step>() : std::vector<driver::Step>{told, "press OK"});
+        EXPECT_EQ(PagesOfComments(), pages);
+    }
+}
+
+TEST_F(Exchanging, ACommentThatItsSenderMovedToAnotherPageLiesThere) {
+    const std::string note = "/Subtype/Text/Rect[40 160 60 180]/NM(a)/Contents(Here)/M(D:20200101000000Z)",
+                      reply = "/Subtype/Text/Rect[40 160 60 180]/NM(b)/IRT 4 0 R/Contents(Why?)/M(D:20200101000000Z)";
+    const std::string pdf = ReviewedPdf({{{note, reply}}, {}});
+    Open(pdf);
+    Run({"size 1000 1000", "command zoom-to 60", "command f-tool-select-annot", "page 1 drag 50 170 90 -150"});
+    ASSERT_EQ(PagesOfComments(), (std::vector<int32_t>{2, 2}));
+    const Rect place = First(2).rect;
+    Exported("moved.xfdf");
+    Open(pdf, "own.pdf");
+    Import("moved.xfdf",
+           {"expect 2 were in the document already (1 of them taken over in a newer version)", "press OK"});
+    ASSERT_EQ(PagesOfComments(), (std::vector<int32_t>{2, 2}));
+    EXPECT_NEAR(First(2).rect.x0, place.x0, 0.01);
+    EXPECT_NEAR(First(2).rect.y0, place.y0, 0.01);
+    EXPECT_EQ(OnPage(2).at(1).inReplyTo, First(2).id);
+    Import("moved.xfdf", {"expect 0 comment(s) imported, 2 were in the document already.", "press OK"});
+    Run({"key Ctrl+Z"});
+    EXPECT_EQ(PagesOfComments(), (std::vector<int32_t>{1, 1}));
+    EXPECT_FALSE(CanUndo());
+    Run({"key Ctrl+Y"});
+    EXPECT_EQ(PagesOfComments(), (std::vector<int32_t>{2, 2}));
+}
+
 // It takes no page along, and is the same comment there.
 TEST_F(Exchanging, ACommentThatWasDraggedToAnotherPageKeepsItsThread) {
     Open(NumberedSheets(8));
     Run({"command f-tool-note", "page 4 click 200 100", "type known", "key Ctrl+Enter", "key Esc"});
-    Write("back.xfdf", WithoutText(Exported("sent.xfdf"), First(4).name));
+    Write("back.xfdf", WithTwoMore(ExportedByOthers("sent.xfdf"), First(4).name));
     Run({"size 1000 1000", "command zoom-to 60", "command f-tool-select-annot", "page 4 drag 205 95 205 -150"});
     ASSERT_EQ(PagesOfComments(), std::vector<int32_t>{5});
     Import("back.xfdf", {"expect 2 comment(s) imported, 1 were in the document already.", "press OK"});
@@ -806,8 +922,9 @@ TEST_F(Exchanging, AnImportSaysWhatItLeftOut) {
     Open(ReviewedPdf({{}}));
     Write("mixed.xfdf", Xfdf("<text page='0'" + place + "/><text page='4'" + place + "/><stamp page='0'" + place +
                              "/><link page='0'" + place + "/><fileattachment page='0'" + place + "/>"));
-    Import("mixed.xfdf", {"expect 1 comment(s) imported.\n\n3 left out:\n  <stamp> on page 1: ", "press OK"});
-    EXPECT_EQ(OnPage(1).size(), 1u);
+    Import("mixed.xfdf", {"expect 2 comment(s) imported.\n\n2 left out:\n  <stamp> on page 1: ",
+                          "expect 2 new comment(s) may belong on another page", "press OK"});
+    EXPECT_EQ(OnPage(1).size(), 2u) << "what stands behind the end comes onto the last page";
 }
 
 TEST_F(Exchanging, WhatTheToolsDrewComesBackToo) {
@@ -838,10 +955,8 @@ TEST_F(Exchanging, WhatTheToolsDrewComesBackToo) {
 TEST_F(Exchanging, AFileThatGivesNothingLeavesTheDocumentAlone) {
     Open(ReviewedPdf({{}}));
     Write("cut.xfdf", "<xfdf><annots><square page='0' rect='0,0,9,9'/><squ");
-    Write("far.fdf.xfdf", Xfdf("<square page='3' rect='0,0,9,9'/>"));
     Write("form.FDF", Xfdf(""));
     Import("cut.xfdf", {"expect Could not import comments:", "press OK"});
-    Import("far.fdf.xfdf", {"expect holds no comments this reader can create", "press OK"});
     Import("form.FDF", {"expect holds no comments this reader can create", "press OK"});
     Write("cut.FDF", "%FDF-1.2\n1 0 obj<</FDF<</Fi");
     Import("cut.FDF", {"expect The FDF file could not be read.", "press OK"});

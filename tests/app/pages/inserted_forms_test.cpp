@@ -1,6 +1,8 @@
 #include "app/forms/active_form.h"
 #include "paging.h"
 
+#include <tuple>
+
 namespace rireriredor {
 namespace {
 
@@ -45,6 +47,7 @@ TEST_F(InsertedForms, EachCopyOfAFormCalculatesWithItsOwnFields) {
         {"var s = 0; for \\(var i = 0; i < 2; ++i\\) s += getField\\(['a', 'b'][i]\\).value; event.value = s;", ""},
         {"event.value = all\\(\\);",
          "function all\\(\\) { return getField\\('a'\\).value + getField\\('b'\\).value; }"},
+        {"if \\(event.target.name == 'total'\\) AFSimple_Calculate\\('SUM', ['a', 'b']\\);", ""},
     };
     for (const auto& [calculation, script] : calculations) {
         SCOPED_TRACE(calculation);
@@ -76,6 +79,87 @@ TEST_F(InsertedForms, TheFunctionsThatAFormCallsComeAlong) {
     Run({"command f-edit-undo", "command f-edit-undo"});
     EXPECT_EQ(Judge({"qpdf", "--qdf", "--object-streams=disable", Saved(), "-"}).find("return 2 * x"),
               std::string::npos);
+}
+
+// Whatever names a field: what a button empties, sends and hides, and what a signature protects. "All" means those of
+// the same form.
+TEST_F(InsertedForms, ActionsAndSignaturesMeanTheFieldsOfTheirOwnForm) {
+    const std::pair<std::string, std::string> cases[] = {
+        {"/FT/Btn/Ff 65536/A<</S/ResetForm/Fields[(a)(b)]>>", "/Fields [ (a_1) (b_1) ]"},
+        {"/FT/Btn/Ff 65536/A<</S/ResetForm/Fields[(b)]/Flags 1>>", "/Fields [ (a_1) (button_1) ]"},
+        {"/FT/Btn/Ff 65536/A<</S/ResetForm>>", "/Fields [ (a_1) (b_1) (button_1) ]"},
+        {"/FT/Btn/Ff 65536/AA<</U<</S/SubmitForm/F(x:y)/Fields[(b)]>>>>", "/Fields [ (b_1) ]"},
+        {"/FT/Btn/Ff 65536/A<</S/Hide/T(a)/Next<</S/Hide/T[(b)]>>>>", "/T [ (b_1) ]"},
+        {"/FT/Sig/Lock<</Type/SigFieldLock/Action/Include/Fields[(a)]>>", "/Fields [ (a_1) ]"},
+        {"/FT/Sig/Lock<</Type/SigFieldLock/Action/Exclude/Fields[(a)]>>", "/Fields [ (b_1) (button_1) ]"},
+        {"/FT/Sig/Lock<</Type/SigFieldLock/Action/All>>", "/Fields [ (a_1) (b_1) (button_1) ]"},
+    };
+    for (const auto& [button, named] : cases) {
+        SCOPED_TRACE(button);
+        Restart();
+        const std::string form = SmallPdf(
+            {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R 6 0 R]>>>>",
+             "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[4 0 R 5 0 R 6 0 R]>>",
+             "<</Subtype/Widget/FT/Tx/T(a)/Rect[9 9 99 29]>>", "<</Subtype/Widget/FT/Tx/T(b)/Rect[9 39 99 59]>>",
+             "<</Subtype/Widget/T(button)/Rect[9 69 99 89]" + button + ">>"});
+        Write("second.pdf", form);
+        Open(form);
+        Run({"command f-pages-insert-file", "file " + Path("second.pdf"), "press Insert"});
+        const std::string text = Judge({"qpdf", "--qdf", "--object-streams=disable", Saved(), "-"});
+        EXPECT_PRED_FORMAT2(testing::IsSubstring, named, std::regex_replace(text, std::regex("[ \n]+"), " "));
+    }
+}
+
+TEST_F(InsertedForms, AFieldOnNoPageComesWithItsFormOrWithAScriptThatNamesIt) {
+    const auto form = [](const std::string& script) {
+        return SmallPdf(
+            {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R 6 0 R 7 0 R]>>>>",
+             "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[5 0 R]>>",
+             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[6 0 R]>>",
+             "<</Subtype/Widget/FT/Tx/T(one)/Rect[9 9 99 29]>>",
+             "<</Subtype/Widget/FT/Tx/T(two)/Rect[9 9 99 29]/AA<</C<</S/JavaScript/JS(" + script + ")>>>>>>",
+             "<</FT/Tx/T(price)/V(secret)>>"});
+    };
+    const std::tuple<std::string, std::string, size_t> cases[] = {
+        {"", "2", 1}, {"", "1-2", 3}, {"event.value = getField\\('price'\\).value", "2", 2}};
+    for (const auto& [script, pages, count] : cases) {
+        Restart();
+        Write("form.pdf", form(script));
+        Open(NumberedPdf("A", 1));
+        Run({"command f-pages-insert-file", "file " + Path("form.pdf"), "set Pages of the file = " + pages,
+             "press Insert"});
+        EXPECT_EQ(tavro::pdfGetFieldNumbers(ActiveDocument()).size(), count) << script << pages;
+        const std::string text = Judge({"qpdf", "--qdf", "--object-streams=disable", Saved(), "-"});
+        EXPECT_EQ(text.find("(secret)") != text.npos, count > 1);
+    }
+}
+
+// A box that was ticked on a deleted page, and the fonts of a form that has gone.
+TEST_F(InsertedForms, NothingOfADeletedPageStaysInTheFile) {
+    const auto box = [](const std::string& state) {
+        return "<</Subtype/Widget/Parent 5 0 R/Rect[9 9 29 29]/AS/Off/AP<</N<</" + state + " 8 0 R/Off 8 0 R>>>>>>";
+    };
+    Open(SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R]>>>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[6 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[7 0 R]>>", "<</FT/Btn/T(choice)/Kids[6 0 R 7 0 R]>>",
+         box("c1"), box("c2"), PdfStreamText("", "/Subtype/Form/BBox[0 0 20 20]")}));
+    Write("form.pdf", SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/DR<</Font<</Own 5 0 R>>>>>>>>",
+                                "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                                "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[4 0 R]>>",
+                                "<</Subtype/Widget/FT/Tx/T(a)/Rect[9 9 99 29]/DA(/Own 9 Tf)>>",
+                                "<</Type/Font/Subtype/Type1/BaseFont/SomebodysOwn>>"}));
+    Run({"page 2 click 19 19", "command f-pages-insert-file", "file " + Path("form.pdf"), "press Insert"});
+    const auto has = [this](const std::string& part) {
+        return Judge({"qpdf", "--qdf", "--object-streams=disable", Saved(), "-"}).find(part) != std::string::npos;
+    };
+    EXPECT_TRUE(has("/V /c2") && has("SomebodysOwn"));
+    Run({"command f-pages-delete", "set Pages (e.g. 1-3,7) = 2,3", "press Delete", "press Yes"});
+    EXPECT_FALSE(has("/c2") || has("SomebodysOwn"));
+    Run({"key Ctrl+Z"});
+    EXPECT_TRUE(has("/V /c2") && has("SomebodysOwn"));
 }
 
 TEST_F(InsertedForms, TheOpenDocumentKeepsTheNamesOfItsFields) {

@@ -577,6 +577,14 @@ TEST_F(Objects, WhatIsOnATextIsGoneWithIt) {
     }
 }
 
+TEST_F(Objects, AMarkOnAScanStaysWithoutItsRecognisedText) {
+    Open(PagesPdf({{"3 Tr " + Line(72, 700, "word"),
+                    "/Annots[<</Subtype/Highlight/Rect[72 697 96 712]/QuadPoints[72 712 96 712 72 697 96 697]>>]"}}));
+    Run({"command f-edit-text", "page 1 click 80 703", "key Delete"});
+    EXPECT_EQ(Pages(), "");
+    EXPECT_EQ(tavro::pdfGetPageAnnots(ActiveDocument(), 1).size(), 1u);
+}
+
 TEST_F(Objects, WhatUnderlinesATextOrStrikesItOutGoesWithIt) {
     const auto heading = [](int x, int y) {
         const std::string at = std::to_string(x) + " ";

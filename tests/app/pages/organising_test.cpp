@@ -542,6 +542,55 @@ TEST_F(Organising, ExtractedPagesHaveTheirLayersAsTheyAreShown) {
     EXPECT_EQ(Pages(), "B");  // a save keeps the document's own
 }
 
+// Each sheet of a plan has a layer of its own.
+TEST_F(Organising, LayersOfSheetsThatAreNotHereAreNeitherListedNorSaved) {
+    const auto sheet = [](const std::string& layer, const std::string& content) {
+        return "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents " + content +
+               " 0 R/Resources<</Properties<</L " + layer + " 0 R>>>>>>";
+    };
+    const std::string plan = SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[5 0 R 6 0 R]/D<</Order[[(One)5 0 R][(Two)6 0 R]]>>>>>>",
+         "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>", sheet("5", "7"), sheet("6", "7"),
+         "<</Type/OCG/Name(Walls of 1)>>", "<</Type/OCG/Name(Walls of 2)>>",
+         PdfStreamText("/OC /L BDC 9 9 99 99 re f EMC")});
+    Write("plan.pdf", plan);
+    const auto listed = [] {
+        std::string rows;
+        for (const tavro::TLayerRow& row : tavro::pdfListLayerRows(ActiveDocument()))
+            rows += base::EncodeUtf8(row.text) + "; ";
+        return rows;
+    };
+    const std::string all = "One; Walls of 1; Two; Walls of 2; ", second = "Two; Walls of 2; ";
+    Open(NumberedPdf("A", 1));
+    Run({"command f-pages-insert-file", "file " + Path("plan.pdf"), "set Pages of the file = 2", "press Insert"});
+    EXPECT_EQ(listed(), second);
+    EXPECT_PRED_FORMAT2(IsNotSubstring, "Walls of 1", Unpacked(Saved()));
+    EXPECT_PRED_FORMAT2(IsSubstring, "Walls of 2", Unpacked(Saved()));
+    Undo();
+    EXPECT_EQ(listed(), "");
+
+    Open(plan, "own.pdf");
+    EXPECT_EQ(listed(), all);
+    Run({"command f-pages-delete", "set Pages (e.g. 1-3,7) = 1", "press Delete", "press Yes"});
+    EXPECT_EQ(listed(), second);
+    Undo();
+    EXPECT_EQ(listed(), all);
+}
+
+TEST_F(Organising, CommentsThatAreHiddenGoIntoAnotherFileOnlyAfterAQuestion) {
+    Write("target.pdf", NumberedPdf("T", 1));
+    Open(LinkedPdf("A"));
+    const Steps insert = {"command f-pages-insert-into-file",
+                          "set Insert into = " + Path("target.pdf"),
+                          "press Insert",
+                          "expect The comments that you have hidden here go along",
+                          "press No",
+                          "press Cancel"};
+    Run({"command f-comments-hide-all"});
+    Run(insert);
+    EXPECT_EQ(PagesOf(Path("target.pdf")), "T1");
+}
+
 TEST_F(Organising, AFileThatGetsPagesKeepsAllThatItHad) {
     Write("target.pdf", LinkedPdf("T"));
     Open(NumberedPdf("A", 5));

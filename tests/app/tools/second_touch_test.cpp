@@ -4,6 +4,7 @@
 #include "app/tools/editing/text_boxes.h"
 #include "app/tools/format/format_commands.h"
 #include "app/tools/format/panel_state.h"
+#include "app/tools/gestures/text_shapes.h"
 #include "app/tools/settings/tool_settings.h"
 
 namespace rireriredor::tools {
@@ -300,6 +301,9 @@ TEST_F(SecondTouch, ATextBoxStandsAsItsPictureShowsItWhenItIsTouched) {
     EXPECT_EQ(OnlyShape().style.rotation, 0);
     EXPECT_NEAR(OnlyShape().Box().Width(), 150, 2);
     EXPECT_EQ(LayoutOf(OnlyShape(), OnlyShape().Box().Width()).lines.size(), 1u);
+    Undo();
+    ASSERT_TRUE(ChangeText(OnlyShape().Handle(), u"Another text"));
+    EXPECT_EQ(OnlyShape().style.rotation, 0);
     Run({"command f-file-save"});
     Open(Read("document.pdf"), "again.pdf");
     EXPECT_EQ(OnlyShape().style.rotation, 0);

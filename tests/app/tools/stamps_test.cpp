@@ -224,9 +224,11 @@ TEST_F(Stamping, APictureThatCannotBeReadIsNoSignature) {
     EXPECT_TRUE(LoadFsSignatures().empty() && !IsToolActive());
     Run({"command f-fs-sign-image", "file " + picture, "key Esc"});
     ASSERT_EQ(LoadFsSignatures().size(), 1u);
-    std::filesystem::remove(picture);
-    Run({"command f-fs-sign-saved", "press Image: name.png", "expect can't be read now", "press OK"});
-    EXPECT_TRUE(LoadFsSignatures().size() == 1 && !IsToolActive());
+    std::filesystem::resize_file(picture, std::filesystem::file_size(picture) / 2);
+    for (int isGone = 0; isGone < 2; ++isGone, std::filesystem::remove(picture)) {
+        Run({"command f-fs-sign-saved", "press Image: name.png", "expect can't be read now", "press OK"});
+        EXPECT_TRUE(LoadFsSignatures().size() == 1 && !IsToolActive());
+    }
 }
 
 TEST_F(Stamping, TenSignaturesAreKeptAndNoneTwice) {

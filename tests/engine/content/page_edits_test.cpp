@@ -7,6 +7,7 @@
 #include "engine/content/editing/object_edits.h"
 #include "engine/content/editing/shown_texts.h"
 #include "engine/content/editing/text_replacement.h"
+#include "engine/data/builtin_fonts.h"
 #include "text_page.h"
 
 namespace tavro {
@@ -213,6 +214,30 @@ TEST(TextReplacement, DigitsGoToTheirNumberInALineThatIsReadFromTheRight) {
         std::string edited = Replaced(page, {{"אבג12הו", by}});
         EXPECT_NE(edited.find(shown), std::string::npos) << edited;
     }
+}
+
+TEST(TextReplacement, SlantedTextClosesItsGapsToo) {
+    const TextPage page("BT /F1 10 Tf .8 .6 -.6 .8 300 400 Tm (one new word) Tj ET");
+    EXPECT_EQ(Replaced(page, {{"one new word", "one word"}}), "BT /F1 10 Tf .8 .6 -.6 .8 300 400 Tm (one word) Tj ET");
+}
+
+// The file says of no letter how wide it is, which makes each as wide as an ideograph.
+TEST(TextReplacement, LettersThatArePlacedOneByOneTakeTheRoomTheyNeed) {
+    const auto line = [](const std::string& codes) {
+        std::string text = "BT /G gs";
+        for (size_t i = 0; i < codes.size(); ++i) {
+            text += " 1 0 0 1 " + std::to_string(100 + 6 * i) + " 700 Tm <004" + codes[i] + "> Tj";
+        }
+        return text + " ET";
+    };
+    const std::vector<std::string> font = {
+        "<</Type/Font/Subtype/Type0/BaseFont/X/Encoding/Identity-H/ToUnicode 10 0 R/DescendantFonts[<</Type/Font"
+        "/Subtype/CIDFontType2/BaseFont/X/CIDToGIDMap/Identity/FontDescriptor<</FontFile2 11 0 R/Flags 4>>>>]>>",
+        PdfStreamText("1 beginbfrange <0044> <0048> <0061> endbfrange"),
+        PdfStreamText(std::string(LoadBuiltinFont("Courier New", 0)))};
+    const TextPage page(line("456"), font, "/ExtGState<</G<</Font[9 0 R 10]>>>>");
+    const TextPage edited(Replaced(page, {{"abc", "abec"}}), font, "/ExtGState<</G<</Font[9 0 R 10]>>>>");
+    EXPECT_EQ(edited.Runs(), "a 100 700 10 10; b 106 700 10 10; e 112.001 700 10 10; c 118.001 700 10 10; ");
 }
 
 TEST(TextReplacement, UnderlinesGoWithTheirText) {

@@ -7,7 +7,7 @@ namespace {
 
 TEST(ScriptText, FieldsAndFunctionsGetTheirNewNames) {
     const ScriptChanges changes{
-        {{"a", "a_1"}, {"b", "b_1"}, {"sum of all", "sum of all_1"}}, {{"dbl", "dbl_1"}}, "new"};
+        {{"a", "a_1"}, {"b", "b_1"}, {"sum of all", "sum of all_1"}}, {{"dbl", "dbl_1"}}, "new", "old", {"a_1", "c"}};
     constexpr struct {
         const char *before, *after;
     } kCases[] = {
@@ -21,6 +21,12 @@ TEST(ScriptText, FieldsAndFunctionsGetTheirNewNames) {
         {"// getField('a')\n/getField('a')[/]dbl/.test('dbl') /* dbl */", nullptr},
         {"v = {dbl: 1}.dbl; getField('aa'); getField(", nullptr},
         {"resetForm(['b'])", "resetForm(['b_1'])"},
+        {"this.resetForm()", "this.resetForm([\"a_1\", \"c\"])"},
+        {"if (event.target.name == 'a') f = event.targetName",
+         "if (old(event.target.name) == 'a') f = old(event.targetName)"},
+        {"getField(f.name).value; this.getField('a').name",
+         "getField(new(old(f.name))).value; old(this.getField('a_1').name)"},
+        {"o.name = 1; o.name(); name; (a || b).name; c[0].name", nullptr},
         {"getField('a", nullptr},
     };
     for (const auto& [before, after] : kCases) EXPECT_EQ(ChangedScript(before, changes), after ? after : before);

@@ -2,6 +2,7 @@
 
 #include <csignal>
 #include <filesystem>
+#include <regex>
 
 #include "engine/api/fields.h"
 #include "engine/sign/encoding/cms.h"
@@ -87,6 +88,49 @@ TEST_F(Signing, OfSeveralNewFieldsTheChosenOneSaysWhoSigned) {
     pdfGetFieldInfo(signedFile.document, pdfFindField(signedFile.document, u"Buyer"), &field);
     ASSERT_TRUE(pdfGetSigFieldInfo(field.signature, &info));
     EXPECT_EQ(info.Reason, signing.reason);
+}
+
+// Forms have fields for signatures as low as the line that one signs on.
+TEST_F(Signing, WhatAFieldSaysOfItsSignerIsWholeInIt) {
+    Make({.name = "max", .issuer = "root", .commonName = "Maximiliane Gräfin von Hohenstein-Waldenburg"});
+    const std::u16string reason = u"I have read the terms of the contract and accept them on behalf of the company";
+    const struct {
+        int width, height;
+        std::string signer, said;  // without the date
+    } cases[] = {
+        {200, 14, "ann", "Änn"},
+        {200, 20, "ann", "Digitally signed by: Änn"},
+        {200, 30, "ann", "Digitally signed by: Änn Date:"},
+        {200, 50, "ann",
+         "Digitally signed by: Änn Reason: I have read the terms of the contract and accept them on behalf of the "
+         "company Date:"},
+        {40, 8, "ann", "Änn"},
+        {60, 14, "max", "Maximiliane Gräfin von Hohenstein-Waldenburg"},
+        {200, 20, "max", "Digitally signed by: Maximiliane Gräfin von Hohenstein-Waldenburg"},
+    };
+    for (const auto& [width, height, signer, said] : cases) {
+        SCOPED_TRACE(said + std::to_string(height));
+        const std::string box = "[10 100 " + std::to_string(10 + width) + " " + std::to_string(100 + height) + "]";
+        Write("form.pdf", Contract("/AcroForm<</Fields[5 0 R]>>", "/Annots[5 0 R]",
+                                   {"<</Subtype/Widget/FT/Sig/T(buyer)/F 4/Rect" + box + ">>"}));
+        const Source source(Wide("form.pdf"), true);
+        TSigning signing = By(signer);
+        signing.field = pdfFindField(source.document, u"buyer");
+        signing.reason = reason;
+        Sign(source, "signed.pdf", signing);
+        std::string text = Shell("pdftotext -raw signed.pdf - | tr '\\n\\f' '  '");
+        text = std::regex_replace(text, std::regex("(Date:) [0-9.]+ [0-9:]+"), "$1");
+        EXPECT_EQ(text.substr(0, text.find_last_not_of(' ') + 1), said);
+        const std::string words = Shell("pdftotext -bbox signed.pdf - | grep '<word'");
+        const std::regex place("xMin=\"([0-9.]+)\" yMin=\"([0-9.]+)\" xMax=\"([0-9.]+)\" yMax=\"([0-9.]+)\"");
+        for (std::sregex_iterator word(words.begin(), words.end(), place), end; word != end; ++word) {
+            constexpr double kAccents = 1;  // room that a font has above its letters
+            EXPECT_GE(std::stod(word->str(1)), 10);
+            EXPECT_LE(std::stod(word->str(3)), 10 + width);
+            EXPECT_GE(std::stod(word->str(2)) + kAccents, 200 - height);
+            EXPECT_LE(std::stod(word->str(4)) - kAccents, 200);
+        }
+    }
 }
 
 TEST_F(Signing, AFieldsAuthorSaysHowItIsSignedAndWhatThatLocks) {

@@ -535,6 +535,7 @@ void UpdateDirty() {
 void CountAsUnsaved() {
     if (!HasDocument()) return;
     App().document.edited = true;
+    ++App().document.unclaimed.forGood;  // no undo puts it on the disk
     UpdateDirty();
 }
 
