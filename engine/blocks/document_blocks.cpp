@@ -20,6 +20,7 @@
 #include "engine/blocks/measures/document_measures.h"
 #include "engine/blocks/measures/letter_spacing.h"
 #include "engine/blocks/pages/facing_pages.h"
+#include "engine/blocks/pages/hung_blocks.h"
 #include "engine/blocks/pages/page_columns.h"
 #include "engine/blocks/pages/page_flow.h"
 #include "engine/blocks/pages/page_rooms.h"
@@ -251,18 +252,6 @@ class DocumentArranger {
         return std::exchange(part_, part) != part;
     }
 
-    // What stands in the margin of this page alone hangs on a text that begins there, far from its ends: so it stays on
-    // its page when somebody writes on.
-    void HangOnPage(const PageSheet& sheet, FlowBlock block, std::vector<FlowBand>& bands) const {
-        FlowPlace place = NearestPlace(bands, [&](const FlowColumn& column, size_t i, bool isFirst) {
-            const bool mayGoOn = isFirst && column.blocks.size() > 1;
-            return std::abs(column.blocks[i].top - sheet.height / 2) + (mayGoOn ? sheet.height : 0);
-        });
-        if (!place.blocks) place.blocks = &bands.emplace_back(FlowBand{{FlowColumn{}}}).columns[0].blocks;
-        block.top = block.bottom = place.Top();
-        place.blocks->insert(place.blocks->begin() + static_cast<ptrdiff_t>(place.index), std::move(block));
-    }
-
     // Word processors shall count the lines that have been counted.
     void CountLines(std::vector<FlowBand>& bands) const {
         const NumberedLines& lines = numberedLines_[page_];
@@ -333,19 +322,20 @@ class DocumentArranger {
         }
         TakeNotes(bands, sheet);
         CountLines(bands);
+        // What stands in the margin of this page alone.
+        std::vector<FlowBlock> hung;
         for (ParagraphBlock& text : heads_.texts[page_]) {
-            FlowBlock block;
-            block.text.lines = 1;
-            block.text.size = text.pieces.empty() ? measures_.bodySize : text.pieces[0].look.size;
-            block.text.block = std::move(text);
-            HangOnPage(sheet, std::move(block), bands);
+            PlacedParagraph& placed = hung.emplace_back().text;
+            placed.lines = 1;
+            placed.size = text.pieces.empty() ? measures_.bodySize : text.pieces[0].look.size;
+            placed.block = std::move(text);
         }
         for (PictureBlock& picture : heads_.pictures[page_]) {
-            FlowBlock block;
+            FlowBlock& block = hung.emplace_back();
             block.kind = FlowBlock::Kind::Picture;
             block.picture = std::move(picture);
-            HangOnPage(sheet, std::move(block), bands);
         }
+        if (!hung.empty()) HangOnPaper(std::move(hung), sheet.height / 2, bands);
         PageRoom room = measures_.rooms[static_cast<size_t>(heads_.kinds[page_])];
         room.top = std::max(room.top, heads_.bottoms[page_]);
         // Where a page that ends there flows over, one with a line or two comes behind it. On a slide a line or two may

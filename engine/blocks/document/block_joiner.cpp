@@ -74,7 +74,7 @@ FlowBlock EmptyLineOf(double top, double bottom) {
     return line;
 }
 
-// Those of one kind have about the same room above them.
+// Blocks of one kind have about the same room above them.
 std::tuple<FlowBlock::Kind, double, bool> KindOf(const FlowBlock& block) {
     return {block.kind, block.text.size, block.text.start.isBold};
 }
@@ -281,8 +281,8 @@ void BlockJoiner::SetStart(PageStart byWords, const FlowColumn& column) {
     start_ = isSpread || HasRoomFor(column, 0) ? PageStart::Room : PageStart::GoesOn;
 }
 
-// Of what has to be on a page if any of the block is. Headings stay with what follows, and so may other short texts. A
-// picture stands beside that.
+// How high is what has to be on a page if any of the block is. Headings stay with what follows, and so may other short
+// texts. A picture stands beside that.
 double BlockJoiner::HeightWithNext(const FlowColumn& column, size_t i) const {
     constexpr size_t kMostHeadings = 4;
     size_t last = i;
@@ -297,7 +297,7 @@ bool BlockJoiner::HasRoomFor(const FlowColumn& column, size_t i) const {
     return HasRoom(column.blocks[i], HeightWithNext(column, i));
 }
 
-// Then it is there for the sake of what follows that it stands on the next page.
+// A short text that had room stands on the next page for the sake of what follows.
 bool BlockJoiner::HasRoomForAlone(const FlowBlock& block) const {
     return IsShort(block) && HasRoom(block, LeastOf(block));
 }
@@ -311,7 +311,7 @@ bool BlockJoiner::HasRoom(const FlowBlock& block, double height) const {
     return bottom - lastBottom_ > UsualRoomAbove(block) + height + kHair;
 }
 
-// Of lines at the top of a page that nothing stands in. Word processors leave out the room that a text has above it.
+// The room of empty lines at the top of a page. Word processors leave out the room that a text has above it.
 double BlockJoiner::EmptyRoomAbove(const FlowBlock& block) const {
     constexpr double kLeast = 0.7, kHair = 2;  // of a line
     const double room = std::min(block.top, inkTop_) - pageTop_;

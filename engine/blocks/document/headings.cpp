@@ -91,7 +91,7 @@ bool IsPicture(const DocumentBlock& block) {
                 : std::holds_alternative<PictureBlock>(block);
 }
 
-// Of a list of contents
+// Whether it is an entry of a list of contents.
 bool IsEntry(const DocumentBlock& block) {
     const auto* text = std::get_if<ParagraphBlock>(&block);
     return text && !text->tabs.empty() && text->tabs.back().hasDots;

@@ -38,7 +38,7 @@ std::vector<Arrow> ArrowsOf(const PageSheet& sheet, const std::vector<Rect>& sha
     return arrows;
 }
 
-// Those that run aslant from one box to another.
+// Arrows that run aslant from one box to another.
 std::vector<Arrow> SlantedArrowsOf(const PageSheet& sheet, const std::vector<Rect>& shapes,
                                    const std::vector<Rect>& boxes) {
     constexpr double kTouch = 2;

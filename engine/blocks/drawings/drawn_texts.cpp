@@ -129,7 +129,7 @@ std::vector<std::vector<SheetLine>> PartsOf(const PageSheet& sheet, std::vector<
     return parts;
 }
 
-// By how much it may become wider on each side so that no word goes up into the line above.
+// By how much a text may become wider on each side so that no word goes up into the line above.
 double RoomBeside(const PageSheet& sheet, const std::vector<SheetLine>& part, double width) {
     constexpr double kUsual = 0.1, kPart = 0.4;
     double room = kUsual * width;

@@ -39,7 +39,7 @@ std::vector<PictureRow> RowsOf(const PageSheet& sheet) {
     return rows;
 }
 
-// Of the texts beside the pictures of a row.
+// Where the texts beside the pictures of a row stand.
 struct RowTexts {
     std::vector<double> lefts;
     double right = 0, bottom = 0;

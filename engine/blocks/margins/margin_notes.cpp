@@ -150,7 +150,7 @@ class MarginFinder {
     const bool isAtEnd_;
 };
 
-// That show where to fold or to cut, or stand in a text that runs along the edge.
+// Takes out signs that show where to fold or to cut, or stand in a text that runs along the edge.
 void TakeSignsAtEdges(PageSheet& sheet) {
     constexpr double kEdge = 0.03, kApart = 1.5;  // of the page's width, and of the size of letters
     constexpr size_t kMost = 3;

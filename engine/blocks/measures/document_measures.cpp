@@ -65,7 +65,7 @@ std::optional<double> FarthestShared(const std::vector<double>& sorted) {
     return {};
 }
 
-// Likewise where they begin, if a line or two stand far out by themselves.
+// Where several lines begin, if a line or two stand far out by themselves.
 std::optional<double> NearestShared(std::vector<double> lefts) {
     constexpr double kSame = 1.5, kFar = 18;
     constexpr size_t kLeastLines = 40, kMost = 2;

@@ -12,7 +12,7 @@ namespace {
 
 constexpr double kThickest = 4, kTouch = 2, kRound = 10;
 
-// Then it is a side of a frame or of a cell. Where corners are round both lines end before them.
+// A line with a corner is a side of a frame or of a cell. Where corners are round both lines end before them.
 bool HasCorner(const PageSheet& sheet, const Rect& rule) {
     return std::ranges::any_of(sheet.rules, [&](const Rect& other) {
         const double x = std::max({other.x0 - rule.x1, rule.x0 - other.x1, 0.0});

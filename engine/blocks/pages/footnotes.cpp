@@ -91,7 +91,7 @@ bool IsExponent(const std::vector<BlockPiece>& pieces, size_t i) {
            (!before.empty() && std::ranges::all_of(before, base::IsDigit));
 }
 
-// With which a line begins, or 0
+// The number with which a line begins, or 0.
 int NumberOf(const PageSheet& sheet, const SheetLine& line) {
     int number = 0;
     for (const char16_t digit : MarkAt(TextOfWord(sheet, line.words[0])))

@@ -91,25 +91,20 @@ void HangBeside(FlowBlock block, FlowColumn& column, double pageTop) {
     column.blocks.insert(place, std::move(block));
 }
 
-void HangOnPaper(std::vector<PlacedParagraph> text, std::vector<FlowBand>& bands) {
+void HangOnPaper(std::vector<FlowBlock> hung, double y, std::vector<FlowBand>& bands) {
     FlowPlace place = NearestPlace(bands, [&](const FlowColumn& column, size_t i, bool isFirst) {
         constexpr double kFar = 1e5;
         const FlowBlock& block = column.blocks[i];
-        if (!IsText(block)) return HUGE_VAL;
-        return std::abs(block.top - text[0].top) + (isFirst ? kFar : 0);
+        return std::abs(block.top - y) + (isFirst ? kFar : 0) + (IsText(block) ? 0 : 2 * kFar);
     });
     if (!place.blocks) {
         if (bands.empty()) bands.emplace_back().columns.emplace_back();
         place.blocks = &bands.back().columns.back().blocks;
-        place.index = place.blocks->size();
     }
     const double top = place.Top();
-    for (PlacedParagraph& one : text) {
-        FlowBlock block;
-        block.top = block.bottom = top;
-        block.text = std::move(one);
-        place.blocks->insert(place.blocks->begin() + static_cast<ptrdiff_t>(place.index++), std::move(block));
-    }
+    for (FlowBlock& block : hung) block.top = block.bottom = top;
+    place.blocks->insert(place.blocks->begin() + static_cast<ptrdiff_t>(place.index),
+                         std::make_move_iterator(hung.begin()), std::make_move_iterator(hung.end()));
 }
 
 void HangAcross(const PageSheet& sheet, const DocumentMeasures& measures, std::vector<FlowBand>& bands) {

@@ -14,8 +14,9 @@ namespace tavro {
 void HangGround(const PageSheet& sheet, int32_t index, std::vector<FlowBand>& bands);
 // A picture, before the text that runs beside it. Texts begin at `pageTop`.
 void HangBeside(FlowBlock block, FlowColumn& column, double pageTop);
-// In front of the nearest text that can't go on from the page before.
-void HangOnPaper(std::vector<PlacedParagraph> text, std::vector<FlowBand>& bands);
+// What has its own place on the paper, in front of the text nearest to `y` that can't go on from the page before: so it
+// stays on its page when somebody writes on.
+void HangOnPaper(std::vector<FlowBlock> hung, double y, std::vector<FlowBand>& bands);
 // A picture over all columns, at the top of a page or at its foot, parts no text: that goes on from page to page.
 void HangAcross(const PageSheet& sheet, const DocumentMeasures& measures, std::vector<FlowBand>& bands);
 // A note in the margin, on the text beside it. The first and the last text of a column may go on elsewhere, so that

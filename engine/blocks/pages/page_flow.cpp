@@ -432,8 +432,13 @@ class PageArranger {
 
     void AddBeside(const WordIndices& words, std::vector<FlowBand>& bands) const {
         for (PlacedParagraph& note : MarginNotesOf(sheet_, words, measures_.pitches)) HangNote(std::move(note), bands);
-        for (const auto& [index, own] : sideTexts_)
-            HangOnPaper(SideTextOf(sheet_, own, measures_.pitches, frames_), bands);
+        for (const auto& [index, own] : sideTexts_) {
+            std::vector<FlowBlock> hung;
+            for (PlacedParagraph& text : SideTextOf(sheet_, own, measures_.pitches, frames_))
+                hung.emplace_back().text = std::move(text);
+            const double top = hung[0].text.top;
+            HangOnPaper(std::move(hung), top, bands);
+        }
     }
 
     static void Place(FlowBlock& block, const FlowColumn& column) {

@@ -18,7 +18,8 @@ bool EndsAsEntries(const ColumnLines& column, size_t i) {
     return false;
 }
 
-// Of a list of contents. A title that leaves no room for dots has its number where its neighbours have theirs.
+// Whether a line is an entry of a list of contents. A title that leaves no room for dots has its number where its
+// neighbours have theirs.
 bool IsEntry(const ColumnLines& column, size_t i) {
     const SheetLine& line = column.lines[i];
     const bool isNumber = line.words.size() == 1 && base::IsDigit(TextOfWord(column.sheet, line.words[0])[0]);

@@ -29,7 +29,7 @@ double BlankOf(const PageSheet& sheet, const SheetLine& line) {
     return kBlank * line.size;
 }
 
-// With one word or two in front of a colon
+// Whether a line has one word or two in front of a colon.
 bool IsLabelled(const PageSheet& sheet, const SheetLine& line) {
     constexpr size_t kMostWords = 2, kShortest = 3;
     const char16_t first = TextOfWord(sheet, line.words[0])[0];

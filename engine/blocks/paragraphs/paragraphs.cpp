@@ -16,7 +16,7 @@
 namespace tavro {
 namespace {
 
-// With its number, further in than its neighbour.
+// A formula with its number stands further in than its neighbour.
 bool IsFormulaAlone(const PageSheet& sheet, const SheetLine& line, const SheetLine& neighbour) {
     constexpr size_t kShortestWord = 3;
     const auto isFormula = [&](uint32_t word) {
@@ -31,7 +31,7 @@ bool IsFormulaAlone(const PageSheet& sheet, const SheetLine& line, const SheetLi
            std::ranges::none_of(line.words, isText);
 }
 
-// With three parts far apart, as the addresses in a letter's foot, or with parts that blanks put below each other
+// Rows have three parts far apart, as the addresses in a letter's foot, or parts that blanks put below each other.
 bool AreRows(const PageSheet& sheet, const SheetLine& before, const SheetLine& line) {
     constexpr double kFar = 3;  // of the size of letters
     if (HasTypedGap(sheet, before) && HasTypedGap(sheet, line)) return true;

@@ -7,7 +7,7 @@
 namespace tavro {
 namespace {
 
-// Of what differs most.
+// A hash of what differs most between looks.
 uint64_t HashOf(const BlockLook& look) {
     const auto mix = [](uint64_t hash, uint64_t value) { return (hash ^ value) * 0x9E3779B97F4A7C15; };
     uint64_t hash = mix(look.color, static_cast<uint64_t>(look.highlight));

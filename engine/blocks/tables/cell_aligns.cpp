@@ -62,7 +62,7 @@ std::optional<CommonPlace> CommonPlaceOf(const std::vector<TextColumn>& texts, b
     return {};  // texts that are equally wide tell nothing
 }
 
-// By its own lines, if they differ. The first one may only be indented.
+// How a text is set, by its own lines if they differ. The first one may only be indented.
 std::optional<Align> AlignOfLines(const std::vector<TextColumn>& lines) {
     constexpr double kOther = 3;
     const auto spread = [&](Align align, size_t from) {
@@ -85,7 +85,7 @@ bool AreEquallyWide(const std::vector<TextColumn>& lines) {
     });
 }
 
-// By the free room on both sides of it.
+// How a text is set, by the free room on both sides of it.
 Align AlignBetween(const TextColumn& text, const TextColumn& sides) {
     const double before = text.left - sides.left, behind = sides.right - text.right;
     if (before < kIndent) return Align::Start;

@@ -34,7 +34,7 @@ PageSheet SheetOf(const PageTextItems& items, const PageInk& ink, int32_t page) 
     return sheet;
 }
 
-// Those of tables in cells count as tables of their own.
+// Tells words their cells. Tables in cells count as tables of their own.
 void SetCells(PageTextItems& items, const CellGrid& table, int32_t& number) {
     const int32_t own = ++number;
     for (const CellGrid::Cell& cell : table.cells) {

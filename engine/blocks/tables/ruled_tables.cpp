@@ -192,7 +192,7 @@ Rect BoxOf(const CellGrid& grid) {
     return {grid.xs.front(), grid.ys.front(), grid.xs.back(), grid.ys.back()};
 }
 
-// Those that stand in a single cell of a table, from the top.
+// Takes the tables that stand in a single cell of another one, from the top.
 std::vector<CellGrid> TakeInner(const TableGrid& table, std::vector<CellGrid>& found) {
     constexpr double kTouch = 1;
     const std::vector<TableGrid::Cell> cells = table.Cells();
