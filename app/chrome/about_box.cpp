@@ -4,6 +4,7 @@
 
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
+#include "platform/ui/dialogs.h"
 #include "platform/ui/window.h"
 
 namespace rireriredor {
@@ -13,16 +14,11 @@ constexpr int kWidth = 400, kHeight = 230, kCorner = 6;  // at 96 dpi
 
 struct AboutBox {
     int dpi = 96;
-    bool open = true, near = false;
+    bool near = false;
 
     RECT Button() const {
         const int right = ScaleToDpi(kWidth - 20, dpi), bottom = ScaleToDpi(kHeight - 18, dpi);
         return {right - ScaleToDpi(88, dpi), bottom - ScaleToDpi(30, dpi), right, bottom};
-    }
-
-    void Close(HWND window) {
-        open = false;
-        PostMessageW(window, WM_NULL, 0, 0);  // wakes the loop
     }
 
     void Paint(HDC dc) const {
@@ -67,13 +63,13 @@ struct AboutBox {
                 if (std::exchange(box->near, on) != on) InvalidateRect(window, &button, FALSE);
                 return 0;
             case WM_LBUTTONUP:
-                if (on) box->Close(window);
+                if (on) EndDialog(window, IDOK);
                 return 0;
             case WM_KEYDOWN:
-                if (wParam == VK_ESCAPE || wParam == VK_RETURN || wParam == VK_SPACE) box->Close(window);
+                if (wParam == VK_ESCAPE || wParam == VK_RETURN || wParam == VK_SPACE) EndDialog(window, IDOK);
                 return 0;
             case WM_CLOSE:
-                box->Close(window);
+                EndDialog(window, IDCANCEL);
                 return 0;
         }
         return DefWindowProcW(window, message, wParam, lParam);
@@ -101,15 +97,8 @@ void ShowAboutBox(HWND owner) {
     const HWND window =
         CreateWindowExW(0, u"RirerIredorAbout", u"About RirerIredor", kStyle, (around.left + around.right - width) / 2,
                         (around.top + around.bottom - height) / 2, width, height, owner, nullptr, nullptr, &box);
-    EnableWindow(owner, FALSE);
-    ShowWindow(window, SW_SHOW);
     SetFocus(window);
-    MSG message;
-    while (box.open && GetMessageW(&message, nullptr, 0, 0) > 0) DispatchMessageW(&message);
-    if (box.open) PostQuitMessage(static_cast<int>(message.wParam));  // the program ends: the loop around must hear it
-    EnableWindow(owner, TRUE);
-    DestroyWindow(window);
-    SetForegroundWindow(owner);
+    RunDialog(window);
 }
 
 }  // namespace rireriredor

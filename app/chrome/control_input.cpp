@@ -12,7 +12,7 @@ namespace rireriredor {
 namespace {
 
 HWND holder = nullptr;
-HWND clickedRows = nullptr;  // has the keyboard because the mouse has chosen there, and no key has since
+HWND clickedRows = nullptr;  // has the keyboard because of a click there, and no key has since
 std::vector<HWND> borrowers;
 
 constexpr UINT_PTR kShortcutSubclass = 0x4B4559;
@@ -66,7 +66,8 @@ LRESULT ShortcutProcedure(HWND control, UINT message, WPARAM wParam, LPARAM lPar
         return SendMessageW(main, WM_KEYDOWN, wParam, lParam);
     }
     if (message == WM_CHAR && HasRows(control) && GetFocus() != control) return 0;  // of that key
-    if (message == WM_LBUTTONDOWN && HasRows(control)) clickedRows = control;
+    const bool isClicked = message == WM_LBUTTONDOWN || (message == WM_SETFOCUS && GetKeyState(VK_LBUTTON) < 0);
+    if (isClicked && HasRows(control)) clickedRows = control;  // also on its scroll bar
     if ((message == WM_KEYDOWN || message == WM_KILLFOCUS) && control == clickedRows) clickedRows = nullptr;
     if (message != WM_KEYDOWN || !(key == VK_ESCAPE || IsShortcut(key) || IsUndoKey(control, key))) {
         return DefSubclassProc(control, message, wParam, lParam);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <mutex>
+#include <optional>
 #include <utility>
 
 #include "app/shell/documents/tabs/tabs.h"
@@ -81,6 +82,17 @@ bool OpenForUser(const std::u16string& path) {
     return true;
 }
 
+bool OpenForUser(const std::vector<std::u16string>& paths) {
+    std::optional<uint64_t> first;
+    for (const std::u16string& path : paths) {
+        if (!path.empty() && OpenForUser(path) && !first) first = TabSerial();
+    }
+    const std::vector<TabInfo> tabs = Tabs();
+    const auto tab = std::ranges::find(tabs, first, &TabInfo::serial);
+    if (tab != tabs.end()) ActivateTab(static_cast<int32_t>(tab - tabs.begin()));
+    return first.has_value();
+}
+
 std::unique_ptr<base::InstanceSocket> TakeFilesOfLaterStarts() {
     if (IsNoState()) return nullptr;
     return std::make_unique<base::InstanceSocket>(kDoor, [](std::string message) {
@@ -106,9 +118,7 @@ void OpenHandedOverFiles() {
         if (IsWindowEnabled(main)) messages.swap(Inbox().messages);
     }
     if (!isSeen) desktop::ComeForwardFor(main, startupId);
-    for (const std::string& message : messages) {
-        for (const std::u16string& file : FilesIn(message)) OpenDocument(file);
-    }
+    for (const std::string& message : messages) OpenForUser(FilesIn(message));
 }
 
 std::vector<std::u16string> FilesThatCameTooLate() {

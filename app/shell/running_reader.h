@@ -17,6 +17,7 @@ bool HandOverToRunningReader(const std::vector<std::u16string>& files);
 // Opens what the user has chosen in this window: in a tab, or where he wants a window for every document in a new one.
 // One that is open already comes to the front.
 bool OpenForUser(const std::u16string& path);
+bool OpenForUser(const std::vector<std::u16string>& paths);   // the first is shown; false when none could be opened
 void SetProgramOfFurtherWindows(const std::string& program);  // without one all documents open in tabs
 
 // Makes this the reader that later starts find. Their files are opened while it lives.

@@ -124,8 +124,8 @@ struct PointerState {
     POINT panStart;
     int32_t panStartScroll = 0, panStartScrollX = 0;
     Wheel wheel, zoomWheel, horizontalWheel;
-    int32_t typedPage = 0;                    // digits typed over the document
-    std::optional<uint32_t> typedBesideText;  // when: after a click that has ended a text
+    int32_t typedPage = 0;                     // digits typed over the document
+    std::function<void(char16_t)> beginsText;  // of OfferText
 };
 
 struct LinkSpot {

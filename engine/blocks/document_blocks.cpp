@@ -34,14 +34,18 @@ namespace {
 
 constexpr double kGrowth = 0.08;  // of a page's text in another font, as a share of its height
 
+// How a page goes out. Apart, nothing goes on over its ends; as text, it has no tables, columns and notes either.
+enum class PageWay : uint8_t { Usual, Apart, AsText };
+
 class DocumentArranger {
   public:
-    DocumentArranger(std::vector<PageSheet> sheets, const std::vector<ContentTag>& tags)
-        : sheets_(std::move(sheets)), tags_(tags) {}
+    DocumentArranger(std::vector<PageSheet> sheets, const std::vector<ContentTag>& tags,
+                     const std::vector<PageWay>& ways)
+        : sheets_(std::move(sheets)), tags_(tags), ways_(ways) {}
 
     DocumentBlocks Arrange() {
         ApplyTags(sheets_, tags_);
-        numberedLines_ = TakeLineNumbers(sheets_, document_);
+        numberedLines_ = TakeLineNumbers(sheets_, document_, ledger_);
         FindBlanksAtEnds(sheets_);
         FindWordsWithinSentences(sheets_);
         FindOtherFonts();
@@ -51,13 +55,14 @@ class DocumentArranger {
         document_.areLettersKerned = AreLettersKerned(sheets_);
         for (const PageSheet& sheet : sheets_)
             std::ranges::move(DrawnTextsOf(sheet, measures_.pitches), std::back_inserter(document_.drawnTexts));
-        heads_ = TakeRunningHeads(sheets_, measures_.pitches);
+        heads_ = TakeRunningHeads(sheets_, measures_.pitches, ledger_);
         document_.areEvenOthers = heads_.areEvenOthers;
         for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
         FindSideTexts(sheets_);
         FaceMargins();
         MeasureSides(sheets_, heads_.kinds, measures_);
         measures_.columnStarts = FindCommonColumns(sheets_);
+        if (measures_.arePagesWhole) std::ranges::fill(heads_.starts, PageStart::Other);
         MeasurePapers();
         for (HeadsOfPages::Part& part : heads_.parts) SetHeadRooms(part.heads, heads_.areEvenOthers, measures_);
         if (!heads_.parts.empty()) heightOfFoot_ = HeightOfFoot(heads_.parts[0].heads);
@@ -65,8 +70,7 @@ class DocumentArranger {
             if (!IsSamePaper(sheet, measures_))
                 measures_ =
                     *std::ranges::find_if(papers_, [&](const auto& paper) { return IsSamePaper(sheet, paper); });
-            std::vector<FlowBand> bands = ArrangePage(sheet, measures_, columns_, waitingMarks_);
-            if (HasOnlyStrayNotes(bands)) bands = ArrangePage(sheet, measures_, columns_, waitingMarks_, false);
+            std::vector<FlowBand> bands = Arranged(sheet);
             if (!bands.empty() && bands.back().columns.size() > 1) {
                 columns_.clear();
                 for (const FlowColumn& column : bands.back().columns) columns_.push_back(column.sides);
@@ -96,7 +100,16 @@ class DocumentArranger {
         return std::move(document_);
     }
 
+    // Pages that have lost or doubled words: one of the guesses about them was wrong.
+    std::vector<WordLedger::Pages> Faults() const { return ledger_.FindFaults(); }
+
   private:
+    std::vector<FlowBand> Arranged(const PageSheet& sheet) {
+        if (ways_[page_] == PageWay::AsText) return ArrangePageAsText(sheet, measures_);
+        std::vector<FlowBand> bands = ArrangePage(sheet, measures_, columns_, waitingMarks_);
+        return HasOnlyStrayNotes(bands) ? ArrangePage(sheet, measures_, columns_, waitingMarks_, false) : bands;
+    }
+
     void FindOtherFonts() {
         constexpr double kLeast = 0.05;
         double others = 0, all = 0;
@@ -290,16 +303,6 @@ class DocumentArranger {
                            [](const PageSheet& sheet) { return sheet.words.empty() && sheet.pictures.empty(); });
     }
 
-    // Whether a page begins with a title, or there is none: if the one before it flows over, a page with a line or two
-    // comes between.
-    bool BeginsAnew(size_t page) const {
-        constexpr double kTitle = 1.15, kLowered = 30;  // of the size of the text, and points
-        if (page >= sheets_.size()) return true;
-        if (sheets_[page].words.empty()) return false;
-        const SheetWord& first = *std::ranges::min_element(sheets_[page].words, {}, &SheetWord::y);
-        return first.size > kTitle * measures_.bodySize || first.y - first.size - measures_.top > kLowered;
-    }
-
     // With their picture, where that had to give way.
     void ScaleTextsOn(const PictureBlock& picture, const PageSheet& sheet) {
         if (picture.page == 0) return;
@@ -345,8 +348,9 @@ class DocumentArranger {
         }
         PageRoom room = measures_.rooms[static_cast<size_t>(heads_.kinds[page_])];
         room.top = std::max(room.top, heads_.bottoms[page_]);
-        // On a slide a line or two may take another one in a font that is hardly wider.
-        const bool endsThere = measures_.arePagesWhole || BeginsAnew(page_ + 1);
+        // Where a page that ends there flows over, one with a line or two comes behind it. On a slide a line or two may
+        // take another one in a font that is hardly wider.
+        const bool endsThere = page_ + 1 == heads_.starts.size() || heads_.starts[page_ + 1] != PageStart::GoesOn;
         const int32_t lines = measures_.arePagesWhole ? 2 : endsThere ? 1 : 0;
         double spare = lines * measures_.pitches.Of(measures_.bodySize);
         if (areLettersSpaced_ && endsThere) spare = std::max(spare, kGrowth * (measures_.bottom - measures_.top));
@@ -357,11 +361,16 @@ class DocumentArranger {
                 for (const FlowBlock& block : column.blocks) ScaleTextsOn(block.picture, sheet);
             }
         }
-        joiner_.BeginPage(room, InkTopOf(sheet), widest);
+        const bool hasBlocks = !bands.empty() && !bands[0].columns[0].blocks.empty();
+        if (ways_[page_] != PageWay::Usual || (page_ > 0 && ways_[page_ - 1] != PageWay::Usual)) {
+            joiner_.Close();
+            joiner_.EndPage();
+        }
+        joiner_.BeginPage(page_, room, InkTopOf(sheet), widest);
+        if (hasBlocks) joiner_.SetStart(heads_.starts[page_], bands[0].columns[0]);
         bool isFirst = true;
         const bool hasNewHeads = !bands.empty() && BeginsPart();
-        const bool hasBlocks = !bands.empty() && !bands[0].columns[0].blocks.empty();
-        const bool beginsPage = hasBlocks && joiner_.BeginsPage(bands[0].columns[0], 0);
+        const bool beginsPage = hasBlocks && joiner_.Start() != PageStart::GoesOn;
         double above = -1;
         for (FlowBand& band : bands) {
             DocumentSection& section =
@@ -502,12 +511,15 @@ class DocumentArranger {
         }
         if (notes.empty()) return;
         if (notes[0].mark.empty() && !document_.footnotes.empty()) {
+            ledger_.Book(page_, notes[0].pieces);
             JoinPieces(document_.footnotes.back().text.back().pieces, std::move(notes[0].pieces));
             notes.erase(notes.begin());
         }
         FindMarks(bands, notes);
         for (FoundNote& note : notes) {
             if (!note.reference) continue;
+            ledger_.Book(page_, note.mark);
+            ledger_.Book(page_, note.pieces);
             ParagraphBlock text;
             text.pieces = std::move(note.pieces);
             text.readsLeft = sheet.isMirrored;
@@ -530,11 +542,13 @@ class DocumentArranger {
 
     std::vector<PageSheet> sheets_;
     const std::vector<ContentTag>& tags_;
+    const std::vector<PageWay>& ways_;
+    WordLedger ledger_{sheets_};
     DocumentMeasures measures_;             // for the paper of the page
     std::vector<DocumentMeasures> papers_;  // for that of most pages, and for others
     DocumentBlocks document_;
     LinkedPlaces places_;
-    BlockJoiner joiner_{document_, measures_, tags_, places_};
+    BlockJoiner joiner_{document_, measures_, tags_, places_, ledger_};
     std::vector<NumberedLines> numberedLines_;  // of the pages
     std::vector<TextColumn> columns_;           // with which the last page ended
     std::vector<std::u16string> waitingMarks_;
@@ -550,10 +564,26 @@ class DocumentArranger {
     size_t part_ = SIZE_MAX;  // of heads_, that the last section has
 };
 
+// Pages that were joined come apart first. False when nothing is left to try.
+bool MakePlainer(const std::vector<WordLedger::Pages>& faults, std::vector<PageWay>& ways) {
+    const std::vector<PageWay> before = ways;
+    for (const auto& [first, end] : faults) {
+        for (size_t page = first; page < end; ++page)
+            ways[page] = ways[page] == PageWay::Usual && end - first > 1 ? PageWay::Apart : PageWay::AsText;
+    }
+    return ways != before;
+}
+
 }  // namespace
 
 DocumentBlocks ArrangeSheets(std::vector<PageSheet> sheets, const std::vector<ContentTag>& tags) {
-    return DocumentArranger(std::move(sheets), tags).Arrange();
+    constexpr int kMostTries = 4;  // a page that is plainer may change those behind it
+    std::vector<PageWay> ways(sheets.size());
+    for (int tries = 1;; ++tries) {
+        DocumentArranger arranger(sheets, tags, ways);
+        DocumentBlocks document = arranger.Arrange();
+        if (tries == kMostTries || !MakePlainer(arranger.Faults(), ways)) return document;
+    }
 }
 
 }  // namespace tavro

@@ -243,6 +243,16 @@ std::string SystemErrorText(int errorNumber) {
     return text ? text : "error " + FormatInt(errorNumber);
 }
 
+// Where the sticky bit is set, nobody replaces the files of others.
+bool MayBeReplaced(const std::string& path) {
+    const std::string target = FollowLinks(path), directory = Directory(target);
+    struct stat file, folder;
+    if (stat(target.c_str(), &file) != 0 || stat(directory.c_str(), &folder) != 0) return true;
+    const uid_t user = geteuid();
+    const bool isOfOthers = (folder.st_mode & S_ISVTX) && user != 0 && user != file.st_uid && user != folder.st_uid;
+    return !isOfOthers && access(directory.c_str(), W_OK) == 0;
+}
+
 SafeFileWriter::SafeFileWriter(const std::string& target) : target_(target) {
     Open();
 }

@@ -32,6 +32,9 @@ std::optional<std::string> ReadWholeFile(const std::string& path);
 
 std::string SystemErrorText(int errorNumber);
 
+// False where a file can only be written over, as in many folders of others.
+bool MayBeReplaced(const std::string& file);
+
 // Writes a file so that the old one stays until the new one is complete on disk: a temporary file beside the target,
 // every write checked, flushed, renamed over it. Symbolic links are followed; rights are kept as FileAccess says. What
 // a killed process has left of the same target is removed. A device or a pipe is written straight away. After the first

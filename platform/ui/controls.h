@@ -85,6 +85,8 @@ struct LINESPACING {
 constexpr UINT EM_SETLINESPACING = 0x15F0, EM_MEASURELINES = 0x15F1;
 // Also our own: the RECT in lParam becomes that of the caret, in the control.
 constexpr UINT EM_GETCARETRECT = 0x15F3;
+// Whether the point in lParam is on its letters, or so near that a hand means them.
+constexpr UINT EM_ISONLETTERS = 0x15F5;
 // The std::vector<size_t> in lParam becomes the places where the lines begin that the control shows; a line break of
 // the text counts as one character.
 constexpr UINT EM_GETLINESTARTS = 0x15F4;

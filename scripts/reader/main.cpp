@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "app/program/packages.h"
+#include "app/shell/running_reader.h"
 #include "app/shell/state.h"
 #include "app/shell/window/main_window.h"
 #include "platform/base/files.h"
@@ -64,7 +65,7 @@ int main(int argc, char** argv) {
     const ApplicationState state;
     InstallPackages();
     if (!OpenMainWindow()) GiveUp("the window cannot be made");
-    driver::Play(driver::ReadScript(*script), options, [&] { OpenFirstDocuments(files); });
+    driver::Play(driver::ReadScript(*script), options, [&] { OpenForUser(files); });
     driver::CloseWithoutSaving();
     return 0;
 }

@@ -2,6 +2,7 @@
 #include <string>
 #include <vector>
 
+#include "document_blocks.h"
 #include "engine/api/page_blocks.h"
 #include "engine/api/pages.h"
 #include "opened_file.h"
@@ -99,13 +100,17 @@ void Print(const SectionHeads& heads, bool areEvenOthers) {
 
 }  // namespace
 
-void Blocks(Arguments arguments) {
-    const OpenedFile file(arguments[0], arguments.size() > 1 ? arguments[1] : nullptr);
+DocumentBlocks BlocksOf(const char* path, const char* password) {
+    const OpenedFile file(path, password);
     std::vector<PageSheet> sheets(static_cast<size_t>(pdfPageCount(file.document)));
     for (size_t i = 0; i < sheets.size(); ++i) pdfReadSheet(file.document, static_cast<int32_t>(i) + 1, &sheets[i]);
     std::vector<ContentTag> tags;
     pdfReadTags(file.document, &tags);
-    const DocumentBlocks document = ArrangeSheets(std::move(sheets), tags);
+    return ArrangeSheets(std::move(sheets), tags);
+}
+
+void Blocks(Arguments arguments) {
+    const DocumentBlocks document = BlocksOf(arguments[0], arguments.size() > 1 ? arguments[1] : nullptr);
     if (document.areMarginsFacing) std::printf("margins of facing pages\n");
     for (const DocumentSection& section : document.sections) {
         std::printf("section of %.0f x %.0f, %d columns, margins %.0f %.0f %.0f %.0f%s\n", section.width,

@@ -36,6 +36,8 @@ constexpr Verb kVerbs[] = {
     {"find", "FILE TEXT [PASSWORD]", 2, 3, Find},
     {"text", "FILE [PAGE] [PASSWORD]", 1, 3, Text},
     {"blocks", "FILE [PASSWORD]", 1, 2, Blocks},
+    {"ends", "FILE [PASSWORD]", 1, 2, Ends},
+    {"fit-ends", "FOLDER [WITHOUT-SIGN...]", 1, 40, FitEnds},
     {"render", "FILE PAGE[-LAST] DPI OUT.ppm [PASSWORD]", 4, 5, Render},
     {"image", "FILE PAGE DPI OUT.png|jpg|bmp|tif [PASSWORD]", 4, 5, Image},
     {"save", "FILE OUT.pdf [PASSWORD]", 2, 3, Save},

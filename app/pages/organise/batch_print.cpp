@@ -38,7 +38,7 @@ BatchPrintResult BatchPrintFiles(const ChosenPrinter& chosen, const std::vector<
             if (outcome.aborted) break;
             result.pages += outcome.printed;
             result.files += outcome.printed > 0;
-            if (outcome.failed) result.problems += u"\n" + name + u": " + outcome.problem;
+            if (!outcome.problem.empty()) result.problems += u"\n" + name + u": " + outcome.problem;
             const std::u16string damage = file ? DamageOf(file->Record()) : std::u16string();  // a tab has told of it
             if (!damage.empty()) result.problems += u"\n" + name + u" is damaged: " + damage;
         } else {

@@ -227,14 +227,16 @@ void UpdateWatermarkCommand() {
 
 void RemoveWatermarksCommand() {
     const std::u16string caption = u"Remove Watermarks";
+    if (PresentWatermarks(ActiveDocument()).empty()) {
+        return Inform(
+            u"No watermark that this program has added was found.\n\n(One that another program has added is part of "
+            u"its "
+            u"pages and cannot be removed here.)",
+            caption);
+    }
     if (!Ask(u"Remove every watermark from this document?", caption) || !PrepareForPageEdit(caption)) return;
     const PageList pages = AllPages(ActiveDocument());
-    if (ChangeWithUndo(u"Remove watermarks", pages, [&] { return RemoveWatermarks(ActiveDocument(), pages) > 0; }))
-        return;
-    Inform(
-        u"No watermark that this program has added was found.\n\n(One that another program has added is part of its "
-        u"pages and cannot be removed here.)",
-        caption);
+    ChangeWithUndo(u"Remove watermarks", pages, [&] { return RemoveWatermarks(ActiveDocument(), pages) > 0; });
 }
 
 }  // namespace rireriredor::pages

@@ -13,6 +13,7 @@
 #include "app/shell/window/input.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/gdi.h"
+#include "platform/ui/mouse.h"
 
 namespace rireriredor {
 namespace {
@@ -362,10 +363,16 @@ bool InPlaceEditor::BelongsToPage(unsigned message, uintptr_t key) const {
     return request_.kind != Kind::Lines || (request_.grows && !isPageKey);
 }
 
+bool InPlaceEditor::IsBesideLetters(unsigned message, intptr_t place) const {
+    return request_.isItsLetters && (message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK) &&
+           !SendMessageW(control_, EM_ISONLETTERS, 0, place);
+}
+
 LRESULT InPlaceEditor::Events::OfControl(HWND window, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR,
                                          DWORD_PTR data) {
     auto& editor = *reinterpret_cast<InPlaceEditor*>(data);
     if (message == WM_KEYDOWN && editor.OnKey(static_cast<int>(wParam))) return 0;
+    if (editor.IsBesideLetters(message, lParam)) return LetPressThrough(editor.frame_), 0;
     if (message == WM_SETFOCUS) {
         HoldKeyboard(window);
         if (editor.lent_) {
@@ -396,6 +403,14 @@ LRESULT InPlaceEditor::Events::OfFrame(HWND window, UINT message, WPARAM wParam,
                 (GetFocus() != editor->control_ && (typesElsewhere || HasUserMovedOn()))) {
                 editor->End(ending);
             }
+            return 0;
+        }
+        case WM_LBUTTONDOWN: {  // on its edge, where the lines begin that hang from a click
+            POINT at{GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)};
+            MapWindowPoints(window, editor->control_, &at, 1);
+            if (editor->IsBesideLetters(message, MAKELPARAM(at.x, at.y))) return LetPressThrough(window), 0;
+            MapWindowPoints(editor->control_, MainWindow(), &at, 1);
+            if (editor->IsText()) editor->Click(at);
             return 0;
         }
         case kDropDownMessage:

@@ -71,6 +71,7 @@ class InPlaceEditor {
         bool tabCommits = false;
         // With its text: to the right, or to the left when it is aligned there, as far as `room` goes, then downwards.
         bool grows = false;
+        bool isItsLetters = false;  // a press beside these is one on the page
 
         std::function<void(const Result&)> onChange;
         std::function<void()> onFull;  // some of what was typed or pasted is beyond the limit, and left out
@@ -114,6 +115,7 @@ class InPlaceEditor {
     void Click(POINT at);
     bool OnKey(int key);
     bool BelongsToPage(unsigned message, uintptr_t key) const;
+    bool IsBesideLetters(unsigned message, intptr_t place) const;
     void OnChange();
     void Grow();
     void Place() const;

@@ -166,8 +166,9 @@ bool MayReplaceFiles(const std::vector<std::u16string>& paths, const std::u16str
 }
 
 bool MayPartFromOtherNames(const std::u16string& path, const std::u16string& caption) {
-    const base::DiskAnswer answer = base::AskDisk(base::EncodeUtf8(path));
-    if (answer.error || answer.status.st_nlink < 2) return true;
+    const std::string name = base::EncodeUtf8(path);
+    const base::DiskAnswer answer = base::AskDisk(name);
+    if (answer.error || answer.status.st_nlink < 2 || !base::MayBeReplaced(name)) return true;
     return Confirm(u"The file " + ShownName(path) +
                        u" has another name on its disk (a hard link). Under that name it will stay as it is "
                        u"now.\n\nContinue and save?",

@@ -47,7 +47,8 @@ std::u16string WhyNotReplaced(const std::u16string& path, bool isForDocument = f
 // For who has no dialog of the desktop's that asks: refuses what a tab shows, and asks before files are replaced.
 bool MayReplaceFiles(const std::vector<std::u16string>& paths, const std::u16string& caption);
 
-// Asks before a file is written that has a hard link as well: the new one replaces it under this name alone.
+// Asks before a file is replaced that has a hard link as well: there it stays as it is. Where it can only be written
+// over, it changes under all its names.
 bool MayPartFromOtherNames(const std::u16string& path, const std::u16string& caption);
 
 std::u16string FolderOfWork();  // that of the document, or else of the last one

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -61,6 +62,8 @@ struct MouseInput {
 // The mouse over the main window. Who holds it hears of moves and of the release from beyond the window too, until the
 // button is up, the hook onCaptureLost is called, or it is let go.
 void HoldMouse();
+// For what moves the pages: while a press is answered it waits for the release, so that the click counts where it was.
+void AfterClick(std::function<void()> change);
 void LetMouseGo();
 bool IsMouseHeld();
 
@@ -68,6 +71,8 @@ bool IsMouseHeld();
 // begun on them.
 void FocusPages();
 void LeaveTyping();
+// When letters or digits are the very next thing that comes, the first of them begins a text.
+void OfferText(std::function<void(char16_t first)> begin);
 // The check box or radio button of a page that has the focus, as a screen reader tells it; `rect` in the main window.
 struct BoxOnPage {
     int32_t number = 0;

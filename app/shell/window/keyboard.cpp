@@ -87,18 +87,16 @@ void GoToTypedPage() {
     UpdateTitle();
 }
 
-// What is typed right behind a click that has ended a text was meant for another one: it turns no pages.
-bool IsMeantForText(const Shortcut& key) {
-    constexpr uint32_t kRightBehind = 1500;  // milliseconds
-    std::optional<uint32_t>& last = App().pointer.typedBesideText;
-    const uint32_t now = InputMilliseconds();
-    if (key.control || key.alt || !IsWritingKey(key.key) || !last || now - *last > kRightBehind) last.reset();
-    if (last) last = now;
-    return last.has_value();
+// Blanks, Enter and the keys that zoom mean something to the pages. Shift and its like come before a letter.
+bool MayBeginText(const Shortcut& key) {
+    constexpr int kPageKeys[] = {VK_SPACE, VK_RETURN, VK_ADD, VK_SUBTRACT, VK_OEM_PLUS, VK_OEM_MINUS};
+    constexpr int kModifiers[] = {VK_SHIFT, VK_CONTROL, VK_MENU, VK_CAPITAL};
+    if (std::ranges::count(kModifiers, key.key)) return true;
+    return !key.control && !key.alt && IsWritingKey(key.key) && !std::ranges::count(kPageKeys, key.key);
 }
 
 void OnOwnKey(const Shortcut& key) {
-    if (IsMeantForText(key)) return;
+    if (App().pointer.beginsText) return;  // its character follows
     const ApplicationState& app = App();
     const int step = ArrowStep();
     const bool turn = key.control && key.shift;
@@ -182,20 +180,27 @@ bool IsIdleRepeat(uintptr_t key, intptr_t detail) {
 
 bool OnCharacter(char16_t unit) {
     const bool isText = unit >= ' ' && (unit & 0xF800) != 0xD800;  // half a character is none
-    return !std::exchange(isUsedByRibbon, false) && isText && App().window.uiReady && !chrome::IsBackstageShown() &&
-           features::OnCharacter(unit);
+    if (std::exchange(isUsedByRibbon, false) || !isText || !App().window.uiReady || chrome::IsBackstageShown())
+        return false;
+    const auto begin = std::exchange(App().pointer.beginsText, nullptr);
+    if (features::OnCharacter(unit)) return true;
+    if (begin) begin(unit);
+    return begin != nullptr;
 }
 
 void OnKeyDown(int key) {
     if (key == VK_ESCAPE) ForgetTypedPage();  // whatever else the key ends
     const Shortcut pressed{key, IsDown(VK_CONTROL), IsDown(VK_SHIFT), IsDown(VK_MENU)};
+    if (!MayBeginText(pressed)) OfferText(nullptr);
     if (IsMenuKey(pressed)) return ShowMenuByKey();
     const bool hadRibbonKeys = chrome::HasRibbonKeys();
     isUsedByRibbon = chrome::OnKey(key);
     if (hadRibbonKeys && !chrome::HasRibbonKeys()) PassKeyboardOn(App().window.main);
     if (isUsedByRibbon) return;
-    if (App().window.uiReady && features::OnKey({key, pressed.control && !pressed.alt, pressed.shift}))
+    if (App().window.uiReady && features::OnKey({key, pressed.control && !pressed.alt, pressed.shift})) {
+        OfferText(nullptr);
         return ForgetTypedPage();
+    }
     if (const CommandDef* command = CommandForKey(pressed)) {
         // A command that cannot run now still keeps its key to itself.
         ForgetTypedPage();

@@ -198,7 +198,7 @@ void OnDropFiles(HDROP drop) {
         DragQueryFileW(drop, i, files[i].data(), static_cast<UINT>(files[i].size() + 1));
     }
     DragFinish(drop);
-    for (const std::u16string& file : files) OpenForUser(file);
+    OpenForUser(files);
 }
 
 // Borders first, then what the ribbon has in the caption.
@@ -431,15 +431,8 @@ void TickByHand() {
     OnTimer();
 }
 
-void OpenFirstDocuments(const std::vector<std::u16string>& files) {
-    for (const std::u16string& file : files) {
-        if (!file.empty()) OpenDocument(file);
-    }
-    if (files.size() > 1 && TabCount() > 1) ActivateTab(0);
-}
-
 int RunMainWindow(const std::vector<std::u16string>& files) {
-    OpenFirstDocuments(files);
+    OpenForUser(files);
     MSG message;
     while (GetMessageW(&message, nullptr, 0, 0) > 0) {
         TranslateMessage(&message);

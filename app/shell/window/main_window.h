@@ -10,8 +10,6 @@ namespace rireriredor {
 // Makes the main window and shows it where it was; null when that fails. Meanwhile it begins to read the file that will
 // be opened first.
 HWND OpenMainWindow(const std::u16string& firstFile = {});
-// Opens the files of the command line; the first is shown.
-void OpenFirstDocuments(const std::vector<std::u16string>& files);
 // Opens the window and the files, and runs until the window is closed. Returns the program's exit code.
 int RunMainWindow(const std::vector<std::u16string>& files);
 

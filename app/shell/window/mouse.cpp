@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <utility>
+#include <vector>
 
 #include "app/chrome/control_input.h"
 #include "app/shell/documents/tabs/tabs.h"
@@ -56,6 +57,12 @@ class AnswerToPress {
     static inline int count = 0;
 };
 
+std::vector<std::function<void()>> afterClick;
+
+void EndClick() {
+    for (const auto& change : std::exchange(afterClick, {})) change();
+}
+
 // Nothing when it was in another tab, which a click may have opened or closed.
 std::optional<PagePoint> PressedOnPage() {
     return lastPress.tab == TabSerial() ? lastPress.onPage : std::nullopt;
@@ -101,6 +108,10 @@ void ScrollAtEdge() {
 
 }  // namespace
 
+void AfterClick(std::function<void()> change) {
+    AnswerToPress::IsUnderWay() ? afterClick.push_back(std::move(change)) : change();
+}
+
 int ArrowStep() {
     return Scaled(kLineStep);
 }
@@ -140,6 +151,7 @@ void OnMouseMove(const MouseInput& mouse) {
         if (app.selection.shown || !IsClick(app.selection.pressed, x, y)) MoveSelection(x, y);
         return;
     }
+    if (!mouse.pressed) EndClick();  // the release went elsewhere
     TRACKMOUSEEVENT track;
     track.dwFlags = TME_LEAVE;
     track.hwndTrack = app.window.main;
@@ -153,20 +165,21 @@ void OnMouseMove(const MouseInput& mouse) {
 
 void OnLeftDown(const MouseInput& mouse) {
     const AnswerToPress answer;
+    EndClick();
     ApplicationState& app = App();
     const auto [x, y] = mouse.at;
     OnPointerGone();
+    OfferText(nullptr);
     if (IsInDocumentArea(x, y)) ScrollToY(app.document.scroll);  // ends smooth scrolling: the pressed place stays there
     lastPress = {{x, y}, IsInDocumentArea(x, y) ? PagePointAt(x, y) : std::nullopt, TabSerial()};
     FocusPages();
     ForgetTypedPage();
     lastPress.isOfChrome = ClickTabStrip(x, y) || chrome::OnLeftDown(x, y);
     if (lastPress.isOfChrome) return PassKeyboardOn(app.window.main);
-    if (KeyboardHolder()) app.pointer.typedBesideText = InputMilliseconds();
     LeaveTyping();
     if (!app.hasDocument || !PtInRect(&app.window.pagesAndRulers, {x, y})) return;
     if (!IsInDocumentArea(x, y)) return reading_aids::OnRulerDown(x, y);
-    if (!features::OnMouse(mouse)) BeginPageDrag(x, y);
+    features::OnMouse(mouse) ? OfferText(nullptr) : BeginPageDrag(x, y);
 }
 
 void BeginPageDrag(int x, int y) {
@@ -193,6 +206,7 @@ uint32_t InputMilliseconds() {
 void OnDoubleClick(const MouseInput& mouse) {
     const AnswerToPress answer;
     const auto [x, y] = mouse.at;
+    const auto text = std::exchange(App().pointer.beginsText, nullptr);  // that the first click has offered
     MouseInput meant = mouse;
     meant.at = PlaceOfFirstClick(x, y);
     if (IsInDocumentArea(meant.at.x, meant.at.y) && features::OnMouse(meant)) return;
@@ -201,12 +215,14 @@ void OnDoubleClick(const MouseInput& mouse) {
     MouseInput press = mouse;
     press.action = MouseAction::Press;
     OnLeftDown(press);
+    OfferText(text);
 }
 
 void OnLeftUp(const MouseInput& mouse) {
     const AnswerToPress answer;
     ApplicationState& app = App();
     const auto [x, y] = mouse.at;
+    if (!IsClick(lastPress.at, x, y)) OfferText(nullptr);
     if (std::exchange(app.pointer.panning, false)) {
         ReleaseCapture();
         if (IsClick(app.pointer.panStart, x, y)) FollowLinkAt(x, y);
@@ -221,10 +237,12 @@ void OnLeftUp(const MouseInput& mouse) {
         chrome::OnLeftUp(x, y);
         LetMouseGo();
     }
+    EndClick();
 }
 
 bool OnRightClick(const MouseInput& mouse) {
     const auto [x, y] = mouse.at;
+    OfferText(nullptr);
     const bool inDocument = IsInDocumentArea(x, y);
     if (inDocument && !App().selection.lines.empty()) {
         ShowTextMenu(x, y);

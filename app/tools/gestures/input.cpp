@@ -1,11 +1,13 @@
 #include "app/tools/gestures/input.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
 #include "app/shell/package.h"
 #include "app/shell/services/comments.h"
+#include "app/shell/services/forms.h"
 #include "app/shell/services/pages.h"
 #include "app/tools/attachments/open_attachment.h"
 #include "app/tools/controller/controller.h"
@@ -23,47 +25,32 @@
 namespace rireriredor::tools {
 namespace {
 
-bool HasNoteAt(const Created& shape, PdfPt point, double zoom) {
-    if (shape.kind == ToolKind::Note) return shape.Box().Contains(point);
-    if (shape.shape == ShapeType::CaretShape) {
-        const double reach = 8 / std::max(zoom, 0.05) + 4, x = CentreOf(shape.Box()).x, y = shape.Box().y0;
-        return PdfRect{x - reach, y - reach, x + reach, y + 2 * reach}.Contains(point);
+bool HasNote(const Created& shape) {
+    return shape.kind == ToolKind::Note || shape.shape == ShapeType::CaretShape ||
+           (shape.shape == ShapeType::MarkupShape && !shape.text.empty());
+}
+
+// What lies on top there, not what lies near or below it.
+bool OpenShapeAt(int x, int y) {
+    const std::optional<Created> shape = PressedShape({x, y}).shape;
+    ToolsLog("OpenShapeAt (%d,%d) kind=%d", x, y, shape ? static_cast<int>(shape->kind) : -1);
+    if (!shape) return false;
+    if (shape->type == tavro::kTypeFileAttachment) {
+        OpenAttachment(shape->Handle());
+    } else if (IsTextKind(shape->kind)) {
+        EditTextShape(*shape);
+    } else if (HasNote(*shape)) {
+        comments::ShowNote(shape->NoteHandle());
+    } else {
+        return false;
     }
-    // Behind a line may stand the caret of a replaced text.
-    const auto isOnLine = [&](const PdfRect& r) {
-        return PdfRect{r.x0 - 2, r.y0 - 2, r.x1 + 8, r.y1 + 2}.Contains(point);
-    };
-    return shape.shape == ShapeType::MarkupShape && !shape.text.empty() && std::ranges::any_of(shape.rects, isOnLine);
-}
-
-bool OpenNoteAt(int x, int y) {
-    const std::optional<PageView> view = ViewAtPoint(x, y);
-    if (!view) return false;
-    const std::vector<Created>& shapes = ShapesOnPage(view->page);
-    const std::optional<Created>& selected = Controller().selected;
-    const auto hit = std::ranges::find_if(
-        shapes, [&](const Created& shape) { return HasNoteAt(shape, view->ToPage(x, y), view->Zoom()); });
-    const int32_t handle = hit != shapes.end()                            ? hit->NoteHandle()
-                           : selected && selected->kind == ToolKind::Note ? selected->Handle()
-                                                                          : -1;
-    ToolsLog("OpenNoteAt (%d,%d) page=%d handle=%d", x, y, view->page, handle);
-    if (handle > 0) comments::ShowNote(handle);
-    return handle > 0;
-}
-
-bool EditTextAt(int x, int y) {
-    const auto isText = [](const std::optional<Created>& shape) { return shape && IsTextKind(shape->kind); };
-    const ShapeHit hit = HitShapes(x, y);
-    const std::optional<Created> target = isText(hit.shape) ? hit.shape : Controller().selected;
-    ToolsLog("dblclick (%d,%d) target=%d byHit=%d", x, y, isText(target), isText(hit.shape));
-    if (isText(target)) EditTextShape(*target);
-    return isText(target);
+    return true;
 }
 
 // A double click that no package takes is delivered again as a press.
 bool OnDoubleClick(int x, int y) {
     if (!IsInDocumentArea(x, y) || Controller().gesture.collectingVertices) return false;
-    if (OpenAttachmentAt(x, y) || OpenNoteAt(x, y) || EditTextAt(x, y)) return true;
+    if (OpenShapeAt(x, y)) return true;
     const ToolKind kind = Controller().toolKind;
     return IsStampKind(kind) ||
            (GestureOf(kind) == Gesture::Click && !IsTextKind(kind));  // the first press has placed it
@@ -87,18 +74,9 @@ bool OnEscape() {
     return true;
 }
 
-}  // namespace
-
-bool OnToolMouse(const MouseInput& mouse) {
+bool OnPage(const MouseInput& mouse) {
     const ToolController& tools = Controller();
     const auto [x, y] = mouse.at;
-    if (!HasDocument() || mouse.action == MouseAction::Wheel || pages::IsEditingObjects()) return false;
-    if (mouse.action == MouseAction::Press && IsInDocumentArea(x, y)) {
-        CloseStampGallery();
-        comments::CommitNotePopup();
-        CloseEditor(true);
-        if (IsTyping() && !CommitTyping()) return true;  // a field that refuses its value keeps the keyboard
-    }
     if (mouse.action == MouseAction::DoubleClick) return OnDoubleClick(x, y);
     if (tools.toolKind == ToolKind::SelectAnnot) return SelAnnotUp(mouse);
     if (mouse.action == MouseAction::RightClick && !IsToolActive() && ShowMenuOfShapeAt(x, y)) return true;
@@ -107,6 +85,32 @@ bool OnToolMouse(const MouseInput& mouse) {
     if (!IsHandMode()) return OnImageMouse(mouse);
     ClearImageSelection();
     return false;
+}
+
+// The box of a text that has just been made reaches beyond its letters. Who clicks there doesn't mean it.
+bool IsOnLastShape(int x, int y) {
+    constexpr double kReach = 4;
+    const std::optional<PageView> view = ViewAtPoint(x, y);
+    if (!view || ShapesOnPage(view->page).empty() || forms::FieldAt({x, y})) return false;
+    return Grown(ShapeBounds(ShapesOnPage(view->page).back()), kReach).Contains(view->ToPage(x, y));
+}
+
+}  // namespace
+
+bool OnToolMouse(const MouseInput& mouse) {
+    const auto [x, y] = mouse.at;
+    if (!HasDocument() || mouse.action == MouseAction::Wheel || pages::IsEditingObjects()) return false;
+    if (mouse.action != MouseAction::Press || !IsInDocumentArea(x, y)) return OnPage(mouse);
+    CloseStampGallery();
+    comments::CommitNotePopup();
+    auto nextText = NextTextAt(x, y);
+    CloseEditor(true);
+    if (IsTyping() && !CommitTyping()) return true;  // a field that refuses its value keeps the keyboard
+    if (!nextText) return OnPage(mouse);
+    if (IsToolActive()) return OnGestureMouse(mouse);
+    if (!IsOnLastShape(x, y)) return OfferText(std::move(nextText)), false;
+    AfterClick([nextText] { OfferText(nextText); });
+    return true;
 }
 
 bool OnToolKey(const KeyPress& press) {

@@ -104,12 +104,7 @@ void PlaceSavedSignatureMenu() {
     if (saved.empty()) return;
     const auto pick = [&saved](size_t index) {
         const FsSignature signature = saved[index];
-        const auto forget = [&] {
-            saved.erase(saved.begin() + static_cast<ptrdiff_t>(index));
-            SaveFsSignatures(saved);
-        };
-        if (signature.kind != SignatureKind::Image ||
-            IsKeptPictureThere(signature.text, u"signature", u"Signature", forget))
+        if (signature.kind != SignatureKind::Image || IsKeptPictureThere(signature.text, u"signature", u"Signature"))
             PickSavedSignature(static_cast<int32_t>(index), cmd::kFillSignSaved);
     };
     PopupMenu menu;

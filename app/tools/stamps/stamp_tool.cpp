@@ -55,12 +55,7 @@ void CreateCustomStamp(int32_t command) {
 }
 
 void TakeFromGallery(const CustomStamp& stamp) {
-    const auto forget = [&] {
-        std::vector<CustomStamp> stamps = LoadCustomStamps();
-        std::erase(stamps, stamp);
-        SaveCustomStamps(stamps);
-    };
-    if (stamp.kind != CustomStamp::Image || IsKeptPictureThere(stamp.text, u"stamp", u"Custom Stamp", forget))
+    if (stamp.kind != CustomStamp::Image || IsKeptPictureThere(stamp.text, u"stamp", u"Custom Stamp"))
         SelectCustomStamp(stamp, cmd::kToolStampGallery);
 }
 

@@ -136,6 +136,9 @@ bool Regenerate(TTavroPdfDoc& doc, AnnotRecord& annot, RectFit fit) {
             annot.dict->Set(kMultipliesKey, NewPdfBool(true));
     }
     StandIconUpright(table, annot);
+    // So far only the old picture may say how the text stands.
+    if (const double angle = TextAngle(table, annot.dict); angle != 0 && !annot.dict->Has("Rotate"))
+        annot.dict->Set("Rotate", NewPdfReal(angle));
     // From here on the result of a measurement of another program stands in the label.
     const double labelSize = MeasureLabelSize(doc, annot.dict);
     const bool isCaption = GetBoolOr(table.ResolveKey(annot.dict, "Cap"), false);
@@ -186,6 +189,22 @@ bool TakeDrawnStroke(const TTavroPdfDoc& doc, const AnnotRecord& annot, std::spa
     if (!left) return false;
     SetAppearance(annot.dict, left->form);
     annot.dict->Set("Rect", MakeRectArray(left->rect));
+    return true;
+}
+
+bool RepaintSmoothStrokes(TTavroPdfDoc& doc, const AnnotRecord& annot, const StrokePen& pen) {
+    if (!HasSmoothStrokes(doc, annot)) return false;
+    const ObjectSource table(&doc.objects);
+    const IPtr<IPdfObj> form = UnfadedAppearance(table, annot.dict);
+    const std::optional<Rect> rect = AnnotRect(table, annot.dict);
+    const bool isFaded = form != ShownAppearance(table, annot.dict);
+    const auto drawn = rect ? WithPen(doc.cache, table, {AsStream(table.Resolve(form)), *rect}, pen) : std::nullopt;
+    const std::optional<Rect> box = drawn ? BoxOfForm(table, drawn->form) : std::nullopt;
+    if (!box) return false;
+    const double opacity = AnnotOpacity(table, annot.dict);
+    SetAppearance(annot.dict,
+                  isFaded ? FadedForm(FormShowing(kUnfadedName, drawn->form, *box), *box, opacity) : drawn->form);
+    annot.dict->Set("Rect", MakeRectArray(drawn->rect));
     return true;
 }
 

@@ -5,7 +5,6 @@
 #include <tuple>
 #include <utility>
 
-#include "engine/blocks/measures/chapter_titles.h"
 #include "engine/blocks/sheet/sheet_tags.h"
 #include "engine/content/reading/characters.h"
 #include "platform/base/text.h"
@@ -82,20 +81,23 @@ std::tuple<FlowBlock::Kind, double, bool> KindOf(const FlowBlock& block) {
 
 }  // namespace
 
-void BlockJoiner::BeginPage(const PageRoom& room, double inkTop, double widest) {
+void BlockJoiner::BeginPage(size_t page, const PageRoom& room, double inkTop, double widest) {
+    page_ = page;
     pageTop_ = room.top;
     pageEnd_ = room.bottom;
     inkTop_ = inkTop;
     widest_ = widest;
     freeBefore_ = std::exchange(free_, 0);
+    start_ = PageStart::GoesOn;
 }
 
 void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool startsPage, bool startsColumn,
                             const PageSheet& sheet, double bottom) {
     startsColumn_ = startsColumn;
-    if (startsPage && measures_.arePagesWhole && last_.kind == FlowBlock::Kind::Text) Close();
+    if (startsPage && start_ == PageStart::Other && last_.kind == FlowBlock::Kind::Text) Close();
     constexpr double kMostRoom = 5;  // in lines, for what has to stay together
-    hadRoom_ = startsPage && lastEnd_ - lastBottom_ > kMostRoom * measures_.pitches.Of(measures_.bodySize);
+    roomBefore_ = startsPage ? lastEnd_ - lastBottom_ : 0;
+    hadRoom_ = roomBefore_ > kMostRoom * measures_.pitches.Of(measures_.bodySize);
     size_t first = 0;
     const size_t linesBefore = linesInColumn_;
     if (!column.blocks.empty() && Continue(column.blocks[0])) {
@@ -129,7 +131,7 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
         const bool isAtTop = i == 0 && startsPage;
         linesInColumn_ = block.text.lines;
         const bool isInNewSection = section.blocks.empty() && !hasLast_ && section.startsPage;
-        const bool isNewPage = isAtTop && !isInNewSection && BeginsPage(column, i);
+        const bool isNewPage = isAtTop && !isInNewSection && start_ != PageStart::GoesOn;
         // A heading at the foot of a column stays there.
         if (i == 0 && !startsPage && bottom < 0 && hasLast_) last_.text.block.endsPage = true;
         if (isAtTop && !isInNewSection && !isNewPage) {
@@ -167,6 +169,7 @@ void BlockJoiner::HoldFigure(FlowBlock& figure, const TextColumn& sides, const P
     const Rect box{sides.left, figure.top, sides.right, figure.bottom};
     places_.Add(sheet, box, {into_, document_.sections[into_].blocks.size() + 1 + figures_.size()});
     SetRoom(figure, before, false);
+    figure.page = page_;
     figures_.push_back(std::move(figure));
 }
 
@@ -267,20 +270,15 @@ std::vector<std::vector<BlockPiece>*> BlockJoiner::LastTexts() {
     return texts;
 }
 
-bool BlockJoiner::BeginsPage(const FlowColumn& column, size_t i) const {
-    constexpr double kLowered = 60;
-    const FlowBlock& block = column.blocks[i];
-    if (block.isPage || block.picture.isWholePage || measures_.arePagesWhole) return true;
-    const auto isOfBlock = [&](double size) { return std::abs(size - block.text.size) < kSameTitle; };
-    if (MayBeHeading(block) && std::ranges::any_of(measures_.chapterSizes, isOfBlock)) return true;
+void BlockJoiner::SetStart(PageStart byWords, const FlowColumn& column) {
+    start_ = byWords;
+    if (column.blocks[0].isPage || column.blocks[0].picture.isWholePage) start_ = PageStart::Other;
+    // Only blocks tell how much room they would have needed on the page before.
+    if (start_ != PageStart::GoesOn && start_ != PageStart::Heading && start_ != PageStart::Room) return;
     // Texts that are spread over a page, as on a cover, fill it by themselves.
     constexpr double kSpread = 0.35;
-    if (freeBefore_ > kSpread * (lastEnd_ - pageTop_)) return true;
-    // As the title of a chapter, behind a page that may be full
-    const double top = std::min(block.top, inkTop_);
-    const bool hasUsual = measures_.usualTop >= pageTop_;
-    if (top - std::max(measures_.usualTop, pageTop_) > (hasUsual ? kLowered / 2 : kLowered)) return true;
-    return HasRoomFor(column, i);
+    const bool isSpread = freeBefore_ > kSpread * (lastEnd_ - pageTop_);
+    start_ = isSpread || HasRoomFor(column, 0) ? PageStart::Room : PageStart::GoesOn;
 }
 
 // Of what has to be on a page if any of the block is. Headings stay with what follows, and so may other short texts. A
@@ -337,9 +335,12 @@ double BlockJoiner::UsualRoomAbove(const FlowBlock& block) const {
 bool BlockJoiner::Continue(FlowBlock& block) {
     if (!hasLast_) return false;
     if (block.kind == FlowBlock::Kind::Table && last_.kind == FlowBlock::Kind::Table) {
-        const bool goesOn = JoinTables(last_.table, block.table);
-        last_.table.block.isDivided |= goesOn;
-        return goesOn;
+        const std::optional<std::u16string> repeated = JoinTables(last_.table, block.table, roomBefore_);
+        if (!repeated) return false;
+        last_.table.block.isDivided = true;
+        ledger_.Book(page_, *repeated);
+        ledger_.Join(last_.page, page_);
+        return true;
     }
     if (block.kind != FlowBlock::Kind::Text || last_.kind != FlowBlock::Kind::Text) return false;
     if (block.text.block.margin || last_.text.block.margin) return false;
@@ -379,6 +380,7 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     before.lastTag = text.lastTag;
     before.end = text.end;
     last_.bottom = block.bottom;
+    ledger_.Join(last_.page, page_);
     return true;
 }
 
@@ -387,6 +389,7 @@ void BlockJoiner::Push(FlowBlock block, double before, bool startsPage) {
     Close();
     SetRoom(block, before, startsPage);
     last_ = std::move(block);
+    last_.page = page_;
     last_.text.block.startsColumn = last_.table.block.startsColumn = last_.picture.startsColumn = startsColumn_;
     startsColumn_ = false;
     hasLast_ = true;
@@ -402,6 +405,8 @@ void BlockJoiner::Close() {
 }
 
 void BlockJoiner::Write(FlowBlock block) {
+    ledger_.Book(block.page, block.text.block);
+    ForEachParagraphOf(block.table.block, [&](const ParagraphBlock& text) { ledger_.Book(block.page, text); });
     std::vector<DocumentBlock>& blocks = document_.sections[into_].blocks;
     const auto alternateOf = [&](int32_t page, int32_t mark) {
         const ContentTag* tag = FindTag(tags_, page, mark);

@@ -9,6 +9,7 @@
 #include "engine/blocks/document/linked_places.h"
 #include "engine/blocks/measures/document_measures.h"
 #include "engine/blocks/pages/flow_blocks.h"
+#include "engine/blocks/sheet/word_ledger.h"
 
 namespace tavro {
 
@@ -17,12 +18,12 @@ namespace tavro {
 class BlockJoiner {
   public:
     BlockJoiner(DocumentBlocks& document, const DocumentMeasures& measures, const std::vector<ContentTag>& tags,
-                LinkedPlaces& places)
-        : document_(document), measures_(measures), tags_(tags), places_(places) {}
+                LinkedPlaces& places, WordLedger& ledger)
+        : document_(document), measures_(measures), tags_(tags), places_(places), ledger_(ledger) {}
 
-    // Text has that room between the heads and the feet; lines and colours begin at `inkTop`. No distance
-    // between blocks is wider than `widest`.
-    void BeginPage(const PageRoom& room, double inkTop, double widest);
+    // Pages count from 0. Text has that room between the heads and the feet; lines and colours begin at `inkTop`. No
+    // distance between blocks is wider than `widest`.
+    void BeginPage(size_t page, const PageRoom& room, double inkTop, double widest);
     // `bottom` is where what stands above it in the same section ends, or -1. `startsColumn` keeps it out of the column
     // before, whatever room that has.
     void AddColumn(DocumentSection& section, FlowColumn& column, bool startsPage, bool startsColumn,
@@ -31,8 +32,9 @@ class BlockJoiner {
     // What comes next begins a page, as it has done behind an empty one.
     void EndPage() { lastBottom_ = 0; }
 
-    // Whether a page begins with this block because it is meant to: there was room for more on the one before.
-    bool BeginsPage(const FlowColumn& column, size_t i) const;
+    // Why the page begins with what stands first in this column. Its words have told `byWords`.
+    void SetStart(PageStart byWords, const FlowColumn& column);
+    PageStart Start() const { return start_; }
     bool HasRoomFor(const FlowColumn& column, size_t i) const;  // on the page or in the column before
 
     std::vector<std::vector<BlockPiece>*> LastTexts();  // that were added, in their order
@@ -58,14 +60,18 @@ class BlockJoiner {
     const DocumentMeasures& measures_;
     const std::vector<ContentTag>& tags_;
     LinkedPlaces& places_;
+    WordLedger& ledger_;
+    size_t page_ = 0;
     std::vector<TopBlock> tops_;
     std::map<std::tuple<FlowBlock::Kind, double, bool>, double> rooms_;  // above the last blocks of each kind
     size_t into_ = 0;                                                    // the section of the last block
+    PageStart start_ = PageStart::Other;
     double pageTop_ = 0, inkTop_ = 0, widest_ = 0;
     double pageEnd_ = 0;                   // down to which the page has room for text
     double lastBottom_ = 0, lastEnd_ = 0;  // of the last column, and of its page
     double free_ = 0, freeBefore_ = 0;     // between the texts of the page, and of the one before
-    bool hadRoom_ = false;                 // the page before, for some more lines
+    double roomBefore_ = 0;                // below what the page before ended with; 0 within a page
+    bool hadRoom_ = false;                 // there, for some more lines
 
     FlowBlock last_;            // that what comes next may go on with
     size_t linesInColumn_ = 0;  // of it, in the last column

@@ -3,12 +3,16 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <iterator>
+#include <optional>
 #include <string_view>
 #include <utility>
 
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "platform/base/median.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "platform/base/written_numbers.h"
 
 namespace tavro {
 namespace {
@@ -16,6 +20,44 @@ namespace {
 constexpr double kSmaller = 0.93, kSameSize = 0.5;  // than the text of the page, and points
 constexpr size_t kLeastNumbers = 3;
 constexpr double kLeastSide = 40;
+
+struct AxisNumber {
+    const SheetWord* word;
+    double value;
+};
+
+std::optional<double> ValueOf(std::u16string_view text) {
+    const std::optional<base::WrittenNumber> number = base::ParseWrittenNumber(text);
+    if (!number) return {};
+    for (const char16_t point : {u'.', u','}) {
+        const std::optional<base::DigitsReading> digits = base::ReadDigits(number->digits, point);
+        if (!digits) continue;
+        const double value = base::ParseReal(digits->whole + '.' + digits->decimals + '0').value_or(0);
+        return number->sign == base::WrittenNumber::Sign::Minus || number->isInBrackets ? -value : value;
+    }
+    return {};
+}
+
+// Whether some that stand in one line do so by equal steps.
+bool CountOn(std::vector<AxisNumber> numbers, float SheetWord::*side, bool isLevel) {
+    constexpr double kSame = 2, kEven = 0.15;  // points, and of the distance between two
+    const auto along = [&](const AxisNumber& one) { return isLevel ? MiddleOfWord(*one.word).x : one.word->y; };
+    for (const AxisNumber& first : numbers) {
+        std::vector<AxisNumber> line;
+        std::ranges::copy_if(numbers, std::back_inserter(line), [&](const AxisNumber& one) {
+            return std::abs(one.word->*side - first.word->*side) < kSame;
+        });
+        std::ranges::sort(line, {}, along);
+        for (size_t i = 2; i < line.size(); ++i) {
+            const double step = line[i].value - line[i - 1].value, before = line[i - 1].value - line[i - 2].value;
+            const double gap = along(line[i]) - along(line[i - 1]), gapBefore = along(line[i - 1]) - along(line[i - 2]);
+            if (step != 0 && std::abs(step - before) < kEven * std::abs(step) &&
+                std::abs(gap - gapBefore) < kEven * gap)
+                return true;
+        }
+    }
+    return false;
+}
 
 class ChartReader {
   public:
@@ -181,6 +223,32 @@ class ChartReader {
 };
 
 }  // namespace
+
+bool HasAxis(const PageSheet& sheet, const std::vector<const SheetWord*>& words) {
+    constexpr size_t kMost = 1000;
+    std::vector<AxisNumber> numbers;
+    for (const SheetWord* word : words) {
+        const auto text = std::u16string_view(sheet.text).substr(word->start, word->end - word->start);
+        if (const std::optional<double> value = ValueOf(text)) numbers.push_back({word, *value});
+    }
+    if (numbers.size() < kLeastNumbers || words.size() > kMost) return false;
+    const auto isAlone = [&](const SheetWord& number, bool isLevel) {
+        return std::ranges::none_of(words, [&](const SheetWord* other) {
+            if (other == &number) return false;
+            const float below = number.y - other->y;
+            return isLevel ? below > number.size / 2 && other->left < number.right && other->right > number.left
+                           : std::abs(below) < number.size / 2;
+        });
+    };
+    for (const auto& [side, isLevel] :
+         {std::pair{&SheetWord::y, true}, {&SheetWord::left, false}, {&SheetWord::right, false}}) {
+        std::vector<AxisNumber> alone;
+        std::ranges::copy_if(numbers, std::back_inserter(alone),
+                             [&](const AxisNumber& one) { return isAlone(*one.word, isLevel); });
+        if (CountOn(std::move(alone), side, isLevel)) return true;
+    }
+    return false;
+}
 
 void TakeLabelsOfCharts(const PageSheet& sheet, const std::vector<Rect>& lines, std::vector<DrawnGroup>& groups) {
     if (!sheet.words.empty()) ChartReader(sheet, lines).Read(groups);

@@ -9,6 +9,7 @@
 #include <set>
 #include <utility>
 
+#include "engine/blocks/drawings/charts.h"
 #include "engine/blocks/drawings/diagrams.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/blocks/sheet/table_rules.h"
@@ -24,7 +25,7 @@ bool IsOnPicture(const TextInside& text, const DrawnGroup& group) {
            text.letters >= kLeastLetters * text.lines;
 }
 
-// A drawing lies behind the text whose lines run over its sides, as the drawn letters of a watermark do.
+// What lies behind a text has lines running over its sides, as the drawn letters of a watermark or a pale photo do.
 bool IsBehindText(const std::vector<Rect>& lines, const DrawnGroup& group) {
     constexpr double kLeast = 0.5;  // of the line's height, at both sides of an edge
     constexpr std::ptrdiff_t kLeastLines = 2;
@@ -34,7 +35,7 @@ bool IsBehindText(const std::vector<Rect>& lines, const DrawnGroup& group) {
         const auto isOver = [&](double x) { return line.x0 < x - least && line.x1 > x + least; };
         return middle > box.y0 && middle < box.y1 && (isOver(box.x0) || isOver(box.x1));
     };
-    return group.images == 0 && !group.isDiagram && std::ranges::count_if(lines, runsOver) >= kLeastLines;
+    return !group.isDiagram && std::ranges::count_if(lines, runsOver) >= kLeastLines;
 }
 
 // Words that are no part of a text in the box, whose line they would touch.
@@ -220,9 +221,9 @@ std::vector<Rect> BoxesOfDrawings(const PageSheet& sheet, const std::vector<Rect
                                   const std::vector<Rect>& shapes) {
     constexpr double kLeastSide = 60, kLargest = 0.8, kPlot = 0.2, kMostText = 0.2;  // of the page, and of the box
     constexpr double kLongLabel = 0.55;                                              // of its width
-    constexpr size_t kLeastShapes = 3, kMost = 3000;
-    constexpr std::ptrdiff_t kLeastNumbers = 4;  // beside the lines of a chart, which may be one or two
-    constexpr std::ptrdiff_t kMostLong = 1;      // as a title
+    constexpr size_t kLeastShapes = 3, kMost = 3000;  // the lines of a chart with an axis may be one or two
+    constexpr double kNear = 20;                      // from the drawing to its labels
+    constexpr std::ptrdiff_t kMostLong = 1;           // as a title
     std::vector<Rect> drawings, frames = FindClosedBoxes(sheet);
     frames.insert(frames.end(), boxes.begin(), boxes.end());
     if (frames.size() > kMost) return drawings;
@@ -234,12 +235,15 @@ std::vector<Rect> BoxesOfDrawings(const PageSheet& sheet, const std::vector<Rect
         for (const Rect& shape : shapes) {
             if (box.Contains({shape.x0, shape.y0}) && box.Contains({shape.x1, shape.y1})) plot.Add({shape, 0, 1});
         }
-        const auto isNumber = [&](const SheetWord& word) {
-            return box.Contains(MiddleOf(BoxOfWord(word))) && base::IsDigit(sheet.text[word.start]);
-        };
-        const bool isDrawn = plot.shapes >= kLeastShapes ||
-                             (plot.shapes > 0 && std::ranges::count_if(sheet.words, isNumber) >= kLeastNumbers);
-        if (!isDrawn || plot.box.Width() < kPlot * box.Width() || plot.box.Height() < kPlot * box.Height()) continue;
+        if (plot.box.Width() < kPlot * box.Width() || plot.box.Height() < kPlot * box.Height()) continue;
+        // A paper may have a drawing on it, such as a logo. What it says stands apart from that.
+        std::vector<const SheetWord*> words;
+        for (const SheetWord& word : sheet.words) {
+            if (box.Contains(MiddleOf(BoxOfWord(word)))) words.push_back(&word);
+        }
+        const Rect around{plot.box.x0 - kNear, plot.box.y0 - kNear, plot.box.x1 + kNear, plot.box.y1 + kNear};
+        const bool hasLabels = 2 * TextIn(sheet, around.Intersected(box)).letters >= TextIn(sheet, box).letters;
+        if (!(plot.shapes >= kLeastShapes && hasLabels) && !HasAxis(sheet, words)) continue;
         const auto isLong = [&](const Rect& line) {
             return line.Width() > kLongLabel * box.Width() && box.Contains(MiddleOf(line));
         };

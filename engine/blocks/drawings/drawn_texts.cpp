@@ -5,6 +5,7 @@
 #include <numeric>
 #include <utility>
 
+#include "engine/blocks/drawings/charts.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "platform/base/text.h"
@@ -65,20 +66,17 @@ class TextGrouper {
 
 // What says little without its picture: the numbers of an axis, the many small names of a map.
 bool IsChartOrMap(const PageSheet& sheet, const std::vector<const SheetWord*>& words) {
-    constexpr size_t kMostTexts = 50, kFewNumbers = 6;
+    constexpr size_t kMostTexts = 50;
     constexpr float kSmallest = 5;  // letters that people read
-    size_t numbers = 0, small = 0;
+    size_t small = 0;
     std::vector<int32_t> texts;
     for (const SheetWord* word : words) {
-        const auto text = std::u16string_view(sheet.text).substr(word->start, word->end - word->start);
-        numbers += std::ranges::any_of(text, base::IsDigit) && std::ranges::none_of(text, base::IsLetter);
         small += word->size < kSmallest;
         texts.push_back(word->drawnText);
     }
     std::ranges::sort(texts);
     const auto rest = std::ranges::unique(texts);
-    return texts.size() - rest.size() > kMostTexts || 2 * small > words.size() ||
-           (numbers >= kFewNumbers && 3 * numbers > words.size());
+    return texts.size() - rest.size() > kMostTexts || 2 * small > words.size() || HasAxis(sheet, words);
 }
 
 // Some are covered by others, and can't be seen.

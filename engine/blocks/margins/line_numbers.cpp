@@ -172,7 +172,8 @@ std::vector<double> EmptyLinesOf(std::vector<Counted> numbers) {
 
 }  // namespace
 
-std::vector<NumberedLines> TakeLineNumbers(std::vector<PageSheet>& sheets, DocumentBlocks& document) {
+std::vector<NumberedLines> TakeLineNumbers(std::vector<PageSheet>& sheets, DocumentBlocks& document,
+                                           WordLedger& ledger) {
     std::vector<NumberedLines> numbered(sheets.size());
     std::vector<std::vector<CountedLines>> pages;
     std::map<std::pair<int64_t, bool>, size_t> kinds;  // by their steps and sides
@@ -213,7 +214,10 @@ std::vector<NumberedLines> TakeLineNumbers(std::vector<PageSheet>& sheets, Docum
         for (const Counted& one : lines) numbered[i].numbers.push_back(one.end);
         std::vector<SheetWord> kept;
         for (uint32_t word = 0; word < sheets[i].words.size(); ++word) {
-            if (!std::ranges::count(found->numbers, word, &Number::word)) kept.push_back(sheets[i].words[word]);
+            if (std::ranges::count(found->numbers, word, &Number::word))
+                ledger.Book(i, TextOfWord(sheets[i], word));
+            else
+                kept.push_back(sheets[i].words[word]);
         }
         sheets[i].words = std::move(kept);
     }

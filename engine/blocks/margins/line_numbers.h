@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "engine/api/page_blocks.h"
+#include "engine/blocks/sheet/word_ledger.h"
 
 namespace tavro {
 
@@ -12,6 +13,7 @@ struct NumberedLines {
 };
 // Takes the numbers out of the sheets that count lines beside the text, as in bills and manuscripts, and says how word
 // processors count them. One for each page.
-std::vector<NumberedLines> TakeLineNumbers(std::vector<PageSheet>& sheets, DocumentBlocks& document);
+std::vector<NumberedLines> TakeLineNumbers(std::vector<PageSheet>& sheets, DocumentBlocks& document,
+                                           WordLedger& ledger);
 
 }  // namespace tavro

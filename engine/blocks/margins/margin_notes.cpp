@@ -154,11 +154,13 @@ class MarginFinder {
 void TakeSignsAtEdges(PageSheet& sheet) {
     constexpr double kEdge = 0.03, kApart = 1.5;  // of the page's width, and of the size of letters
     constexpr size_t kMost = 3;
+    // The halves of rare ideographs, too
+    const auto isLetter = [](char16_t unit) { return base::IsLetterOrDigit(unit) || (unit & 0xF800) == 0xD800; };
     WordIndices signs;
     for (uint32_t i = 0; i < sheet.words.size(); ++i) {
         const SheetWord& word = sheet.words[i];
         const bool isAtEdge = word.right < kEdge * sheet.width || word.left > (1 - kEdge) * sheet.width;
-        if (!isAtEdge || std::ranges::any_of(TextOfWord(sheet, i), base::IsLetterOrDigit)) continue;
+        if (!isAtEdge || std::ranges::any_of(TextOfWord(sheet, i), isLetter)) continue;
         const bool isAlone = std::ranges::none_of(sheet.words, [&](const SheetWord& other) {
             const double gap = std::max(other.left - word.right, word.left - other.right);
             return &other != &word && std::abs(other.y - word.y) < word.size && gap < kApart * word.size;

@@ -187,7 +187,8 @@ class MarginFinder {
             ++count;
         }
         if (!pages.empty()) return pages;
-        // Certificates and letters to many people differ in a name.
+        // A page and its copy tell nothing. Certificates and letters to many people differ in a name.
+        if (sheets_.size() == 2 && texts_[0] == texts_[1]) return pages;
         for (size_t other = page - std::min(page, kNear); other < std::min(page + kNear + 1, sheets_.size()); ++other) {
             if (other != page) pages.push_back(other);
         }
@@ -488,7 +489,7 @@ class MarginFinder {
             const SheetLine &first = lines[top], &last = lines[lines.size() - 1 - bottom];
             margins.top = std::min(margins.top, first.y - first.size);
             margins.bottom = std::max(margins.bottom, last.y);
-            margins.firstSize = first.size;
+            for (size_t i = top; i + bottom < lines.size(); ++i) margins.sizes.push_back(lines[i].size);
         } else if (margins.top == HUGE_VAL) {
             margins.top = 0;
         }

@@ -33,8 +33,9 @@ struct PageMargins {
     std::vector<Rect> lines = {};  // that part heads and feet from the text: they stand there on other pages, too
     double width = 0, height = 0;
     bool hasContent = false;
-    // Of the rest: where it begins and ends, and how large the letters of its first line are.
-    double top = 0, bottom = 0, firstSize = 0;
+    // Of the rest: where it begins and ends, and how large the letters of its lines are.
+    double top = 0, bottom = 0;
+    std::vector<double> sizes = {};
 };
 
 // Two pages have the same thing when it says the same on both, or but for one number that counts on with the pages.

@@ -39,12 +39,13 @@ struct CommonThings {
 
 class HeadFinder {
   public:
-    HeadFinder(std::vector<PageSheet>& sheets, const LinePitches& pitches)
-        : sheets_(sheets), pitches_(pitches), margins_(FindMargins(sheets, pitches)) {}
+    HeadFinder(std::vector<PageSheet>& sheets, const LinePitches& pitches, WordLedger& ledger)
+        : sheets_(sheets), pitches_(pitches), ledger_(ledger), margins_(FindMargins(sheets, pitches)) {}
 
     HeadsOfPages Take() {
         FindNumbers();
         heads_.areEvenOthers = DoSidesDiffer();
+        heads_.starts = FindPageStarts(sheets_, margins_);
         FindParts();
         heads_.texts.resize(sheets_.size());
         heads_.pictures.resize(sheets_.size());
@@ -125,35 +126,10 @@ class HeadFinder {
         return heads_.areEvenOthers && (static_cast<int64_t>(page) + offsets_[page].value_or(nearest_[page])) % 2 == 0;
     }
 
-    // Whether a page begins there because it is meant to: there was room on the one before, or there is a title.
-    std::vector<bool> FindBeginnings() const {
-        std::vector<double> bottoms, tops;
-        std::vector<base::WeightedValue> sizes;
-        for (const PageMargins& page : margins_) {
-            if (page.top >= page.bottom) continue;
-            bottoms.push_back(page.bottom);
-            tops.push_back(page.top);
-            sizes.push_back({page.firstSize, 1});
-        }
-        std::vector<bool> begins(margins_.size(), true);
-        if (bottoms.empty()) return begins;
-        std::ranges::sort(bottoms);
-        std::ranges::sort(tops);
-        const double lowest = bottoms[bottoms.size() * 95 / 100], highest = tops[tops.size() / 2];
-        const double usualSize = base::MedianOf(std::move(sizes));
-        constexpr double kRoom = 60, kLowered = 30, kTitle = 1.15;
-        for (size_t i = 1; i < margins_.size(); ++i) {
-            const PageMargins &before = margins_[i - 1], &page = margins_[i];
-            const bool isAnother = !IsSamePaper(before, page) || sheets_[i].look != PageSheet::Look::Text ||
-                                   sheets_[i - 1].look != PageSheet::Look::Text || !before.hasContent;
-            begins[i] = isAnother || lowest - before.bottom > kRoom || page.top - highest > kLowered ||
-                        page.firstSize > kTitle * usualSize;
-        }
-        return begins;
-    }
+    bool BeginsAnew(size_t page) const { return heads_.starts[page] != PageStart::GoesOn; }
 
     // Where numbers begin anew, a part has to.
-    std::vector<bool> FindRestarts(const std::vector<bool>& begins) {
+    std::vector<bool> FindRestarts() {
         std::vector<bool> restarts(margins_.size());
         size_t last = kNone;
         nearest_.assign(margins_.size(), 1);
@@ -165,7 +141,7 @@ class HeadFinder {
             size_t start = first;
             while (start < page && static_cast<int64_t>(start) + offset < 0) ++start;
             if (last == kNone || *offsets_[last] != offset) {
-                while (start < page && last != kNone && !begins[start]) ++start;
+                while (start < page && last != kNone && !BeginsAnew(start)) ++start;
                 restarts[start] = start > 0;
                 std::fill(nearest_.begin() + static_cast<ptrdiff_t>(start), nearest_.end(), offset);
             }
@@ -212,9 +188,9 @@ class HeadFinder {
 
     // A part begins where another page does, unless the heads of the part before are as good there.
     void FindParts() {
-        const std::vector<bool> begins = FindBeginnings(), restarts = FindRestarts(begins);
+        const std::vector<bool> restarts = FindRestarts();
         for (size_t first = 0, end = 0; first < margins_.size(); first = end) {
-            for (end = first + 1; end < margins_.size() && !begins[end];) ++end;
+            for (end = first + 1; end < margins_.size() && !BeginsAnew(end);) ++end;
             Part next{first, end, {}};
             AddPages(next, first + 1, end);
             if (!parts_.empty() && !restarts[first]) {
@@ -505,12 +481,21 @@ class HeadFinder {
         PageSheet& sheet = sheets_[page];
         const std::vector<MarginThing>& things = margins_[page].things;
         if (things.empty() && margins_[page].lines.empty()) return;
+        // The heads tell each of theirs once.
+        std::vector<bool> areCommon(things.size());
+        for (const CommonThings::Common& one : common.things) {
+            const MarginThing& known = margins_[common.page].things[one.index];
+            for (size_t i = 0; i < things.size(); ++i) {
+                const bool isSame = page == common.page
+                                        ? i == one.index
+                                        : FindSame(known, {things[i]}, Between(common.page, page)).has_value();
+                if (!isSame || areCommon[i]) continue;
+                areCommon[i] = true;
+                break;
+            }
+        }
         const auto isCommon = [&](const MarginThing& thing) {
-            return std::ranges::any_of(common.things, [&](const CommonThings::Common& one) {
-                const MarginThing& known = margins_[common.page].things[one.index];
-                return &known == &thing ||
-                       (page != common.page && FindSame(known, {thing}, Between(common.page, page)).has_value());
-            });
+            return areCommon[static_cast<size_t>(&thing - things.data())];
         };
         // What comes again elsewhere by chance is text.
         const auto isInHeads = [&](const MarginThing& thing) {
@@ -539,6 +524,7 @@ class HeadFinder {
             else
                 bottom = std::min(bottom, thing.box.y1);
             if (isCommon(thing)) {
+                for (const uint32_t word : thing.words) ledger_.Book(page, TextOfWord(sheet, word));
                 if (thing.isAtTop)
                     heads_.bottoms[page] = std::max(heads_.bottoms[page], thing.box.y1 + 0.25 * thing.size);
                 continue;
@@ -599,6 +585,7 @@ class HeadFinder {
 
     std::vector<PageSheet>& sheets_;
     const LinePitches& pitches_;
+    WordLedger& ledger_;
     const std::vector<PageMargins> margins_;
     std::vector<std::optional<int64_t>> offsets_;  // by which the number of a page is more than its index
     std::vector<int64_t> nearest_;                 // likewise, also for pages that don't show it
@@ -623,10 +610,10 @@ void Widen(ParagraphBlock& text) {
 
 }  // namespace
 
-HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches) {
+HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches, WordLedger& ledger) {
     if (sheets.empty()) return {};
     FreeMarginPictures(sheets);
-    return HeadFinder(sheets, pitches).Take();
+    return HeadFinder(sheets, pitches, ledger).Take();
 }
 
 void PlaceHeads(RunningText& running, double start, double end) {

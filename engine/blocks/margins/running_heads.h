@@ -2,7 +2,9 @@
 
 #include <vector>
 
+#include "engine/blocks/margins/page_starts.h"
 #include "engine/blocks/paragraphs/paragraphs.h"
+#include "engine/blocks/sheet/word_ledger.h"
 
 namespace tavro {
 
@@ -21,13 +23,14 @@ struct HeadsOfPages {
     std::vector<bool> haveTakenAll;  // that stood on the page
     std::vector<double> bottoms;     // of the heads of the pages, or 0
     std::vector<PageKind> kinds;
+    std::vector<PageStart> starts;
     std::vector<bool> areEven;   // their numbers
     bool areEvenOthers = false;  // facing pages have heads of their own
 };
 
 // Takes heads and feet out of the sheets. A part has what all its pages have in common, with their numbers: so each
 // page still says what it said.
-HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches);
+HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches, WordLedger& ledger);
 // Between these margins.
 void PlaceHeads(RunningText& running, double start, double end);
 

@@ -7,7 +7,6 @@
 #include <optional>
 #include <tuple>
 
-#include "engine/blocks/measures/chapter_titles.h"
 #include "engine/blocks/measures/page_ends.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/table_rules.h"
@@ -129,6 +128,21 @@ bool AreSlides(const DocumentMeasures& measures) {
                                              [&](double screen) { return std::abs(ratio - screen) < kSame; }));
 }
 
+// Lines that are all centred, as on a certificate, don't tell how wide the text may be: a longer name has to find its
+// room, too.
+void WidenCentredText(const std::vector<TextColumn>& texts, DocumentMeasures& measures) {
+    constexpr double kSame = 2, kUsualMargin = 57, kLargestMargin = 0.15;  // the last of the page
+    const auto isCentred = [&](const TextColumn& text) {
+        return std::abs(text.left + text.right - measures.width) < 2 * kSame;
+    };
+    const double left = std::ranges::min(texts, {}, &TextColumn::left).left;
+    const auto widest = std::ranges::count_if(texts, [&](const TextColumn& one) { return one.left < left + kSame; });
+    if (!std::ranges::all_of(texts, isCentred) || 2 * widest > std::ssize(texts)) return;
+    const double margin = std::min(kUsualMargin, kLargestMargin * measures.width);
+    measures.sides.left = std::min(measures.sides.left, margin);
+    measures.sides.right = std::max(measures.sides.right, measures.width - margin);
+}
+
 // Texts, tables and pictures that a few pages have in their margins don't count.
 void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
                   DocumentMeasures& measures) {
@@ -140,13 +154,12 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     PageExtent* last = nullptr;           // the page before, if it ended with a long line
     constexpr double kTitle = 1.15;       // of the size of the text
     size_t titles = 0;                    // pages that begin with one
-    ChapterTitles chapters;
     for (const PageSheet& sheet : sheets) {
-        if (sheet.words.empty() || !IsSamePaper(sheet, measures)) continue;
-        if (sheet.look != PageSheet::Look::Text) continue;
+        if (!IsSamePaper(sheet, measures) || sheet.look != PageSheet::Look::Text) continue;
         WordIndices words(sheet.words.size());
         std::iota(words.begin(), words.end(), 0u);
         std::erase_if(words, [&](uint32_t i) { return sheet.words[i].isInMargin; });
+        if (words.empty()) continue;
         const std::vector<SheetLine> lines = LinesOfWords(sheet, std::move(words));
         constexpr size_t kLeastRules = 4;
         const std::vector<TableGrid> grids =
@@ -173,7 +186,6 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
                 last->next = last->bottom + (isLong(lines[1]) ? 1 : 2) * (lines[1].y - lines[0].y);
         }
         titles += lines.front().size > kTitle * measures.bodySize;
-        chapters.Add(lines);
         LineBox first = BoxOfLine(sheet, lines.front());
         double pitch = measures.pitches.OfLine(lines.front().size, first.Height());
         if (lines.size() > 2 && isLong(lines[0])) {
@@ -203,7 +215,6 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         alike.push_back({top, bottom});
         last = isLong(lines.back()) ? &alike.back() : nullptr;
     }
-    measures.chapterSizes = chapters.Sizes(kTitle * measures.bodySize);
     constexpr size_t kFew = 10;
     if (rows.size() > texts.size()) texts.insert(texts.end(), rows.begin(), rows.end());
     const auto isNarrow = [&] { return 2 * (measures.sides.right - measures.sides.left) < measures.width; };
@@ -213,7 +224,10 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         texts.insert(texts.end(), cells.begin(), cells.end());
         SetSides(texts, measures);
     }
-    if (!texts.empty()) measures.sides.right = FarthestLine(sheets, measures);
+    if (!texts.empty()) {
+        measures.sides.right = FarthestLine(sheets, measures);
+        WidenCentredText(texts, measures);
+    }
     if (texts.empty()) {
         constexpr double kNarrow = 24;
         measures.sides = {kNarrow, measures.width - kNarrow};

@@ -17,6 +17,7 @@ struct FlowBlock {
     PictureBlock picture = {};
     int32_t pictureMark = -1;
     double top = 0, bottom = 0;  // of its letters or box
+    size_t page = 0;             // on which it begins, from 0: BlockJoiner knows
     bool isPage = false;         // nothing else stands on the page
 };
 // Of its column, which notes in the margin aren't.

@@ -44,6 +44,16 @@ void HangGround(const PageSheet& sheet, int32_t index, std::vector<FlowBand>& ba
             }
         }
     }
+    if (!target && !hung.watermark.text.empty() && !bands.empty()) {
+        // Below tables and pictures a line that nobody sees holds it.
+        FlowColumn& column = bands.back().columns.back();
+        FlowBlock& line = column.blocks.emplace_back();
+        line.top = line.bottom = column.blocks.size() > 1 ? (&line - 1)->bottom : 0;
+        line.text.lines = 1;
+        line.text.block.pitch = 1;
+        line.text.block.isPitchExact = true;
+        target = &line.text.block;
+    }
     if (target) target->grounds.push_back(std::move(hung));
 }
 

@@ -15,7 +15,6 @@
 #include "engine/blocks/pages/page_columns.h"
 #include "engine/blocks/pages/page_parts.h"
 #include "engine/blocks/pages/picture_places.h"
-#include "engine/blocks/pages/said_words.h"
 #include "engine/blocks/paragraphs/line_limits.h"
 #include "engine/blocks/paragraphs/shaded_texts.h"
 #include "engine/blocks/sheet/sheet_places.h"
@@ -88,11 +87,8 @@ class PageArranger {
         return bands;
     }
 
-    // Line by line, without tables, columns and notes.
     std::vector<FlowBand> ArrangeAsText() {
         isPlain_ = true;
-        obstacles_.clear();
-        ruled_.clear();
         for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(static_cast<int32_t>(i));
         ColumnPart all{measures_.sides, WordIndices(sheet_.words.size()), std::vector<size_t>(obstacles_.size())};
         std::iota(all.words.begin(), all.words.end(), 0u);
@@ -473,11 +469,11 @@ class PageArranger {
 std::vector<FlowBand> ArrangePage(const PageSheet& sheet, const DocumentMeasures& measures,
                                   const std::vector<TextColumn>& before,
                                   const std::vector<std::u16string>& waitingMarks, bool mayHaveNotes) {
-    PageArranger arranger(sheet, measures, before, waitingMarks, mayHaveNotes);
-    std::vector<FlowBand> bands = arranger.Arrange();
-    // Tables, columns and notes are a guess. Where one has lost or doubled a word, the page stays text.
-    if (!SaysAll(bands, sheet)) bands = arranger.ArrangeAsText();
-    return bands;
+    return PageArranger(sheet, measures, before, waitingMarks, mayHaveNotes).Arrange();
+}
+
+std::vector<FlowBand> ArrangePageAsText(const PageSheet& sheet, const DocumentMeasures& measures) {
+    return PageArranger(sheet, measures, {}, {}, false).ArrangeAsText();
 }
 
 }  // namespace tavro

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "engine/blocks/paragraphs/first_indent.h"
+#include "engine/blocks/paragraphs/hanging_entries.h"
 #include "engine/blocks/paragraphs/item_marks.h"
 #include "engine/blocks/paragraphs/line_blanks.h"
 #include "engine/blocks/paragraphs/line_pitches.h"
@@ -28,6 +29,7 @@ struct ColumnLines {
     const LinePitches& pitches;
     std::vector<LineStart> starts;
     const FirstIndent firstIndent;
+    const HangingEntries entries;
     const TextEnds ends;
     const LineBlanks blanks;
     std::vector<ItemMark> marks;

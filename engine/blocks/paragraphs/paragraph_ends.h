@@ -1,5 +1,8 @@
 #pragma once
 
+#include <array>
+#include <cstddef>
+
 namespace tavro {
 
 // What shows whether a paragraph goes on from one line to the next: in the text, in cells, and from one column or page
@@ -28,11 +31,10 @@ struct LineStart {
     bool isMark = false;       // of an item
     bool isSureMark = false;   // such as a bullet
     bool isBold = false;
-    bool isBoldAlone = false;   // and has room behind it, below a line that ends otherwise
-    bool isOfProgram = false;   // letters of one width, among others
-    bool isStatement = false;   // of a program: it begins as many do
-    bool isSmallUsual = false;  // paragraphs around begin with small letters, too
-    bool isLabelled = false;    // as "Date: 1 March" is
+    bool isBoldAlone = false;  // and has room behind it, below a line that ends otherwise
+    bool isOfProgram = false;  // letters of one width, among others
+    bool isStatement = false;  // of a program: it begins as many do
+    bool isLabelled = false;   // as "Date: 1 March" is
     double size = 0;
 };
 // Where the next line stands. Hardly anything is known of it at the top of a column.
@@ -55,6 +57,17 @@ struct LinePlace {
     bool hasRoomBetween = false;   // for more lines, at the end of a page
     bool hasRoomInColumn = false;  // behind the line before, also where all lines end there
 };
+
+// No sign is sure. Where the weights of those that are there make more than kSureEnd, the paragraph ends.
+// `enginetool fit-ends` fits them to documents whose tags tell where paragraphs end.
+struct EndSign {
+    const char* name;
+    double weight;
+    bool isThere;
+};
+constexpr double kSureEnd = 2.6;  // most lines are followed by their paragraph's next one
+using EndSigns = std::array<EndSign, 38>;
+EndSigns SignsOfEnd(const LineEnd& line, const LineStart& next, const LinePlace& place);
 
 bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& place = {});
 

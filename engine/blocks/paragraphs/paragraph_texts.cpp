@@ -38,6 +38,29 @@ void AddLineToWriteOn(const ColumnLines& column, const SheetLine& line, Paragrap
     block.tabs.push_back({.position = end - line.shift - column.sides.left, .hasLine = true});
 }
 
+bool IsLineToWriteOn(std::u16string_view word) {
+    constexpr size_t kLeast = 5;
+    return word.size() >= kLeast && word.find_first_not_of(u'_') == word.npos;
+}
+
+// "Name: ______ Town: ______" keeps its lines as long as they were, whatever the letters of another font are.
+void AddLineToFillIn(const ColumnLines& column, const SheetLine& line, ParagraphBlock& block, PieceWriter& writer) {
+    bool isBehindTab = block.pieces.empty();
+    for (size_t i = 0; i < line.words.size(); ++i) {
+        const SheetWord& word = column.WordAt(line, i);
+        const bool isLine = IsLineToWriteOn(TextOfWord(column.sheet, line.words[i]));
+        const bool isAtTab = std::ranges::count(line.tabs, i) > 0;
+        const double side = isLine ? std::min<double>(word.right, column.sides.right) : word.left;
+        if (isLine || isAtTab) {
+            if (block.pieces.empty()) block.pieces.push_back({u"", LookOfWord(column.sheet, line.words[i])});
+            writer.AddText(u'\t');
+            block.tabs.push_back({.position = side - line.shift - column.sides.left, .hasLine = isLine});
+        }
+        if (!isLine) writer.AddWord(line.words[i], !isAtTab && !isBehindTab && (i == 0 || word.followsBlank));
+        isBehindTab = isLine;
+    }
+}
+
 // Rows of dots lead to a number at the end of the line.
 void AddLine(const ColumnLines& column, const SheetLine& line, ParagraphBlock& block, PieceWriter& writer,
              bool isLast) {
@@ -49,6 +72,9 @@ void AddLine(const ColumnLines& column, const SheetLine& line, ParagraphBlock& b
             {.position = StopAtEnd(column, line) - line.shift, .hasDots = !isDrawn, .hasLine = isDrawn});
         return;
     }
+    const auto isLineToWriteOn = [&](uint32_t word) { return IsLineToWriteOn(TextOfWord(column.sheet, word)); };
+    if (block.align == Align::Start && std::ranges::any_of(line.words, isLineToWriteOn))
+        return AddLineToFillIn(column, line, block, writer);
     if (!HasLeader(column.sheet, line)) {
         if (block.align == Align::Justify && !isLast && !line.tabs.empty()) {
             // Few words that fill the line; but the text of a paragraph that hangs begins at a tab stop.

@@ -1,6 +1,7 @@
 #include "engine/blocks/paragraphs/paragraphs.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/blocks/paragraphs/column_lines.h"
 #include "engine/blocks/paragraphs/contents_entries.h"
@@ -48,21 +49,36 @@ bool IsSum(const PageSheet& sheet, const SheetLine& line) {
            std::ranges::any_of(line.words, [&](uint32_t word) { return HasCents(TextOfWord(sheet, word)); });
 }
 
-bool AreTaggedApart(const PageSheet& sheet, const SheetLine& before, const SheetLine& line) {
+// Whether two lines are parts of different paragraphs by their tags, if both have one.
+std::optional<bool> AreTaggedApart(const PageSheet& sheet, const SheetLine& before, const SheetLine& line) {
     const int32_t last = BlockOf(sheet.words[before.words.back()]), next = BlockOf(WordAt(sheet, line, 0));
-    return last && next && last != next;
+    return last && next ? std::optional(last != next) : std::nullopt;
 }
+
+std::function<void(const WeighedLine&)> watcher;
 
 // Whether the paragraph that begins with the line `first` has ended before this one.
 bool Ends(const ColumnLines& column, size_t first, size_t i) {
     const SheetLine &line = column.lines[i], &before = column.lines[i - 1];
-    if (column.WordAt(line, 0).isInitial || AreTaggedApart(column.sheet, before, line) || line.y < before.y)
+    const std::optional<bool> areTaggedApart = AreTaggedApart(column.sheet, before, line);
+    if (column.WordAt(line, 0).isInitial || line.y < before.y || (areTaggedApart.value_or(false) && !watcher))
         return true;
     if (IsFormulaAlone(column.sheet, line, before) || IsFormulaAlone(column.sheet, before, line)) return true;
     if (AreRows(column.sheet, before, line) || (IsSum(column.sheet, before) && IsSum(column.sheet, line))) return true;
     if (IsToWriteOn(column.sheet, before) || IsToWriteOn(column.sheet, line)) return true;
-    if (const std::optional<bool> endsEntry = EndsEntry(column, i)) return *endsEntry;
-    return EndsParagraph(EndOfLine(column, i - 1), column.starts[i], PlaceOfLine(column, first, i));
+    if (const std::optional<bool> endsEntry = EndsEntry(column, i)) return areTaggedApart.value_or(false) || *endsEntry;
+    LineEnd end = EndOfLine(column, i - 1);
+    if (column.entries.Has(i - 1) && column.entries.Has(i)) {
+        if (column.entries.BeginsAt(i)) return true;
+        end.isSentenceEnd = end.isAboveAddress = false;
+    }
+    LinePlace place = PlaceOfLine(column, first, i);
+    const bool endsParagraph = areTaggedApart.value_or(false) || EndsParagraph(end, column.starts[i], place);
+    if (watcher) {
+        place.isTaggedAsOne = false;
+        watcher({TextOfLine(column.sheet, before), SignsOfEnd(end, column.starts[i], place), areTaggedApart});
+    }
+    return endsParagraph;
 }
 
 PlacedParagraph Make(const ColumnLines& column, size_t first, size_t end) {
@@ -105,6 +121,10 @@ std::vector<PlacedParagraph> ParagraphsOf(const PageSheet& sheet, const std::vec
         paragraphs.push_back(Make(column, first, end));
     }
     return paragraphs;
+}
+
+void WatchWeighedLines(std::function<void(const WeighedLine&)> newWatcher) {
+    watcher = std::move(newWatcher);
 }
 
 }  // namespace tavro

@@ -1,6 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
 #include <vector>
 
 #include "engine/blocks/paragraphs/line_boxes.h"
@@ -32,5 +35,14 @@ struct PlacedParagraph {
 // Joins lines into paragraphs: where the next word would still have fitted into a line, it ends one.
 std::vector<PlacedParagraph> ParagraphsOf(const PageSheet& sheet, const std::vector<SheetLine>& lines,
                                           const TextColumn& column, const LinePitches& pitches);
+
+// A line behind which a paragraph may end, and what shows that.
+struct WeighedLine {
+    std::u16string text;
+    EndSigns signs;
+    std::optional<bool> isEnd;  // as the tags of the document say, if it has some; the signs know nothing of these
+};
+// Shows all such lines that ParagraphsOf meets from then on. For tools, which have one thread.
+void WatchWeighedLines(std::function<void(const WeighedLine&)> watcher);
 
 }  // namespace tavro

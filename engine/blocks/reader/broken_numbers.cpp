@@ -3,44 +3,35 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
-#include <optional>
-#include <string_view>
 
 #include "engine/blocks/sheet/sheet_lines.h"
+#include "engine/content/reading/broken_numbers.h"
 #include "platform/base/text.h"
 
 namespace tavro {
 namespace {
 
-// How many digits stand behind the last point or comma of a number such as "-1,234.5".
-std::optional<size_t> DecimalsOf(std::u16string_view text) {
-    constexpr std::u16string_view kSigns = u"+-\u2212", kPoints = u".,";
-    if (!text.empty() && kSigns.find(text[0]) != kSigns.npos) text.remove_prefix(1);
-    const size_t point = text.find_last_of(kPoints);
-    const auto isOfNumber = [&](char16_t unit) { return base::IsDigit(unit) || kPoints.find(unit) != kPoints.npos; };
-    if (point == text.npos || !base::IsDigit(text[0]) || !std::ranges::all_of(text, isOfNumber)) return {};
-    return text.size() - point - 1;
-}
+constexpr double kSame = 0.6;
 
 class NumberMender {
   public:
-    NumberMender(PageSheet& sheet, std::vector<uint32_t>& looks) : sheet_(sheet), looks_(looks) {
-        for (uint32_t i = 0; i < words_.size(); ++i) {
-            const std::optional<size_t> decimals = DecimalsOf(TextOfWord(sheet_, i));
-            if (decimals && words_[i].turn == TextTurn::None) numbers_.push_back({i, *decimals, words_[i].y});
-        }
-        std::ranges::sort(numbers_, {}, &Number::y);
-    }
+    NumberMender(PageSheet& sheet, std::vector<uint32_t>& looks) : sheet_(sheet), looks_(looks) {}
 
     void Mend() {
-        constexpr size_t kMostDigits = 3;
-        if (numbers_.size() < kLeastNumbers) return;
-        std::vector<Broken> broken;
+        std::vector<LinePart> parts;
+        std::vector<uint32_t> words;
         for (uint32_t i = 0; i < words_.size(); ++i) {
-            const std::u16string_view text = TextOfWord(sheet_, i);
-            if (text.size() > kMostDigits || !std::ranges::all_of(text, base::IsDigit)) continue;
-            const std::optional<uint32_t> number = NumberBefore(i);
-            if (number) broken.push_back({*number, i, BeginOf(words_[i]).left < BeginOf(words_[*number]).left});
+            const SheetWord& word = words_[i];
+            if (word.turn != TextTurn::None) continue;
+            parts.push_back({TextOfWord(sheet_, i), word.left, word.right, word.y, word.size});
+            words.push_back(i);
+        }
+        std::vector<Broken> broken;
+        for (const BrokenNumber& one : FindBrokenNumbers(parts)) {
+            // A paragraph that goes on has the blank itself, and the lines of a number that has more than two.
+            const bool isRest = !broken.empty() && broken.back().number == words[one.rest];
+            if (!one.hasBlank && one.isSure && !isRest)
+                broken.push_back({words[one.first], words[one.rest], one.isBelow});
         }
         std::vector<uint32_t> idle;
         for (const Broken& one : broken) idle.push_back(Join(one));
@@ -52,60 +43,10 @@ class NumberMender {
     }
 
   private:
-    static constexpr size_t kLeastNumbers = 3;  // in a column
-    static constexpr double kSame = 0.6;
-    struct Number {
-        uint32_t word;
-        size_t decimals;
-        double y;
-    };
     struct Broken {
         uint32_t number, rest;  // words
         bool isBelow;           // the row begins on the second line
     };
-
-    static double WidthOf(const SheetWord& word) { return word.right - word.left; }
-
-    // The first word of a line of the page.
-    const SheetWord& BeginOf(const SheetWord& word) const {
-        constexpr double kSameLine = 0.3;
-        const SheetWord* first = &word;
-        for (const SheetWord& other : words_) {
-            if (std::abs(other.y - word.y) < kSameLine * word.size && other.left < first->left) first = &other;
-        }
-        return *first;
-    }
-
-    std::optional<uint32_t> NumberBefore(uint32_t rest) const {
-        constexpr double kNearest = 0.8, kFarthest = 1.5;  // line, in sizes of letters
-        const SheetWord& word = words_[rest];
-        auto number = std::ranges::lower_bound(numbers_, word.y - kFarthest * word.size, {}, &Number::y);
-        for (; number != numbers_.end() && number->y < word.y - kNearest * word.size; ++number) {
-            if (IsBrokenBefore(*number, rest)) return number->word;
-        }
-        return {};
-    }
-
-    // Others of its column have as many decimals as both parts together, and none had room for one more digit. Only one
-    // of the two lines begins a row, with a text before the number: else they may be two.
-    bool IsBrokenBefore(const Number& number, uint32_t next) const {
-        const SheetWord &word = words_[number.word], &rest = words_[next];
-        const bool isAtEnd = std::abs(rest.right - word.right) < kSame;
-        if (std::abs(rest.size - word.size) > kSame || (!isAtEnd && std::abs(rest.left - word.left) > kSame))
-            return false;
-        const size_t digits = rest.end - rest.start;
-        const double widest = WidthOf(word) + WidthOf(rest) / static_cast<double>(digits) + kSame;
-        size_t whole = 0;
-        for (const Number& other : numbers_) {
-            const SheetWord& one = words_[other.word];
-            if (std::abs(isAtEnd ? one.right - word.right : one.left - word.left) > kSame) continue;
-            if (WidthOf(one) > widest) return false;
-            whole += other.decimals == number.decimals + digits;
-        }
-        if (whole + 1 < kLeastNumbers) return false;
-        const SheetWord &first = BeginOf(word), &second = BeginOf(rest);
-        return first.right < second.left || second.right < first.left;
-    }
 
     // It stands on the line that begins the row, as one of that one's words. Says which of the two is left over.
     uint32_t Join(const Broken& broken) {
@@ -144,7 +85,6 @@ class NumberMender {
     PageSheet& sheet_;
     std::vector<uint32_t>& looks_;
     std::vector<SheetWord>& words_ = sheet_.words;
-    std::vector<Number> numbers_;  // with decimals, from the top
 };
 
 }  // namespace

@@ -15,6 +15,14 @@ namespace {
 
 constexpr size_t kMostLetters = 600;
 
+// Nothing but text with lines above or below it
+bool IsLinedText(const FormulaRow& row) {
+    return std::ranges::all_of(row, [](const FormulaPart& part) {
+        const bool isLined = part.kind == FormulaPart::Kind::LineAbove || part.kind == FormulaPart::Kind::LineBelow;
+        return part.kind == FormulaPart::Kind::Text || (isLined && IsLinedText(part.rows[0]));
+    });
+}
+
 }  // namespace
 
 // Some programs draw each formula in a clip of its own, and so say where it begins and ends.
@@ -46,6 +54,16 @@ bool FormulaWords::IsOfFormula(uint32_t word) const {
     const auto isSign = [&](char16_t unit) { return !base::IsLetter(unit); };
     return std::ranges::all_of(text, isSign) || text[0] == kLettersOfMathematics ||
            (text.size() == 1 && sheet_.looks[looks_[sheet_.words[word].start]].isItalic);
+}
+
+bool FormulaWords::HasLetterOfFormula(const Units& units) const {
+    for (uint32_t i = 0; i < sheet_.words.size(); ++i) {
+        if (std::ranges::count(units, sheet_.words[i].start) == 0) continue;
+        if (fonts_[i] != FormulaFont::None ||
+            (IsOfFormula(i) && std::ranges::any_of(TextOfWord(sheet_, i), base::IsLetter)))
+            return true;
+    }
+    return false;
 }
 
 // As it is drawn, before marks were put on the lines that they belong to. Large signs hang anywhere.
@@ -207,6 +225,8 @@ std::vector<FoundFormula> FormulaWords::Find(const std::vector<Fraction>& fracti
         };
         for (FoundFormula& formula : *found) {
             if (formula.isPlain && (!isKnown || std::ranges::all_of(formula.row, isText))) continue;
+            // Words may be underlined in a clip of their own, as spreadsheets print cells.
+            if (!isKnown && IsLinedText(formula.row) && !HasLetterOfFormula(units)) continue;
             // The letters of each line have room above and below them, which is seen where a clip shows it.
             constexpr double kRoom = 0.15;
             formula.box.y0 -= kRoom * formula.size;

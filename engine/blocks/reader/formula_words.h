@@ -42,6 +42,7 @@ class FormulaWords {
     std::vector<Units> ClustersOf(const std::vector<Fraction>& fractions) const;
     Rect BoxOfWord(uint32_t word) const;
     bool IsOfFormula(uint32_t word) const;
+    bool HasLetterOfFormula(const Units& units) const;
     std::optional<std::vector<FoundFormula>> Explain(const Units& units, const Rect& limits,
                                                      const std::vector<Rect>& shapes) const;
     bool AddLetter(uint32_t unit, std::vector<FormulaLetter>& letters) const;

@@ -62,6 +62,7 @@ struct SheetDraft {
         Rect box;
         std::u16string_view text;
         bool isLevel;
+        SheetGround mark;  // as which it stays where no picture has it
     };
     std::vector<DrawnWord> drawnWords;
     bool isSteep = false;        // all lines run aslant

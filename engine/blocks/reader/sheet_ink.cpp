@@ -110,11 +110,14 @@ class InkReader {
             if (word.turn != TextTurn::None) withLabels.push_back(static_cast<size_t>(word.picture));
             return word.turn != TextTurn::None;
         });
-        for (const auto& [box, text, isLevel] : draft_.drawnWords) {
+        for (auto& [box, text, isLevel, mark] : draft_.drawnWords) {
             const Point middle = MiddleOf(box);
             const auto picture = std::ranges::find_if(
                 sheet_.pictures, [&](const SheetPicture& one) { return one.box.Contains(middle); });
-            if (picture == sheet_.pictures.end()) continue;
+            if (picture == sheet_.pictures.end()) {
+                sheet_.grounds.push_back(std::move(mark));
+                continue;
+            }
             AddWordsTo(*picture, text);
             if (isLevel) others.push_back(box);
             withLabels.push_back(static_cast<size_t>(picture - sheet_.pictures.begin()));

@@ -133,14 +133,18 @@ class SheetMaker {
         }
     }
 
-    // LibreOffice's font of signs stands for two others, whose codes are the same. In front of an item they are mostly
-    // those of Wingdings. TeX's bitmaps don't say what they show: their bullet is where other fonts have an accent.
+    // LibreOffice's font of signs stands for several others, whose codes are the same. In front of an item the usual
+    // ones are those of Wingdings. TeX's bitmaps don't say what they show: their bullet is where other fonts have an
+    // accent.
     void ReadItemSigns() {
         constexpr double kLeastGap = 0.42;                           // of the size of letters
         constexpr char16_t kBullet = 0xF0B7, kPlainBullet = 0x2022;  // Symbol's, and for signs that nobody knows
         constexpr char16_t kAccent = 0x2C6, kLastCounted = u'$';
         constexpr double kLevel = 0.1;  // marks of footnotes stand higher
         constexpr std::u16string_view kLettersOfMarks = u"\u00A7\u00D8\u00FC";
+        constexpr std::u16string_view kItemsOfWingdings =
+            u"\uF046\uF06C\uF06E\uF06F\uF070\uF071\uF072\uF074\uF075\uF076\uF077\uF0A7\uF0A8\uF0B2\uF0D8\uF0E0"
+            u"\uF0E8\uF0F0\uF0FB\uF0FC\uF0FD\uF0FE";
         const std::vector<SheetWord>& words = sheet_.words;
         for (size_t i = 0; i < words.size(); ++i) {
             const SheetWord& sign = words[i];
@@ -167,8 +171,10 @@ class SheetMaker {
             if (unit < 0xF020 || unit > 0xF0FF || unit == kBullet ||
                 description.baseName.find("OpenSymbol") == std::string::npos)
                 continue;
-            const char16_t asItem = MeaningOfSign(SignFont::Wingdings, unit);
-            if (isItem && next->left - sign.right > kLeastGap * sign.size && asItem != unit) shown = asItem;
+            if (isItem && next->left - sign.right > kLeastGap * sign.size)
+                shown = kItemsOfWingdings.find(unit) == kItemsOfWingdings.npos
+                            ? kPlainBullet
+                            : MeaningOfSign(SignFont::Wingdings, unit);
             if (shown == unit) shown = kPlainBullet;
         }
     }

@@ -68,10 +68,9 @@ class WordReader {
                 if (isTextAlone_) {
                     AddSideways(word, {box.x0, box.y0, box.x1, box.y0 + std::hypot(end.x - start.x, end.y - start.y)});
                 } else if (RunOf(word).isWatermark || word.size > kLarge * usualSize_) {
-                    AddToWatermark(word, start, end);
+                    AddMark(word, sheet_.grounds);
                 } else {
-                    draft_.sideways.push_back(box);  // the labels of an axis
-                    AddDrawnWord(word, box);
+                    slanted_.push_back({&word, box, TextTurn::None});
                 }
                 continue;
             }
@@ -86,31 +85,47 @@ class WordReader {
         for (const PageInk::Area& rule : ink_.coloredRules)
             sheet_.coloredRules.push_back({toSheet_.Apply(rule.box), rule.color});
         PlaceUprightWords();
+        PlaceSlantedWords();
         ReadSoftHyphens();
-        PlaceWatermarks();
+        for (SheetGround& ground : sheet_.grounds) TurnMark(ground);
     }
 
   private:
     // The text of an item may touch its number: "10." at the side, and the word behind it at a tab stop.
     void TakeWord(const PageWord& word) {
         words_.push_back(word);
+        if (const size_t length = LineToWriteOnIn(word.text); length > 0 && length < word.text.size())
+            return PartLast(length);
         if (word.place > 0 && flow_.text[word.place - 1] != u'\n') return;
         const size_t length = MarkLengthOf(word.text);
         if (length == 0) return;
         const TextPlace &last = flow_.places[word.place + length - 1], &next = flow_.places[word.place + length];
         // Ideographs have no blank in front of them. Other text is drawn for itself.
         const bool isApart = last.run != next.run && next.unit == 0;
-        if (!isApart && !IsIdeographic(word.text[length])) return;
-        PageWord &mark = words_.back(), text = word;
-        mark.text = word.text.substr(0, length);
+        if (isApart || IsIdeographic(word.text[length])) PartLast(length);
+    }
+    // A label may touch the line behind or in front of it that is there to write on. Returns where the first of them
+    // ends.
+    static size_t LineToWriteOnIn(std::u16string_view text) {
+        constexpr size_t kLeast = 5;
+        const size_t line = text.find(std::u16string(kLeast, u'_'));
+        if (line == text.npos || line > 0) return line == text.npos ? 0 : line;
+        return std::min(text.find_first_not_of(u'_'), text.size());
+    }
+    // Makes two of the last word. The second one may have further parts.
+    void PartLast(size_t length) {
+        PageWord &first = words_.back(), second = first;
+        first.text = first.text.substr(0, length);
+        const TextPlace& next = flow_.places[first.place + length];
         const TextRun& run = page_.Run(next.run);
-        mark.end = text.start = run.At(CharOffsetInRun(run, static_cast<size_t>(next.unit)).start, 0);
-        text.text.remove_prefix(length);
-        text.place += length;
-        text.followsBlank = false;
-        text.blanks = 0;
-        text.blankWidth = 0;
-        words_.push_back(text);
+        first.end = second.start = run.At(CharOffsetInRun(run, static_cast<size_t>(next.unit)).start, 0);
+        second.text.remove_prefix(length);
+        second.place += length;
+        second.followsBlank = false;
+        second.blanks = 0;
+        second.blankWidth = 0;
+        words_.push_back(second);
+        if (const size_t more = LineToWriteOnIn(second.text); more > 0 && more < second.text.size()) PartLast(more);
     }
 
     void Orient() {
@@ -220,7 +235,7 @@ class WordReader {
     // Web pages in print keep what was scrolled out of sight.
     bool IsClippedAway(const PageWord& word) const {
         const Rect box = Rect{word.start.x, word.start.y, word.end.x, word.end.y}.Normalised();
-        const Rect& clip = ink_.ClipOf(RunOf(word).OpSeq);
+        const Rect& clip = ink_.ClipOf(RunOf(word));
         const double reach = word.size;
         return box.x1 + reach < clip.x0 || box.x0 - reach > clip.x1 || box.y1 + reach < clip.y0 ||
                box.y0 - reach > clip.y1;
@@ -290,7 +305,9 @@ class WordReader {
     }
     void AddDrawnWord(const PageWord& word, const Rect& box) {
         const double angle = AngleOf(word);
-        draft_.drawnWords.push_back({box, word.text, IsLevelText({std::cos(angle), std::sin(angle)})});
+        SheetGround mark = MarkOf(word);
+        TurnMark(mark);
+        draft_.drawnWords.push_back({box, word.text, IsLevelText({std::cos(angle), std::sin(angle)}), std::move(mark)});
     }
     // Neither along the lines nor sideways.
     bool IsAcross(const PageWord& word) const {
@@ -298,37 +315,73 @@ class WordReader {
         return std::abs(std::remainder(AngleOf(word) - slope_, kQuarter)) > kLeast;
     }
 
-    // The words of a line one behind the other. Its box is level; it is turned when all are known.
-    void AddToWatermark(const PageWord& word, Point start, Point end) {
+    // Its box is level until TurnMark.
+    SheetGround MarkOf(const PageWord& word) {
         const TextRun& run = RunOf(word);
+        const Point start = toSheet_.Apply(word.start), end = toSheet_.Apply(word.end);
         const double angle = AngleOf(word), cosine = std::cos(angle), sine = std::sin(angle);
         const double across = cosine * start.y - sine * start.x, along = cosine * start.x + sine * start.y;
         const double length = std::hypot(end.x - start.x, end.y - start.y);
-        const Rect box{along, across - 0.75 * word.size, along + length, across + 0.25 * word.size};
-        if (!sheet_.grounds.empty()) {
-            SheetGround& last = sheet_.grounds.back();
-            if (std::abs(last.watermark.angle - angle) < 0.01 && std::abs(last.box.y0 - box.y0) < word.size / 2) {
-                last.watermark.text += (word.followsBlank ? u" " : u"") + std::u16string(word.text);
-                last.box = last.box.United(box);
+        return {.box = {along, across - 0.75 * word.size, along + length, across + 0.25 * word.size},
+                .watermark = {.text = std::u16string(word.text),
+                              .look = sheet_.looks[finder_.Of(run)],
+                              .opacity = ink_.OpacityOf(run),
+                              .angle = angle}};
+    }
+    // The words of a line one behind the other
+    void AddMark(const PageWord& word, std::vector<SheetGround>& marks) {
+        SheetGround mark = MarkOf(word);
+        if (!marks.empty()) {
+            SheetGround& last = marks.back();
+            if (std::abs(last.watermark.angle - mark.watermark.angle) < 0.01 &&
+                std::abs(last.box.y0 - mark.box.y0) < word.size / 2) {
+                last.watermark.text += (word.followsBlank ? u" " : u"") + mark.watermark.text;
+                last.box = last.box.United(mark.box);
                 return;
             }
         }
-        sheet_.grounds.push_back({.box = box,
-                                  .watermark = {.text = std::u16string(word.text),
-                                                .look = sheet_.looks[finder_.Of(run)],
-                                                .opacity = ink_.OpacityOf(run.OpSeq),
-                                                .angle = angle}});
+        marks.push_back(std::move(mark));
     }
-    void PlaceWatermarks() {
-        for (SheetGround& ground : sheet_.grounds) {
-            double& angle = ground.watermark.angle;
-            if (ground.watermark.text.empty()) continue;
-            const double x = (ground.box.x0 + ground.box.x1) / 2, y = (ground.box.y0 + ground.box.y1) / 2;
-            const double toX = std::cos(angle) * x - std::sin(angle) * y,
-                         toY = std::sin(angle) * x + std::cos(angle) * y;
-            ground.box = Matrix::Translate(toX - x, toY - y).Apply(ground.box);
-            angle *= 180 / std::numbers::pi;
+    static void TurnMark(SheetGround& ground) {
+        double& angle = ground.watermark.angle;
+        if (ground.watermark.text.empty()) return;
+        const double x = (ground.box.x0 + ground.box.x1) / 2, y = (ground.box.y0 + ground.box.y1) / 2;
+        const double toX = std::cos(angle) * x - std::sin(angle) * y, toY = std::sin(angle) * x + std::cos(angle) * y;
+        ground.box = Matrix::Translate(toX - x, toY - y).Apply(ground.box);
+        angle *= 180 / std::numbers::pi;
+    }
+
+    // A stamp stands on the text. What else is aslant belongs to a drawing, as the labels of an axis do.
+    void PlaceSlantedWords() {
+        constexpr size_t kMostStamps = 5;  // the names on a plan lie over each other, too
+        std::vector<SheetGround> marks;
+        std::vector<size_t> markOf;
+        for (const LooseWord& word : slanted_) {
+            AddMark(*word.word, marks);
+            markOf.push_back(marks.size() - 1);
         }
+        std::vector<bool> areStamps(marks.size());
+        for (size_t i = 0; i < marks.size() && marks.size() <= kMostStamps; ++i) areStamps[i] = IsOverText(marks[i]);
+        for (size_t i = 0; i < slanted_.size(); ++i) {
+            if (areStamps[markOf[i]]) continue;
+            draft_.sideways.push_back(slanted_[i].box);
+            AddDrawnWord(*slanted_[i].word, slanted_[i].box);
+        }
+        for (size_t i = 0; i < marks.size(); ++i) {
+            if (areStamps[i]) sheet_.grounds.push_back(std::move(marks[i]));
+        }
+    }
+    // Before it is turned
+    bool IsOverText(const SheetGround& mark) const {
+        const double cosine = std::cos(mark.watermark.angle), sine = std::sin(mark.watermark.angle);
+        return std::ranges::any_of(sheet_.words, [&](const SheetWord& word) {
+            constexpr double kMiddle = 0.3;  // of the size of letters
+            const double y = word.y - kMiddle * word.size;
+            const double middle = (word.left + word.right) / 2;
+            return std::ranges::any_of(std::initializer_list<double>{word.left, middle, word.right}, [&](double x) {
+                return mark.box.Contains({cosine * x + sine * y, cosine * y - sine * x});
+            });
+        });
     }
 
     // A single letter does so beside others alone.
@@ -361,23 +414,23 @@ class WordReader {
                                    grid.ys[cell.row + cell.rows]});
             }
         }
-        for (const UprightWord& word : upright_) {
+        for (const LooseWord& word : upright_) {
             const double size = word.word->size;
             draft_.sideways.push_back({word.box.x0 - size * 0.8, word.box.y0, word.box.x1 + size * 0.3, word.box.y1});
             AddDrawnWord(*word.word, word.box);
         }
     }
     void PlaceUprightWords(const Rect& cell) {
-        const auto isInside = [&](const UprightWord& word) { return cell.Contains(MiddleOf(word.box)); };
+        const auto isInside = [&](const LooseWord& word) { return cell.Contains(MiddleOf(word.box)); };
         const auto others =
-            std::ranges::stable_partition(upright_, [&](const UprightWord& word) { return !isInside(word); });
+            std::ranges::stable_partition(upright_, [&](const LooseWord& word) { return !isInside(word); });
         const bool isMixed =
             others.empty() || cell.Height() < cell.Width() ||
-            std::ranges::any_of(others, [&](const UprightWord& word) { return word.turn != others[0].turn; }) ||
+            std::ranges::any_of(others, [&](const LooseWord& word) { return word.turn != others[0].turn; }) ||
             std::ranges::any_of(sheet_.words, [&](const SheetWord& word) { return cell.Contains(MiddleOfWord(word)); });
         if (isMixed) return;
         const double scale = cell.Width() / cell.Height();
-        for (const UprightWord& word : others) {
+        for (const LooseWord& word : others) {
             const bool isUp = word.turn == TextTurn::Up;
             const double start = isUp ? cell.y1 - word.box.y1 : word.box.y0 - cell.y0;
             const double below = isUp != sheet_.isMirrored ? word.box.x0 - cell.x0 : cell.x1 - word.box.x0;
@@ -453,12 +506,12 @@ class WordReader {
     const PageGeometry& geometry_;
     const std::span<const TextMark> marks_;
     std::vector<PageWord> words_;
-    struct UprightWord {
+    struct LooseWord {
         const PageWord* word;
         Rect box;
         TextTurn turn;
     };
-    std::vector<UprightWord> upright_;
+    std::vector<LooseWord> upright_, slanted_;
     std::unordered_map<const RunFont*, FormulaFont> knownFormulaFonts_;
     static constexpr double kLarge = 1.8;  // letters across the page that are no labels
     double slope_ = 0, usualSize_ = 0;

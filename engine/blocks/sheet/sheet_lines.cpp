@@ -296,12 +296,6 @@ std::optional<ListMark> ParseListMark(std::u16string_view word) {
     return {};
 }
 
-bool EndsSentence(std::u16string_view word) {
-    constexpr std::u16string_view kBehind = u"\"')]\u201D\u2019\u00BB", kStops = u".:;!?\u3002\uFF01\uFF1F\uFF1A\uFF1B";
-    while (!word.empty() && kBehind.find(word.back()) != kBehind.npos) word.remove_suffix(1);
-    return !word.empty() && kStops.find(word.back()) != kStops.npos;
-}
-
 bool IsAddress(std::u16string_view word) {
     return word.find(u"://") != word.npos || word.starts_with(u"www.");
 }

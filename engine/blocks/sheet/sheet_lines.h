@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/blocks/sheet/sheet_places.h"
+#include "engine/content/reading/sentences.h"
 
 namespace tavro {
 
@@ -66,8 +67,6 @@ struct ListMark {
 std::optional<ListMark> ParseListMark(std::u16string_view word);
 // Of the mark that a word begins with when the text of the item touches it; or 0.
 size_t MarkLengthOf(std::u16string_view word);
-// With a stop, quotes and brackets behind it or not.
-bool EndsSentence(std::u16string_view word);
 // On the web
 bool IsAddress(std::u16string_view word);
 // Whether it is what stands in front of an item or a section: "a)", "1.1", "§ 7", "Sec. 7".

@@ -338,7 +338,7 @@ std::vector<Rect> FindLevelLines(const PageSheet& sheet) {
 }
 
 bool IsLevelLine(const Rect& rule) {
-    constexpr double kThickest = 4;
+    constexpr double kThickest = 8.1;  // PageInk has no thicker ones
     return rule.Height() <= kThickest && rule.Width() > 5 * rule.Height();
 }
 

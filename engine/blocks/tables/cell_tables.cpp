@@ -155,6 +155,8 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
     return placed;
 }
 
+namespace {
+
 std::vector<CellEnds> EndsOfCells(const TableBlock& table, const std::vector<CellText>& texts) {
     constexpr double kHair = 0.6, kKept = 2.2;  // lines
     constexpr size_t kLeastLines = 3;           // a page doesn't end behind the first one, nor before the last
@@ -175,8 +177,6 @@ std::vector<CellEnds> EndsOfCells(const TableBlock& table, const std::vector<Cel
     return ends;
 }
 
-namespace {
-
 // Lines of a font that asks for more than a row has would make it higher.
 void KeepHeight(const CellText& text, double height) {
     constexpr double kHair = 0.3;
@@ -191,8 +191,7 @@ void KeepHeight(const CellText& text, double height) {
         paragraph.block->isPitchExact |= paragraph.lineHeight > paragraph.block->pitch;
 }
 
-}  // namespace
-
+// Gives rows the height that they have on the page, and each text its place in there. `ys` are their edges.
 void FitRows(TableBlock& table, const PageSheet& sheet, const std::vector<double>& ys,
              const std::vector<CellText>& texts) {
     constexpr double kSame = 2, kClosest = 1.05;  // points, and of the size of letters
@@ -238,6 +237,8 @@ void FitRows(TableBlock& table, const PageSheet& sheet, const std::vector<double
     }
 }
 
+// Where lines may be drawn between columns or rows that are told by their texts, from before the first to behind the
+// last.
 std::vector<TextColumn> BetweenColumns(const std::vector<TextColumn>& columns) {
     constexpr double kOutside = 12;
     std::vector<TextColumn> between{{columns.front().left - kOutside, columns.front().left}};
@@ -265,6 +266,7 @@ std::vector<TextColumn> BetweenRows(const TableBlock& table, const std::vector<d
     return between;
 }
 
+// Puts the lines of the page around the cells. An edge is anywhere between the two sides that it is given.
 void SetLines(TableBlock& table, const PageSheet& sheet, const std::vector<TextColumn>& xs,
               const std::vector<TextColumn>& ys) {
     DrawnSides levels(ys, xs), uprights(xs, ys);
@@ -297,6 +299,7 @@ void SetLines(TableBlock& table, const PageSheet& sheet, const std::vector<TextC
     });
 }
 
+// Sets the texts of each column as they stand on the page.
 void AlignColumns(const TableBlock& table, const std::vector<CellText>& texts) {
     std::vector<std::vector<CellParagraph>> columns(table.widths.size());
     for (const CellText& text : texts) {
@@ -308,6 +311,8 @@ void AlignColumns(const TableBlock& table, const std::vector<CellText>& texts) {
     for (std::vector<CellParagraph>& column : columns) AlignTexts(column);
 }
 
+// What ends or has its middle at the place of its column's texts does so in cells that are wider than these. `xs` are
+// the cells' edges.
 void KeepEnds(const TableBlock& table, const std::vector<double>& xs, const std::vector<CellText>& texts) {
     constexpr double kWider = 1.04;  // in another font
     struct Column {
@@ -337,6 +342,7 @@ void KeepEnds(const TableBlock& table, const std::vector<double>& xs, const std:
     }
 }
 
+// Where nothing shows how wide the last column is, it gets some more room: its lines may be wider in another font.
 void WidenLastColumn(TableBlock& table, const std::vector<CellText>& texts) {
     constexpr double kMore = 6, kShare = 0.05;
     std::vector<TableCellBlock*> cells;
@@ -360,21 +366,6 @@ void WidenLastColumn(TableBlock& table, const std::vector<CellText>& texts) {
         }
     }
 }
-
-std::vector<double> EdgesOf(const std::vector<TextColumn>& columns) {
-    constexpr double kMargin = 5.4;  // on each side of a cell's text
-    std::vector<double> edges{columns.front().left - kMargin};
-    for (size_t i = 1; i < columns.size(); ++i) {
-        const double between = columns[i].left - columns[i - 1].right;
-        // Texts that end at one place need the room in front of them.
-        edges.push_back(between > 2 * kMargin ? std::max(columns[i - 1].right + kMargin, columns[i].left - kMargin)
-                                              : columns[i].left - std::max(between, 0.0) / 2);
-    }
-    edges.push_back(columns.back().right + kMargin);
-    return edges;
-}
-
-namespace {
 
 TextTurn TurnOf(const PageSheet& sheet, const std::vector<SheetLine>& lines) {
     return lines.empty() ? TextTurn::None : sheet.words[lines[0].words[0]].turn;
@@ -448,10 +439,6 @@ void SetReach(const CellText& text, const TextColumn& inside, double padding) {
     }
 }
 
-}  // namespace
-
-namespace {
-
 struct CellContent {
     std::vector<SheetLine> lines = {};
     std::vector<PlacedTable> tables = {};  // from the top
@@ -467,6 +454,38 @@ CellContent ContentOf(const PageSheet& sheet, const CellGrid::Cell& cell, const 
 }
 
 }  // namespace
+
+std::vector<double> EdgesOf(const std::vector<TextColumn>& columns) {
+    constexpr double kMargin = 5.4;  // on each side of a cell's text
+    std::vector<double> edges{columns.front().left - kMargin};
+    for (size_t i = 1; i < columns.size(); ++i) {
+        const double between = columns[i].left - columns[i - 1].right;
+        // Texts that end at one place need the room in front of them.
+        edges.push_back(between > 2 * kMargin ? std::max(columns[i - 1].right + kMargin, columns[i].left - kMargin)
+                                              : columns[i].left - std::max(between, 0.0) / 2);
+    }
+    edges.push_back(columns.back().right + kMargin);
+    return edges;
+}
+
+void FinishTable(PlacedTable& table, const PageSheet& sheet, const std::vector<TextColumn>& texts,
+                 const std::vector<double>& xs, const std::vector<double>& ys, const std::vector<CellText>& placed) {
+    const bool isRuled = texts.empty();
+    AlignColumns(table.block, placed);
+    for (const CellText& text : placed) {
+        const TableCellBlock& cell = table.block.rows[text.row].cells[text.cell];
+        const auto first = static_cast<size_t>(cell.column), end = first + static_cast<size_t>(cell.columns);
+        const double padding = table.block.sidePadding;
+        if (isRuled) SetReach(text, {xs[first] + padding, xs[end] - padding}, padding);
+    }
+    table.ends = EndsOfCells(table.block, placed);
+    SetLines(table.block, sheet, isRuled ? Around(xs) : BetweenColumns(texts),
+             isRuled ? Around(ys) : BetweenRows(table.block, ys, placed));
+    FitRows(table.block, sheet, ys, placed);
+    if (isRuled) return;
+    KeepEnds(table.block, xs, placed);
+    WidenLastColumn(table.block, placed);
+}
 
 PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const LinePitches& pitches) {
     PlacedTable table;
@@ -525,22 +544,7 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
         }
         table.block.rows[cell.row].cells.push_back(std::move(made));
     }
-    AlignColumns(table.block, placed);
-    for (const CellText& text : placed) {
-        const TableCellBlock& cell = table.block.rows[text.row].cells[text.cell];
-        const auto first = static_cast<size_t>(cell.column), end = first + static_cast<size_t>(cell.columns);
-        if (isRuled) SetReach(text, {grid.xs[first] + padding, grid.xs[end] - padding}, padding);
-    }
-    table.ends = EndsOfCells(table.block, placed);
-    FitRows(table.block, sheet, grid.ys, placed);
-    if (isRuled)
-        SetLines(table.block, sheet, Around(grid.xs), Around(grid.ys));
-    else
-        SetLines(table.block, sheet, BetweenColumns(grid.texts), BetweenRows(table.block, grid.ys, placed));
-    if (!isRuled) {
-        KeepEnds(table.block, grid.xs, placed);
-        WidenLastColumn(table.block, placed);
-    }
+    FinishTable(table, sheet, grid.texts, grid.xs, grid.ys, placed);
     for (TableRowBlock& row : table.block.rows) std::ranges::sort(row.cells, {}, &TableCellBlock::column);
     return table;
 }

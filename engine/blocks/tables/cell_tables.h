@@ -36,25 +36,10 @@ struct CellText {
 // `tables` stand between the lines, from the top.
 CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines,
                   const TextColumn& sides, const LinePitches& pitches, const std::vector<PlacedTable>& tables = {});
-// Sets the texts of each column as they stand on the page.
-void AlignColumns(const TableBlock& table, const std::vector<CellText>& texts);
-// What ends or has its middle at the place of its column's texts does so in cells that are wider than these. `xs` are
-// the cells' edges.
-void KeepEnds(const TableBlock& table, const std::vector<double>& xs, const std::vector<CellText>& texts);
-// Where nothing shows how wide the last column is, it gets some more room: its lines may be wider in another font.
-void WidenLastColumn(TableBlock& table, const std::vector<CellText>& texts);
-std::vector<CellEnds> EndsOfCells(const TableBlock& table, const std::vector<CellText>& texts);
-// Gives rows the height that they have on the page, and each text its place in there. `ys` are their edges.
-void FitRows(TableBlock& table, const PageSheet& sheet, const std::vector<double>& ys,
-             const std::vector<CellText>& texts);
-// Where lines may be drawn between columns or rows that are told by their texts, from before the first to behind the
-// last.
-std::vector<TextColumn> BetweenColumns(const std::vector<TextColumn>& columns);
-std::vector<TextColumn> BetweenRows(const TableBlock& table, const std::vector<double>& ys,
-                                    const std::vector<CellText>& texts);
-// Puts the lines of the page around the cells. An edge is anywhere between the two sides that it is given.
-void SetLines(TableBlock& table, const PageSheet& sheet, const std::vector<TextColumn>& xs,
-              const std::vector<TextColumn>& ys);
+// Aligns the texts that its cells have, and gives it the heights and lines that it has on the page. `xs` and `ys` are
+// the edges of its columns and rows; `texts`, where no lines tell these, between which sides those of each column run.
+void FinishTable(PlacedTable& table, const PageSheet& sheet, const std::vector<TextColumn>& texts,
+                 const std::vector<double>& xs, const std::vector<double>& ys, const std::vector<CellText>& placed);
 PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const LinePitches& pitches);
 // Lines around a table without any become its own.
 void PutInFrame(PlacedTable& table, const Rect& frame);

@@ -61,13 +61,8 @@ class PlainTable {
         const std::vector<double> ys = RowEdges(table.block.rows.size());
         table.box.y0 = ys.front();
         table.box.y1 = ys.back();
-        SetLines(table.block, sheet_, BetweenColumns(columns_), BetweenRows(table.block, ys, placed_));
-        FitRows(table.block, sheet_, ys, placed_);
-        AlignColumns(table.block, placed_);
-        KeepEnds(table.block, edges_, placed_);
-        WidenLastColumn(table.block, placed_);
         ShadeRows(table.block);
-        table.ends = EndsOfCells(table.block, placed_);
+        FinishTable(table, sheet_, columns_, edges_, ys, placed_);
         return table;
     }
 
@@ -112,12 +107,30 @@ class PlainTable {
             const auto next = std::ranges::find_if(distances, [&](double each) { return each > least + 1.5; });
             if (next != distances.end()) rowPitch_ = *next;
         }
-        if (hasPadding_ && AreRowsClose()) {
+        if (hasPadding_ && !AreRowsEven(least) && AreRowsClose()) {
             hasPadding_ = false;
             rowPitch_ = usual;
         }
         areRowsDense_ = AreRowsDense();
         areRowsRuled_ = AreRowsRuled();
+    }
+
+    // Whether all rows have as many lines, and more room between them, as addresses side by side do. Numbers that stand
+    // alone have rows of their own.
+    bool AreRowsEven(double leastDistance) const {
+        constexpr size_t kLeastRows = 3, kMostLines = 6;
+        constexpr double kPadding = 1.5;
+        std::vector<size_t> rows{1};  // how many lines they have
+        for (size_t i = 1; i < lines_.size(); ++i) {
+            if (lines_[i - 1]->y - lines_[i]->y > leastDistance + kPadding) rows.push_back(0);
+            ++rows.back();
+        }
+        const auto hasAmount = [](const PageTextRow* line) {
+            return std::ranges::any_of(line->cells, [](const PageTextCell& cell) { return IsAmount(cell.text); });
+        };
+        return rows.size() >= kLeastRows && rows[0] > 1 && rows[0] <= kMostLines &&
+               std::ranges::all_of(rows, [&](size_t count) { return count == rows[0]; }) &&
+               std::ranges::none_of(lines_, hasAmount);
     }
 
     static bool HasFirst(const PageTextRow& line) { return line.cells.front().column == 0; }
@@ -392,14 +405,22 @@ class PlainTable {
         return LinesOfWords(sheet_, std::move(words));
     }
 
-    // The table is as wide as the lines across it, on which something may be to be written.
+    // The table is as wide as the lines across it, on which something may be to be written, and as the colours behind
+    // its rows.
     void ReachToLines(std::vector<double>& edges) const {
-        constexpr double kFarthest = 12;  // before the text
+        constexpr double kFarthest = 12, kHighest = 4;  // before the text, and text heights
         TextColumn reach{edges.front(), edges.back()};
-        for (const Rect& rule : rules_) {
-            const bool isAcross = rule.x0 < columns_.front().right && rule.x1 > columns_.back().left;
-            if (!isAcross || rule.x0 < edges.front() - kFarthest) continue;
-            reach = {std::min(reach.left, rule.x0), std::max(reach.right, rule.x1)};
+        const auto add = [&](const Rect& box) {
+            const bool isAcross = box.x0 < columns_.front().right && box.x1 > columns_.back().left;
+            if (!isAcross || box.x0 < edges.front() - kFarthest) return;
+            reach = {std::min(reach.left, box.x0), std::max(reach.right, box.x1)};
+        };
+        for (const Rect& rule : rules_) add(rule);
+        const double top = -lines_.front()->y - lines_.front()->height, bottom = -lines_.back()->y;
+        for (const SheetArea& area : sheet_.areas) {
+            const bool isOfRow = area.box.Height() < kHighest * lines_[0]->height && area.box.y1 > top &&
+                                 area.box.y0 < bottom && area.color != kWhite;
+            if (isOfRow) add(area.box);
         }
         edges.front() = reach.left;
         edges.back() = reach.right;

@@ -158,8 +158,22 @@ void AppendRow(PlacedTable& table, PlacedTable& next, size_t nextRow) {
     }
 }
 
+// How many rows at the top of both say the same.
+size_t CountEqualRows(const TableBlock& table, const TableBlock& next, size_t most) {
+    size_t equal = 0;
+    while (equal < std::min({next.rows.size(), table.rows.size(), most}) &&
+           TextOfRow(table.rows[equal]) == TextOfRow(next.rows[equal]))
+        ++equal;
+    return equal;
+}
+std::u16string TextOfRows(const TableBlock& table, size_t count) {
+    std::u16string text;
+    for (size_t i = 0; i < count; ++i) text += TextOfRow(table.rows[i]);
+    return text;
+}
+
 // The same table, by its tags.
-void JoinTaggedTables(PlacedTable& table, PlacedTable& next) {
+std::u16string JoinTaggedTables(PlacedTable& table, PlacedTable& next) {
     size_t row = 0;
     const TaggedRow last = table.tagRows.back();
     // Its headings come again.
@@ -167,6 +181,7 @@ void JoinTaggedTables(PlacedTable& table, PlacedTable& next) {
     if (table.tagRows.size() == 1 && row < next.tagRows.size() &&
         TextOfRow(table.block.rows.back()) == TextOfRow(next.block.rows[row]))
         ++row;
+    std::u16string repeated = TextOfRows(next.block, CountEqualRows(table.block, next.block, row));
     table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(row));
     if (row < next.tagRows.size() && next.tagRows[row].row == last.row &&
         HasRoomAtEnd(table.block, next.block.rows[row])) {
@@ -181,30 +196,41 @@ void JoinTaggedTables(PlacedTable& table, PlacedTable& next) {
     const auto from = static_cast<ptrdiff_t>(row);
     std::move(next.block.rows.begin() + from, next.block.rows.end(), std::back_inserter(table.block.rows));
     std::move(next.tagRows.begin() + from, next.tagRows.end(), std::back_inserter(table.tagRows));
+    return repeated;
+}
+
+// A form that is filled in again, or a list that counts anew: its rows begin as those of the first table do.
+bool BeginsAnew(const TableBlock& table, const TableBlock& next, size_t headings) {
+    constexpr size_t kLeast = 2;
+    std::vector<std::u16string> same;  // what they begin with
+    for (size_t i = headings; i < std::min(table.rows.size(), next.rows.size()); ++i) {
+        const TableCellBlock *own = CellAt(table.rows[i], 0), *other = CellAt(next.rows[i], 0);
+        if (!own || !other || TextOfCell(*own) != TextOfCell(*other)) break;
+        if (std::ranges::count(same, TextOfCell(*own)) == 0) same.push_back(TextOfCell(*own));
+    }
+    return same.size() >= kLeast;
 }
 
 }  // namespace
 
-bool JoinTables(PlacedTable& table, PlacedTable& next) {
-    if (table.tag && table.tag == next.tag) {
-        JoinTaggedTables(table, next);
-        return true;
-    }
-    constexpr double kSameEdge = 2;
-    if (table.columns.size() != next.columns.size() || table.block.rows.empty() || next.block.rows.empty())
-        return false;
+std::optional<std::u16string> JoinTables(PlacedTable& table, PlacedTable& next, double room) {
+    if (table.tag && table.tag == next.tag) return JoinTaggedTables(table, next);
+    constexpr double kSameEdge = 2, kHair = 2;
+    constexpr size_t kMostHeadings = 4;
+    if (table.columns.size() != next.columns.size() || table.block.rows.empty() || next.block.rows.empty() ||
+        (table.tag && next.tag))
+        return {};
     size_t same = 0;
     for (size_t i = 0; i < table.columns.size(); ++i) {
         same += std::min(std::abs(table.columns[i].left - next.columns[i].left),
                          std::abs(table.columns[i].right - next.columns[i].right)) < kSameEdge;
     }
-    if (same + (same > 2 ? 1 : 0) < table.columns.size()) return false;
+    if (same + (same > 2 ? 1 : 0) < table.columns.size()) return {};
     // Headings come again on each page.
-    size_t headings = 0;
-    while (headings < std::min(next.block.rows.size(), table.block.rows.size()) && headings < 4 &&
-           TextOfRow(table.block.rows[headings]) == TextOfRow(next.block.rows[headings]))
-        ++headings;
+    size_t headings = CountEqualRows(table.block, next.block, kMostHeadings);
     if (headings == next.block.rows.size()) headings = 0;
+    if (next.block.rows[headings].height + kHair < room || BeginsAnew(table.block, next.block, headings)) return {};
+    std::u16string repeated = TextOfRows(next.block, headings);
     table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(headings));
     if (headings < next.block.rows.size() && GoesOn(table, next, headings) &&
         HasRoomAtEnd(table.block, next.block.rows[headings]))
@@ -212,7 +238,7 @@ bool JoinTables(PlacedTable& table, PlacedTable& next) {
     std::move(next.block.rows.begin() + static_cast<ptrdiff_t>(headings), next.block.rows.end(),
               std::back_inserter(table.block.rows));
     table.ends = std::move(next.ends);
-    return true;
+    return repeated;
 }
 
 }  // namespace tavro

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+#include <string>
 #include <vector>
 
 #include "engine/blocks/paragraphs/paragraphs.h"
@@ -30,7 +32,9 @@ struct PlacedTable {
     std::vector<TaggedRow> tagRows = {};
 };
 
-// Whether the second one, at the top of the next page, goes on with the first. Then its rows go there.
-bool JoinTables(PlacedTable& table, PlacedTable& next);
+// Where the second one, at the top of the next page or column, goes on with the first, its rows go there. Returns the
+// headings that have come again, which stay out; nothing for another table, as where the first one had `room` below it
+// for a further row.
+std::optional<std::u16string> JoinTables(PlacedTable& table, PlacedTable& next, double room);
 
 }  // namespace tavro

@@ -24,6 +24,12 @@ class CellFinder {
     EditedCell Find() {
         const TextCell* own = CellOf(place_);
         EditedCell result{.extent = PartAt(place_), .others = {}};
+        if (IsSlanted()) {  // each of its words is a row by itself
+            TextCell line;
+            line.words = {LineAround()};
+            TakePieces(line, result);
+            return result;
+        }
         if (!own) {
             result.isLeader = true;
             const TextCell* near = CellBefore();
@@ -36,20 +42,37 @@ class CellFinder {
         for (const TextCell& cell : cells_) {
             if (&cell != own && (cell.row == own->row || IsOnLine(cell))) result.others.push_back(ExtentOf(cell));
         }
-        for (const LinePart& piece : PiecesOf(*own)) {
-            if (piece.Contains((result.extent.start + result.extent.end) / 2)) {
-                result.extent = piece;
-            } else {
-                result.others.push_back(piece);
-            }
-        }
-        std::ranges::sort(result.others, {}, &LinePart::start);
+        TakePieces(*own, result);
         result.kept = KeptEdgeOf(*own);
         if (result.kept == KeptEdge::Left && IsNumberAtMargin(*own, result)) result.kept = KeptEdge::Right;
         return result;
     }
 
   private:
+    void TakePieces(const TextCell& own, EditedCell& result) const {
+        const double middle = (result.extent.start + result.extent.end) / 2;
+        for (const LinePart& piece : PiecesOf(own)) {
+            if (piece.Contains(middle)) {
+                result.extent = piece;
+            } else {
+                result.others.push_back(piece);
+            }
+        }
+        std::ranges::sort(result.others, {}, &LinePart::start);
+    }
+
+    TextStretch LineAround() const {
+        const auto ends = [&](size_t place) { return place >= flow_.text.size() || flow_.text[place] == u'\n'; };
+        TextStretch line{place_, place_};
+        while (!ends(line.start - 1)) --line.start;
+        while (!ends(line.end)) ++line.end;
+        return line;
+    }
+    bool IsSlanted() const {
+        const double across = std::min(std::abs(line_.toPage.a), std::abs(line_.toPage.b));
+        return across > kSteepestLine * line_.scale;
+    }
+
     LinePart PartAt(size_t place) const {
         const TextPlace& at = flow_.places[place];
         const TextRun& run = page_.Run(at.run);

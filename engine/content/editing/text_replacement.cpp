@@ -118,6 +118,7 @@ class Replacement {
         TakeWholeCharacters(least);
         if (IsInvisible(RunAt(least.start)) || IsInvisible(RunAt(least.start - 1))) TakeWholeWord(least);
         TakeReorderedWord(least);
+        TakeMixedWords(least);
         const bool isJoined =
             IsJoined(least.start - 1) || IsJoined(least.end) || std::ranges::any_of(least.text, IsArabicLetter);
         return isJoined ? EditsForJoined(least) : EditsFor(least);
@@ -163,6 +164,9 @@ class Replacement {
                 GrowRight(difference);
             }
         }
+        // What is put in behind a character that counts as too wide would stand too far from it.
+        const TextRun* const before = difference.start == difference.end ? RunAt(difference.start - 1) : nullptr;
+        if (before && before != RunAt(difference.end) && ExcessAtEnd(*before) != 0) GrowLeft(difference);
         while (IsInsideCharacter(difference.start)) GrowLeft(difference);
         while (IsInsideCharacter(difference.end)) GrowRight(difference);
     }
@@ -196,6 +200,19 @@ class Replacement {
         TakeWholeCharacters(difference);
     }
 
+    // Where words of both directions change at once, those at the ends stand in their order only as a whole.
+    void TakeMixedWords(Difference& difference) const {
+        const auto isLetter = [](char16_t unit) { return base::IsLetterOrDigit(unit); };
+        const auto isMixed = [&](std::u16string_view text) {
+            return std::ranges::any_of(text, IsRightToLeft) &&
+                   std::ranges::any_of(text, [&](char16_t unit) { return isLetter(unit) && !IsRightToLeft(unit); });
+        };
+        if (!isMixed(difference.text)) return;
+        const auto isInWord = [&](size_t place) { return RunAt(place) && isLetter(flow_.text[place]); };
+        while (difference.start > stretch_.start && isInWord(difference.start - 1)) GrowLeft(difference);
+        while (difference.end < stretch_.end && isInWord(difference.end)) GrowRight(difference);
+    }
+
     bool IsJoined(size_t place) const { return RunAt(place) && IsArabicLetter(flow_.text[place]); }
 
     // Joined letters look different beside other ones: those beside the new text change, too. In another font the whole
@@ -221,7 +238,13 @@ class Replacement {
     std::optional<RunEdit> Insertion(const Difference& difference) const {
         // The first letters of a text look like the rest of it, and not like what stands before it.
         const bool isFirst = difference.start <= stretch_.start && difference.end < stretch_.end;
-        const bool isBehind = RunAt(difference.start - 1) && !(isFirst && RunAt(difference.end));
+        // Nor do digits belong to the word of the other direction beside their number.
+        const bool isLeftward = std::ranges::any_of(difference.text, IsRightToLeft);
+        const auto goesAlong = [&](size_t i) { return RunAt(i) && flow_.places[i].readsLeft == isLeftward; };
+        const bool belongsToNext = std::ranges::any_of(difference.text, base::IsLetterOrDigit) &&
+                                   difference.end < stretch_.end && !goesAlong(difference.start - 1) &&
+                                   goesAlong(difference.end);
+        const bool isBehind = RunAt(difference.start - 1) && !((isFirst || belongsToNext) && RunAt(difference.end));
         size_t place = isBehind ? difference.start - 1 : difference.end;
         if (!RunAt(place)) return {};
         bool isToTheRight = isBehind != flow_.places[place].readsLeft;
@@ -264,8 +287,35 @@ class Replacement {
     bool EncodeInOwnFont(const TextRun& run, std::u16string_view text, std::vector<CodePiece>& codes) const {
         std::string bytes;
         if (!text.empty() && !encode_(*run.font, text, bytes)) return false;
-        codes.push_back({std::move(bytes)});
+        std::vector<TextCode> decoded;
+        run.font->face->Decode(bytes, decoded);
+        size_t start = 0, end = 0;
+        for (const TextCode& code : decoded) {
+            end += code.byteCount;
+            const double excess = ExcessOf(run, code);
+            if (excess == 0) continue;
+            codes.push_back({.bytes = bytes.substr(start, end - start), .number = 1000 * excess});
+            start = end;
+        }
+        if (start < bytes.size() || bytes.empty()) codes.push_back({bytes.substr(start)});
         return true;
+    }
+
+    static double ExcessAtEnd(const TextRun& run) {
+        std::vector<TextCode> codes;
+        run.font->face->Decode(run.raw, codes);
+        return codes.empty() ? 0 : ExcessOf(run, codes.back());
+    }
+
+    // How much wider a character counts than it is, in parts of the size of the letters. Some producers place each by
+    // itself and tell no widths, which are that of an ideograph then.
+    static double ExcessOf(const TextRun& run, const TextCode& code) {
+        constexpr double kNone = 0.01, kUntold = 1;
+        const PageFont& font = *run.font->face;
+        const FontProgram* const program = font.Description().program.get();
+        if (!font.IsComposite() || font.IsVertical() || !program || code.width != kUntold) return 0;
+        const double excess = code.width - program->Advance(code.glyph);
+        return std::abs(excess) < kNone ? 0 : excess;
     }
 
     static CodePiece Gap(const TextRun& run) {
@@ -531,7 +581,7 @@ class Replacement {
         const double start = PlaceAlong(line, run, run.glyphs[glyph].start);
         if (glyph + 1 < run.glyphs.size()) return {start, PlaceAlong(line, run, run.glyphs[glyph + 1].start)};
         const TextRun& last = page_.runs[static_cast<size_t>(&run - page_.runs.data()) + SilentRunsBehind(run)];
-        return {start, PlaceAlong(line, last, last.advance)};
+        return {start, PlaceAlong(line, last, last.advance - ExcessAtEnd(last) * last.fontSize)};
     }
 
     // A vowel sign that is drawn in front of its letter has the text of both, and the letter stands behind it in a
@@ -612,7 +662,10 @@ class Replacement {
             if (IsLetterAt(place)) return place;
         }
         const size_t before = difference.start - 1, behind = difference.end;
-        const bool isBehind = RunAt(behind) && (difference.start <= stretch_.start || !RunAt(before));
+        // A blank between a word and a number that reads the other way is in the cell of neither.
+        const bool opensNumber = IsLetterAt(behind) && !IsLetterAt(before) && behind < stretch_.end &&
+                                 flow_.places[behind].readsLeft != flow_.places[before].readsLeft;
+        const bool isBehind = RunAt(behind) && (difference.start <= stretch_.start || !RunAt(before) || opensNumber);
         return isBehind || !RunAt(before) ? behind : before;
     }
 

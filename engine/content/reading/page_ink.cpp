@@ -8,10 +8,15 @@ namespace tavro {
 namespace {
 
 constexpr double kThickestRule = 3, kShortestRule = 4, kLevel = 0.4;
-constexpr double kThickestFrame = 0.05;  // of what it is around
-constexpr double kLeaning = 0.004;       // of the length of a line that is drawn by hand
+constexpr double kThickestLong = 8, kLong = 30;  // of a line over the page, which is so many times as long
+constexpr double kThickestFrame = 0.05;          // of what it is around
+constexpr double kLeaning = 0.004;               // of the length of a line that is drawn by hand
 constexpr size_t kMostMarks = 200'000;
 constexpr uint32_t kWhite = 0xFFFFFF;
+
+bool IsRule(double thickness, double length) {
+    return thickness <= kThickestRule || (thickness <= kThickestLong && length > kLong * thickness);
+}
 
 Rect Grown(const Rect& box, double by) {
     return {box.x0 - by, box.y0 - by, box.x1 + by, box.y1 + by};
@@ -91,18 +96,18 @@ void PageInk::LayOver(const Rect& box, int64_t color) {
     if (covers_.size() < kMostMarks) covers_.push_back({box, color});
 }
 
-const PageInk::TextClip* PageInk::ClipAt(int32_t place) const {
-    const auto next = std::ranges::upper_bound(textClips_, place, {}, &TextClip::place);
-    return next == textClips_.begin() ? nullptr : &*std::prev(next);
+const PageInk::TextClip* PageInk::ClipAt(const TextRun& run) const {
+    const auto next = std::ranges::upper_bound(textClips_, run.OpSeq, {}, &TextClip::place);
+    return next == textClips_.begin() || run.annotation > 0 ? nullptr : &*std::prev(next);
 }
 
-const Rect& PageInk::ClipOf(int32_t place) const {
-    const TextClip* const clip = ClipAt(place);
+const Rect& PageInk::ClipOf(const TextRun& run) const {
+    const TextClip* const clip = ClipAt(run);
     return clip ? clip->box : page_;
 }
 
-double PageInk::OpacityOf(int32_t place) const {
-    const TextClip* const clip = ClipAt(place);
+double PageInk::OpacityOf(const TextRun& run) const {
+    const TextClip* const clip = ClipAt(run);
     return clip ? clip->opacity : 1;
 }
 
@@ -145,7 +150,7 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
         if (!isFilled && !isStroked) continue;
         const double thickness = std::min(part.box.Width(), part.box.Height());
         const double length = std::max(part.box.Width(), part.box.Height());
-        if (!part.isBent && thickness <= kThickestRule && width <= kThickestRule && part.points > 1) {
+        if (!part.isBent && IsRule(thickness, length) && IsRule(width, length) && part.points > 1) {
             if (length >= kShortestRule || !isFilled)
                 AddRule(Grown(part.box, width / 2), isStroked ? state.strokeColor : state.fillColor);
             continue;

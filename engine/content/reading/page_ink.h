@@ -31,9 +31,9 @@ class PageInk final : public ContentObserver {
         int32_t mark;   // the marked content that it is in, by its MCID
     };
     std::vector<Mark> textMarks;  // in rising order
-    // What the clips leave of a text, which may be nothing.
-    const Rect& ClipOf(int32_t place) const;
-    double OpacityOf(int32_t place) const;
+    // What the clips leave of a text, which may be nothing. Those of the page don't hold for comments and fields.
+    const Rect& ClipOf(const TextRun& run) const;
+    double OpacityOf(const TextRun& run) const;
     std::vector<std::pair<Rect, int32_t>> inkMarks;  // of images and shapes
 
     explicit PageInk(const Rect& visibleBox) : clip_(visibleBox), page_(visibleBox) {}
@@ -68,7 +68,7 @@ class PageInk final : public ContentObserver {
         Rect box;
         double opacity;
     };
-    const TextClip* ClipAt(int32_t place) const;
+    const TextClip* ClipAt(const TextRun& run) const;
     void FollowMarks(const PsrOp& op, std::span<const TextRun> runs);
 
     Rect clip_;

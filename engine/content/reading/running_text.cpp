@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "engine/content/reading/amounts.h"
+#include "engine/content/reading/sentences.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -12,10 +13,6 @@ namespace {
 
 bool IsOneText(const JoinedLine& line) {
     return std::find(line.joints.begin() + 1, line.joints.end(), Joint::Cell) == line.joints.end();
-}
-
-bool EndsSentence(ItemLine line) {
-    return std::u16string_view(u".:;!?)").find(line.back().text.back()) != std::u16string_view::npos;
 }
 
 bool AreNeighbours(const JoinedLine& upper, const JoinedLine& lower) {
@@ -72,7 +69,7 @@ class RunningText {
     static bool GoesOn(const JoinedLine& line, const JoinedLine& next) {
         constexpr double kIndent = 3;  // text heights
         return std::abs(line.items[0].left - next.items[0].left) < kIndent * next.items[0].height &&
-               !EndsSentence(line.items) && BeginsInLowerCase(next.items);
+               !EndsSentence(line.items.back().text) && BeginsInLowerCase(next.items);
     }
 
     static bool MayBeBlank(const JoinedLine& line, size_t item) {

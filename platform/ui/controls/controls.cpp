@@ -136,6 +136,7 @@ LRESULT Control::Default(UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_SYSKEYDOWN:
         case WM_KEYUP:
         case WM_SYSKEYUP:
+            if (message == WM_SYSKEYDOWN && wParam == VK_F4) break;
             if (!ownKey) {  // sent by the program
                 if (message != WM_KEYDOWN) return 0;
                 QKeyEvent key(QEvent::KeyPress, QtKey(static_cast<int>(wParam), false, nullptr), Qt::NoModifier);

@@ -19,6 +19,7 @@
 
 #include "platform/base/system_fonts.h"
 #include "platform/ui/controls/control.h"
+#include "platform/ui/controls/one_line_edit.h"
 
 namespace desktop {
 namespace {
@@ -37,7 +38,7 @@ bool EndsInHalfACharacter(const QString& text, int end) {
 class LineControl final : public Control {
   public:
     explicit LineControl(const CreateRequest& request)
-        : Control(request), edit_(new QLineEdit(request.parent->widget)) {
+        : Control(request), edit_(new OneLineEdit(request.parent->widget)) {
         edit_->setFrame((style & WS_BORDER) || (exStyle & WS_EX_CLIENTEDGE));
         edit_->setReadOnly(style & ES_READONLY);
         edit_->setAlignment(Qt::AlignVCenter | Alignment(style));
@@ -144,6 +145,23 @@ class TextArea final : public QPlainTextEdit {
         double letters = 0;
     } rules;
 
+    // On a line, or a little behind its last letter.
+    bool IsOnLetters(QPointF at) const {
+        const double height = rules.letters > 0 ? rules.letters : fontMetrics().height();
+        QRectF nearest;
+        for (QTextBlock block = firstVisibleBlock(); block.isValid(); block = block.next()) {
+            const QPointF origin = blockBoundingGeometry(block).topLeft() + contentOffset();
+            for (int i = 0; i < block.layout()->lineCount(); ++i) {
+                const QTextLine line = block.layout()->lineAt(i);
+                const double baseline = origin.y() + line.y() + line.ascent();
+                const QRectF text = line.naturalTextRect().translated(origin);
+                if (nearest.isNull() || at.y() >= baseline - height)
+                    nearest = QRectF(text.left(), baseline - height, std::max(text.width(), 1.0), kLetterPart * height);
+            }
+        }
+        return at.y() < nearest.bottom() && at.x() >= nearest.left() - height && at.x() < nearest.right() + height;
+    }
+
   protected:
     // A press on selected letters sets the caret, as one beside them does. A drag of the desktop would begin there,
     // which has no place to go and keeps the release.
@@ -176,6 +194,8 @@ class TextArea final : public QPlainTextEdit {
     }
 
   private:
+    static constexpr double kLetterPart = 1.25;  // with what hangs below the line, in heights of a letter
+
     void DrawRules(QPainter& painter, const QTextLine& line, QPointF origin) const {
         constexpr double kUnder = 0.14, kThrough = -0.26, kThickness = 0.06;
         const QRectF text = line.naturalTextRect().translated(origin);
@@ -320,6 +340,8 @@ class TextAreaControl final : public Control {
                 return edit_->document()->isUndoAvailable();
             case EM_CHARFROMPOS:
                 return ToOutside(edit_->cursorForPosition({LOWORD(lParam), HIWORD(lParam)}).position());
+            case EM_ISONLETTERS:
+                return edit_->IsOnLetters(QPointF(GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)));
             case EM_GETCARETRECT:
                 *reinterpret_cast<RECT*>(lParam) = ToRect(edit_->cursorRect());
                 return TRUE;

@@ -14,6 +14,7 @@
 #include <utility>
 
 #include "platform/ui/controls/control.h"
+#include "platform/ui/controls/one_line_edit.h"
 
 namespace desktop {
 namespace {
@@ -51,13 +52,9 @@ class DropDown final : public QComboBox {
     // well, whatever closes it but Esc: a click elsewhere, Tab, a shortcut.
     void hidePopup() override {
         KeepMarked();
-        const int marked = std::exchange(markedRow_, -1);
         QComboBox::hidePopup();
         QTimer::singleShot(0, this, [this] { isOpen_ = view()->isVisible(); });
-        if (marked < 0 || itemText(marked) == currentText() || !isVisible()) return;
-        isOpen_ = false;  // as by the arrows on the closed box: the user has gone on already
-        setCurrentIndex(marked);
-        emit activated(marked);
+        ChooseMarked();
     }
     // The arrows go on from what has been typed, not from the item that was chosen before.
     void keyPressEvent(QKeyEvent* event) override {
@@ -80,6 +77,10 @@ class DropDown final : public QComboBox {
     // and Tab choose nothing.
     bool eventFilter(QObject* object, QEvent* event) override {
         if (object == view()->viewport()) return OnMouseInList(*event);
+        if (object == view()->window() && event->type() == QEvent::Hide) {
+            KeepMarked();
+            QTimer::singleShot(0, this, [this] { ChooseMarked(); });  // Qt closes it when another program comes
+        }
         if (object == view()->window() && event->type() == QEvent::MouseButtonRelease)
             return std::exchange(isPressed_, false);
         const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
@@ -115,6 +116,13 @@ class DropDown final : public QComboBox {
         if (event.type() == QEvent::MouseMove) KeepMarked();
         if (event.type() == QEvent::MouseButtonRelease) ForgetMarked();
         return false;
+    }
+    void ChooseMarked() {
+        const int marked = std::exchange(markedRow_, -1);
+        if (marked < 0 || itemText(marked) == currentText() || !isVisible()) return;
+        isOpen_ = false;  // as by the arrows on the closed box: the user has gone on already
+        setCurrentIndex(marked);
+        emit activated(marked);
     }
     void ForgetMarked() {
         isMarking_ = false;
@@ -152,9 +160,9 @@ class Rows final : public QListWidget {
 };
 
 // As in the address box of a browser: the click that enters it chooses all of its text, so that typing replaces it.
-class ComboText final : public QLineEdit {
+class ComboText final : public OneLineEdit {
   public:
-    using QLineEdit::QLineEdit;
+    using OneLineEdit::OneLineEdit;
 
   protected:
     void focusInEvent(QFocusEvent* event) override {

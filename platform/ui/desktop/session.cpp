@@ -52,14 +52,6 @@ Window* ShownIn(const QObject* frame) {
     return nullptr;
 }
 
-// What is open over a disabled window comes to the front when the user clicks there.
-void ShowWhatIsOpen(Window* disabled) {
-    for (Window* window : disabled->children) {
-        if (!window->IsTopLevel() || !window->visible || !window->enabled) continue;
-        BringToFront(window->widget);
-    }
-}
-
 class Application final : public QApplication {
   public:
     using QApplication::QApplication;
@@ -85,12 +77,14 @@ class Application final : public QApplication {
 
   private:
     bool Notify(QObject* receiver, QEvent* event) {
-        if (event->type() == QEvent::Show && receiver->isWidgetType()) {
+        if (event->type() == QEvent::Show && !event->spontaneous() && receiver->isWidgetType()) {
             if (auto* window = static_cast<QWidget*>(receiver); window->isWindow()) Input().WindowComes(window);
         }
         if (event->type() == QEvent::InputMethod && Input().Takes(focusWindow(), event)) return true;
         if (!receiver->isWindowType() || !(event->isInputEvent() || IsFrameEvent(event->type()))) {
-            return QApplication::notify(receiver, event);
+            const bool isHandled = QApplication::notify(receiver, event);
+            if (event->type() == QEvent::Expose) Input().WindowIsPainted(receiver);
+            return isHandled;
         }
         if (Input().Takes(receiver, event)) return true;
         const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease ||
@@ -108,8 +102,6 @@ class Application final : public QApplication {
             const bool isFree = window && isMouse && !activePopupWidget();
             return (isFree && TakeAtEdge(window, static_cast<QMouseEvent&>(*event))) || Deliver(receiver, event);
         }
-        // Some window managers give the keys back to it and not to its dialog, as when both were minimised.
-        if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress) ShowWhatIsOpen(window);
         event->ignore();
         return true;
     }
@@ -231,7 +223,7 @@ class EndOnSignals {
     // Menus, dialogs and questions are given up as with Esc, the innermost first.
     static bool CloseWhatIsOpen() {
         QWidget* open = QApplication::activePopupWidget();
-        if (!open) open = ModalDialog();
+        if (!open) open = Input().ModalDialog();
         if (open) {
             open->close();
             return true;

@@ -154,6 +154,19 @@ std::string WrittenValue(const QVariant& value) {
     return written;
 }
 
+// Qt reads a file again when its size or its time differs, down to milliseconds. A disk in memory tells fewer times.
+void MakeNewerThan(timespec old, const std::string& path) {
+    constexpr long kMillisecond = 1'000'000, kSecond = 1'000 * kMillisecond;
+    struct stat now {};
+    if (stat(path.c_str(), &now) != 0) return;
+    const auto milliseconds = [](const timespec& time) { return time.tv_sec * 1000 + time.tv_nsec / kMillisecond; };
+    if (milliseconds(now.st_mtim) > milliseconds(old)) return;
+    old.tv_nsec += kMillisecond;
+    if (old.tv_nsec >= kSecond) old = {old.tv_sec + 1, old.tv_nsec - kSecond};
+    const timespec times[] = {{0, UTIME_OMIT}, old};
+    utimensat(AT_FDCWD, path.c_str(), times, 0);
+}
+
 }  // namespace
 
 std::optional<SettingValue> ReadSetting(const std::u16string& group, const std::u16string& name) {
@@ -206,7 +219,10 @@ bool SaveSettings() {
         if (group != std::exchange(section, group)) text += "[" + WrittenName(group) + "]\n";
         text += WrittenName(key.mid(end ? end + 1 : 0)) + '=' + WrittenValue(value) + '\n';
     }
+    struct stat old {};
+    stat(path.c_str(), &old);
     if (!base::WriteFileSafely(path, text)) return false;
+    MakeNewerThan(old.st_mtim, path);
     Changes().clear();
     File().sync();
     return true;

@@ -8,6 +8,10 @@
 #include <memory>
 #include <string_view>
 
+#include "platform/ui/types.h"
+
+class QWindow;
+
 namespace desktop {
 
 struct FreeFromServer {
@@ -21,5 +25,11 @@ inline xcb_atom_t AtomOf(xcb_connection_t* server, std::string_view name) {
         xcb_intern_atom_reply(server, cookie, nullptr));
     return reply ? reply->atom : xcb_atom_t{XCB_ATOM_NONE};
 }
+
+xcb_connection_t* ServerOfQt();  // null without one
+// Now, by the clock of the events that come from the display: it may be another machine's.
+DWORD DisplayTime();
+// The window manager is to leave the keyboard with a window that is about to be shown.
+void TellThatModal(const QWindow& dialog);
 
 }  // namespace desktop

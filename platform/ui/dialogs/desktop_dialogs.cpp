@@ -44,42 +44,6 @@ void GiveRoom(QMessageBox& box) {
     grid->setColumnStretch(grid->columnCount() - 1, 1);
 }
 
-// What is typed on while a message comes up is meant for the window behind it. The message takes it after it has been
-// in sight for a moment in which nothing was typed; Enter, Esc and Alt with a letter are answers from the start.
-class MessageBox final : public QMessageBox {
-  public:
-    using QMessageBox::QMessageBox;
-
-  protected:
-    void showEvent(QShowEvent* event) override {
-        setProperty(kUnreadMessage, true);
-        pause_.setSingleShot(true);
-        pause_.callOnTimeout(this, [this] { setProperty(kUnreadMessage, false); });
-        windowHandle()->installEventFilter(this);
-        QMessageBox::showEvent(event);
-    }
-    bool eventFilter(QObject* object, QEvent* event) override {
-        constexpr std::chrono::milliseconds kPause(400);
-        if (object != windowHandle() || !property(kUnreadMessage).toBool()) {
-            return QMessageBox::eventFilter(object, event);
-        }
-        const auto* key = event->type() == QEvent::KeyPress ? static_cast<const QKeyEvent*>(event) : nullptr;
-        const bool isTyped = key && !key->text().trimmed().isEmpty();
-        if (event->type() == QEvent::Expose || (isTyped && pause_.isActive())) pause_.start(kPause);
-        if (!key || IsAnswer(*key)) return false;
-        if (parentWidget()) Input().Add(parentWidget()->window()->windowHandle(), *key);
-        return true;
-    }
-
-  private:
-    static bool IsAnswer(const QKeyEvent& key) {
-        return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Escape ||
-               key.modifiers() & Qt::AltModifier;
-    }
-
-    QTimer pause_;
-};
-
 }  // namespace
 
 int MessageBoxW(HWND owner, LPCWSTR text, LPCWSTR title, UINT type) {
@@ -99,7 +63,7 @@ int MessageBoxW(HWND owner, LPCWSTR text, LPCWSTR title, UINT type) {
     const auto kind = kKinds.find(type & 0x0F);
     const auto& buttons = (kind == kKinds.end() ? kKinds.at(MB_OK) : kind->second).buttons;
     ModalScope modal(owner);
-    MessageBox box(modal.Parent());
+    QMessageBox box(modal.Parent());
     box.setWindowTitle(ToQString(title));
     box.setTextFormat(Qt::PlainText);
     box.setText(ToQString(text));
@@ -231,21 +195,21 @@ class FileDialog final : public QFileDialog {
     }
 
     void TellOfDisk(const QString& path) {
-        MessageBox message(QMessageBox::Warning, windowTitle(),
-                           "The disk of " + path.simplified() + " does not answer.", QMessageBox::Ok, this);
+        QMessageBox message(QMessageBox::Warning, windowTitle(),
+                            "The disk of " + path.simplified() + " does not answer.", QMessageBox::Ok, this);
         message.setTextFormat(Qt::PlainText);
-        message.exec();
+        RunDesktopDialog(message);
         auto* name = findChild<QLineEdit*>("fileNameEdit");
         name->setFocus();
         name->selectAll();
     }
 
     bool MayReplace(const QFileInfo& file) {
-        MessageBox question(QMessageBox::Warning, windowTitle(), "Replace " + file.fileName() + "?",
-                            QMessageBox::Yes | QMessageBox::No, this);
+        QMessageBox question(QMessageBox::Warning, windowTitle(), "Replace " + file.fileName() + "?",
+                             QMessageBox::Yes | QMessageBox::No, this);
         question.setTextFormat(Qt::PlainText);
         question.setDefaultButton(QMessageBox::No);
-        return question.exec() == QMessageBox::Yes;
+        return RunDesktopDialog(question) == QMessageBox::Yes;
     }
 
     QString quoted_;

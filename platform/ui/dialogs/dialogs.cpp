@@ -3,7 +3,6 @@
 #include "platform/ui/dialogs.h"
 
 #include <QKeyEvent>
-#include <QPointer>
 #include <algorithm>
 
 #include "platform/ui/controls.h"
@@ -94,26 +93,14 @@ void FocusControlBehind(Window* label) {
     if (next != siblings.end()) FocusControl(*next, Qt::ShortcutFocusReason);
 }
 
-namespace {
-std::vector<QPointer<QDialog>> running;
-}
-
 int RunDesktopDialog(QDialog& dialog) {
     bool isOver = false;
     const auto end = QObject::connect(&dialog, &QDialog::finished, [&] { isOver = true; });
-    running.push_back(&dialog);
-    dialog.setWindowModality(Qt::NonModal);  // Qt drops what is typed for the windows behind a modal one
+    dialog.setWindowModality(Qt::WindowModal);
     dialog.show();
-    dialog.activateWindow();  // no window manager may run, and Qt gives the keyboard to a modal one alone
     MessageLoop::Current()->RunUntil(isOver);
-    running.pop_back();
     QObject::disconnect(end);
     return isOver ? dialog.result() : int{QDialog::Rejected};
-}
-
-QWidget* ModalDialog() {
-    QWidget* const ofQt = QApplication::activeModalWidget();
-    return ofQt || running.empty() ? ofQt : running.back().data();
 }
 
 }  // namespace desktop
@@ -125,6 +112,7 @@ INT_PTR RunDialog(HWND dialog) {
     if (!window) return -1;
     ModalState state;
     window->modal = &state;
+    window->widget->setWindowModality(Qt::WindowModal);
     ModalScope modal(GetParent(dialog));
     ShowWindow(dialog, SW_SHOW);
     MessageLoop::Current()->RunUntil(state.ended);

@@ -45,7 +45,7 @@ QWidget* OwnDialog(bool modal) {
 
 QWidget* Blocking() {
     if (QWidget* popup = QApplication::activePopupWidget()) return popup;
-    if (QWidget* modal = ModalDialog()) return modal;
+    if (QWidget* modal = Input().ModalDialog()) return modal;
     return OwnDialog(true);
 }
 

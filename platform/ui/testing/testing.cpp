@@ -54,12 +54,8 @@ Qt::MouseButton ToQt(Button button) {
 // What the desktop would give the input to: an open menu or list first.
 QWidget* ActiveFrame() {
     if (QWidget* popup = QApplication::activePopupWidget()) return popup;
-    if (QWidget* modal = ModalDialog()) return modal;
+    if (QWidget* modal = Input().ModalDialog()) return modal;
     return QApplication::activeWindow();
-}
-
-bool IsUnread(const QWidget* frame) {
-    return frame && frame->property(kUnreadMessage).toBool();
 }
 
 // Until the program has dealt with what has arrived.
@@ -86,6 +82,7 @@ void SendMouseAt(QPoint screen, Qt::MouseButton button, QEvent::Type type, unsig
     if (type == QEvent::MouseButtonPress) held |= button;
     if (type == QEvent::MouseButtonRelease) held &= ~Qt::MouseButtons(button);
     QCursor::setPos(screen);
+    Input().LookAtAll();
     qt_handleMouseEvent(window, window->mapFromGlobal(screen), screen, held, button, type, ToQt(modifiers), clock);
     Settle();
 }
@@ -98,7 +95,7 @@ QPoint ScreenPoint(HWND handle, int x, int y) {
 void PressKey(int key, const QString& text, Qt::KeyboardModifiers modifiers) {
     std::this_thread::sleep_for(std::chrono::milliseconds(1));  // what comes with the last release is a held key
     for (auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
-        while (IsUnread(ActiveFrame())) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        Input().LookAtAll();
         QWidget* frame = ActiveFrame();
         if (!frame || !frame->windowHandle()) return;
         qt_handleKeyEvent(frame->windowHandle(), type, key, modifiers, text, false, 1);
@@ -243,8 +240,7 @@ void NoDialogCame() {
 void WhenOpened(std::function<void()> action, int pollsLeft) {
     After(kPollMilliseconds, [action = std::move(action), pollsLeft]() mutable {
         if (pollsLeft == 0) NoDialogCame();
-        if (!WaitingForUser().identity || !TakeKeyboard() || IsUnread(ActiveFrame()))
-            return WhenOpened(std::move(action), pollsLeft - 1);
+        if (!WaitingForUser().identity || !TakeKeyboard()) return WhenOpened(std::move(action), pollsLeft - 1);
         --awaitedDialogs;
         action();
     });

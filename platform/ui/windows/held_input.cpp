@@ -3,6 +3,7 @@
 #include <QtTest/qtestspontaneevent.h>
 #include <QApplication>
 #include <QLineEdit>
+#include <QMessageBox>
 #include <QMouseEvent>
 #include <QPlainTextEdit>
 #include <QTimer>
@@ -11,11 +12,11 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/ui/desktop/x_server.h"
 #include "platform/ui/dialogs.h"
 #include "platform/ui/program.h"
 #include "platform/ui/windows/input.h"
 #include "platform/ui/windows/message_loop.h"
-#include "platform/ui/windows/modal.h"
 #include "platform/ui/windows/open_popup.h"
 #include "platform/ui/windows/window_object.h"
 
@@ -28,9 +29,12 @@ extern Q_GUI_EXPORT bool qt_sendShortcutOverrideEvent(QObject* receiver, ulong t
 namespace desktop {
 namespace {
 
-constexpr uint64_t kNoneYet = UINT64_MAX;
-constexpr DWORD kUnseen = 400;     // milliseconds in which nobody can mean what has just come
-constexpr DWORD kPatience = 2000;  // milliseconds, with a desktop that gives a window no keyboard
+constexpr DWORD kUnseen = 400;     // milliseconds in which nobody can mean what has come unexpectedly
+constexpr DWORD kPatience = 2000;  // milliseconds, with a desktop that shows a window late or gives it no keyboard
+
+bool IsBefore(DWORD time, DWORD other) {
+    return static_cast<int32_t>(time - other) < 0;
+}
 
 bool IsOfUser(const QEvent& event) {
     switch (event.type()) {
@@ -73,6 +77,18 @@ bool IsQuestion(const QWidget& dialog) {
     return !dialog.findChild<QLineEdit*>() && std::ranges::all_of(texts, &QPlainTextEdit::isReadOnly);
 }
 
+bool IsTyped(const QEvent& event) {
+    return !HasPlace(event) && event.type() != QEvent::Close;
+}
+
+// These answer a question as soon as it is there. What else is typed may go on with a text behind it.
+bool IsAnswer(const QEvent& event) {
+    if (!event.isInputEvent()) return false;
+    const auto& key = static_cast<const QKeyEvent&>(event);
+    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Escape ||
+           key.modifiers() & Qt::AltModifier;
+}
+
 // An event of the pointer is made anew: Qt writes the place of the next one into it.
 std::unique_ptr<QEvent> MadeFor(const QObject* receiver, std::unique_ptr<QEvent> kept, QPointF place) {
     const auto* frame = qobject_cast<const QWindow*>(receiver);
@@ -109,11 +125,18 @@ class Courier final : public QObject {
     QEvent* const carried_;
 };
 
-// Its own lists and menus are not behind a dialog.
-bool IsBehind(const QWidget& dialog, const QObject* receiver) {
-    const auto* frame = qobject_cast<const QWindow*>(receiver);
-    while (frame && frame != dialog.windowHandle() && frame->type() != Qt::Popup) frame = frame->transientParent();
-    return !frame;
+QWidget* OwnerOf(const QWidget& window) {
+    return window.parentWidget() ? window.parentWidget()->window() : nullptr;
+}
+
+bool IsBehind(const QWidget& dialog, const QObject* frame) {
+    const QWidget* owner = OwnerOf(dialog);
+    while (owner && owner->windowHandle() != frame) owner = OwnerOf(*owner);
+    return owner;
+}
+
+bool IsOpenModal(const QWidget* window) {
+    return window && window->isVisible() && window->isModal();
 }
 
 bool IsPointerOnFrameOf(const Window& window) {
@@ -137,42 +160,81 @@ InputQueue& Input() {
 bool InputQueue::Takes(QObject* frame, QEvent* event) {
     if (event->type() == QEvent::ShortcutOverride) {  // comes before each key, and again when that is handed on
         const Window* window = ShownIn(frame);
-        const bool mustWait = workers_.empty() ? MustWait(frame, *event) : window && !window->enabled;
+        const bool mustWait = workers_.empty() ? MustWait(frame, *event, TimeOf(*event)) : window && !window->enabled;
         if (std::exchange(isAskedAgain_, false) || !mustWait) return false;
         event->accept();
         return true;
     }
     if (event == handedOn_ || !IsOfUser(*event)) return false;
     if (event->type() == QEvent::Close && !ShownIn(frame)) return false;  // a dialog of Qt's closes itself with that
-    ++events_;
+    if (event->type() == QEvent::MouseButtonPress) {
+        const auto& press = static_cast<const QMouseEvent&>(*event);
+        const bool isNear =
+            (press.globalPosition() - lastPress_.place).manhattanLength() < QApplication::startDragDistance();
+        const bool isSoon =
+            press.timestamp() - lastPress_.stamp < static_cast<uint64_t>(QApplication::doubleClickInterval());
+        lastPress_ = {press.globalPosition(), press.timestamp(), TimeOf(press), isNear && isSoon};
+    }
     if (Window* worker = workers_.empty() ? nullptr : Find(workers_.back()))
         return TakesDuringWork(*worker, frame, event);
+    const DWORD time = TimeOf(*event);
     const QWidget* unseen = nullptr;
     if (IsPress(*event)) {
-        unseen = NumbersOfDoubleClick(*event);
+        unseen = NumbersOfDoubleClick(time);
         if (unseen && event->type() == QEvent::MouseButtonPress) return true;  // the double click itself follows it
-        if (!unseen) unseen = UnseenPopup();
+        if (!unseen) unseen = UnseenPopup(time);
     }
+    if (IsPress(*event) && static_cast<const QWindow*>(frame)->isVisible()) ForgetLanding();
     QObject* const landing = unseen ? LandingBelowPopup(*unseen) : LandingBesidePopup(frame);
-    if (landing == frame && !unseen && !MustWait(frame, *event)) {
+    TypesOn(*event, time);
+    if (landing == frame && !unseen && !MustWait(frame, *event, time)) {
         if (IsPress(*event) || event->type() == QEvent::KeyPress) hasWaited_ = false;
         return false;
     }
-    Add(landing, *event);
     event->setAccepted(event->type() != QEvent::Close);
-    if (!isTurnAwaited_) GoOn();
+    QObject* const receiver = ReceiverOf(landing, *event, time);
+    const bool isTypedAhead = std::ranges::any_of(newcomers_, [&](const Newcomer& each) {
+        return each.window && each.window->windowHandle() == receiver && IsBefore(time, each.shown);
+    });
+    const bool isBeside = !Add(receiver && !isTypedAhead ? receiver : landing, *event);
+    if (isBeside && IsPress(*event)) BringToFront(ModalDialog());
+    if (!isBeside && !isTurnAwaited_) GoOn();
     return true;
 }
 
-// Behind another that waits for the same window, or for a dialog that does not have the keyboard yet.
-bool InputQueue::MustWait(const QObject* frame, const QEvent& event) const {
-    const auto isBefore = [&](const Held& each) { return each.frame == frame || ReceiverOf(each) == frame; };
-    const auto isComing = [&](const Newcomer& each) {
-        return each.firstEvent == kNoneYet && each.window && each.window->isVisible() && IsDialog(*each.window) &&
-               each.window->windowHandle() != frame && GetTickCount() - each.came < kPatience;
+// A button is let go, and moved with, at the time of its press: what is done with it belongs together.
+DWORD InputQueue::TimeOf(const QEvent& event) const {
+    const bool isOfPress =
+        event.type() == QEvent::MouseButtonRelease ||
+        (event.type() == QEvent::MouseMove && static_cast<const QMouseEvent&>(event).buttons() != Qt::NoButton);
+    if (isOfPress) return lastPress_.time;
+    const auto stamp = event.isInputEvent() ? static_cast<const QInputEvent&>(event).timestamp() : 0;
+    return stamp && ServerOfQt() ? static_cast<DWORD>(stamp) : DisplayTime();
+}
+
+// Behind another that waits for the same window, for a dialog that does not have the keyboard yet, or behind a dialog.
+bool InputQueue::MustWait(QObject* frame, const QEvent& event, DWORD time) const {
+    const QObject* const receiver = ReceiverOf(frame, event, time);
+    const auto isBefore = [&](const Held& each) {
+        return each.frame == frame || ReceiverOf(each.frame, *each.event, each.time) == frame;
     };
-    return isTurnAwaited_ || std::ranges::any_of(held_, isBefore) ||
-           (!HasPlace(event) && std::ranges::any_of(newcomers_, isComing));
+    return isTurnAwaited_ || receiver != frame || IsBehindDialog(receiver) || std::ranges::any_of(held_, isBefore);
+}
+
+bool InputQueue::IsBehindDialog(const QObject* frame, std::optional<DWORD> seenBy) const {
+    return std::ranges::any_of(newcomers_, [&](const Newcomer& each) {
+        const bool isUnseen = seenBy && IsBefore(*seenBy, each.seen);
+        return !isUnseen && IsOpenModal(each.window) && IsBehind(*each.window, frame);
+    });
+}
+
+// Who types a text looks up when he pauses.
+void InputQueue::TypesOn(const QEvent& event, DWORD time) {
+    if (event.type() != QEvent::KeyPress || static_cast<const QKeyEvent&>(event).text().trimmed().isEmpty()) return;
+    for (Newcomer& each : newcomers_) {
+        const bool isMessage = each.isSurprise && each.isPainted && each.window && IsDialog(*each.window);
+        if (isMessage && IsBefore(time, each.seen)) each.seen = time + kUnseen;
+    }
 }
 
 // Its close button gives the work up as well, but who closes by a key means the window that he works in.
@@ -195,61 +257,82 @@ bool InputQueue::TakesDuringWork(Window& worker, QObject* frame, QEvent* event) 
     return true;
 }
 
-void InputQueue::Add(QObject* frame, const QEvent& event) {
+bool InputQueue::Add(QObject* frame, const QEvent& event) {
+    const DWORD time = TimeOf(event);
+    if (!IsTyped(event) && IsBehindDialog(frame, time)) return false;
     const QPointF place = HasPlace(event) ? static_cast<const QSinglePointEvent&>(event).globalPosition() : QPointF();
-    held_.push_back({frame, std::unique_ptr<QEvent>(event.clone()), place, events_, GetTickCount()});
+    held_.push_back({frame, std::unique_ptr<QEvent>(event.clone()), place, time});
+    return true;
 }
 
 void InputQueue::PutFirst(QObject* frame, const QEvent& event) {
-    Add(frame, event);
+    if (!Add(frame, event)) return;
     std::rotate(held_.begin(), held_.end() - 1, held_.end());
     GoOn();
 }
 
 void InputQueue::WindowComes(QWidget* window) {
     std::erase_if(newcomers_, [&](const Newcomer& each) {
-        return !each.window || !each.window->isVisible() || each.window == window ||
-               (held_.empty() && each.firstEvent != kNoneYet);
+        return !each.window || !each.window->isVisible() || each.window == window;
     });
     if (isTurnAwaited_) AwaitTurn();  // the event that it comes for may not be over before it has gone
-    newcomers_.push_back({window, IsDialog(*window) || hasWaited_ ? kNoneYet : events_ + 1, GetTickCount()});
+    const DWORD latest = DisplayTime() + kPatience;
+    const bool isMessage = qobject_cast<const QMessageBox*>(window);
+    newcomers_.push_back({window, latest, latest, IsDialog(*window) ? isMessage : hasWaited_});
+    if (!window->isModal() || window->testAttribute(Qt::WA_DontShowOnScreen)) return;
+    window->windowHandle()->setModality(Qt::NonModal);  // Qt drops what is typed for the windows behind a modal one
+    TellThatModal(*window->windowHandle());
 }
 
-// A list or menu that a click has opened that had waited.
-const QWidget* InputQueue::UnseenPopup() {
+void InputQueue::WindowIsPainted(const QObject* frame) {
+    const auto newcomer = std::ranges::find_if(newcomers_, [&](const Newcomer& each) {
+        return each.window && each.window->windowHandle() == frame && each.window->windowHandle()->isExposed();
+    });
+    if (newcomer == newcomers_.end() || std::exchange(newcomer->isPainted, true)) return;
+    newcomer->shown = DisplayTime() + 1;
+    newcomer->seen = newcomer->shown + (newcomer->isSurprise ? kUnseen : 0);
+    if (newcomer->window->isModal()) newcomer->window->activateWindow();  // no window manager may run
+}
+
+void InputQueue::LookAtAll() {
     for (Newcomer& each : newcomers_) {
-        if (!each.window || each.window->windowType() != Qt::Popup || each.firstEvent != kNoneYet) continue;
-        if (GetTickCount() - each.came < kUnseen && each.window->isVisible()) return each.window;
-        each.firstEvent = events_;
+        each.isPainted = true;
+        each.shown = each.seen = DisplayTime();
+    }
+}
+
+QWidget* InputQueue::ModalDialog() const {
+    for (auto each = newcomers_.rbegin(); each != newcomers_.rend(); ++each) {
+        const Window* window = IsOpenModal(each->window) ? ShownIn(each->window->windowHandle()) : nullptr;
+        if (IsOpenModal(each->window) && (!window || window->enabled)) return each->window;
     }
     return nullptr;
 }
 
+// A list or menu that has opened for a click that had waited.
+const QWidget* InputQueue::UnseenPopup(DWORD time) const {
+    const QWidget* const open = QApplication::activePopupWidget();
+    const auto popup = std::ranges::find(newcomers_, open, &Newcomer::window);
+    return open && popup != newcomers_.end() && IsBefore(time, popup->seen) ? open : nullptr;
+}
+
 // The menu that its first press has opened.
-const QWidget* InputQueue::NumbersOfDoubleClick(const QEvent& press) {
-    const auto& mouse = static_cast<const QMouseEvent&>(press);
-    const auto interval = static_cast<DWORD>(QApplication::doubleClickInterval());
-    if (press.type() == QEvent::MouseButtonPress) {
-        const QPointF way = mouse.globalPosition() - lastPress_.place;
-        const bool isNear = way.manhattanLength() < QApplication::startDragDistance();
-        lastPress_ = {mouse.globalPosition(), mouse.timestamp(),
-                      isNear && mouse.timestamp() - lastPress_.time < interval};
-    }
+const QWidget* InputQueue::NumbersOfDoubleClick(DWORD time) {
     const QWidget* const open = QApplication::activePopupWidget();
     const auto menu = std::ranges::find(newcomers_, open, &Newcomer::window);
     if (!lastPress_.isSecond || !open || !open->property(kTakesDigits).toBool() || menu == newcomers_.end())
         return nullptr;
-    if (GetTickCount() - menu->came >= interval) return nullptr;
-    menu->firstEvent = events_ + 1;
+    const auto interval = static_cast<DWORD>(QApplication::doubleClickInterval());
+    if (!IsBefore(time, menu->shown + interval)) return nullptr;
+    menu->seen = time + 1;
     return open;
 }
 
+// Window managers and clicks without one give it to a window behind a dialog, too.
 void InputQueue::KeyboardIsIn(const QWindow* frame) {
     withoutKeyboard_ = nullptr;
-    for (Newcomer& each : newcomers_) {
-        if (each.firstEvent == kNoneYet && each.window && each.window->windowHandle() == frame)
-            each.firstEvent = events_ + 1;
-    }
+    QWidget* const dialog = ModalDialog();
+    if (dialog && IsBehind(*dialog, frame)) dialog->activateWindow();
 }
 
 void InputQueue::BeginWork(HWND window) {
@@ -290,12 +373,12 @@ void InputQueue::HandOnNext() {
     if (!workers_.empty() || MenuLoop::IsEnding()) return;
     std::vector<const QObject*> waiting;  // what was typed and clicked there keeps its order
     for (auto next = held_.begin(); next != held_.end(); ++next) {
-        QObject* const receiver = ReceiverOf(*next);
+        QObject* const receiver = ReceiverOf(next->frame, *next->event, next->time);
         if (std::ranges::count(waiting, next->frame) || !CanReceive(*next, receiver)) {
             waiting.push_back(next->frame);
             continue;
         }
-        if (IsPress(*next->event)) CloseWhatHasOpenedSince(next->number);
+        if (IsPress(*next->event)) CloseWhatHasOpenedSince(next->time);
         if (MenuLoop::IsEnding()) return;
         Held held = std::move(*next);
         held_.erase(next);
@@ -304,23 +387,27 @@ void InputQueue::HandOnNext() {
 }
 
 // Null when there is nobody any more, and for the desktop's own dialogs, which are no windows of this program.
-QObject* InputQueue::ReceiverOf(const Held& held) const {
-    if (HasPlace(*held.event)) return LandingBesidePopup(held.frame);
+QObject* InputQueue::ReceiverOf(QObject* frame, const QEvent& event, DWORD time) const {
+    if (!IsTyped(event)) return LandingBesidePopup(frame);
     for (auto each = newcomers_.rbegin(); each != newcomers_.rend(); ++each) {
         const QWidget* dialog = each->window;
-        if (!dialog || !dialog->isVisible() || !IsDialog(*dialog) || held.number >= each->firstEvent) continue;
+        if (!dialog || !dialog->isVisible() || !IsDialog(*dialog)) continue;
+        if (!IsBefore(time, IsAnswer(event) ? each->shown : each->seen)) {
+            if (dialog->isModal() && IsBehind(*dialog, frame)) return dialog->windowHandle();
+            continue;
+        }
         if (dialog->testAttribute(Qt::WA_DontShowOnScreen)) return nullptr;
         if (!IsQuestion(*dialog)) return dialog->windowHandle();
+        if (dialog->windowHandle() == frame && OwnerOf(*dialog)) frame = OwnerOf(*dialog)->windowHandle();
     }
-    return held.frame;
+    return frame;
 }
 
 bool InputQueue::CanReceive(Held& held, const QObject* receiver) {
     const Window* window = ShownIn(receiver);
     if (!receiver) return true;
     if (window && !window->enabled) return false;  // EnableWindow goes on
-    const QWidget* modal = QApplication::activeModalWidget();
-    if (!modal || !IsBehind(*modal, receiver)) {
+    if (!IsBehindDialog(receiver)) {
         // Without any window that has it, as while another program is in front, a key goes where it was typed.
         const QWindow* focused = QGuiApplication::focusWindow();
         const bool hasKeyboard =
@@ -349,8 +436,8 @@ bool InputQueue::IsForButton(QObject* receiver, const QEvent& event) {
 
 void InputQueue::HandOn(Held held, QObject* receiver) {
     const std::unique_ptr<QEvent> event = MadeFor(receiver, std::move(held.event), held.place);
-    if (IsPress(*event)) TurnTo(receiver, held.number);
-    if (IsPress(*event) || event->type() == QEvent::KeyPress) hasWaited_ = GetTickCount() - held.came >= kUnseen;
+    if (IsPress(*event)) TurnTo(receiver, held.time);
+    if (IsPress(*event) || event->type() == QEvent::KeyPress) hasWaited_ = DisplayTime() - held.time >= kUnseen;
     const QEvent* const outer = std::exchange(handedOn_, event.get());
     // An input method talks to whatever has the focus by then.
     const QPointer<QObject> target = event->type() == QEvent::InputMethod ? QGuiApplication::focusObject() : receiver;
@@ -364,9 +451,9 @@ void InputQueue::HandOn(Held held, QObject* receiver) {
 }
 
 // The desktop gives the keyboard to the window that is clicked, and what is typed next is for that.
-void InputQueue::TurnTo(const QObject* frame, uint64_t press) {
+void InputQueue::TurnTo(const QObject* frame, DWORD press) {
     for (Newcomer& each : newcomers_) {
-        if (each.window && each.window->windowHandle() != frame) each.firstEvent = std::min(each.firstEvent, press);
+        if (each.window && each.window->windowHandle() != frame && IsBefore(press, each.seen)) each.seen = press;
     }
     const Window* window = ShownIn(frame);
     const QWindow* focused = QGuiApplication::focusWindow();
@@ -374,9 +461,10 @@ void InputQueue::TurnTo(const QObject* frame, uint64_t press) {
         window->widget->activateWindow();
 }
 
-void InputQueue::CloseWhatHasOpenedSince(uint64_t press) const {
+void InputQueue::CloseWhatHasOpenedSince(DWORD press) const {
     for (const Newcomer& each : std::vector(newcomers_)) {
-        if (!each.window || !each.window->isVisible() || IsDialog(*each.window) || press >= each.firstEvent) continue;
+        if (!each.window || !each.window->isVisible() || IsDialog(*each.window) || !IsBefore(press, each.seen))
+            continue;
         const Window* capturing = CapturingWindow();
         if (each.window->windowType() == Qt::Popup) {
             ClosePopup(each.window);

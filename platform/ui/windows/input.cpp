@@ -10,11 +10,11 @@
 #include <QWindow>
 #include <algorithm>
 #include <array>
+#include <memory>
 
 #include "platform/ui/mouse.h"
 #include "platform/ui/windows/held_input.h"
 #include "platform/ui/windows/message_loop.h"
-#include "platform/ui/windows/modal.h"
 #include "platform/ui/windows/open_popup.h"
 
 namespace desktop {
@@ -76,7 +76,8 @@ Qt::KeyboardModifiers modifiersNow;
 Qt::MouseButtons buttonsNow;
 DWORD lastInput = 0;
 quint64 messageTime = 0, pressTime = 0;  // as the events have it
-bool isRepeated = false;                 // the last press of a key was no press: it is being held
+std::unique_ptr<const QMouseEvent> lastPress;
+bool isRepeated = false;  // the last press of a key was no press: it is being held
 
 HWND capture = nullptr;
 bool grabbed = false;
@@ -169,6 +170,7 @@ bool IsShiftedPlus(const QInputEvent& event) {
 }  // namespace
 
 void RememberInput(const QInputEvent& event) {
+    if (IsPress(event)) lastPress.reset(static_cast<const QMouseEvent&>(event).clone());
     lastInput = GetTickCount();
     messageTime = event.timestamp();
     if (IsPress(event) || event.type() == QEvent::KeyPress) pressTime = messageTime;
@@ -429,7 +431,7 @@ BOOL SetForegroundWindow(HWND handle) {
     if (frame->isMinimized()) frame->setWindowState(frame->windowState() & ~Qt::WindowMinimized);
     BringToFront(frame);
     if (root->enabled) return TRUE;
-    QWidget* dialog = ModalDialog();
+    QWidget* dialog = Input().ModalDialog();
     for (Window* each : TopLevelWindows()) {
         if (!dialog && each->parent && each->visible && each->enabled) dialog = each->widget;
     }
@@ -458,6 +460,16 @@ BOOL ReleaseCapture() {
     }
     if (window) Send(window, WM_CAPTURECHANGED);
     return TRUE;
+}
+
+void LetPressThrough(HWND handle) {
+    const Window* window = Find(handle);
+    if (!window || !lastPress) return;
+    window->widget->setAttribute(Qt::WA_TransparentForMouseEvents);
+    QMouseEvent press(QEvent::MouseButtonPress, {}, lastPress->globalPosition(), lastPress->button(),
+                      lastPress->buttons(), lastPress->modifiers());
+    press.setTimestamp(lastPress->timestamp());
+    Input().PutFirst(window->widget->window()->windowHandle(), press);
 }
 
 HWND GetCapture() {

@@ -6,7 +6,7 @@
 #include <atomic>
 #include <chrono>
 
-#include "platform/ui/windows/modal.h"
+#include "platform/ui/windows/held_input.h"
 #include "platform/ui/windows/window_object.h"
 
 namespace desktop {
@@ -148,7 +148,7 @@ void MessageLoop::DispatchWaiting() {
         // A program that quits takes its open menus and dialogs along.
         if (count == 0 && quit_) {
             QWidget* open = QApplication::activePopupWidget();
-            if (!open) open = ModalDialog();
+            if (!open) open = Input().ModalDialog();
             if (open)
                 QMetaObject::invokeMethod(
                     open, [open] { open->close(); }, Qt::QueuedConnection);

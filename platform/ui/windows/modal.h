@@ -7,13 +7,9 @@
 
 namespace desktop {
 
-// A property of message boxes that do not take keys yet.
-constexpr char kUnreadMessage[] = "isUnreadMessage";
-
 // One of the desktop's dialogs, in a loop of the program's own: Qt's exec() takes what is typed for the windows below,
 // which waits instead (held_input.h).
 int RunDesktopDialog(QDialog& dialog);
-QWidget* ModalDialog();  // the innermost of Qt's that is open
 
 // While something modal is open its owner takes no input.
 class ModalScope {

@@ -1,6 +1,5 @@
 #include "platform/ui/windows/open_popup.h"
 
-#include <QtGui/qguiapplication_platform.h>
 #include <QApplication>
 #include <QComboBox>
 #include <QDeadlineTimer>
@@ -31,9 +30,8 @@ QWindow* FrameAt(QPointF place) {
 
 // As the display's server has it: Qt hears of no button that is let go over a window that has closed.
 bool IsButtonDown() {
-    const auto* server = qApp->nativeInterface<QNativeInterface::QX11Application>();
-    if (!server) return QGuiApplication::mouseButtons() != Qt::NoButton;
-    xcb_connection_t* const connection = server->connection();
+    xcb_connection_t* const connection = ServerOfQt();
+    if (!connection) return QGuiApplication::mouseButtons() != Qt::NoButton;
     const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(connection)).data->root;
     const std::unique_ptr<xcb_query_pointer_reply_t, FreeFromServer> pointer(
         xcb_query_pointer_reply(connection, xcb_query_pointer(connection, root), nullptr));
@@ -69,6 +67,10 @@ void LandBesidePopup(const QMouseEvent& press, QPoint place) {
 QObject* LandingBesidePopup(QObject* frame) {
     const auto* window = qobject_cast<const QWindow*>(frame);
     return window && !window->isVisible() && landing ? landing.data() : frame;
+}
+
+void ForgetLanding() {
+    landing = nullptr;
 }
 
 QObject* LandingBelowPopup(const QWidget& popup) {

@@ -210,7 +210,7 @@ LRESULT Window::Default(UINT message, WPARAM wParam, LPARAM lParam) {
             DefaultFrameButton(this, message, wParam);
             return 0;
         case WM_SYSKEYDOWN:
-            if (wParam == VK_F4 && IsTopLevel()) PostMessageW(handle, WM_CLOSE, 0, 0);
+            if (wParam == VK_F4) PostMessageW(Root()->handle, WM_CLOSE, 0, 0);  // where no window manager takes the key
             return 0;
         case WM_SYSCOMMAND:
             switch (wParam & 0xFFF0) {

@@ -224,7 +224,6 @@ int Main(int argc, char** argv) {
     Walk walk(nextLine, judges, twin);
     InstallPackages();
     if (!OpenMainWindow()) Fault("the window cannot be made");
-    OpenFirstDocuments({});
     driver::PlayOn([&walk] { return walk.Next(); }, {.onFailure = Fault});
     driver::CloseWithoutSaving();
     fs::permissions("locked", fs::perms::owner_all);  // so that it can go

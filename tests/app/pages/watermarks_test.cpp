@@ -39,7 +39,7 @@ TEST_F(Watermarks, EachStepIsUndoneByItself) {
         Run({"command f-edit-redo"});
         EXPECT_EQ(Pages(), states[state]);
     }
-    Run({"command f-watermark-remove-all", "press Yes", "expect No watermark that this program has added", "press OK"});
+    Run({"command f-watermark-remove-all", "expect No watermark that this program has added", "press OK"});
 }
 
 TEST_F(Watermarks, AreKnownInTheFileThatWasSaved) {

@@ -406,7 +406,7 @@ std::vector<Effect> EditingEffects(const StandInPrograms& programs) {
         {"f-pages-move", IsDocumentDirty, {"press Move"}},
         Asks("f-watermark-add", "Add Watermark"),
         Asks("f-watermark-update", "Update Watermark"),
-        Asks("f-watermark-remove-all", "Remove every watermark", "No"),
+        Asks("f-watermark-remove-all", "No watermark", "OK"),
         Asks("f-ocr-recognize", "Quick Recognition"),
         Asks("f-file-batch-print", "Files to print").By(InFileView(307)),
         Shows("f-edit-text", {"page 1 click 100 743"}),

@@ -96,7 +96,6 @@ TEST_F(Annotating, AGestureThatMakesNothingKeepsTheToolAndTheDocumentClean) {
     Open(PagesToAnnotate());
     const std::pair<const char*, Steps> cases[] = {
         {"f-tool-rectangle", {"page 1 click 200 150"}},
-        {"f-tool-pencil", {"page 1 click 200 150"}},
         {"f-tool-eraser", {"page 1 drag 100 100 200 150"}},
         {"f-tool-highlight", {"page 1 drag 100 100 200 150"}},
         {"f-tool-polygon", {"page 1 click 100 100", "page 1 click 200 100", "page 1 click 200 150", "key Esc"}},
@@ -466,6 +465,52 @@ TEST_F(Annotating, ATypedSignatureHasItsOwnColourAndSize) {
     EXPECT_EQ(made[0].style.fontSize, 36);
     EXPECT_EQ(made[1].style.textColor, 0);
     EXPECT_EQ(made[1].style.fontSize, 12);
+}
+
+TEST_F(Annotating, AClickBesideTheLettersOfATextIsThePlaceOfTheNext) {
+    const std::vector<std::string> lines = {"command f-tool-typewriter",
+                                            "page 1 click 50 200",
+                                            "type Ann",
+                                            "key Ctrl+B",
+                                            "page 1 click 51 192",
+                                            "type Eva-",
+                                            "page 1 click 50 180",
+                                            "type 3.4.",
+                                            "page 1 click 200 180",
+                                            "type Graz",
+                                            "page 1 click 50 100",
+                                            "page 1 click 200 100"};
+    for (const bool isKept : {false, true}) {
+        Open(PagesToAnnotate(), isKept ? "kept.pdf" : "once.pdf");
+        Controller().keepToolSelected = isKept;
+        Run({lines.begin(), lines.end()});
+        const std::vector<Created> made = Shapes();
+        ASSERT_EQ(made.size(), 3u) << isKept;
+        const std::tuple<std::u16string, double, double> meant[] = {
+            {u"Eva-Ann", 50, 200}, {u"3.4.", 50, 180}, {u"Graz", 200, 180}};
+        for (size_t i = 0; i < made.size(); ++i) {
+            const auto& [text, x, y] = meant[i];
+            EXPECT_EQ(made[i].text, text);
+            EXPECT_TRUE(std::abs(made[i].Box().x0 - x) < 2 && std::abs(made[i].Box().y1 - y) < 2) << i;
+        }
+        EXPECT_TRUE(made[0].style.bold);
+        EXPECT_EQ(made[1].style.bold, !isKept) << "the next text looks like the last";
+        Run({"command hand"});
+    }
+    Controller().keepToolSelected = false;
+}
+
+TEST_F(Annotating, ANumberBehindATextTurnsToItsPageOnceSomethingElseWasDone) {
+    Open(PagesToAnnotate());
+    for (const char* between : {"key Down", "key Esc", "page 1 click 300 100 right", "command fit-page"}) {
+        GoToPage(1);
+        Run({"command f-tool-typewriter", "page 1 click 50 200", "type one", "page 1 click 50 100", between});
+        if (std::string_view(between).ends_with("right")) Run({"key Esc"});
+        Run({"type 2", "key Enter"});
+        EXPECT_EQ(CurrentPage(), 2) << between;
+        EXPECT_EQ(Shapes().size(), 1u) << between;
+        Undo();
+    }
 }
 
 TEST_F(Annotating, CtrlBMakesTheTextBoldThatIsTyped) {

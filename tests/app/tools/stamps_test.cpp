@@ -148,15 +148,18 @@ TEST_F(Stamping, AnImageThatCannotBeReadIsReportedAndLeavesNothing) {
     EXPECT_TRUE(LoadCustomStamps().empty());
 }
 
-TEST_F(Stamping, AStampLeavesTheListWhenItsPictureIsGone) {
+TEST_F(Stamping, AStampStaysInTheListWhileItsPictureIsAway) {
     Open(PagesToAnnotate());
     WritePicture("moved.png", 8, 8);
     Run({"command f-tool-custom-stamp-create", "set #103 = " + Path("moved.png"), "press OK", "key Esc"});
     ASSERT_EQ(LoadCustomStamps().size(), 1u);
-    std::filesystem::remove(Path("moved.png"));
-    Run({"command f-tool-stamp-gallery", [] { Pick(Gallery().Cells().size() - 1).code(); }, "expect has left the list",
-         "press OK"});
-    EXPECT_TRUE(LoadCustomStamps().empty());
+    std::filesystem::rename(Path("moved.png"), Path("elsewhere.png"));
+    const auto pick = [] { Pick(Gallery().Cells().size() - 1).code(); };
+    Run({"command f-tool-stamp-gallery", pick, "expect can't be read now", "press OK"});
+    EXPECT_FALSE(IsToolActive());
+    std::filesystem::rename(Path("elsewhere.png"), Path("moved.png"));
+    Run({"command f-tool-stamp-gallery", pick, "page 1 click 200 150"});
+    EXPECT_EQ(Shapes().size(), 1u);
 }
 
 TEST_F(Stamping, TheClipboardsPictureBecomesAStampThatFitsThePage) {
@@ -221,9 +224,11 @@ TEST_F(Stamping, APictureThatCannotBeReadIsNoSignature) {
     EXPECT_TRUE(LoadFsSignatures().empty() && !IsToolActive());
     Run({"command f-fs-sign-image", "file " + picture, "key Esc"});
     ASSERT_EQ(LoadFsSignatures().size(), 1u);
-    std::filesystem::remove(picture);
-    Run({"command f-fs-sign-saved", "press Image: name.png", "expect can no longer be read", "press OK"});
-    EXPECT_TRUE(LoadFsSignatures().empty() && !IsToolActive());
+    std::filesystem::resize_file(picture, std::filesystem::file_size(picture) / 2);
+    for (int isGone = 0; isGone < 2; ++isGone, std::filesystem::remove(picture)) {
+        Run({"command f-fs-sign-saved", "press Image: name.png", "expect can't be read now", "press OK"});
+        EXPECT_TRUE(LoadFsSignatures().size() == 1 && !IsToolActive());
+    }
 }
 
 TEST_F(Stamping, TenSignaturesAreKeptAndNoneTwice) {

@@ -240,6 +240,31 @@ TEST(Blocks, AChartIsAPictureWithItsAxes) {
     EXPECT_EQ(Described({ShownLines(lines) + chart}), "The harbour became warmer from year to year.\npicture\n");
 }
 
+// Unlike a chart: its amounts stand along no axis.
+TEST(Blocks, AFramedPaperWithALogoStaysText) {
+    const std::string paper = "60 300 384 360 re S\n340 560 m 340 640 420 640 420 560 c 420 480 340 480 340 560 c f\n";
+    std::vector<Line> lines{{80, 630, "Invoice 17", 14}};
+    for (int i = 0; i < 5; ++i) {
+        const double y = 460 - 24 * i;
+        const std::string amount = std::to_string(12 + 31 * i) + ".50";
+        lines.insert(lines.end(), {{80, y, std::to_string(i + 1)}, {110, y, "Lamps"}, {380, y, amount}});
+    }
+    const std::string found = Described({paper + ShownLines(lines)});
+    for (const Line& line : lines) EXPECT_NE(found.find(line.text), std::string::npos) << found;
+}
+
+TEST(Blocks, AStampAcrossATextStaysOnIt) {
+    const std::string text = ShownLines(TextFrom(640, 22)),
+                      stamp = "BT /F 16 Tf 0.966 0.259 -0.259 0.966 160 500 Tm (PAID 12 May) Tj ET\n";
+    EXPECT_EQ(Described({text + stamp}), Described({text}));
+    const DocumentBlocks document = BlocksOf({text + stamp});
+    std::u16string marks;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        for (const BlockGround& ground : std::get<ParagraphBlock>(block).grounds) marks += ground.watermark.text;
+    }
+    EXPECT_EQ(marks, u"PAID 12 May");
+}
+
 TEST(Blocks, PicturesMayStandBesideATable) {
     std::string drawn = "0.5 0 0 rg 300 500 m 380 560 340 580 330 600 c 250 590 l f 0 g ";
     for (const double y : {520, 560, 600}) drawn += Rule(72, y, 160, 0.5);

@@ -218,6 +218,15 @@ TEST(Blocks, ALogoBesideTheHeadIsNoText) {
     EXPECT_NEAR(document.sections.at(0).top, 90, 5);
 }
 
+// As the back of a letter that has nothing but the marks where it is folded.
+TEST(Blocks, ASignAtTheEdgeMayBeAllThatAPageHas) {
+    const std::string text = ShownLines(TextFrom(600, 26));
+    for (const std::string sign : {"-", "|", "*"}) {
+        EXPECT_TRUE(Described({text, Line{4, 400, sign}.Shown()}).ends_with(sign + "\n")) << sign;
+        EXPECT_EQ(Described({Line{4, 400, sign}.Shown()}), sign + "\n");
+    }
+}
+
 TEST(Blocks, TextBesideItsMarginStaysThere) {
     std::vector<std::string> pages(16, ShownLines(TextFrom(620, 26)));
     std::vector<Line> lines = TextFrom(500, 4);

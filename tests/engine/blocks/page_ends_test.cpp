@@ -177,11 +177,35 @@ TEST(Blocks, ATableGoesOnOnTheNextPage) {
         return ShownLines(lines) + rules;
     };
     for (const bool isRuled : {true, false}) {
-        EXPECT_EQ(Described({page(1, 4, isRuled), page(4, 6, isRuled)}),
+        EXPECT_EQ(Described({Lowered(page(1, 4, isRuled), 510), page(4, 6, isRuled)}),
                   "|No|Thing|Price|\n|101|thing b|1.50|\n|102|thing c|2.50|\n|103|thing d|3.50|\n|104|thing e|4.50|\n"
                   "|105|thing f|5.50|\n")
             << isRuled;
     }
+}
+
+// Payslips, answers and lists for each class say much the same, and may fill their pages.
+TEST(Blocks, ATableOnEachPageIsAnother) {
+    const auto page = [](const std::vector<std::pair<std::string, std::string>>& rows) {
+        std::vector<Line> lines;
+        double y = 650;
+        for (const auto& [name, text] : rows) {
+            lines.insert(lines.end(), {{80, y, name}, {240, y, text}});
+            y -= 20;
+        }
+        std::string rules;
+        for (double at = y + 14; at < 670; at += 20) rules += Rule(72, at, 320, 0.5);
+        for (const double x : {72, 232, 392}) rules += Rule(x, y + 14, 0.5, 650 - y);
+        return ShownLines(lines) + rules;
+    };
+    const auto payslip = [&](const std::string& month, const std::string& pay) {
+        return page({{"Basic salary", "2,500.00"}, {"Pension", "-232.50"}, {"Net pay", pay}, {"Paid in", month}});
+    };
+    const std::string january = "|Basic salary|2,500.00|\n|Pension|-232.50|\n|Net pay|2,267.50|\n|Paid in|January|\n",
+                      may = "|Basic salary|2,500.00|\n|Pension|-232.50|\n|Net pay|2,300.00|\n|Paid in|May|\n";
+    const std::string first = payslip("January", "2,267.50"), second = payslip("May", "2,300.00");
+    EXPECT_EQ(Described({first, second}), january + may);
+    EXPECT_EQ(Described({Lowered(first, 490), second}), january + may);
 }
 
 // It may have several paragraphs on both pages.
@@ -242,15 +266,15 @@ TEST(Blocks, RowsWithoutTheirFirstTextGoOn) {
         lines.insert(lines.end(), {{80, y, "L" + number}, {140, y, "A lamp."}, {240, y, "It is new."}});
         rows += "|L" + number + "|A lamp.|It is new.|\n";
     }
-    EXPECT_EQ(Described({page(lines, 5), page({{240, 660, "Nobody has it."}}, 1)}),
+    EXPECT_EQ(Described({Lowered(page(lines, 5), 390), page({{240, 660, "Nobody has it."}}, 1)}),
               rows.substr(0, rows.size() - 2) + "Nobody has it.|\n");
-    EXPECT_EQ(Described({page(lines, 5), page({{80, 660, "L6"}, {240, 660, "Nobody has it."}}, 1)}),
+    EXPECT_EQ(Described({Lowered(page(lines, 5), 390), page({{80, 660, "L6"}, {240, 660, "Nobody has it."}}, 1)}),
               rows + "|L6||Nobody has it.|\n");
     // However low they are
     std::string low = ShownLines(lines);
     for (int i = 0; i <= 5; ++i) low += Rule(72, i < 5 ? 672 - 40 * i : 497, 320, 0.5);
     for (const double x : {72, 130, 230, 392}) low += Rule(x, 497, 0.5, 175);
-    EXPECT_EQ(Described({low, page({{240, 660, "Nobody has it."}}, 1)}),
+    EXPECT_EQ(Described({Lowered(low, 410), page({{240, 660, "Nobody has it."}}, 1)}),
               rows.substr(0, rows.size() - 2) + "Nobody has it.|\n");
 }
 

@@ -166,9 +166,7 @@ TEST(Blocks, LinesBecomeParagraphs) {
          {{72, 600, "Name: __________________________________________________"},
           {72, 582, "city: __________________________________________________"},
           {72, 564, "year: __________________________________________________"}},
-         "Name: __________________________________________________\n"
-         "city: __________________________________________________\n"
-         "year: __________________________________________________\n"},
+         "Name:\t\ncity:\t\nyear:\t\n"},
         {"hyphens that belong to their words, as other lines show",
          {{72, 600, "The self-employed have gone to the harbour, and who is self-"}, {72, 588, "employed stays."}},
          "The self-employed have gone to the harbour, and who is self-employed stays.\n"},
@@ -555,6 +553,23 @@ TEST(Blocks, WordsFarFromEachOtherHaveTabs) {
 }
 
 // Between words and behind them, in items as well. Below several blanks one is drawn in pieces.
+// References: each line may end with a full stop or begin with an address.
+TEST(Blocks, EntriesThatHangAreOneParagraphEach) {
+    std::vector<Line> lines;
+    std::string entries;
+    double y = 640;
+    for (const std::string name : {"Archer, P. (2018). Lessons for adults who read by lamplight.",
+                                   "Berg, M. (2011). Games for the youngest of all the harbours.",
+                                   "Seo, J. (2019). Is the open workshop open to everyone there?"}) {
+        lines.insert(lines.end(), {{72, y, name},
+                                   {96, y - 12, "Journal of Evening Schools, 2(2)."},
+                                   {96, y - 24, "https://www.example.org/schools/journal/reading"}});
+        entries += name + " Journal of Evening Schools, 2(2). https://www.example.org/schools/journal/reading\n";
+        y -= 36;
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), entries);
+}
+
 TEST(Blocks, LinesOfAFormAreThereToWriteOn) {
     const auto found = [](const std::string& page) {
         std::string text;

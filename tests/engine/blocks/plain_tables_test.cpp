@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <numeric>
 
 #include "small_documents.h"
 
@@ -343,6 +344,21 @@ TEST(Blocks, HeadingsOfATableReachOverItsColumns) {
         if (!cell.paragraphs.empty()) cells += TextOf(cell.paragraphs[0]) + ' ';
     }
     EXPECT_EQ(cells, "1 2 Group equity 2 Total value ");
+}
+
+// Some colours lie behind every other row, and no line says how wide the table is.
+TEST(Blocks, ATableIsAsWideAsTheColoursBehindItsRows) {
+    std::vector<Line> lines;
+    std::string grounds = "0.9 g\n";
+    for (int i = 0; i < 6; ++i) {
+        const double y = 640 - 20 * i;
+        const std::string number = std::to_string(i + 1);
+        lines.insert(lines.end(), {{80, y, "Lamp " + number}, {200, y, number + "1.50"}, {300, y, number + "2"}});
+        if (i % 2) grounds += Rule(72, y - 6, 270, 20);
+    }
+    const DocumentBlocks document = BlocksOf({grounds + "0 g\n" + ShownLines(lines)});
+    const std::vector<double>& widths = std::get<TableBlock>(document.sections.at(0).blocks.at(0)).widths;
+    EXPECT_NEAR(std::accumulate(widths.begin(), widths.end(), 0.0), 270, 0.5);
 }
 
 }  // namespace tavro

@@ -206,7 +206,7 @@ TEST(Blocks, ACellMayHoldATable) {
     const std::string second =
         page({{200, 640, "Sail"}, {270, 640, "80.00"}, {200, 618, "Net sum"}, {80, 590, "Delivery"}, {200, 590, "May"}},
              {584, 604, 660}, 654, 634);
-    EXPECT_EQ(Described({first, second}),
+    EXPECT_EQ(Described({Lowered(first, 500), second}),
               "|Items|{\n|Rope|12.50|\n|Anchor|99.00|\n|Sail|80.00|\n}Net sum|\n|Delivery|May|\n");
 }
 

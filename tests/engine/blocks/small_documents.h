@@ -159,6 +159,11 @@ inline std::string Described(const std::vector<std::string>& pages, const std::v
     return text;
 }
 
+// The same further down, as on a page that is full.
+inline std::string Lowered(const std::string& content, int by) {
+    return "q 1 0 0 1 0 -" + std::to_string(by) + " cm " + content + "Q\n";
+}
+
 inline std::string Image(double x, double y, double width, double height) {
     return "q " + std::to_string(width) + " 0 0 " + std::to_string(height) + ' ' + std::to_string(x) + ' ' +
            std::to_string(y) + " cm BI /W 1 /H 1 /BPC 8 /CS /G ID 0 EI Q\n";

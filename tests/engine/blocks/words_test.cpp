@@ -388,6 +388,24 @@ TEST(Blocks, StretchedWordsAreWhole) {
     EXPECT_EQ(pdfFindPageWithText(opened.document, 1, 0, u"\u0643\u0628\u0643", 3), 1);
 }
 
+// What was typed into a page has no clip of its content, whatever that ends with.
+TEST(Blocks, CommentsStayBehindAClip) {
+    const std::string text =
+        Line{72, 600, "Name:"}.Shown() + "q 70 36 200 14 re W n " + Line{72, 40, "Form 12"}.Shown() + "Q\n";
+    const DocumentBlocks document = BlocksOf(
+        {text}, {}, "<</Subtype/FreeText/Rect[120 400 300 420]/DA(/Cour 10 Tf 0 g)/Contents(Call before noon)>>");
+    std::string found;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) found += Describe(block);
+    EXPECT_NE(found.find("Call before noon"), std::string::npos) << found;
+}
+
+// Spreadsheets print each cell in a clip.
+TEST(Blocks, UnderlinedCellsAreNoFormulas) {
+    const std::string cell = "q 70 596 200 16 re W n " + Line{72, 600, "Guest list"}.Shown() + "Q\n";
+    EXPECT_EQ(Described({cell + Rule(72, 598, 60, 0.6) + Line{72, 500, "We end at noon."}.Shown()}),
+              "Guest list\nWe end at noon.\n");
+}
+
 TEST(Blocks, TextThatClipsHideStaysOut) {
     const std::string content = "q 60 560 400 60 re W n\n" +
                                 ShownLines({{72, 640, "Scrolled away."}, {72, 600, "In sight."}, {72, 500, "Below."}}) +

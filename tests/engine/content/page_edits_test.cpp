@@ -7,6 +7,7 @@
 #include "engine/content/editing/object_edits.h"
 #include "engine/content/editing/shown_texts.h"
 #include "engine/content/editing/text_replacement.h"
+#include "engine/data/builtin_fonts.h"
 #include "text_page.h"
 
 namespace tavro {
@@ -178,17 +179,65 @@ TEST(TextReplacement, WhatStandsInAnotherColumnStaysThere) {
     }
 }
 
-TEST(TextReplacement, LettersWithVowelSignsAreOneText) {
-    const TextPage page(
-        "BT /He 10 Tf 100 700 Td (fe d) Tj 20 4 Td (^) Tj 0 -4 Td (c) Tj 5 -2 Td (^) Tj 0 2 Td (b) Tj 0 -30 Td (a) Tj "
-        "ET");
-    const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
-    const DisplayList objects = InterpretGraphicsOps(*page.ops, *page.text, 0);
-    std::vector<std::string> found;
-    for (const ShownText& text : FindShownTexts(*page.ops, *page.text, flow, objects).texts) {
-        found.push_back(base::EncodeUtf8(flow.text.substr(text.stretch.start, text.stretch.end - text.stretch.start)));
+TEST(ShownTexts, AreWhatPeopleTakeForOneText) {
+    const struct {
+        const char* content;
+        std::vector<std::string> texts;
+    } cases[] = {
+        // Vowel signs that are drawn by themselves
+        {"/He 10 Tf 100 700 Td (fe d) Tj 20 4 Td (^) Tj 0 -4 Td (c) Tj 5 -2 Td (^) Tj 0 2 Td (b) Tj 0 -30 Td (a) Tj",
+         {"ב\u05B8ג\u05B8ד הו", "א"}},
+        // A number within a line that is read from the right, also one in another font
+        {"/He 10 Tf 130 700 Td (cba) Tj -10 0 Td (12) Tj -10 0 Td (fe) Tj", {"אבג12הו"}},
+        {"/He 10 Tf 130 700 Td (cba) Tj /F1 10 Tf -10 0 Td (12) Tj /He 10 Tf -10 0 Td (fe) Tj", {"אבג12הו"}},
+        {"/He 10 Tf 130 700 Td (cba) Tj -40 0 Td (12) Tj", {"אבג", "12"}},
+        // On a page that is turned
+        {"/F1 10 Tf -1 0 0 -1 300 400 Tm (Rent ) Tj (is due) Tj", {"Rent is due"}},
+        {"/F1 10 Tf 0 -1 1 0 300 400 Tm (Rent ) Tj (is due) Tj", {"Rent is due"}},
+    };
+    for (const auto& [content, texts] : cases) {
+        const TextPage page("BT " + std::string(content) + " ET");
+        const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
+        const DisplayList objects = InterpretGraphicsOps(*page.ops, *page.text, 0);
+        std::vector<std::string> found;
+        for (const ShownText& text : FindShownTexts(*page.ops, *page.text, flow, objects).texts) {
+            found.push_back(
+                base::EncodeUtf8(flow.text.substr(text.stretch.start, text.stretch.end - text.stretch.start)));
+        }
+        EXPECT_EQ(found, texts) << content;
     }
-    EXPECT_EQ(found, (std::vector<std::string>{"ב\u05B8ג\u05B8ד הו", "א"}));
+}
+
+TEST(TextReplacement, DigitsGoToTheirNumberInALineThatIsReadFromTheRight) {
+    const TextPage page("BT /He 10 Tf 130 700 Td (cba) Tj -10 0 Td (12) Tj -10 0 Td (fe) Tj ET");
+    for (const auto& [by, shown] : {std::pair("אבג312הו", "(312)"), {"אבג123הו", "(123)"}}) {
+        std::string edited = Replaced(page, {{"אבג12הו", by}});
+        EXPECT_NE(edited.find(shown), std::string::npos) << edited;
+    }
+}
+
+TEST(TextReplacement, SlantedTextClosesItsGapsToo) {
+    const TextPage page("BT /F1 10 Tf .8 .6 -.6 .8 300 400 Tm (one new word) Tj ET");
+    EXPECT_EQ(Replaced(page, {{"one new word", "one word"}}), "BT /F1 10 Tf .8 .6 -.6 .8 300 400 Tm (one word) Tj ET");
+}
+
+// The file says of no letter how wide it is, which makes each as wide as an ideograph.
+TEST(TextReplacement, LettersThatArePlacedOneByOneTakeTheRoomTheyNeed) {
+    const auto line = [](const std::string& codes) {
+        std::string text = "BT /G gs";
+        for (size_t i = 0; i < codes.size(); ++i) {
+            text += " 1 0 0 1 " + std::to_string(100 + 6 * i) + " 700 Tm <004" + codes[i] + "> Tj";
+        }
+        return text + " ET";
+    };
+    const std::vector<std::string> font = {
+        "<</Type/Font/Subtype/Type0/BaseFont/X/Encoding/Identity-H/ToUnicode 10 0 R/DescendantFonts[<</Type/Font"
+        "/Subtype/CIDFontType2/BaseFont/X/CIDToGIDMap/Identity/FontDescriptor<</FontFile2 11 0 R/Flags 4>>>>]>>",
+        PdfStreamText("1 beginbfrange <0044> <0048> <0061> endbfrange"),
+        PdfStreamText(std::string(LoadBuiltinFont("Courier New", 0)))};
+    const TextPage page(line("456"), font, "/ExtGState<</G<</Font[9 0 R 10]>>>>");
+    const TextPage edited(Replaced(page, {{"abc", "abec"}}), font, "/ExtGState<</G<</Font[9 0 R 10]>>>>");
+    EXPECT_EQ(edited.Runs(), "a 100 700 10 10; b 106 700 10 10; e 112.001 700 10 10; c 118.001 700 10 10; ");
 }
 
 TEST(TextReplacement, UnderlinesGoWithTheirText) {

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "app/shell/dialogs/messages.h"
+#include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving/safe_save.h"
 #include "app/shell/documents/tabs/busy.h"
@@ -64,6 +65,15 @@ bool IsWide(tavro::Handle document, int32_t page) {
     return tavro::GetPageGeometry(document, page, &shown) && shown.Width() > shown.Height();
 }
 
+// A document that a tab shows is no place to print into.
+std::optional<PrintChoice> ChoosePaperOrFile(int pageCount = 0) {
+    std::optional<PrintChoice> choice = AskHowToPrint(MainWindow(), pageCount);
+    const std::u16string reason = choice && choice->printer.empty() ? WhyNotReplaced(choice->file) : u"";
+    if (reason.empty()) return choice;
+    Warn(reason, u"Print");
+    return std::nullopt;
+}
+
 tavro::TPrintSheet SheetOf(const PrintChoice& choice) {
     tavro::TPrintSheet sheet{.isGray = choice.isGray};
     if (const std::optional<PrintPaper>& paper = choice.paper) {
@@ -87,7 +97,7 @@ bool WritePrintedPages(tavro::Handle document, std::span<const int32_t> pages, c
 }
 
 ChosenPrinter ChoosePrinter() {
-    std::optional<PrintChoice> choice = AskHowToPrint(MainWindow());
+    std::optional<PrintChoice> choice = ChoosePaperOrFile();
     return choice ? std::make_shared<PrintChoice>(std::move(*choice)) : nullptr;
 }
 
@@ -171,7 +181,7 @@ bool AgreesToDifferences(const std::vector<int32_t>& pages) {
 void PrintDocument() {
     const HeldWork held;
     if (!HasDocument() || !CommitTyping()) return;
-    std::optional<PrintChoice> choice = AskHowToPrint(MainWindow(), PageCount());
+    std::optional<PrintChoice> choice = ChoosePaperOrFile(PageCount());
     if (!choice || !AgreesToDifferences(choice->pages(PageCount()))) return;
     const auto print = [&]() -> PrintOutcome {
         EditScope scope(u"Print");  // keeps the page store still

@@ -258,9 +258,7 @@ bool PromptOpenDocument(const std::u16string& givenFolder) {
     if (const std::vector<std::u16string> recent = ReadRecentFiles(); folder.empty() && !recent.empty()) {
         folder = base::DecodePath(base::Directory(base::EncodeUtf8(recent.front())));
     }
-    bool isOneOpen = false;
-    for (const std::u16string& path : ChooseOpenFiles({.folder = folder})) isOneOpen |= OpenForUser(path);
-    return isOneOpen;
+    return OpenForUser(ChooseOpenFiles({.folder = folder}));
 }
 
 bool ActivateTab(int32_t index) {

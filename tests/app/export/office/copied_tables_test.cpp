@@ -34,6 +34,17 @@ TEST_F(CopiedTables, ColumnsAndNumbersArriveInASpreadsheetAndOtherTextStaysAsItI
         << html;
 }
 
+// A spreadsheet would make the number of them that they are in its own country.
+TEST_F(CopiedTables, TextsThatLookLikeNumbersStayTexts) {
+    Open(SamplePdf({{TextAt(50, 700, "Smith") + TextAt(150, 700, "02139") + TextAt(250, 700, "12.400") +
+                     TextAt(50, 680, "Lee") + TextAt(150, 680, "94105") + TextAt(250, 680, "14.650")}}));
+    SelectAll();
+    const std::string html =
+        exports::ArrangeCopiedTables(ActiveDocument(), ExtractSelection(), SelectionTextRects()).html;
+    for (const std::string text : {"02139", "12.400"})
+        EXPECT_TRUE(Contains(html, "<td sdnum=\"1033;0;@\">" + text + "</td>")) << html;
+}
+
 TEST_F(CopiedTables, AnEmptyCellHasItsTabToo) {
     Open(SamplePdf({{TextAt(50, 700, "Sales") + TextAt(200, 700, "482") + TextAt(280, 700, "459") +
                      TextAt(50, 680, "Costs") + TextAt(150, 680, "4") + TextAt(200, 680, "298") +

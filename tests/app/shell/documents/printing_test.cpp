@@ -52,6 +52,16 @@ TEST_F(Printing, PrintsWhatIsUnsavedAndAnnotationsByTheirFlags) {
     EXPECT_EQ(ColourOf("plain.pdf", 2), 'w');
 }
 
+TEST_F(Printing, IntoAFileReplacesNoOpenDocument) {
+    const std::string shown = Open(ThreePages(), "shown.pdf"), other = Open(ThreePages(), "other.pdf");
+    for (const auto& [file, reason] :
+         {std::pair(other, "cannot replace the open document"), {shown, "in another tab"}}) {
+        Run({"key Ctrl+P", "press Options >>", "press Pages from", "set Pages from = 2", "set to = 2", "file " + file,
+             std::string("expect ") + reason, "press OK"});
+    }
+    EXPECT_TRUE(HasPages("shown.pdf", 3) && HasPages("other.pdf", 3));
+}
+
 // Many forms are made without the flag that would print their fields.
 TEST_F(Printing, WhatWasFilledInIsOnPaperAndButtonsAndHintsAreNot) {
     const std::string widget = "<</Subtype/Widget/DA(/Helv 12 Tf 0 g)/F 0/Rect[100 500 200 520]/T";

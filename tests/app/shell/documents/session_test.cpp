@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "app/shell/package.h"
+#include "app/shell/running_reader.h"
 #include "app/shell/settings/remembered.h"
 #include "app/shell/window/main_window.h"
 #include "platform/ui/window.h"
@@ -37,9 +38,18 @@ TEST_F(Session, TheLastSessionComesBackWhenItIsWantedAndNothingElseIsOpen) {
     std::filesystem::remove(Path("gone.pdf"));
     RestoreSession();
     ASSERT_EQ(TabCount(), 2);
-    OpenFirstDocuments({});
+    OpenForUser(std::vector<std::u16string>());
     EXPECT_EQ(Tabs()[0].path, paths[0]);
     EXPECT_EQ(ActivePath(), paths[2]);  // as it was in front
+}
+
+TEST_F(Session, OfSeveralFilesTheFirstIsShown) {
+    std::vector<std::u16string> files{u"missing.pdf"};
+    for (const char* name : {"a.pdf", "b.pdf"}) files.push_back(Write(name, ThreePages()));
+    Run({[&] { OpenForUser(files); }, "expect missing.pdf", "press OK"});
+    OpenForUser(std::vector{Write("c.pdf", ThreePages()), Write("d.pdf", ThreePages())});
+    EXPECT_EQ(TabCount(), 4);
+    EXPECT_EQ(FileNameOfPath(ActivePath()), u"c.pdf");
 }
 
 TEST_F(Session, AFileOnADriveThatIsAwayComesBackWithIt) {

@@ -68,6 +68,15 @@ TEST(Settings, KeepEveryTypeAsItWas) {
     EXPECT_FALSE(ReadSetting(group, u"number"));
 }
 
+TEST(Settings, OfTwoValuesWithinAMomentTheLastStays) {
+    for (int i = 100; i < 200; ++i) {
+        WriteSetting(u"Soon", u"number", i);
+        ASSERT_TRUE(SaveSettings());
+        ASSERT_EQ(ReadSetting(u"Soon", u"number"), SettingValue(i));
+    }
+    RemoveSettings(u"Soon");
+}
+
 TEST(Settings, ThoseOfEarlierVersionsAreRead) {
     std::ofstream(SettingsFile(), std::ios::app)
         << "\n[Old]\ntext=text:true\ncomma=\"text:a, b\"\nnumber=number:4294967294\n"

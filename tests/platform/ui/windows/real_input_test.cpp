@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <functional>
 #include <string_view>
 #include <thread>
 
@@ -247,4 +248,37 @@ TEST_F(RealInput, WhatIsTypedWhileAMessageComesGoesOnBehindIt) {
     User("key --delay 1 F11 a b c d e f sleep 1 key Return");
     EXPECT_TRUE(PumpUntil([&] { return typed.size() == 6; }, 2000));
     EXPECT_EQ(typed, "ABCDEF");
+}
+
+TEST_F(RealInput, WhatIsDoneBesideADialogIsDoneNever) {
+    TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {100, 100, 900, 700});
+    const std::function<int()> dialogs[] = {
+        [&] { return MessageBoxW(window.window, u"Save changes?", u"Reader", MB_YESNOCANCEL); },
+        [&] {
+            OPENFILENAMEW files;
+            WCHAR path[512] = u"";
+            files.hwndOwner = window.window;
+            files.lpstrFile = path;
+            files.nMaxFile = 512;
+            return GetOpenFileNameW(&files) ? IDOK : IDCANCEL;
+        },
+        [&] {
+            TestWindow dialog(WS_POPUP | WS_CAPTION, &window, {300, 300, 600, 500}, {}, WS_EX_DLGMODALFRAME);
+            dialog.on[WM_COMMAND] = [&](WPARAM id, LPARAM) { return EndDialog(dialog.window, LOWORD(id)); };
+            return static_cast<int>(RunDialog(dialog.window));
+        }};
+    for (const auto& dialog : dialogs) {
+        int answer = 0;
+        window.on[WM_KEYDOWN] = [&](WPARAM key, LPARAM) { return key == VK_F11 ? answer = dialog() : 0; };
+        SetForegroundWindow(window.window);
+        ASSERT_TRUE(PumpUntil([&] { return GetFocus() == window.window; }, 2000));
+        window.seen.clear();
+        User("key F11 sleep 1 " + At(window.window, 5, 595) +
+             "click 1 click 3 sleep 0.3 click 1 click 5 key a b sleep 0.3 click 1 key Escape");
+        EXPECT_TRUE(PumpUntil([&] { return answer != 0; }, 3000));
+        EXPECT_EQ(answer, IDCANCEL);
+        PumpUntil([] { return false; }, 300);
+        EXPECT_EQ(window.Order({WM_LBUTTONDOWN, WM_LBUTTONUP, WM_RBUTTONDOWN, WM_MOUSEWHEEL, WM_CHAR}),
+                  std::vector<UINT>());
+    }
 }

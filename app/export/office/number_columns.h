@@ -1,0 +1,88 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+#include "app/export/office/column_separators.h"
+
+// What the numbers of a column say about each other. One alone often leaves open what it means: "2-", "(3.5)", "12 S".
+namespace rireriredor::exports {
+
+// What stands behind the digits: notes, taxes, debit and credit.
+class ColumnMarks {
+  public:
+    void Add(const NumberCell& cell);
+    // Whether it is sure what it says about the value.
+    bool IsSure(const NumberCell& cell) const { return IsNote(cell) && IsTax(cell) && IsSide(cell); }
+
+  private:
+    bool IsNote(const NumberCell& cell) const;
+    bool IsTax(const NumberCell& cell) const;
+    bool IsSide(const NumberCell& cell) const;
+
+    int numbers_ = 0, amounts_ = 0;  // the latter without zeros
+    int notes_ = 0, closeLetters_ = 0, sides_ = 0, debits_ = 0;
+    uint32_t letters_ = 0;  // from "A"
+    bool hasSums_ = false, hasCurrency_ = false;
+};
+
+class ColumnSigns {
+  public:
+    using Sign = base::WrittenNumber::Sign;
+
+    void Add(const NumberCell& cell);
+    void AddText(std::u16string_view text);
+    // Nothing where it isn't sure. Brackets are a question to the whole document.
+    std::optional<Sign> Of(const NumberCell& cell) const;
+    bool HasMinus() const { return hasMinus_; }
+
+  private:
+    std::optional<Sign> OfDashedWhole(const NumberCell& cell) const;
+
+    int amounts_ = 0, behind_ = 0;
+    bool hasMinus_ = false, hasSums_ = false, hasMinusBehindSum_ = false;
+    bool hasRanges_ = false, hasDashForCents_ = false, hasBareDecimals_ = false;
+};
+
+// Phone numbers, articles, addresses, days.
+class ColumnNames {
+  public:
+    void Add(const NumberCell& cell);
+    void AddText(std::u16string_view text);
+    bool Has(const NumberCell& cell) const;
+    bool HasAny() const { return hasCodes_ || AreAll(); }
+
+  private:
+    bool AreAll() const { return inGroups_ == numbers_ && digits_ > 0; }
+
+    int numbers_ = 0, zerosInFront_ = 0;
+    bool hasCodes_ = false, hasPhones_ = false, hasMinus_ = false, hasDays_ = false;
+    int inGroups_ = 0;   // of three digits, two or more
+    size_t digits_ = 0;  // that each of these has; 0 where they differ
+};
+
+class NumberColumn {
+  public:
+    void Add(std::u16string_view text, bool isInTable);
+
+    // Whether the cell is one number and nothing else, but for what its separators and its sign mean.
+    bool IsNumber(const NumberCell& cell) const { return marks_.IsSure(cell) && !names_.Has(cell); }
+    const ColumnSigns& Signs() const { return signs_; }
+    // Nothing but names: these are not written like numbers.
+    const ColumnSeparators& Separators() const;
+
+    bool HasPlainNumbers() const { return inBrackets_ < numbers_; }
+    bool HasPlainSums() const { return hasPlainSums_; }
+    bool HasSumsInBrackets() const { return hasSumsInBrackets_; }
+
+  private:
+    ColumnMarks marks_;
+    ColumnSigns signs_;
+    ColumnNames names_;
+    ColumnSeparators separators_;
+    int numbers_ = 0, inBrackets_ = 0;
+    bool hasPlainSums_ = false, hasSumsInBrackets_ = false;
+};
+
+}  // namespace rireriredor::exports
