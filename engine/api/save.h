@@ -33,6 +33,8 @@ struct TSaveOptions {
 // Whether a file can be protected so. A password that is not known can be kept as long as the encryption stays of its
 // kind, and that for the owner only beside the same open password.
 int32_t pdfCanProtect(Handle document, const TProtection& protection);
+// Whether its two passwords would be one. Of long ones only the first 127 bytes count, and without AES 256 only 32.
+int32_t pdfAreSamePasswords(const TProtection& protection);
 
 // Write the document with all its changes and leave it open, exactly as it was. The path may be the one that it was
 // opened from.

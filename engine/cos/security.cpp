@@ -584,6 +584,15 @@ bool PrepareAes256Encryption(SecurityHandlerState& state, const std::string& use
     return state.ready;
 }
 
+bool AreSamePasswords(int keyStrength, const std::string& one, const std::string& other) {
+    constexpr int kAes256Strength = 4;
+    const auto counted = [&](const std::string& password) {
+        if (keyStrength >= kAes256Strength) return PreparePassword(password, 6).substr(0, kMaxUtf8Password);
+        return PadPassword(Secret(PreparePassword(password, 3)));
+    };
+    return Secret(counted(one)) == Secret(counted(other));
+}
+
 std::string RandomBytes16() {
     std::string bytes;
     if (!RandomText(bytes, 16)) throw StreamError("The system gives no random bytes");

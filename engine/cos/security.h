@@ -89,6 +89,9 @@ struct KeptPasswords {
                                            const std::string& ownerPassword, int P, int R,
                                            const KeptPasswords& kept = {});
 
+// Whether such keys take two passwords for one: only their first bytes count.
+bool AreSamePasswords(int keyStrength, const std::string& one, const std::string& other);
+
 // For a file's identifier and for vectors. Throws StreamError when the system has no random bytes.
 std::string RandomBytes16();
 

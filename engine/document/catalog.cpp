@@ -11,6 +11,7 @@
 #include "engine/document/values/pdf_date.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/document/values/values.h"
+#include "engine/document/values/xmp_prefix.h"
 
 namespace tavro {
 namespace {
@@ -125,8 +126,9 @@ bool RenewModificationDate(TTavroPdfDoc& doc) {
         date = FormatPdfDateNow();
         isoDate = FormatIsoDateNow();
     } while (date != FormatPdfDateNow());
-    for (const char* name : {"xmp:ModifyDate", "xmp:MetadataDate"}) {
-        ReplaceXmpDate(doc.output->XmpMetadata, name, isoDate);
+    const std::string declared = DeclaredXmpPrefix(doc.output->XmpMetadata, kBasicXmpUri);
+    for (const char* name : {":ModifyDate", ":MetadataDate"}) {
+        ReplaceXmpDate(doc.output->XmpMetadata, (declared.empty() ? "xmp" : declared) + name, isoDate);
     }
     return SetDocInfo(doc, kInfoModDate, date);
 }

@@ -121,7 +121,13 @@ struct PasswordForm {
             return u"The permissions passwords do not match.";
         if (open.isWanted && permissions.isWanted && open.text == permissions.text && !open.text.empty())
             return u"The open and permissions passwords must differ.";
-        if (pdfCanProtect(ActiveDocument(), ForEngine(Settings()))) return nullptr;
+        const EncryptionSettings settings = Settings();
+        if (!settings.openPassword.empty() && !settings.permissionsPassword.empty() &&
+            pdfAreSamePasswords(ForEngine(settings))) {
+            return u"The open and permissions passwords must differ at their beginning: this kind of encryption "
+                   u"counts no more than that.";
+        }
+        if (pdfCanProtect(ActiveDocument(), ForEngine(settings))) return nullptr;
         return open.IsKept() ? u"The document's open password is not known here, and cannot be kept with this kind of "
                                u"encryption. Enter it, or a new one."
                              : u"The document's permissions password is not known here, and cannot be kept with "

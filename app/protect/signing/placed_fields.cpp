@@ -1,6 +1,7 @@
 #include "app/protect/signing/placed_fields.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "app/protect/pending_protection.h"
 #include "app/shell/documents/tabs/working_document.h"
@@ -80,8 +81,20 @@ bool DrawPicture(Handle document, const std::u16string& path, const Rect& room) 
                           room.y0 + (room.Height() - rows * scale) / 2, columns * scale, rows * scale, path.c_str());
 }
 
+// As large as they fit into the room.
 void DrawStrokes(Handle document, const std::vector<Stroke>& strokes, const Rect& room) {
     constexpr double kLineWidth = 1.5;
+    std::optional<Rect> drawn;
+    for (const Stroke& stroke : strokes) {
+        for (const auto& [x, y] : stroke) drawn = drawn.value_or(Rect{x, y, x, y}).United({x, y, x, y});
+    }
+    if (!drawn) return;
+    constexpr double kLeast = 1e-3;  // a level line has no height
+    const double scale = std::min((room.Width() - kLineWidth) / std::max(drawn->Width(), kLeast),
+                                  (room.Height() - kLineWidth) / std::max(drawn->Height(), kLeast));
+    const Matrix toRoom = Matrix::Translate(-(drawn->x0 + drawn->x1) / 2, -(drawn->y0 + drawn->y1) / 2) *
+                          Matrix::Scale(scale, -scale) *
+                          Matrix::Translate((room.x0 + room.x1) / 2, (room.y0 + room.y1) / 2);
     constexpr int32_t kRound = 1;
     pdfSetStrokeColor(document, kBlack);
     pdfSetLineWidth(document, kLineWidth);
@@ -89,8 +102,9 @@ void DrawStrokes(Handle document, const std::vector<Stroke>& strokes, const Rect
     for (const Stroke& stroke : strokes) {
         if (stroke.size() < 2) continue;
         auto draw = pdfMoveTo;
-        for (const auto& [x, y] : stroke) {
-            draw(document, room.x0 + x * room.Width(), room.y1 - y * room.Height());
+        for (const Point& point : stroke) {
+            const auto [x, y] = toRoom.Apply(point);
+            draw(document, x, y);
             draw = pdfLineTo;
         }
         pdfStrokePath(document);
@@ -103,7 +117,7 @@ bool DrawAppearance(Handle document, int32_t field, const SignaturePlacement& pl
     const bool hasPicture = placement.appearance == kPicture, hasName = !hasPicture && !placement.text.empty(),
                isDrawn = !placement.strokes.empty();
     const std::u16string text = (placement.appearance == kStandardBox ? u"Digitally signed by " : u"") + placement.text;
-    const int32_t canvas = pdfBeginSignatureAppearance(document, field);
+    const int32_t canvas = pdfBeginSignatureAppearance(document, field, placement.viewRotation);
     if (canvas <= 0) return false;
     const double width = pdfTemplateWidth(document, canvas), height = pdfTemplateHeight(document, canvas);
     const double name = hasName ? height * kNamePart : 0, picture = hasPicture ? width / 2 : 0;

@@ -15,13 +15,14 @@ inline constexpr char16_t kPlaceLabel[] = u"Place signature field";  // of the s
 
 enum SignatureAppearance : int { kStandardBox, kTypedName, kPicture };
 
-// In parts of the box's width and height, from its top left corner as the page is shown.
+// In parts of the width of the canvas that it was drawn on, from the top left corner.
 using Stroke = std::vector<tavro::Point>;
 
 struct SignaturePlacement {
     int32_t page = 0;
-    tavro::Rect box{};      // in the page's user space
-    std::u16string text{};  // the typed name or the signer's; it names the field too
+    tavro::Rect box{};         // in the page's user space
+    int32_t viewRotation = 0;  // in which it was placed
+    std::u16string text{};     // the typed name or the signer's; it names the field too
     int appearance = kStandardBox;
     std::u16string imagePath{};
     std::vector<Stroke> strokes{};

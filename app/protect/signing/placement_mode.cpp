@@ -69,7 +69,8 @@ void FinishPlacement(const Drag& ended) {
     const std::optional<PageMapping> mapping = ClientMapping(start->page);
     CancelPlacement();
     if (!page || !mapping || !IntersectRect(&box, &box, &*page)) return;
-    SignDocumentCommand(SignaturePlacement{.page = start->page, .box = mapping->ToUser(box)});
+    SignDocumentCommand(
+        SignaturePlacement{.page = start->page, .box = mapping->ToUser(box), .viewRotation = ViewRotation()});
 }
 
 void Hatch(const Painter& painter, const RECT& box) {

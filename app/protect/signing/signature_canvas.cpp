@@ -10,8 +10,8 @@ namespace rireriredor::protect {
 void SignatureCanvas::OnMouse(const MouseInput& mouse, const RECT& canvas) {
     if (mouse.action == MouseAction::Press) strokes.emplace_back();
     if (!mouse.pressed || mouse.action == MouseAction::Release || strokes.empty()) return;
-    const auto share = [](int place, int size) {
-        return std::clamp(static_cast<double>(place) / std::max(size, 1), 0.0, 1.0);
+    const auto share = [&](int place, int size) {
+        return static_cast<double>(std::clamp(place, 0, size)) / std::max(canvas.right, 1);
     };
     strokes.back().push_back({share(mouse.at.x, canvas.right), share(mouse.at.y, canvas.bottom)});
 }
@@ -24,7 +24,7 @@ void SignatureCanvas::Paint(const Painter& painter, const RECT& canvas) const {
     for (const Stroke& stroke : strokes) {
         bool begins = true;
         for (const auto& [x, y] : stroke) {
-            const double pixelX = std::round(x * canvas.right) + 0.5, pixelY = std::round(y * canvas.bottom) + 0.5;
+            const double pixelX = std::round(x * canvas.right) + 0.5, pixelY = std::round(y * canvas.right) + 0.5;
             std::exchange(begins, false) ? path.MoveTo(pixelX, pixelY) : path.LineTo(pixelX, pixelY);
         }
     }

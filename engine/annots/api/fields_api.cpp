@@ -323,8 +323,9 @@ int32_t pdfBeginFieldAppearance(Handle document, int32_t field) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return BeginFieldAppearance(doc, field, u"Signature"); });
 }
 
-int32_t pdfBeginSignatureAppearance(Handle document, int32_t field) {
-    return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return BeginFieldAppearance(doc, field, u""); });
+int32_t pdfBeginSignatureAppearance(Handle document, int32_t field, int32_t viewRotation) {
+    return ChangeDocument(document,
+                          [&](TTavroPdfDoc& doc) { return BeginFieldAppearance(doc, field, u"", viewRotation); });
 }
 
 int32_t pdfHoldBackField(Handle document, int32_t field) {

@@ -362,11 +362,12 @@ bool SetFieldFlags(TTavroPdfDoc& doc, int32_t handle, int32_t flags, bool replac
     return true;
 }
 
-int32_t BeginFieldAppearance(TTavroPdfDoc& doc, int32_t handle, std::u16string_view word) {
+int32_t BeginFieldAppearance(TTavroPdfDoc& doc, int32_t handle, std::u16string_view word, int32_t turn) {
     const FormFieldEntry* field = FindFieldEntry(doc, handle);
     const std::optional<Rect> rect = field ? AnnotRect(ObjectSource(&doc.objects), field->FieldDict) : std::nullopt;
     if (!rect) return 0;
-    const int32_t rotation = ViewOf(doc, *field).Rotation();
+    const int32_t rotation = (ViewOf(doc, *field).Rotation() + turn) % 360;
+    if (turn) OwnCopy(doc, field->FieldDict, "MK")->Set("R", NewPdfInt(rotation));
     const double width = rotation % 180 ? rect->Height() : rect->Width(),
                  height = rotation % 180 ? rect->Width() : rect->Height();
     const int32_t form = BeginTemplate(doc, width, height, {.matrix = Rotation(rotation)});

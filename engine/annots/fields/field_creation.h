@@ -41,7 +41,8 @@ void SetXfaPacket(TTavroPdfDoc& doc, XfaPacket packet);
 bool SetButtonIcon(TTavroPdfDoc& doc, int32_t handle, int32_t icon, std::string_view imageFile);
 bool SetFieldBorderWidth(TTavroPdfDoc& doc, int32_t handle, double width);
 bool SetFieldFlags(TTavroPdfDoc& doc, int32_t handle, int32_t flags, bool replace);
-// Opens a template with a frame and the word in it; 0 when there is none.
-int32_t BeginFieldAppearance(TTavroPdfDoc& doc, int32_t handle, std::u16string_view word);
+// Opens a template with a frame and the word in it, which is turned counter-clockwise by as many degrees more; 0 when
+// there is none.
+int32_t BeginFieldAppearance(TTavroPdfDoc& doc, int32_t handle, std::u16string_view word, int32_t turn = 0);
 
 }  // namespace tavro

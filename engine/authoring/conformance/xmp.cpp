@@ -3,32 +3,19 @@
 #include <algorithm>
 
 #include "engine/document/values/pdf_date.h"
+#include "engine/document/values/xmp_prefix.h"
 #include "platform/base/xml.h"
 
 namespace tavro {
 namespace {
 
 constexpr XmpSchema kPdfSchema{"pdf", "http://ns.adobe.com/pdf/1.3/"};
-constexpr XmpSchema kBasicSchema{"xmp", "http://ns.adobe.com/xap/1.0/"};
+constexpr XmpSchema kBasicSchema{"xmp", kBasicXmpUri};
 constexpr XmpSchema kMediaSchema{"xmpMM", "http://ns.adobe.com/xap/1.0/mm/"};
 constexpr XmpSchema kDublinCore{"dc", "http://purl.org/dc/elements/1.1/"};
 
 constexpr std::string_view kBlanks = " \t\r\n";
 constexpr size_t kNowhere = std::string::npos;
-
-// The prefix under which the packet declares the schema first; empty when it does not.
-std::string DeclaredPrefix(std::string_view packet, std::string_view uri) {
-    constexpr std::string_view kDeclaration = "xmlns:";
-    for (size_t at = packet.find(kDeclaration); at != kNowhere; at = packet.find(kDeclaration, at + 1)) {
-        const size_t start = at + kDeclaration.size(), end = packet.find_first_of("= \t\r\n", start);
-        const size_t quote = packet.find_first_of("\"'", end);
-        if (quote == kNowhere) break;
-        if (packet.substr(quote + 1).starts_with(std::string(uri) + packet[quote])) {
-            return std::string(packet.substr(start, end - start));
-        }
-    }
-    return {};
-}
 
 // The position behind the attribute that begins at the given one; npos when no attribute begins there.
 size_t EndOfAttribute(std::string_view packet, size_t start) {
@@ -99,7 +86,7 @@ std::string InsertXmpBlock(std::string packet, const std::string& block) {
 std::string RemoveXmpSchema(std::string packet, const XmpSchema& schema) {
     constexpr int kMostPrefixes = 8;
     for (int i = 0; i < kMostPrefixes; ++i) {
-        const std::string prefix = DeclaredPrefix(packet, schema.uri);
+        const std::string prefix = DeclaredXmpPrefix(packet, schema.uri);
         if (prefix.empty()) break;
         packet = WithoutNames(WithoutNames(packet, prefix + ":"), "xmlns:" + prefix, "= \t\r\n");
     }

@@ -52,6 +52,11 @@ int32_t pdfCanProtect(Handle document, const TProtection& protection) {
     });
 }
 
+int32_t pdfAreSamePasswords(const TProtection& protection) {
+    const EncryptionSettings settings = SettingsOf(protection);
+    return AreSamePasswords(settings.strength, settings.userPassword, settings.ownerPassword) ? -1 : 0;
+}
+
 int32_t pdfSaveCopy(Handle document, const char16_t* path, const TSaveOptions* options) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         return SaveCopy(doc, base::EncodeUtf8(WideArgument(path)), OptionsOf(doc, options));

@@ -48,6 +48,7 @@ TEST_F(Passwords, WhatIsChosenIsWhatOthersRead) {
 
 TEST_F(Passwords, TheDialogStaysOpenOnWhatCannotBeMeant) {
     const std::string own = Open(ThreePages());
+    const std::string longer = "the same thirty-two letters and ";
     const auto refused = [](const std::string& text) {
         return Steps{"press Apply on Save", "expect " + text, "press OK"};
     };
@@ -55,6 +56,9 @@ TEST_F(Passwords, TheDialogStaysOpenOnWhatCannotBeMeant) {
         refused("Enter the password required") + Steps{"set #202 = a"} + refused("open passwords do not match") +
         Steps{"set #203 = a", "set #204 = on"} + refused("Enter the permissions password") + Steps{"set #205 = a"} +
         refused("permissions passwords do not match") + Steps{"set #206 = a"} + refused("must differ") +
+        Steps{"set #211 = AES 128-bit", "set #202 = " + longer + "to open", "set #203 = " + longer + "to open",
+              "set #205 = " + longer + "for owners", "set #206 = " + longer + "for owners"} +
+        refused("must differ at their beginning") +
         Steps{"set #204 = off", "press Save Encrypted Copy As...", "file " + own, "expect Choose a different file",
               "press OK"});
     EXPECT_EQ(Read("document.pdf"), ThreePages());

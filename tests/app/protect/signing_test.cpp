@@ -532,24 +532,34 @@ TEST_F(Signing, OnlyAFileThatIsStillTheSignedOneIsSaidToKeepTheSignatures) {
     EXPECT_FALSE(base::FileExists(Path("new.pdf")));
 }
 
-TEST_F(Signing, NameAndStrokesStandUprightOnATurnedPage) {
-    Open(AwkwardPages());
-    Run(Place(2) + Steps{"set #227 = Upright", Draw} + OnSave() + Steps{"command f-file-save"});
-    // The page is turned clockwise, so the box's top left corner as it is shown is its lower left one. The stroke ends
-    // in the middle of what the name leaves free.
-    const auto isInked = [](const tavro::Rect& area) {
-        return std::ranges::any_of(PixelsOf(2, area).colours, [](COLORREF colour) { return (colour & 0xFF) < 0x60; });
-    };
-    EXPECT_TRUE(isInked({203, 403, 230, 415}) && isInked({240, 415, 270, 430}));
-    EXPECT_FALSE(isInked({285, 408, 335, 452}));
+TEST_F(Signing, NameAndStrokesStandUprightAsThePageIsSeen) {
+    for (const bool isViewTurned : {false, true}) {
+        Restart();
+        Open(AwkwardPages());
+        if (isViewTurned) Run({"command rotate-view-right"});
+        Run(Place(2) + Steps{"set #227 = Upright", Draw} + OnSave() + Steps{"command f-file-save"});
+        const auto isInked = [](const tavro::Rect& area) {
+            const std::vector<COLORREF> colours = PixelsOf(2, area).colours;
+            return std::ranges::any_of(colours, [](COLORREF colour) { return (colour & 0xFF) < 0x60; });
+        };
+        // The flat stroke keeps its shape in the middle of the room that the name leaves. The page is turned clockwise
+        // by 90 degrees, and the view by as much again.
+        if (isViewTurned) {
+            EXPECT_TRUE(isInked({385, 402, 398, 410}) && isInked({203, 432, 216, 441}));
+            EXPECT_FALSE(isInked({205, 404, 300, 414}) || isInked({330, 424, 395, 438}));
+        } else {
+            EXPECT_TRUE(isInked({262, 403, 272, 412}) && isInked({268, 448, 280, 457}));
+            EXPECT_FALSE(isInked({205, 405, 255, 455}) || isInked({285, 405, 335, 455}));
+        }
 
-    const std::string words = Judge({"pdftotext", "-bbox", "-f", "2", "-l", "2", Path("document.pdf"), "-"});
-    double x0 = 0, y0 = 0, x1 = 0, y1 = 0;
-    const size_t word = words.rfind("<word", words.find(">Upright<"));
-    ASSERT_EQ(std::sscanf(words.c_str() + word, "<word xMin=\"%lf\" yMin=\"%lf\" xMax=\"%lf\" yMax=\"%lf\"", &x0, &y0,
-                          &x1, &y1),
-              4);
-    EXPECT_GT(x1 - x0, y1 - y0);
+        const std::string words = Judge({"pdftotext", "-bbox", "-f", "2", "-l", "2", Path("document.pdf"), "-"});
+        double x0 = 0, y0 = 0, x1 = 0, y1 = 0;
+        const size_t word = words.rfind("<word", words.find(">Upright<"));
+        ASSERT_EQ(std::sscanf(words.c_str() + word, "<word xMin=\"%lf\" yMin=\"%lf\" xMax=\"%lf\" yMax=\"%lf\"", &x0,
+                              &y0, &x1, &y1),
+                  4);
+        EXPECT_EQ(x1 - x0 > y1 - y0, !isViewTurned) << "as the page alone is seen";
+    }
 }
 
 TEST_F(Signing, ASilentServerCanBeGivenUpAndCostsNothing) {

@@ -353,18 +353,24 @@ TEST_F(Saving, ASlowDiskHoldsUpNoWindowAndCanBeGivenUp) {
     EXPECT_FALSE(IsDocumentDirty());
 }
 
+// The prefix is the producer's choice; files until about 2007 have another one.
 TEST_F(Saving, RenewsTheDateOfTheLastChange) {
-    const std::string old = "<x:xmpmeta><xmp:ModifyDate>2001-02-03T04:05:06Z</xmp:ModifyDate></x:xmpmeta>";
-    const std::string path =
-        Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R/Metadata 4 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-                       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]>>", PdfStreamText(old)}));
-    TurnPage(1);
-    Run({"key Ctrl+S"});
-    const std::string facts = Judge({"pdfinfo", "-isodates", path}), file = Read("document.pdf");
-    const size_t date = facts.find("ModDate:"), packet = file.find("<xmp:ModifyDate>");
-    ASSERT_TRUE(date != std::string::npos && packet != std::string::npos);
-    EXPECT_EQ(facts.substr(facts.find("20", date), 19), file.substr(packet + 16, 19));
-    EXPECT_EQ(file.find("2001-02-03"), std::string::npos);
+    for (const std::string declaration : {"", " xmlns:xap='http://ns.adobe.com/xap/1.0/'"}) {
+        const std::string name = declaration.empty() ? "xmp:ModifyDate>" : "xap:ModifyDate>";
+        const std::string old =
+            "<x:xmpmeta" + declaration + "><" + name + "2001-02-03T04:05:06Z</" + name + "</x:xmpmeta>";
+        const std::string path =
+            Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R/Metadata 4 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                           "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]>>", PdfStreamText(old)}),
+                 name.substr(0, 3) + ".pdf");
+        TurnPage(1);
+        Run({"key Ctrl+S"});
+        const std::string facts = Judge({"pdfinfo", "-isodates", path}), file = Read(name.substr(0, 3) + ".pdf");
+        const size_t date = facts.find("ModDate:"), packet = file.find("<" + name);
+        ASSERT_TRUE(date != std::string::npos && packet != std::string::npos);
+        EXPECT_EQ(facts.substr(facts.find("20", date), 19), file.substr(packet + 16, 19));
+        EXPECT_EQ(file.find("2001-02-03"), std::string::npos);
+    }
 }
 
 TEST_F(Saving, KeepsBothPasswordsAndTheRestrictions) {
