@@ -4,6 +4,8 @@
 # Includes are written from the top of the tree ("engine/cos/object.h"). The top itself is on no include path: each
 # library offers a folder in the build tree that holds a link to its own sources only, so that a file is found when the
 # library that owns it is linked, and not otherwise.
+#
+# A subfolder that is a layer itself comes first, and its sources are not those of the folder around it.
 
 # g++ 12 sees overlapping or endless copies in every "text" + string.
 set(OWN_WARNINGS -Wall -Wextra -Wshadow -Wconversion
@@ -34,6 +36,11 @@ function(layer FOLDER)
   targets_of(uses ${arg_USES})
   targets_of(within ${arg_WITHIN})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS "${PROJECT_SOURCE_DIR}/${FOLDER}/*.cpp" "${PROJECT_SOURCE_DIR}/${FOLDER}/*.h")
+  get_property(layers GLOBAL PROPERTY LAYER_FOLDERS)
+  foreach(other IN LISTS layers)
+    list(FILTER sources EXCLUDE REGEX "^${PROJECT_SOURCE_DIR}/${other}/")
+  endforeach()
+  set_property(GLOBAL APPEND PROPERTY LAYER_FOLDERS ${FOLDER})
   set(view "${PROJECT_BINARY_DIR}/include/${name}")
   get_filename_component(parent "${view}/${FOLDER}" DIRECTORY)
   file(MAKE_DIRECTORY "${parent}")

@@ -1,11 +1,15 @@
 #include "app/forms/active_form.h"
 
+#include <algorithm>
 #include <set>
 
 #include "app/forms/active_script_host.h"
+#include "app/forms/notice.h"
 #include "app/shell/package.h"
 #include "engine/api/fields.h"
 #include "engine/api/imports.h"
+#include "platform/base/foreign_text.h"
+#include "platform/base/numbers.h"
 
 namespace rireriredor::forms {
 namespace {
@@ -23,7 +27,7 @@ void PushFieldUndo(const std::u16string& label, int32_t step, int32_t page, cons
         return [=] {
             EditScope scope(label, page);
             for (const int32_t each : pages) scope.AddPage(each);
-            return step == 0 || put(ActiveDocument(), step) != 0;
+            return put(ActiveDocument(), step) != 0;
         };
     };
     PushUndo({label, through(tavro::pdfUndoFieldChanges), through(tavro::pdfRedoFieldChanges), page});
@@ -54,9 +58,9 @@ bool EditInScope(const std::u16string& label, int32_t page, FormModel& model, co
     tavro::pdfBeginFieldChanges(model.document);
     const bool isDone = change();
     const int32_t step = tavro::pdfEndFieldChanges(model.document);
-    if (!isDone) {
+    if (!isDone || step == 0) {
         scope.Cancel();
-        return false;
+        return isDone;
     }
     std::set<int32_t> pages;
     for (const FormField& field : model.fields) {
@@ -64,6 +68,46 @@ bool EditInScope(const std::u16string& label, int32_t page, FormModel& model, co
     }
     PushFieldUndo(label, step, page, pages);
     return true;
+}
+
+// What stands in a field may be longer than its box, and the page shows no more than that has room for.
+void TellWhatIsNotSeen(const FormModel& model) {
+    constexpr size_t kLongestName = 60;
+    const RECT area = DocumentArea();
+    std::vector<std::u16string> names;
+    int32_t beside = 0;
+    for (const FormField& field : model.fields) {
+        const bool isLine = field.type == tavro::kFieldText || field.type == tavro::kFieldComboBox;
+        if (!field.changed || !isLine || field.flags & tavro::kFieldFlagPassword) continue;
+        if (DoesFitItsBoxes(model, field, TextOnPage(model, field))) continue;
+        const std::optional<RECT> rect = FieldWindowRect(field);
+        RECT shown;
+        if (!beside && rect && IntersectRect(&shown, &*rect, &area)) beside = field.number;
+        const std::u16string name = base::OneLine(field.SpokenName(), kLongestName);
+        if (!std::ranges::count(names, name)) names.push_back(name);
+    }
+    if (names.empty()) return;
+    const std::u16string others = names.size() > 1 ? u" and " + base::IntToWide(std::ssize(names) - 1) + u" more" : u"";
+    ShowNotice(u"The page has no room for all of \"" + names.front() + u"\"" + others + u".", beside);
+}
+
+// `change` has set nothing when it answers false.
+bool RunEdit(const std::u16string& label, int32_t page, const std::function<bool(FormModel&, FieldScripts&)>& change) {
+    FormModel* model = EnsureFormModel();
+    if (!model) return false;
+    std::optional<ActiveScriptHost> host(std::in_place);
+    FieldScripts scripts(*model, *host);
+    state->isEditing = true;
+    const bool isDone = EditInScope(label, page, *model, [&] { return change(*model, scripts); });
+    state->isEditing = false;
+    host.reset();
+    if (isDone) TellWhatIsNotSeen(*model);
+    if (scripts.WasStopped()) {
+        Warn(u"A script of this form did not finish and was stopped. Calculated values may be out of date.",
+             kFormFieldTitle);
+    }
+    if (!scripts.Messages().empty()) Inform(scripts.Messages(), kFormFieldTitle);
+    return isDone;
 }
 
 int64_t Area(const RECT& rect) {
@@ -98,25 +142,24 @@ void FollowEdit() {
 }
 
 bool EditForm(const std::u16string& label, int32_t page, const std::function<bool(FormModel&, FieldScripts&)>& change) {
-    FormModel* model = EnsureFormModel();
-    if (!model) return false;
-    std::optional<ActiveScriptHost> host(std::in_place);
-    FieldScripts scripts(*model, *host);
-    state->isEditing = true;
-    const bool isDone = EditInScope(label, page, *model, [&] {
-        if (!change(*model, scripts)) return false;
+    return RunEdit(label, page, [&](FormModel& model, FieldScripts& scripts) {
+        if (!change(model, scripts)) return false;
         scripts.RunCalculations();
         scripts.FormatChangedFields();
         return true;
     });
-    state->isEditing = false;
-    host.reset();
-    if (scripts.WasStopped()) {
-        Warn(u"A script of this form did not finish and was stopped. Calculated values may be out of date.",
-             kFormFieldTitle);
-    }
-    if (!scripts.Messages().empty()) Inform(scripts.Messages(), kFormFieldTitle);
-    return isDone;
+}
+
+void CalculateAnew() {
+    const FormModel* form = EnsureFormModel();
+    if (!form || form->calculationOrder.empty()) return;
+    const auto first = form->byNumber.find(form->calculationOrder.front());
+    const int32_t page = first == form->byNumber.end() ? 1 : std::max(form->fields[first->second].page, 1);
+    RunEdit(u"Calculate fields", page, [](FormModel&, FieldScripts& scripts) {
+        scripts.RunCalculations();
+        scripts.FormatChangedFields();
+        return true;
+    });
 }
 
 std::optional<RECT> FieldWindowRect(const FormField& field) {

@@ -24,6 +24,9 @@ void FollowEdit();
 // answers false, it must have set nothing. `page` is where the user has acted; 0 for the whole form.
 bool EditForm(const std::u16string& label, int32_t page, const std::function<bool(FormModel&, FieldScripts&)>& change);
 
+// The same for calculations alone, after fields have come or gone. When all results stay, there is no step.
+void CalculateAnew();
+
 // In client coordinates of the main window.
 std::optional<RECT> FieldWindowRect(const FormField& field);
 const FormField* FieldAtPoint(int x, int y);  // the smallest fillable one there

@@ -14,7 +14,6 @@ namespace {
 
 constexpr double kSmallest = 0.01;
 constexpr tavro::Rect kUnitSquare{0, 0, 1, 1};
-constexpr uint32_t kMostKinds = 3;
 
 tavro::Matrix MatrixOf(const float* m) {
     return {m[0], m[1], m[2], m[3], m[4], m[5]};
@@ -39,8 +38,7 @@ tavro::Rect ImageBox(const float* measured) {
 // Walks over what a page draws and keeps the matrix that is in force.
 class ObjectWalk {
   public:
-    ObjectWalk(PageObjectList& list, uint32_t kinds)
-        : objects_(list.objects), context_(list.context), kinds_(std::min(kinds, kMostKinds)) {}
+    ObjectWalk(PageObjectList& list, uint32_t kinds) : objects_(list.objects), context_(list.context), kinds_(kinds) {}
 
     void Visit(int32_t record, const tavro::PsrCommand& command) {
         switch (command.kind) {
@@ -72,6 +70,9 @@ class ObjectWalk {
                     AddPageObject(record, PageObjectKind::Path, {path->x0, path->y0, path->x1, path->y1}, matrix_);
                 }
                 break;
+            case tavro::kPsrShading:
+                AddShading(record);
+                break;
             default:
                 break;
         }
@@ -96,8 +97,21 @@ class ObjectWalk {
         whole.maxY = std::max(whole.maxY, piece.maxY);
     }
 
+    bool IsWanted(int32_t record, PageObjectKind kind) const {
+        const auto wanted = static_cast<PageObjectKind>(kinds_);
+        return !kinds_ || wanted == kind ||
+               (wanted == PageObjectKind::Shading && tavro::pdfPSRIsShading(context_, record));
+    }
+
+    // It paints all that its clip leaves to it.
+    void AddShading(int32_t record) {
+        tavro::Rect seen;
+        if (!matrix_.IsInvertible() || !tavro::pdfPSRSeenArea(context_, record, &seen)) return;
+        AddPageObject(record, PageObjectKind::Shading, seen, tavro::Matrix());
+    }
+
     void AddPageObject(int32_t record, PageObjectKind kind, const tavro::Rect& own, const tavro::Matrix& toPage) {
-        if (kinds_ && kinds_ != static_cast<uint32_t>(kind)) return;
+        if (!IsWanted(record, kind)) return;
         tavro::Rect box = toPage.Apply(own), seen;
         if ((box.Width() < kSmallest && box.Height() < kSmallest) || !tavro::pdfPSRSeenArea(context_, record, &seen)) {
             return;
@@ -164,18 +178,13 @@ const PageObject* FollowPageObject(const PageObjectList& list, const PageObject&
 
 const PageObject* PageObjectAt(const PageObjectList& list, tavro::Point point, double reach) {
     int32_t record = 0;
-    const auto kind = static_cast<tavro::PsrObjectKind>(std::min(list.kinds, kMostKinds));
+    const auto kind = static_cast<tavro::PsrObjectKind>(list.kinds);
     return tavro::pdfPSRObjectAt(list.context, &point, reach, kind, &record) ? ObjectOf(list, record) : nullptr;
 }
 
 bool TransformPageObject(tavro::Handle document, const PageObjectList& list, const PageObject& object,
                          const tavro::Matrix& matrix) {
-    const tavro::Matrix toPage = MatrixOf(&object.a);
-    if (!toPage.IsInvertible()) return false;
-    // The change as it looks from the object's own coordinates.
-    const tavro::Matrix own = toPage * matrix * toPage.Inverted();
-    return tavro::pdfPSRTransformObject(list.context, object.record, own.a, own.b, own.c, own.d, own.e, own.f) &&
-           tavro::pdfPSRWriteBack(document, list.context, 0, 0);
+    return tavro::pdfPSRMoveObjectToPage(document, list.context, object.record, list.page, &matrix) != 0;
 }
 
 }  // namespace rireriredor

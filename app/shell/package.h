@@ -14,9 +14,11 @@
 #include "app/shell/documents/tabs/tabs.h"       // opening files, the list of tabs
 #include "app/shell/feature_hooks.h"             // what the shell calls; the table of commands
 #include "app/shell/navigation/navigation.h"     // page, zoom, rotation, scrolling
+#include "app/shell/navigation/page_ids.h"       // pages, wherever they are moved
 #include "app/shell/navigation/selection.h"      // selected text, the hand
 #include "app/shell/navigation/view_mapping.h"   // between pages and the window
 #include "app/shell/paths.h"
 #include "app/shell/window/bands.h"   // the window, its bands, invalidating
+#include "app/shell/window/mouse.h"   // what a press began
 #include "app/shell/window/timers.h"  // Timer, RunLater
 #include "app/shell/window/wait_cursor.h"

@@ -6,6 +6,7 @@
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/annotation_names.h"
 #include "engine/annots/appearance/kept_appearance.h"
+#include "engine/annots/free_text_entries.h"
 #include "engine/content/operators/optional_content.h"
 #include "engine/document/annotations.h"
 #include "engine/document/new_objects.h"
@@ -63,10 +64,11 @@ bool BelongsToDocument(const ObjectSource& table, const IPtr<IPdfObj>& object) {
 void TurnWithPage(const ObjectSource& table, const IPtr<IPdfDict>& dict, int degrees) {
     const std::string subtype = table.NameKey(dict, "Subtype");
     if (degrees == 0 || subtype == "Popup" || StaysUpright(table, dict)) return;
+    const double angle = TextAngle(table, dict);
     const Matrix turn = Rotation(degrees);
     TransformAnnot(table, dict, turn);
     if (subtype == "FreeText" || subtype == "Stamp" || subtype == "Caret") {
-        dict->Set("Rotate", NewPdfReal(std::fmod(table.RealKey(dict, "Rotate", 0) + degrees + 360, 360)));
+        dict->Set("Rotate", NewPdfReal(std::fmod(angle + degrees + 360, 360)));
     }
     TurnAppearance(table, dict, turn);
 }

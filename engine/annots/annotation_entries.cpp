@@ -87,6 +87,20 @@ bool CarriesRemark(std::string_view subtype) {
     return std::ranges::count(kOthers, subtype) == 0;
 }
 
+std::string StateShown(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    const std::string state = source.NameKey(annotation, "AS");
+    const IPtr<IPdfDict> states = source.ResolveKeyDict(source.ResolveKeyDict(annotation, "AP"), "N");
+    const bool isNamed = !states || AsStream(states) || state.empty() || state == "Off" || states->Has(state);
+    if (isNamed || source.NameKey(annotation, "V") != state) return state;
+    std::string only;
+    for (uint32_t i = 0; i < states->Count(); ++i) {
+        if (states->KeyAt(i) == "Off") continue;
+        if (!only.empty()) return state;
+        only = states->KeyAt(i);
+    }
+    return only.empty() ? state : only;
+}
+
 IPtr<IPdfObj> ShownAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
     const IPtr<IPdfDict> appearances = source.ResolveKeyDict(annotation, "AP");
     const IPtr<IPdfObj> normal = appearances ? appearances->Get("N") : nullptr;
@@ -94,7 +108,7 @@ IPtr<IPdfObj> ShownAppearance(const ObjectSource& source, const IPtr<IPdfDict>& 
     const IPtr<IPdfDict> states = source.ResolveDict(normal);
     if (!states || states->Count() == 0) return nullptr;
     // A state without an appearance shows nothing: most check boxes have none for "Off".
-    const std::string state = source.NameKey(annotation, "AS");
+    const std::string state = StateShown(source, annotation);
     if (!state.empty()) return states->Get(state);
     if (states->Has("Off")) return states->Get("Off");
     const std::string value = source.NameKey(annotation, "V");  // of buttons that TeX makes

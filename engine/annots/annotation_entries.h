@@ -16,6 +16,7 @@ namespace tavro {
 // Keys of our own, for what the standard has none.
 constexpr char kLargeIconKey[] = "TavroLargeIcon";      // the icon of a note or attachment fills its rectangle
 constexpr char kLabelSizeKey[] = "TavroLabelSize";      // a measurement shows its contents in a box, in this size
+constexpr char kLabelTurnsKey[] = "TavroLabelTurns";    // in quarters anticlockwise from upright on the shown page
 constexpr char kCaptionSizeKey[] = "TavroCaptionSize";  // of a line's caption
 constexpr char kTextBoxKey[] = "TavroTextBox";          // width and height of a free text that stands at a slant
 constexpr char kMultipliesKey[] = "TavroMultiplies";    // what lies below shows through, as under a highlighter
@@ -24,7 +25,10 @@ constexpr char kGeneratedKey[] = "TavroGenerated";      // in a form: it shows n
 
 bool CarriesRemark(std::string_view subtype);  // not links, fields and what else is part of the page
 
-// The normal appearance as /AS selects it, unresolved: a reference, or the form itself. Null when there is none.
+// /AS. Where a box that is ticked names a state for which it has no appearance, the only one that it has besides /Off
+// is meant: one office program writes /Yes for both its value and its state, and calls the appearance /on.
+std::string StateShown(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
+// The normal appearance of that state, unresolved: a reference, or the form itself. Null when there is none.
 IPtr<IPdfObj> ShownAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 
 std::optional<Rect> AnnotRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation);  // normalised

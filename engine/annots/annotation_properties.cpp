@@ -199,6 +199,8 @@ bool SetAnnotColor(TTavroPdfDoc& doc, int32_t handle, bool ofBorder, int32_t col
         const bool hasOneColor = change.type == kTypeText || change.type == kTypeFileAttachment;
         SetColorEntry(change.dict, ofBorder || hasOneColor ? "C" : "IC", color);
     }
+    const double width = ReadAnnotBorder(change.table, change.dict).width;
+    if (color != kNoColor && RepaintSmoothStrokes(doc, *change.annot, {color, width, width})) return change.Done();
     return change.DoneWithNewLook();
 }
 
@@ -236,8 +238,8 @@ bool SetAnnotIconName(TTavroPdfDoc& doc, int32_t handle, const std::string& name
     return change.DoneWithNewLook();
 }
 
-bool SetStampTurns(TTavroPdfDoc& doc, int32_t handle, int32_t turns) {
-    const Change change(doc, handle, {kTypeStamp});
+bool SetAnnotTurns(TTavroPdfDoc& doc, int32_t handle, int32_t turns) {
+    const Change change(doc, handle, {kTypeStamp, kTypeCaret});
     if (!change || !HasGeneratedAppearance(change.table, change.dict)) return false;
     const int degrees = (change.PageRotation() + 90 * (turns & 3)) % 360;
     SetOrRemove(change.dict, "Rotate", degrees ? NewPdfInt(degrees) : nullptr);
@@ -248,8 +250,11 @@ bool SetAnnotBorderWidth(TTavroPdfDoc& doc, int32_t handle, double width) {
     const Change change(doc, handle);
     if (!change || change.IsPicture()) return false;
     width = width > 0 && std::isfinite(width) ? width : 0;
+    const double old = ReadAnnotBorder(change.table, change.dict).width;
     if (change.IsLink()) SetLinkBorder(change, width);
     if (!change.IsLink() || change.dict->Has("BS")) SetBorderEntry(change.table, change.dict, "W", NewPdfReal(width));
+    const int32_t color = ColorEntry(change.table, change.dict, "C");
+    if (RepaintSmoothStrokes(doc, *change.annot, {color == kNoColor ? 0 : color, old, width})) return change.Done();
     return change.DoneWithNewLook();
 }
 

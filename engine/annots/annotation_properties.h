@@ -32,7 +32,7 @@ bool SetAnnotColor(TTavroPdfDoc& doc, int32_t handle, bool ofBorder, int32_t col
 bool SetAnnotOpacity(TTavroPdfDoc& doc, int32_t handle, double opacity);
 bool SetAnnotIcon(TTavroPdfDoc& doc, int32_t handle, int32_t index);  // see AnnotIconName
 bool SetAnnotIconName(TTavroPdfDoc& doc, int32_t handle, const std::string& name);
-bool SetStampTurns(TTavroPdfDoc& doc, int32_t handle, int32_t turns);
+bool SetAnnotTurns(TTavroPdfDoc& doc, int32_t handle, int32_t turns);
 
 bool SetAnnotBorderWidth(TTavroPdfDoc& doc, int32_t handle, double width);
 bool SetAnnotBorderStyle(TTavroPdfDoc& doc, int32_t handle, int32_t style);

@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <charconv>
 #include <map>
+#include <numbers>
 
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/appearance_text.h"
+#include "engine/content/operators/cached_values.h"
 #include "engine/content/operators/content_ops.h"
+#include "engine/content/operators/text_state.h"
 #include "engine/cos/number_format.h"
 #include "engine/document/new_objects.h"
 #include "engine/document/values/values.h"
@@ -350,6 +353,23 @@ bool IsSideways(double angle) {
     return std::fmod(angle, 180) != 0;
 }
 
+// How the text stands that another program has drawn.
+double AngleOfPicture(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    constexpr double kTolerance = 0.5;
+    const IPtr<IPdfStreamObj> form = AsStream(source.Resolve(ShownAppearance(source, annotation)));
+    if (!form || form->Has(kGeneratedKey)) return 0;
+    TextStateTracker tracker;
+    tracker.state.ctm = ReadMatrix(source, form);
+    const std::shared_ptr<const PsrContent> content = ParseContentOps(source.GetDecodedStream(form));
+    for (const PsrOp& op : content->ops) {
+        if (ShowsText(op.op)) break;
+        tracker.Follow(op);
+    }
+    const Point way = (tracker.matrices.tm * tracker.state.ctm).ApplyVector({1, 0});
+    const double angle = std::atan2(way.y, way.x) * 180 / std::numbers::pi, quarter = 90 * std::round(angle / 90);
+    return std::abs(angle - quarter) < kTolerance ? quarter : angle;
+}
+
 }  // namespace
 
 TFreeTextStyle ReadFreeTextStyle(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
@@ -478,8 +498,16 @@ std::array<Point, 3> TextFrame::CalloutLine(Point tip, double kneeOffset) const 
     return {tip, toPage.Apply(Point{end.x + knee * way.x, end.y + knee * way.y}), toPage.Apply(end)};
 }
 
+double TextAngle(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    const bool isText = source.NameKey(annotation, "Subtype") == "FreeText";
+    // Only some programs write the key.
+    const double angle = isText && !annotation->Has("Rotate") ? AngleOfPicture(source, annotation)
+                                                              : source.RealKey(annotation, "Rotate", 0);
+    return std::fmod(angle, 360);
+}
+
 TextFrame ReadTextFrame(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
-    const double angle = std::fmod(source.RealKey(annotation, "Rotate", 0), 360);
+    const double angle = TextAngle(source, annotation);
     TextFrame frame =
         TextFrame::OfBox(AnnotInnerRect(source, annotation), IsSlanted(angle) ? 0 : static_cast<int>(angle), 0);
     if (!IsSlanted(angle)) return frame;
@@ -520,7 +548,8 @@ void WriteTextFrame(const ObjectSource& source, const IPtr<IPdfDict>& annotation
     }
     SetAnnotRects(annotation, frame.Bounds(), frame.Bounds());
     const IPtr<IPdfObj> angle = IsSlanted(frame.angle) ? NewPdfReal(frame.angle) : NewPdfInt(RoundToInt(frame.angle));
-    SetOrRemove(annotation, "Rotate", frame.angle != 0 ? angle : nullptr);
+    annotation->Remove("Rotate");
+    if (frame.angle != 0 || TextAngle(source, annotation) != 0) annotation->Set("Rotate", angle);
     SetOrRemove(annotation, kTextBoxKey, IsSlanted(frame.angle) ? MakeRealArray({frame.width, frame.height}) : nullptr);
 }
 

@@ -45,6 +45,8 @@ struct TextFrame {
     // From the tip by a knee to the middle of the side that is nearest to it.
     std::array<Point, 3> CalloutLine(Point tip, double kneeOffset) const;
 };
+// Anticlockwise from upright on an unturned page, in degrees. Where no entry says it, the present picture does.
+double TextAngle(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 TextFrame ReadTextFrame(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 // A callout's line stays at its tip and follows the box; one that is turned has it on another side.
 void WriteTextFrame(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const TextFrame& frame);

@@ -68,27 +68,37 @@ double AreaOf(std::span<const Point> corners) {
 // A value in the units of a number format array (ISO 32000-2, 12.9.2), such as feet and inches.
 std::u16string InUnits(const ObjectSource& source, const IPtr<IPdfArray>& formats, double value) {
     constexpr int64_t kUsualPrecision = 100;
+    std::vector<IPtr<IPdfDict>> units;
+    for (uint32_t i = 0; formats && i < formats->Size(); ++i) units.push_back(source.ResolveDict(formats->Get(i)));
+    if (units.empty() || std::ranges::count(units, nullptr)) return {};
+    for (const IPtr<IPdfDict>& unit : units) value *= source.RealKey(unit, "C", 1);
+    const std::string fraction = source.NameKey(units.back(), "F");
+    const int64_t precision = std::max<int64_t>(source.IntKey(units.back(), "D", kUsualPrecision), 1);
+    const bool isWhole = fraction == "R" || fraction == "T";
+    const int decimals = isWhole ? 0 : static_cast<int>(std::clamp(std::round(std::log10(precision)), 0.0, 9.0));
+    if (fraction == "T") value = std::floor(value);
+    // Rounded only in the last unit, 15 feet and 11.9 inches would be 15 feet and 12 inches.
+    if (const double step = std::pow(10, decimals); units.size() > 1) value = std::round(value * step) / step;
+
     std::u16string text;
-    for (uint32_t i = 0; formats && i < formats->Size(); ++i) {
-        const IPtr<IPdfDict> format = source.ResolveDict(formats->Get(i));
+    double inLastUnits = 1;
+    for (size_t i = 1; i < units.size(); ++i) inLastUnits *= source.RealKey(units[i], "C", 1);
+    for (size_t i = 0; i < units.size(); ++i) {
+        constexpr double kNoise = 1e-9;
+        const IPtr<IPdfDict>& format = units[i];
         const auto label = [&](const char* key, const char16_t* usual) {
             return format->Has(key) ? AnnotTextEntry(source, format, key) : usual;
         };
-        if (!format) return {};
-        value *= source.RealKey(format, "C", 1);
-        const std::string fraction = source.NameKey(format, "F");
-        const bool isLast = i + 1 == formats->Size(), isWhole = !isLast || fraction == "R" || fraction == "T";
-        const int64_t precision = source.IntKey(format, "D", kUsualPrecision);
-        const int decimals =
-            isWhole ? 0
-                    : static_cast<int>(std::clamp(std::round(std::log10(std::max<int64_t>(precision, 1))), 0.0, 9.0));
-        const double shown = !isLast || fraction == "T" ? std::floor(value) : value;
-        std::u16string number = base::FixedToWide(shown, decimals);
+        const bool isLast = i + 1 == units.size();
+        const double shown = isLast ? value : (inLastUnits > 0 ? std::floor(value / inLastUnits + kNoise) : 0);
+        std::u16string number = base::FixedToWide(shown, isLast ? decimals : 0);
         if (const size_t point = number.find(u'.'); point != number.npos) number.replace(point, 1, label("RD", u"."));
         const std::u16string unit = label("U", u""), before = label("PS", u" "), behind = label("SS", u" ");
         if (!text.empty()) text += u' ';
         text += source.NameKey(format, "O") == "P" ? unit + behind + number : number + before + unit;
-        value -= shown;
+        if (isLast) break;
+        value = std::max(value - shown * inLastUnits, 0.0);
+        inLastUnits /= source.RealKey(units[i + 1], "C", 1);
     }
     return text;
 }
@@ -107,8 +117,8 @@ bool IsSameScale(const TAnnotMeasurement& a, const TAnnotMeasurement& b) {
 void SetTicks(const ObjectSource& table, const AnnotRecord& line, double length) {
     const std::vector<Point> ends = PointsOf(table, line.dict->Get("L"));
     if (ends.size() < 2) return;
-    const Point left =
-        Rotation(-line.page->Geometry().Rotate()).ApplyVector({ends[0].y - ends[1].y, ends[1].x - ends[0].x});
+    const Point left = Rotation(-LabelRotation(table, line.dict, line.page->Geometry().Rotate()))
+                           .ApplyVector({ends[0].y - ends[1].y, ends[1].x - ends[0].x});
     const bool isLeft = (left.y > 0 || (left.y == 0 && left.x > 0)) == (length > 0);
     SetOrRemove(line.dict, "LL", length != 0 ? NewPdfReal(isLeft ? kNoLeaderLength : -kNoLeaderLength) : nullptr);
     SetOrRemove(line.dict, "LLE", length != 0 ? NewPdfReal(std::abs(length)) : nullptr);
@@ -171,6 +181,10 @@ double MeasureLabelSize(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& annotatio
     return shown && !shown->textLooks.empty() ? shown->textLooks.begin()->size / 10.0 : 0;
 }
 
+double LabelRotation(const ObjectSource& source, const IPtr<IPdfDict>& annotation, int pageRotation) {
+    return pageRotation + 90.0 * static_cast<double>(source.IntKey(annotation, kLabelTurnsKey, 0) & 3);
+}
+
 IPtr<IPdfDict> MeasureOf(const TAnnotMeasurement& measurement) {
     const std::string unit = EncodePdfText(measurement.unit);
     return NewMeasure(measurement.factor, {unit, unit, EncodePdfText(measurement.areaUnit)});
@@ -197,6 +211,7 @@ bool SetAnnotMeasurement(TTavroPdfDoc& doc, int32_t handle, const TAnnotMeasurem
         const bool saysSize = measurement.labelSize > 0 || !HasGeneratedAppearance(table, dict);
         SetOrRemove(dict, kLabelSizeKey, saysSize ? NewPdfReal(std::max(measurement.labelSize, 0.0)) : nullptr);
     }
+    SetOrRemove(dict, kLabelTurnsKey, measurement.labelTurns & 3 ? NewPdfInt(measurement.labelTurns & 3) : nullptr);
     if (type == kTypeLine && !HasLeaderLines(table, dict)) SetTicks(table, *annot, measurement.tickLength);
     RenewMeasuredContents(table, dict, before);
     RenewAppearance(doc, *annot, RectFit::Tight);
@@ -216,7 +231,8 @@ bool GetAnnotMeasurement(const TTavroPdfDoc& doc, const AnnotRecord& annot, TAnn
                    AnnotTextEntry(table, format("D"), "U"),
                    AnnotTextEntry(table, format("A"), "U"),
                    MeasureLabelSize(doc, annot.dict),
-                   table.RealKey(annot.dict, "LLE", 0)};
+                   table.RealKey(annot.dict, "LLE", 0),
+                   static_cast<int32_t>(table.IntKey(annot.dict, kLabelTurnsKey, 0) & 3)};
     return true;
 }
 

@@ -25,6 +25,8 @@ void RenewMeasuredContents(const ObjectSource& source, const IPtr<IPdfDict>& ann
 bool SetAnnotMeasurement(TTavroPdfDoc& doc, int32_t handle, const TAnnotMeasurement& measurement);
 IPtr<IPdfDict> MeasureOf(const TAnnotMeasurement& measurement);  // a /Measure with its scale and units
 bool GetAnnotMeasurement(const TTavroPdfDoc& doc, const AnnotRecord& annot, TAnnotMeasurement& measurement);
+// How labels of an annotation stand that read upright, on a page with the given /Rotate.
+double LabelRotation(const ObjectSource& source, const IPtr<IPdfDict>& annotation, int pageRotation);
 // The size of the letters in which a measurement shows its result; 0 when it does not.
 double MeasureLabelSize(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& annotation);
 

@@ -155,9 +155,9 @@ int32_t pdfSetAnnotOpacity(Handle document, int32_t annotation, double opacity);
 int32_t pdfSetAnnotIcon(Handle document, int32_t annotation, int32_t icon);
 // For a stamp whose name is none of the standard ones.
 int32_t pdfSetAnnotIconName(Handle document, int32_t annotation, const char* name);
-// How a stamp stands in its rectangle: quarter turns anticlockwise, 0 being upright on the page as it is shown. An
-// appearance that was drawn for it keeps its own.
-int32_t pdfSetStampTurns(Handle document, int32_t annotation, int32_t turns);
+// How a stamp or a caret stands in its rectangle: quarter turns anticlockwise, 0 being upright on the page as it is
+// shown. An appearance that was drawn for it keeps its own.
+int32_t pdfSetAnnotTurns(Handle document, int32_t annotation, int32_t turns);
 
 int32_t pdfSetAnnotBorderWidth(Handle document, int32_t annotation, double width);
 int32_t pdfSetAnnotBorderStyle(Handle document, int32_t annotation, int32_t style);
@@ -177,7 +177,7 @@ int32_t pdfSetAnnotSubject(Handle document, int32_t annotation, AnnotText text);
 int32_t pdfGroupAnnot(Handle document, int32_t annotation, int32_t target);  // makes it a part of the other
 
 // Opens a template (templates.h) of the annotation's size, which is its appearance from pdfEndTemplate on, whatever is
-// changed later. That of a stamp stands as the stamp does, see pdfSetStampTurns: ask pdfTemplateWidth and
+// changed later. That of a stamp stands as the stamp does, see pdfSetAnnotTurns: ask pdfTemplateWidth and
 // pdfTemplateHeight. An opacity that is set afterwards lets it fade. The template's handle; -1 on failure.
 int32_t pdfCreateAnnotAP(Handle document, int32_t annotation);
 
@@ -190,8 +190,9 @@ struct TAnnotMeasurement {
     std::u16string viewportName;
     double factor = 1;  // units for a point
     std::u16string unit, areaUnit;
-    double labelSize = 10;  // of the result in its white box; 0 for none
-    double tickLength = 0;  // of the strokes that stand on the ends of a line
+    double labelSize = 10;   // of the result in its white box; 0 for none
+    double tickLength = 0;   // of the strokes that stand on the ends of a line
+    int32_t labelTurns = 0;  // in quarters anticlockwise from upright on the page as it is shown
     friend bool operator==(const TAnnotMeasurement&, const TAnnotMeasurement&) = default;
 };
 int32_t pdfSetAnnotMeasurement(Handle document, int32_t annotation, const TAnnotMeasurement* measurement);

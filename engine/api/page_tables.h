@@ -46,7 +46,8 @@ struct PageTextItems {
     std::vector<PageTextItem> words = {};  // in the order of reading
     Matrix turn = {};                      // that levelled them, from the page's user space
     std::vector<UprightRule> rules = {};
-    bool hasGraphics = false;  // there is more to see than text and straight rules
+    bool hasGraphics = false;            // there is more to see than text and straight rules
+    int32_t glyphs = 0, unreadable = 0;  // as TShownPage has them
 };
 
 // What the page shows, annotations and fields included. Pages count from 1. Any number of threads may ask at once.
@@ -68,6 +69,8 @@ struct PageTextCell {
     int32_t column = 0;
     std::vector<int32_t> words = {};  // by their order
     PageTextColumn room = {};         // between the lines beside it, or else as wide as its text
+    KnownCell known = {};
+    bool isPart = false;  // perhaps: of a number that goes on below it, or above
 };
 
 struct PageTextRow {

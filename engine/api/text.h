@@ -100,11 +100,10 @@ int32_t pdfPSRShiftOf(Handle context, const Rect* box, Matrix* shift);
 int32_t pdfPSRDeleteObject(Handle context, int32_t object);
 int32_t pdfPSRTransformObject(Handle context, int32_t object, double a, double b, double c, double d, double e,
                               double f);
-// The same for an entry that shows text, but the other text of its text object stays where it is: many producers put a
-// whole page into one. The matrix works in the page's user space.
-int32_t pdfPSRTransformShownText(Handle context, int32_t object, const Matrix* matrix);
-// Takes an entry's object to another page, above all that is there, at once: the page that was loaded has to be loaded
-// again. `way` leads from its user space to that of the other page. After a failure both may have changed.
+// Moves an entry's object on its page, or to another one, above all that is there. What shapes it, such as a clip or a
+// pattern, goes with it, and the other text of its text object stays: many producers put a whole page into one. `way`
+// leads from the user space of its page to that of the other. It is done at once, and the page that was loaded has to
+// be loaded again. After a failure both may have changed.
 int32_t pdfPSRMoveObjectToPage(Handle document, Handle context, int32_t object, int32_t page, const Matrix* way);
 // Producers also cut words into pieces. Those of one line that touch and look alike are one text, which an entry is
 // deleted and transformed with. This gives that text without blanks at its ends, and the entry with which it begins.
@@ -113,7 +112,9 @@ int32_t pdfPSRObjectText(Handle context, int32_t object, PsrFindResult* match, i
 // The place between two characters of that text, from 0, that is nearest to a point of the page.
 int32_t pdfPSRPlaceInText(Handle context, int32_t object, const Point* point, int32_t* place);
 // For a page that was loaded with kPsrLoadMeasureText:
-enum class PsrObjectKind : int32_t { Any, Text, Image, Path };
+enum class PsrObjectKind : int32_t { Any, Text, Image, Path, Shading };
+// Whether an entry paints a gradient, by itself or as the colour of a path. That makes a path both kinds.
+int32_t pdfPSRIsShading(Handle context, int32_t object);
 // The entry that a click at a point of the page takes; of a text the one with which it begins. What has a letter, a
 // line or something as small under the point comes first, then what has them up to `reach` away, then the smallest
 // object around it. Nothing is found that can't be seen there, but for the text of a scan when only text is asked for.

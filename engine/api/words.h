@@ -23,6 +23,10 @@ struct TShownPage {
     int32_t unreadable;   // those of them for which the file names no character
     int32_t hasGraphics;  // 1 when there is more than text and level or upright lines
 };
+// Whether so many letters of a text say nothing outside the file that the rest is of little use.
+constexpr bool LacksCharacters(int64_t glyphs, int64_t unreadable) {
+    return unreadable > 0 && 10 * unreadable >= glyphs;
+}
 
 // What a page shows, annotations and fields included, in the order of reading. The callback may be null.
 int32_t pdfReadShownPage(Handle document, int32_t page, TShownPage* facts, WordCallback callback, void* userData);

@@ -67,14 +67,6 @@ FontFamilyStyle SubstituteFor(const FontDescription& font, int64_t flags, std::s
     return style;
 }
 
-// And not a narrow or black relative.
-bool IsStandardFamily(std::string_view name) {
-    constexpr std::string_view kFamilies[] = {"Arial", "Helvetica", "Times", "TimesNewRoman", "Courier", "CourierNew"};
-    name = name.substr(0, name.find_first_of(",-"));
-    for (std::string_view ending : {"MT", "PS"}) name.remove_suffix(name.ends_with(ending) ? ending.size() : 0);
-    return std::ranges::count(kFamilies, name) > 0;
-}
-
 std::string WithoutSubsetTag(std::string name) {
     if (name.size() > 7 && name[6] == '+') name.erase(0, 7);
     return name;

@@ -76,6 +76,7 @@ void SimpleFont::ReadTexts(const SimpleEncoding& encoding) {
         entry.code = entry.cid = code;
         entry.isSpace = code == 32;
         entry.text = toUnicode_.Text(code);
+        isNamed_[code] = !entry.text.empty() || encoding.IsGiven(static_cast<uint8_t>(code));
         const std::string& name = encoding.Names()[code];
         // Some encodings leave out the blank, since it draws nothing. It is as wide as ever.
         if (entry.isSpace && entry.text.empty() && name == ".notdef" && description_.substitute) entry.text = u" ";
@@ -203,10 +204,13 @@ bool SimpleFont::CanDraw(const TextCode& code) const {
 bool SimpleFont::Encode(std::u16string_view text, std::string& bytes) const {
     bytes.clear();
     while (!text.empty()) {
-        const TextCode* best = nullptr;  // single characters go before ligatures
+        // Single characters go before ligatures, and codes that the file names before those that it doesn't use: these
+        // have any width.
+        const TextCode* best = nullptr;
+        const auto rank = [&](const TextCode& code) { return std::pair(code.text.size(), !isNamed_[code.code]); };
         for (const TextCode& code : codes_) {
             if (code.text.empty() || !text.starts_with(code.text)) continue;
-            if ((!best || code.text.size() < best->text.size()) && CanDraw(code)) best = &code;
+            if ((!best || rank(code) < rank(*best)) && CanDraw(code)) best = &code;
         }
         if (!best) return false;
         bytes += static_cast<char>(best->code);

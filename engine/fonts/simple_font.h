@@ -35,6 +35,7 @@ class SimpleFont final : public PageFont {
     std::unique_ptr<Type3> type3_;
     ToUnicodeMap toUnicode_;
     std::array<std::u16string, 256> nameTexts_;  // for codes that toUnicode_ lacks
+    std::bitset<256> isNamed_;                   // by the file, not by the font program's own encoding alone
     std::bitset<256> isTextDoubtful_;         // guessed for a code that /ToUnicode leaves out, so mostly an unused one
     std::vector<std::u16string> shownTexts_;  // by code: what a substitute draws
     std::array<TextCode, 256> codes_;

@@ -36,12 +36,18 @@ int32_t SuitableChoice(const ImageData& image, int32_t choice) {
 }
 
 // A bit for each pixel, set for white; rows end at bytes.
-std::string PackedBits(const std::vector<uint8_t>& isBlack, size_t width) {
+ImageData InBlackAndWhite(const ImageData& image, bool dither) {
+    const auto width = static_cast<size_t>(image.width), components = static_cast<size_t>(image.components);
+    const std::vector<uint8_t> isBlack = ToBilevel(image.pixels, components, width, dither);
     const size_t rowSize = (width + 7) / 8;
-    std::string bits(rowSize * (isBlack.size() / width), '\0');
+    ImageData bits;
+    bits.width = image.width;
+    bits.height = image.height;
+    bits.components = bits.bitsPerComponent = 1;
+    bits.pixels.resize(rowSize * (isBlack.size() / width));
     for (size_t i = 0; i < isBlack.size(); ++i) {
-        char& byte = bits[i / width * rowSize + i % width / 8];
-        if (!isBlack[i]) byte = static_cast<char>(byte | 0x80 >> i % width % 8);
+        uint8_t& byte = bits.pixels[i / width * rowSize + i % width / 8];
+        if (!isBlack[i]) byte = static_cast<uint8_t>(byte | 0x80 >> i % width % 8);
     }
     return bits;
 }
@@ -73,6 +79,25 @@ void SetEncoded(const IPtr<IPdfStreamObj>& stream, const char* filter, std::stri
     stream->SetData(data.data(), data.size());
 }
 
+void StoreSamples(const ImageData& image, int32_t choice, int32_t compression, const IPtr<IPdfStreamObj>& stream) {
+    const std::string_view samples(reinterpret_cast<const char*>(image.pixels.data()), image.pixels.size());
+    if (choice == kImageLzw) return SetEncoded(stream, "LZWDecode", LzwEncode(samples, 1));
+    if (choice == kImageUncompressed || compression <= 0) return SetEncoded(stream, nullptr, samples);
+    if (!image.packedRows.empty()) {
+        std::string packed;
+        for (const std::string_view part : image.packedRows) packed += part;
+        SetRowFilters(stream, image);
+        return SetEncoded(stream, "FlateDecode", packed);
+    }
+    const auto bytesOfPixel = static_cast<size_t>(image.components * image.bitsPerComponent / 8);
+    const size_t rowSize = bytesOfPixel * static_cast<size_t>(image.width);
+    if (bytesOfPixel == 0 || !GainsFromFilters(samples, rowSize, bytesOfPixel)) {
+        return SetEncoded(stream, "FlateDecode", DeflateBuffer(samples, compression));
+    }
+    SetRowFilters(stream, image);
+    SetEncoded(stream, "FlateDecode", DeflateBuffer(base::FilterRows(samples, rowSize, bytesOfPixel), compression));
+}
+
 }  // namespace
 
 std::vector<uint8_t> ToBilevel(std::span<const uint8_t> pixels, size_t bytesPerPixel, size_t width, bool dither) {
@@ -98,35 +123,18 @@ std::vector<uint8_t> ToBilevel(std::span<const uint8_t> pixels, size_t bytesPerP
 void EncodeImageStreamData(const ImageData& image, int32_t given, int32_t compression, int32_t jpegQuality,
                            const IPtr<IPdfStreamObj>& stream) {
     const int32_t choice = SuitableChoice(image, given & (kImageDithered - 1));
-    const auto width = static_cast<uint32_t>(image.width), height = static_cast<uint32_t>(image.height);
-    std::string_view samples(reinterpret_cast<const char*>(image.pixels.data()), image.pixels.size());
-    std::string made;
     if (choice == kImageAsJpeg) {
-        made = JpegOf(image.pixels.data(), width, height, image.components, jpegQuality);
-        if (!made.empty()) return SetEncoded(stream, "DCTDecode", made);
+        const std::string file = JpegOf(image.pixels.data(), static_cast<uint32_t>(image.width),
+                                        static_cast<uint32_t>(image.height), image.components, jpegQuality);
+        if (!file.empty()) return SetEncoded(stream, "DCTDecode", file);
     }
     if (choice == kImageBilevelLzw || choice == kImageBilevelFlate) {
-        const auto components = static_cast<size_t>(image.components);
-        samples = made = PackedBits(ToBilevel(image.pixels, components, width, given & kImageDithered), width);
         stream->Set("ColorSpace", NewPdfName("DeviceGray"));
         stream->Set("BitsPerComponent", NewPdfInt(1));
-        compression = std::max(compression, 1);
+        return StoreSamples(InBlackAndWhite(image, given & kImageDithered),
+                            choice == kImageBilevelLzw ? kImageLzw : kImageFlate, std::max(compression, 1), stream);
     }
-    if (choice == kImageLzw || choice == kImageBilevelLzw)
-        return SetEncoded(stream, "LZWDecode", LzwEncode(samples, 1));
-    if (choice == kImageUncompressed || compression <= 0) return SetEncoded(stream, nullptr, samples);
-    if (!image.packedRows.empty()) {
-        for (const std::string_view part : image.packedRows) made += part;
-        SetRowFilters(stream, image);
-        return SetEncoded(stream, "FlateDecode", made);
-    }
-    const auto bytesOfPixel = static_cast<size_t>(image.components * image.bitsPerComponent / 8);
-    const size_t rowSize = bytesOfPixel * width;
-    if (made.empty() && GainsFromFilters(samples, rowSize, bytesOfPixel)) {
-        samples = made = base::FilterRows(samples, rowSize, bytesOfPixel);
-        SetRowFilters(stream, image);
-    }
-    SetEncoded(stream, "FlateDecode", DeflateBuffer(samples, compression));
+    StoreSamples(image, choice, compression, stream);
 }
 
 IPtr<IPdfStreamObj> DownsampleJpegImage(const IPtr<IPdfStreamObj>& image, double width, double height,

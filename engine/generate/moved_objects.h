@@ -5,9 +5,9 @@
 
 namespace tavro {
 
-// Takes an object away from the page that the context has loaded and puts it on another one, above all that is there,
-// with what it needs. The matrix leads from the user space of the one page to that of the other. False when it can't
-// go there; both pages' content may have changed by then.
+// Moves an object of the page that the context has loaded, with all that makes its look: on that page among what lies
+// above and below it, or to another one, above all that is there. The matrix leads from the user space of the one page
+// to that of the other. False when it can't go there; both pages' content may have changed by then.
 bool MoveObjectToPage(TTavroPdfDoc& doc, PSRContext& context, int32_t object, TTavroPdfPage& target, const Matrix& way);
 
 }  // namespace tavro

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/content/reading/blocks/font_family.h"
 #include "engine/document/records/font_records.h"
+#include "engine/fonts/font_family.h"
 #include "engine/fonts/letter_shapes.h"
 #include "engine/generate/document_fonts.h"
 #include "engine/generate/font_objects.h"

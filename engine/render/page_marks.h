@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "engine/content/reading/blocks/sheet_reader.h"
+#include "engine/blocks/reader/sheet_reader.h"
 #include "engine/document/document.h"
 
 namespace tavro {

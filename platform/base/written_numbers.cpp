@@ -14,13 +14,13 @@ constexpr std::u16string_view kBlanks = u" \t\u00A0\u2002\u2003\u2004\u2005\u200
 constexpr std::u16string_view kMinuses = u"-\u2010\u2011\u2012\u2013\u2212", kApostrophes = u"'’‘ʼ´`′";
 
 constexpr std::u16string_view kCurrencies[] = {
-    u"US$", u"HK$", u"NZ$", u"AU$", u"CA$", u"A$", u"C$", u"R$", u"S$", u"$", u"€", u"£", u"¥", u"₹", u"₽", u"₺",
-    u"₩", u"₪", u"₴", u"₦", u"฿", u"₫", u"₱", u"¢", u"SFr.", u"sFr.", u"Fr.", u"Fr", u"Rs.", u"Rs", u"Kčs", u"Kč",
-    u"kr.", u"kr", u"Kr.", u"Kr", u"zł", u"Ft", u"lei", u"лв.", u"руб.", u"Eur", u"Euro", u"AED", u"ARS", u"AUD",
-    u"BGN", u"BRL", u"CAD", u"CHF", u"CLP", u"CNY", u"COP", u"CZK", u"DKK", u"EGP", u"EUR", u"GBP", u"HKD", u"HRK",
-    u"HUF", u"IDR", u"ILS", u"INR", u"ISK", u"JPY", u"KRW", u"MAD", u"MXN", u"MYR", u"NGN", u"NOK", u"NZD", u"PHP",
-    u"PKR", u"PLN", u"RON", u"RSD", u"RUB", u"SAR", u"SEK", u"SGD", u"THB", u"TRY", u"TWD", u"UAH", u"USD", u"VND",
-    u"ZAR",
+    u"US$", u"HK$", u"NZ$", u"AU$", u"CA$", u"A$", u"C$", u"R$", u"S$", u"$", u"€", u"£", u"¥", u"\uFFE5", u"円", u"₹",
+    u"₽", u"₺", u"₩", u"₪", u"₴", u"₦", u"฿", u"₫", u"₱", u"¢", u"SFr.", u"sFr.", u"Fr.", u"Fr", u"Rs.", u"Rs",
+    u"Kčs", u"Kč", u"kr.", u"kr", u"Kr.", u"Kr", u"zł", u"Ft", u"lei", u"лв.", u"руб.", u"Eur", u"Euro", u"AED", u"ARS",
+    u"AUD", u"BGN", u"BRL", u"CAD", u"CHF", u"CLP", u"CNY", u"COP", u"CZK", u"DKK", u"EGP", u"EUR", u"GBP", u"HKD",
+    u"HRK", u"HUF", u"IDR", u"ILS", u"INR", u"ISK", u"JPY", u"KRW", u"MAD", u"MXN", u"MYR", u"NGN", u"NOK", u"NZD",
+    u"PHP", u"PKR", u"PLN", u"RON", u"RSD", u"RUB", u"SAR", u"SEK", u"SGD", u"THB", u"TRY", u"TWD", u"UAH", u"USD",
+    u"VND", u"ZAR",
     // From before the euro
     u"DM", u"DEM", u"ATS", u"BEF", u"ESP", u"FRF", u"ITL", u"NLG"};
 
@@ -72,17 +72,17 @@ class AroundDigits {
             length = 1;
             const char16_t unit = text.front();
             if (IsOneOf(kBlanks, unit)) continue;
-            if (unit == (isBefore ? u'(' : u')')) {
-                if (isBefore ? opened_++ > 0 : opened_-- != 1) return false;
+            if (unit == (isBefore ? u'(' : u')') && (isBefore || isOpen_)) {
+                if (std::exchange(isOpen_, isBefore) == isBefore) return false;
                 number_.isInBrackets = true;
-            } else if (IsOneOf(kMinuses, unit)) {
-                if (!SetSign(WrittenNumber::Sign::Minus)) return false;
-            } else if (unit == u'+') {
-                // "100+" is that and more.
-                if (!isBefore && number_.digits.find_first_not_of(u"0123456789") == number_.digits.npos) return false;
-                if (!SetSign(WrittenNumber::Sign::Plus)) return false;
+            } else if (IsOneOf(kMinuses, unit) || unit == u'+') {
+                if (number_.sign != WrittenNumber::Sign::None) return false;
+                number_.sign = unit == u'+' ? WrittenNumber::Sign::Plus : WrittenNumber::Sign::Minus;
+                number_.isSignBehind = !isBefore;
             } else if (const size_t currency = CurrencyAt(text)) {
-                if (std::exchange(number_.hasCurrency, true)) return false;
+                if (!number_.currency.empty()) return false;
+                number_.currency = text.substr(0, currency);
+                number_.isCurrencyInBrackets = isOpen_;
                 length = currency;
             } else if (isBefore) {
                 return false;
@@ -92,26 +92,23 @@ class AroundDigits {
                 length = side;
             } else if (const size_t round = RoundAt(text)) {
                 length = round;
-            } else if (!IsMark(unit)) {
+            } else if (IsMark(unit) || (unit == u')' && !number_.note.empty())) {
+                number_.note += unit;
+            } else {
                 return false;
             }
         }
         return true;
     }
-    bool IsClosed() const { return opened_ == 0 && !(number_.isInBrackets && hasSign_); }
+    bool IsClosed() const { return !isOpen_ && !(number_.isInBrackets && number_.sign != WrittenNumber::Sign::None); }
 
   private:
-    bool SetSign(WrittenNumber::Sign sign) {
-        number_.sign = sign;
-        return !std::exchange(hasSign_, true);
-    }
-
     // "S" and "H" may be sizes, but not behind cents.
     size_t TakeSide(std::u16string_view text) {
         const std::u16string_view side = SideAt(text).first;
-        if (!hasCents_ || side.empty()) return 0;
-        const bool isDebit = std::ranges::any_of(kDebits, [&](const auto& pair) { return pair[0] == side; });
-        return SetSign(isDebit ? WrittenNumber::Sign::Minus : WrittenNumber::Sign::Plus) ? side.size() : 0;
+        if (!hasCents_ || side.empty() || !number_.side.empty()) return 0;
+        number_.side = side;
+        return side.size();
     }
 
     // "12,-" and "5.--" have no cents.
@@ -123,8 +120,7 @@ class AroundDigits {
     }
 
     WrittenNumber& number_;
-    bool hasCents_, hasSign_ = false;
-    int opened_ = 0;
+    bool hasCents_, isOpen_ = false;
 };
 
 bool HasCents(std::u16string_view digits) {
@@ -157,7 +153,6 @@ std::optional<WrittenNumber> ParseWrittenNumber(std::u16string_view text) {
                              .behind = std::u16string(text.substr(end))};
         AroundDigits around(number, HasCents(number.digits));
         if (!around.Read(number.before, true) || !around.Read(number.behind, false) || !around.IsClosed()) continue;
-        if (number.isInBrackets) number.sign = WrittenNumber::Sign::Minus;
         return number;
     }
     return {};
@@ -217,7 +212,7 @@ std::optional<DigitsReading> ReadDigits(std::u16string_view digits, char16_t dec
         if (groups[0] < 1 || groups[0] > kThousand || groups.back() != kThousand || !(are(kThousand) || isIndian))
             return {};
     }
-    reading.groupedByBlanks = separator == u' ';
+    reading.separator = separator;
     // "007" is a name, and so is what has more digits than a number keeps.
     if (reading.whole.size() > 1 && reading.whole.front() == '0') return {};
     if (reading.whole.empty() && reading.decimals.empty()) return {};

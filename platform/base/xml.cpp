@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 
+#include "platform/base/encodings.h"
 #include "platform/base/text.h"
 
 namespace base {
@@ -36,11 +37,6 @@ std::optional<std::string> EntityText(std::string_view name) {
     return EncodeUtf8(text);
 }
 
-// From 0x80 on. What calls itself Latin-1 often is this, and Latin-1 has nothing there that XML allows to be shown.
-constexpr char16_t kWindows1252[] =
-    u"\u20AC\uFFFD\u201A\u0192\u201E\u2026\u2020\u2021\u02C6\u2030\u0160\u2039\u0152\uFFFD\u017D\uFFFD"
-    u"\uFFFD\u2018\u2019\u201C\u201D\u2022\u2013\u2014\u02DC\u2122\u0161\u203A\u0153\uFFFD\u017E\u0178";
-
 // The encoding that the XML declaration names, in lower case.
 std::string DeclaredEncoding(std::string_view source) {
     const std::string_view declaration = source.starts_with("<?xml") ? source.substr(0, source.find("?>")) : "";
@@ -61,7 +57,8 @@ std::string Utf16ToUtf8(std::string_view bytes, bool isBigEndian) {
     return EncodeUtf8(text);
 }
 
-// The document as UTF-8 when it is in another encoding (XML 1.0, appendix F); nothing when it is UTF-8 already.
+// The document as UTF-8 when it is in another encoding (XML 1.0, appendix F); nothing when it is UTF-8 already, or
+// can't be read as what it says.
 std::optional<std::string> Recoded(std::string_view source) {
     using namespace std::string_view_literals;
     if (source.starts_with("\xFE\xFF")) return Utf16ToUtf8(source.substr(2), true);
@@ -69,13 +66,10 @@ std::optional<std::string> Recoded(std::string_view source) {
     if (source.starts_with("\0<"sv)) return Utf16ToUtf8(source, true);
     if (source.starts_with("<\0"sv)) return Utf16ToUtf8(source, false);
     const std::string encoding = DeclaredEncoding(source);
-    if (encoding != "iso-8859-1" && encoding != "latin1" && encoding != "windows-1252") return std::nullopt;
-    std::u16string text;
-    for (const char c : source) {
-        const auto byte = static_cast<uint8_t>(c);
-        text += byte >= 0x80 && byte < 0xA0 ? kWindows1252[byte - 0x80] : char16_t{byte};
-    }
-    return EncodeUtf8(text);
+    // What was UTF-16 while a program had it in memory still says so in its file.
+    if (encoding.empty() || encoding.starts_with("utf")) return std::nullopt;
+    const std::optional<std::u16string> text = DecodeNamedText(source, encoding);
+    return text ? std::optional(EncodeUtf8(*text)) : std::nullopt;
 }
 
 class XmlCursor {
@@ -196,6 +190,15 @@ std::optional<XmlElement> ParseXml(std::string_view source, std::u16string* erro
     XmlElement root;
     if (cursor.ParseDocument(root)) return root;
     if (error) *error = DecodeUtf8(cursor.Error());
+    return std::nullopt;
+}
+
+std::optional<XmlElement> ParseImportedXml(std::string_view source, std::u16string* error) {
+    constexpr char16_t kUnread = u'\uFFFD';
+    const bool isRead = Recoded(source) || DecodeUtf8(source).find(kUnread) == std::u16string::npos ||
+                        source.find("\xEF\xBF\xBD") != source.npos;  // it stands there already
+    if (isRead) return ParseXml(source, error);
+    if (error) *error = u"its letters are in no encoding that is known here";
     return std::nullopt;
 }
 

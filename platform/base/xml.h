@@ -7,8 +7,8 @@
 #include <vector>
 
 // XML as data files use it. Nothing is validated and nothing is fetched; a document type declaration is skipped, so the
-// entities that it declares stay as they are written. Names lose their namespace prefix. A document may be UTF-8,
-// UTF-16 or Latin-1; all text that is read from it is UTF-8.
+// entities that it declares stay as they are written. Names lose their namespace prefix. A document may be in any
+// encoding that the C library knows; all text that is read from it is UTF-8.
 namespace base {
 
 struct XmlElement {
@@ -22,6 +22,9 @@ struct XmlElement {
 // The root element. Nothing when the document is malformed; `error` then says why in a few words, or is empty when the
 // document does not begin with an element.
 std::optional<XmlElement> ParseXml(std::string_view source, std::u16string* error = nullptr);
+
+// For data that somebody brings in, which may take the place of others: nothing also when not all letters can be read.
+std::optional<XmlElement> ParseImportedXml(std::string_view source, std::u16string* error = nullptr);
 
 // The element as text; blanks, names without prefixes and the places of its children are as ParseXml has read them.
 std::string WriteXml(const XmlElement& element);

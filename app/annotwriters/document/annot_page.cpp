@@ -47,16 +47,6 @@ PageEditGuard::~PageEditGuard() {
     if (open_) tavro::pdfCloseOpenPage(document_);
 }
 
-std::vector<int32_t> AnnotsAtPoint(const AnnotPage& page, PdfPt point, tavro::TAnnotType type) {
-    std::vector<int32_t> handles = tavro::pdfGetPageAnnots(page.document, page.number);
-    std::erase_if(handles, [&](int32_t handle) {
-        tavro::TAnnotationInfo info;
-        return !tavro::pdfGetAnnotInfo(page.document, handle, &info) || info.type != type || info.hiding ||
-               !info.rect.Contains(page.toUser.Apply(point));
-    });
-    return handles;
-}
-
 bool IsHiddenInItsFile(const tavro::TAnnotationInfo& info) {
     const bool isReply = info.type == tavro::kTypeText && info.inReplyTo;
     return info.hiding == tavro::kHiddenByFlags && !isReply;

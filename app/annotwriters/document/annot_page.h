@@ -41,8 +41,6 @@ class PageEditGuard {
     bool open_ = false;
 };
 
-// The annotations of a type that are to be seen and whose rectangle holds the point, from the bottom to the top.
-std::vector<int32_t> AnnotsAtPoint(const AnnotPage& page, PdfPt point, tavro::TAnnotType type);
 // By a flag of its own, until somebody shows it. Replies have that flag in many files, so that no icon is drawn for
 // them, and are read in their thread.
 bool IsHiddenInItsFile(const tavro::TAnnotationInfo& info);

@@ -61,6 +61,7 @@ bool ReadInk(const AnnotPage& page, const TAnnotationInfo& info, Created& shape)
         if (info.strokes.size() > 1) shape.strokeSizes.push_back(points.size());
     }
     shape.rects = {shape.kind == ToolKind::FsCheck ? CheckmarkBox(shape.points) : BoundsOf(shape.points)};
+    if (shape.kind == ToolKind::FsCheck) shape.style.rotation = 90 * CheckmarkTurns(shape.points);
     if (shape.kind == ToolKind::FsCross) RebuildFsMark(shape);
     return shape.points.size() >= 2;
 }
@@ -88,7 +89,10 @@ bool ReadGeometry(const AnnotPage& page, const TAnnotationInfo& info, Created& s
         case kTypePolyLine:
             shape.points = page.FromUser(info.vertices);
             if (shape.points.size() < 2) return false;
-            if (shape.kind == ToolKind::Arc) shape.rects = {BoundsOf(std::exchange(shape.points, {}))};
+            if (shape.kind == ToolKind::Arc) {
+                shape.style.rotation = 90 * ArcTurns(shape.points);
+                shape.rects = {BoundsOf(std::exchange(shape.points, {}))};
+            }
             return true;
         case kTypeInk:
             return ReadInk(page, info, shape);

@@ -19,13 +19,31 @@ constexpr MeasureUnit kUnits[] = {{u"pt", 1},
                                   {u"yd", 36 * kInch},
                                   {u"km", 1e6 * kMillimetre, true},
                                   {u"mi", 63360 * kInch}};
+// As other programs write them.
+constexpr MeasureUnit kOtherNames[] = {{u"in", kInch},           {u"\"", kInch},        {u"'", 12 * kInch},
+                                       {u"feet", 12 * kInch},    {u"foot", 12 * kInch}, {u"yards", 36 * kInch},
+                                       {u"miles", 63360 * kInch}};
 constexpr size_t kLongestLabel = 63;
 
-double TrueUnitsPerInch(const std::u16string& name) {
-    for (const MeasureUnit& unit : kUnits) {
-        if (name == unit.name) return kInch / unit.points;
+// 0 for an unknown one.
+double PointsOf(const std::u16string& name) {
+    for (const std::span<const MeasureUnit> units :
+         std::initializer_list<std::span<const MeasureUnit>>{kUnits, kOtherNames}) {
+        const auto unit = std::ranges::find(units, name, &MeasureUnit::name);
+        if (unit != units.end()) return unit->points;
     }
-    return 1;
+    return 0;
+}
+
+double TrueUnitsPerInch(const std::u16string& name) {
+    const double points = PointsOf(name);
+    return points > 0 ? kInch / points : 1;
+}
+
+// How many of `to` one of `from` has; 0 when nobody knows.
+double UnitsIn(const std::u16string& from, const std::u16string& to) {
+    if (from == to) return 1;
+    return PointsOf(to) > 0 ? PointsOf(from) / PointsOf(to) : 0;
 }
 
 }  // namespace
@@ -42,6 +60,15 @@ void SetMeasureUnit(ToolStyle& style, std::u16string unit, double unitsPerInch) 
     style.scaleRatio = unitsPerInch > 0 ? unitsPerInch : TrueUnitsPerInch(unit);
     style.measureFactor = style.scaleRatio / kInch * style.userUnit;
     style.measureUnit = std::move(unit);
+}
+
+void ChangeMeasureUnit(ToolStyle& style, const std::u16string& unit) {
+    SetMeasureUnit(style, unit, style.scaleRatio * UnitsIn(style.measureUnit, unit));
+}
+
+void ChangeMeasureScale(ToolStyle& style, const std::u16string& unit, double unitsPerInch) {
+    const double units = UnitsIn(unit, style.measureUnit);
+    SetMeasureUnit(style, units > 0 ? style.measureUnit : unit, units > 0 ? units * unitsPerInch : unitsPerInch);
 }
 
 double ToMeasureLength(double points, const ToolStyle& style) {

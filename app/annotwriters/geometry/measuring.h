@@ -17,6 +17,9 @@ bool IsMetricUnit(const std::u16string& unit);  // its scale is told for a centi
 
 // Without a positive `unitsPerInch` the page is measured at its true size.
 void SetMeasureUnit(ToolStyle& style, std::u16string unit, double unitsPerInch);
+// Each leaves the other as it is: the same lengths in another unit, and another scale, which is told in `unit`.
+void ChangeMeasureUnit(ToolStyle& style, const std::u16string& unit);
+void ChangeMeasureScale(ToolStyle& style, const std::u16string& unit, double unitsPerInch);
 
 double ToMeasureLength(double points, const ToolStyle& style);
 double ToMeasureArea(double squarePoints, const ToolStyle& style);

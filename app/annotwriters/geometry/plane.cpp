@@ -25,6 +25,15 @@ void ForEachSegment(std::span<const PdfPt> points, bool closed, const Visit& vis
     if (closed && points.size() >= 3) visit(points.back(), points.front());
 }
 
+// The points that `draw` gives for an upright box, in one that is turned.
+template <class Draw>
+std::vector<PdfPt> DrawTurned(const PdfRect& box, int turns, const Draw& draw) {
+    const PdfPt centre = CentreOf(box);
+    std::vector<PdfPt> points = draw(RotatedBounds(box, -90 * turns));
+    for (PdfPt& point : points) point = RotatePoint(point, centre, 90 * turns);
+    return points;
+}
+
 }  // namespace
 
 PdfRect NormalizedBox(PdfPt a, PdfPt b) {
@@ -129,17 +138,38 @@ double EllipseArea(const PdfRect& box) {
     return pi * std::abs(box.Width() * box.Height()) / 4;
 }
 
-std::vector<PdfPt> CheckmarkPoints(const PdfRect& box) {
-    const double height = box.Height();
-    return {{box.x0, box.y0 + kCheckStart * height},
-            {box.x0 + 0.35 * box.Width(), box.y0 + kCheckBottom * height},
-            {box.x1, box.y0 + kCheckTop * height}};
+int QuarterTurns(double degrees) {
+    return static_cast<int>(std::lround(degrees / 90) & 3);
+}
+
+std::vector<PdfPt> CheckmarkPoints(const PdfRect& box, int turns) {
+    return DrawTurned(box, turns, [](const PdfRect& upright) {
+        const double height = upright.Height();
+        return std::vector<PdfPt>{{upright.x0, upright.y0 + kCheckStart * height},
+                                  {upright.x0 + 0.35 * upright.Width(), upright.y0 + kCheckBottom * height},
+                                  {upright.x1, upright.y0 + kCheckTop * height}};
+    });
+}
+
+// Its knee is the lowest point.
+int CheckmarkTurns(std::span<const PdfPt> points) {
+    if (points.size() != 3) return 0;
+    const PdfPt start = points[0], knee = points[1], end = points[2];
+    return knee.x > std::max(start.x, end.x)   ? 1
+           : knee.y > std::max(start.y, end.y) ? 2
+           : knee.x < std::min(start.x, end.x) ? 3
+                                               : 0;
 }
 
 PdfRect CheckmarkBox(std::span<const PdfPt> points) {
-    const PdfRect bounds = BoundsOf(points);
+    const int turns = CheckmarkTurns(points);
+    const PdfPt centre = CentreOf(BoundsOf(points));
+    std::vector<PdfPt> upright;
+    for (const PdfPt& point : points) upright.push_back(RotatePoint(point, centre, -90 * turns));
+    const PdfRect bounds = BoundsOf(upright);
     const double height = bounds.Height() / (kCheckTop - kCheckBottom), bottom = bounds.y0 - kCheckBottom * height;
-    return {bounds.x0, bottom, bounds.x1, bottom + height};
+    const PdfRect box{bounds.x0, bottom, bounds.x1, bottom + height};
+    return turns ? RotationAbout(centre, 90 * turns).Apply(box) : box;
 }
 
 std::vector<PdfPt> CrossPoints(const PdfRect& box) {
@@ -158,12 +188,19 @@ std::vector<PdfPt> RoundedRectPoints(const PdfRect& box, double radius) {
     return points;
 }
 
-std::vector<PdfPt> ArcPoints(const PdfRect& box) {
-    const PdfPt radii{box.Width() / 2, box.Height()};
-    const int segments = static_cast<int>(std::clamp(std::max(radii.x, radii.y) * pi / 2 + 0.5, 24.0, 360.0));
-    std::vector<PdfPt> points;
-    AppendArcPoints(points, {CentreOf(box).x, box.y0}, radii, 0, pi, segments);
-    return points;
+std::vector<PdfPt> ArcPoints(const PdfRect& box, int turns) {
+    return DrawTurned(box, turns, [](const PdfRect& upright) {
+        const PdfPt radii{upright.Width() / 2, upright.Height()};
+        const int segments = static_cast<int>(std::clamp(std::max(radii.x, radii.y) * pi / 2 + 0.5, 24.0, 360.0));
+        std::vector<PdfPt> points;
+        AppendArcPoints(points, {CentreOf(upright).x, upright.y0}, radii, 0, pi, segments);
+        return points;
+    });
+}
+
+int ArcTurns(std::span<const PdfPt> points) {
+    const PdfPt start = points.front(), end = points.back();
+    return QuarterTurns(std::atan2(start.y - end.y, start.x - end.x) * 180 / pi);
 }
 
 int ResizeCursorIndex(double dx, double dy, double rotation) {

@@ -34,11 +34,16 @@ double PolylineLength(std::span<const PdfPt> points, bool closed);
 double PolygonArea(std::span<const PdfPt> points);
 double EllipseArea(const PdfRect& box);
 
-std::vector<PdfPt> CheckmarkPoints(const PdfRect& box);
+// What stands upright in the view in which it is made is turned on its page, by quarters anticlockwise.
+int QuarterTurns(double degrees);  // 0 to 3, the nearest
+std::vector<PdfPt> CheckmarkPoints(const PdfRect& box, int turns = 0);
 PdfRect CheckmarkBox(std::span<const PdfPt> points);  // the inverse of CheckmarkPoints
-std::vector<PdfPt> CrossPoints(const PdfRect& box);   // two diagonals
+int CheckmarkTurns(std::span<const PdfPt> points);
+std::vector<PdfPt> CrossPoints(const PdfRect& box);  // two diagonals
 std::vector<PdfPt> RoundedRectPoints(const PdfRect& box, double radius);
-std::vector<PdfPt> ArcPoints(const PdfRect& box);  // the half of an ellipse that stands on the box's bottom edge
+// The half of an ellipse that stands on the box's bottom edge.
+std::vector<PdfPt> ArcPoints(const PdfRect& box, int turns = 0);
+int ArcTurns(std::span<const PdfPt> points);
 
 // For a handle in this direction from the centre: 0 west-east, 1 north-east, 2 north-south, 3 north-west.
 int ResizeCursorIndex(double dx, double dy, double rotation);

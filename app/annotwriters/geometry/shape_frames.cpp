@@ -1,6 +1,8 @@
 #include "app/annotwriters/geometry/shape_frames.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
 #include "app/annotwriters/geometry/plane.h"
 #include "engine/api/annotation_icons.h"
@@ -75,8 +77,9 @@ PdfRect AttachmentBox(PdfPt point, int32_t icon, double scale) {
     return {point.x, point.y - scale * program.height, point.x + scale * program.width, point.y};
 }
 
-PdfRect CaretBox(PdfPt point) {
-    return {point.x - kCaretWidth / 2, point.y, point.x + kCaretWidth / 2, point.y + kCaretHeight};
+PdfRect CaretBox(PdfPt point, int turns) {
+    const PdfRect upright{point.x - kCaretWidth / 2, point.y, point.x + kCaretWidth / 2, point.y + kCaretHeight};
+    return turns ? RotationAbout(point, 90 * turns).Apply(upright) : upright;
 }
 
 TextQuad QuadOfBox(const PdfRect& box) {
@@ -90,6 +93,15 @@ void SetMarkupLines(Created& shape, std::span<const TextQuad> lines) {
         shape.points.insert(shape.points.end(), line.begin(), line.end());
         shape.rects.push_back(BoundsOf(line));
     }
+}
+
+int TurnsOfText(const Created& markup) {
+    const PdfPt start = markup.points[markup.points.size() - 2], end = markup.points.back();
+    return QuarterTurns(std::atan2(end.y - start.y, end.x - start.x) * 180 / std::numbers::pi);
+}
+
+PdfRect CaretBehindText(const Created& markup) {
+    return CaretBox(markup.points.back(), TurnsOfText(markup));
 }
 
 bool LiesOnText(const Created& shape) {
@@ -117,13 +129,20 @@ PdfRect SeenBounds(const Created& shape) {
     return isText ? BoundsOf(TextBoxCorners(shape)) : ShapeBounds(shape);
 }
 
+bool HasMovableTip(const Created& shape) {
+    return shape.kind == ToolKind::Callout && !shape.points.empty() && !shape.isPicture;
+}
+
+void MoveOnPage(Created& shape, double dx, double dy) {
+    const std::vector<PdfPt> points = shape.points;
+    OffsetShape(shape, dx, dy);
+    if (HasMovableTip(shape)) shape.points = points;
+}
+
 void KeepOnPage(Created& shape, const PdfRect& page) {
     const PdfRect seen = SeenBounds(shape);
     const PdfRect kept = PushedInto(seen, page);
-    const tavro::Matrix move = tavro::Matrix::Translate(kept.x0 - seen.x0, kept.y0 - seen.y0);
-    for (PdfRect& rect : shape.rects) rect = move.Apply(rect);
-    if (shape.kind == ToolKind::Callout) return;  // what it points at stays
-    for (PdfPt& point : shape.points) point = move.Apply(point);
+    MoveOnPage(shape, kept.x0 - seen.x0, kept.y0 - seen.y0);
 }
 
 void OffsetShape(Created& shape, double dx, double dy) {
@@ -145,7 +164,8 @@ std::optional<PdfPt> OffsetBetween(const Created& before, const Created& after) 
 
 void RebuildFsMark(Created& shape) {
     if (shape.shape == ShapeType::PictureShape) return;
-    if (shape.kind == ToolKind::FsCheck) shape.points = CheckmarkPoints(shape.Box());
+    if (shape.kind == ToolKind::FsCheck)
+        shape.points = CheckmarkPoints(shape.Box(), QuarterTurns(shape.style.rotation));
     if (shape.kind == ToolKind::FsCross) shape.points = CrossPoints(shape.Box());
     if (shape.kind == ToolKind::FsRoundRect) shape.points = RoundedRectPoints(shape.Box(), kCornerRadius);
 }

@@ -89,11 +89,12 @@ double MarginWithEndings(double width) {
 }
 
 // The angle of a label: along the line, but never upside down.
-double ReadableAngle(PdfPt from, PdfPt to) {
-    double angle = std::atan2(to.y - from.y, to.x - from.x) * 180 / std::numbers::pi;
-    if (angle > 90) angle -= 180;
-    if (angle <= -90) angle += 180;
-    return std::abs(angle) < 1e-9 ? 0 : angle;
+double ReadableAngle(PdfPt from, PdfPt to, double upright) {
+    constexpr double kNoise = 1e-9;
+    const double angle = std::atan2(to.y - from.y, to.x - from.x) * 180 / std::numbers::pi;
+    double readable = std::remainder(angle - upright, 180);
+    if (readable < kNoise - 90) readable = 90;
+    return std::abs(readable + upright) < kNoise ? 0 : readable + upright;
 }
 
 // The distance of a point from an ellipse, along the ray from the ellipse's centre.
@@ -112,14 +113,16 @@ ShapeOutline RectOutline(const PdfRect& rect, double width) {
     return FinishOutline(InBox(PathPart(CornersOf(box), true), box), width / 2);
 }
 
-ShapeOutline EllipseOutline(const PdfRect& rect, double width, std::u16string label, double labelSize) {
+ShapeOutline EllipseOutline(const PdfRect& rect, double width, std::u16string label, double labelSize, double upright) {
     const PdfRect box = rect.Normalised();
-    return FinishOutline(InBox(EllipsePart(box), box), width / 2, std::move(label), labelSize);
+    ShapeOutline outline = InBox(EllipsePart(box), box);
+    outline.labelAngle = upright;
+    return FinishOutline(std::move(outline), width / 2, std::move(label), labelSize);
 }
 
-ShapeOutline ArcOutline(const PdfRect& rect, double width) {
+ShapeOutline ArcOutline(const PdfRect& rect, double width, int turns) {
     const PdfRect box = rect.Normalised();
-    return FinishOutline(InBox(PathPart(ArcPoints(box), false), box), width / 2);
+    return FinishOutline(InBox(PathPart(ArcPoints(box, turns), false), box), width / 2);
 }
 
 ShapeOutline LineOutline(PdfPt from, PdfPt to, double width, LineEndings endings) {
@@ -127,12 +130,13 @@ ShapeOutline LineOutline(PdfPt from, PdfPt to, double width, LineEndings endings
 }
 
 ShapeOutline DistanceOutline(PdfPt from, PdfPt to, double width, LineEndings endings, std::u16string label,
-                             double labelSize, double leaderLength) {
+                             double labelSize, double leaderLength, double upright) {
     const std::array ends{from, to};
     ShapeOutline outline = OpenPath(ends, width, endings);
     const double length = PointDistance(from, to);
     PdfPt up = length > kNoLength ? PdfPt{(from.y - to.y) / length, (to.x - from.x) / length} : PdfPt{};
-    if (up.y < 0 || (up.y == 0 && up.x < 0)) up = {-up.x, -up.y};
+    const PdfPt seen = RotatePoint(up, {}, -upright);
+    if (seen.y < -kNoLength || (seen.y < kNoLength && seen.x < 0)) up = {-up.x, -up.y};
     for (size_t i = 0; i < ends.size(); ++i) {
         const PdfPt top{ends[i].x + leaderLength * up.x, ends[i].y + leaderLength * up.y};
         if (length > kNoLength) outline.parts.push_back(PathPart(std::array{ends[i], top}, false));
@@ -140,7 +144,7 @@ ShapeOutline DistanceOutline(PdfPt from, PdfPt to, double width, LineEndings end
         outline.handleIds.push_back(kLeaderHandle + static_cast<int>(i));
     }
     outline.labelAnchor = CentreOf(NormalizedBox(from, to));
-    outline.labelAngle = ReadableAngle(from, to);
+    outline.labelAngle = ReadableAngle(from, to, upright);
     // It would hide a short line, and stands on the side without leaders.
     const double ending = tavro::LineEndingSize(width);
     if (const PdfPt half = HalfOfLabel(label, labelSize); half.x > length / 2 - ending) {
@@ -151,24 +155,25 @@ ShapeOutline DistanceOutline(PdfPt from, PdfPt to, double width, LineEndings end
 }
 
 ShapeOutline PolyOutline(std::span<const PdfPt> points, bool closed, double width, LineEndings endings,
-                         std::u16string label, double labelSize) {
+                         std::u16string label, double labelSize, double upright) {
     if (points.empty()) return {};
     ShapeOutline outline = OpenPath(points, width, closed ? LineEndings{} : endings);
     outline.parts.front().closed = closed;
+    outline.labelAngle = upright;
     if (closed) {
         const auto count = static_cast<double>(points.size());
         for (const PdfPt& p : points)
             outline.labelAnchor = {outline.labelAnchor.x + p.x / count, outline.labelAnchor.y + p.y / count};
     } else {
         const PdfPt middle = points[points.size() / 2];
-        outline.labelAnchor = {middle.x, middle.y + labelSize};
+        outline.labelAnchor = RotatePoint({middle.x, middle.y + labelSize}, middle, upright);
     }
     return FinishOutline(std::move(outline), MarginWithEndings(width), std::move(label), labelSize);
 }
 
 ShapeOutline OutlineForKind(ToolKind kind, std::span<const PdfPt> points, std::span<const PdfRect> rects,
                             const ToolStyle& style) {
-    const double width = style.lineWidth, size = style.measureLabelSize;
+    const double width = style.lineWidth, size = style.measureLabelSize, upright = style.rotation;
     const LineEndings endings = EndingsOf(kind, style);
     const std::u16string label = MeasureLabelOf(kind, points, rects.empty() ? PdfRect{} : rects[0], style);
     switch (kind) {
@@ -176,22 +181,22 @@ ShapeOutline OutlineForKind(ToolKind kind, std::span<const PdfPt> points, std::s
             return rects.empty() ? ShapeOutline{} : RectOutline(rects[0], width);
         case ToolKind::Oval:
         case ToolKind::AreaCircle:
-            return rects.empty() ? ShapeOutline{} : EllipseOutline(rects[0], width, label, size);
+            return rects.empty() ? ShapeOutline{} : EllipseOutline(rects[0], width, label, size, upright);
         case ToolKind::Arc:
-            return rects.empty() ? ShapeOutline{} : ArcOutline(rects[0], width);
+            return rects.empty() ? ShapeOutline{} : ArcOutline(rects[0], width, QuarterTurns(upright));
         case ToolKind::Arrow:
         case ToolKind::Line:
             return points.size() < 2 ? ShapeOutline{} : LineOutline(points[0], points[1], width, endings);
         case ToolKind::Distance:
             if (points.size() < 2) return {};
-            return DistanceOutline(points[0], points[1], width, endings, label, size, style.leaderLength);
+            return DistanceOutline(points[0], points[1], width, endings, label, size, style.leaderLength, upright);
         case ToolKind::Polygon:
         case ToolKind::Cloud:
         case ToolKind::AreaPolygon:
-            return PolyOutline(points, true, width, {}, label, size);
+            return PolyOutline(points, true, width, {}, label, size, upright);
         case ToolKind::PolyLine:
         case ToolKind::Perimeter:
-            return PolyOutline(points, false, width, endings, label, size);
+            return PolyOutline(points, false, width, endings, label, size, upright);
         default:
             return {};
     }

@@ -29,15 +29,17 @@ struct ShapeOutline {
     std::vector<int> handleIds;  // the number of a point, or of a corner as CornersOf counts
 };
 
-// Each is empty for geometry that it cannot use. `width` is that of the stroke.
+// Each is empty for geometry that it cannot use. `width` is that of the stroke, and `upright` the angle of a label that
+// stands upright, in degrees anticlockwise.
 ShapeOutline RectOutline(const PdfRect& rect, double width);
-ShapeOutline EllipseOutline(const PdfRect& rect, double width, std::u16string label = {}, double labelSize = 10);
-ShapeOutline ArcOutline(const PdfRect& rect, double width);
+ShapeOutline EllipseOutline(const PdfRect& rect, double width, std::u16string label = {}, double labelSize = 10,
+                            double upright = 0);
+ShapeOutline ArcOutline(const PdfRect& rect, double width, int turns = 0);
 ShapeOutline LineOutline(PdfPt from, PdfPt to, double width, LineEndings endings);
 ShapeOutline DistanceOutline(PdfPt from, PdfPt to, double width, LineEndings endings, std::u16string label,
-                             double labelSize, double leaderLength);
+                             double labelSize, double leaderLength, double upright = 0);
 ShapeOutline PolyOutline(std::span<const PdfPt> points, bool closed, double width, LineEndings endings = {},
-                         std::u16string label = {}, double labelSize = 10);
+                         std::u16string label = {}, double labelSize = 10, double upright = 0);
 ShapeOutline OutlineForKind(ToolKind kind, std::span<const PdfPt> points, std::span<const PdfRect> rects,
                             const ToolStyle& style);
 

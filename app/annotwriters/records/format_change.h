@@ -4,7 +4,7 @@
 
 namespace rireriredor::tools {
 
-// What the user changed in the format panel.
+// What the user changed in the format panel: one thing each, since all else stays as each selected shape has it.
 enum class FormatChange : int32_t {
     StrokeColor,
     FillColor,
@@ -22,15 +22,19 @@ enum class FormatChange : int32_t {
     FontName,
     FontSize,
     TextColor,
-    BoldItalic,
+    Bold,
+    Italic,
+    Outline,         // of a stamp's letters
     OpacityPreview,  // while the slider is dragged
-    UnderlineStrikeout,
+    Underline,
+    Strikeout,
     Script,
     Align,
     Indent,
     ListType,
     LineSpacing,
-    ParagraphSpacing,
+    SpaceBefore,
+    SpaceAfter,
     CharSpacing,
     WordSpacing,
     HorizontalScale,

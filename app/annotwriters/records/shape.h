@@ -70,6 +70,7 @@ inline Created NewShape(ToolKind kind, int32_t page, const ToolStyle& style) {
     shape.kind = kind;
     shape.type = AnnotTypeOfKind(kind);
     shape.style = style;
+    if (kind == ToolKind::Arrow) GiveHead(shape.style);
     return shape;
 }
 

@@ -59,7 +59,6 @@ LineEndings EndingsOf(ToolKind kind, const ToolStyle& style) {
     const LineEndings ofLines{style.lineStartEnding, style.lineEndEnding};
     switch (kind) {
         case ToolKind::Arrow:
-            return ofLines == LineEndings{} ? LineEndings{.end = tavro::kEndingOpenArrow} : ofLines;
         case ToolKind::Line:
         case ToolKind::PolyLine:
             return ofLines;
@@ -69,6 +68,13 @@ LineEndings EndingsOf(ToolKind kind, const ToolStyle& style) {
         default:
             return {};
     }
+}
+
+void GiveHead(ToolStyle& arrow) {
+    constexpr int32_t kHeads[] = {tavro::kEndingOpenArrow, tavro::kEndingClosedArrow, tavro::kEndingROpenArrow,
+                                  tavro::kEndingRClosedArrow};
+    if (arrow.lineEndEnding == tavro::kEndingNone && !std::ranges::count(kHeads, arrow.lineStartEnding))
+        arrow.lineEndEnding = tavro::kEndingOpenArrow;
 }
 
 std::vector<float> DashPattern(int32_t lineStyle, double width) {

@@ -34,7 +34,9 @@ struct ToolStyle {
     int32_t script = tavro::kScriptNone, align = tavro::kFreeTextLeft, indent = 0, listType = tavro::kListNone;
     double lineSpacing = 1, spaceBefore = 0, spaceAfter = 0, charSpacing = 0, wordSpacing = 0;
     double horizontalScale = 100, rise = 0;
-    double rotation = 0;  // of a text box or a new stamp, in degrees anticlockwise
+    // In degrees anticlockwise from upright on the page: of a text box, a new stamp or caret, a checkmark, an arc and
+    // the label of a measurement.
+    double rotation = 0;
 
     double opacity = 1;
     std::u16string author;
@@ -74,7 +76,8 @@ struct LineEndings {
     int32_t start = tavro::kEndingNone, end = tavro::kEndingNone;
     friend bool operator==(const LineEndings&, const LineEndings&) = default;
 };
-LineEndings EndingsOf(ToolKind kind, const ToolStyle& style);  // an arrow always has one
+LineEndings EndingsOf(ToolKind kind, const ToolStyle& style);
+void GiveHead(ToolStyle& arrow);  // a new one always has one, whatever lines have
 
 std::vector<float> DashPattern(int32_t lineStyle, double width);            // none for a solid line
 int32_t LineStyleOfDashes(const std::vector<float>& dashes, double width);  // kLineDashed for an unknown dash array

@@ -27,7 +27,7 @@ int32_t WritePlainStamp(const AnnotPage& page, const Created& shape) {
     if (handle <= 0) return 0;
     if (shape.stamp.stampNameIndex < 0) pdfSetAnnotIconName(page.document, handle, "Custom");
     SetAnnotRect(page, handle, shape.Box());
-    pdfSetStampTurns(page.document, handle, static_cast<int32_t>(std::lround(shape.style.rotation / 90)));
+    pdfSetAnnotTurns(page.document, handle, static_cast<int32_t>(std::lround(shape.style.rotation / 90)));
     return handle;
 }
 

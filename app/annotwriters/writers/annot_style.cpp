@@ -4,14 +4,17 @@
 #include <cmath>
 
 #include "app/annotwriters/geometry/measuring.h"
+#include "app/annotwriters/geometry/plane.h"
 
 namespace rireriredor::tools {
 namespace {
 
 constexpr double kDotRim = 0.5, kMarkStrokeShare = 0.125;
 
-bool HasInterior(ToolKind kind) {
-    return IsKindIn(kind, ToolKind::Rectangle, ToolKind::Cloud);
+// A new line has no fill of its own, but the heads of other programs' arrows do.
+bool HasInterior(const Created& shape) {
+    const bool isLine = shape.type == tavro::kTypeLine || shape.type == tavro::kTypePolyLine;
+    return IsKindIn(shape.kind, ToolKind::Rectangle, ToolKind::Cloud) || (isLine && !shape.handles.empty());
 }
 
 // Calls `pair` with the fields that the two records have in common.
@@ -53,9 +56,9 @@ AnnotStyle AnnotStyleOf(const Created& shape) {
     AnnotStyle look;
     look.color = shape.Color();
     look.opacity = std::clamp(style.opacity, 0.0, 1.0);
-    look.width = style.*WidthFieldOf(shape.kind) > 0 ? style.*WidthFieldOf(shape.kind) : 1;
+    look.width = style.*WidthFieldOf(shape.kind);
     look.endings = EndingsOf(shape.kind, style);
-    if (HasInterior(shape.kind)) look.fillColor = style.fillColor;
+    if (HasInterior(shape)) look.fillColor = style.fillColor;
     if (IsOutlineKind(shape.kind)) {
         look.lineStyle = style.lineStyle;
         look.dashes = DashPattern(style.lineStyle, look.width);
@@ -89,7 +92,8 @@ void ReadAnnotStyle(const tavro::TAnnotationInfo& info, ToolKind kind, ToolStyle
     style.author = info.author;
     style.opacity = info.opacity >= 0 && info.opacity <= 1 ? info.opacity : 1;
     style.*ColorFieldOf(kind) = info.color;
-    const double width = style.*WidthFieldOf(kind) = info.borderWidth > 0 ? info.borderWidth : 1;
+    style.*WidthFieldOf(kind) = std::max(info.borderWidth, 0.0F);  // 0: a box without a line
+    const double width = info.borderWidth > 0 ? info.borderWidth : 1;
     style.fillColor = info.interiorColor;
     if (info.borderStyle == tavro::kBorderDashed) {
         style.lineStyle = std::max<int32_t>(LineStyleOfDashes(info.dashes, width), kLineDashed);
@@ -145,11 +149,13 @@ tavro::TAnnotMeasurement MeasurementOf(ToolKind kind, const ToolStyle& style) {
             .unit = style.measureUnit,
             .areaUnit = AreaUnit(style),
             .labelSize = style.showMeasureLabel ? style.measureLabelSize : 0,
-            .tickLength = kind == ToolKind::Distance ? style.leaderLength : 0};
+            .tickLength = kind == ToolKind::Distance ? style.leaderLength : 0,
+            .labelTurns = QuarterTurns(style.rotation)};
 }
 
 void ReadMeasurement(const tavro::TAnnotMeasurement& measurement, ToolStyle& style) {
     SetMeasureUnit(style, measurement.unit, measurement.factor * 72 / style.userUnit);
+    style.rotation = 90 * measurement.labelTurns;
     style.showMeasureLabel = measurement.labelSize > 0;
     if (style.showMeasureLabel) style.measureLabelSize = measurement.labelSize;
     if (measurement.tickLength > 0) style.leaderLength = measurement.tickLength;

@@ -40,7 +40,7 @@ const char16_t* SubjectOf(const Created& shape, const AnnotStyle& look) {
 
 // The points of one of the shape's annotations; of ink, those of its first stroke.
 std::vector<PdfPt> PointsOf(const Created& shape, size_t part) {
-    if (shape.kind == ToolKind::Arc) return ArcPoints(shape.Box());
+    if (shape.kind == ToolKind::Arc) return ArcPoints(shape.Box(), QuarterTurns(shape.style.rotation));
     if (shape.kind != ToolKind::FsCross) return {shape.Strokes().front().begin(), shape.Strokes().front().end()};
     const std::vector<PdfPt> diagonals = CrossPoints(shape.Box());
     return {diagonals[2 * part], diagonals[2 * part + 1]};
@@ -103,10 +103,11 @@ bool SetMeasurement(const AnnotPage& page, int32_t handle, const Created& shape)
 
 // ---- Making them
 
-int32_t WriteCaret(const AnnotPage& page, const Created& shape, const PdfRect& caret) {
+int32_t WriteCaret(const AnnotPage& page, const Created& shape, const PdfRect& caret, int turns) {
     const PdfRect r = page.toUser.Apply(caret);
-    return pdfCaretAnnot(page.document, r.x0, r.y0, r.Width(), r.Height(), shape.style.strokeColor, 0,
-                         shape.style.author, ToolKindName(shape.kind), shape.text);
+    const int32_t handle = pdfCaretAnnot(page.document, r.x0, r.y0, r.Width(), r.Height(), shape.style.strokeColor, 0,
+                                         shape.style.author, ToolKindName(shape.kind), shape.text);
+    return handle > 0 && turns && !pdfSetAnnotTurns(page.document, handle, turns) ? 0 : handle;
 }
 
 int32_t WriteAttachment(const AnnotPage& page, const Created& shape, int32_t icon) {
@@ -157,11 +158,11 @@ int32_t Create(const AnnotPage& page, const Created& shape, const AnnotStyle& lo
         case kTypeFileAttachment:
             return WriteAttachment(page, shape, look.icon);
         case kTypeCaret:
-            return WriteCaret(page, shape, shape.Box());
+            return WriteCaret(page, shape, shape.Box(), QuarterTurns(shape.style.rotation));
         case kTypeStamp:
             return WriteStampShape(page, shape);
         default: {
-            if (part > 0) return WriteCaret(page, shape, CaretBox({shape.rects.back().x1, shape.rects.back().y0}));
+            if (part > 0) return WriteCaret(page, shape, CaretBehindText(shape), TurnsOfText(shape));
             const PdfRect r = page.toUser.Apply(BoundsOf(shape.points));
             if (shape.kind == ToolKind::ReplaceText) subject = ToolKindName(ToolKind::Strikeout);
             return HighlightAnnot(document, shape.type, r.x0, r.y0, r.Width(), r.Height(), look.color, author, subject,
@@ -252,9 +253,8 @@ bool ChangeFreeText(const AnnotPage& page, const Created& before, const Created&
         const PdfRect from = BoundsOf(TextBoxCorners(before)), to = BoundsOf(TextBoxCorners(after));
         return pdfGetAnnotInfo(page.document, handle, &info) && Stretch(page, handle, info, StretchMatrix(from, to));
     }
-    const bool movesTip = reshaped && before.points != after.points;
     return (!(reshaped || restyled) || SetFreeText(page, handle, after)) &&
-           (!movesTip ||
+           (!(reshaped && HasMovableTip(after)) ||
             (pdfGetAnnotInfo(page.document, handle, &info) && SetCalloutLine(page, handle, after, info.startEnding))) &&
            (after.style.opacity == before.style.opacity ||
             pdfSetAnnotOpacity(page.document, handle, std::clamp(after.style.opacity, 0.0, 1.0)));

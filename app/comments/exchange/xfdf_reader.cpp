@@ -150,9 +150,13 @@ void ReadLook(const Source& source, CommentSpec& spec) {
     spec.startEnding = source.Keyword<LineEnding>("head", kLineEndingNames);
     spec.endEnding = source.Keyword<LineEnding>("tail", kLineEndingNames);
     if (const double scale = source.Number("scale"); scale > 0) {
-        spec.measurement = {source.Text("viewport"),     scale,
-                            source.Text("unit"),         source.Text("area-unit"),
-                            source.Number("label-size"), source.Number("ticks")};
+        spec.measurement = {source.Text("viewport"),
+                            scale,
+                            source.Text("unit"),
+                            source.Text("area-unit"),
+                            source.Number("label-size"),
+                            source.Number("ticks"),
+                            static_cast<int32_t>(source.Number("label-turns"))};
         spec.measureUnits = base::DecodeBase64(source.Value("units"));
     }
 }
@@ -321,7 +325,7 @@ std::vector<CommentSpec> ParseCommentsXfdf(std::string_view text, std::u16string
                                            std::vector<std::u16string>* leftOut) {
     error.clear();
     if (text.size() > kLargestXfdf || std::ranges::count(text, '<') > kMostTags) return Fail(kTooLarge, error);
-    const std::optional<XmlElement> root = base::ParseXml(text, &error);
+    const std::optional<XmlElement> root = base::ParseImportedXml(text, &error);
     if (!root) return Fail(error.empty() ? u"not XML" : error, error);
     if (root->name != "xfdf") return Fail(u"it is no file of comments (XFDF)", error);
     const XmlElement* annots = base::FindXmlChild(*root, "annots");

@@ -146,7 +146,8 @@ std::string OwnAttributes(const CommentSpec& record) {
     if (const std::optional<TAnnotMeasurement>& scale = record.measurement) {
         text += Attribute("own:scale", base::FormatShortest(scale->factor)) + TextAttribute("own:unit", scale->unit) +
                 TextAttribute("own:area-unit", scale->areaUnit) + TextAttribute("own:viewport", scale->viewportName) +
-                NumberAttribute("own:label-size", scale->labelSize) + NumberAttribute("own:ticks", scale->tickLength);
+                NumberAttribute("own:label-size", scale->labelSize) + NumberAttribute("own:ticks", scale->tickLength) +
+                NumberAttribute("own:label-turns", scale->labelTurns);
         if (!record.measureUnits.empty()) text += Attribute("own:units", base::EncodeBase64(record.measureUnits));
     }
     return text.empty() && !HasExtraPicture(record) ? text : Attribute("xmlns:own", kOwnNamespace) + text;

@@ -143,7 +143,7 @@ int32_t CreateAnnotation(const tools::AnnotPage& page, const CommentSpec& spec) 
     } else if (spec.type == kTypeStamp) {
         pdfSetAnnotColor(document, handle, kAnnotBorderColor, 0, spec.color);
         pdfSetAnnotIconName(document, handle, spec.iconName.c_str());
-        if (spec.turns) pdfSetStampTurns(document, handle, spec.turns);
+        if (spec.turns) pdfSetAnnotTurns(document, handle, spec.turns);
         pdfSetAnnotOpacity(document, handle, spec.opacity);  // before its picture, which shows it already
         if (!spec.appearance.empty() && !pdfSetAnnotAppearance(document, handle, WholeAppearance(spec))) {
             pdfDeleteAnnot(document, handle);

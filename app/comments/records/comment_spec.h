@@ -26,7 +26,7 @@ struct CommentSpec : AnnotInfo {
 
     std::string appearance;                       // pdfGetAnnotAppearance
     std::shared_ptr<const PictureData> pictures;  // when it lacks what another one of the list has
-    int32_t turns = 0;                            // of a stamp without one: pdfSetStampTurns
+    int32_t turns = 0;                            // of a stamp without one: pdfSetAnnotTurns
 
     tavro::TLineDetails line;
     std::optional<tavro::TAnnotMeasurement> measurement;

@@ -23,6 +23,7 @@
 #include "app/shell/shown_names.h"
 #include "engine/api/listings.h"
 #include "engine/api/pages.h"
+#include "engine/api/save.h"
 #include "engine/api/words.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -70,11 +71,43 @@ std::u16string ChooseExportTarget(OfficeTarget kind) {
         .value_or(u"");
 }
 
-PageProgress Reporting(Progress& progress, std::function<bool()> goOn) {
-    return [&progress, goOn = std::move(goOn)](int32_t page, int32_t count) {
+// A large document is read from its disk all the time. That may go while its pages are exported, or another program
+// write over the file.
+class DiskWatch {
+  public:
+    // Before each page: they are made a little ahead. False when there is nothing whole to write.
+    bool GoesOn(int32_t page) {
+        page_ = page;
+        if (!HasGaps() && tavro::pdfHasLostItsFile(document_)) firstWithGaps_ = std::max(page - 1, 1);
+        return firstWithGaps_ != 1;
+    }
+
+    ExportResult Judge(ExportResult result) {
+        constexpr char16_t kReason[] =
+            u"The file of this document has been changed by another program, or could not be read.";
+        if (result.cancelled && firstWithGaps_ == 1) return Failure(kReason);
+        if (!result.ok) return result;
+        if (!HasGaps() && page_ > 0 && tavro::pdfHasLostItsFile(document_)) firstWithGaps_ = page_;
+        if (!HasGaps()) return result;
+        const int32_t last = tavro::pdfPageCount(document_);
+        const std::u16string pages =
+            firstWithGaps_ == last ? u"Page " : u"Pages " + base::IntToWide(firstWithGaps_) + u" to ";
+        result.flaw = pages + base::IntToWide(last) + u" may have gaps. " + kReason;
+        return result;
+    }
+
+  private:
+    bool HasGaps() const { return firstWithGaps_ > 0; }
+
+    const tavro::Handle document_ = ActiveDocument();
+    int32_t page_ = 0, firstWithGaps_ = 0;
+};
+
+PageProgress Reporting(Progress& progress, DiskWatch& disk, std::function<bool()> goOn) {
+    return [&progress, &disk, goOn = std::move(goOn)](int32_t page, int32_t count) {
         progress.Report(u"Exporting page " + base::IntToWide(page) + u" of " + base::IntToWide(count) + u"...",
                         page - 1, count);
-        return goOn();
+        return disk.GoesOn(page) && goOn();
     };
 }
 
@@ -87,9 +120,10 @@ ExportResult InBackground(const std::u16string& caption, const std::u16string& t
 }
 
 ExportResult WritePages(const std::u16string& caption, const std::u16string& target, Writer write) {
-    return InBackground(caption, u"", [&, document = ActiveDocument()](Progress& progress) {
-        return write(document, target, Reporting(progress, [&] { return !progress.Cancelled(); }));
-    });
+    DiskWatch disk;
+    return disk.Judge(InBackground(caption, u"", [&, document = ActiveDocument()](Progress& progress) {
+        return write(document, target, Reporting(progress, disk, [&] { return !progress.Cancelled(); }));
+    }));
 }
 
 ExportResult ThroughProgram(const std::u16string& caption, const std::u16string& text,
@@ -104,7 +138,8 @@ ExportResult ThroughPrinter(const std::u16string& caption,
     if (!scope.IsOpen()) return Failure(u"The document is busy.");
     scope.Cancel();
     ProgressWindow window(caption, u"");
-    return run(Reporting(window, [&] { return window.Pump(); }));
+    DiskWatch disk;
+    return disk.Judge(run(Reporting(window, disk, [&] { return window.Pump(); })));
 }
 
 // Yes: export pictures. No: convert the text all the same.
@@ -161,6 +196,7 @@ ExportResult ExportToOldWord(const std::u16string& target) {
                                          });
     result.pages = written.pages;
     result.advice = written.advice;
+    result.flaw = written.flaw;
     return result;
 }
 
@@ -182,8 +218,9 @@ bool IsSilent(const ExportResult& result) {
 }
 
 std::u16string MissingPagesLine(const ExportResult& result) {
-    return result.missingPages > 0 ? u"\nMissing: " + Pages(result.missingPages) + u" that could not be rendered."
-                                   : u"";
+    return (result.missingPages > 0 ? u"\nMissing: " + Pages(result.missingPages) + u" that could not be rendered."
+                                    : u"") +
+           (result.flaw.empty() ? u"" : u"\n\n" + result.flaw);
 }
 
 void ShowExportResult(const ExportResult& result, const std::u16string& caption, const std::u16string& target) {
@@ -192,7 +229,6 @@ void ShowExportResult(const ExportResult& result, const std::u16string& caption,
         ReportError(caption + u" failed.\n\n" + result.error, caption);
         return;
     }
-    if (!result.flaw.empty()) return Warn(result.flaw + u".\n\nThe other pages are right: " + target, caption);
     const std::u16string pages = result.pages > 0 ? u"\n(" + Pages(result.pages) + u")" : u"";
     const std::u16string text = u"Written: " + target + pages + MissingPagesLine(result) +
                                 (result.advice.empty() ? u"" : u"\n\n" + result.advice) + u"\n\nOpen it now?";
@@ -279,7 +315,7 @@ bool LacksTextMapping(tavro::Handle document, int32_t pageLimit) {
         glyphs += facts.glyphs;
         unreadable += facts.unreadable;
     }
-    return glyphs >= kLeastToJudge && 3 * unreadable > glyphs;
+    return glyphs >= kLeastToJudge && tavro::LacksCharacters(glyphs, unreadable);
 }
 
 }  // namespace rireriredor::exports

@@ -1,54 +1,20 @@
 #include "app/export/office/cell_numbers.h"
 
 #include <algorithm>
-#include <cstdlib>
+#include <set>
 
 #include "app/export/office/page_pictures.h"
-#include "engine/api/imports.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
-#include "platform/base/written_numbers.h"
 
 namespace rireriredor::exports {
 namespace {
 
 using base::DigitsReading, base::WrittenNumber;
+using Sign = WrittenNumber::Sign;
+using Meaning = SeparatorProof::Meaning;
 
-struct Readings {
-    std::optional<DigitsReading> point, comma;  // by what stands before the decimals
-
-    explicit Readings(std::u16string_view digits)
-        : point(base::ReadDigits(digits, u'.')), comma(base::ReadDigits(digits, u',')) {}
-
-    bool Differ() const { return point && comma && point->decimals != comma->decimals; }
-    const std::optional<DigitsReading>& Any() const { return point ? point : comma; }
-};
-
-// Each as often as it is said on every page: of languages with "." before the decimals, and with ",".
-constexpr std::u16string_view kCommonWords[2][12] = {
-    {u"the", u"of", u"and", u"for", u"to", u"from", u"with", u"by", u"is", u"at", u"year", u"other"},
-    {u"der", u"und", u"für", u"von", u"aus", u"des", u"les", u"et", u"por", u"los", u"di", u"het"}};
-
-// Where the votes leave no doubt. A page may quote another language.
-char16_t WinnerOf(const int (&votes)[2], int most = 0) {
-    if (votes[0] == votes[1] || std::min(votes[0], votes[1]) > most) return 0;
-    return votes[0] > votes[1] ? u'.' : u',';
-}
-
-// "en-US" has "." before the decimals, "de" has ",".
-char16_t PointOfLanguageCode(std::string_view code) {
-    constexpr std::string_view kWithComma[] = {"af", "be", "bg", "bs", "ca", "cs", "da", "de", "el", "es", "et",
-                                               "eu", "fi", "fr", "gl", "hr", "hu", "id", "is", "it", "ka", "kk",
-                                               "lt", "lv", "mk", "nb", "nl", "nn", "no", "pl", "pt", "ro", "ru",
-                                               "sk", "sl", "sq", "sr", "sv", "tr", "uk", "vi"};
-    constexpr std::string_view kCountriesWithPoint[] = {"CH", "LI", "MX", "US", "PR", "GT",
-                                                        "HN", "NI", "PA", "PE", "SV", "DO"};
-    if (code.size() < 2) return 0;
-    const size_t dash = code.find_last_of("-_");
-    const std::string_view country = dash == code.npos ? "" : code.substr(dash + 1);
-    return std::ranges::count(kWithComma, code.substr(0, 2)) && !std::ranges::count(kCountriesWithPoint, country)
-               ? u','
-               : u'.';
-}
+// ---- How a number is written down
 
 // "$" and the like are quoted, but a quoted per cent sign would not be one.
 std::string Shown(std::u16string_view around) {
@@ -72,18 +38,18 @@ std::string Shown(std::u16string_view around) {
     return format;
 }
 
-std::string FormatOf(const WrittenNumber& number, const DigitsReading& reading) {
+std::string FormatOf(const WrittenNumber& number, const DigitsReading& reading, Sign sign) {
     std::string digits = reading.groups ? "#,##0" : reading.whole.empty() ? "#" : "0";
     if (!reading.decimals.empty()) digits += '.' + std::string(reading.decimals.size(), '0');
     const std::string shown = Shown(number.before) + digits + Shown(number.behind);
-    if (number.sign == WrittenNumber::Sign::None) return shown;
+    if (sign == Sign::None) return shown;
     const std::string other =
         Shown(base::WithOtherSign(number.before, true)) + digits + Shown(base::WithOtherSign(number.behind, false));
-    if (number.sign == WrittenNumber::Sign::Plus) return shown + ';' + other;
+    if (sign == Sign::Plus) return shown + ';' + other;
     return shown == '-' + other ? other : other + ';' + shown;
 }
 
-std::string ValueOf(const WrittenNumber& number, const DigitsReading& reading) {
+std::string ValueOf(const WrittenNumber& number, const DigitsReading& reading, Sign sign) {
     constexpr size_t kHundredth = 2;
     std::string whole = reading.whole, decimals = reading.decimals;
     if (number.isPercent) {
@@ -92,219 +58,229 @@ std::string ValueOf(const WrittenNumber& number, const DigitsReading& reading) {
         whole.resize(whole.size() - kHundredth);
         decimals.erase(decimals.find_last_not_of('0') + 1);
     }
-    return (number.sign == WrittenNumber::Sign::Minus ? "-" : "") + (whole.empty() ? "0" : whole) +
-           (decimals.empty() ? "" : '.' + decimals);
+    return (sign == Sign::Minus ? "-" : "") + (whole.empty() ? "0" : whole) + (decimals.empty() ? "" : '.' + decimals);
 }
 
-// "3.2" may be a section and "12.05" a day; "1,200.75" and "1,200,300" are numbers.
-bool IsCertain(const DigitsReading& reading) {
-    return !reading.groupedByBlanks && (reading.groups > 1 || (reading.groups == 1 && !reading.decimals.empty()));
-}
+// ---- Rows
 
-// "640,82" in a scan whose points mostly were read as such. "12.05" and "12,05" may be a day, or two numbers.
-bool IsSumAlone(const WrittenNumber& number, const std::optional<DigitsReading>& only) {
-    constexpr size_t kCents = 2, kLongestDay = 2;
-    return only && only->decimals.size() == kCents &&
-           (number.hasCurrency || number.sign != WrittenNumber::Sign::None || only->whole.size() > kLongestDay);
-}
-
-// "10" with a raised 6
-bool IsPower(const WrittenNumber& number) {
-    const bool isRaised = !number.behind.empty() && number.behind[0] != u'*' &&
-                          !base::IsNumberBlank(number.behind[0]) &&
-                          std::u16string_view(u"⁰¹²³⁴⁵⁶⁷⁸⁹").find(number.behind[0]) != std::u16string_view::npos;
-    return isRaised && number.digits == u"10";
-}
-
-// Of a price such as "1.19 A", how long its number is. Receipts have a letter for its tax there. 0 for other texts.
-size_t LengthOfTaxedPrice(std::u16string_view text) {
-    constexpr size_t kCents = 3;
-    if (text.empty() || text.back() < u'A' || text.back() > u'Z') return 0;
-    size_t length = text.size() - 1;
-    while (length > 0 && base::IsNumberBlank(text[length - 1])) --length;
-    const bool hasCents = length > kCents && (text[length - kCents] == u'.' || text[length - kCents] == u',') &&
-                          std::ranges::all_of(text.substr(length - kCents + 1, kCents - 1), base::IsDigit);
-    return hasCents ? length : 0;
-}
-
-std::optional<WrittenNumber> ParseTaxedPrice(std::u16string_view text) {
-    const size_t length = LengthOfTaxedPrice(text);
-    std::optional<WrittenNumber> number = base::ParseWrittenNumber(text.substr(0, length));
-    if (number) number->behind += text.substr(length);
-    return number;
-}
-
-// "05  12  19  26" heads the columns of a plan, below its months.
-bool AreDays(const PageTextRow& row) {
-    constexpr ptrdiff_t kLeastDays = 3;
-    ptrdiff_t days = 0, padded = 0;
-    for (const PageTextCell& cell : row.cells) {
-        if (!std::ranges::all_of(cell.text, base::IsDigit)) continue;
-        if (cell.text.size() != 2) return false;
-        ++days;
-        padded += cell.text[0] == u'0';
-    }
-    return padded > 0 && days >= kLeastDays;
-}
-
-}  // namespace
-
-void NumberHabits::Add(std::u16string_view text) {
-    std::optional<WrittenNumber> number = base::ParseWrittenNumber(text);
-    if (!number && (number = ParseTaxedPrice(text))) lettered += number->behind.size() == 1;
-    const Readings readings(number ? number->digits : std::u16string());
-    if (!readings.Any()) {
-        // Such as versions and phone numbers; a time can't be taken for a number.
-        codes += text.find_first_of(u"0123456789") != text.npos &&
-                 text.find_first_not_of(u"0123456789.,+ \u00A0") == text.npos;
-        AddWordsOf(text);
-        return;
-    }
-    ++numbers;
-    plain += !number->isInBrackets;
-    powers += IsPower(*number);
-    inBrackets += number->isInBrackets && (readings.Any()->groups || !readings.Any()->decimals.empty());
-    // "1 200" may be two numbers, unless there are more of its kind.
-    const bool isClear = readings.Any()->groups > 1 || !readings.Any()->decimals.empty();
-    if (readings.Any()->groupedByBlanks) groupedByBlanks += isClear ? 2 : 1;
-    if (readings.Differ()) {
-        // No price has three decimals.
-        const bool hasComma = readings.comma->decimals.empty();
-        if (readings.point->whole.front() != '0' && readings.comma->whole.front() != '0')
-            ++(number->hasCurrency ? prices : wholes)[hasComma];
-    } else if (!readings.point || !readings.comma) {
-        constexpr size_t kCents = 2;
-        const bool isPrice = number->hasCurrency && readings.Any()->decimals.size() == kCents;
-        if (isPrice || IsCertain(*readings.Any())) ++certain[!readings.point];
-        ++likely[!readings.point];
-    }
-}
-
-// A number within a text counts when it leaves no doubt.
-void NumberHabits::AddWordsOf(std::u16string_view text) {
+// "2024", "31.12.2024", "31.12.", "2023/24", "12/2024"
+bool IsDate(std::u16string_view text) {
+    constexpr size_t kMostParts = 3;
+    const bool isCutOff = text.ends_with(u'.');
+    size_t parts = 0, years = 0;
     while (!text.empty()) {
-        const size_t end = std::min(text.find(u' '), text.size());
-        const std::u16string_view word = text.substr(0, end);
-        text.remove_prefix(std::min(end + 1, text.size()));
-        for (const size_t i : {0, 1}) words[i] += std::ranges::count(kCommonWords[i], word) > 0;
-        const std::optional<WrittenNumber> number =
-            base::ParseWrittenNumber(word.substr(0, word.find_last_not_of(u".,;:") + 1));
-        const Readings readings(number ? number->digits : std::u16string());
-        if (readings.Any() && !(readings.point && readings.comma) && IsCertain(*readings.Any()))
-            ++certain[!readings.point];
+        const size_t length = std::min(text.find_first_not_of(u"0123456789"), text.size());
+        const bool isYear = length == 4 && (text.starts_with(u"19") || text.starts_with(u"20"));
+        const bool isPart = isYear || length == 1 || length == 2;
+        if (!isPart || (length < text.size() && !std::ranges::count(u"./-", text[length]))) return false;
+        ++parts;
+        years += isYear;
+        text.remove_prefix(std::min(length + 1, text.size()));
     }
+    return parts <= kMostParts && (years > 0 || parts == kMostParts || (parts > 1 && isCutOff));
 }
 
-const NumberHabits& DocumentNumbers::Habits() const {
-    if (!habits_) {
-        habits_.emplace();
-        ForEachPage(document_, {.withText = true, .mostPages = mostPages_}, {}, [&](const ExportedPage& page) {
-            for (const PageTextRow& row : page.text.rows) {
-                for (const PageTextCell& cell : row.cells) habits_->Add(cell.text);
-            }
-            return true;
-        });
-    }
-    return *habits_;
+bool HasDigits(std::u16string_view text) {
+    return std::ranges::any_of(text, base::IsDigit);
 }
 
-char16_t DocumentNumbers::PointOfLanguage() const {
-    return PointOfLanguageCode(tavro::pdfImportLanguage(document_));
+// A text, a date, or "(1)" above the first column.
+bool IsHeading(const PageTextCell& cell) {
+    constexpr size_t kLongestCount = 4;
+    const std::u16string_view text = cell.text;
+    const bool isCount = text.starts_with(u'(') && text.size() <= kLongestCount;
+    return !HasDigits(text) || isCount || IsDate(text) ||
+           (std::ranges::any_of(text, base::IsLetter) && !ParseNumberCell(text));
 }
 
-NumberReader::NumberReader(const PageTextLayout& page, std::span<PageTextLayout* const> around,
-                           const DocumentNumbers* document)
-    : document_(document) {
-    for (const PageTextLayout* other : around) {
-        for (const PageTextRow& row : other->rows) {
-            for (const PageTextCell& cell : row.cells) page_.Add(cell.text);
-        }
-    }
-    for (const PageTextRow& row : page.rows) {
-        const bool areDays = AreDays(row);
-        for (const PageTextCell& cell : row.cells) {
-            const auto [column, isFirst] = columns_.try_emplace({row.table, cell.column});
-            column->second.all.Add(cell.text);
-            if (areDays) {
-                column->second.below = {};
-            } else if (!isFirst) {
-                column->second.below.Add(cell.text);
-            }
-            tables_[row.table].Add(cell.text);
-            if (around.empty()) page_.Add(cell.text);
-        }
-    }
-}
-
-char16_t NumberReader::DecimalPointOf(const NumberHabits& column, int32_t table, bool isUnclear) const {
-    constexpr int kFewWords = 1, kLeastWholes = 3;
-    const NumberHabits& inTable = tables_.at(table);
-    const NumberHabits* document = isUnclear && document_ ? nullptr : &page_;
-    for (const auto votes : {&NumberHabits::certain, &NumberHabits::likely}) {
-        for (const NumberHabits* habits : {&column, &inTable, &page_}) {
-            if (const char16_t point = WinnerOf(habits->*votes)) return point;
-        }
-        if (!document) document = &document_->Habits();
-        constexpr int kFew = 5;  // of a hundred
-        const auto& all = document->*votes;
-        if (const char16_t point = WinnerOf(all, kFew * std::max(all[0], all[1]) / 100)) return point;
-    }
-    if (const char16_t point = WinnerOf(document->prices)) return point;
-    const int(&words)[2] = document->words;
-    const char16_t ofWords = std::abs(words[0] - words[1]) > kFewWords ? (words[0] > words[1] ? u'.' : u',') : u'\0';
-    const char16_t ofCode = isUnclear && document_ ? document_->PointOfLanguage() : u'\0';
-    if (ofWords && (!ofCode || ofCode == ofWords)) return ofWords;
-    if (ofCode && !ofWords) return ofCode;
-    // Decimals would hardly be three each time.
-    const char16_t ofWholes =
-        document->wholes[0] + document->wholes[1] < kLeastWholes ? u'\0' : WinnerOf(document->wholes);
-    return ofWholes ? ofWholes : ofWords;
-}
-
-// "(1)  (2)  (3)" above numbers.
-bool NumberReader::CountsColumns(const PageTextRow& row) const {
-    int last = -1, counted = 0;
+// "10  100  1,000" above prices: how many one has to buy.
+bool AreQuantities(const PageTextRow& row) {
+    constexpr double kMore = 1.5;
+    double last = 0;
+    int count = 0;
     for (const PageTextCell& cell : row.cells) {
-        const std::optional<WrittenNumber> number = base::ParseWrittenNumber(cell.text);
-        if (!number || !number->isInBrackets) continue;
-        int value = 0;
-        for (const char16_t unit : number->digits) {
-            if (!base::IsDigit(unit) || value > kMostColumns) return false;
-            value = 10 * value + (unit - u'0');
-        }
-        if (last >= 0 && value != last + 1) return false;
+        const std::optional<NumberCell> number = ParseNumberCell(cell.text);
+        if (!number) continue;
+        if (cell.column == 0 || !number->written.currency.empty()) return false;
+        const std::string& digits = number->point ? number->point->whole : number->comma->whole;
+        const double value = base::ParseReal(digits).value_or(0);
+        if (value < kMore * last || !number->Any().decimals.empty()) return false;
         last = value;
-        ++counted;
+        ++count;
+    }
+    return count > 1;
+}
+
+// Brackets alone say something about the row above them.
+bool HasMoreThanBrackets(const PageTextRow& row) {
+    return std::ranges::any_of(row.cells, [](const PageTextCell& cell) {
+        const std::optional<NumberCell> number = ParseNumberCell(cell.text);
+        return number ? !number->written.isInBrackets : std::ranges::any_of(cell.text, base::IsLetterOrDigit);
+    });
+}
+
+// "(1)  (2)  (3)" above numbers
+bool CountsColumns(const PageTextRow& row) {
+    int64_t last = 0, counted = 0;
+    for (const PageTextCell& cell : row.cells) {
+        const std::optional<NumberCell> number = ParseNumberCell(cell.text);
+        if (!number || !number->written.isInBrackets) continue;
+        const std::string& digits = number->Any().whole;
+        if (number->HasSeparators() || digits.size() > 3) return false;
+        const int64_t value = std::stoll(digits);
+        if (counted++ > 0 && value != last + 1) return false;
+        last = value;
     }
     return counted > 1;
 }
 
+}  // namespace
+
+// ---- Pages and documents
+
+PageNumbers::PageNumbers(const PageTextLayout& page) {
+    std::set<int32_t> begun;  // tables below their headings
+    for (const PageTextRow& row : page.rows) {
+        const bool isInTable = row.table >= 0, mayBeHeading = isInTable && !begun.contains(row.table);
+        if (mayBeHeading && std::ranges::all_of(row.cells, IsHeading)) continue;
+        begun.insert(row.table);
+        if (mayBeHeading && AreQuantities(row)) continue;
+        for (const PageTextCell& cell : row.cells) {
+            if (!cell.isPart) tables_[row.table][cell.column].Add(cell.text, isInTable);
+        }
+    }
+}
+
+const NumberColumn& PageNumbers::ColumnOf(const PageTextRow& row, const PageTextCell& cell) const {
+    static const NumberColumn kNone;
+    const auto table = tables_.find(row.table);
+    if (table == tables_.end()) return kNone;
+    const auto column = table->second.find(cell.column);
+    return column == table->second.end() ? kNone : column->second;
+}
+
+SeparatorProof PageNumbers::BesideColumn(const PageTextRow& row, const PageTextCell& cell,
+                                         SeparatorProof (NumberColumn::*proof)() const) const {
+    SeparatorProof result;
+    const auto table = tables_.find(row.table);
+    if (table == tables_.end()) return result;
+    for (const auto& [index, column] : table->second) {
+        if (index != cell.column) result.Add((column.*proof)());
+    }
+    return result;
+}
+
+void NumberHabits::Add(const PageTextLayout& page, const PageNumbers& numbers) {
+    for (const auto& [table, columns] : numbers.tables_) {
+        // Beside sums without brackets they may be those of last year.
+        const bool hasPlainSums =
+            std::ranges::any_of(columns, [](const auto& column) { return column.second.HasPlainSums(); });
+        for (const auto& [index, column] : columns) {
+            separators.Add(column.ForOtherColumns());
+            separators.Add(column.ByWholeNumbers());
+            hasSumsInBrackets |= column.HasSumsInBrackets() && (column.HasPlainNumbers() || !hasPlainSums);
+        }
+    }
+    for (const PageTextRow& row : page.rows) {
+        for (const PageTextCell& cell : row.cells) AddText(cell.text);
+    }
+}
+
+void NumberHabits::AddText(std::u16string_view text) {
+    constexpr std::u16string_view kBrackets[] = {u"brackets", u"parenth", u"klammer", u"parentes", u"parênt", u"parént",
+                                                 u"parantez", u"haakjes", u"nawias",  u"závor",    u"скобк",  u"скоби",
+                                                 u"дужк",     u"zárójel", u"sulku",   u"suluis",   u"zagrad", u"括号",
+                                                 u"括弧",     u"カッコ",  u"괄호",    u"סוגריים",  u"أقواس",  u"قوسين"};
+    if (std::ranges::none_of(text, base::IsLetter)) return;
+    const std::u16string folded = base::Folded(text);
+    explainsBrackets |=
+        std::ranges::any_of(kBrackets, [&](std::u16string_view word) { return folded.find(word) != folded.npos; });
+    // A number within a text counts when it leaves no doubt.
+    for (size_t start = 0, end = 0; start < text.size(); start = end + 1) {
+        end = std::min(text.find(u' ', start), text.size());
+        std::u16string_view word = text.substr(start, end - start);
+        word = word.substr(0, word.find_last_not_of(u".,;:") + 1);
+        if (!HasDigits(word)) continue;
+        const std::optional<NumberCell> number = ParseNumberCell(word);
+        if (!number || number->UnclearSeparator() || number->Any().decimals.empty()) continue;
+        if (number->Any().groups > 0 || !number->written.currency.empty()) separators.AddClear(*number);
+    }
+}
+
+const NumberHabits& DocumentNumbers::Habits() const {
+    if (isComplete_) return habits_;
+    ForEachPage(document_, {.withText = true, .mostPages = mostPages_}, {}, [&](const ExportedPage& page) {
+        habits_.Add(page.text, PageNumbers(page.text));
+        return true;
+    });
+    isComplete_ = true;
+    return habits_;
+}
+
+// ---- One number
+
+NumberReader::NumberReader(const PageTextLayout& page, const DocumentNumbers* document)
+    : page_(page), document_(document) {
+    habits_.Add(page, page_);
+}
+
+const NumberHabits& NumberReader::Habits() const {
+    if (document_ && !hasAsked_) {
+        const NumberHabits& all = document_->Habits();
+        habits_.separators.Add(all.separators);
+        habits_.explainsBrackets |= all.explainsBrackets;
+        habits_.hasSumsInBrackets |= all.hasSumsInBrackets;
+        hasAsked_ = true;
+    }
+    return habits_;
+}
+
 std::optional<CellNumber> NumberReader::Read(const PageTextRow& row, const PageTextCell& cell) const {
-    const auto& [column, below] = columns_.at({row.table, cell.column});
-    std::optional<WrittenNumber> number = base::ParseWrittenNumber(cell.text);
-    // "10.25A" above "10.25B" are names.
-    if (!number && column.numbers > std::max(column.lettered, 1)) number = ParseTaxedPrice(cell.text);
-    if (!number) return {};
-    const Readings readings(number->digits);
-    const char16_t point = DecimalPointOf(column, row.table, readings.Differ());
-    if (readings.Differ() && !point) return {};
-    const std::optional<DigitsReading>& wanted = point == u'.'   ? readings.point
-                                                 : point == u',' ? readings.comma
-                                                                 : readings.Any();
-    const std::optional<DigitsReading>& reading =
-        wanted || !IsSumAlone(*number, readings.Any()) ? wanted : readings.Any();
-    if (!reading) return {};
-    const bool hasSeparators = reading->groups || !reading->decimals.empty();
-    const bool isDressed = number->isPercent || number->hasCurrency || (reading->groups && !reading->decimals.empty());
-    if (!isDressed && column.codes >= column.numbers && below.codes >= below.numbers) return {};
-    if (IsPower(*number) && column.powers == column.numbers) return {};
-    if (reading->groupedByBlanks && reading->decimals.empty() && column.groupedByBlanks < 2 &&
-        page_.groupedByBlanks < 2)
-        return {};
-    if (number->isInBrackets && !hasSeparators && !number->isPercent &&
-        ((!column.plain && !page_.inBrackets) || CountsColumns(row)))
-        return {};
-    return CellNumber{ValueOf(*number, *reading), FormatOf(*number, *reading)};
+    const std::optional<NumberCell> number = ParseNumberCell(cell.text);
+    const NumberColumn& column = page_.ColumnOf(row, cell);
+    if (!number || cell.isPart || !column.IsOnlyNumber(*number) || column.IsName(*number)) return {};
+    std::optional<Sign> sign = column.SignOf(*number);
+    if (number->written.isInBrackets)
+        sign = AreBracketsMinus(*number, row, column) ? std::optional(Sign::Minus) : std::nullopt;
+    const std::optional<DigitsReading> digits = sign ? DigitsOf(*number, row, cell) : std::nullopt;
+    if (!digits) return {};
+    return CellNumber{ValueOf(number->written, *digits, *sign), FormatOf(number->written, *digits, *sign)};
+}
+
+std::optional<DigitsReading> NumberReader::DigitsOf(const NumberCell& number, const PageTextRow& row,
+                                                    const PageTextCell& cell) const {
+    const NumberColumn& column = page_.ColumnOf(row, cell);
+    if (const char16_t separator = number.UnclearSeparator()) {
+        const Meaning meaning = MeaningOf(separator, column.ByClearNumbers(), row, cell);
+        if (meaning != Meaning::Thousands && meaning != Meaning::Decimals) return {};
+        return (separator == u',') == (meaning == Meaning::Thousands) ? number.point : number.comma;
+    }
+    if (number.Any().decimals.empty() || (number.IsClear() && !number.IsPair())) return number.Any();
+    // "1.1" may be a section, and "10.12" a day, where decimals have a comma.
+    SeparatorProof ofColumn = column.ForOtherColumns();
+    ofColumn.pair = false;
+    const bool isName = MeaningOf(number.point ? u'.' : u',', ofColumn, row, cell) == Meaning::Thousands;
+    return isName ? std::nullopt : std::optional(number.Any());
+}
+
+// The nearest numbers that say something decide.
+Meaning NumberReader::MeaningOf(char16_t separator, const SeparatorProof& ofColumn, const PageTextRow& row,
+                                const PageTextCell& cell) const {
+    if (const Meaning meaning = ofColumn.Of(separator); meaning != Meaning::Open) return meaning;
+    SeparatorProof near = page_.BesideColumn(row, cell, &NumberColumn::ForOtherColumns);
+    near.Add(page_.ColumnOf(row, cell).ByWholeNumbers());
+    if (const Meaning meaning = near.Of(separator); meaning != Meaning::Open) return meaning;
+    const SeparatorProof beside = page_.BesideColumn(row, cell, &NumberColumn::ByWholeNumbers);
+    if (const Meaning meaning = beside.Of(separator); meaning != Meaning::Open) return meaning;
+    if (const Meaning meaning = Habits().separators.Of(separator); meaning != Meaning::Open) return meaning;
+    return page_.ColumnOf(row, cell).BySums().Of(separator);
+}
+
+bool NumberReader::AreBracketsMinus(const NumberCell& number, const PageTextRow& row,
+                                    const NumberColumn& column) const {
+    if (!HasMoreThanBrackets(row) || CountsColumns(row)) return false;
+    if (number.written.isCurrencyInBrackets) return true;
+    return !column.HasMinus() && !Habits().explainsBrackets && (column.HasPlainNumbers() || Habits().hasSumsInBrackets);
 }
 
 int64_t NumberFormats::IndexOf(const std::string& format) {

@@ -2,12 +2,11 @@
 
 #include <map>
 #include <optional>
-#include <span>
 #include <string>
-#include <string_view>
 #include <utility>
 #include <vector>
 
+#include "app/export/office/number_columns.h"
 #include "app/export/office/page_layout.h"
 #include "engine/api/handles.h"
 
@@ -18,66 +17,72 @@ struct CellNumber {
     std::string format;  // that shows it as the page does: "#,##0.00" (ECMA-376 part 1, 18.8.31)
 };
 
-// What cells say about how numbers are written: those of a column, a page or a document.
-struct NumberHabits {
-    int certain[2] = {}, likely[2] = {};  // votes for "." and "," before the decimals
-    int prices[2] = {}, wholes[2] = {};   // such as "$1,200", and "1,200": they may be written either way
-    int words[2] = {};                    // of languages that have "." there, and ","
-    int numbers = 0, plain = 0, powers = 0;
-    int codes = 0;     // digits that are no number
-    int lettered = 0;  // sums that a letter touches
-    int inBrackets = 0, groupedByBlanks = 0;
+// The columns of a page's tables, with what their numbers say about each other.
+class PageNumbers {
+  public:
+    explicit PageNumbers(const PageTextLayout& page);
 
-    void Add(std::u16string_view text);
+    const NumberColumn& ColumnOf(const PageTextRow& row, const PageTextCell& cell) const;
+    // What the other columns of a table prove.
+    SeparatorProof BesideColumn(const PageTextRow& row, const PageTextCell& cell,
+                                SeparatorProof (NumberColumn::*proof)() const) const;
 
   private:
-    void AddWordsOf(std::u16string_view text);
+    friend struct NumberHabits;
+    std::map<int32_t, std::map<int32_t, NumberColumn>> tables_;
 };
 
-// How a document writes its numbers, by all of them, its currencies and its language. That is found out when somebody
-// asks, which only takes a while then.
+// What all pages together say about the way in which numbers are written there.
+struct NumberHabits {
+    SeparatorProof separators = {};
+    bool explainsBrackets = false;   // as last year's figures, say
+    bool hasSumsInBrackets = false;  // such as "(6,463,728.18)", which are negative
+
+    void Add(const PageTextLayout& page, const PageNumbers& numbers);
+
+  private:
+    void AddText(std::u16string_view text);
+};
+
+// The habits of a document, which are found out when somebody asks: that takes a while.
 class DocumentNumbers {
   public:
     static constexpr int32_t kManyPages = 100, kFewPages = 10;  // the latter take no time that is felt
     explicit DocumentNumbers(tavro::Handle document, int32_t mostPages = kManyPages)
         : document_(document), mostPages_(mostPages) {}
 
+    // A page that may stand behind these.
+    void Add(const PageTextLayout& page) { habits_.Add(page, PageNumbers(page)); }
     const NumberHabits& Habits() const;
-    char16_t PointOfLanguage() const;  // "." or ","; 0 when nothing tells
 
   private:
     const tavro::Handle document_;
     const int32_t mostPages_;
-    mutable std::optional<NumberHabits> habits_;
+    mutable NumberHabits habits_;
+    mutable bool isComplete_ = false;
 };
 
-// Tells the numbers of a page from its texts. "1,200" can mean two numbers. Numbers that can be read in one way only
-// decide, the nearest first: those of its column, its table, its page, the document. Where there are none, its currency
-// does, and at last its language.
+// Tells the numbers of a page from its texts. A wrong number looks like all others, and a text among them is seen: so a
+// cell is a number only where the document proves which one.
 class NumberReader {
   public:
-    // All pages that belong together, if there are more, tell better how they write numbers.
-    explicit NumberReader(const PageTextLayout& page, std::span<PageTextLayout* const> around = {},
-                          const DocumentNumbers* document = nullptr);
+    explicit NumberReader(const PageTextLayout& page, const DocumentNumbers* document = nullptr);
 
-    // Nothing unless the cell is a number and nothing else; currencies, signs, per cent and the marks of footnotes
-    // belong to it.
+    // Nothing for a text.
     std::optional<CellNumber> Read(const PageTextRow& row, const PageTextCell& cell) const;
 
   private:
-    struct Column {
-        NumberHabits all;
-        NumberHabits below;  // its first cell, which may be a heading, and days at its head
-    };
-    using Place = std::pair<int32_t, int32_t>;  // table and column
+    std::optional<base::DigitsReading> DigitsOf(const NumberCell& number, const PageTextRow& row,
+                                                const PageTextCell& cell) const;
+    SeparatorProof::Meaning MeaningOf(char16_t separator, const SeparatorProof& ofColumn, const PageTextRow& row,
+                                      const PageTextCell& cell) const;
+    bool AreBracketsMinus(const NumberCell& number, const PageTextRow& row, const NumberColumn& column) const;
+    const NumberHabits& Habits() const;
 
-    char16_t DecimalPointOf(const NumberHabits& column, int32_t table, bool isUnclear) const;
-    bool CountsColumns(const PageTextRow& row) const;
-
-    std::map<Place, Column> columns_;
-    std::map<int32_t, NumberHabits> tables_;
-    NumberHabits page_;
+    const PageNumbers page_;
     const DocumentNumbers* document_;
+    mutable NumberHabits habits_;  // of the page, and of its document where somebody has asked
+    mutable bool hasAsked_ = false;
 };
 
 // The number formats of a workbook, each once.

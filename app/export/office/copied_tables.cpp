@@ -118,11 +118,13 @@ const SelectionRect* LineAt(Lines lines, int32_t page, tavro::Point point) {
 }
 
 std::string CellHtml(std::u16string_view text, const std::optional<CellNumber>& number) {
-    // LibreOffice's way to say what number a text shows, in American English (1033).
-    const std::string value = number ? " sdval=\"" + number->value + "\" sdnum=\"1033;0;" +
-                                           base::XmlEscape(base::DecodeUtf8(number->format)) + "\""
-                                     : "";
-    return "<td" + value + ">" + base::XmlEscape(text) + "</td>";
+    // LibreOffice's way to say what number a text shows, in American English (1033). "@" keeps a text that looks like
+    // one: it would become the number that it is in the country of the spreadsheet.
+    const std::string value = number ? " sdval=\"" + number->value + "\"" : "";
+    const std::string format = number ? number->format : std::ranges::any_of(text, base::IsDigit) ? "@" : "";
+    const std::string shown =
+        format.empty() ? "" : " sdnum=\"1033;0;" + base::XmlEscape(base::DecodeUtf8(format)) + "\"";
+    return "<td" + value + shown + ">" + base::XmlEscape(text) + "</td>";
 }
 
 // Some lines of the selection that are one table, or none.
@@ -141,7 +143,6 @@ class Arranger {
   public:
     Arranger(tavro::Handle document, Lines lines, std::vector<Part>& parts)
         : lines_(lines), parts_(parts), all_(document, DocumentNumbers::kFewPages) {
-        std::vector<PageTextLayout> pages;
         std::vector<tavro::ContentTag> tags;
         tavro::pdfReadTags(document, &tags);
         for (size_t first = 0, end = 0; first < lines.size(); first = end) {
@@ -150,13 +151,11 @@ class Arranger {
             tavro::PageTextItems page;
             tavro::pdfReadTextItems(document, lines[first].page, &page, &tags);
             AddWords(page, lines[first].page);
-            pages.push_back(ArrangeTextItems(std::move(page)));
+            all_.Add(ArrangeTextItems(std::move(page)));
         }
         DropColumnsBefore(words_.words);
         PageTextLayout layout = ArrangeTextItems(std::move(words_));
-        std::vector<PageTextLayout*> around;
-        for (PageTextLayout& page : pages) around.push_back(&page);
-        numbers_.emplace(layout, around, &all_);
+        numbers_.emplace(layout, &all_);
         for (PageTextRow& row : layout.rows) {
             parts[static_cast<size_t>(std::lround(-row.y / kApart))].rows.push_back(std::move(row));
         }
@@ -241,7 +240,7 @@ class Arranger {
     Lines lines_;
     std::vector<Part>& parts_;
     tavro::PageTextItems words_;
-    const DocumentNumbers all_;
+    DocumentNumbers all_;
     std::optional<NumberReader> numbers_;
     TextWithTables result_;
     bool isFirst_ = true;

@@ -48,6 +48,12 @@ std::u16string AdviceForScans(const std::vector<int32_t>& pages, int32_t count) 
            u" Recognize Text finds it; then export again.";
 }
 
+std::u16string AdviceForLostLetters(const std::vector<int32_t>& pages, int32_t count) {
+    if (pages.empty()) return {};
+    return PagesNamed(pages, count) + (pages.size() == 1 ? u" has" : u" have") +
+           u" letters that do not say which characters they are: the text here is not complete.";
+}
+
 bool WriteBytesToFile(const std::u16string& path, std::string_view bytes, std::u16string* error) {
     base::SafeFileWriter file(base::EncodeUtf8(path));
     std::u16string text = CreationError(file, path);

@@ -21,7 +21,7 @@ struct ExportResult {
     int32_t pages = 0;           // written; 0 when the writer does not know
     int32_t missingPages = 0;    // that could not be drawn and are not in the file
     std::u16string status = {};  // what was done, where the result is no file
-    std::u16string flaw = {};    // words for the user, about a file that is not right
+    std::u16string flaw = {};    // words for the user, about what is missing in the file
     std::u16string advice = {};  // about one that could be better
 };
 inline ExportResult Failure(std::u16string error) {
@@ -34,6 +34,8 @@ std::optional<ExportResult> RefuseEmptyDocument(tavro::Handle document);
 std::u16string PagesNamed(const std::vector<int32_t>& pages, int32_t count);
 // That these pages have no text yet, and what finds it.
 std::u16string AdviceForScans(const std::vector<int32_t>& pages, int32_t count);
+// That many letters of these pages don't say which characters they are. Empty without pages.
+std::u16string AdviceForLostLetters(const std::vector<int32_t>& pages, int32_t count);
 
 // Whatever fails, a file that was there stays as it was.
 bool WriteBytesToFile(const std::u16string& path, std::string_view bytes, std::u16string* error = nullptr);

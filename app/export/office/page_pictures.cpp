@@ -23,9 +23,8 @@ int32_t AppendBytes(void* target, const void* data, uint64_t size) {
 ExportedPage MakePage(tavro::Handle document, int32_t number, const PageRequest& request,
                       const std::vector<tavro::ContentTag>& tags) {
     ExportedPage page{.number = number, .size = GetDisplayPageSize(document, number)};
-    bool hasGraphics = true;
-    if (request.withText) page.text = CollectPageTextItems(document, number, &hasGraphics, &tags);
-    if (request.dpi > 0 && (hasGraphics || !request.onlyGraphics)) {
+    if (request.withText) page.text = CollectPageTextItems(document, number, &page.facts, &tags);
+    if (request.dpi > 0 && (page.facts.hasGraphics || page.facts.lacksCharacters || !request.onlyGraphics)) {
         page.png = RenderPageToPng(document, number, request.dpi);
     }
     return page;

@@ -25,12 +25,13 @@ struct ExportedPage {
     int32_t number;
     PageSize size = {};
     PageTextLayout text = {};
+    PageFacts facts = {};
     std::string png = {};
 };
 struct PageRequest {
     int32_t dpi = 0;  // of the picture; 0 for none
     bool withText = false;
-    bool onlyGraphics = false;  // no picture of a page with nothing but text and rules
+    bool onlyGraphics = false;  // no picture of a page with nothing but rules and text that can be read
     int32_t mostPages = INT32_MAX;
 };
 // Hands over the pages in their order, on the caller's thread, until `take` says false. Several are made at a time.

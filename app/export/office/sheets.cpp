@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/export/office/left_texts.h"
 #include "app/export/office/page_pictures.h"
 #include "engine/api/pages.h"
 #include "platform/base/text.h"
@@ -42,15 +43,6 @@ constexpr char kXmlssHeader[] =
 
 std::string CellText(std::u16string_view text) {
     return base::XmlEscape(text.substr(0, kLongestCell));
-}
-
-// A, B ... Z, AA, AB; from 0.
-std::string ColumnLetters(int32_t column) {
-    std::string letters;
-    for (int32_t rest = column + 1; rest > 0; rest = (rest - 1) / 26) {
-        letters.insert(0, 1, static_cast<char>('A' + (rest - 1) % 26));
-    }
-    return letters;
 }
 
 std::string ColumnWidthsXml(const PageTextLayout& layout) {
@@ -133,7 +125,7 @@ bool ForEachSheet(tavro::Handle document, const PageRequest& request, const Page
         for (ExportedPage& page : held) texts.push_back(&page.text);
         tavro::ShareColumns(texts);
         for (const ExportedPage& page : held) {
-            if (!isStopped) isStopped = !take(page, NumberReader(page.text, texts, &numbers));
+            if (!isStopped) isStopped = !take(page, NumberReader(page.text, &numbers));
         }
         if (!held.empty()) before = std::move(held.back().text);
         held.clear();
@@ -149,6 +141,27 @@ bool ForEachSheet(tavro::Handle document, const PageRequest& request, const Page
     if (isComplete) handOver();
     return isComplete;
 }
+
+// What the sheets don't hold of their pages.
+struct Shortcomings {
+    std::vector<int32_t> scans, withLostLetters;
+    LeftTexts texts = {};
+    bool hasText = false;
+
+    void Note(const ExportedPage& page, const NumberReader& numbers) {
+        texts.AddPage(page.number, page.text, numbers);
+        if (page.text.rows.empty() && page.facts.hasGraphics) scans.push_back(page.number);
+        if (page.facts.lacksCharacters) withLostLetters.push_back(page.number);
+        hasText |= !page.text.rows.empty();
+    }
+    std::u16string Advice(int32_t count) const {
+        std::u16string all = scans.empty() ? u"" : AdviceForScans(scans, count);
+        for (const std::u16string& advice : {AdviceForLostLetters(withLostLetters, count), texts.Advice()}) {
+            all += (all.empty() || advice.empty() ? u"" : u"\n\n") + advice;
+        }
+        return all;
+    }
+};
 
 void AddSheet(OfficePackage& package, const std::string& sheet, const ExportedPage& page, const NumberReader& numbers,
               NumberFormats& formats) {
@@ -214,12 +227,12 @@ ExportResult WriteXlsx(tavro::Handle document, const std::u16string& path, const
     package.DeclareType(kWorkbookPart, "spreadsheetml.sheet.main");
     package.DeclareType(kStylesPart, "spreadsheetml.styles");
     std::string sheetList;
-    std::vector<int32_t> scans;
+    Shortcomings pages;
     std::vector<PackageRelationship> parts;
     NumberFormats formats;
     const PageRequest request{.dpi = kPictureDpi, .withText = true, .onlyGraphics = true};
     const bool isComplete = ForEachSheet(document, request, goOn, [&](const auto& page, const auto& numbers) {
-        if (page.text.rows.empty() && !page.png.empty()) scans.push_back(page.number);
+        pages.Note(page, numbers);
         parts.push_back({"worksheet", FillXml("worksheets/sheet{0}.xml", {page.number})});
         sheetList +=
             FillXml(R"(<sheet name="{0}" sheetId="{1}" r:id="rId{1}"/>)", {PageSheetName(page.number), page.number});
@@ -227,26 +240,26 @@ ExportResult WriteXlsx(tavro::Handle document, const std::u16string& path, const
         return !package.Failed();
     });
     if (!isComplete) return {.cancelled = true};
-    const auto pages = static_cast<int32_t>(parts.size());
+    const auto count = static_cast<int32_t>(parts.size());
     parts.push_back({"styles", "styles.xml"});
     package.AddRoot(kWorkbookPart);
     package.Add(kWorkbookPart, PartXml(R"(<workbook xmlns="{0}" xmlns:r="{1}"><sheets>{2}</sheets></workbook>)",
                                        {kSpreadsheetNamespace, kRelationshipsNamespace, sheetList}));
     package.Add(kStylesPart, BuildStylesXml(formats));
     package.AddRelationships(kWorkbookPart, parts);
-    ExportResult result = package.Commit(pages);
-    if (!scans.empty()) result.advice = AdviceForScans(scans, pages);
+    ExportResult result = package.Commit(count);
+    result.advice = pages.Advice(count);
     return result;
 }
 
 ExportResult WriteXmlSpreadsheet2003(tavro::Handle document, const std::u16string& path, const PageProgress& goOn) {
     if (auto refusal = RefuseEmptyDocument(document)) return *refusal;
     std::string sheets, styles;
-    std::vector<int32_t> empty;
+    Shortcomings pages;
     NumberFormats formats;
     const bool isComplete =
         ForEachSheet(document, {.withText = true}, goOn, [&](const auto& page, const auto& numbers) {
-            if (page.text.rows.empty()) empty.push_back(page.number);
+            pages.Note(page, numbers);
             sheets += BuildXmlssWorksheetXml(page.text, numbers, base::DecodeUtf8(PageSheetName(page.number)), formats);
             return true;
         });
@@ -257,7 +270,8 @@ ExportResult WriteXmlSpreadsheet2003(tavro::Handle document, const std::u16strin
     }
     if (!styles.empty()) styles = "<Styles>" + styles + "</Styles>";
     ExportResult result{.pages = tavro::pdfPageCount(document)};
-    if (static_cast<int32_t>(empty.size()) == result.pages) return Failure(AdviceForScans(empty, result.pages));
+    result.advice = pages.Advice(result.pages);
+    if (!pages.hasText && !result.advice.empty()) return Failure(result.advice);
     result.ok = WriteBytesToFile(path, kXmlssHeader + styles + sheets + "</Workbook>", &result.error);
     return result;
 }

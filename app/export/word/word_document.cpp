@@ -12,6 +12,7 @@
 #include "app/export/word/word_text.h"
 #include "engine/api/page_blocks.h"
 #include "engine/api/pages.h"
+#include "engine/api/words.h"
 #include "platform/base/hash.h"
 #include "platform/base/numbers.h"
 #include "platform/base/package_parts.h"
@@ -87,16 +88,22 @@ class WordDocumentWriter {
         using Look = tavro::PageSheet::Look;
         if (sheet.look == Look::Tangled) tangled_.push_back(sheet.page);
         if (sheet.look == Look::Scan && sheet.words.empty()) scans_.push_back(sheet.page);
+        if (tavro::LacksCharacters(sheet.glyphs, sheet.unreadable)) withLostLetters_.push_back(sheet.page);
     }
 
     std::u16string Advice(int32_t count) const {
         std::u16string text;
-        if (!scans_.empty()) text = AdviceForScans(scans_, count);
+        const auto add = [&](const std::u16string& advice) {
+            if (!text.empty() && !advice.empty()) text += u'\n';
+            text += advice;
+        };
+        if (!scans_.empty()) add(AdviceForScans(scans_, count));
         if (!tangled_.empty()) {
-            text += (text.empty() ? u"" : u"\n") + PagesNamed(tangled_, count) +
-                    (tangled_.size() == 1 ? u" keeps its look, as a picture with its text below it."
-                                          : u" keep their look, as pictures with their text below them.");
+            add(PagesNamed(tangled_, count) + (tangled_.size() == 1
+                                                   ? u" keeps its look, as a picture with its text below it."
+                                                   : u" keep their look, as pictures with their text below them."));
         }
+        add(AdviceForLostLetters(withLostLetters_, count));
         return text;
     }
 
@@ -374,7 +381,7 @@ class WordDocumentWriter {
     }
 
     const tavro::Handle document_;
-    std::vector<int32_t> scans_, tangled_;  // pages
+    std::vector<int32_t> scans_, tangled_, withLostLetters_;  // pages
     int64_t drawings_ = 0;
     double headTop_ = 0, footBottom_ = 0;                   // of the last heads and feet, from the edges of the paper
     std::unordered_map<std::string, std::string> margins_;  // heads and feet, by what they say

@@ -5,7 +5,9 @@
 
 #include "app/forms/active_form.h"
 #include "app/forms/data/form_data.h"
+#include "app/forms/data/kept_sheet.h"
 #include "app/forms/field_editor.h"
+#include "app/forms/model/field_values.h"
 #include "app/forms/notice.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/progress.h"
@@ -209,9 +211,17 @@ ImportedFormData ImportFormDataFdf(std::string_view file) {
             if (!isRead || data.fieldCount == 0) return false;
             for (FormField& field : model.fields) RefreshField(model, field);
             for (const FormField& field : model.fields) {
-                const bool fits = !IsLongerThanItsBoxes(field) && DoesFitItsBoxes(model, field, field.value);
-                if (field.changed && !fits) tooLong.emplace_back(field.name, field.value);
+                if (!field.changed) continue;
+                // Other programs are to read an amount as this one does.
+                if (field.numberFormat && field.type == tavro::kFieldText) SetFieldText(model, field, field.value);
+                const bool mayScroll = !(field.flags & tavro::kFieldFlagDoNotScroll);
+                const bool fits =
+                    !IsLongerThanItsBoxes(field) && (mayScroll || DoesFitItsBoxes(model, field, field.value));
+                if (!fits) tooLong.emplace_back(field.name, field.value);
             }
+            // A value that a field had already is unformatted now as well.
+            for (FormField& field : model.fields)
+                field.changed |= FindScript(model, field, tavro::kFieldFormat) != nullptr;
             return true;
         });
         return isRead;
@@ -243,8 +253,15 @@ void AppendFormToSheet() {
                 u" is no sheet of text, but a file of another kind. Save it as CSV first, or choose another name.",
             kSheetTitle);
     }
-    const std::string text = SheetWithRow(*sheet, *model, ActiveFileName());
-    if (!WriteForUser(*path, agreed, text, kSheetFailed, kSheetTitle)) return;
+    const std::optional<std::string> text = SheetWithRow(*sheet, *model, ActiveFileName());
+    if (!text) {
+        return Warn(
+            kSheetFailed + (u"\n\n" + ShownName(*path)) +
+                u" is not in UTF-8, and has no known way to write all letters of the new row. Save it as CSV in "
+                u"UTF-8 first, or choose another name.",
+            kSheetTitle);
+    }
+    if (!WriteForUser(*path, agreed, *text, kSheetFailed, kSheetTitle)) return;
     ShowNotice(u"A row was added to " + FileNameOfPath(*path) + u".");
 }
 

@@ -8,27 +8,16 @@
 #include <utility>
 
 #include "engine/api/fields.h"
-#include "platform/base/encodings.h"
 #include "platform/base/text.h"
 #include "platform/base/xml.h"
 
 namespace rireriredor::forms {
 namespace {
 
-const std::string kUtf8Mark = "\xEF\xBB\xBF";
+using namespace std::string_view_literals;
 
 bool IsPassword(const FormField& field) {
     return field.type == tavro::kFieldText && field.flags & tavro::kFieldFlagPassword;
-}
-
-std::vector<const FormField*> WrittenFields(const FormModel& model) {
-    std::vector<const FormField*> written;
-    std::unordered_set<std::u16string_view> names;
-    for (const FormField& field : model.fields) {
-        if (field.name.empty() || !field.HasValue() || IsPassword(field)) continue;
-        if (names.insert(field.name).second) written.push_back(&field);
-    }
-    return written;
 }
 
 struct XfdfFieldNode {
@@ -115,11 +104,22 @@ std::string FdfValue(const FormModel& model, const FormField& field) {
     return list + ']';
 }
 
-std::string CsvRow(const std::vector<std::u16string>& cells, char separator) {
-    std::string row;
-    for (const std::u16string& cell : cells) row += CsvCell(cell, separator) + separator;
-    if (!row.empty()) row.pop_back();
-    return row + "\r\n";
+// A spreadsheet would run such a cell, whoever has typed it.
+bool LooksLikeFormula(std::u16string_view text) {
+    constexpr std::u16string_view kDigits = u"0123456789", kSigns = u"=+-@ \t\r\n";
+    text.remove_prefix(std::min(text.find_first_not_of(u" \t\r\n"), text.size()));
+    if (text.empty() || u"=+-@"sv.find(text.front()) == text.npos) return false;
+    if (text.find_first_not_of(kSigns) == text.npos) return false;  // a cell that is struck out
+    if (text.front() == u'=' || text.front() == u'@' || text.find_first_of(kDigits) == text.npos) return true;
+    // Amounts and telephone numbers keep their sign: "+49 (0)30 123-456".
+    constexpr std::ptrdiff_t kShortestTelephone = 6;
+    const auto digits = std::ranges::count_if(text, [&](char16_t unit) { return kDigits.find(unit) != text.npos; });
+    const bool isTelephone = text.front() == u'+' && digits >= kShortestTelephone;
+    const auto isOther = [&](char16_t unit) {
+        return kDigits.find(unit) == text.npos && u"., "sv.find(unit) == text.npos &&
+               !(isTelephone && u"()/-\u2013\u00A0"sv.find(unit) != text.npos);
+    };
+    return std::ranges::any_of(text.substr(1), isOther);
 }
 
 std::u16string CellWithout(const FormField& column) {
@@ -131,73 +131,20 @@ std::u16string CellOf(const FormField& column, const FormModel& values) {
     const auto found = values.byName.find(column.name);
     if (found == values.byName.end()) return CellWithout(column);
     const FormField& field = values.fields[found->second.front()];
-    return IsPassword(field) ? u"" : FieldValueText(values, field);
-}
-
-struct SheetHeadings {
-    char separator = ',';
-    std::vector<std::u16string> cells;
-    size_t end = 0;  // of their row, before its line break
-};
-
-SheetHeadings ReadHeadings(std::string_view sheet) {
-    SheetHeadings headings;
-    const std::string_view firstLine = sheet.substr(0, sheet.find_first_of("\r\n"));
-    if (std::ranges::count(firstLine, ';') > std::ranges::count(firstLine, ',')) headings.separator = ';';
-    size_t& place = headings.end = sheet.starts_with(kUtf8Mark) ? kUtf8Mark.size() : 0;
-    std::string cell;
-    bool isQuoted = false;
-    for (; place < sheet.size(); ++place) {
-        const char c = sheet[place];
-        if (c == '"') {
-            if (!isQuoted && place > 0 && sheet[place - 1] == '"') cell += c;  // a doubled one
-            isQuoted = !isQuoted;
-        } else if (!isQuoted && (c == '\r' || c == '\n')) {
-            break;
-        } else if (!isQuoted && c == headings.separator) {
-            headings.cells.push_back(base::DecodeUtf8(std::exchange(cell, {})));
-        } else {
-            cell += c;
-        }
-    }
-    headings.cells.push_back(base::DecodeUtf8(cell));
-    return headings;
-}
-
-// A plain number with decimals, behind either sign for them.
-bool IsDecimal(std::u16string_view text, char16_t sign) {
-    if (text.starts_with(u'-')) text.remove_prefix(1);
-    const size_t place = text.find(sign);
-    const auto isNumber = [](std::u16string_view digits) {
-        return !digits.empty() && digits.find_first_not_of(u"0123456789") == digits.npos;
-    };
-    return place != text.npos && isNumber(text.substr(0, place)) && isNumber(text.substr(place + 1));
-}
-
-// Spreadsheets put semicolons between cells where a comma stands before decimals. The rows of the sheet know better.
-bool HasDecimalCommas(std::string_view sheet, char separator) {
-    if (separator != ';') return false;
-    int64_t commas = 0, points = 0;
-    while (!sheet.empty()) {
-        const std::string_view cell = sheet.substr(0, sheet.find_first_of(";\r\n"));
-        sheet.remove_prefix(std::min(cell.size() + 1, sheet.size()));
-        commas += IsDecimal(base::DecodeUtf8(cell), u',');
-        points += IsDecimal(base::DecodeUtf8(cell), u'.');
-    }
-    return commas >= points;
-}
-
-// A spreadsheet would run such a cell, whoever has typed it. Amounts and telephone numbers may keep their sign.
-bool LooksLikeFormula(std::u16string_view text) {
-    text.remove_prefix(std::min(text.find_first_not_of(u" \t\r\n"), text.size()));
-    if (text.empty() || std::u16string_view(u"=+-@").find(text.front()) == text.npos) return false;
-    const bool isNumber = text.front() != u'=' && text.front() != u'@' &&
-                          text.find_first_of(u"0123456789") != text.npos &&
-                          text.find_first_not_of(u"0123456789., ", 1) == text.npos;
-    return !isNumber;
+    return IsPassword(field) ? u"" : CellText(values, field, u'.');
 }
 
 }  // namespace
+
+std::vector<const FormField*> WrittenFields(const FormModel& model) {
+    std::vector<const FormField*> written;
+    std::unordered_set<std::u16string_view> names;
+    for (const FormField& field : model.fields) {
+        if (field.name.empty() || !field.HasValue() || IsPassword(field)) continue;
+        if (names.insert(field.name).second) written.push_back(&field);
+    }
+    return written;
+}
 
 std::string WriteFormsXfdf(const FormModel& model, std::u16string_view href) {
     XfdfFieldNode root;
@@ -223,20 +170,30 @@ std::string WriteFormsFdf(const FormModel& model, std::u16string_view href) {
     return out + ">> >>\nendobj\ntrailer\n<< /Root 1 0 R >>\n%%EOF\n";
 }
 
-bool IsSheetOfText(std::string_view file) {
-    const auto isOfNoText = [](char c) { return static_cast<uint8_t>(c) < ' ' && (c < '\t' || c > '\r'); };
-    constexpr std::string_view kOtherDocuments[] = {"%PDF-", "%FDF-", "{\\rtf", "<?xml", "<html", "<!DOCTYPE"};
-    const std::string_view start = file.substr(file.starts_with(kUtf8Mark) ? kUtf8Mark.size() : 0);
-    return std::ranges::none_of(file, isOfNoText) &&
-           std::ranges::none_of(kOtherDocuments, [&](std::string_view sign) { return start.starts_with(sign); });
+bool IsAmount(const FormField& field) {
+    return field.numberFormat && !field.HasStates();
+}
+
+std::u16string CellText(const FormModel& model, const FormField& field, char16_t decimalSign) {
+    const std::u16string text = FieldValueText(model, field);
+    return IsAmount(field) ? WithDecimalSign(text, decimalSign) : text;
 }
 
 std::string CsvCell(std::u16string_view text, char separator) {
     const std::string bytes = (LooksLikeFormula(text) ? "'" : "") + base::EncodeUtf8(text);
-    if (bytes.find_first_of(separator == ';' ? ";\"\r\n" : ",;\"\r\n") == bytes.npos) return bytes;
+    // Some programs expect semicolons between the cells where others write commas.
+    const std::string special = std::string("\"\r\n") + separator + (separator == ',' ? ";" : "");
+    if (bytes.find_first_of(special) == bytes.npos) return bytes;
     std::string cell = "\"";
     for (const char c : bytes) cell.append(c == '"' ? 2 : 1, c);
     return cell + '"';
+}
+
+std::string CsvRow(const std::vector<std::u16string>& cells, char separator) {
+    std::string row;
+    for (const std::u16string& cell : cells) row += CsvCell(cell, separator) + separator;
+    if (!row.empty()) row.pop_back();
+    return row + "\r\n";
 }
 
 std::string CsvHeaderRow(const FormModel& columns) {
@@ -249,36 +206,6 @@ std::string CsvValueRow(const FormModel& columns, const FormModel& values) {
     std::vector<std::u16string> cells;
     for (const FormField* column : WrittenFields(columns)) cells.push_back(CellOf(*column, values));
     return CsvRow(cells, ',');
-}
-
-std::string SheetWithRow(std::string sheet, const FormModel& values, std::u16string_view fileName) {
-    if (sheet.empty()) sheet = CsvHeaderRow(values);
-    // Many spreadsheets write a byte for each letter. With a mark in front they read the whole alphabet.
-    const auto western = base::DecodeText(sheet, "UTF-8") ? std::nullopt : base::DecodeText(sheet, "CP1252");
-    if (western) sheet = kUtf8Mark + base::EncodeUtf8(*western);
-    const SheetHeadings headings = ReadHeadings(sheet);
-    std::vector<const FormField*> columns = WrittenFields(values);
-    const auto isKnown = [&](const FormField* column) { return std::ranges::count(headings.cells, column->name) > 0; };
-    std::vector<std::u16string> row;
-    if (std::ranges::any_of(columns, isKnown)) {  // else its first row has no names of fields
-        for (const std::u16string& heading : headings.cells) {
-            const auto column = std::ranges::find(columns, heading, &FormField::name);
-            const std::u16string_view other = heading == u"File" ? fileName : u"";
-            row.push_back(column != columns.end() ? CellOf(**column, values) : std::u16string(other));
-        }
-        std::erase_if(columns, isKnown);
-        std::string added;
-        for (const FormField* column : columns) added += headings.separator + CsvCell(column->name, headings.separator);
-        sheet.insert(headings.end, added);
-    }
-    for (const FormField* column : columns) row.push_back(CellOf(*column, values));
-    if (HasDecimalCommas(std::string_view(sheet).substr(headings.end), headings.separator)) {
-        for (std::u16string& cell : row) {
-            if (IsDecimal(cell, u'.')) std::ranges::replace(cell, u'.', u',');
-        }
-    }
-    if (sheet.back() != '\n') sheet += "\r\n";
-    return sheet + CsvRow(row, headings.separator);
 }
 
 std::vector<std::u16string> CombinedSheet::Add(std::u16string_view fileName, const FormModel& form) {

@@ -14,14 +14,17 @@ namespace rireriredor::forms {
 std::string WriteFormsXfdf(const FormModel& model, std::u16string_view href);
 std::string WriteFormsFdf(const FormModel& model, std::u16string_view href);
 
+// A cell as a sheet holds it. What a spreadsheet would run has an apostrophe in front.
 std::string CsvCell(std::u16string_view text, char separator = ',');
+std::string CsvRow(const std::vector<std::u16string>& cells, char separator);
 std::string CsvHeaderRow(const FormModel& columns);
 // What `values` has for the columns' names: another file of the same form, or the form itself.
 std::string CsvValueRow(const FormModel& columns, const FormModel& values);
-bool IsSheetOfText(std::string_view file);  // and no workbook of a spreadsheet program, nor any other document
-// A sheet with one row more, in the sheet's own order, with its own separator and its own way to write decimals. A
-// heading that it lacks is added.
-std::string SheetWithRow(std::string sheet, const FormModel& values, std::u16string_view fileName);
+
+// The first record of each name that is written.
+std::vector<const FormField*> WrittenFields(const FormModel& model);
+bool IsAmount(const FormField& field);  // which a sheet writes in its own way; a text stays as it was typed
+std::u16string CellText(const FormModel& model, const FormField& field, char16_t decimalSign);
 
 // A row for each of several forms, headed by their files' names, and a column for each name that one of them has.
 class CombinedSheet {

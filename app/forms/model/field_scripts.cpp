@@ -118,7 +118,7 @@ void FieldScripts::NoteField(std::string& json, const std::u16string& name) cons
     } else if (field.page > 1) {
         add("page", place(records.front()));
     }
-    if (field.numberStyle) add("style", std::to_string(*field.numberStyle));
+    if (field.numberFormat) add("style", std::to_string(field.numberFormat->style));
     if (FindScript(model_, field, tavro::kFieldCalculation)) add("isCalculated", "true");
     const std::u16string initial = DefaultValueText(model_, field);
     if (!initial.empty()) add("initial", JsonText(initial));
@@ -199,6 +199,16 @@ bool FieldScripts::SetValue(const FormField& field, const Texts& values) {
     return isSet;
 }
 
+// Numbers that scripts give are plain.
+FieldScripts::Texts FieldScripts::Kept(const FormField& field, Texts values) const {
+    if (!field.numberFormat || field.HasStates()) return values;
+    for (std::u16string& value : values) {
+        const bool isChoice = std::ranges::count(field.options, value, &tavro::TFieldOption::exportValue);
+        if (!isChoice) value = UnmistakableAmount(*field.numberFormat, value);
+    }
+    return values;
+}
+
 void FieldScripts::SetChecked(const FormField& field) {
     for (const size_t record : Namesakes(model_, field)) model_.fields[record].hasNewValue = false;
 }
@@ -211,8 +221,8 @@ bool FieldScripts::Apply(const JsonRows& effects) {
         const FormField& field = model_.fields[records->second.front()];
         const std::u16string& kind = effect[1];
         const Texts words(effect.begin() + 2, effect.end());
-        if (kind == u"value" && words != FieldValueList(model_, field)) {
-            hasSet |= ApplyFieldValue(model_, field, words);
+        if (kind == u"value" && Kept(field, words) != FieldValueList(model_, field)) {
+            hasSet |= ApplyFieldValue(model_, field, Kept(field, words));
         } else if (kind == u"choose") {
             hasSet |= ChoosePlaces(model_, field, Places(words));
         } else if (kind == u"display" && words.size() == 1) {
@@ -262,7 +272,7 @@ bool FieldScripts::Commit(const FormField& field, const Entry& entry, std::u16st
     if (!passes(valid, u"validation")) return false;
     // What the scripts make of a choice may not be on offer.
     const bool isChanged = typed.values != heard || valid.values != checked;
-    const bool isSet = isChanged && ApplyFieldValue(model_, field, valid.values);
+    const bool isSet = isChanged && ApplyFieldValue(model_, field, Kept(field, valid.values));
     if (!isSet && !entry.set()) return false;
     if (!field.name.empty()) NoteField(changes_, field.name);
     SetChecked(field);
@@ -312,7 +322,8 @@ void FieldScripts::RunCalculations() {
         if (!field) continue;
         host_.Report(i, count);
         const Texts before = FieldValueList(model_, *field);
-        const Result result = RunScript(*field, tavro::kFieldCalculation, {before});
+        Result result = RunScript(*field, tavro::kFieldCalculation, {before});
+        result.values = Kept(*field, result.values);
         Apply(result.effects);
         AddMessage(result.alerts);
         // An import brings totals along that nobody has checked yet.
@@ -320,7 +331,7 @@ void FieldScripts::RunCalculations() {
         // Many forms show a total, or pass it on, in its validation. What that refuses is still the right total.
         const Texts shown = TextsOfChoice(*field, result.values);
         const Result valid = RunScript(*field, tavro::kFieldValidation, {shown, true});
-        const Texts& values = valid.rc && valid.values != shown ? valid.values : result.values;
+        const Texts values = valid.rc && valid.values != shown ? Kept(*field, valid.values) : result.values;
         if (values != before) SetValue(*field, values);
         SetChecked(*field);
         Apply(valid.effects);
@@ -335,8 +346,10 @@ JsonRows FieldScripts::Format(const FormField& field) {
         field.HasStates() ? FieldValueText(model_, field) : TextsOfChoice(field, {field.value}).front();
     Result result = RunScript(field, tavro::kFieldFormat, {{value}});
     const std::u16string& shown = result.values.front();
-    // An appearance that another program has made may show an older value.
-    const bool isDoubtful = result.ran && field.needsAppearance && field.type == tavro::kFieldText;
+    for (const size_t record : model_.byField.at(field.field)) model_.fields[record].formatted = shown;
+    // An appearance that another program has made may show an older value, and amounts are shown as they were written.
+    const bool isDoubtful =
+        result.ran && field.type == tavro::kFieldText && (field.needsAppearance || field.numberFormat);
     if (!field.HasStates() && (shown != value || isDoubtful)) {
         tavro::pdfSetFieldDisplay(model_.document, field.field, shown.c_str());
     }

@@ -86,6 +86,7 @@ class FieldScripts {
     Result RunScript(const FormField& field, const std::string* script, const Event& event);
     Result RunScript(const FormField& field, tavro::TFieldEvent kind, Event event);
     bool Commit(const FormField& field, const Entry& entry, std::u16string& error);
+    Texts Kept(const FormField& field, Texts values) const;
     void SetChecked(const FormField& field);  // its validation has run
     bool SetValue(const FormField& field, const Texts& values);
     JsonRows Format(const FormField& field);  // what its script does to fields

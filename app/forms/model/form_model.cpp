@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/api/written_amounts.h"
+
 namespace rireriredor::forms {
 namespace {
 
@@ -10,16 +12,25 @@ void ReadChoices(tavro::Handle document, FormField& field) {
     if (field.HasStates()) field.onState = tavro::pdfGetFieldStateName(document, field.number);
 }
 
-// Of AFNumber_Format(2, 3, ...), the 3.
-std::optional<int32_t> StyleInScript(const std::string* script) {
-    for (const std::string_view function : {"AFNumber_", "AFPercent_"}) {
-        const size_t call = script ? script->find(function) : std::string::npos;
-        const size_t comma = call == std::string::npos ? call : script->find(',', call);
-        const size_t style = comma == std::string::npos ? comma : script->find_first_not_of(" \t\r\n", comma + 1);
-        if (style != std::string::npos && (*script)[style] >= '0' && (*script)[style] <= '4')
-            return (*script)[style] - '0';
+void ReadNumberFormat(const FormModel& model, FormField& field) {
+    for (const tavro::TFieldEvent event : {tavro::kFieldFormat, tavro::kFieldKeystroke}) {
+        const std::string* script = FindScript(model, field, event);
+        if (script && !field.numberFormat) field.numberFormat = NumberFormatIn(*script);
     }
-    return {};
+}
+
+// What can be chosen is written by the form's author, and plain.
+bool HoldsChoice(const FormField& field) {
+    return std::ranges::any_of(field.options, &tavro::TFieldOption::isSelected);
+}
+
+void ReadAmount(const FormModel& model, FormField& field) {
+    if (!field.numberFormat || field.HasStates() || HoldsChoice(field)) return;
+    field.value = PlainAmount(*field.numberFormat, field.value, [&] {
+        const std::u16string shown = tavro::pdfGetShownFieldText(model.document, field.number);
+        const bool isCalculated = FindScript(model, field, tavro::kFieldCalculation);
+        return shown.empty() && isCalculated ? WithDecimalSign(field.value, u',') : shown;
+    });
 }
 
 void AddFieldFromInfo(FormModel& model, const tavro::TFieldInfo& info) {
@@ -27,8 +38,8 @@ void AddFieldFromInfo(FormModel& model, const tavro::TFieldInfo& info) {
     FormField& field = model.fields.emplace_back();
     static_cast<tavro::TFieldInfo&>(field) = info;
     ReadChoices(model.document, field);
-    field.numberStyle = StyleInScript(FindScript(model, field, tavro::kFieldFormat));
-    if (!field.numberStyle) field.numberStyle = StyleInScript(FindScript(model, field, tavro::kFieldKeystroke));
+    ReadNumberFormat(model, field);
+    ReadAmount(model, field);
     if (!field.name.empty()) model.byName[field.name].push_back(index);
     model.byField[field.field].push_back(index);
     model.byNumber.try_emplace(field.number, index);
@@ -89,6 +100,7 @@ void RefreshField(const FormModel& model, FormField& field) {
     const FormField before = field;
     if (!tavro::pdfGetFieldInfo(model.document, field.number, &field)) return;
     ReadChoices(model.document, field);
+    ReadAmount(model, field);
     const bool isNew = field.value != before.value || field.isOn != before.isOn || HasOtherOptions(field, before);
     field.hasNewValue |= isNew;
     field.changed |= isNew || field.visibility != before.visibility;
@@ -134,20 +146,19 @@ bool IsLongerThanItsBoxes(const FormField& field) {
 bool DoesFitItsBoxes(const FormModel& model, const FormField& field, const std::u16string& text) {
     return std::ranges::all_of(Namesakes(model, field), [&](size_t record) {
         const FormField& box = model.fields[record];
-        const bool mayScroll = box.type != tavro::kFieldText || !(box.flags & tavro::kFieldFlagDoNotScroll);
-        return mayScroll || !box.IsFillable() || tavro::pdfDoesTextFitField(model.document, box.number, text.c_str());
+        return !box.IsSeen() || tavro::pdfDoesTextFitField(model.document, box.number, text.c_str());
     });
 }
 
+std::u16string TextOnPage(const FormModel& model, const FormField& field) {
+    if (FindScript(model, field, tavro::kFieldFormat)) return field.formatted;
+    const auto chosen = std::ranges::find_if(field.options, &tavro::TFieldOption::isSelected);
+    return chosen == field.options.end() ? field.value : chosen->displayText;
+}
+
 std::u16string TextToEdit(const FormField& field) {
-    constexpr int32_t kDotAndComma = 2, kCommaAlone = 3;
-    std::u16string text = field.value;
-    const bool isPlain = !text.empty() && text.find_first_not_of(u"-0123456789.") == text.npos;
-    const size_t point = text.find(u'.');
-    if (isPlain && point != text.npos && (field.numberStyle == kDotAndComma || field.numberStyle == kCommaAlone)) {
-        text[point] = u',';
-    }
-    return text;
+    if (!field.numberFormat) return field.value;
+    return WithDecimalSign(field.value, field.numberFormat->HasDecimalComma() ? u',' : u'.');
 }
 
 std::u16string FieldValueText(const FormModel& model, const FormField& field) {

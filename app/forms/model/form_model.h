@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "app/forms/model/amounts.h"
 #include "engine/api/fields.h"
 
 namespace rireriredor::forms {
@@ -16,18 +17,18 @@ namespace rireriredor::forms {
 struct FormField : tavro::TFieldInfo {
     std::u16string onState = u"Yes";
     std::vector<tavro::TFieldOption> options;
-    std::optional<int32_t> numberStyle;  // of its number format, as scripts number them
-    bool changed = false;                // by the edit that is under way
-    bool hasNewValue = false;            // from that edit, and its validation has not run yet
+    std::optional<NumberFormat> numberFormat;  // with one, `value` is a plain number, whoever has written it
+    std::u16string formatted;                  // by its format script, when that has run
+    bool changed = false;                      // by the edit that is under way
+    bool hasNewValue = false;                  // from that edit, and its validation has not run yet
 
     bool HasStates() const { return type == tavro::kFieldCheckBox || type == tavro::kFieldRadioButton; }
     bool IsChoice() const { return type == tavro::kFieldComboBox || type == tavro::kFieldListBox; }
     bool HasValue() const { return HasStates() || IsChoice() || type == tavro::kFieldText; }
     const std::u16string& SpokenName() const { return alternateName.empty() ? name : alternateName; }
+    bool IsSeen() const { return !isHidden && page > 0 && !rect.IsEmpty(); }
     // Whether the user can fill the field on its page.
-    bool IsFillable() const {
-        return HasValue() && !(flags & tavro::kFieldFlagReadOnly) && !isHidden && page > 0 && !rect.IsEmpty();
-    }
+    bool IsFillable() const { return HasValue() && !(flags & tavro::kFieldFlagReadOnly) && IsSeen(); }
 };
 
 // A copy of a document's form, for painting, hitting, scripts and export.
@@ -59,8 +60,9 @@ std::vector<std::u16string> FieldValueList(const FormModel& model, const FormFie
 std::u16string DefaultValueText(const FormModel& model, const FormField& field);  // the first, in the same form
 // Whether a value that a script or a file has set needs more boxes than its field has, one for each character.
 bool IsLongerThanItsBoxes(const FormField& field);
-// Whether a text is to be seen as a whole wherever a field is shown that must not scroll.
+// Whether a text is to be seen as a whole wherever its field is shown. Paper doesn't scroll.
 bool DoesFitItsBoxes(const FormModel& model, const FormField& field, const std::u16string& text);
+std::u16string TextOnPage(const FormModel& model, const FormField& field);
 std::u16string TextToEdit(const FormField& field);  // a number as the field's format writes one
 std::u16string FieldValueText(const FormModel& model, const FormField& field);  // FieldValueList, joined by commas
 

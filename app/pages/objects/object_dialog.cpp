@@ -25,12 +25,22 @@ constexpr double kFarthestMove = 14400, kSmallestPercent = 1, kLargestPercent = 
 constexpr double kLetter = 2;  // points, a narrow one
 constexpr int kRoomForALine = 600;
 
-std::u16string Description(const PageObject& object) {
+// From the user space of a page to the page as one sees it, whose lower left corner has the same place there.
+Matrix ToSeenPage(int32_t page) {
+    constexpr Matrix kClockwise[] = {{}, {0, -1, 1, 0, 0, 0}, {-1, 0, 0, -1, 0, 0}, {0, 1, -1, 0, 0, 0}};
+    const tavro::PageGeometry geometry = GeometryOf(ActiveDocument(), page);
+    const Matrix& turned = kClockwise[(geometry.Rotate() + ViewRotation()) / 90 % 4];
+    const tavro::Rect &before = geometry.VisibleBox(), after = turned.Apply(before);
+    return turned * Matrix::Translate(before.x0 - after.x0, before.y0 - after.y0);
+}
+
+std::u16string Description(const PageObject& object, const Matrix& toSeen) {
     const auto tenths = [](double value) { return base::FormatFixed(value, 1); };
     const std::string kind = object.kind == PageObjectKind::Text    ? "Text"
                              : object.kind == PageObjectKind::Image ? "Image"
-                                                                    : "Path";
-    const tavro::Rect box = BoxOf(object);
+                             : object.kind == PageObjectKind::Path  ? "Path"
+                                                                    : "Shading";
+    const tavro::Rect box = toSeen.Apply(BoxOf(object));
     return base::DecodeUtf8(kind + " object, " + tenths(box.Width()) + " x " + tenths(box.Height()) + " pt at (" +
                             tenths(box.x0) + ", " + tenths(box.y0) + ")");
 }
@@ -63,7 +73,9 @@ void EditObjectDialog(const PickedObject& picked, tavro::Point point, bool isOfF
     const uint64_t serial = DocumentSerial();
     const bool isText = object.kind == PageObjectKind::Text;
     const std::u16string oldText = isText ? ObjectText(list, object) : u"";
-    const double angle = std::abs(object.angle) < kNoAngle ? 0 : std::round(object.angle * 1000.0) / 1000;
+    const Matrix toSeen = ToSeenPage(page);
+    const double turned = std::remainder(object.angle + std::atan2(toSeen.b, toSeen.a) * 180 / std::numbers::pi, 360);
+    const double angle = std::abs(turned) < kNoAngle ? 0 : std::round(turned * 1000.0) / 1000;
     std::u16string text = oldText;
     double moveX = 0, moveY = 0, percent = 100, rotation = angle;
     Dialog dialog(kCaption);
@@ -78,7 +90,7 @@ void EditObjectDialog(const PickedObject& picked, tavro::Point point, bool isOfF
     }
     if (isText && oldText.empty())
         dialog.Note(u"(Text in this font cannot be re-edited; move/scale/rotate still work.)");
-    dialog.Note(Description(object));
+    dialog.Note(Description(object, toSeen));
     dialog.Number(u"Move X (pt)", moveX, -kFarthestMove, kFarthestMove);
     dialog.Number(u"Move Y (pt)", moveY, -kFarthestMove, kFarthestMove);
     dialog.Number(u"Scale (%)", percent, kSmallestPercent, kLargestPercent);
@@ -86,7 +98,8 @@ void EditObjectDialog(const PickedObject& picked, tavro::Point point, bool isOfF
     dialog.Buttons(u"Apply");
     if (!dialog.Run() || DocumentSerial() != serial) return;
 
-    const Matrix move = Matrix::Translate(moveX, moveY);
+    const tavro::Point way = toSeen.Inverted().ApplyVector({moveX, moveY});
+    const Matrix move = Matrix::Translate(way.x, way.y);
     const double scale = percent / 100, turn = rotation - angle;
     const bool isTransformed = move != Matrix() || scale != 1 || std::abs(turn) >= kNoTurn;
     if (!isTransformed && text == oldText) return;

@@ -70,21 +70,24 @@ std::vector<Mark> MarksOfPage(Handle document, int32_t page) {
     return marks;
 }
 
-// `shiftOf` says how one of a mark's boxes has to move. False when none has to.
+// `shiftOf` says how one of a mark's boxes has to move; a matrix that can't be inverted leaves nothing of it. False
+// when all stay as they are. A mark without boxes is gone.
 using ShiftOf = std::function<std::optional<tavro::Matrix>(size_t box)>;
 bool Shift(Mark& mark, const ShiftOf& shiftOf) {
-    std::vector<float>& points = mark.info.quadPoints;
-    tavro::Rect& rect = mark.info.rect;
+    const std::vector<float> points = std::exchange(mark.info.quadPoints, {});
+    const std::vector<tavro::Rect> boxes = std::exchange(mark.boxes, {});
     bool isMoved = false;
-    for (size_t box = 0; box < mark.boxes.size(); ++box) {
+    for (size_t box = 0; box < boxes.size(); ++box) {
         const std::optional<tavro::Matrix> shift = shiftOf(box);
-        if (!shift) continue;
-        isMoved = true;
-        if (points.empty()) rect = shift->Apply(rect);
+        isMoved |= shift.has_value();
+        if (shift && !shift->IsInvertible()) continue;
+        const tavro::Matrix way = shift.value_or(tavro::Matrix());
+        mark.boxes.push_back(way.Apply(boxes[box]));
+        if (points.empty()) mark.info.rect = way.Apply(mark.info.rect);
         for (size_t i = box * kNumbersOfQuad; i < std::min((box + 1) * kNumbersOfQuad, points.size()); i += 2) {
-            const tavro::Point moved = shift->Apply(tavro::Point{points[i], points[i + 1]});
-            points[i] = static_cast<float>(moved.x);
-            points[i + 1] = static_cast<float>(moved.y);
+            const tavro::Point moved = way.Apply(tavro::Point{points[i], points[i + 1]});
+            mark.info.quadPoints.push_back(static_cast<float>(moved.x));
+            mark.info.quadPoints.push_back(static_cast<float>(moved.y));
         }
     }
     return isMoved;
@@ -100,11 +103,15 @@ void SetPlace(Handle document, const Mark& mark) {
     }
 }
 
-// Moves marks and remembers what they were.
+// Moves marks, or takes them away, and remembers what they were.
 class MovedMarks {
   public:
     void Move(Handle document, Mark mark, const ShiftOf& shiftOf) {
         if (!Shift(mark, shiftOf)) return;
+        if (mark.boxes.empty()) {
+            if (tavro::pdfDeleteAnnot(document, mark.annotation)) gone_.push_back(mark.annotation);
+            return;
+        }
         annotations_.push_back(mark.annotation);
         before_.push_back(tavro::pdfSnapshotAnnot(document, mark.annotation));
         SetPlace(document, mark);
@@ -112,19 +119,25 @@ class MovedMarks {
 
     // Swaps them with what they were, for undo and redo alike.
     std::function<bool()> Exchange() const {
-        if (before_.empty()) return {};
-        return [marks = annotations_, kept = std::make_shared<std::vector<tavro::AnnotSnapshot>>(before_)] {
+        if (before_.empty() && gone_.empty()) return {};
+        return [marks = annotations_, kept = std::make_shared<std::vector<tavro::AnnotSnapshot>>(before_), gone = gone_,
+                isGone = std::make_shared<bool>(true)] {
             bool isDone = true;
             for (size_t i = 0; i < marks.size(); ++i) {
                 const tavro::AnnotSnapshot present = tavro::pdfSnapshotAnnot(ActiveDocument(), marks[i]);
                 isDone &= tavro::pdfRestoreAnnotSnapshot(ActiveDocument(), std::exchange((*kept)[i], present)) != 0;
             }
+            for (const int32_t mark : gone) {
+                isDone &= (*isGone ? tavro::pdfRestoreAnnot(ActiveDocument(), mark)
+                                   : tavro::pdfDeleteAnnot(ActiveDocument(), mark)) != 0;
+            }
+            *isGone = !*isGone;
             return isDone;
         };
     }
 
   private:
-    std::vector<int32_t> annotations_;
+    std::vector<int32_t> annotations_, gone_;
     std::vector<tavro::AnnotSnapshot> before_;
 };
 
@@ -219,6 +232,39 @@ void ForEachRule(Handle document, int32_t page, const std::vector<tavro::Rect>& 
     }
 }
 
+// What stays of a marked line when its text goes: the part on other words.
+tavro::Matrix WithoutText(const PickedObject& gone, const tavro::Rect& line) {
+    constexpr double kLeast = 1;  // point
+    std::optional<tavro::Rect> rest;
+    for (const PageObject& other : gone.list->objects) {
+        const tavro::Rect common = BoxOf(other).Intersected(line);
+        const bool isOnLine = other.kind == PageObjectKind::Text && other.record != gone.object.record &&
+                              common.Width() > kLeast && 2 * common.Height() > line.Height();
+        if (isOnLine) rest = rest ? rest->United(common) : common;
+    }
+    if (!rest) return {0, 0, 0, 0, 0, 0};
+    const double scale = rest->Width() / line.Width();
+    return {scale, 0, 0, 1, rest->x0 - scale * line.x0, 0};
+}
+
+// What lies on a text goes with it.
+void RemoveMarks(const PickedObject& text, const MarksOfText& marks, MovedMarks& changed) {
+    const Handle document = ActiveDocument();
+    const int32_t page = text.list->page;
+    ForEachRule(document, page, marks.rules, [&](const PageObjectList& rules, const PageObject& rule) {
+        return tavro::pdfPSRDeleteObject(rules.context, rule.record) &&
+               tavro::pdfPSRWriteBack(document, rules.context, 0, 0);
+    });
+    for (const Mark& mark : marks.lines.empty() ? std::vector<Mark>() : MarksOfPage(document, page)) {
+        const auto own = marks.lines.find(mark.annotation);
+        if (own == marks.lines.end()) continue;
+        changed.Move(document, mark, [&](size_t box) {
+            return std::ranges::count(own->second, box) ? std::optional(WithoutText(text, mark.boxes[box]))
+                                                        : std::nullopt;
+        });
+    }
+}
+
 // Whether a point lies on one of the text's lines.
 bool IsOnText(const PsrFindResult& text, tavro::Point point) {
     tavro::TTextQuad quad{};
@@ -262,17 +308,22 @@ std::u16string ObjectText(const PageObjectList& list, const PageObject& object) 
 }
 
 bool HasTextAt(const PageObjectList& list, tavro::Point point) {
-    constexpr double kHalfLetter = 4;  // points
-    const float from[] = {static_cast<float>(point.x - kHalfLetter), static_cast<float>(point.y)},
-                to[] = {static_cast<float>(point.x + kHalfLetter), static_cast<float>(point.y)};
-    PsrFindResult match{};
-    tavro::TTextQuad quad{};
-    if (!tavro::pdfPSRSelectText(list.context, from, to, &match) || !tavro::pdfPSRMatchLineQuad(&match, 0, &quad)) {
-        return false;
+    constexpr double kHalfLetter = 4, kLargest = 256;  // points
+    constexpr double kWidest = 0.6;                    // of the height of its line
+    for (double reach = kHalfLetter; reach <= kLargest; reach *= 2) {
+        const float from[] = {static_cast<float>(point.x - reach), static_cast<float>(point.y)},
+                    to[] = {static_cast<float>(point.x + reach), static_cast<float>(point.y)};
+        PsrFindResult match{};
+        tavro::TTextQuad quad{};
+        if (!tavro::pdfPSRSelectText(list.context, from, to, &match) || !tavro::pdfPSRMatchLineQuad(&match, 0, &quad)) {
+            continue;  // less than half of a large letter
+        }
+        const auto [left, right] = std::minmax({quad.points[0], quad.points[2], quad.points[4], quad.points[6]});
+        const auto [bottom, top] = std::minmax({quad.points[1], quad.points[3], quad.points[5], quad.points[7]});
+        return (reach == kHalfLetter || reach <= kWidest * static_cast<double>(top - bottom)) && point.x >= left &&
+               point.x <= right && point.y >= bottom && point.y <= top;
     }
-    const auto [left, right] = std::minmax({quad.points[0], quad.points[2], quad.points[4], quad.points[6]});
-    const auto [bottom, top] = std::minmax({quad.points[1], quad.points[3], quad.points[5], quad.points[7]});
-    return point.x >= left && point.x <= right && point.y >= bottom && point.y <= top;
+    return false;
 }
 
 std::pair<size_t, size_t> WordInText(const PageObjectList& list, const PageObject& object, tavro::Point point) {
@@ -327,12 +378,7 @@ bool TransformObjectCommand(const std::u16string& label, const PickedObject& pic
                             const MarksOfText& marks, uint64_t series, const std::optional<tavro::Point>& inForm) {
     const auto transform = [&](Handle document, const PageObjectList& list, const PageObject& object,
                                MovedMarks& moved) {
-        if (object.kind != PageObjectKind::Text) return TransformPageObject(document, list, object, matrix);
-        // Only the text in the frame, not all that the file happens to have in one block with it.
-        if (!tavro::pdfPSRTransformShownText(list.context, object.record, &matrix) ||
-            !tavro::pdfPSRWriteBack(document, list.context, 0, 0)) {
-            return false;
-        }
+        if (!TransformPageObject(document, list, object, matrix)) return false;
         ForEachRule(document, list.page, marks.rules, [&](const PageObjectList& rules, const PageObject& rule) {
             return TransformPageObject(document, rules, rule, matrix);
         });
@@ -375,18 +421,21 @@ bool MoveObjectToPage(const PickedObject& picked, int32_t page, const tavro::Mat
 
 bool ReplaceObjectText(const PickedObject& text, const std::u16string& newText,
                        const std::optional<tavro::Point>& inForm) {
+    const bool goes = std::ranges::all_of(newText, [](char16_t unit) { return unit == u' '; });
+    const MarksOfText own = goes ? MarksOn(text) : MarksOfText();
     const auto replace = [&](Handle document, const PageObjectList& list, const PageObject& object, MovedMarks& marks) {
         const std::optional<PsrFindResult> match = TextOf(list, object);
         if (!match || !ReplaceMatch(document, list.context, *match, newText) ||
             !tavro::pdfPSRWriteBack(document, list.context, 0, 0)) {
             return false;
         }
+        if (goes) RemoveMarks(text, own, marks);
         // The context still knows the line as it was.
         for (const Mark& mark : MarksOfPage(document, list.page)) {
+            if (own.lines.contains(mark.annotation)) continue;
             marks.Move(document, mark, [&](size_t box) {
                 tavro::Matrix shift;
-                const bool isShifted = tavro::pdfPSRShiftOf(list.context, &mark.boxes[box], &shift) &&
-                                       shift.IsInvertible();  // else its text is gone
+                const bool isShifted = tavro::pdfPSRShiftOf(list.context, &mark.boxes[box], &shift) != 0;
                 return isShifted ? std::optional(shift) : std::nullopt;
             });
         }
@@ -407,9 +456,14 @@ bool FindTextOfForm(int32_t page, tavro::Point point, PageObjectList& list) {
 }
 
 bool DeletePageObject(const PickedObject& picked) {
-    const auto remove = [](Handle document, const PageObjectList& list, const PageObject& object, MovedMarks&) {
-        return tavro::pdfPSRDeleteObject(list.context, object.record) &&
-               tavro::pdfPSRWriteBack(document, list.context, 0, 0);
+    const MarksOfText own = picked.object.kind == PageObjectKind::Text ? MarksOn(picked) : MarksOfText();
+    const auto remove = [&](Handle document, const PageObjectList& list, const PageObject& object, MovedMarks& marks) {
+        if (!tavro::pdfPSRDeleteObject(list.context, object.record) ||
+            !tavro::pdfPSRWriteBack(document, list.context, 0, 0)) {
+            return false;
+        }
+        RemoveMarks(picked, own, marks);
+        return true;
     };
     return ChangeObject(u"Delete object", picked, remove);
 }

@@ -94,7 +94,7 @@ void MoveSelection(tavro::Point way, uint64_t series = 0) {
     if (!mode->marks) mode->marks = MarksOn(selection);
     MarksOfText marks = *mode->marks;
     const tavro::Matrix shift = tavro::Matrix::Translate(way.x, way.y);
-    if (!TransformObjectCommand(u"Move object", selection, shift, marks, series) || !mode || !mode->marks) return;
+    if (!TransformObjectCommand(u"Move object", selection, shift, marks, series) || !mode || !mode->selection) return;
     for (tavro::Rect& rule : marks.rules) rule = shift.Apply(rule);
     mode->marks = marks;
 }
@@ -324,6 +324,7 @@ void OnObjectsEdited(const EditedPages& edited) {
     const std::shared_ptr<const PageObjectList> before = mode->list;
     if (tavro::GetPageHandle(ActiveDocument(), before->page) != mode->page) return LoadObjectsForPage(CurrentPage());
     const PageObject* selected = mode->selection;
+    mode->marks.reset();  // an undo may have moved them; MoveSelection knows where its own step has put them
     LoadObjectsForPage(before->page, before.get());
     if (selected) mode->selection = FollowPageObject(*mode->list, *selected);
 }

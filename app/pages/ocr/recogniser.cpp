@@ -163,7 +163,8 @@ struct PictureReader {
         constexpr double kLargest = 3;
         constexpr double kFine = 450;  // dots per inch, which take long and seldom tell more
         BlackenInk(picture, reading.lines);
-        DoubtWordsOfTwoLines(picture, reading.lines);
+        FitWordsToInk(picture, reading.lines);
+        reading.Arrange(zoom);
         for (const double size : {1.0, 1.5, 2.0, kLargest}) {
             const std::vector<UnreadText> texts = FindUnreadText(picture, zoom, reading.lines);
             if (texts.empty() || (texts.size() > kFew && 72 * zoom * size >= kFine)) return;

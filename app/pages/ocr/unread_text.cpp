@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <optional>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -20,6 +22,11 @@ struct Shape {  // what touches each other
     int32_t left, top, right, bottom, ink;
     int32_t Width() const { return right - left; }
     int32_t Height() const { return bottom - top; }
+    tavro::Point Middle() const { return {(left + right) / 2.0, (top + bottom) / 2.0}; }
+    tavro::Rect Box() const {
+        return {static_cast<double>(left), static_cast<double>(top), static_cast<double>(right),
+                static_cast<double>(bottom)};
+    }
 };
 
 std::vector<Shape> ShapesOf(const GreyPicture& picture) {
@@ -118,6 +125,39 @@ bool IsLetter(const Shape& shape, double height) {
            (shape.ink < kMostInk * area || 3 * shape.Width() < shape.Height());
 }
 
+// Around what is drawn in a word's box and in no other.
+std::optional<tavro::Rect> InkOf(const ReadWord& word, std::span<const ReadWord* const> words,
+                                 std::span<const Shape> shapes) {
+    const auto isOwn = [&](const Shape& shape) {
+        return std::ranges::none_of(
+            words, [&](const ReadWord* other) { return other != &word && other->box.Contains(shape.Middle()); });
+    };
+    std::optional<tavro::Rect> ink;
+    for (const Shape& shape : shapes) {
+        if (word.box.Contains(shape.Middle()) && isOwn(shape)) ink = ink ? ink->United(shape.Box()) : shape.Box();
+    }
+    if (word.text.size() > 1) return ink;
+    // Most of a single letter may be beside its box, and its thin lines may be broken.
+    constexpr double kNear = 0.4, kBroken = 0.1;  // of the height
+    const double height = word.box.Height();
+    for (double reach = ink ? kBroken * height : kNear * height; reach > 0;) {
+        const tavro::Rect from = ink.value_or(word.box);
+        const Shape* nearest = nullptr;
+        for (const Shape& shape : shapes) {
+            const double y = shape.Middle().y, away = std::max(shape.left - from.x1, from.x0 - shape.right);
+            const bool isBeside = y > word.box.y0 && y < word.box.y1 && away < reach &&
+                                  from.United(shape.Box()) != from && shape.Height() <= 1.5 * height;
+            if (!isBeside || !isOwn(shape)) continue;
+            nearest = &shape;
+            reach = away;
+        }
+        if (!nearest) break;
+        ink = ink ? ink->United(nearest->Box()) : nearest->Box();
+        reach = kBroken * height;
+    }
+    return ink;
+}
+
 }  // namespace
 
 void BlackenInk(GreyPicture& picture, const std::vector<ReadLine>& lines) {
@@ -142,27 +182,45 @@ void BlackenInk(GreyPicture& picture, const std::vector<ReadLine>& lines) {
     for (uint8_t& pixel : picture.pixels) pixel = static_cast<uint8_t>(std::max(pixel - ink, 0) * 0xFF / (0xFF - ink));
 }
 
-void DoubtWordsOfTwoLines(const GreyPicture& picture, std::vector<ReadLine>& lines) {
+void FitWordsToInk(const GreyPicture& picture, std::vector<ReadLine>& lines) {
     constexpr double kHigher = 1.6, kEdge = 0.3;  // than the usual word, and of its own height
+    constexpr double kSpeck = 0.1;                // of the usual height
     std::vector<base::WeightedValue> heights;
+    std::vector<const ReadWord*> words;
     for (const ReadLine& line : lines) {
-        for (const ReadWord& word : line) heights.push_back({word.box.Height(), word.IsSure() ? 1.0 : 0.01});
+        for (const ReadWord& word : line) {
+            heights.push_back({word.box.Height(), word.IsSure() ? 1.0 : 0.01});
+            words.push_back(&word);
+        }
     }
     const double usual = base::MedianOf(std::move(heights));
+    std::vector<Shape> shapes = ShapesOf(picture);
+    std::erase_if(shapes, [&](const Shape& shape) { return std::max(shape.Width(), shape.Height()) < kSpeck * usual; });
     const auto hasInk = [&](const tavro::Rect& box, int32_t y) {
         const auto row = picture.pixels.begin() + static_cast<ptrdiff_t>(picture.Row(y));
         return std::any_of(row + static_cast<ptrdiff_t>(box.x0), row + static_cast<ptrdiff_t>(box.x1),
                            [](uint8_t pixel) { return pixel < kInk; });
     };
-    const tavro::Rect all{0, 0, static_cast<double>(picture.width), static_cast<double>(picture.height)};
+    const auto isHigh = [&](const tavro::Rect& box) { return box.Height() >= kHigher * usual; };
     for (ReadLine& line : lines) {
-        for (ReadWord& word : line) {
-            const tavro::Rect box = word.box.Intersected(all);
-            if (box.IsEmpty() || box.Height() < kHigher * usual) continue;
-            const auto top = static_cast<int32_t>(box.y0 + kEdge * box.Height()),
-                       bottom = static_cast<int32_t>(box.y1 - kEdge * box.Height());
+        for (size_t i = 0; i < line.size(); ++i) {
+            ReadWord& word = line[i];
+            const bool isLetter = word.text.size() == 1;
+            if (!isHigh(word.box) && !isLetter) continue;
+            // A letter stands in the rows of the words beside it.
+            for (const size_t beside : {i - 1, i + 1}) {
+                if (!isLetter || !isHigh(word.box) || beside >= line.size() || isHigh(line[beside].box)) continue;
+                const tavro::Rect rows{word.box.x0, line[beside].box.y0, word.box.x1, line[beside].box.y1};
+                if (!word.box.Intersected(rows).IsEmpty()) word.box = word.box.Intersected(rows);
+            }
+            const std::optional<tavro::Rect> ink = InkOf(word, words, shapes);
+            if (!ink) continue;
+            word.box = *ink;
+            if (!isHigh(*ink)) continue;
+            const auto top = static_cast<int32_t>(ink->y0 + kEdge * ink->Height()),
+                       bottom = static_cast<int32_t>(ink->y1 - kEdge * ink->Height());
             for (int32_t y = top; y < bottom && word.IsSure(); ++y) {
-                if (!hasInk(box, y)) word.confidence = 0;
+                if (!hasInk(*ink, y)) word.confidence = 0;
             }
         }
     }
@@ -202,9 +260,7 @@ std::vector<UnreadText> FindUnreadText(const GreyPicture& picture, float zoom, c
     std::vector<UnreadText> texts(static_cast<size_t>(grid.Part()));
     for (const Shape& shape : shapes) {
         UnreadText& text = texts[static_cast<size_t>(grid.PartOf(shape))];
-        const tavro::Rect box{static_cast<double>(shape.left), static_cast<double>(shape.top),
-                              static_cast<double>(shape.right), static_cast<double>(shape.bottom)};
-        text.box = text.box.IsEmpty() ? box : text.box.United(box);
+        text.box = text.box.IsEmpty() ? shape.Box() : text.box.United(shape.Box());
         text.letters += IsLetter(shape, height);
     }
     std::erase_if(texts, [&](const UnreadText& text) { return text.letters == 0 || text.box.Height() > 4 * height; });

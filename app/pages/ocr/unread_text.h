@@ -11,9 +11,10 @@ namespace rireriredor::pages {
 // On photographs ink is as grey as shadows are. Makes it black, by the words that have been read.
 void BlackenInk(GreyPicture& picture, const std::vector<ReadLine>& lines);
 
-// Takes words for unclear that were read out of two lines at once, as where a table's rows are set closer than its
-// other columns.
-void DoubtWordsOfTwoLines(const GreyPicture& picture, std::vector<ReadLine>& lines);
+// The recogniser often gives a single letter a box that begins in the gap before it and is far too high. Gives such
+// words the box of their ink. Those that are still too high were read out of two lines at once, as where a table's rows
+// are set closer than its other columns: they count as unclear.
+void FitWordsToInk(const GreyPicture& picture, std::vector<ReadLine>& lines);
 
 struct UnreadText {
     tavro::Rect box;  // of a word or of several in a row, in pixels

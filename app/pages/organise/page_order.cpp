@@ -5,6 +5,7 @@
 
 #include "app/pages/common/page_edits.h"
 #include "app/shell/package.h"
+#include "app/shell/services/forms.h"
 #include "engine/api/outline.h"
 #include "engine/api/pages.h"
 #include "platform/base/numbers.h"
@@ -54,14 +55,16 @@ bool ConfirmPageDelete(const PageList& pages) {
 
 bool DeletePagesWithUndo(const PageList& pages) {
     if (!PrepareForPageEdit(u"Delete Pages")) return false;
+    const std::u16string label = u"Delete " + CountOf(pages) + u" page(s)";
+    const UndoStep step(label);
     const PlacedPages placed = PagesAt(pages);
     const int32_t neighbour = std::max(pages[0] - 1, 1);
     {
         EditScope scope(u"Delete pages", neighbour);
         if (!TakeOut(placed)) return scope.Cancel(), false;
     }
-    PushUndo({u"Delete " + CountOf(pages) + u" page(s)", [placed] { return PutBack(placed); },
-              [placed] { return TakeOut(placed); }, pages[0]});
+    PushUndo({label, [placed] { return PutBack(placed); }, [placed] { return TakeOut(placed); }, pages[0]});
+    forms::CalculateFields();
     GoToPage(pages[0]);
     return true;
 }
@@ -108,7 +111,9 @@ void PushInsertUndo(const std::u16string& label, int32_t position, int32_t count
     PageList pages(static_cast<size_t>(count));
     std::iota(pages.begin(), pages.end(), position);
     const PlacedPages placed = PagesAt(pages);
+    const UndoStep step(label);
     PushUndo({label, [placed] { return TakeOut(placed); }, [placed] { return PutBack(placed); }, position});
+    forms::CalculateFields();
 }
 
 void DeletePagesCommand() {

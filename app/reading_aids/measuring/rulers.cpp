@@ -36,10 +36,6 @@ void DrawAcrossPages(const Painter& painter, bool vertical, int at, LineKind kin
                  {vertical ? at : area.right, vertical ? area.bottom : at}, colour, kind);
 }
 
-int PixelOf(const RECT& page, bool vertical, double points) {
-    return EdgeOf(page, vertical) + static_cast<int>(std::lround(points * ViewZoom()));
-}
-
 }  // namespace
 
 void Rulers::Toggle() {
@@ -79,15 +75,24 @@ void Rulers::AddUnitRows(PopupMenu& menu) {
 
 std::optional<Rulers::Drag> Rulers::DragFrom(POINT point) const {
     if (!IsInDocumentArea(point.x, point.y)) return Drag{std::nullopt, point.x < DocumentArea().left, point};
-    const std::optional<RECT> page = PageRectInClient(CurrentPage());
-    for (size_t i = 0; page && i < guides_->size(); ++i) {
-        const auto [number, vertical, position] = (*guides_)[i];
-        if (number == CurrentPage() &&
-            std::abs(Across(point, vertical) - PixelOf(*page, vertical, position)) <= HitReach(Scaled(kGuideReach))) {
-            return Drag{i, vertical, point};
-        }
+    for (const auto& [index, vertical, at] : SeenGuides()) {
+        if (std::abs(Across(point, vertical) - at) <= HitReach(Scaled(kGuideReach)))
+            return Drag{index, vertical, point};
     }
     return std::nullopt;
+}
+
+std::vector<Rulers::SeenGuide> Rulers::SeenGuides() const {
+    std::vector<SeenGuide> seen;
+    const std::optional<PageMapping> mapping = ClientMapping(CurrentPage());
+    for (size_t i = 0; mapping && i < guides_->size(); ++i) {
+        const auto& [page, start, end] = (*guides_)[i];
+        if (page != IdOfPage(CurrentPage())) continue;
+        const tavro::Point from = mapping->ToView(start), to = mapping->ToView(end);
+        const bool vertical = std::abs(to.x - from.x) < std::abs(to.y - from.y);
+        seen.push_back({i, vertical, static_cast<int>(std::lround(vertical ? from.x : from.y))});
+    }
+    return seen;
 }
 
 bool Rulers::OnLeftDown(POINT point) {
@@ -128,10 +133,12 @@ bool Rulers::OnLeftUp(POINT point) {
     const Drag drag = *drag_;
     CancelDrag();
     if (drag.guide) guides_->erase(guides_->begin() + static_cast<ptrdiff_t>(*drag.guide));
-    const std::optional<RECT> page = PageRectInClient(CurrentPage());
-    if (page && IsInDocumentArea(point.x, point.y)) {
-        const double pixels = Across(point, drag.vertical) - EdgeOf(*page, drag.vertical);
-        guides_->push_back({CurrentPage(), drag.vertical, pixels / ViewZoom()});
+    const std::optional<PageMapping> mapping = ClientMapping(CurrentPage());
+    if (mapping && IsInDocumentArea(point.x, point.y)) {
+        const double x = point.x, y = point.y, length = 100;
+        guides_->push_back(
+            {IdOfPage(CurrentPage()), mapping->ToUser(tavro::Point{x, y}),
+             mapping->ToUser(tavro::Point{drag.vertical ? x : x + length, drag.vertical ? y + length : y})});
     }
     return true;
 }
@@ -144,12 +151,10 @@ bool Rulers::CancelDrag() {
 }
 
 void Rulers::PaintGuides(const Painter& painter) const {
-    const std::optional<RECT> page = PageRectInClient(CurrentPage());
-    if (!page || !shown.IsOn() || !guidesShown.IsOn()) return;
-    for (size_t i = 0; i < guides_->size(); ++i) {
-        const auto [number, vertical, position] = (*guides_)[i];
-        if (number != CurrentPage() || (drag_ && drag_->guide == i)) continue;
-        DrawAcrossPages(painter, vertical, PixelOf(*page, vertical, position), LineKind::Solid, kGuideColour);
+    if (!HasDocument() || !shown.IsOn() || !guidesShown.IsOn()) return;
+    for (const auto& [index, vertical, at] : SeenGuides()) {
+        if (drag_ && drag_->guide == index) continue;
+        DrawAcrossPages(painter, vertical, at, LineKind::Solid, kGuideColour);
     }
     if (drag_)
         DrawAcrossPages(painter, drag_->vertical, Across(drag_->at, drag_->vertical), LineKind::Dotted,

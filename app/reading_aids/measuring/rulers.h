@@ -8,6 +8,8 @@
 #include "app/reading_aids/view_settings.h"
 #include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/documents/tabs/tab_state.h"
+#include "app/shell/navigation/page_ids.h"
+#include "engine/api/geometry.h"
 
 namespace rireriredor::reading_aids {
 
@@ -32,10 +34,15 @@ class Rulers {
     void PaintCursorCoordinate(const Painter& painter, POINT corner = {}) const;  // `corner`: see PaintOverPane
 
   private:
+    // A line of the page, in its user space: it stays where it is when pages are moved, cropped and turned.
     struct Guide {
-        int32_t page;
+        PageId page;
+        tavro::Point from, to;
+    };
+    struct SeenGuide {
+        size_t index;
         bool vertical;
-        double position;  // points
+        int at;
     };
     struct Drag {
         std::optional<size_t> guide;  // none for a new one
@@ -45,6 +52,7 @@ class Rulers {
     static RulerUnit Unit();
     void SetUnit(int32_t unit);
     std::optional<Drag> DragFrom(POINT point) const;
+    std::vector<SeenGuide> SeenGuides() const;
     void PaintBand(const Painter& painter, const RECT& band, const RECT& page, bool vertical) const;
 
     mutable PerTab<std::vector<Guide>> guides_;

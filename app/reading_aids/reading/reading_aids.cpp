@@ -126,8 +126,9 @@ void ViewHistory::Watch(const DocumentPlace& place) {
 }
 
 void ViewHistory::Record(const DocumentPlace& place) {
-    if (current_ && (!HasSameZoom(*current_, place) || std::abs(current_->page - place.page) > 1)) KeepCurrent();
-    current_ = place;
+    if (current_ && (!HasSameZoom(current_->place, place) || std::abs(PageWithId(current_->page) - place.page) > 1))
+        KeepCurrent();
+    current_ = {place, IdOfPage(place.page)};
 }
 
 void ViewHistory::KeepCurrent() {
@@ -142,11 +143,19 @@ void ViewHistory::Leave(const DocumentPlace& place) {
     current_.reset();
 }
 
-DocumentPlace ViewHistory::Move(std::vector<DocumentPlace>& from, std::vector<DocumentPlace>& to) {
-    to.push_back(*current_);
-    current_ = from.back();
-    from.pop_back();
-    return *current_;
+bool ViewHistory::IsAnyThere(const std::vector<Rest>& rests) {
+    return std::ranges::any_of(rests, [](const Rest& rest) { return PageWithId(rest.page) > 0; });
+}
+
+DocumentPlace ViewHistory::Move(std::vector<Rest>& from, std::vector<Rest>& to) {
+    do {
+        to.push_back(*current_);
+        current_ = from.back();
+        from.pop_back();
+    } while (!PageWithId(current_->page));
+    DocumentPlace place = current_->place;
+    place.page = PageWithId(current_->page);
+    return place;
 }
 
 DocumentPlace ViewHistory::Back(const DocumentPlace& place) {

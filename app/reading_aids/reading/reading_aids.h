@@ -6,6 +6,7 @@
 
 #include "app/chrome/painter.h"
 #include "app/reading_aids/view_settings.h"
+#include "app/shell/navigation/page_ids.h"
 #include "app/shell/settings/remembered.h"
 
 namespace rireriredor::reading_aids {
@@ -53,23 +54,30 @@ class StatusBarAutoHide {
 };
 
 // The places at which the view has rested. Scrolling within a page or to its neighbour makes no history, a link does.
+// Places on pages that are deleted by now are passed over.
 class ViewHistory {
   public:
     void Watch(const DocumentPlace& place);  // at every tick of the timer
     void Leave(const DocumentPlace& place);  // by a link, however near it leads
-    bool CanGoBack() const { return !back_.empty(); }
-    bool CanGoForward() const { return !forward_.empty(); }
+    bool CanGoBack() const { return IsAnyThere(back_); }
+    bool CanGoForward() const { return IsAnyThere(forward_); }
     // From `place`, which need not have rested yet.
     DocumentPlace Back(const DocumentPlace& place);
     DocumentPlace Forward();
 
   private:
+    struct Rest {
+        DocumentPlace place;
+        PageId page;
+    };
+    static bool IsAnyThere(const std::vector<Rest>& rests);
     void Record(const DocumentPlace& place);
     void KeepCurrent();
-    DocumentPlace Move(std::vector<DocumentPlace>& from, std::vector<DocumentPlace>& to);
+    DocumentPlace Move(std::vector<Rest>& from, std::vector<Rest>& to);
 
-    std::vector<DocumentPlace> back_, forward_;  // oldest first
-    std::optional<DocumentPlace> current_, lastSeen_;
+    std::vector<Rest> back_, forward_;  // oldest first
+    std::optional<Rest> current_;
+    std::optional<DocumentPlace> lastSeen_;
     int stableTicks_ = 0;
 };
 

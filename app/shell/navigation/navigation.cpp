@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "app/shell/documents/tabs/tab_state.h"
+#include "app/shell/navigation/page_ids.h"
 #include "app/shell/navigation/view_mapping.h"
 #include "app/shell/services/reading_aids.h"
 #include "app/shell/services/split_view.h"
@@ -30,11 +31,13 @@ constexpr std::array kZoomSteps = {25, 33, 50, 67, 75, 100, 125, 150, 200, 300, 
 constexpr int32_t kFitMarginX = 32, kFitMarginY = 16, kSmallestFit = 50, kFacingGap = 14;
 
 // Of pages that are of different sizes the zoom can fit only one. It stays that one while others are read.
-PerTab<int32_t> fittedPage;
+PerTab<PageId> fittedPage;
 
 int32_t FittedPage(int32_t current) {
-    const bool exists = *fittedPage > 0 && *fittedPage <= App().document.working.pageCount;
-    return exists ? *fittedPage : *fittedPage = current;
+    const int32_t page = PageWithId(*fittedPage);
+    if (page > 0 && page <= App().document.working.pageCount) return page;
+    *fittedPage = IdOfPage(current);
+    return current;
 }
 
 float ScreenScale() {
@@ -407,7 +410,8 @@ float ZoomThatFits(int32_t page, Fit fit) {
 
 void ZoomToFit(Fit fit) {
     ApplicationState& app = App();
-    const int32_t page = *fittedPage = app.CurrentPage();
+    const int32_t page = app.CurrentPage();
+    *fittedPage = IdOfPage(page);
     TakeWholeView();
     // The lower scroll bar may come or go with the first try.
     for (int tries = 0; tries < 2; ++tries) SetZoom(ZoomThatFits(page, fit), {app.ViewWidth() / 2, 0}, Settle::Later);
@@ -442,7 +446,8 @@ void FitAgain() {
 void RotateView(int32_t degrees) {
     ApplicationState& app = App();
     if (!app.hasDocument) return;
-    const int32_t page = *fittedPage = app.CurrentPage();
+    const int32_t page = app.CurrentPage();
+    *fittedPage = IdOfPage(page);
     TakeWholeView();
     app.document.rotation = NormalizeRotation(app.document.rotation + degrees);
     PutPageAtTop(page);
@@ -457,7 +462,7 @@ void SetPageLayout(LayoutMode mode) {
     const int32_t page = app.CurrentPage();
     app.view.SetLayoutMode(mode);
     if (!app.hasDocument) return;
-    *fittedPage = page;
+    *fittedPage = IdOfPage(page);
     TakeWholeView();
     PutPageAtTop(page);
     ShowNewView();

@@ -108,10 +108,6 @@ void ScrollAtEdge() {
 
 }  // namespace
 
-void AfterClick(std::function<void()> change) {
-    AnswerToPress::IsUnderWay() ? afterClick.push_back(std::move(change)) : change();
-}
-
 int ArrowStep() {
     return Scaled(kLineStep);
 }
@@ -142,8 +138,13 @@ void RevealPressedPlace(int covered) {
     if (const LONG y = beyond(place->y, area.top, area.bottom)) ScrollToY(App().document.scroll + y);
 }
 
+void AfterClick(std::function<void()> change) {
+    AnswerToPress::IsUnderWay() ? afterClick.push_back(std::move(change)) : change();
+}
+
 void OnMouseMove(const MouseInput& mouse) {
     ApplicationState& app = App();
+    if (!mouse.pressed) EndClick();
     const auto [x, y] = mouse.at;
     if (chrome::IsDragging()) return chrome::OnMouseMove(x, y);
     if (app.pointer.panning) return Pan(x, y);
@@ -151,7 +152,6 @@ void OnMouseMove(const MouseInput& mouse) {
         if (app.selection.shown || !IsClick(app.selection.pressed, x, y)) MoveSelection(x, y);
         return;
     }
-    if (!mouse.pressed) EndClick();  // the release went elsewhere
     TRACKMOUSEEVENT track;
     track.dwFlags = TME_LEAVE;
     track.hwndTrack = app.window.main;

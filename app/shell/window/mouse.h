@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 
 #include "app/shell/window/input.h"
@@ -29,5 +30,9 @@ bool OnSetCursor();
 // Where the pages were pressed, in the view, while that is answered: what a panel that opens for it leaves in place.
 std::optional<POINT> PressedInView();
 void RevealPressedPlace(int covered);  // see Uncover
+
+// For what makes the pages move when a press is answered: a panel that goes. What is pressed stays under the mouse
+// until it is let go, so that a click means the place that was seen there. Otherwise at once.
+void AfterClick(std::function<void()> change);
 
 }  // namespace rireriredor

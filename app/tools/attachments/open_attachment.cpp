@@ -20,20 +20,6 @@ void Fail(const std::u16string& text) {
     Warn(text, kTitle);
 }
 
-// -1 for none.
-int32_t AttachmentAt(int x, int y) {
-    const std::optional<PageView> view = ViewAtPoint(x, y);
-    if (!view) return -1;
-    const std::vector<int32_t> under =
-        AnnotsAtPoint(ActivePage(view->page), view->ToPage(x, y), tavro::kTypeFileAttachment);
-    const std::optional<Created>& selected = Controller().selected;
-    const int32_t handle = !under.empty()                                             ? under.back()
-                           : selected && selected->type == tavro::kTypeFileAttachment ? selected->Handle()
-                                                                                      : -1;
-    ToolsLog("OpenAttachmentAt (%d,%d) page=%d handle=%d", x, y, view->page, handle);
-    return handle;
-}
-
 }  // namespace
 
 void OpenAttachment(int32_t annotation) {
@@ -59,12 +45,6 @@ void OpenAttachment(int32_t annotation) {
     if (opened.result == OpenedAttachment::NotStarted)
         Fail(u"No application is registered to open \"" + ShownName(opened.path) + u"\".\n\nIt was saved to:\n" +
              opened.path);
-}
-
-bool OpenAttachmentAt(int x, int y) {
-    const int32_t attachment = AttachmentAt(x, y);
-    if (attachment > 0) OpenAttachment(attachment);
-    return attachment > 0;
 }
 
 }  // namespace rireriredor::tools

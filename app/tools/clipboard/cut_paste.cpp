@@ -48,8 +48,9 @@ struct : Copies {
 } clipboard;
 
 struct LastClick {
-    int32_t page = 0;
+    PageId id = 0;
     PdfPt point;
+    int32_t Page() const { return PageWithId(id); }
 };
 PerTab<LastClick> lastClick;
 
@@ -127,7 +128,8 @@ void Copy() {
     const std::vector<Created> shapes = ShapesToCut();
     const bool isCopied = !CopyShapes(shapes).empty();
     // The click that has selected it is no place for the copy, which would cover it.
-    if (isCopied && lastClick->page == shapes.front().page && clipboard.box.Contains(lastClick->point)) *lastClick = {};
+    if (isCopied && lastClick->Page() == shapes.front().page && clipboard.box.Contains(lastClick->point))
+        *lastClick = {};
 }
 
 void Cut() {
@@ -140,9 +142,10 @@ void Cut() {
 
 // Onto the page that one looks at: that of the last click, unless it has been scrolled away since.
 bool IsClickInView() {
-    if (lastClick->page < 1 || lastClick->page > PageCount()) return false;
+    if (lastClick->Page() < 1 || lastClick->Page() > PageCount()) return false;
     const PdfPt at = lastClick->point;
-    return IsInView(lastClick->page, ActivePage(lastClick->page).toUser.Apply(PdfRect{at.x, at.y, at.x + 1, at.y + 1}));
+    return IsInView(lastClick->Page(),
+                    ActivePage(lastClick->Page()).toUser.Apply(PdfRect{at.x, at.y, at.x + 1, at.y + 1}));
 }
 
 int& CopiesOn(int32_t page) {
@@ -220,7 +223,7 @@ bool IsFileNewer() {
 void ShowPasted(int32_t page, const std::vector<int32_t>& handles, const PdfRect& box) {
     HoldShapesOf(handles);
     BringIntoView(page, ActivePage(page).toUser.Apply(box));
-    if (lastClick->page == page)
+    if (lastClick->Page() == page)
         lastClick->point = {lastClick->point.x + kPasteShift, lastClick->point.y - kPasteShift};
 }
 
@@ -247,7 +250,7 @@ bool PasteText(int32_t page, PdfPt place) {
 void Paste() {
     constexpr char16_t kLabel[] = u"Paste annotation";
     const bool isOnClick = IsClickInView();
-    const int32_t page = isOnClick ? lastClick->page : CurrentPage();
+    const int32_t page = isOnClick ? lastClick->Page() : CurrentPage();
     ClearShapeSelection();
     const bool isFile = IsFileNewer();
     if ((IsPictureNewer() || isFile) && Show(PasteImageStamp(page, PlaceForNew(page, isOnClick)))) return;
@@ -305,7 +308,7 @@ bool MoveToPage(const std::vector<Created>& shapes, int32_t page, PdfPt offset) 
 
 void RememberClick(int x, int y) {
     if (IsToolActive() && Controller().toolKind != ToolKind::SelectAnnot) return;
-    if (const std::optional<PageView> view = ViewAtPoint(x, y)) *lastClick = {view->page, view->ToPage(x, y)};
+    if (const std::optional<PageView> view = ViewAtPoint(x, y)) *lastClick = {IdOfPage(view->page), view->ToPage(x, y)};
 }
 
 void EmptyAnnotClipboard() {

@@ -97,9 +97,10 @@ void SelectTool(ToolKind kind, int32_t command) {
     CloseEditor(true);
     KeepSignatures();
     ResetGesture();
+    if (!IsMeasureKind(tools.toolKind)) ForgetChosenScale();
     tools.toolKind = kind;
     tools.toolCommand = command;
-    if (IsMeasureKind(kind)) UseScaleOfDocument();
+    if (IsMeasureKind(kind) && HasDocument()) UseScaleOf(CurrentPage());
     if (IsTextKind(kind) && !tools.textShapeChosen) GiveTextToolItsBorder(kind);
     ClearSelection();
     ClearImageSelection();

@@ -151,7 +151,7 @@ bool ApplyEdit(const Created& shape, const std::u16string& label, const std::fun
 }
 
 bool MoveShape(const Created& shape, double dx, double dy, const std::u16string& label) {
-    return IsMovableShape(shape) && ApplyEdit(shape, label, [&](Created& moved) { OffsetShape(moved, dx, dy); });
+    return IsMovableShape(shape) && ApplyEdit(shape, label, [&](Created& moved) { MoveOnPage(moved, dx, dy); });
 }
 
 void DeleteAnnots(const std::u16string& label, int32_t page, Handles handles) {

@@ -1,6 +1,7 @@
 #include "app/tools/format/arrange.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
@@ -8,15 +9,26 @@
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/editing/shape_edits.h"
+#include "app/tools/editing/text_boxes.h"
 
 namespace rireriredor::tools {
 namespace {
 
 constexpr char16_t kArrange[] = u"Arrange", kMatchSize[] = u"Match size";
 
+// From page space to where "left" and "up" are those of the screen.
+tavro::Matrix ToScreen() {
+    return RotationAbout({}, -ViewRotation());
+}
+
 // A shape's bounds as it is seen: with its stroke, its label and its rotation.
 PdfRect FrameBounds(const Created& shape) {
-    return IsTextKind(shape.kind) ? BoundsOf(TextBoxCorners(shape)) : ShapeOutlineOf(shape).bounds;
+    return ToScreen().Apply(IsTextKind(shape.kind) ? BoundsOf(TextBoxCorners(shape)) : ShapeOutlineOf(shape).bounds);
+}
+
+void MoveOnScreen(const Created& shape, PdfPt offset, const char16_t* label) {
+    const PdfPt way = ToScreen().Inverted().ApplyVector(offset);
+    MoveShape(shape, way.x, way.y, label);
 }
 
 std::vector<Created> ArrangeSelection(const Created& primary) {
@@ -55,14 +67,14 @@ void Place(const Created& primary, std::vector<Created> shapes, Arrangement arra
     const size_t count = shapes.size();
     std::erase_if(shapes,
                   [](const Created& shape) { return !IsMovableShape(shape) || LiesOnText(shape) || shape.locked; });
-    const PdfRect page = ActivePage(primary.page).bounds;
+    const PdfRect page = ToScreen().Apply(ActivePage(primary.page).bounds);
     const bool alignsToEachOther = count > 1 && arrangement >= kAlignLeft;
     {
         const UndoStep together(kArrange);
         for (const Created& shape : shapes) {
             const PdfPt offset = alignsToEachOther ? PlacementOffset(arrangement, FrameBounds(shape), *around)
                                                    : PlacementOffset(arrangement, *around, page);
-            MoveShape(shape, offset.x, offset.y, kArrange);
+            MoveOnScreen(shape, offset, kArrange);
         }
     }
     if (shapes.empty()) {
@@ -85,14 +97,21 @@ void Distribute(std::vector<Created> shapes, bool horizontal) {
     const UndoStep together(u"Distribute");
     for (size_t i = 1; i + 1 < shapes.size(); ++i) {
         const double offset = first + static_cast<double>(i) * step - centreOf(shapes[i]);
-        MoveShape(shapes[i], horizontal ? offset : 0, horizontal ? 0 : offset, u"Distribute");
+        MoveOnScreen(shapes[i], horizontal ? PdfPt{offset, 0} : PdfPt{0, offset}, u"Distribute");
     }
 }
 
-std::optional<PdfRect> MeasureBox(const Created& shape) {
-    PdfRect box = ShapeBounds(shape);
-    if (IsTextKind(shape.kind) && !shape.points.empty()) box = box.United(BoundsOf(shape.points));
-    return box.Width() > 0 || box.Height() > 0 ? std::optional(box) : std::nullopt;
+// Whether what is its width on the screen is the height of its box.
+bool IsSideways(const Created& shape) {
+    const double rotation = shape.type == tavro::kTypeFreeText ? shape.style.rotation : 0;
+    return std::lround((ViewRotation() - rotation) / 90) % 2 != 0;
+}
+
+// Width and height on the screen; nothing for a shape without any.
+std::optional<PdfPt> SizeOf(const Created& shape) {
+    const PdfRect box = ShapeBounds(shape);
+    if (box.Width() <= 0 && box.Height() <= 0) return std::nullopt;
+    return IsSideways(shape) ? PdfPt{box.Height(), box.Width()} : PdfPt{box.Width(), box.Height()};
 }
 
 bool CanMatchSize(const Created& shape) {
@@ -100,23 +119,30 @@ bool CanMatchSize(const Created& shape) {
 }
 
 // The shape's top left corner stays. A horizontal or vertical line stays one.
-void ResizeShapeTo(const Created& shape, const PdfRect& model, bool matchWidth, bool matchHeight) {
+void ResizeShapeTo(const Created& shape, PdfPt model, bool matchWidth, bool matchHeight) {
     constexpr double kNoExtent = 0.01;
-    const PdfRect from = *MeasureBox(shape);
-    PdfRect to = from;
-    if (matchWidth && from.Width() > kNoExtent) to.x1 = from.x0 + model.Width();
-    if (matchHeight && from.Height() > kNoExtent) to.y0 = from.y1 - model.Height();
-    ApplyEdit(shape, kMatchSize, [&](Created& resized) { StretchShape(resized, from, to); });
+    PdfPt size = *SizeOf(shape);
+    if (matchWidth && size.x > kNoExtent) size.x = model.x;
+    if (matchHeight && size.y > kNoExtent) size.y = model.y;
+    ApplyEdit(shape, kMatchSize, [&](Created& resized) {
+        if (resized.type == tavro::kTypeFreeText) {
+            IsSideways(resized) ? ResizeBox(resized, size.y, size.x) : ResizeBox(resized, size.x, size.y);
+            return KeepTextWhole(resized, shape);
+        }
+        const PdfRect from = ShapeBounds(resized), seen = ToScreen().Apply(from);
+        const PdfRect to{seen.x0, seen.y1 - size.y, seen.x0 + size.x, seen.y1};
+        StretchShape(resized, from, ToScreen().Inverted().Apply(to));
+    });
 }
 
 void MatchSize(const Created& primary, const std::vector<Created>& shapes, bool matchWidth, bool matchHeight) {
     constexpr double kSmallestModel = 0.5;
     if (shapes.size() < 2) return Warn(u"Select at least two objects to match their size.", kArrange);
-    const std::optional<PdfRect> model = MeasureBox(primary);
+    const std::optional<PdfPt> model = SizeOf(primary);
     if (!model) return Warn(u"The first selected object has no measurable size.", kMatchSize);
-    if ((matchWidth && model->Width() < kSmallestModel) || (matchHeight && model->Height() < kSmallestModel))
+    if ((matchWidth && model->x < kSmallestModel) || (matchHeight && model->y < kSmallestModel))
         return Warn(u"The first selected object has no size to match on that axis.", kMatchSize);
-    if (std::ranges::any_of(shapes, [](const Created& shape) { return !MeasureBox(shape); }))
+    if (std::ranges::any_of(shapes, [](const Created& shape) { return !SizeOf(shape); }))
         return Warn(u"One of the selected objects has no measurable size.", kMatchSize);
     bool someAreFixed = false;
     std::optional<UndoStep> step(kMatchSize);
@@ -126,6 +152,7 @@ void MatchSize(const Created& primary, const std::vector<Created>& shapes, bool 
         if (CanMatchSize(shape)) ResizeShapeTo(shape, *model, matchWidth, matchHeight);
     }
     step.reset();
+    TellOfLinesLost(shapes);
     if (someAreFixed) Warn(u"Some of the selected annotations have a fixed size and were left unchanged.", kMatchSize);
 }
 

@@ -12,6 +12,7 @@
 #include "app/tools/controller/page_view.h"
 #include "app/tools/editing/preview.h"
 #include "app/tools/editing/shape_edits.h"
+#include "app/tools/editing/text_boxes.h"
 #include "app/tools/format/arrange.h"
 #include "app/tools/format/panel_window.h"
 #include "app/tools/gestures/text_shapes.h"
@@ -36,24 +37,25 @@ bool IsOfBorder(FormatChange change) {
 }
 
 bool IsOfFont(FormatChange change) {
-    return IsOneOf(change, {FontName, FontSize, TextColor, BoldItalic});
+    return IsOneOf(change, {FontName, FontSize, TextColor, Bold, Italic, Outline});
 }
 
 // ---- The style
 
 void ApplyLineChange(FormatChange change, ToolKind kind, const State& state, ToolStyle& style) {
     if (change == StrokeColor) style.*ColorFieldOf(kind) = state.lineColour;
+    // A line that is given a colour has to show.
+    if (change == StrokeColor && IsOutlineKind(kind) && style.lineWidth <= 0) style.lineWidth = 1;
     if (change == FillColor) (IsTextKind(kind) ? style.boxFillColor : style.fillColor) = state.fillColour;
     if (change == Opacity) style.opacity = state.opacity / 100.0;
     if (change == FormatChange::LineStyle) (IsTextKind(kind) ? style.boxLineStyle : style.lineStyle) = state.lineStyle;
     if (change == FormatChange::LineStyle) style.otherDashes.clear();
     if (change == LineWidth) style.*WidthFieldOf(kind) = state.lineWidth;
-    if (change == StartEnding || change == EndEnding) {
+    if (change == StartEnding)
         (IsMeasureKind(kind) ? style.measureStartEnding : style.lineStartEnding) = state.startEnding;
-        (IsMeasureKind(kind) ? style.measureEndEnding : style.lineEndEnding) = state.endEnding;
-    }
-    if (change == FormatChange::MeasureUnit || change == ScaleRatio)
-        SetMeasureUnit(style, state.unitName, state.unitsPerInch);
+    if (change == EndEnding) (IsMeasureKind(kind) ? style.measureEndEnding : style.lineEndEnding) = state.endEnding;
+    if (change == FormatChange::MeasureUnit) ChangeMeasureUnit(style, state.unitName);
+    if (change == ScaleRatio) ChangeMeasureScale(style, state.unitName, state.unitsPerInch);
     if (change == ShowMeasureLabel) style.showMeasureLabel = state.showMeasureLabel;
 }
 
@@ -61,19 +63,20 @@ void ApplyFontChange(FormatChange change, const State& state, ToolStyle& style) 
     if (change == FontName) style.fontName = state.fontName;
     if (change == FontSize) style.fontSize = state.fontSize > 0 ? state.fontSize : ToolStyle().fontSize;
     if (change == TextColor) style.textColor = state.textColour;
-    if (change == BoldItalic) std::tie(style.bold, style.italic) = std::tie(state.bold, state.italic);
+    if (change == Bold) style.bold = state.bold;
+    if (change == Italic) style.italic = state.italic;
 }
 
 void ApplyParagraphChange(FormatChange change, const State& state, ToolStyle& style) {
-    if (change == UnderlineStrikeout)
-        std::tie(style.underline, style.strikeout) = std::tie(state.underline, state.strikeout);
+    if (change == Underline) style.underline = state.underline;
+    if (change == Strikeout) style.strikeout = state.strikeout;
     if (change == Script) style.script = state.script;
     if (change == Align) style.align = state.alignment;
     if (change == Indent) style.indent = state.indent;
     if (change == ListType) style.listType = state.listType;
     if (change == LineSpacing) style.lineSpacing = state.lineSpacing;
-    if (change == ParagraphSpacing)
-        std::tie(style.spaceBefore, style.spaceAfter) = std::tie(state.spaceBefore, state.spaceAfter);
+    if (change == SpaceBefore) style.spaceBefore = state.spaceBefore;
+    if (change == SpaceAfter) style.spaceAfter = state.spaceAfter;
     if (change == CharSpacing) style.charSpacing = state.charSpacing;
     if (change == WordSpacing) style.wordSpacing = state.wordSpacing;
     if (change == HorizontalScale) style.horizontalScale = state.horizontalScale;
@@ -93,8 +96,9 @@ void ApplyStampChange(FormatChange change, const State& state, StampSpec& stamp)
     if (change == FontName) stamp.fontName = state.fontName;
     if (change == FontSize) stamp.fontSize = static_cast<float>(state.fontSize);
     if (change == TextColor) stamp.textColor = state.textColour;
-    if (change == BoldItalic)
-        std::tie(stamp.bold, stamp.italic, stamp.outlineText) = std::tie(state.bold, state.italic, state.outline);
+    if (change == Bold) stamp.bold = state.bold;
+    if (change == Italic) stamp.italic = state.italic;
+    if (change == Outline) stamp.outlineText = state.outline;
 }
 
 // Resizes a Fill & Sign mark about its middle, to the height that is seen. All but the square marks keep their
@@ -111,14 +115,17 @@ void ResizeMark(Created& shape, double size) {
 }
 
 void ApplyToShape(FormatChange change, int32_t value, const State& state, Created& shape) {
-    const ToolStyle before = shape.style;
+    const Created before = shape;
     ApplyFormatChange(change, shape.kind, state, value, shape.style);
+    const bool isLine = shape.type == tavro::kTypeLine || shape.type == tavro::kTypePolyLine;
+    if (change == StrokeColor && isLine && before.style.fillColor == before.Color())
+        shape.style.fillColor = shape.Color();  // of an arrow's head
     if (shape.shape == ShapeType::StampShape) {
         ApplyStampChange(change, state, shape.stamp);
     } else if (shape.type == tavro::kTypeFreeText) {
-        const bool changesLayout = change >= FontName && !IsOneOf(change, {TextColor, Rotation});
-        if (changesLayout || shape.style.TextInset(shape.kind) > before.TextInset(shape.kind))
-            FitRestyledText(shape, before);
+        const bool changesLayout = change >= FontName && change != TextColor;
+        if (changesLayout || shape.style.TextInset(shape.kind) > before.style.TextInset(shape.kind))
+            KeepTextWhole(shape, before);
     } else if (change == MarkSize) {
         ResizeMark(shape, state.markSize);
     }
@@ -166,6 +173,7 @@ void RestyleShapes(const std::vector<Created>& shapes, FormatChange change, int3
         }
     }
     step.reset();
+    TellOfLinesLost(shapes);
     if (!refused) return;
     EndPreview();
     Warn(Refusal(*refused, change, state), refused->kind == ToolKind::Note ? u"Note" : u"Format");
@@ -186,7 +194,6 @@ void RestyleTool(ToolKind kind, FormatChange change, int32_t value, const State&
     if (kind == ToolKind::FsSignType) SwapTextAndSignature(style);
     if (change != Rotation) ApplyFormatChange(change, kind, state, value, style);
     if (kind == ToolKind::FsSignType) SwapTextAndSignature(style);
-    if (change == FormatChange::MeasureUnit || change == ScaleRatio) KeepScaleForDocument();
     SaveToolSettings();
 }
 
@@ -216,6 +223,7 @@ void OnFormatCommand(FormatChange change, int32_t value, const State& state) {
     } else {
         RestyleTool(selected ? selected->kind : Controller().toolKind, change, value, state);
         if (selected) RestyleShapes(SelectedShapes(), change, value, state);
+        if (change == FormatChange::MeasureUnit || change == ScaleRatio) KeepScaleChosenFor(Controller().selected);
     }
     RefreshFormatPanel();
     InvalidateWindow();

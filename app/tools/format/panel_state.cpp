@@ -109,7 +109,7 @@ void FillFormatPanelState(FormatPanelState& state) {
     const Created* shape = TypedShape();
     if (!shape && tools.selected) shape = &AsShown(*tools.selected);
     const ToolKind kind = shape ? shape->kind : tools.toolKind;
-    ToolStyle style = shape ? shape->style : CurrentToolStyle();
+    ToolStyle style = shape ? shape->style : NewShape(kind, 0, CurrentToolStyle()).style;
     if (!shape && kind == FsSignType) SwapTextAndSignature(style);
     FillLine(state, kind, style);
     state.canAlign = shape && !LiesOnText(*shape);

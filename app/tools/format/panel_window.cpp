@@ -37,7 +37,10 @@ void ShowFormatPanel(bool show) {
     if (!show) tools.panelAskedFor = false;
     if (std::exchange(tools.panelShown, show) == show) return;
     if (!formatPanel) CreateFormatPanel();
-    show ? PlaceFormatPanel() : AfterClick(PlaceFormatPanel);
+    if (show) return PlaceFormatPanel();
+    AfterClick([] {
+        if (!Controller().panelShown) PlaceFormatPanel();
+    });
 }
 
 void RefreshFormatPanel() {

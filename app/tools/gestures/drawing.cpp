@@ -14,6 +14,7 @@
 #include "app/tools/controller/page_view.h"
 #include "app/tools/controller/trace.h"
 #include "app/tools/editing/shape_edits.h"
+#include "app/tools/format/panel_window.h"
 #include "app/tools/gestures/eraser.h"
 #include "app/tools/gestures/placements.h"
 #include "app/tools/gestures/text_shapes.h"
@@ -63,6 +64,12 @@ void AddVertex(int32_t page, PdfPt point, POINT click) {
     InvalidateDocumentArea();
 }
 
+// The panel shows the scale of the page to which the user comes.
+void MeasureAsOn(int32_t page) {
+    UseScaleOf(page);
+    RefreshFormatPanel();
+}
+
 void OnClick(ToolKind kind, int32_t page, PdfPt point) {
     switch (kind) {
         case ToolKind::Note:
@@ -87,6 +94,7 @@ void OnPress(int x, int y) {
              static_cast<int>(GestureOf(kind)), Controller().selected.has_value());
     if (!view) return;
     const PdfPt point = view->ToPage(x, y);
+    if (IsMeasureKind(kind) && !Controller().gesture.IsUnderWay()) MeasureAsOn(view->page);
     if (GestureOf(kind) == Gesture::Click) return OnClick(kind, view->page, point);
     if (GestureOf(kind) == Gesture::Vertices) {
         if (kind == ToolKind::Cloud) HoldMouse();
@@ -117,7 +125,9 @@ void FinishDrag(ToolKind kind, int32_t page, PdfPt start, PdfPt end) {
     const PdfRect box = NormalizedBox(start, end);
     if (kind == ToolKind::Textbox) return BeginTextbox(page, box);
     if (kind == ToolKind::Callout) return BeginCallout(page, start, end);
-    CreateShape(ToolKindName(kind), ShapeFromDrag(kind, page, start, end));
+    const Created shape = ShapeFromDrag(kind, page, start, end);
+    CreateShape(ToolKindName(kind), shape);
+    KeepScaleOf(shape);
     EndOfUse();
 }
 
@@ -268,7 +278,12 @@ bool OnGestureMouse(const MouseInput& mouse) {
     const auto [x, y] = mouse.at;
     switch (mouse.action) {
         case MouseAction::Move:
-            if (!Controller().gesture.IsUnderWay()) return false;
+            if (!Controller().gesture.IsUnderWay()) {
+                const std::optional<PageView> view =
+                    IsMeasureKind(Controller().toolKind) ? ViewAtPoint(x, y) : std::nullopt;
+                if (view) MeasureAsOn(view->page);
+                return false;
+            }
             if (Controller().gesture.dragging && !mouse.pressed) {  // it came up where nobody heard of it
                 ResetGesture();
                 return false;
@@ -292,8 +307,10 @@ bool FinishVertices() {
     Created shape = NewMeasurable(tools.toolKind, tools.gesture.page);
     shape.points = tools.gesture.strokePoints;
     ResetGesture();
-    if (shape.points.size() >= (shape.type == tavro::kTypePolygon ? 3 : 2))
+    if (shape.points.size() >= (shape.type == tavro::kTypePolygon ? 3 : 2)) {
         CreateShape(ToolKindName(shape.kind), shape);
+        KeepScaleOf(shape);
+    }
     EndOfUse();
     return true;
 }

@@ -25,47 +25,32 @@
 namespace rireriredor::tools {
 namespace {
 
-bool HasNoteAt(const Created& shape, PdfPt point, double zoom) {
-    if (shape.kind == ToolKind::Note) return shape.Box().Contains(point);
-    if (shape.shape == ShapeType::CaretShape) {
-        const double reach = 8 / std::max(zoom, 0.05) + 4, x = CentreOf(shape.Box()).x, y = shape.Box().y0;
-        return PdfRect{x - reach, y - reach, x + reach, y + 2 * reach}.Contains(point);
+bool HasNote(const Created& shape) {
+    return shape.kind == ToolKind::Note || shape.shape == ShapeType::CaretShape ||
+           (shape.shape == ShapeType::MarkupShape && !shape.text.empty());
+}
+
+// What lies on top there, not what lies near or below it.
+bool OpenShapeAt(int x, int y) {
+    const std::optional<Created> shape = PressedShape({x, y}).shape;
+    ToolsLog("OpenShapeAt (%d,%d) kind=%d", x, y, shape ? static_cast<int>(shape->kind) : -1);
+    if (!shape) return false;
+    if (shape->type == tavro::kTypeFileAttachment) {
+        OpenAttachment(shape->Handle());
+    } else if (IsTextKind(shape->kind)) {
+        EditTextShape(*shape);
+    } else if (HasNote(*shape)) {
+        comments::ShowNote(shape->NoteHandle());
+    } else {
+        return false;
     }
-    // Behind a line may stand the caret of a replaced text.
-    const auto isOnLine = [&](const PdfRect& r) {
-        return PdfRect{r.x0 - 2, r.y0 - 2, r.x1 + 8, r.y1 + 2}.Contains(point);
-    };
-    return shape.shape == ShapeType::MarkupShape && !shape.text.empty() && std::ranges::any_of(shape.rects, isOnLine);
-}
-
-bool OpenNoteAt(int x, int y) {
-    const std::optional<PageView> view = ViewAtPoint(x, y);
-    if (!view) return false;
-    const std::vector<Created>& shapes = ShapesOnPage(view->page);
-    const std::optional<Created>& selected = Controller().selected;
-    const auto hit = std::ranges::find_if(
-        shapes, [&](const Created& shape) { return HasNoteAt(shape, view->ToPage(x, y), view->Zoom()); });
-    const int32_t handle = hit != shapes.end()                            ? hit->NoteHandle()
-                           : selected && selected->kind == ToolKind::Note ? selected->Handle()
-                                                                          : -1;
-    ToolsLog("OpenNoteAt (%d,%d) page=%d handle=%d", x, y, view->page, handle);
-    if (handle > 0) comments::ShowNote(handle);
-    return handle > 0;
-}
-
-bool EditTextAt(int x, int y) {
-    const auto isText = [](const std::optional<Created>& shape) { return shape && IsTextKind(shape->kind); };
-    const ShapeHit hit = HitShapes(x, y);
-    const std::optional<Created> target = isText(hit.shape) ? hit.shape : Controller().selected;
-    ToolsLog("dblclick (%d,%d) target=%d byHit=%d", x, y, isText(target), isText(hit.shape));
-    if (isText(target)) EditTextShape(*target);
-    return isText(target);
+    return true;
 }
 
 // A double click that no package takes is delivered again as a press.
 bool OnDoubleClick(int x, int y) {
     if (!IsInDocumentArea(x, y) || Controller().gesture.collectingVertices) return false;
-    if (OpenAttachmentAt(x, y) || OpenNoteAt(x, y) || EditTextAt(x, y)) return true;
+    if (OpenShapeAt(x, y)) return true;
     const ToolKind kind = Controller().toolKind;
     return IsStampKind(kind) ||
            (GestureOf(kind) == Gesture::Click && !IsTextKind(kind));  // the first press has placed it

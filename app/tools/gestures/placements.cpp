@@ -35,7 +35,6 @@ std::optional<Created> Create(const Created& shape) {
 Created InBox(ToolKind kind, int32_t page, const PdfRect& box) {
     Created shape = NewShape(kind, page, CurrentToolStyle());
     shape.rects = {box};
-    RebuildFsMark(shape);
     return shape;
 }
 
@@ -103,7 +102,10 @@ void PlaceAttachment(int32_t page, PdfPt point) {
 
 void PlaceFsMark(ToolKind kind, int32_t page, PdfPt point) {
     const double scale = UsualScaleOn(page), size = scale * std::max(CurrentToolStyle().fsSize, kSmallestMark);
-    Created mark = InBox(kind, page, Grown(NormalizedBox(point, point), size / 2));
+    Created mark = NewShape(kind, page, CurrentToolStyle());
+    mark.style.rotation = ViewRotation();
+    mark.rects = {Grown(NormalizedBox(point, point), size / 2)};
+    RebuildFsMark(mark);
     mark.style.fsLineWidth *= scale;
     Create(mark);
     EndOfUse();
@@ -131,9 +133,9 @@ void PlaceSavedSignature(int32_t page, PdfPt point) {
     EndOfUse();
 }
 
-void FinishInk(ToolKind kind, int32_t page, const std::vector<PdfPt>& points) {
+void FinishInk(ToolKind kind, int32_t page, std::vector<PdfPt> points) {
     ToolsLog("FinishInk page=%d points=%zu", page, points.size());
-    if (points.size() < 2) return;
+    if (points.size() == 1) points.push_back(points[0]);  // a dot
     if (kind == ToolKind::FsSignDraw) return AddSignatureStroke(page, points);
     Created shape = NewShapeOn(kind, page);
     shape.points = points;

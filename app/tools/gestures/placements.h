@@ -15,7 +15,7 @@ void PlaceAttachment(int32_t page, PdfPt point);  // asks for the file
 void PlaceFsMark(ToolKind kind, int32_t page, PdfPt point);
 void PlaceSavedSignature(int32_t page, PdfPt point);
 
-void FinishInk(ToolKind kind, int32_t page, const std::vector<PdfPt>& points);
+void FinishInk(ToolKind kind, int32_t page, std::vector<PdfPt> points);
 // Lines of text, on as many pages as they stand on. What replaces them has to be typed yet.
 bool MarkLines(ToolKind kind, std::span<const SelectionRect> lines);
 bool MarkSelectedText(Markup markup, std::span<const SelectionRect> lines);

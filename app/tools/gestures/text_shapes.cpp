@@ -18,6 +18,7 @@
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/editing/shape_edits.h"
+#include "app/tools/editing/text_boxes.h"
 #include "app/tools/format/panel_window.h"
 #include "app/tools/selecting/hit_test.h"
 #include "app/tools/settings/tool_settings.h"
@@ -31,18 +32,18 @@ namespace {
 constexpr int kEditorId = 31777, kSmallestFontPixels = 9, kCaretMargin = 40;
 constexpr int kLongestText = 30000;  // several pages full, and still quick to edit
 constexpr SIZE kLeastFixedEditor{120, 24}, kLeastShapeEditor{40, 20};
-constexpr double kEndless = 1e7;                  // a width in which no line is broken
 constexpr double kAscent = 0.8, kTextMargin = 2;  // as the page has them
-constexpr double kCalloutWidth = 160, kCalloutHeight = 50, kCalloutLetters = 10, kTipDistance = 24, kTightness = 4.5,
-                 kCorrectionWidth = 200, kSmallestBox = 8;
+constexpr double kCalloutWidth = 160, kCalloutHeight = 50, kCalloutLetters = 10, kTipDistance = 24,
+                 kCorrectionWidth = 200;
 
 // From opening the editor to closing it.
 struct Typing {
-    Created shape;       // all but its text; with handles when it is there already
-    PdfRect covered;     // by the editor, in page space
-    bool grows = false;  // with its text
-    POINT shift = {};    // that brought the editor into view
-    RECT placed = {};    // where it stands before it grows
+    Created shape;            // all but its text; with handles when it is there already
+    PdfRect covered;          // by the editor, in page space
+    bool grows = false;       // with its text
+    bool keepsWidth = false;  // and grows downwards only
+    POINT shift = {};         // that brought the editor into view
+    RECT placed = {};         // where it stands before it grows
     InPlaceEditor::Font font = {};
     std::pair<COLORREF, COLORREF> colours = {};  // of the text and of the paper
     bool selectsShape = false;                   // when it is made
@@ -58,9 +59,7 @@ struct Typing {
     std::shared_ptr<std::vector<Created>> holder = {};
 
     bool IsNew() const { return shape.handles.empty(); }
-    // A box that was dragged open grows downwards only.
-    bool HasFixedWidth() const { return IsNew() && covered.Width() > 0; }
-    bool HangsFromClick() const { return IsNew() && grows && !HasFixedWidth(); }
+    bool HangsFromClick() const { return IsNew() && grows && !keepsWidth; }
 };
 std::optional<Typing> typing;
 
@@ -87,67 +86,11 @@ Created NewTextShape(ToolKind kind, int32_t page, const PdfRect& covered) {
     return shape;
 }
 
-// The box's top left corner stays where it is seen.
-void ResizeBox(Created& shape, double width, double height) {
-    const PdfRect old = shape.Box(), box{old.x0, old.y1 - height, old.x0 + width, old.y1};
-    const PdfPt centre = CentreOf(box), seen = RotatePoint(centre, CentreOf(old), shape.style.rotation);
-    shape.rects = {tavro::Matrix::Translate(seen.x - centre.x, seen.y - centre.y).Apply(box)};
-}
-
-tavro::TFreeTextLayout LayoutOf(const Created& shape, double width) {
-    const tavro::TFreeTextStyle style = FreeTextStyleOf(shape.kind, shape.style);
-    tavro::TFreeTextLayout layout;
-    tavro::pdfLayoutFreeText(ActiveDocument(), shape.text, &style, width, shape.Box().Height(), &layout,
-                             shape.handles.empty() ? 0 : shape.Handle());
-    return layout;
-}
-
-// Makes the box so high that no line is cut off or stands in the border, as far as the page goes.
-void MakeRoomForLines(Created& shape) {
-    const PdfRect box = shape.Box(), page = ActivePage(shape.page).bounds;
-    const tavro::TFreeTextLayout layout = LayoutOf(shape, box.Width());
-    if (layout.lines.empty() || layout.lines.back().baseline >= shape.style.TextInset(shape.kind)) return;
-    const double room = shape.style.rotation == 0 ? page.Height() : std::max(page.Width(), page.Height());
-    ResizeBox(shape, box.Width(), std::max(box.Height(), std::min(layout.neededHeight, room)));
-}
-
-bool LiesOnPage(const Created& shape) {
-    constexpr double kTolerance = 0.5;
-    const PdfRect page = Grown(ActivePage(shape.page).bounds, kTolerance);
-    return std::ranges::all_of(TextBoxCorners(shape), [&](PdfPt corner) { return page.Contains(corner); });
-}
-
-void MoveAlongLines(Created& shape, double distance) {
-    const PdfPt way = tavro::Matrix(RotationAbout({}, shape.style.rotation)).ApplyVector({distance, 0});
-    shape.rects = {tavro::Matrix::Translate(way.x, way.y).Apply(shape.Box())};
-}
-
 void FitToEditor(Created& shape, const RECT& editor, double zoom) {
     const double before = shape.Box().Width();
-    ResizeBox(shape, std::max((editor.right - editor.left) / zoom, kSmallestBox),
-              std::max((editor.bottom - editor.top) / zoom, kSmallestBox));
-    if (shape.style.align == tavro::kFreeTextRight) MoveAlongLines(shape, before - shape.Box().Width());
-}
-
-// How far a text goes on from the beginning of its lines until it leaves the page, whichever way it runs.
-double RoomForLines(const Created& shape) {
-    constexpr double kLeast = 1e-6;
-    const PdfRect page = ActivePage(shape.page).bounds, box = shape.Box();
-    const PdfPt centre = CentreOf(box), start = RotatePoint({box.x0, centre.y}, centre, shape.style.rotation);
-    const PdfPt way = tavro::Matrix(RotationAbout({}, shape.style.rotation)).ApplyVector({1, 0});
-    double room = kEndless;
-    if (std::abs(way.x) > kLeast) room = std::min(room, ((way.x > 0 ? page.x1 : page.x0) - start.x) / way.x);
-    if (std::abs(way.y) > kLeast) room = std::min(room, ((way.y > 0 ? page.y1 : page.y0) - start.y) / way.y);
-    return room;
-}
-
-// Centred text stays where it is, and text at the right edge grows to the left.
-void Widen(Created& shape, double width) {
-    const double more = width - shape.Box().Width();
-    if (more <= 0) return;
-    ResizeBox(shape, width, shape.Box().Height());
-    const double share = shape.style.align == tavro::kFreeTextCenter ? 0.5 : shape.style.align == tavro::kFreeTextRight;
-    MoveAlongLines(shape, -share * more);
+    ResizeBox(shape, std::max((editor.right - editor.left) / zoom, kSmallestTextBox),
+              std::max((editor.bottom - editor.top) / zoom, kSmallestTextBox));
+    if (shape.style.align == tavro::kFreeTextRight) MoveAsItReads(shape, {before - shape.Box().Width(), 0});
 }
 
 // Widens the box so that it breaks no line that the editor showed whole, whatever the spacing of its text.
@@ -175,6 +118,11 @@ void BreakLinesAsIn(Created& shape, const std::vector<size_t>& lineStarts, doubl
 }
 
 // ---- The editor
+
+// In a small view the editor's letters are larger than those of the page, or nobody could read them.
+bool HasLettersToScale(const Created& shape, double zoom) {
+    return zoom * shape.style.fontSize >= kSmallestFontPixels;
+}
 
 InPlaceEditor::Font EditorFont(const Created& shape, double zoom, const std::u16string& text) {
     const ToolStyle& style = shape.style;
@@ -234,7 +182,7 @@ std::pair<COLORREF, COLORREF> EditorColours(const Created& shape) {
 RECT EditorBox(const Typing& now, const PageView& view) {
     RECT box = view.ToView(now.covered);
     SIZE least = now.IsNew() ? kLeastFixedEditor : kLeastShapeEditor;
-    if (now.HasFixedWidth() && now.shape.type == tavro::kTypeFreeText) least.cx = 0;
+    if (now.keepsWidth && now.shape.type == tavro::kTypeFreeText) least.cx = 0;
     if (now.HangsFromClick()) {
         const int font = std::max(static_cast<int>(std::lround(view.Zoom() * now.shape.style.fontSize)), 10);
         least = {font + Scaled(10), Scaled(6) + font * 8 / 5};
@@ -251,7 +199,7 @@ RECT EditorBox(const Typing& now, const PageView& view) {
 // Text that would run off the page goes to the next line, however much of the page is seen.
 RECT EditorRoom(const Typing& now) {
     RECT room = now.placed;
-    if (const std::optional<RECT> page = PageRectInClient(now.shape.page); page && !now.HasFixedWidth()) {
+    if (const std::optional<RECT> page = PageRectInClient(now.shape.page); page && !now.keepsWidth) {
         room.left = std::min(room.left, page->left);
         room.right = std::max(room.right, page->right);
     }
@@ -275,15 +223,22 @@ void FinishBox(Typing& done, const InPlaceEditor::Result& result) {
     const std::optional<PageView> view = ViewOfPage(shape.page);
     const bool liesLikeEditor =
         done.IsNew() || std::abs(std::remainder(shape.style.rotation - ViewRotation(), 360)) < 0.01;
-    if (view && done.grows && !done.HasFixedWidth() && liesLikeEditor) {
+    const bool looksLikeEditor = view && liesLikeEditor && HasLettersToScale(shape, view->Zoom());
+    if (done.grows && !done.keepsWidth && looksLikeEditor) {
         FitToEditor(shape, result.box, view->Zoom());
         const RECT room = EditorRoom(done);
         const bool growsLeft = shape.style.align == tavro::kFreeTextRight;
         KeepLinesWhole(shape, (growsLeft ? result.box.right - room.left : room.right - result.box.left) / view->Zoom());
-    } else if (done.grows && !liesLikeEditor) {
-        Widen(shape, std::min(LayoutOf(shape, kEndless).neededWidth, RoomForLines(shape)));
+    } else if (done.grows && !done.keepsWidth) {
+        if (done.IsNew()) ResizeBox(shape, kSmallestTextBox, shape.style.fontSize);
+        FitToLines(shape);
     }
-    if (view && liesLikeEditor) BreakLinesAsIn(shape, result.lineStarts, view->Zoom());
+    if (BreaksTypedWords(shape)) {
+        ResizeBox(shape, shape.Box().Width(), shape.style.fontSize);
+        FitToLines(shape);
+    } else if (looksLikeEditor) {
+        BreakLinesAsIn(shape, result.lineStarts, view->Zoom());
+    }
     MakeRoomForLines(shape);
 }
 
@@ -443,8 +398,8 @@ Created TypewriterText(int32_t page, PdfPt point, const std::u16string& text) {
     Created shape = NewTextShape(ToolKind::Typewriter, page, HangingFrom(point, 0, 0));
     shape.text = text;
     if (shape.text.size() > kLongestText) shape.text.resize(kLongestText - (text[kLongestText] >> 10 == 0x37));
-    ResizeBox(shape, kSmallestBox, shape.style.fontSize);
-    Widen(shape, std::min(LayoutOf(shape, kEndless).neededWidth, RoomForLines(shape)));
+    ResizeBox(shape, kSmallestTextBox, shape.style.fontSize);
+    FitToLines(shape);
     MakeRoomForLines(shape);
     KeepOnPage(shape, ActivePage(page).bounds);
     return shape;
@@ -455,7 +410,8 @@ Created TypewriterText(int32_t page, PdfPt point, const std::u16string& text) {
 void BeginTextAt(ToolKind kind, int32_t page, PdfPt click) {
     if (kind == ToolKind::InsertText) {
         Created caret = NewShape(kind, page, CurrentToolStyle());
-        caret.rects = {CaretBox(click)};
+        caret.style.rotation = ViewRotation();
+        caret.rects = {CaretBox(click, QuarterTurns(ViewRotation()))};
         return BeginCorrection(std::move(caret), click);
     }
     const PdfRect covered = HangingFrom(click, 0, 0);
@@ -492,7 +448,7 @@ void BeginTextbox(int32_t page, const PdfRect& dragged) {
     PdfRect seen = RotationAbout(corner, -ViewRotation()).Apply(dragged);
     seen.x1 = std::max(seen.x1, seen.x0 + least);
     const PdfRect covered = RotationAbout(corner, ViewRotation()).Apply(seen);
-    OpenEditor({NewTextShape(ToolKind::Textbox, page, covered), covered, true});
+    OpenEditor({NewTextShape(ToolKind::Textbox, page, covered), covered, true, true});
 }
 
 // The box hangs from the corner that was dragged to, or where it would leave the page, on the other side of it.
@@ -513,7 +469,7 @@ void BeginCallout(int32_t page, PdfPt tip, PdfPt corner) {
     const PdfRect covered = RotationAbout(corner, ViewRotation()).Apply(PushedInto(box, room));
     Created shape = NewTextShape(ToolKind::Callout, page, covered);
     shape.points = {tip};
-    OpenEditor({std::move(shape), covered, true});
+    OpenEditor({std::move(shape), covered, true, true});
 }
 
 void BeginReplaceText(int32_t page, const std::vector<TextQuad>& lines, std::vector<Created> struckBefore) {
@@ -532,11 +488,12 @@ void EditTextShape(Created shape) {
              u"would all look alike. Change it?",
              ToolKindName(shape.kind)))
         return;
-    const PdfRect covered = RotatedBounds(shape.Box(), shape.style.rotation);
+    const PdfRect covered = RotatedBounds(shape.Box(), ViewRotation());  // upright, and as wide as its lines
     // Other programs end a line with a carriage return.
     for (size_t at = 0; (at = shape.text.find(u'\r', at)) != shape.text.npos;)
         shape.text.replace(at, shape.text.compare(at, 2, u"\r\n") ? 1 : 2, u"\n");
-    OpenEditor({std::move(shape), covered, true});
+    const bool keepsWidth = !GoesOnInLine(shape);
+    OpenEditor({std::move(shape), covered, true, keepsWidth});
 }
 
 std::function<void()> HoldTyping() {
@@ -627,49 +584,15 @@ void KeepEditorOnShape() {
     Editor().Move(box, DocumentArea(), EditorRoom(*typing));
 }
 
-void FitRestyledText(Created& shape, const ToolStyle& before) {
-    // A box that was dragged open, or made so narrow that it breaks lines, keeps its width.
-    Created old = shape;
-    old.style = before;
-    const double spare = shape.Box().Width() - LayoutOf(old, kEndless).neededWidth;
-    // Other programs give a label a box without any margin.
-    const bool isTight = std::abs(spare) <= kTightness,
-               isWhole = GestureOf(shape.kind) == Gesture::Click && spare >= -0.5;
-    if (isTight || isWhole) KeepLinesWhole(shape, RoomForLines(shape));
-    MakeRoomForLines(shape);
-}
-
 bool ChangeText(int32_t handle, const std::u16string& text) {
     std::optional<Created> shape = ReadShape(ActiveDocument(), handle);
     if (!shape || shape->type != tavro::kTypeFreeText) return false;
-    const bool wasOnPage = LiesOnPage(*shape);
     const bool isChanged = ApplyEdit(*shape, u"Edit note", [&](Created& edited) {
-        const double spare = edited.Box().Width() - LayoutOf(edited, kEndless).neededWidth;
         edited.text = text;
-        if (GestureOf(edited.kind) == Gesture::Click && spare >= -0.5) KeepLinesWhole(edited, RoomForLines(edited));
-        MakeRoomForLines(edited);
-        if (wasOnPage) KeepOnPage(edited, ActivePage(edited.page).bounds);
+        KeepTextWhole(edited, *shape);
     });
     if (isChanged) TellWhatIsNotSeen(ReadShape(ActiveDocument(), handle).value_or(*shape));
     return isChanged;
-}
-
-void TellWhatIsNotSeen(const Created& shape) {
-    if (shape.type != tavro::kTypeFreeText) return;
-    constexpr double kTolerance = 0.5;
-    const tavro::TFreeTextStyle style = FreeTextStyleOf(shape.kind, shape.style);
-    const std::u16string missing = tavro::pdfGetMissingLetters(ActiveDocument(), shape.text, &style);
-    if (!missing.empty())
-        Warn(u"No installed font can draw these characters on a page: " + missing, ToolKindName(shape.kind));
-    const std::vector<tavro::TFreeTextLine> lines = LayoutOf(shape, shape.Box().Width()).lines;
-    const double lowest = shape.style.TextInset(shape.kind) - kTolerance;
-    const auto seen =
-        std::ranges::count_if(lines, [&](const tavro::TFreeTextLine& line) { return line.baseline >= lowest; });
-    if (seen < std::ssize(lines))
-        Warn(u"This text is longer than its page, which shows and prints the first " + base::IntToWide(seen) +
-                 u" lines. The others are kept in the text. To see them, choose a smaller size or move them to another "
-                 u"page.",
-             ToolKindName(shape.kind));
 }
 
 std::optional<Created> PasteTypewriterText(int32_t page, PdfPt point, const std::u16string& text) {
@@ -685,7 +608,7 @@ Created TypedSignature(int32_t page, PdfPt point, const std::u16string& text) {
     shape.text = text;
     ResizeBox(shape, std::max(static_cast<double>(text.size()) * shape.style.fontSize * 0.55 + 8, 40.0),
               shape.style.fontSize * 1.25 + 6);
-    KeepLinesWhole(shape, HUGE_VAL);
+    FitToLines(shape);
     MakeRoomForLines(shape);
     return shape;
 }

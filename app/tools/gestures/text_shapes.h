@@ -35,16 +35,11 @@ void RestyleTyping(const std::function<void(ToolStyle&)>& restyle);
 bool RestyleTyping(int key);  // with Ctrl: bold and italic, for the whole text
 void KeepEditorOnShape();     // after scrolling and zooming
 
-// Gives the box of a text whose style was `before` the room that the text needs now.
-void FitRestyledText(Created& shape, const ToolStyle& before);
-
 // Gives a text box another text, and the room that it needs. False when it is none, or refuses.
 bool ChangeText(int32_t handle, const std::u16string& text);
 
 // A text of the Typewriter that hangs from the point, with as long lines as the page has room for.
 std::optional<Created> PasteTypewriterText(int32_t page, PdfPt point, const std::u16string& text);
-// Tells the user which letters and lines of a text box its page can't show, if there are any.
-void TellWhatIsNotSeen(const Created& shape);
 // A typed signature of the current style that hangs from the point.
 Created TypedSignature(int32_t page, PdfPt point, const std::u16string& text);
 

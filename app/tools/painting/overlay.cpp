@@ -52,6 +52,9 @@ void PaintTextBoxHandles(const Painter& painter, const PageView& view, const Cre
     PaintDotted(painter, view, corners, true, kTextFrame);
     for (const PdfPt& corner : corners)
         painter.Fill(PolylinePath(CornersOf(SquareAround(PixelOf(view, corner), 9)), true), HandleColour());
+    if (HasMovableTip(shape))
+        painter.Fill(PolylinePath(CornersOf(SquareAround(PixelOf(view, shape.points.front()), 9)), true),
+                     HandleColour());
     const PdfPt knob = PixelOf(view, RotationHandlePoint(shape, view.Zoom()));
     const PdfPt edge = PixelOf(view, CentreOf(NormalizedBox(corners[2], corners[3])));
     painter.Stroke(PolylinePath(std::array{edge, knob}, false), PenOf(HandleColour()));

@@ -57,6 +57,7 @@ Cursor ResizeCursor(const Created& shape, int handle) {
 
 Cursor CursorOver(const Created& shape, int handle) {
     if (handle == RotateHandle) return Cursor::Rotate;
+    if (handle == TipHandle) return Cursor::Move;
     if (handle >= 0) return ResizeCursor(shape, handle);
     const bool isHeld = IsSelected(shape) || (Controller().toolKind == SelectAnnot && IsInMultiSelection(shape));
     return isHeld && !shape.locked ? Cursor::Move : Cursor::Arrow;

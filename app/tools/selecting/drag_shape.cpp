@@ -80,8 +80,12 @@ bool MoveFrameHandle(Created& shape, size_t handle, PdfPt to) {
 
 bool Drag(Created& shape, int handle, PdfPt anchor, PdfPt to, bool snap) {
     if (handle == RotateHandle) return Rotate(shape, to, snap);
+    if (handle == TipHandle) {
+        shape.points = {to};
+        return true;
+    }
     if (handle == BodyHandle) {
-        OffsetShape(shape, to.x - anchor.x, to.y - anchor.y);
+        MoveOnPage(shape, to.x - anchor.x, to.y - anchor.y);
         return IsMovableShape(shape);
     }
     return IsTextKind(shape.kind) ? ResizeTextBox(shape, handle, to)

@@ -77,6 +77,7 @@ bool HitsDrawing(const Created& shape, PdfPt point, double tolerance) {
         return OutlineDistance(outline, point) <= reach || HitsLineOnLeaders(shape, point, reach) ||
                (shape.style.showMeasureLabel && LabelContains(outline, point));
     }
+    if (shape.kind == ToolKind::ReplaceText && CaretBehindText(shape).Contains(point)) return true;
     return std::ranges::any_of(shape.rects, [&](const PdfRect& rect) { return rect.Contains(point); });
 }
 
@@ -107,6 +108,8 @@ int HitHandle(const Created& shape, PdfPt point, double zoom) {
     if (IsTextKind(shape.kind)) {
         if (PointDistance(RotationHandlePoint(shape, zoom), point) <= kRotationHandleReach * tolerance)
             return RotateHandle;
+        if (HasMovableTip(shape) && PointDistance(shape.points.front(), point) <= kHandleReach * tolerance)
+            return TipHandle;
         const int corner = FirstWithin(TextBoxCorners(shape), point, reach);
         return corner != NoHandle ? corner : NearestEdge(shape.Box(), ToShapeFrame(shape, point), reach);
     }

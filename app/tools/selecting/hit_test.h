@@ -10,6 +10,7 @@ namespace rireriredor::tools {
 
 // From 0 on, the index of a handle of the shape's frame. A text box has its edges behind its four corners.
 enum HandleCode : int {
+    TipHandle = -4,  // of a callout
     RotateHandle = -3,
     BodyHandle = -2,
     NoHandle = -1,

@@ -19,6 +19,7 @@
 #include "app/tools/controller/trace.h"
 #include "app/tools/editing/preview.h"
 #include "app/tools/editing/shape_edits.h"
+#include "app/tools/editing/text_boxes.h"
 #include "app/tools/format/panel_window.h"
 #include "app/tools/selecting/drag_shape.h"
 #include "app/tools/selecting/hit_test.h"
@@ -85,8 +86,7 @@ bool OnButtonDown(const MouseInput& mouse) {
     if (!IsInDocumentArea(x, y)) return false;
     const ToolController& tools = Controller();
     // A drawing tool draws wherever it is set down, but for the handles of what it has just drawn.
-    ShapeHit hit = IsDrawing() ? HitSelectedHandle(x, y) : HitShapes(x, y);
-    if (hit.shape && hit.handle == BodyHandle && FillsFieldInstead(*hit.shape, mouse.at)) hit = {};
+    const ShapeHit hit = IsDrawing() ? HitSelectedHandle(x, y) : PressedShape(mouse.at);
     ToolsLog("SelDown (%d,%d) hit=%d handle=%d sel=%d", x, y, hit.shape.has_value(), hit.handle,
              tools.selected.has_value());
     if (!hit.shape) {
@@ -144,14 +144,16 @@ void FollowPointer(const MouseInput& mouse) {
     const PdfPt to = TargetOf(now);
     for (const Created& shape : now.shapes) {
         if (shape.locked) continue;
-        if (const auto dragged = DragShapeTo(shape, now.handle, now.anchor, to, mouse.shift))
-            PreviewEdit(shape, *dragged);
+        std::optional<Created> dragged = DragShapeTo(shape, now.handle, now.anchor, to, mouse.shift);
+        if (dragged && now.handle != BodyHandle) KeepTextWhole(*dragged, shape);
+        if (dragged) PreviewEdit(shape, *dragged);
     }
     if (now.handle == RotateHandle) RefreshFormatPanel();
 }
 
 const char16_t* LabelOf(const Created& shape, int handle) {
     if (handle == RotateHandle) return u"Rotate text box";
+    if (handle == TipHandle) return u"Move";
     if (IsTextKind(shape.kind)) return handle == BodyHandle ? u"Move text box" : u"Resize text box";
     return handle == BodyHandle || shape.shape == ShapeType::PictureShape ? u"Move" : u"Resize";
 }
@@ -200,7 +202,10 @@ bool OnButtonUp() {
     LetMouseGo();
     SelectShape(done->shapes.front());
     comments::FollowSelection(done->shapes.front().NoteHandle());
-    if (done->moved) ApplyDrag(std::move(*done));
+    if (!done->moved) return true;
+    const std::vector<Created> before = done->shapes;
+    ApplyDrag(std::move(*done));
+    TellOfLinesLost(before);
     return true;
 }
 
@@ -247,6 +252,11 @@ void ShowMenuOfSelection(POINT at) {
 }
 
 }  // namespace
+
+ShapeHit PressedShape(POINT at) {
+    const ShapeHit hit = HitShapes(at.x, at.y);
+    return hit.shape && hit.handle == BodyHandle && FillsFieldInstead(*hit.shape, at) ? ShapeHit{} : hit;
+}
 
 bool SelDown(const MouseInput& mouse) {
     if (mouse.action == MouseAction::Press) return OnButtonDown(mouse);

@@ -17,7 +17,12 @@ struct Scale {
     std::u16string unit;
     double unitsPerInch;
 };
-PerTab<std::optional<Scale>> chosen;
+struct Scales {
+    std::optional<Scale> last;    // that was used or chosen
+    bool isForNextShape = false;  // whatever has been measured on its page
+    bool hasSearched = false;     // the other pages
+};
+PerTab<Scales> scales;
 
 std::optional<Scale> ScaleOfMeasurements(int32_t page) {
     for (const Created& shape : ShapesOnPage(page) | std::views::reverse) {
@@ -43,21 +48,32 @@ std::optional<Scale> ScaleOfMeasurements() {
 
 }  // namespace
 
-void UseScaleOfDocument() {
-    if (!HasDocument()) return;
-    if (!*chosen) *chosen = ScaleOfMeasurements();
+void UseScaleOf(int32_t page) {
+    std::optional<Scale> scale = scales->isForNextShape ? scales->last : ScaleOfMeasurements(page);
+    if (!scale && !scales->last && !std::exchange(scales->hasSearched, true)) scales->last = ScaleOfMeasurements();
+    if (!scale) scale = scales->last;
     ToolStyle& style = CurrentToolStyle();
-    const Scale scale = chosen->value_or(Scale{style.measureUnit, 0});
-    SetMeasureUnit(style, scale.unit, scale.unitsPerInch);
+    scale ? SetMeasureUnit(style, scale->unit, scale->unitsPerInch) : SetMeasureUnit(style, style.measureUnit, 0);
 }
 
-void KeepScaleForDocument() {
-    if (HasDocument()) *chosen = Scale{CurrentToolStyle().measureUnit, CurrentToolStyle().scaleRatio};
+void KeepScaleOf(const Created& shape) {
+    if (IsMeasureKind(shape.kind)) *scales = {Scale{shape.style.measureUnit, shape.style.scaleRatio}};
+}
+
+void KeepScaleChosenFor(const std::optional<Created>& selected) {
+    if (selected) return KeepScaleOf(*selected);
+    const ToolStyle& style = CurrentToolStyle();
+    if (HasDocument()) *scales = {Scale{style.measureUnit, style.scaleRatio}, true};
+}
+
+void ForgetChosenScale() {
+    scales->isForNextShape = scales->hasSearched = false;
 }
 
 Created NewMeasurable(ToolKind kind, int32_t page) {
     Created shape = NewShapeOn(kind, page);
     shape.style.userUnit = ActivePage(page).userUnit;
+    shape.style.rotation = ViewRotation();
     SetMeasureUnit(shape.style, shape.style.measureUnit, shape.style.scaleRatio);
     shape.style.measureLabelSize *= UsualScaleOn(page);
     shape.style.leaderLength *= UsualScaleOn(page);

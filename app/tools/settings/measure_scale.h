@@ -1,13 +1,19 @@
 #pragma once
 
+#include <optional>
+
 #include "app/annotwriters/records/shape.h"
 
-// The scale at which one measures belongs to the document: plans differ. It is that of the last measurement or setting
-// there, and the page's true size in a document without any.
+// The sheets of a set of plans have scales of their own: a page is measured as its last measurement was. Where it has
+// none, the scale counts that was used last in the document, and in a document without any the page's true size.
 namespace rireriredor::tools {
 
-void UseScaleOfDocument();                           // for the current style, when a measuring tool is chosen
-void KeepScaleForDocument();                         // after the current style got another one
-Created NewMeasurable(ToolKind kind, int32_t page);  // a new shape in the current style, in the page's own units
+void UseScaleOf(int32_t page);  // for the current style
+void KeepScaleOf(const Created& shape);
+// After the user has chosen one for what is selected, or else for what he measures next, wherever that is.
+void KeepScaleChosenFor(const std::optional<Created>& selected);
+void ForgetChosenScale();  // for what he measures next
+Created NewMeasurable(
+    ToolKind kind, int32_t page);  // a new shape in the current style, in the page's own units and upright in the view
 
 }  // namespace rireriredor::tools

@@ -182,7 +182,12 @@ void AddFsSignature(SignatureKind kind, const std::u16string& text, const std::v
     const auto isSame = [&](const FsSignature& saved) { return saved.kind == kind && saved.text == text; };
     if (kind != SignatureKind::Drawn && std::ranges::any_of(signatures, isSame)) return;
     signatures.insert(signatures.begin(), {kind, text, points, strokeSizes, CurrentToolStyle().fsColor});
-    signatures.resize(std::min(signatures.size(), kMostSignaturesKept));
+    // Each drawn one is kept, also initials and tries. They make room for each other before a picture or a name goes.
+    while (signatures.size() > kMostSignaturesKept) {
+        const auto oldest =
+            std::ranges::find(signatures.rbegin(), signatures.rend() - 1, SignatureKind::Drawn, &FsSignature::kind);
+        signatures.erase(oldest == signatures.rend() - 1 ? signatures.end() - 1 : oldest.base() - 1);
+    }
     SaveFsSignatures(signatures);
 }
 

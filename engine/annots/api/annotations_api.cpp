@@ -262,8 +262,8 @@ int32_t pdfSetAnnotIcon(Handle document, int32_t annotation, int32_t icon) {
 int32_t pdfSetAnnotIconName(Handle document, int32_t annotation, const char* name) {
     return Forward(document, SetAnnotIconName, annotation, name ? name : "");
 }
-int32_t pdfSetStampTurns(Handle document, int32_t annotation, int32_t turns) {
-    return Forward(document, SetStampTurns, annotation, turns);
+int32_t pdfSetAnnotTurns(Handle document, int32_t annotation, int32_t turns) {
+    return Forward(document, SetAnnotTurns, annotation, turns);
 }
 
 int32_t pdfSetAnnotBorderWidth(Handle document, int32_t annotation, double width) {

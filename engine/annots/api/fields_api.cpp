@@ -12,6 +12,7 @@
 #include "engine/api/annotation_codes.h"
 #include "engine/api/fields.h"
 #include "engine/api/form_data_import.h"
+#include "engine/api/written_amounts.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/fields.h"
 #include "engine/document/records/action_records.h"
@@ -190,6 +191,13 @@ int32_t pdfDoesTextFitField(Handle document, int32_t widget, const char16_t* tex
     });
 }
 
+std::u16string pdfGetShownFieldText(Handle document, int32_t widget) {
+    return AskAnnotations(document, [&](TTavroPdfDoc& doc) {
+        const FormFieldEntry* entry = FindFieldEntry(doc, widget);
+        return entry && entry->HasWidget ? ShownText(ViewOf(doc, *entry), doc.cache) : std::u16string();
+    });
+}
+
 std::u16string pdfGetFieldStateName(Handle document, int32_t widget) {
     return AskAnnotations(document, [&](TTavroPdfDoc& doc) {
         const FormFieldEntry* entry = FindFieldEntry(doc, widget);
@@ -348,6 +356,15 @@ std::vector<TFieldScript> pdfGetFieldScripts(Handle document) {
         }
         return scripts;
     });
+}
+
+std::u16string pdfReadAmount(const char16_t* text, int32_t style, const char16_t* currency) {
+    try {
+        return ReadAmount(WideArgument(text), style, WideArgument(currency));
+    } catch (...) {
+        ReportException(nullptr);
+        return {};
+    }
 }
 
 int32_t pdfSetFormScriptValues(Handle document, const char* values, const char* path) {

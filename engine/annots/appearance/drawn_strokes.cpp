@@ -8,6 +8,7 @@
 #include "engine/content/operators/cached_values.h"
 #include "engine/content/operators/content_serializer.h"
 #include "engine/content/operators/text_state.h"
+#include "engine/cos/number_format.h"
 #include "engine/document/values/values.h"
 
 namespace tavro {
@@ -179,7 +180,56 @@ class StrokeTaker {
     int forms_ = 0;
 };
 
+IPtr<IPdfStreamObj> FormWithPen(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfStreamObj>& form,
+                                const std::string& color, double scale, int depth = 0) {
+    constexpr int kDeepest = 4;
+    const std::shared_ptr<const PsrContent> content = StreamContent(cache, source, form);
+    std::vector<ContentChange> changes;
+    for (const PsrOp& op : content->ops) {
+        if (op.op == PsrOperator::LineWidth)
+            changes.push_back({op.start, op.end, FormatReal(scale * OperandNumberOr(op, 0, 1)) + " w"});
+        if (op.op >= PsrOperator::StrokeColor && op.op <= PsrOperator::FillCmyk)
+            changes.push_back({op.start, op.end, color});
+    }
+    SortChanges(changes);
+    std::string text = SerializeContentOps(*content, changes);
+    // What no operation sets is as the page begins with it.
+    if (depth == 0) text = color + FormatReal(scale) + " w\n" + text;
+    const IPtr<IPdfStreamObj> result = NewPdfStreamObj();
+    SetEntries(result, CopyOfDict(form));
+    for (const char* key : {"Filter", "DecodeParms", "Length", "DL"}) result->Remove(key);
+    result->SetData(text.data(), text.size());
+    const IPtr<IPdfDict> resources = source.ResolveKeyDict(form, "Resources");
+    const IPtr<IPdfDict> forms = source.ResolveKeyDict(resources, "XObject");
+    if (!forms || depth > kDeepest) return result;
+    const IPtr<IPdfDict> newForms = CopyOfDict(forms), newResources = CopyOfDict(resources);
+    for (uint32_t i = 0; i < forms->Count(); ++i) {
+        const IPtr<IPdfStreamObj> inner = AsStream(source.Resolve(forms->ValueAt(i)));
+        if (inner && source.NameKey(inner, "Subtype") == "Form")
+            newForms->Set(forms->KeyAt(i), FormWithPen(cache, source, inner, color, scale, depth + 1));
+    }
+    newResources->Set("XObject", newForms);
+    result->Set("Resources", newResources);
+    return result;
+}
+
 }  // namespace
+
+std::optional<DrawnStrokes> WithPen(ObjectCache& cache, const ObjectSource& source, const DrawnStrokes& drawn,
+                                    const StrokePen& pen) {
+    const std::optional<Rect> box = ReadBBox(source, drawn.form);
+    const Matrix matrix = ReadMatrix(source, drawn.form);
+    const Matrix toPage = box ? matrix * Mapping(matrix.Apply(*box), drawn.rect) : Matrix{};
+    if (!box || !toPage.IsInvertible() || !(pen.oldWidth > 0) || !(pen.width > 0)) return {};
+    const std::string color =
+        ColorOperation(ColorComponents(pen.color), true) + ColorOperation(ColorComponents(pen.color), false);
+    DrawnStrokes result{FormWithPen(cache, source, drawn.form, color, pen.width / pen.oldWidth), drawn.rect};
+    if (pen.width > pen.oldWidth) {
+        result.rect = Rounded(Grown(drawn.rect, (pen.width - pen.oldWidth) / 2));
+        result.form->Set("BBox", MakeRectArray(toPage.Inverted().Apply(result.rect)));
+    }
+    return result;
+}
 
 std::optional<DrawnStrokes> WithoutStroke(ObjectCache& cache, const ObjectSource& source, const DrawnStrokes& drawn,
                                           std::span<const std::vector<Point>> strokes, size_t stroke) {

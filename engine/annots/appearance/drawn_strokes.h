@@ -20,4 +20,12 @@ struct DrawnStrokes {
 std::optional<DrawnStrokes> WithoutStroke(ObjectCache& cache, const ObjectSource& source, const DrawnStrokes& drawn,
                                           std::span<const std::vector<Point>> strokes, size_t stroke);
 
+struct StrokePen {
+    int32_t color;
+    double oldWidth, width;
+};
+// The picture, whose strokes have one colour, with all of them drawn by another pen.
+std::optional<DrawnStrokes> WithPen(ObjectCache& cache, const ObjectSource& source, const DrawnStrokes& drawn,
+                                    const StrokePen& pen);
+
 }  // namespace tavro

@@ -189,6 +189,22 @@ bool TakeDrawnStroke(const TTavroPdfDoc& doc, const AnnotRecord& annot, std::spa
     return true;
 }
 
+bool RepaintSmoothStrokes(TTavroPdfDoc& doc, const AnnotRecord& annot, const StrokePen& pen) {
+    if (!HasSmoothStrokes(doc, annot)) return false;
+    const ObjectSource table(&doc.objects);
+    const IPtr<IPdfObj> form = UnfadedAppearance(table, annot.dict);
+    const std::optional<Rect> rect = AnnotRect(table, annot.dict);
+    const bool isFaded = form != ShownAppearance(table, annot.dict);
+    const auto drawn = rect ? WithPen(doc.cache, table, {AsStream(table.Resolve(form)), *rect}, pen) : std::nullopt;
+    const std::optional<Rect> box = drawn ? BoxOfForm(table, drawn->form) : std::nullopt;
+    if (!box) return false;
+    const double opacity = AnnotOpacity(table, annot.dict);
+    SetAppearance(annot.dict,
+                  isFaded ? FadedForm(FormShowing(kUnfadedName, drawn->form, *box), *box, opacity) : drawn->form);
+    annot.dict->Set("Rect", MakeRectArray(drawn->rect));
+    return true;
+}
+
 void TurnAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Matrix& turn) {
     const IPtr<IPdfObj> form = ShownAppearance(source, annotation);
     if (const std::optional<Rect> box = BoxOfForm(source, form))

@@ -3,6 +3,7 @@
 #include <span>
 #include <vector>
 
+#include "engine/annots/appearance/drawn_strokes.h"
 #include "engine/annots/appearance/generated_appearance.h"
 #include "engine/document/records/annotation_records.h"
 
@@ -28,6 +29,8 @@ IPtr<IPdfObj> UnfadedAppearance(const ObjectSource& source, const IPtr<IPdfDict>
 // when it does not tell the strokes apart.
 bool TakeDrawnStroke(const TTavroPdfDoc& doc, const AnnotRecord& annot, std::span<const std::vector<Point>> strokes,
                      size_t stroke);
+// Draws the smooth strokes of another program with another pen. False when there are none.
+bool RepaintSmoothStrokes(TTavroPdfDoc& doc, const AnnotRecord& annot, const StrokePen& pen);
 void TurnAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Matrix& turn);
 bool HasGeneratedAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 

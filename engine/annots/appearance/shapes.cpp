@@ -43,7 +43,11 @@ std::u16string ResultOf(const AppearanceCanvas& canvas) {
     return measured.empty() ? AnnotTextEntry(canvas.source, canvas.dict, "Contents") : measured;
 }
 
-// The result of a measurement in its white box. `angle` counts from upright on the page as it is shown. A label that is
+double UprightOf(const AppearanceCanvas& canvas) {
+    return LabelRotation(canvas.source, canvas.dict, canvas.pageRotation);
+}
+
+// The result of a measurement in its white box. `angle` counts from upright. A label that is
 // longer than `room` stands beside its place, with `aside` between them.
 void DrawLabel(AppearanceCanvas& canvas, Point centre, double angle = 0, double room = HUGE_VAL, Point aside = {}) {
     const double size = canvas.source.RealKey(canvas.dict, kLabelSizeKey, 0);
@@ -56,7 +60,7 @@ void DrawLabel(AppearanceCanvas& canvas, Point centre, double angle = 0, double 
         const double share = 1 + halfHeight / std::hypot(aside.x, aside.y);
         centre = {centre.x + share * aside.x, centre.y + share * aside.y};
     }
-    const Matrix toPage = Rotation(angle + canvas.pageRotation) * Matrix::Translate(centre.x, centre.y);
+    const Matrix toPage = Rotation(angle + UprightOf(canvas)) * Matrix::Translate(centre.x, centre.y);
     canvas.Transform(toPage);
     canvas.content.text += "[] 0 d 0.5 w 1 g 0.7843 G\n";
     canvas.Rectangle(box);
@@ -115,6 +119,7 @@ void AddMargin(AppearanceCanvas& canvas, const Pen& pen) {
 // The box around a line of some width that ends at its last points.
 Rect BoxAroundStroke(std::span<const Point> points, double width) {
     Rect box = BoxAround(points);
+    if (box.Width() == 0 && box.Height() == 0) return Grown(box, width / 2);  // a dot
     for (size_t i = 1; i < points.size(); ++i) {
         const Point a = points[i - 1], b = points[i];
         const double length = std::hypot(b.x - a.x, b.y - a.y);
@@ -195,8 +200,7 @@ void DrawPolyLine(AppearanceCanvas& canvas) {
         DrawEndings(canvas, pen, points);
     }
     const Point middle = points[points.size() / 2];
-    const Point up =
-        Rotation(canvas.pageRotation).ApplyVector({0, canvas.source.RealKey(canvas.dict, kLabelSizeKey, 0)});
+    const Point up = Rotation(UprightOf(canvas)).ApplyVector({0, canvas.source.RealKey(canvas.dict, kLabelSizeKey, 0)});
     DrawLabel(canvas, {middle.x + up.x, middle.y + up.y});
     AddMargin(canvas, pen);
 }
@@ -232,7 +236,7 @@ void DrawLine(AppearanceCanvas& canvas) {
         }
         DrawEndings(canvas, pen, line);
     }
-    const double readable = std::remainder(angle - canvas.pageRotation, 180);  // never upside down
+    const double readable = std::remainder(angle - UprightOf(canvas), 180);  // never upside down
     // A label that would hide a short line stands on the side without leaders or ticks.
     const double ending = LineEndingSize(pen.border.width);
     const Point aside = toPage.ApplyVector({0, -side * (ending / 2 + 1)});
@@ -246,8 +250,9 @@ void DrawInk(AppearanceCanvas& canvas) {
     if (pen) canvas.content({1}, "J")({1}, "j");
     const IPtr<IPdfArray> strokes = canvas.source.ResolveKeyArray(canvas.dict, "InkList");
     for (uint32_t i = 0; strokes && i < strokes->Size(); ++i) {
-        const std::vector<Point> points = PointsOf(canvas.source, strokes->Get(i));
-        if (points.size() < 2) continue;
+        std::vector<Point> points = PointsOf(canvas.source, strokes->Get(i));
+        if (points.empty()) continue;
+        if (points.size() == 1) points.push_back(points[0]);  // a dot
         canvas.MakeRoom(Grown(BoxAround(points), pen.border.width / 2 + 1));
         canvas.Cover(BoxAroundStroke(points, kNeededShare * pen.border.width));
         if (!pen) continue;

@@ -167,7 +167,7 @@ std::u16string WithoutBlanks(std::u16string text) {
 }
 
 bool IsFontAtHand(const std::string& baseFont) {
-    if (IsBase14Name(baseFont) || IsBase14Name(MapToBase14Name(baseFont, 0))) return true;
+    if (IsStandardFamily(baseFont) || IsBase14Name(baseFont) || IsBase14Name(MapToBase14Name(baseFont, 0))) return true;
     std::string family = baseFont.substr(0, baseFont.find_first_of("-,"));
     if (base::FindSystemFont(family, false, false, true)) return true;
     for (size_t i = 1; i < family.size(); ++i) {  // "DejaVuSerif"

@@ -46,12 +46,10 @@ class FdfFile {
     std::optional<ValuesByName> Values() {
         const IPtr<IPdfDict> fdf = AsDict(Entry(AsDict(Entry(trailer_, "Root")), "FDF"));
         if (!fdf || trailer_->Has("Encrypt")) return {};
-        const std::string encoding = GetNameStr(Entry(fdf, "Encoding"));
-        for (const auto& [name, known] : kEncodings) {
-            if (encoding == name) encoding_ = known;
-        }
+        encoding_ = GetNameStr(Entry(fdf, "Encoding"));
+        if (encoding_ == "PDFDocEncoding") encoding_.clear();
         ReadFields(AsArray(Entry(fdf, "Fields")), {}, 0);
-        return budget_ >= 0 ? std::optional(std::move(values_)) : std::nullopt;
+        return budget_ >= 0 && isReadable_ ? std::optional(std::move(values_)) : std::nullopt;
     }
 
   private:
@@ -63,12 +61,16 @@ class FdfFile {
     IPtr<IPdfObj> Entry(const IPtr<IPdfDict>& dict, const char* key) const {
         return dict ? Resolve(dict->Get(key)) : nullptr;
     }
-    // A string that tells its encoding by its mark is in that one.
-    std::u16string Decoded(const std::string& bytes) const {
+    // A string that tells its encoding by its mark is in that one (ISO 32000-2, table 246). Letters that can't be read
+    // would take the place of some that can.
+    std::u16string Decoded(const std::string& bytes) {
         const bool isMarked =
             bytes.starts_with("\xFE\xFF") || bytes.starts_with("\xFF\xFE") || bytes.starts_with("\xEF\xBB\xBF");
-        const auto text = encoding_ && !isMarked ? base::DecodeText(bytes, encoding_) : std::nullopt;
-        return text ? *text : PdfTextToWide(bytes);
+        const bool isAscii = std::ranges::all_of(bytes, [](char c) { return static_cast<uint8_t>(c) < 0x80; });
+        if (encoding_.empty() || isMarked || (isAscii && !encoding_.starts_with("utf_16"))) return PdfTextToWide(bytes);
+        if (const auto text = base::DecodeNamedText(bytes, encoding_)) return *text;
+        isReadable_ &= encoding_.starts_with("utf");  // what is no UTF-8 is in the encoding that PDF has for strings
+        return PdfTextToWide(bytes);
     }
     std::u16string Text(const IPtr<IPdfObj>& object) {
         const ObjectTable noObjects;
@@ -103,11 +105,8 @@ class FdfFile {
         }
     }
 
-    // ISO 32000-2, table 246, and the names that the C library has for them
-    static constexpr std::pair<const char*, const char*> kEncodings[] = {
-        {"utf_8", "UTF-8"}, {"utf-8", "UTF-8"}, {"utf_16", "UTF-16BE"}, {"Shift-JIS", "CP932"},
-        {"UHC", "UHC"},     {"GBK", "GBK"},     {"BigFive", "CP950"}};
-    const char* encoding_ = nullptr;
+    std::string encoding_;  // of strings; empty for that of PDF
+    bool isReadable_ = true;
     int64_t budget_ = kBudget;
 
     std::unordered_map<int64_t, IPtr<IPdfObj>> objects_;
@@ -134,7 +133,7 @@ void ReadXfdfFields(const base::XmlElement& parent, const std::u16string& parent
 }
 
 std::optional<ValuesByName> XfdfValues(std::string_view file) {
-    const std::optional<base::XmlElement> root = base::ParseXml(file);
+    const std::optional<base::XmlElement> root = base::ParseImportedXml(file);
     const base::XmlElement* fields = root && root->name == "xfdf" ? base::FindXmlChild(*root, "fields") : nullptr;
     ValuesByName values;
     int64_t budget = kBudget;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "engine/annots/annotation_entries.h"
 #include "engine/content/operators/content_ops.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/fonts/font_description.h"
@@ -112,7 +113,7 @@ std::string FieldView::OnState() const {
 }
 
 bool FieldView::IsOn() const {
-    const std::string state = TellsState() ? source.NameKey(dict, "AS") : NameOrString(Inherited("V"));
+    const std::string state = TellsState() ? StateShown(source, dict) : NameOrString(Inherited("V"));
     return !state.empty() && state == OnState();
 }
 

@@ -90,8 +90,7 @@ std::optional<ListLayout> DrawnListLayout(const FieldView& widget, std::span<con
 
 // Whether the text of its appearance is the field's value, wherever the lines break.
 bool ShowsValue(const FieldView& widget, ObjectCache& cache) {
-    const auto text = TextOfAppearance(widget, cache);
-    return WithoutBlanks(JoinTextRuns(*text, ReadableRuns(*text)).text) == WithoutBlanks(ValueToShow(widget));
+    return WithoutBlanks(ShownText(widget, cache)) == WithoutBlanks(ValueToShow(widget));
 }
 
 IPtr<IPdfObj> FormOfState(const FieldView& widget, const std::string& state) {
@@ -144,9 +143,7 @@ class WidgetPainter {
         std::u16string text = shown ? *shown : ShownValue(widget_, options);
         const int32_t flags = type == kFieldText ? widget_.Flags() : 0;
         if (flags & kFieldFlagPassword) text = Masked(text);
-        const bool isComb = flags & kFieldFlagComb && !(flags & kFieldFlagMultiline) && widget_.MaxLength() > 0;
-        if (isComb) PaintCellDividers();
-        const bool fitsCells = isComb && CharactersOf(text).size() <= static_cast<size_t>(widget_.MaxLength());
+        if (HasCells()) PaintCellDividers();
 
         content_("Tx", "BMC")({}, "q");
         content_({edge_, edge_, width_ - 2 * edge_, height_ - 2 * edge_}, "re")({}, "W n");
@@ -157,7 +154,7 @@ class WidgetPainter {
             AppearanceText font = FontFor(text);
             if (flags & kFieldFlagMultiline) {
                 PaintLines(font, text);
-            } else if (fitsCells) {
+            } else if (FitsCells(text)) {
                 PaintCells(font, text);
             } else {
                 PaintLine(font, text, alignment_);
@@ -244,11 +241,16 @@ class WidgetPainter {
         return {step, Inset(), top};
     }
 
+    // A field that must not scroll takes no more than has its full distance from the edge. What others show is cut off
+    // by the edge itself, where the tails of the last line may touch it.
     bool Fits(const std::u16string& text) const {
+        if (FitsCells(text)) return true;
+        const bool mayScroll = !(widget_.Flags() & kFieldFlagDoNotScroll);
         const double size = style_.size > 0 ? style_.size : kSmallestSize;
         AppearanceText font = FontFor(text);
-        if (!(widget_.Flags() & kFieldFlagMultiline)) return font.Width(text, size) <= Room();
-        const double lines = std::max((height_ - 2 * Inset()) / (kLeading * size), 1.0);
+        if (!(widget_.Flags() & kFieldFlagMultiline))
+            return font.Width(text, size) <= Room() + (mayScroll ? Inset() + 1 - edge_ : 0);
+        const double lines = std::max((height_ - 2 * Inset()) / (kLeading * size), 1.0) + (mayScroll ? kDescent : 0);
         const size_t needed = font.Wrap(text, size, Room(), static_cast<size_t>(lines) + 1).size();
         return static_cast<double>(needed + text.ends_with(u'\n')) <= lines;
     }
@@ -264,6 +266,13 @@ class WidgetPainter {
     }
 
   private:
+    bool HasCells() const {
+        return widget_.Type() == kFieldText && widget_.Flags() & kFieldFlagComb &&
+               !(widget_.Flags() & kFieldFlagMultiline) && widget_.MaxLength() > 0;
+    }
+    bool FitsCells(std::u16string_view text) const {
+        return HasCells() && CharactersOf(text).size() <= static_cast<size_t>(widget_.MaxLength());
+    }
     AppearanceText FontFor(std::u16string_view text) const {
         return {fonts_, style_.font, text, AsDict(widget_.Inherited("DR"))};
     }
@@ -495,6 +504,11 @@ std::shared_ptr<const PageText> TextOfAppearance(const FieldView& widget, Object
     blank.geometry = PageGeometry(kEverything, {}, 0);
     const ExtraForm form{widget.source, AsStream(widget.NormalAppearance()), {}, {}};
     return CollectTextRuns(blank, ParseContentOps(""), cache, {.above = {&form, 1}});
+}
+
+std::u16string ShownText(const FieldView& widget, ObjectCache& cache) {
+    const auto text = TextOfAppearance(widget, cache);
+    return JoinTextRuns(*text, ReadableRuns(*text)).text;
 }
 
 std::u16string ValueToShow(const FieldView& widget) {

@@ -37,6 +37,7 @@ ListLayout ListLayoutOf(const FieldView& widget, const FormDefaults& defaults);
 
 // The text that the appearance of a text or choice field draws, in the appearance's own space.
 std::shared_ptr<const PageText> TextOfAppearance(const FieldView& widget, ObjectCache& cache);
+std::u16string ShownText(const FieldView& widget, ObjectCache& cache);
 // The text that the field's value asks for, before a script formats it.
 std::u16string ValueToShow(const FieldView& widget);
 

@@ -43,12 +43,16 @@ void RunDocumentScripts(const TTavroPdfDoc& doc, FormScripts& scripts) {
     }
 }
 
+void DefineFunctions(Interpreter& interpreter) {
+    for (const char* name : {"script/form_objects", "script/form_util", "script/form_functions"}) {
+        interpreter.Evaluate(std::string(PackedFile(name)));
+    }
+}
+
 Interpreter& ReadyInterpreter(const TTavroPdfDoc& doc, FormScripts& scripts, const TFormScriptHost* host) {
     while (!scripts.interpreter || scripts.interpreter->IsSpent()) {
         scripts.interpreter = std::make_unique<Interpreter>(scripts.timeLimit);
-        for (const char* name : {"script/form_objects", "script/form_util", "script/form_functions"}) {
-            scripts.interpreter->Evaluate(std::string(PackedFile(name)));
-        }
+        DefineFunctions(*scripts.interpreter);
         scripts.interpreter->Call("formHost.setValues", scripts.values);
         scripts.interpreter->Call("formHost.setDocument", scripts.about);
         scripts.interpreter->SetHost(host);
@@ -131,6 +135,21 @@ const FormScripts& RunJavaScript(TTavroPdfDoc& doc, const std::string& script, c
     interpreter.SetHost(nullptr);
     if (interpreter.IsSpent()) scripts.interpreter.reset();
     return scripts;
+}
+
+// By the functions that forms count with, where no form can have changed them.
+std::u16string ReadAmount(const std::u16string& text, int32_t style, const std::u16string& currency) {
+    constexpr size_t kLongest = 100;
+    if (text.size() > kLongest || text.find_first_of(u"0123456789") == text.npos) return {};
+    thread_local std::unique_ptr<Interpreter> interpreter;
+    if (!interpreter || interpreter->IsSpent()) {
+        interpreter = std::make_unique<Interpreter>();
+        DefineFunctions(*interpreter);
+    }
+    const std::string arguments = '[' + JsonText(base::EncodeUtf8(text)) + ',' + std::to_string(style) + ',' +
+                                  JsonText(base::EncodeUtf8(currency)) + ']';
+    const Interpreter::Result result = interpreter->Call("formHost.readAmount", arguments);
+    return result.ok ? base::DecodeUtf8(result.text) : u"";
 }
 
 }  // namespace tavro

@@ -34,4 +34,7 @@ void SetScriptValues(TTavroPdfDoc& doc, const std::string& values, const std::st
 const FormScripts& RunJavaScript(TTavroPdfDoc& doc, const std::string& script, const std::string& changes = {},
                                  const TFormScriptHost* host = nullptr);
 
+// An amount as people write it, as a plain number; empty when it is none. See pdfReadAmount.
+std::u16string ReadAmount(const std::u16string& text, int32_t style, const std::u16string& currency);
+
 }  // namespace tavro

@@ -20,8 +20,9 @@ bool BeginsMark(PsrOperator op) {
 
 class ObjectLifter {
   public:
-    ObjectLifter(const PsrContent& content, const PageText& page, std::span<const DisplayList::OpRange> ranges)
-        : content_(content), page_(page), ranges_(ranges) {}
+    ObjectLifter(const PsrContent& content, const PageText& page, std::span<const DisplayList::OpRange> ranges,
+                 int32_t outside)
+        : content_(content), page_(page), ranges_(ranges), outside_(outside) {}
 
     std::optional<std::string> Lift() {
         for (const DisplayList::OpRange& range : ranges_) {
@@ -49,7 +50,7 @@ class ObjectLifter {
         } else if (op.op == Restore && !saved_.empty()) {
             state_ = std::move(saved_.back());
             saved_.pop_back();
-        } else if (BeginsMark(op.op)) {
+        } else if (BeginsMark(op.op) && index > outside_) {
             marks_.push_back(index);
         } else if (op.op == EndMarked && !marks_.empty()) {
             marks_.pop_back();
@@ -91,7 +92,9 @@ class ObjectLifter {
         for (; next_ <= range.last; ++next_) {
             const PsrOp& op = OpAt(next_);
             if (BeginsMark(op.op)) {
-                text_ += BeginningOf(next_);
+                if (next_ > outside_) text_ += BeginningOf(next_);
+            } else if (op.op == EndMarked) {
+                if (!marks_.empty()) text_ += "EMC\n";
             } else if (!PlacesText(op.op)) {
                 text_.append(content_.Source(op)).append("\n");
             } else if (!ShownItems(op).empty()) {  // ' and " go to their line by themselves
@@ -125,6 +128,7 @@ class ObjectLifter {
     const PsrContent& content_;
     const PageText& page_;
     const std::span<const DisplayList::OpRange> ranges_;
+    const int32_t outside_;
     std::string text_;
     int32_t next_ = 0;
     State state_;
@@ -137,8 +141,8 @@ class ObjectLifter {
 }  // namespace
 
 std::optional<std::string> ObjectAlone(const PsrContent& content, const PageText& page,
-                                       std::span<const DisplayList::OpRange> ranges) {
-    return ObjectLifter(content, page, ranges).Lift();
+                                       std::span<const DisplayList::OpRange> ranges, int32_t outside) {
+    return ObjectLifter(content, page, ranges, outside).Lift();
 }
 
 }  // namespace tavro

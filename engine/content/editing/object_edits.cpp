@@ -158,34 +158,16 @@ PlaceInLine PlaceInLineOf(const PsrContent& content, const PageText& page, Displ
     return place;
 }
 
-// Operations that show text, from one to another that goes on where it ends.
-std::vector<ContentChange> TransformShownText(const PsrContent& content, const PageText& page,
-                                              DisplayList::OpRange range, const Matrix& onPage) {
-    const auto at = content.ops.begin() + range.first, last = content.ops.begin() + range.last, end = content.ops.end();
-    const Matrix toPage = TextStateAt(content, range.first).ctm, m = toPage * onPage * toPage.Inverted();
-    if (!ShowsText(at->op) || !toPage.IsInvertible() || !std::isfinite(m.a + m.b + m.c + m.d + m.e + m.f)) return {};
-    const auto [line, before, behind] = PlaceInLineOf(content, page, range);
-
-    // ' and " go to their line by themselves, which would undo the matrix.
-    std::string shown(content.Source(*at));
-    if (PlacesText(at->op)) {
-        if (ShownItems(*at).empty()) return {};
-        const PsrOperand& string = ShownItems(*at).front();
-        shown = content.text.substr(string.start, string.end - string.start) + " Tj";
-    }
+// Sets the text matrix behind a text as the text has left it.
+std::vector<ContentChange> GoOnBehind(const PsrContent& content, const PlaceInLine& place, int32_t last) {
+    const auto behind = content.ops.begin() + last + 1, end = content.ops.end();
     // Tm also sets the beginning of the line, from which the next line is found.
-    const auto nextLine = std::find_if(last + 1, end, [](const PsrOp& op) { return PlacesText(op.op); });
-    const bool lineGoesOn = std::any_of(last + 1, nextLine, [](const PsrOp& op) { return ShowsText(op.op); });
-    std::vector<ContentChange> changes{
-        {at->start, at->end, BeforeShowing(*at) + SetTextMatrix(before * line * m) + shown}};
-    const std::string back = SetTextMatrix(lineGoesOn ? behind * line : line);
-    if (at == last) {
-        changes[0].text += back;
-    } else {
-        changes.push_back({last->end, last->end, back});
-    }
+    const auto nextLine = std::find_if(behind, end, [](const PsrOp& op) { return PlacesText(op.op); });
+    const bool lineGoesOn = std::any_of(behind, nextLine, [](const PsrOp& op) { return ShowsText(op.op); });
+    const uint32_t at = std::prev(behind)->end;
+    std::vector<ContentChange> changes{{at, at, SetTextMatrix(lineGoesOn ? place.behind * place.line : place.line)}};
     if (lineGoesOn && nextLine != end && nextLine->op != BeginText) {
-        changes.push_back({nextLine->start, nextLine->start, SetTextMatrix(line)});
+        changes.push_back({nextLine->start, nextLine->start, SetTextMatrix(place.line)});
     }
     return changes;
 }
@@ -219,6 +201,24 @@ std::vector<ContentChange> DeleteOperations(const PsrContent& content, const Pag
     return changes;
 }
 
+std::vector<ContentChange> PutInPlaceOf(const PsrContent& content, const PageText& page, DisplayList::OpRange range,
+                                        const std::string& other) {
+    const std::span<const PsrOp> ops = OpsIn(content, range);
+    std::vector<ContentChange> changes;
+    if (!ShowsText(ops.front().op)) {
+        changes = DeleteOperations(content, page, range);
+        changes.push_back({ops.back().end, ops.back().end, "\n" + other});
+        return changes;
+    }
+    for (const PsrOp& op : ops) {
+        if (ShowsText(op.op)) changes.push_back({op.start, op.end, BeforeShowing(op)});
+    }
+    changes.push_back({ops.back().end, ops.back().end, "\nET\n" + other + "BT\n"});
+    const std::vector<ContentChange> behind = GoOnBehind(content, PlaceInLineOf(content, page, range), range.last);
+    changes.insert(changes.end(), behind.begin(), behind.end());
+    return changes;
+}
+
 std::vector<DisplayList::OpRange> TextsOnOneWay(const PsrContent& content, std::vector<int32_t> ops) {
     std::ranges::sort(ops);
     std::vector<DisplayList::OpRange> texts;
@@ -244,16 +244,23 @@ Matrix TextMatrixAt(const PsrContent& content, const PageText& page, int32_t op)
     return place.before * place.line;
 }
 
-std::vector<ContentChange> TransformShownTexts(const PsrContent& content, const PageText& page,
-                                               const std::vector<int32_t>& ops, const Matrix& matrix) {
-    std::vector<ContentChange> changes;
-    for (const DisplayList::OpRange& text : TextsOnOneWay(content, ops)) {
-        const std::vector<ContentChange> more = TransformShownText(content, page, text, matrix);
-        if (more.empty()) return {};
-        // They may want the same of what is around them.
-        std::ranges::copy_if(more, std::back_inserter(changes),
-                             [&](const ContentChange& change) { return !std::ranges::count(changes, change); });
+std::vector<ContentChange> TransformShownText(const PsrContent& content, const PageText& page,
+                                              DisplayList::OpRange range, const Matrix& onPage) {
+    const PsrOp& first = content.ops[static_cast<size_t>(range.first)];
+    const Matrix toPage = TextStateAt(content, range.first).ctm, m = toPage * onPage * toPage.Inverted();
+    if (!ShowsText(first.op) || !toPage.IsInvertible() || !std::isfinite(m.a + m.b + m.c + m.d + m.e + m.f)) return {};
+    const PlaceInLine place = PlaceInLineOf(content, page, range);
+
+    // ' and " go to their line by themselves, which would undo the matrix.
+    std::string shown(content.Source(first));
+    if (PlacesText(first.op)) {
+        if (ShownItems(first).empty()) return {};
+        const PsrOperand& string = ShownItems(first).front();
+        shown = content.text.substr(string.start, string.end - string.start) + " Tj";
     }
+    std::vector<ContentChange> changes = GoOnBehind(content, place, range.last);
+    changes.insert(changes.begin(), {first.start, first.end,
+                                     BeforeShowing(first) + SetTextMatrix(place.before * place.line * m) + shown});
     return changes;
 }
 

@@ -161,9 +161,8 @@ void ObjectFinder::AddOthers() {
     for (size_t i = 0; i < objects_.commands.size(); ++i) {
         const auto& [kind, data] = objects_.commands[i];
         const auto object = static_cast<int32_t>(i);
-        const VisibleContent::Paint* paint = kind == kPsrPath || kind == kPsrXObject || kind == kPsrInlineImage
-                                                 ? visible_.PaintOf(OpOf(object))
-                                                 : nullptr;
+        const bool isPart = kind == kPsrPath || kind == kPsrXObject || kind == kPsrInlineImage || kind == kPsrShading;
+        const VisibleContent::Paint* paint = isPart ? visible_.PaintOf(OpOf(object)) : nullptr;
         if (!paint) continue;
         const Matrix& toPage = visible_.MatrixOf(*paint);
         if (kind == kPsrPath) {
@@ -171,6 +170,8 @@ void ObjectFinder::AddOthers() {
             const double edge = PaintOf(path).strokes ? paint->lineWidth / 2 : 0;
             const Rect box = toPage.Apply(Rect{path.x0, path.y0, path.x1, path.y1});
             AddTarget({box.x0 - edge, box.y0 - edge, box.x1 + edge, box.y1 + edge}, object, PsrObjectKind::Path);
+        } else if (kind == kPsrShading) {
+            AddTarget(visible_.ClipBoxOf(*paint), object, PsrObjectKind::Shading);
         } else {
             const auto* own = kind == kPsrXObject ? static_cast<const float*>(data) : nullptr;
             const Rect box = own ? Rect{own[0], own[1], own[2], own[3]} : kUnitSquare;
@@ -183,7 +184,7 @@ int32_t ObjectFinder::At(Point point, double reach, PsrObjectKind kind) const {
     std::vector<Claim> claims;
     for (const Target& target : targets_) {
         if (point.x < target.x0 - reach || point.x > target.x1 + reach || point.y < target.y0 - reach ||
-            point.y > target.y1 + reach || (kind != PsrObjectKind::Any && target.kind != kind)) {
+            point.y > target.y1 + reach || !IsOfKind(target, kind)) {
             continue;
         }
         const std::optional<Claim> claim = ClaimOf(target, point, reach);
@@ -202,6 +203,11 @@ int32_t ObjectFinder::At(Point point, double reach, PsrObjectKind kind) const {
         }
     }
     return -1;
+}
+
+bool ObjectFinder::IsOfKind(const Target& target, PsrObjectKind kind) const {
+    return kind == PsrObjectKind::Any || kind == target.kind ||
+           (kind == PsrObjectKind::Shading && visible_.PaintOf(OpOf(target.object))->isShading);
 }
 
 // Of those that are equally good, the topmost.

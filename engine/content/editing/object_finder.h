@@ -57,6 +57,7 @@ class ObjectFinder {
     std::optional<Claim> ClaimOfString(const Target& target, Point point, double reach) const;
     std::optional<Claim> ClaimOfPath(const Target& target, Point point, double reach) const;
     static std::optional<Claim> ClaimOfArea(const Target& target, Point point, double reach);
+    bool IsOfKind(const Target& target, PsrObjectKind kind) const;
     static double SizeOf(const Target& target);
     static std::vector<Claim>::iterator Best(std::vector<Claim>& claims);
 

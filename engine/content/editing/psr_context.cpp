@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "engine/api/text.h"
-#include "engine/content/editing/clips_of_object.h"
 #include "engine/content/editing/followed_operations.h"
 #include "engine/content/editing/line_shift.h"
 #include "engine/content/editing/object_alone.h"
 #include "engine/content/editing/object_edits.h"
+#include "engine/content/editing/way_out.h"
 #include "engine/content/operators/text_state.h"
 #include "engine/content/reading/characters.h"
 #include "engine/cos/lexer.h"
@@ -41,6 +41,22 @@ StringEdit LeaveGap(const PsrContent& content, const PageText& page, const RunPa
     return {.run = part.run, .start = start, .end = end, .codes = {{.number = gap}}};
 }
 
+// The names of patterns that are gradients.
+std::set<std::string, std::less<>> ShadingPatternsOf(const PageContent& page) {
+    constexpr int32_t kShadingPattern = 2;
+    std::set<std::string, std::less<>> names;
+    const IPtr<IPdfDict> patterns = page.source.ResolveKeyDict(page.resources, "Pattern");
+    for (uint32_t i = 0; patterns && i < patterns->Count(); ++i) {
+        const IPtr<IPdfDict> pattern = page.source.ResolveDict(patterns->ValueAt(i));
+        if (page.source.RealKey(pattern, "PatternType", 0) == kShadingPattern) names.insert(patterns->KeyAt(i));
+    }
+    return names;
+}
+
+std::string SetMatrix(const Matrix& m) {
+    return SerializeOperation({m.a, m.b, m.c, m.d, m.e, m.f}, PsrOperator::Concat) + "\n";
+}
+
 }  // namespace
 
 PSRContext::PSRContext() : content_(ParseContentOps({})), text_(std::make_shared<PageText>()) {
@@ -55,13 +71,14 @@ bool PSRContext::LoadPage(const TTavroPdfDoc& doc, int32_t page, TextOptions opt
     PageContent source;
     if (!PageContentOf(doc, page - 1, source)) return false;
     std::shared_ptr<const PsrContent> content = ParseContentOps(std::move(source.content));
-    VisibleContentReader reader;
+    VisibleContentReader reader(ShadingPatternsOf(source));
     if (displayFlags & kPsrLoadMeasureText) options.observer = &reader;
     text_ = CollectTextRuns(source, content, doc.cache, options);
     content_ = std::move(content);
     objects_ = InterpretGraphicsOps(*content_, *text_, displayFlags, reader.Extents());
     visible_ = reader.Take();
     pageNumber_ = page;
+    shown_ = source.geometry.VisibleBox();
     moved_ = {};
     selection = measured_ = {};
     lines_.clear();
@@ -231,10 +248,18 @@ int32_t PSRContext::ObjectAt(Point point, double reach, PsrObjectKind kind) {
     return text ? text->object : object;
 }
 
+bool PSRContext::IsShading(int32_t object) const {
+    const auto range = RangeOf(object);
+    const VisibleContent::Paint* paint = range ? visible_.PaintOf(range->last) : nullptr;
+    return paint && paint->isShading;
+}
+
 std::optional<Rect> PSRContext::SeenAreaOf(int32_t object) const {
     const auto range = RangeOf(object);
     const VisibleContent::Paint* paint = range ? visible_.PaintOf(range->last) : nullptr;
-    return paint && !paint->isHidden ? std::optional(visible_.ClipBoxOf(*paint)) : std::nullopt;
+    if (!paint || paint->isHidden) return {};
+    const Rect& clip = visible_.ClipBoxOf(*paint);
+    return OpAt(range->last).op == PsrOperator::Shading ? clip.Intersected(shown_) : clip;  // has no end of its own
 }
 
 bool PSRContext::IsTextUnseen(int32_t object) {
@@ -286,16 +311,9 @@ bool PSRContext::DeleteObject(int32_t object) {
 
 bool PSRContext::TransformObject(int32_t object, const Matrix& matrix) {
     const auto range = RangeOf(object);
-    if (!range) return false;
-    std::vector<ContentChange> changes = TransformOperations(*content_, *range, matrix);
-    if (changes.empty()) return false;
-    if (const VisibleContent::Paint* paint = visible_.PaintOf(range->last);
-        paint && !ShowsText(content_->ops[static_cast<size_t>(range->last)].op)) {
-        const Matrix& toPage = visible_.MatrixOf(*paint);
-        const int32_t ops[] = {range->last};
-        Append(changes, MoveClipsOfObject(*content_, ops, BoxOfObject(*range), toPage.Inverted() * matrix * toPage));
-    }
-    return AddEdit(changes, {});
+    const std::vector<ContentChange> changes =
+        range ? TransformOperations(*content_, *range, matrix) : std::vector<ContentChange>();
+    return !changes.empty() && AddEdit(changes, {});
 }
 
 Rect PSRContext::BoxOfObject(const DisplayList::OpRange& range) const {
@@ -309,6 +327,7 @@ Rect PSRContext::BoxOfObject(const DisplayList::OpRange& range) const {
     if (box || !paint || entry == objects_.ranges.end()) return box.value_or(Rect());
     // Behind the clip that a path may also be
     const auto& [kind, data] = objects_.commands[static_cast<size_t>(entry - objects_.ranges.begin())];
+    if (kind == kPsrShading) return visible_.ClipBoxOf(*paint);
     Rect own{0, 0, 1, 1};
     if (const auto* path = static_cast<const PsrPathRecord*>(data); kind == kPsrPath || kind == kPsrClip) {
         own = {path->x0, path->y0, path->x1, path->y1};
@@ -318,13 +337,46 @@ Rect PSRContext::BoxOfObject(const DisplayList::OpRange& range) const {
     return visible_.MatrixOf(*paint).Apply(own);
 }
 
-bool PSRContext::TransformText(int32_t object, const Matrix& matrix) {
-    const std::vector<int32_t> ops = StringsOfText(object).ops;
-    std::vector<ContentChange> changes = TransformShownTexts(*content_, *text_, ops, matrix);
-    if (changes.empty()) return false;
-    Rect box = BoxOfObject({ops[0], ops[0]});
-    for (const int32_t op : ops) box = box.United(BoxOfObject({op, op}));
-    Append(changes, MoveClipsOfObject(*content_, ops, box, matrix));
+bool PSRContext::MoveObject(int32_t object, const Matrix& way, const ContentCarrier& carry) {
+    const auto range = RangeOf(object);
+    const VisibleContent::Paint* paint = range ? visible_.PaintOf(range->last) : nullptr;
+    if (!paint || !std::isfinite(way.a + way.b + way.c + way.d + way.e + way.f)) return false;
+    std::vector<int32_t> ops = StringsOfText(object).ops;
+    const bool isText = !ops.empty();
+    if (!isText) ops = {range->last};
+    std::ranges::sort(ops);
+    const std::vector<DisplayList::OpRange> parts = isText ? TextsOnOneWay(*content_, ops) : std::vector{*range};
+    MovedObject moved{ops, BoxOfObject(*range), {}, paint->isMasked};
+    for (const int32_t op : isText ? ops : std::vector<int32_t>()) {
+        moved.before = moved.before.United(BoxOfObject({op, op}));
+    }
+    moved.after = way.Apply(moved.before);
+    moved.isBounded = OpAt(ops[0]).op == PsrOperator::Shading;
+
+    const auto shownOutside = [&](const WayOut& out, std::span<const DisplayList::OpRange> ranges, int32_t outside) {
+        const std::optional<std::string> alone = ObjectAlone(*content_, *text_, ranges, outside);
+        std::optional<std::string> shown = alone && out.matrix.IsInvertible() ? carry(*alone) : std::nullopt;
+        const Matrix m = way * out.matrix.Inverted();
+        if (shown) shown = out.leave + "q\n" + SetMatrix(m) + *shown + "\nQ\n" + out.enter;
+        return shown;
+    };
+    std::vector<ContentChange> changes;
+    for (const DisplayList::OpRange& part : parts) {
+        const std::optional<WayOut> out = FindWayOut(*content_, moved, part.first);
+        const auto shown = !out       ? std::nullopt
+                           : out->own ? shownOutside(*out, parts, out->own->first)
+                                      : shownOutside(*out, {&part, 1}, part.last);
+        if (shown && out->own) return AddEdit({{OpAt(out->own->first).start, OpAt(out->own->last).end, *shown}}, {});
+        const Matrix& toPage = visible_.MatrixOf(*paint);
+        const std::vector<ContentChange> more =
+            shown    ? PutInPlaceOf(*content_, *text_, part, *shown)
+            : isText ? TransformShownText(*content_, *text_, part, way)
+                     : TransformOperations(*content_, part, toPage * way * toPage.Inverted());
+        if (more.empty()) return false;
+        Append(changes, more);
+        const auto end = static_cast<uint32_t>(content_->text.size());
+        if (shown && out->endsPage) Append(changes, {{0, 0, "q\n"}, {end, end, "\nQ\n"}});
+    }
     return AddEdit(changes, {});
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -61,6 +62,7 @@ class PSRContext : public LObject {
 
     // Those that follow need kPsrLoadMeasureText. The entry that a click takes: see ObjectFinder.
     int32_t ObjectAt(Point point, double reach, PsrObjectKind kind);
+    bool IsShading(int32_t object) const;  // or a path that is filled with one
     // The part of the page where clips let an entry be seen; nothing when its layer or its opacity hides it.
     std::optional<Rect> SeenAreaOf(int32_t object) const;
     // Whether an entry's text is only there to be found, as over or below the picture of a scan.
@@ -83,8 +85,10 @@ class PSRContext : public LObject {
                  const OtherFontEncoder& encodeInOther);
     bool DeleteObject(int32_t object);
     bool TransformObject(int32_t object, const Matrix& matrix);
-    // Without the rest of its text object; in the page's user space.
-    bool TransformText(int32_t object, const Matrix& matrix);
+    // The same in the page's user space, without the rest of a text object, and with what shapes the object there, such
+    // as a clip or a pattern. `carry` makes of content that shows it by itself what can stand in the page.
+    using ContentCarrier = std::function<std::optional<std::string>(const std::string& alone)>;
+    bool MoveObject(int32_t object, const Matrix& way, const ContentCarrier& carry);
     // Content that shows it by itself; see ObjectAlone.
     std::optional<std::string> ContentOf(int32_t object);
     void DropEdits() { edit_ = {}; }
@@ -96,6 +100,7 @@ class PSRContext : public LObject {
 
   private:
     std::optional<DisplayList::OpRange> RangeOf(int32_t object) const;
+    const PsrOp& OpAt(int32_t op) const { return content_->ops[static_cast<size_t>(op)]; }
     Rect BoxOfObject(const DisplayList::OpRange& range) const;  // on the page, clips aside
     const ShownTexts& Texts();
     std::vector<TextStretch> PiecesOf(TextStretch stretch);
@@ -104,6 +109,7 @@ class PSRContext : public LObject {
     bool AddEdit(const std::vector<ContentChange>& changes, const std::vector<StringEdit>& strings);
 
     int32_t pageNumber_ = 0;
+    Rect shown_;  // of the page
     std::shared_ptr<const PsrContent> content_;
     std::shared_ptr<const PageText> text_;
     DisplayList objects_;

@@ -1,6 +1,7 @@
 #include "engine/content/editing/shown_texts.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string_view>
 #include <unordered_map>
 
@@ -19,6 +20,8 @@ bool IsAlike(const PsrColorRecord* one, const PsrColorRecord* other) {
            std::equal(one->components, one->components + one->count, other->components,
                       other->components + other->count);
 }
+
+constexpr double kWidestGap = 0.45;  // of the size; a blank may be set wide behind itself
 
 class TextFinder {
   public:
@@ -83,8 +86,9 @@ class TextFinder {
         // What another font has lent letters to goes on in its own.
         const TextRun& first =
             page_.Run(flow_.places[found_.texts[static_cast<size_t>(TextOf(before))].stretch.start].run);
-        return (LooksAlike(before, run) || LooksAlike(first, run) || LendsLetters(before, run)) &&
-               (base::IsMark(flow_.text[place]) || Touches(before, one, run, other));
+        const bool looksAlike = LooksAlike(before, run) || LooksAlike(first, run) || LendsLetters(before, run) ||
+                                (one.readsLeft != other.readsLeft && LendsNumbers(before, run));
+        return looksAlike && (base::IsMark(flow_.text[place]) || Touches(last, place));
     }
 
     int32_t KnownTextOf(const TextRun& run) const {
@@ -102,11 +106,10 @@ class TextFinder {
     }
 
     bool LooksAlike(const TextRun& one, const TextRun& other) const {
-        constexpr float kSameSize = 0.02F;
         // A font that a producer has cut up is still one.
         const bool isOneFont = one.font == other.font || (!one.font->face->BaseName().empty() &&
                                                           one.font->face->BaseName() == other.font->face->BaseName());
-        return isOneFont && std::abs(one.size - other.size) <= kSameSize * one.size && IsPaintedAlike(one, other);
+        return isOneFont && HasSizeOf(one, other) && IsPaintedAlike(one, other);
     }
 
     // One goes on where the other ends, and has letters that the other's font lacks.
@@ -124,6 +127,18 @@ class TextFinder {
                (lacks(one, other.text) || lacks(other, one.text)) && IsPaintedAlike(one, other);
     }
 
+    // Fonts of Arabic or Hebrew letters often have no digits.
+    bool LendsNumbers(const TextRun& one, const TextRun& other) const {
+        const bool isBold = one.font->face->LookOfLetters().isBold.value_or(false),
+                   isOtherBold = other.font->face->LookOfLetters().isBold.value_or(false);
+        return isBold == isOtherBold && HasSizeOf(one, other) && IsPaintedAlike(one, other);
+    }
+
+    static bool HasSizeOf(const TextRun& one, const TextRun& other) {
+        constexpr float kSameSize = 0.02F;
+        return std::abs(one.size - other.size) <= kSameSize * one.size;
+    }
+
     bool IsPaintedAlike(const TextRun& one, const TextRun& other) const {
         const PsrTextRecord *a = records_[static_cast<size_t>(one.opIndex)],
                             *b = records_[static_cast<size_t>(other.opIndex)];
@@ -133,21 +148,50 @@ class TextFinder {
                IsAlike(a->measure->strokeColor, b->measure->strokeColor);
     }
 
-    bool Touches(const TextRun& before, const TextPlace& one, const TextRun& run, const TextPlace& other) const {
-        constexpr double kWidestGap = 0.45, kLineTolerance = 0.1;  // of the size; a blank may be set wide behind itself
-        const CharExtent last = CharOffsetInRun(before, static_cast<size_t>(one.unit)),
-                         next = CharOffsetInRun(run, static_cast<size_t>(other.unit));
-        const double end = std::max(PlaceAlong(before, before, last.end), EndOfSilentRuns(before)),
-                     start = PlaceAlong(before, run, next.start);
-        const double lastStart = PlaceAlong(before, before, last.start), nextEnd = PlaceAlong(before, run, next.end);
-        const double gap = other.readsLeft ? lastStart - nextEnd : start - end;
+    bool Touches(size_t last, size_t place) const {
+        constexpr double kLineTolerance = 0.1;  // of the size
+        const TextPlace &one = flow_.places[last], &other = flow_.places[place];
+        const TextRun &before = page_.Run(one.run), &run = page_.Run(other.run);
+        CharExtent end = ExtentAlong(before, last), start = ExtentAlong(before, place);
+        end.end = std::max(end.end, EndOfSilentRuns(before));
+        if (one.readsLeft != other.readsLeft) {
+            end = PieceAlong(before, last, -1);
+            start = PieceAlong(before, place, 1);
+        }
         const double above = before.toPage.Inverted().Apply(Point{run.X(), run.Y()}).y;
-        return std::abs(gap) <= kWidestGap * run.size && std::abs(above) <= kLineTolerance * before.fontSize;
+        return std::abs(GapBetween(end, start)) <= kWidestGap * run.size &&
+               std::abs(above) <= kLineTolerance * before.fontSize;
+    }
+
+    static double GapBetween(const CharExtent& one, const CharExtent& other) {
+        return std::max(other.start - one.end, one.start - other.end);
+    }
+
+    CharExtent ExtentAlong(const TextRun& line, size_t place) const {
+        const TextRun& run = page_.Run(flow_.places[place].run);
+        const CharExtent own = CharOffsetInRun(run, static_cast<size_t>(flow_.places[place].unit));
+        const auto [start, end] = std::minmax({PlaceAlong(line, run, own.start), PlaceAlong(line, run, own.end)});
+        return {start, end};
+    }
+
+    // A number or a foreign word in a line that reads the other way stands there as a whole: its neighbours are those
+    // of its ends, whichever letter is read first.
+    CharExtent PieceAlong(const TextRun& line, size_t place, ptrdiff_t step) const {
+        CharExtent piece = ExtentAlong(line, place);
+        const bool readsLeft = flow_.places[place].readsLeft;
+        for (size_t i = place + static_cast<size_t>(step); i < flow_.places.size(); i += static_cast<size_t>(step)) {
+            const TextPlace& next = flow_.places[i];
+            if (next.run < 0 || next.readsLeft != readsLeft || !ShareBaseline(line, page_.Run(next.run))) break;
+            const CharExtent letter = ExtentAlong(line, i);
+            if (GapBetween(piece, letter) > kWidestGap * line.size) break;
+            piece = {std::min(piece.start, letter.start), std::max(piece.end, letter.end)};
+        }
+        return piece;
     }
 
     // A syllable whose vowel sign is drawn in front of its letter has all of its text at the sign.
     double EndOfSilentRuns(const TextRun& before) const {
-        double end = 0;
+        double end = -HUGE_VAL;
         const TextRun* const last = page_.runs.data() + page_.runs.size();
         for (const TextRun* run = &before + 1; before.actualText >= 0 && run < last && run->text.empty(); ++run) {
             if (run->actualText != before.actualText || !ShareBaseline(before, *run)) break;

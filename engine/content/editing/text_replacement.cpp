@@ -118,6 +118,7 @@ class Replacement {
         TakeWholeCharacters(least);
         if (IsInvisible(RunAt(least.start)) || IsInvisible(RunAt(least.start - 1))) TakeWholeWord(least);
         TakeReorderedWord(least);
+        TakeMixedWords(least);
         const bool isJoined =
             IsJoined(least.start - 1) || IsJoined(least.end) || std::ranges::any_of(least.text, IsArabicLetter);
         return isJoined ? EditsForJoined(least) : EditsFor(least);
@@ -196,6 +197,19 @@ class Replacement {
         TakeWholeCharacters(difference);
     }
 
+    // Where words of both directions change at once, those at the ends stand in their order only as a whole.
+    void TakeMixedWords(Difference& difference) const {
+        const auto isLetter = [](char16_t unit) { return base::IsLetterOrDigit(unit); };
+        const auto isMixed = [&](std::u16string_view text) {
+            return std::ranges::any_of(text, IsRightToLeft) &&
+                   std::ranges::any_of(text, [&](char16_t unit) { return isLetter(unit) && !IsRightToLeft(unit); });
+        };
+        if (!isMixed(difference.text)) return;
+        const auto isInWord = [&](size_t place) { return RunAt(place) && isLetter(flow_.text[place]); };
+        while (difference.start > stretch_.start && isInWord(difference.start - 1)) GrowLeft(difference);
+        while (difference.end < stretch_.end && isInWord(difference.end)) GrowRight(difference);
+    }
+
     bool IsJoined(size_t place) const { return RunAt(place) && IsArabicLetter(flow_.text[place]); }
 
     // Joined letters look different beside other ones: those beside the new text change, too. In another font the whole
@@ -221,7 +235,13 @@ class Replacement {
     std::optional<RunEdit> Insertion(const Difference& difference) const {
         // The first letters of a text look like the rest of it, and not like what stands before it.
         const bool isFirst = difference.start <= stretch_.start && difference.end < stretch_.end;
-        const bool isBehind = RunAt(difference.start - 1) && !(isFirst && RunAt(difference.end));
+        // Nor do digits belong to the word of the other direction beside their number.
+        const bool isLeftward = std::ranges::any_of(difference.text, IsRightToLeft);
+        const auto goesAlong = [&](size_t i) { return RunAt(i) && flow_.places[i].readsLeft == isLeftward; };
+        const bool belongsToNext = std::ranges::any_of(difference.text, base::IsLetterOrDigit) &&
+                                   difference.end < stretch_.end && !goesAlong(difference.start - 1) &&
+                                   goesAlong(difference.end);
+        const bool isBehind = RunAt(difference.start - 1) && !((isFirst || belongsToNext) && RunAt(difference.end));
         size_t place = isBehind ? difference.start - 1 : difference.end;
         if (!RunAt(place)) return {};
         bool isToTheRight = isBehind != flow_.places[place].readsLeft;
@@ -612,7 +632,10 @@ class Replacement {
             if (IsLetterAt(place)) return place;
         }
         const size_t before = difference.start - 1, behind = difference.end;
-        const bool isBehind = RunAt(behind) && (difference.start <= stretch_.start || !RunAt(before));
+        // A blank between a word and a number that reads the other way is in the cell of neither.
+        const bool opensNumber = IsLetterAt(behind) && !IsLetterAt(before) && behind < stretch_.end &&
+                                 flow_.places[behind].readsLeft != flow_.places[before].readsLeft;
+        const bool isBehind = RunAt(behind) && (difference.start <= stretch_.start || !RunAt(before) || opensNumber);
         return isBehind || !RunAt(before) ? behind : before;
     }
 

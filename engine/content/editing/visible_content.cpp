@@ -61,7 +61,8 @@ Point PointOnCurve(Point from, Point one, Point other, Point to, double part) {
     return {a * from.x + b * one.x + c * other.x + d * to.x, a * from.y + b * one.y + c * other.y + d * to.y};
 }
 
-VisibleContentReader::VisibleContentReader() {
+VisibleContentReader::VisibleContentReader(std::set<std::string, std::less<>> shadings)
+    : shadings_(std::move(shadings)) {
     found_.clips_.push_back({kEverywhere, {kEverywhere}});
 }
 
@@ -76,7 +77,7 @@ void VisibleContentReader::Operation(const PsrOp& op, const TextGState& state, c
         if (op.op >= Stroke && op.op <= PsrOperator::EndPath) EndPath(op, state);
     }
     if (ShowsText(op.op)) AddPaint(state, false);  // text without paint is known as such
-    if (op.op == XObject) AddPaint(state, state.fillOpacity == 0);
+    if (op.op == XObject || op.op == Shading) AddPaint(state, state.fillOpacity == 0, op.op == Shading);
     if (op.op == InlineImage) {
         AddPaint(state, state.fillOpacity == 0);
         const PsrOperand* mask = op.operands.empty() ? nullptr : op.operands[0].Value("IM");
@@ -96,9 +97,10 @@ void VisibleContentReader::FollowState(const PsrOp& op, const TextGState& state)
     if (op.op == LineWidth) pen_.lineWidth = static_cast<float>(OperandNumberOr(op, 0, 0));
     if (op.op == FillColorN) {
         pen_.hasPattern = !op.operands.empty() && op.operands.back().kind == PsrOperandKind::Name;
+        pen_.hasShading = pen_.hasPattern && forms_.empty() && shadings_.contains(op.operands.back().Text());
     } else if (op.op == FillColorSpace || op.op == FillColor || op.op == FillGray || op.op == FillRgb ||
                op.op == FillCmyk) {
-        pen_.hasPattern = false;
+        pen_.hasPattern = pen_.hasShading = false;
     }
     if (ShowsText(op.op) && state.renderMode >= kFirstClippingMode) pen_.clipsToText = true;
 }
@@ -185,7 +187,10 @@ void VisibleContentReader::EndPath(const PsrOp& op, const TextGState& state) {
     const bool strokes = paints && op.op != Fill && op.op != FillEvenOdd;
     const bool isEvenOdd = op.op == FillEvenOdd || op.op == FillStrokeEvenOdd || op.op == CloseFillStrokeEvenOdd;
     CloseSubpath();
-    if (paints) AddPaint(state, (!fills || state.fillOpacity == 0) && (!strokes || state.strokeOpacity == 0));
+    if (paints) {
+        AddPaint(state, (!fills || state.fillOpacity == 0) && (!strokes || state.strokeOpacity == 0),
+                 fills && pen_.hasShading);
+    }
     if (fills && !pen_.hasPattern) AddCover(state, VisibleContent::Cover::Shape, isEvenOdd);
     if (clipping_ != Clipping::None && subpaths_ > 0) AddClip(TakeArea(clipping_ == Clipping::EvenOdd));
     clipping_ = Clipping::None;
@@ -198,11 +203,12 @@ void VisibleContentReader::ForgetPath() {
     start_ = at_ = {};
 }
 
-void VisibleContentReader::AddPaint(const TextGState& state, bool isTransparent) {
+void VisibleContentReader::AddPaint(const TextGState& state, bool isTransparent, bool isShading) {
     if (!forms_.empty()) return;
     if (found_.matrices_.back() != state.ctm) found_.matrices_.push_back(state.ctm);
     found_.paints_.push_back({opIndex_, pen_.clip, static_cast<int32_t>(found_.matrices_.size()) - 1,
-                              static_cast<float>(pen_.lineWidth * state.ctm.MeanScale()), isHidden_ || isTransparent});
+                              static_cast<float>(pen_.lineWidth * state.ctm.MeanScale()), isHidden_ || isTransparent,
+                              state.isMasked, isShading});
 }
 
 void VisibleContentReader::AddCover(const TextGState& state, VisibleContent::Cover kind, bool isEvenOdd) {

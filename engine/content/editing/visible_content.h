@@ -1,6 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
+#include <set>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -15,8 +18,10 @@ class VisibleContent {
     // How an operation paints.
     struct Paint {
         int32_t op = 0, clip = 0, matrix = 0;
-        float lineWidth = 0;    // on the page
-        bool isHidden = false;  // by its layer, or wholly transparent
+        float lineWidth = 0;     // on the page
+        bool isHidden = false;   // by its layer, or wholly transparent
+        bool isMasked = false;   // by a soft mask
+        bool isShading = false;  // or an area that is filled with one
     };
     const Paint* PaintOf(int32_t op) const;  // null when it paints nothing
     const Matrix& MatrixOf(const Paint& paint) const { return matrices_[static_cast<size_t>(paint.matrix)]; }
@@ -67,7 +72,8 @@ Point PointOnCurve(Point from, Point one, Point other, Point to, double part);
 // Gathers it, and the extents of XObjects, while a page is read.
 class VisibleContentReader final : public ContentObserver {
   public:
-    VisibleContentReader();
+    // Names of the page's patterns
+    explicit VisibleContentReader(std::set<std::string, std::less<>> shadings = {});
     const XObjectExtents& Extents() const { return xobjects_.Extents(); }
     VisibleContent Take() { return std::move(found_); }
 
@@ -83,6 +89,7 @@ class VisibleContentReader final : public ContentObserver {
         int32_t clip = 0;
         float lineWidth = 1;
         bool hasPattern = false;   // for areas
+        bool hasShading = false;   // as that pattern
         bool clipsToText = false;  // also
     };
 
@@ -95,11 +102,12 @@ class VisibleContentReader final : public ContentObserver {
     void AddRectangle(const Rect& rect, const Matrix& toPage);
     void ForgetPath();
     VisibleContent::Area TakeArea(bool isEvenOdd);
-    void AddPaint(const TextGState& state, bool isTransparent);
+    void AddPaint(const TextGState& state, bool isTransparent, bool isShading = false);
     void AddCover(const TextGState& state, VisibleContent::Cover kind, bool isEvenOdd);  // the path
     void AddImageCover();
     void AddClip(const VisibleContent::Area& area);
 
+    const std::set<std::string, std::less<>> shadings_;
     VisibleContent found_;
     XObjectMeasurer xobjects_;
     int32_t opIndex_ = -1;

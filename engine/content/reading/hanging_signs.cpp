@@ -34,6 +34,13 @@ InkHeight InkOfFirstGlyph(const TextRun& run) {
     return std::isfinite(ink.top + ink.bottom) ? ink : InkHeight{};
 }
 
+// Its glyphs stay, as those of a string whose font knows no characters do.
+void TakeText(PageText& page, TextRun& run) {
+    std::vector<TextGlyph> glyphs(run.glyphs.begin(), run.glyphs.end());
+    for (TextGlyph& glyph : glyphs) glyph.unit = 0;
+    page.Store(run, {}, glyphs);
+}
+
 }  // namespace
 
 void FindHangingSigns(PageText& page) {
@@ -62,7 +69,7 @@ void FindHangingSigns(PageText& page) {
             if (std::abs(way.x) < slack && std::abs(way.y - ofStroke.bottom * run.fontSize) < slack && height > 0) {
                 ofStroke.bottom += ink.bottom;
                 above->hang = static_cast<float>(ofStroke.Hang() * run.fontSize);
-                run.text = {};
+                TakeText(page, run);
                 stroke = above;
                 continue;
             }

@@ -268,6 +268,13 @@ bool IsCurrencySign(std::u16string_view text) {
     return base::IsCurrency(text) && !base::IsLetter(text.back()) && text.back() != u'.';
 }
 
+// "-", "-£", "CHF", "▲": what accounts have at the left edge of a cell, in front of a number.
+bool IsAtLeftEdge(std::u16string_view text) {
+    constexpr std::u16string_view kSigns = u"-+\u2010\u2011\u2012\u2013\u2212\u25B2\u25B3";
+    const bool hasSign = !text.empty() && kSigns.find(text[0]) != kSigns.npos;
+    return base::IsCurrency(text.substr(hasSign)) || (hasSign && text.size() == 1);
+}
+
 // The joints of a line's items with what stands before them.
 class LineJoints {
   public:
@@ -318,6 +325,7 @@ class LineJoints {
         if (item.isRaised || GoesOnAsNumber(before, item, gap)) return Joint::Touching;
         if (gap > kWordGap * height / 2 && HasEdgeBetween(before.right, item.left)) return Joint::Cell;
         // Accounts have the sign at the left edge of the cell, however far the number stands from it.
+        if (IsFilledUp(i)) return Joint::Word;
         if (signsStandBefore_ && IsCurrencySign(before.text) && IsAmount(item.text)) return Joint::Word;
         if (signsStandBefore_ && IsAmount(before.text) && IsCurrencySign(item.text)) return Joint::Cell;
         if (item.opensCell) return Joint::Cell;
@@ -334,6 +342,16 @@ class LineJoints {
         if (habits_.areDrawn) return gap > kPlacedApart * height && !IsLeftOutBlank(i) ? Joint::Cell : Joint::Unclear;
         const bool isBehindNumber = last >= Joint::Unclear && IsTextBehindNumber(i);
         return gap > kUnclearGap * height || isBehindNumber ? Joint::Unclear : Joint::Word;
+    }
+
+    // Whether the sign before it, the blanks between them and this number are all that is drawn at once. In a row that
+    // is drawn as a whole "-" stands for nothing, and "USD" is a heading.
+    bool IsFilledUp(size_t i) const {
+        const int32_t source = line_[i].source;
+        const auto isOther = [&](size_t other) { return other >= line_.size() || line_[other].source != source; };
+        return line_[i].blanks > 0 && IsNext(i) && !isOther(i - 1) && isOther(i - 2) &&
+               (isOther(i + 1) || !IsAmount(line_[i + 1].text)) && IsAtLeftEdge(line_[i - 1].text) &&
+               IsAmount(line_[i].text);
     }
 
     Joint WithinCell(size_t i) const {

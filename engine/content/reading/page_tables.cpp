@@ -9,10 +9,10 @@
 #include <utility>
 
 #include "engine/content/reading/amounts.h"
+#include "engine/content/reading/broken_numbers.h"
 #include "engine/content/reading/characters.h"
 #include "engine/content/reading/line_joints.h"
 #include "engine/content/reading/table_columns.h"
-#include "engine/content/reading/wrapped_numbers.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -367,7 +367,8 @@ PageTextRow RowOf(const Row& row) {
             continue;
         }
         const int32_t column = i > 0 ? std::max(row.columns[i], result.cells.back().column + 1) : row.columns[i];
-        result.cells.push_back({chunk.text, chunk.left, chunk.right, column, std::move(words), chunk.room});
+        result.cells.push_back(
+            {chunk.text, chunk.left, chunk.right, column, std::move(words), chunk.room, row.line[chunk.first].known});
     }
     return result;
 }
@@ -474,7 +475,7 @@ PageTextLayout ArrangeTextItems(PageTextItems items) {
     for (const Table& table : tables) layout.tables.push_back(table.Columns());
     known.AddTo(layout);
     for (const Row& row : rows) layout.rows.push_back(RowOf(row));
-    JoinWrappedNumbers(layout.rows);
+    JoinBrokenNumbers(layout.rows);
     Indent(layout);
     for (PageTextRow& row : layout.rows) {
         FoldLastColumns(row.cells);

@@ -6,8 +6,8 @@
 #include <tuple>
 #include <utility>
 
-#include "engine/content/reading/blocks/font_family.h"
 #include "engine/content/reading/characters.h"
+#include "engine/fonts/font_family.h"
 #include "platform/base/median.h"
 
 namespace tavro {

@@ -490,19 +490,17 @@ class TextInterpreter {
     // The glyphs of one letter of India or Cambodia may stand in several strings. As within a string, those without
     // characters belong to the letter before them. Within actual text its end tells which these are.
     void WidenLetterBefore(size_t index) {
-        constexpr size_t kMostGlyphs = 4;
-        constexpr double kNear = 0.1, kHigh = 0.65;  // of the size of the letters
+        constexpr size_t kMostGlyphs = 4, kMostBetween = 4;  // strings without text
+        constexpr double kNear = 0.1, kHigh = 0.65;          // of the size of the letters
         std::vector<TextRun>& runs = session_.result.runs;
         const TextRun& run = runs[index];
         const std::span<const TextGlyph> glyphs = run.glyphs;
         const size_t count = GlyphsWithoutText(run);
         if (count == 0 || count > kMostGlyphs) return;
-        const auto nearest = std::make_reverse_iterator(runs.begin() + static_cast<ptrdiff_t>(index));
-        const auto before = std::find_if(nearest, runs.rend(), [](const TextRun& each) { return !each.text.empty(); });
-        if (before == runs.rend() || before - nearest > static_cast<ptrdiff_t>(kMostGlyphs) ||
-            before->annotation != run.annotation || !before->toPage.IsInvertible()) {
-            return;
-        }
+        const std::span near = std::span(runs).first(index).last(std::min(index, kMostBetween + 1));
+        const auto before =
+            std::find_if(near.rbegin(), near.rend(), [](const TextRun& each) { return !each.text.empty(); });
+        if (before == near.rend() || before->annotation != run.annotation || !before->toPage.IsInvertible()) return;
         const Matrix toBefore = run.toPage * before->toPage.Inverted();
         const Point start = toBefore.Apply(Point{glyphs[0].start, 0}),
                     end = toBefore.Apply(Point{glyphs[count - 1].end, 0});

@@ -50,6 +50,13 @@ class Object {
         }
     }
 
+    // Whether the run ends where this begins.
+    bool BeginsBehind(const TextRun& run) const {
+        constexpr double kNear = 0.15;  // of the size of letters
+        const double end = direction_.x * run.X() + direction_.y * run.Y() + run.advance * run.scale;
+        return std::abs(left - end) < kNear * run.size;
+    }
+
     bool IsEmpty() const { return left >= right; }
     bool EndsWithBlank() const { return blanks_ > 0; }
     bool EndsWithOneBlank() const { return blanks_ == 1; }
@@ -220,7 +227,12 @@ TextObjects::TextObjects(const PageText& page, const TextFlow& flow) : objectOf_
     for (size_t i = 0; i < page.runs.size(); ++i) {
         const TextRun& run = page.runs[i];
         if (!isShown[i]) continue;
-        if (!before || !GoesOn(page, *before, run)) objects.emplace_back(static_cast<int32_t>(objects.size()) + 1, run);
+        // A sign that the font lacks may be drawn last, and stand in front of the text.
+        const auto isSignOf = [&](const Object& object) {
+            return object.BeginsBehind(run) && ShareBaseline(*before, run) && ShareTextObject(page, *before, run);
+        };
+        if (!before || !(GoesOn(page, *before, run) || isSignOf(objects.back())))
+            objects.emplace_back(static_cast<int32_t>(objects.size()) + 1, run);
         before = &run;
         objects.back().Add(run);
         objectOf_[i] = static_cast<int32_t>(objects.size());

@@ -27,7 +27,7 @@
     const refuseFormat = format => refuse(`This field takes ${format}.`);
 
     // By the numbers that formats have for them: 1,234.56  1234.56  1.234,56  1234,56  1'234.56
-    const hasDecimalComma = style => style === 2 || style === 3;
+    const hasDecimalComma = formHost.hasDecimalComma = style => style === 2 || style === 3;
     const currencies = '(?:[A-Z]{0,3}\\p{Sc}|EUR|USD|GBP|CHF|JPY|CNY|INR|CAD|AUD|NZD|BRL|MXN|ZAR|SEK|NOK|DKK|ISK|PLN|CZK|' +
                        'HUF|RON|BGN|TRY|UAH|RUB|ILS|SGD|HKD|KRW|kr\\.?|zł|Kč|Ft|Fr\\.|Rs\\.?|lei|\u0001)';
     const minus = '[-\u2010-\u2015\u2212]';
@@ -66,6 +66,10 @@
         const sign = isBracketed || (signs.length && signs[0] !== '+') ? '-' : '';
         return sign + (parts[4] ? String(Number((number / 100).toPrecision(15))) : number);
     }
+    formHost.readAmount = text => {
+        const [value, style, currency] = JSON.parse(text);
+        return plainAmount(value, style, currency.trim());
+    };
     const styleOfForm = () => formHost.style() ?? undefined;
 
     function toNumber(value, style) {
@@ -84,7 +88,7 @@
         return text === null ? null : Number(text);
     };
     // In a sum, a cell without digits is nothing: it is empty, ticked or struck out. Of "10 h" the 10 counts. What can't be
-    // read is told once.
+    // read leaves the total empty, and is told once.
     const told = new Map();
     function addend(field) {
         const {buttons, style} = formHost.record(field.name), text = field.valueAsString.trim();
@@ -93,9 +97,9 @@
         const amongWords = text.match(/^(?:\p{L}[\p{L}. ]* )?([-+\u2212]?\d[\d.,'’]*)(?: ?\p{L}[\p{L}./ ]*)?$/u)?.[1];
         const number = amongWords && plainAmount(amongWords, style ?? styleOfForm());
         if (number) return Number(number);
-        if (told.get(field.name) !== text) formHost.tell(`"${text}" in the field ${field.name} is no number, so no total counts it.`);
+        if (told.get(field.name) !== text) formHost.tell(`"${text}" in the field ${field.name} is no number, so its total stays empty.`);
         told.set(field.name, text);
-        return 0;
+        return NaN;
     }
     function AFMakeArrayFromList(list) {
         return typeof list === 'string' ? list.split(',').map(name => name.trim()) : Array.from(list);

@@ -34,6 +34,15 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
         if (typeof value !== 'number' || Number.isInteger(value)) return String(value ?? '');
         return isFinite(value) ? String(Number(value.toPrecision(15))) : '';
     }
+    // What somebody types into a field without a format is read as the form writes numbers. Where decimals have a comma,
+    // a fourth one says that 1.125 is not 1125.
+    function textFor(value, name) {
+        const text = textOf(value), {style, isCalculated, items, buttons} = name in allRecords() ? recordOf(name) : {};
+        const isTyped = style === undefined && !isCalculated && !items && !buttons;
+        const isMistakable = typeof value === 'number' && isTyped && /^-?[1-9]\d{0,2}\.\d{3}$/.test(text) &&
+                             formHost.hasDecimalComma(formHost.style());
+        return isMistakable ? text + '0' : text;
+    }
     const isOff = text => ['', 'Off', '0', 'false'].includes(text);
 
     // What the last expression has found stands in RegExp.$1 and its like. Only scripts of the form count there.
@@ -83,7 +92,7 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
             return (style === undefined ? null : formHost.amount(this)) ?? numberOrText(value);
         }
         set value(value) {
-            const texts = [value].flat().map(textOf);
+            const texts = [value].flat().map(each => textFor(each, this.name));
             this.change('value', texts, ({items, buttons, value}) => {
                 const places = items && texts.map(text => items.findIndex(item => item.includes(text)));
                 if (!buttons) return {value: texts.length > 1 ? texts : texts[0] ?? '', on: places?.filter(i => i >= 0)};
@@ -243,7 +252,10 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
             };
         },
         // How a field's script has left its event.
-        event: () => stringify([[String(!!event.rc), textOf(event.change), ...[event.value].flat().map(textOf)]]),
+        event() {
+            const text = value => event.name === 'Format' ? textOf(value) : textFor(value, event.targetName);
+            return stringify([[String(!!event.rc), textOf(event.change), ...[event.value].flat().map(text)]]);
+        },
         changes: () => stringify([...changed.values()]),
         record: recordOf,
         // The first of all number formats says how the form writes numbers.

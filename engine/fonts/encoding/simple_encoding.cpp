@@ -92,6 +92,7 @@ SimpleEncoding::SimpleEncoding(const ObjectSource& source, const IPtr<IPdfDict>&
     isGiven_ = known != std::end(kPdfEncodings) && (description.program || description.signs == SignFont::None);
     if (isGiven_) {
         Use(known->encoding);
+        givenCodes_.set();
     } else {
         UseDefault(source.NameKey(font, "Subtype"));
     }
@@ -126,7 +127,10 @@ void SimpleEncoding::ReadDifferences(const ObjectSource& source, const IPtr<IPdf
             continue;
         }
         isGiven_ = true;
-        if (code >= 0 && code < 256) names_[static_cast<size_t>(code)] = GetNameStr(item);
+        if (code >= 0 && code < 256) {
+            names_[static_cast<size_t>(code)] = GetNameStr(item);
+            givenCodes_.set(static_cast<size_t>(code));
+        }
         ++code;
     }
 }

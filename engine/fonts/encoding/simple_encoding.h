@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <bitset>
 #include <string>
 
 #include "engine/fonts/encoding/glyph_encodings.h"
@@ -16,7 +17,8 @@ class SimpleEncoding {
 
     const std::array<std::string, 256>& Names() const { return names_; }
     bool IsGiven() const { return isGiven_; }  // by the dictionary
-    std::u16string Text(uint8_t code) const;   // that the name stands for; empty when it says nothing
+    bool IsGiven(uint8_t code) const { return givenCodes_[code]; }
+    std::u16string Text(uint8_t code) const;  // that the name stands for; empty when it says nothing
 
     // The glyph of the embedded program for each code, or kNoGlyph. `texts` are the last resort.
     std::array<uint32_t, 256> Glyphs(const std::array<std::u16string_view, 256>& texts) const;
@@ -30,6 +32,7 @@ class SimpleEncoding {
     const FontDescription& description_;
     std::array<std::string, 256> names_;
     bool isGiven_ = false;
+    std::bitset<256> givenCodes_;
 };
 
 }  // namespace tavro

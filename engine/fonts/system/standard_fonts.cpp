@@ -156,6 +156,13 @@ bool SaysItalic(std::string_view name) {
     return false;
 }
 
+bool IsStandardFamily(std::string_view name) {
+    constexpr std::string_view kFamilies[] = {"Arial", "Helvetica", "Times", "TimesNewRoman", "Courier", "CourierNew"};
+    name = name.substr(0, name.find_first_of(",-"));
+    for (const std::string_view ending : {"MT", "PS"}) name.remove_suffix(name.ends_with(ending) ? ending.size() : 0);
+    return std::ranges::count(kFamilies, name) > 0;
+}
+
 bool IsBase14Name(std::string_view name) {
     return std::any_of(std::begin(kAliases), std::end(kAliases),
                        [&](const auto& row) { return std::find(row.names, row.names + 4, name) != row.names + 4; });

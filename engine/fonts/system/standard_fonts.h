@@ -27,6 +27,9 @@ bool ContainsIgnoreCase(std::string_view name, std::initializer_list<std::string
 // Whether a font's name says that it is slanted, as "Arial,Italic" does and "Digital" does not.
 bool SaysItalic(std::string_view name);
 
+// Whether a font that is named so in a file, such as "ArialMT" or "TimesNewRomanPS-BoldMT", belongs to Helvetica, Times
+// or Courier, and is not a narrow or black relative.
+bool IsStandardFamily(std::string_view name);
 // Whether the name is exactly one of the 14.
 bool IsBase14Name(std::string_view name);
 // The standard name of a family and its usual aliases in a style (bold 1, italic 2); other names get the style behind

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "engine/api/render.h"
-#include "engine/content/reading/blocks/sheet_reader.h"
+#include "engine/blocks/reader/sheet_reader.h"
 #include "engine/content/reading/page_words.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/held_back_fields.h"

@@ -1,7 +1,7 @@
 #include "engine/api/page_tables.h"
 
 #include "engine/api/page_blocks.h"
-#include "engine/content/reading/known_cells.h"
+#include "engine/blocks/tables/known_cells.h"
 #include "engine/content/reading/placed_words.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/render/text_of_page.h"
@@ -40,8 +40,12 @@ int32_t pdfReadTextItems(Handle document, int32_t number, PageTextItems* items, 
         GraphicsAndInk shown(record ? record->Geometry().VisibleBox() : Rect{-1e6, -1e6, 1e6, 1e6});
         const std::shared_ptr<const PageText> page = TextOfPage(doc, number - 1, true, &shown, true);
         if (!page) return false;
-        *items = PlaceWords(*page, JoinTextRuns(*page, ReadableRuns(*page)), shown.graphics.Rules());
+        const std::vector<int32_t> runs = ReadableRuns(*page);
+        *items = PlaceWords(*page, JoinTextRuns(*page, runs), shown.graphics.Rules());
         items->hasGraphics = shown.graphics.HasFound();
+        const GlyphCount count = CountGlyphs(*page, runs);
+        items->glyphs = count.all;
+        items->unreadable = count.unreadable;
         FindKnownCells(*items, shown.ink, number, tags ? *tags : std::vector<ContentTag>());
         return true;
     });

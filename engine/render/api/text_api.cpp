@@ -265,10 +265,6 @@ int32_t pdfPSRTransformObject(Handle handle, int32_t object, double a, double b,
     });
 }
 
-int32_t pdfPSRTransformShownText(Handle handle, int32_t object, const Matrix* matrix) {
-    return WithContext(handle, [&](PSRContext& context) { return matrix && context.TransformText(object, *matrix); });
-}
-
 int32_t pdfPSRMoveObjectToPage(Handle document, Handle handle, int32_t object, int32_t page, const Matrix* way) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         auto* context = LookupHandle<PSRContext>(handle);
@@ -295,6 +291,10 @@ int32_t pdfPSRPlaceInText(Handle handle, int32_t object, const Point* point, int
         if (text) *place = static_cast<int32_t>(context.PlaceInText(*text, *point));
         return text != nullptr;
     });
+}
+
+int32_t pdfPSRIsShading(Handle handle, int32_t object) {
+    return WithContext(handle, [&](PSRContext& context) { return context.IsShading(object); });
 }
 
 int32_t pdfPSRObjectAt(Handle handle, const Point* point, double reach, PsrObjectKind kind, int32_t* object) {

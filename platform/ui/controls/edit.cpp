@@ -19,6 +19,7 @@
 
 #include "platform/base/system_fonts.h"
 #include "platform/ui/controls/control.h"
+#include "platform/ui/controls/one_line_edit.h"
 
 namespace desktop {
 namespace {
@@ -37,7 +38,7 @@ bool EndsInHalfACharacter(const QString& text, int end) {
 class LineControl final : public Control {
   public:
     explicit LineControl(const CreateRequest& request)
-        : Control(request), edit_(new QLineEdit(request.parent->widget)) {
+        : Control(request), edit_(new OneLineEdit(request.parent->widget)) {
         edit_->setFrame((style & WS_BORDER) || (exStyle & WS_EX_CLIENTEDGE));
         edit_->setReadOnly(style & ES_READONLY);
         edit_->setAlignment(Qt::AlignVCenter | Alignment(style));

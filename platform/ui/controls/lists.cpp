@@ -14,6 +14,7 @@
 #include <utility>
 
 #include "platform/ui/controls/control.h"
+#include "platform/ui/controls/one_line_edit.h"
 
 namespace desktop {
 namespace {
@@ -159,9 +160,9 @@ class Rows final : public QListWidget {
 };
 
 // As in the address box of a browser: the click that enters it chooses all of its text, so that typing replaces it.
-class ComboText final : public QLineEdit {
+class ComboText final : public OneLineEdit {
   public:
-    using QLineEdit::QLineEdit;
+    using OneLineEdit::OneLineEdit;
 
   protected:
     void focusInEvent(QFocusEvent* event) override {

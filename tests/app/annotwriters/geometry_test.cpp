@@ -50,7 +50,7 @@ TEST(Outlines, ADistanceReadsUprightWhicheverWayItIsDrawn) {
 TEST(Outlines, AnArrowHasAHeadWhereALineHasNone) {
     const std::vector<PdfPt> ends{{0, 0}, {100, 0}};
     EXPECT_EQ(OutlineForKind(ToolKind::Line, ends, {}, {}).parts.size(), 1u);
-    const ShapeOutline arrow = OutlineForKind(ToolKind::Arrow, ends, {}, {});
+    const ShapeOutline arrow = OutlineForKind(ToolKind::Arrow, ends, {}, NewShape(ToolKind::Arrow, 1, {}).style);
     ASSERT_EQ(arrow.parts.size(), 2u);
     EXPECT_EQ(BoundsOf(arrow.parts[1].points), (PdfRect{91, -4.5, 100, 4.5}));
 }

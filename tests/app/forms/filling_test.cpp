@@ -283,6 +283,67 @@ TEST_F(Filling, ATotalWhosePageOfNumbersIsGoneStays) {
     EXPECT_EQ(Value(u"buyer.name") + Value(u"total"), "A14");
 }
 
+// Paper doesn't scroll.
+TEST_F(Filling, SaysBesideATotalThatThePageHasNoRoomForIt) {
+    Open(FormOfRows(
+        {Text("count"), Text("total", Script("C", "event.value = 'x'.repeat(getField('count').value)"), "/Ff 1")}));
+    const auto below = [] { return PixelsOf(1, {20, 200, 180, 235}).colours; };
+    Run({"page 1 click 100 280", "type 20", "key Enter"});
+    const auto nothing = below();
+    Run({"page 1 click 100 280", "key Ctrl+A", "type 60", "key Enter"});
+    EXPECT_FALSE(below() == nothing);
+    EXPECT_EQ(Value(u"total").size(), 60u);
+}
+
+TEST_F(Filling, ATotalIsRightWhenAPageWithAnAmountGoesOrComesBack) {
+    const auto amount = [](const char* name) {
+        return std::string("<</Subtype/Widget/F 4/FT/Tx/T(") + name + ")/Rect[20 270 180 290]>>";
+    };
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[5 0 R 6 0 R 7 0 R]/CO[7 0 R]>>>>",
+                   "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 300 300]>>",
+                   "<</Type/Page/Parent 2 0 R/Annots[5 0 R 7 0 R]>>", "<</Type/Page/Parent 2 0 R/Annots[6 0 R]>>",
+                   amount("a"), amount("b"),
+                   "<</Subtype/Widget/F 4/FT/Tx/T(sum)/Rect[20 20 180 40]/AA<<" +
+                       Script("C", "AFSimple_Calculate('SUM', 'a, b')") + ">>>>"}));
+    Run({"page 1 click 100 280", "type 10", "key Tab", "page 2 click 100 280", "type 20", "key Tab", "key Esc",
+         "command f-pages-delete", "set Pages = 2", "press Delete", "press Yes"});
+    EXPECT_EQ(Value(u"sum"), "10");
+    Run({"key Ctrl+Z"});
+    EXPECT_EQ(Value(u"sum") + " " + std::to_string(PageCount()), "30 2");
+    Run({"key Ctrl+Y"});
+    EXPECT_EQ(Value(u"sum") + " " + std::to_string(PageCount()), "10 1");
+}
+
+TEST_F(Filling, WhatIsPastedIntoOneLineBecomesOne) {
+    Open(FormOfRows({Text("zip", "", "/MaxLen 5"), Text("street")}));
+    CopyText(u"12345\r\n");
+    Run({"page 1 click 100 280", "key Ctrl+V", "key Tab"});
+    CopyText(u"Main St 5\nGraz\n");
+    Run({"key Ctrl+V", "key Enter"});
+    EXPECT_EQ(Value(u"zip") + "|" + Value(u"street"), "12345|Main St 5 Graz");
+}
+
+// One office program writes its forms so.
+TEST_F(Filling, ABoxIsTickedThatNamesItsOnlyLookWrongly) {
+    const auto form = [](const std::string& state) {
+        return SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>",
+                         "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 300 300]>>",
+                         "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
+                         "<</Subtype/Widget/F 4/FT/Btn/T(call)/Rect[20 20 40 40]/V/" + state + "/AS/" + state +
+                             "/AP<</N<</on 5 0 R/Off 6 0 R>>>>>>",
+                         PdfStreamText("0 0 20 20 re f", "/Subtype/Form/BBox[0 0 20 20]"),
+                         PdfStreamText("", "/Subtype/Form/BBox[0 0 20 20]")});
+    };
+    Open(form("Yes"));
+    EXPECT_EQ(Value(u"call"), "on");
+    const uint32_t ticked = PixelAt(1, 30, 30);
+    Run({"page 1 click 30 30", "key Esc"});
+    EXPECT_EQ(Value(u"call"), "Off");
+    EXPECT_NE(PixelAt(1, 30, 30), ticked);
+    Open(form("Off"), "off.pdf");
+    EXPECT_EQ(Value(u"call"), "Off");
+}
+
 TEST_F(Filling, IsUndoneOnEveryPageThatItTouched) {
     const tavro::Rect total{100, 100, 260, 120};
     Open(OrderForm());

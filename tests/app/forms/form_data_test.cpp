@@ -75,7 +75,7 @@ TEST_F(FormData, GathersInSheets) {
     FillAll();
     Write("sheet.csv", "by hand");
     Run(append);
-    EXPECT_EQ(Read("sheet.csv"), "by hand\r\n" + kFilledRow);
+    EXPECT_EQ(Read("sheet.csv"), "by hand," + kHeader + "," + kFilledRow);
 
     Write("a,b.pdf", OrderForm());
     Write("plain.pdf", ThreePages());
@@ -121,16 +121,28 @@ TEST_F(FormData, OfDifferentFormsHasTheColumnsOfAll) {
 }
 
 TEST_F(FormData, FillsNoCellThatASpreadsheetRuns) {
-    const std::pair<const char16_t*, const char*> cells[] = {
-        {u"=1+1", "'=1+1"}, {u"=A1,2", "\"'=A1,2\""},      {u"@SUM(A1)", "'@SUM(A1)"},      {u" -2+3", "' -2+3"},
-        {u"-1.5", "-1.5"},  {u"-1.234,5", "\"-1.234,5\""}, {u"+49 30 1234", "+49 30 1234"}, {u"a=b", "a=b"},
-        {u"a;b", "\"a;b\""}};
+    const std::pair<const char16_t*, const char*> cells[] = {{u"=1+1", "'=1+1"},
+                                                             {u"=A1,2", "\"'=A1,2\""},
+                                                             {u"@SUM(A1)", "'@SUM(A1)"},
+                                                             {u" -2+3", "' -2+3"},
+                                                             {u"-1.5", "-1.5"},
+                                                             {u"-1.234,5", "\"-1.234,5\""},
+                                                             {u"+49 30 1234", "+49 30 1234"},
+                                                             {u"a=b", "a=b"},
+                                                             {u"a;b", "\"a;b\""},
+                                                             {u"-", "-"},
+                                                             {u"- none", "'- none"},
+                                                             {u"+49 (0)30 123-456", "+49 (0)30 123-456"},
+                                                             {u"+43/1/588 01-0", "+43/1/588 01-0"},
+                                                             {u"+1+2", "'+1+2"},
+                                                             {u"+49*123456", "'+49*123456"}};
     for (const auto& [text, cell] : cells) EXPECT_EQ(CsvCell(text), cell);
 
     Open(OrderForm());
     Write("sheet.csv", "a;b,c;d\nx;y;z\n");
     Run({"command f-form-to-sheet-append", "file " + Path("sheet.csv")});
-    EXPECT_EQ(Read("sheet.csv"), "a;b,c;d\nx;y;z\n;;2;;;;Off;Off;\r\n");
+    EXPECT_EQ(Read("sheet.csv"),
+              "a;b,c;d;buyer.name;price;count;size;extras;notes;gift;post;total\nx;y;z\n;;;;;2;;;;Off;Off;\r\n");
 }
 
 TEST_F(FormData, StandsUnderTheHeadingsOfTheSheet) {
@@ -148,7 +160,7 @@ TEST_F(FormData, WritesDecimalsAsTheSheetDoes) {
     Run({"page 1 click 100 250", "type 1234.5", "key Tab"});
     const std::pair<std::string, std::string> sheets[] = {{"price;total\n1,5;10,00\n", "1234,5;2469\r\n"},
                                                           {"price;total\n1.5;10.00\n", "1234.5;2469\r\n"},
-                                                          {"price,total\n\"1,5\",2\n", "1234.5,2469\r\n"}};
+                                                          {"price,total\n\"1,5\",2\n", "\"1234,5\",2469\r\n"}};
     for (const auto& [sheet, row] : sheets) {
         const std::string rest = sheet.substr(sheet.find('\n'));
         Write("sheet.csv", sheet);
@@ -160,7 +172,11 @@ TEST_F(FormData, WritesDecimalsAsTheSheetDoes) {
           "Gr\xF6\xDF"
           "e;price\nL;1,5\n");
     Run({"command f-form-to-sheet-append", "file " + Path("sheet.csv")});
-    EXPECT_EQ(Read("sheet.csv").find("\xEF\xBB\xBFGr\u00F6\u00DFe;price;buyer.name"), 0u) << Read("sheet.csv");
+    EXPECT_EQ(Read("sheet.csv")
+                  .find("Gr\xF6\xDF"
+                        "e;price;buyer.name"),
+              0u)
+        << Read("sheet.csv");
     const std::string workbook = std::string("PK\3\4\0\0", 6) + "table";
     Write("table.xlsx", workbook);
     Run({"command f-form-to-sheet-append", "file " + Path("table.xlsx"), "expect table.xlsx is no sheet of text",

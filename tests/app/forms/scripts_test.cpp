@@ -56,6 +56,11 @@ TEST_F(FormScripts, DoWhatTheirAuthorMeant) {
           Text("b", Script("F", "event.value = 'also'"))},
          {"page 1 click 100 280", "type x", "key Enter"},
          "x,x!"},
+        // What a script gives to a field without a format is no thousand, either.
+        {{Text("a", Script("V", "getField('b').value = event.value / 8")), Text("b"),
+          Text("sum", Script("C", "AFSimple_Calculate('SUM', 'b')") + kEuropean)},
+         {"page 1 click 100 280", "type 9", "key Enter"},
+         "9,1.1250,1.125"},
         // Which event it is, and whose answer has set it off.
         {{Text("a", Script("V", "print(); getField('b').value = event.name")), Text("b"),
           Text("by", Script("C", "event.value = event.name + event.source.name + event.source.page"))},
@@ -229,6 +234,55 @@ TEST_F(FormScripts, SeeWhatAButtonExports) {
     Run({"page 1 click 100 280", "key Ctrl+A", "type nobody", "key Enter"});
     EXPECT_EQ(Values(), "Maybe,nobody");
     EXPECT_NE(WriteFormsFdf(*EnsureFormModel(), u"").find("/T (answer) /V /Maybe"), std::string::npos);
+}
+
+// As viewers leave it that run no scripts.
+TEST_F(FormScripts, CountWhatWasTypedElsewhereAsItsFieldWritesNumbers) {
+    const std::string german = "AFNumber_Format(2, 2, 0, 0, ' \\\\u20ac', false)", weight = "AFNumber_Format(3, 2)",
+                      english = "AFNumber_Format(2, 0)", percent = "AFPercent_Format(1, 2)";
+    const struct {
+        const char* value;
+        const std::string& format;
+        const char* sum;
+    } cases[] = {
+        {"12.500", german, "12550"}, {"2.000,50 EUR", german, "2050.5"}, {"89,90", german, "139.9"},
+        {"12.50", german, "62.5"},   {"0.125", german, "50.125"},        {"1.500", weight, "51.5"},
+        {"12.500", english, "62.5"}, {"12,500", english, "12550"},       {"1.125", percent, "51.125"},
+        {"-1.500", german, "-1450"}, {"12.1250", german, "62.125"},      {"1.200.500", german, "1200550"},
+    };
+    for (const auto& c : cases) {
+        const std::string name = "case" + std::to_string(&c - cases) + ".pdf";
+        Open(FormOfRows({Text("a", Script("F", c.format), std::string("/V(") + c.value + ")"), Text("b"),
+                         Text("sum", Script("C", "AFSimple_Calculate('SUM', 'a, b')"))}),
+             name);
+        Run({"page 1 click 100 250", "type 50", "key Enter"});
+        EXPECT_EQ(Value(u"sum"), c.sum) << c.value << " " << c.format;
+    }
+}
+
+// Other programs keep more decimals than they show. Here such a value can't be taken for thousands.
+TEST_F(FormScripts, GoByThePageWhereAnAmountMayBeTwo) {
+    const std::string format = "/AA<<" + Script("F", "AFNumber_Format(2, 2)") + ">>";
+    const auto form = [&](const std::string& shown) {
+        return SmallPdf(
+            {"<</Type/Catalog/Pages 2 0 R/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[4 0 R]>>>>",
+             "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 300 300]>>", "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
+             "<</Subtype/Widget/F 4/FT/Tx/T(a)/V(12.125)/Rect[20 270 180 290]/AP<</N 5 0 R>>" + format + ">>",
+             PdfStreamText("BT /F 12 Tf 2 5 Td (" + shown + ") Tj ET",
+                           "/Subtype/Form/BBox[0 0 160 20]/Resources<</Font<</F<</Type/Font/Subtype/Type1"
+                           "/BaseFont/Courier>>>>>>")});
+    };
+    for (const auto& [shown, value] : {std::pair("12,13", "12.1250"), {"12.125", "12125"}, {"12.125,00", "12125"}}) {
+        Open(form(shown), std::string(shown) + ".pdf");
+        EXPECT_EQ(Value(u"a"), value) << shown;
+    }
+    Open(FormOfRows({"/FT/Tx/T(a)" + format}), "typed.pdf");
+    Run({"page 1 click 100 280", "type 12,125", "key Enter", "command save-as", "file " + Path("again.pdf")});
+    Open(base::ReadWholeFile(Path("again.pdf")).value(), "again.pdf");
+    EXPECT_EQ(Value(u"a"), "12.1250");
+    Run({"page 1 click 100 280", "key End", "key Backspace", "type 6", "key Enter"});
+    EXPECT_EQ(Value(u"a"), "12.1260") << "edited as it was typed";
+    EXPECT_EQ(Values(), "12.126");
 }
 
 }  // namespace

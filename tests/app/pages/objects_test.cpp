@@ -542,6 +542,41 @@ TEST_F(Objects, AMarkGoesWithTheTextThatItIsOn) {
     EXPECT_FALSE(CanUndo());
 }
 
+TEST_F(Objects, WhatIsOnATextIsGoneWithIt) {
+    const std::string rest = Line(72, 660, "other") + Line(72, 640, "stays");
+    const std::string original =
+        PagesPdf({{Line(72, 700, "goes") + "72 698 20 .6 re f 72 703 m 92 703 l S " + rest,
+                   "/Annots[<</Subtype/Highlight/F 2/Rect[72 657 96 712]"
+                   "/QuadPoints[72 712 96 712 72 697 96 697 72 672 96 672 72 657 96 657]>>"
+                   "<</Subtype/Link/Rect[70 695 100 712]/A<</S/URI/URI(http://a.b)>>>>"
+                   "<</Subtype/Underline/F 2/Rect[72 637 96 652]/QuadPoints[72 652 96 652 72 637 96 637]>>]"}});
+    Write("rest.pdf", PagesPdf({{rest}}));
+    const auto tops = [] {
+        std::vector<float> found;
+        for (const int32_t annot : tavro::pdfGetPageAnnots(ActiveDocument(), 1)) {
+            tavro::TAnnotationInfo info;
+            EXPECT_TRUE(tavro::pdfGetAnnotInfo(ActiveDocument(), annot, &info));
+            if (info.quadPoints.empty()) found.push_back(0);
+            for (size_t i = 1; i < info.quadPoints.size(); i += 8) found.push_back(info.quadPoints[i]);
+        }
+        return found;
+    };
+    int number = 0;
+    for (const std::vector<driver::Step>& steps : {std::vector<driver::Step>{"page 1 click 80 703", "key Delete"},
+                                                   {"page 1 click 80 703 double", "set Text = ", "press Apply"}}) {
+        Open(original, std::to_string(++number) + ".pdf");
+        Run({"command f-edit-text"});
+        Run(steps);
+        EXPECT_EQ(tops(), (std::vector<float>{672, 652})) << number;
+        EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1)) << number;
+        Run({"command f-edit-undo"});
+        EXPECT_EQ(tops(), (std::vector<float>{712, 672, 0, 652})) << number;
+        EXPECT_FALSE(CanUndo());
+        Run({"command f-edit-redo"});
+        EXPECT_EQ(tops(), (std::vector<float>{672, 652})) << number;
+    }
+}
+
 TEST_F(Objects, WhatUnderlinesATextOrStrikesItOutGoesWithIt) {
     const auto heading = [](int x, int y) {
         const std::string at = std::to_string(x) + " ";
@@ -563,6 +598,47 @@ TEST_F(Objects, WhatUnderlinesATextOrStrikesItOutGoesWithIt) {
     EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
     const tavro::Rect dropped = Difference(PictureOf(Saved(), 2), PictureOf(original, 2));
     EXPECT_NEAR(dropped.Height(), 11, 2);
+}
+
+TEST_F(Objects, AnUnderlineGoesWithItsTextAlsoAfterAnUndo) {
+    const auto heading = [](int y) { return Line(72, y, "moved") + "72 " + std::to_string(y - 2) + " 24 .6 re f "; };
+    Write("moved.pdf", PagesPdf({{heading(710)}}));
+    Open(PagesPdf({{heading(700)}}));
+    Run({"command f-edit-text", "page 1 click 80 703", "key Shift+Down", "key Ctrl+Z", "key Shift+Up"});
+    EXPECT_TRUE(CommitTyping());
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("moved.pdf"), 1));
+}
+
+TEST_F(Objects, TheDialogMovesAndTurnsAsThePageIsSeen) {
+    Open(PagesPdf({{"100 100 40 20 re f", "/Rotate 90"}}));
+    Run({"command f-edit-object", "page 1 click 110 110 double", "expect 20.0 x 40.0 pt", "set Move X (pt) = 30",
+         "set Move Y (pt) = 10", "press Apply"});
+    Write("moved.pdf", PagesPdf({{"90 130 40 20 re f", "/Rotate 90"}}));
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("moved.pdf"), 1));
+    Open(PagesPdf({{Line(100, 100, "word"), "/Rotate 90"}}), "text.pdf");
+    Run({"command f-edit-text", "page 1 click 110 103 double", "set Rotate (deg, CCW) = 0", "press Apply"});
+    const std::string box = Judge({"pdftotext", "-bbox", Saved(), "-"});
+    std::smatch edges;
+    ASSERT_TRUE(std::regex_search(
+        box, edges, std::regex(R"re(xMin="([\d.]+)" yMin="([\d.]+)" xMax="([\d.]+)" yMax="([\d.]+)")re")));
+    EXPECT_GT(std::stod(edges[3]) - std::stod(edges[1]), std::stod(edges[4]) - std::stod(edges[2]));
+}
+
+TEST_F(Objects, AGradientIsOneOfThePagesObjects) {
+    const std::string shading =
+        ">>/Shading<</S<</ShadingType 2/ColorSpace/DeviceGray/Coords[100 0 200 0]"
+        "/Function<</FunctionType 2/Domain[0 1]/N 1/C0[0]/C1[.5]>>>>";
+    const std::string painted = "q 100 100 50 50 re W n /S sh Q ", square = "300 100 50 50 re f ";
+    Write("square.pdf", PagesPdf({{square}}));
+    int number = 0;
+    for (const char* kind : {"0", "4"}) {
+        Open(PagesPdf({{painted + square}}, shading), std::to_string(++number) + ".pdf");
+        Run({std::string("command f-edit-object ") + kind, "page 1 click 120 120", "key Delete"});
+        EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("square.pdf"), 1)) << kind;
+        EXPECT_TRUE(CanUndo());
+    }
+    Run({"page 1 click 320 120", "key Delete"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("square.pdf"), 1));
 }
 
 TEST_F(Objects, WhatIsDroppedOnAnotherPageLiesThereAndStaysChosen) {

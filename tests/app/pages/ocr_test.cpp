@@ -201,6 +201,34 @@ TEST(OcrPictures, PaleInkIsLookedForAsWell) {
     EXPECT_EQ(unread[0].letters, 3);
 }
 
+// As the recogniser often gives it to an "a": from the gap before the letter on, and down into the next line.
+TEST(OcrPictures, ALetterWhoseBoxIsWrongIsNotReadAgain) {
+    pages::GreyPicture picture{200, 80};
+    picture.pixels.assign(picture.Row(picture.height), 0xFF);
+    const auto draw = [&](size_t left, size_t top, size_t bottom) {  // an "L", its lines apart
+        for (size_t y = top; y < bottom; ++y) {
+            for (size_t x = left; x < left + (y + 4 < bottom ? 3 : 10); ++x) picture.pixels[y * 200 + x] = 0;
+        }
+        std::fill_n(picture.pixels.begin() + static_cast<ptrdiff_t>((bottom - 5) * 200 + left), 10, uint8_t{0xFF});
+    };
+    for (const size_t left : {10, 24, 38, 120, 134, 148}) draw(left, 10, 30);
+    draw(80, 16, 30);
+    for (const size_t left : {60, 74, 88}) draw(left, 45, 65);
+    std::vector<pages::ReadLine> lines{
+        {{{10, 10, 48, 30}, u"LLL", 95}, {{68, 10, 81, 50}, u"a", 95}, {{120, 10, 158, 30}, u"LLL", 95}},
+        {{{60, 45, 98, 65}, u"LLL", 95}}};
+    pages::FitWordsToInk(picture, lines);
+    EXPECT_EQ(lines[0][1].box, (tavro::Rect{80, 16, 90, 30}));
+    EXPECT_TRUE(lines[0][1].IsSure());
+    EXPECT_TRUE(pages::FindUnreadText(picture, 2, lines).empty());
+    // One that was read out of two lines
+    lines[0].pop_back();
+    lines[0][1] = {{120, 10, 158, 65}, u"LLL", 95};
+    for (const size_t left : {120, 134, 148}) draw(left, 45, 65);
+    pages::FitWordsToInk(picture, lines);
+    EXPECT_FALSE(lines[0][1].IsSure());
+}
+
 // The grain of the paper may hide all words from the recogniser.
 TEST_F(Ocr, APictureOfTextThatGivesNoWordIsReadOnceMore) {
     StartWith(std::string("case \"$*\" in *'--psm 1 '*) exec echo head > \"$2.tsv\";; esac\n") + kOneWord);

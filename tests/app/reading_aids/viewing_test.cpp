@@ -111,6 +111,37 @@ TEST_F(Viewing, AGuideComesOutOfARulerStaysWithItsPageAndGoesBack) {
     EXPECT_NE(PixelOfWindow(moved), kGuide);
 }
 
+// Three blank pages and one with a black square.
+std::string PagesBeforeOneWithASquare() {
+    return PagesPdf({{"", {}}, {"", {}}, {"0 g 100 500 200 100 re f", {}}, {"", {}}});
+}
+
+TEST_F(Viewing, AGuideFollowsItsPageThroughDeletionsTurnsAndUndo) {
+    constexpr COLORREF kGuide = RGB(0, 170, 220);
+    Open(PagesBeforeOneWithASquare());
+    Run({"command single-page", "command fit-page", "key Ctrl+R", "command f-view-guides", [] { GoToPage(3); }});
+    const auto beside = [](int32_t page) {  // the guide lies along the square's upper edge
+        const POINT at = Reader::Point(page, 300, 600), in = Reader::Point(page, 320, 600);
+        return POINT{in.x + (in.x - at.x), in.y + (in.y - at.y)};
+    };
+    const POINT above = beside(3);
+    Drag({above.x, DocumentArea().top - 5}, above);
+    ASSERT_EQ(PixelOfWindow(beside(3)), kGuide);
+    Run({"command f-pages-delete", "set Pages = 1", "press Delete", "press Yes", [] { GoToPage(2); }});
+    EXPECT_EQ(PixelOfWindow(beside(2)), kGuide);
+    Run({"command f-pages-delete", "set Pages = 2", "press Delete", "press Yes", [] { GoToPage(2); }});
+    EXPECT_NE(PixelOfWindow(beside(2)), kGuide);
+    Run({"key Ctrl+Z", [] { GoToPage(2); }, "command rotate-view-right"});
+    EXPECT_EQ(PixelOfWindow(beside(2)), kGuide);
+}
+
+TEST_F(Viewing, PreviousViewFindsItsPageAgainWhenOthersHaveGone) {
+    Open(PagesBeforeOneWithASquare());
+    Run({"command single-page", [] { GoToPage(4); }, "wait 1000", [] { GoToPage(1); }, "wait 1000",
+         "command f-pages-delete", "set Pages = 2", "press Delete", "press Yes", "command f-view-prev-view"});
+    EXPECT_EQ(CurrentPage(), 3);
+}
+
 TEST_F(Viewing, PagesAreTintedByDayAndInvertedAtNight) {
     Open(ThreePages());
     Run({"command 125"});
@@ -185,7 +216,7 @@ TEST_F(Viewing, TheStartPageOpensARecentFile) {
     EXPECT_EQ(base::EncodeUtf8(ActivePath()), path);
 }
 
-TEST(ViewHistory, KeepsPlacesWhereTheViewRested) {
+TEST_F(Viewing, HistoryKeepsPlacesWhereTheViewRested) {
     ViewHistory history;
     const auto stay = [&](int32_t page, int ticks) {
         while (ticks--) history.Watch({.page = page});

@@ -317,7 +317,7 @@ TEST_F(Alike, ATextBoxIsRestyledInTheFontThatItsFileBrings) {
     ASSERT_TRUE(lastLetterIsShown());
     Run({"command f-tool-select-annot", "page 1 click 150 145"});
     for (const bool bold : {false, true}) {
-        Run({Choose(FormatChange::BoldItalic, [=](FormatPanelState& state) { state.bold = bold; }), Colour(0x00FF00)});
+        Run({Choose(FormatChange::Bold, [=](FormatPanelState& state) { state.bold = bold; }), Colour(0x00FF00)});
         EXPECT_EQ(OnlyShape().Color(), 0x00FF00);
         EXPECT_TRUE(lastLetterIsShown()) << bold;
     }
@@ -510,8 +510,7 @@ TEST_F(Alike, BoxesStayOnThePage) {
 }
 
 TEST_F(Alike, ALabelInATightBoxStaysOneLine) {
-    for (const FormatChange change :
-         {FormatChange::BoldItalic, FormatChange::Align, FormatChange::UnderlineStrikeout}) {
+    for (const FormatChange change : {FormatChange::Bold, FormatChange::Align, FormatChange::Underline}) {
         Open(PagesToAnnotate("/Annots[<</Subtype/FreeText/Rect[50 100 142 114]/Contents(Education Level:)"
                              "/DA(0 g /Helv 12 Tf)/BS<</W 0>>>>]"),
              std::to_string(static_cast<int>(change)) + ".pdf");

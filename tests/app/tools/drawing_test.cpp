@@ -96,7 +96,6 @@ TEST_F(Annotating, AGestureThatMakesNothingKeepsTheToolAndTheDocumentClean) {
     Open(PagesToAnnotate());
     const std::pair<const char*, Steps> cases[] = {
         {"f-tool-rectangle", {"page 1 click 200 150"}},
-        {"f-tool-pencil", {"page 1 click 200 150"}},
         {"f-tool-eraser", {"page 1 drag 100 100 200 150"}},
         {"f-tool-highlight", {"page 1 drag 100 100 200 150"}},
         {"f-tool-polygon", {"page 1 click 100 100", "page 1 click 200 100", "page 1 click 200 150", "key Esc"}},

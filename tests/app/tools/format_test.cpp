@@ -358,6 +358,7 @@ TEST_F(Formatting, TheStyleOutlivesTheProgram) {
     FormatPanelState panel;
     panel.unitName = u"m";
     panel.unitsPerInch = 2.5;
+    OnFormatCommand(FormatChange::MeasureUnit, 0, panel);
     OnFormatCommand(FormatChange::ScaleRatio, 0, panel);
     const ToolStyle chosen = style;
     EXPECT_EQ(ReadSettingString(u"TextBorderColor", {}), u"4294967281");

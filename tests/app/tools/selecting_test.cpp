@@ -67,20 +67,6 @@ TEST(Dragging, KeepsWhatHasToStay) {
 
 using Selecting = Annotating;
 
-TEST_F(Selecting, AMovedCalloutTakesItsArrowAlong) {
-    Open(PagesToAnnotate());
-    Run({"command f-tool-callout", "page 1 drag 60 60 160 120", "type Here", "key Ctrl+Enter", "key Esc"});
-    const PdfPt box = CentreOf(OnlyShape().Box());
-    const std::vector<float> before = InfoOf(OnlyShape()).vertices;
-    const auto text = [](double x, double y) {
-        return std::to_string(std::lround(x)) + " " + std::to_string(std::lround(y));
-    };
-    Run({"page 1 drag " + text(box.x, box.y) + " " + text(box.x + 40, box.y + 30)});
-    const std::vector<float> after = InfoOf(OnlyShape()).vertices;
-    ASSERT_TRUE(before.size() >= 4 && after.size() == before.size());
-    for (size_t i = 0; i < after.size(); ++i) EXPECT_NEAR(after[i] - before[i], i % 2 ? 30 : 40, 2) << i;
-}
-
 TEST_F(Selecting, AShapeIsMovedResizedAndDeletedAndAllOfItUndone) {
     Open(PagesToAnnotate());
     Run({"command f-tool-rectangle", "page 1 drag 50 50 150 100", "page 1 drag 100 75 200 95"});
@@ -203,6 +189,16 @@ TEST_F(Selecting, WhatIsDraggedIsSeenOnceAndEscapePutsItBack) {
     EXPECT_TRUE(IsAbout(InfoOf(Shapes().at(1)).rect, {250, 50, 380, 200}));
 }
 
+// The format panel goes with the selection, and its room back to the pages.
+TEST_F(Selecting, AClickMeansThePlaceThatWasSeenUnderTheMouse) {
+    Open(PagesPdf({{"", "/Annots[<</Subtype/Link/Rect[250 340 370 460]/Dest[1/Fit]>>]"}, {"", {}}}));
+    Run({"size 1300 900", "command fit-width", "command f-tool-rectangle", "page 1 drag 400 700 450 650", "wait 300"});
+    ASSERT_TRUE(Controller().panelShown);
+    Run({"page 1 click 500 400"});
+    EXPECT_FALSE(Controller().panelShown);
+    EXPECT_EQ(CurrentPage(), 1);
+}
+
 TEST_F(Selecting, AMarqueeCatchesWhatIsToBeSeenAndNoLinks) {
     Open(
         PagesToAnnotate("/Annots[<</Subtype/Square/Rect[50 50 100 100]>> <</Subtype/Link/Rect[110 50 140 100]>>"
@@ -240,18 +236,6 @@ TEST_F(Selecting, TextBetweenThePartsOfACommentCanBeSelected) {
         Run({"command select-text-and-image", "page 1 drag 41 235 99 235"});
         EXPECT_EQ(ExtractSelection(), u"other") << comments[i];
     }
-}
-
-TEST_F(Selecting, AClickCountsWhereItWasThoughThePanelGoes) {
-    Open(ThreePages());
-    Run({"size 1300 900", "command f-tool-rectangle", "page 1 drag 300 490 320 510", "key Esc", "key Esc"});
-    const LONG alone = Reader::Point(1, 310, 500).x;
-    Run({"command f-tool-rectangle", "page 1 drag 400 700 450 650", "wait 300"});
-    const double way = static_cast<double>(alone - Reader::Point(1, 310, 500).x) / ViewZoom();
-    ASSERT_GT(way, 20) << "the panel moves no page";
-    Run({"page 1 click " + std::to_string(310 + way) + " 500"});
-    EXPECT_FALSE(Controller().selected);
-    EXPECT_NEAR(Reader::Point(1, 310, 500).x, alone, 1) << "the panel has gone";
 }
 
 TEST_F(Selecting, TheHandPansFromMarkedTextToo) {

@@ -148,18 +148,18 @@ TEST_F(Stamping, AnImageThatCannotBeReadIsReportedAndLeavesNothing) {
     EXPECT_TRUE(LoadCustomStamps().empty());
 }
 
-TEST_F(Stamping, AStampStaysWhileItsPictureIsAway) {
+TEST_F(Stamping, AStampStaysInTheListWhileItsPictureIsAway) {
     Open(PagesToAnnotate());
     WritePicture("moved.png", 8, 8);
     Run({"command f-tool-custom-stamp-create", "set #103 = " + Path("moved.png"), "press OK", "key Esc"});
     ASSERT_EQ(LoadCustomStamps().size(), 1u);
     std::filesystem::rename(Path("moved.png"), Path("elsewhere.png"));
-    const auto choose = [] { Pick(Gallery().Cells().size() - 1).code(); };
-    Run({"command f-tool-stamp-gallery", choose, "expect can't be read now", "press OK"});
+    const auto pick = [] { Pick(Gallery().Cells().size() - 1).code(); };
+    Run({"command f-tool-stamp-gallery", pick, "expect can't be read now", "press OK"});
     EXPECT_FALSE(IsToolActive());
     std::filesystem::rename(Path("elsewhere.png"), Path("moved.png"));
-    Run({"command f-tool-stamp-gallery", choose});
-    EXPECT_TRUE(IsToolActive());
+    Run({"command f-tool-stamp-gallery", pick, "page 1 click 200 150"});
+    EXPECT_EQ(Shapes().size(), 1u);
 }
 
 TEST_F(Stamping, TheClipboardsPictureBecomesAStampThatFitsThePage) {

@@ -39,19 +39,23 @@ std::string FontOfSigns(const std::vector<std::pair<std::string, int>>& signs) {
                      55665);
 }
 
-TEST(HangingSigns, BelongToTheLineThatTheyHangIntoWithTheirText) {
+// Its font /S has high brackets at A and B, a part of a high stroke at C, and no character at D.
+TextPage PageWithSigns(const std::string& content) {
     const std::string program = FontOfSigns({{"parenleftbig", 1160}, {"parenrightbig", 1160}, {"vextendsingle", 600}});
-    const std::string content =
+    return TextPage("/Fm Do",
+                    {PdfStreamText(content, "/Subtype/Form/BBox[0 0 600 800]/Resources<</Font<</F1 5 0 R/S 10 0 R>>>>"),
+                     "<</Type/Font/Subtype/Type1/BaseFont/Signs/FirstChar 65/Widths[500 500 500]/ToUnicode 12 0 R"
+                     "/FontDescriptor<</Type/FontDescriptor/FontName/Signs/Flags 4/FontFile 11 0 R>>>>",
+                     PdfStreamText(program),
+                     PdfStreamText("4 beginbfchar <41> <0028> <42> <0029> <43> <007C> <44> <0000> endbfchar")},
+                    "/XObject<</Fm 9 0 R>>");
+}
+
+TEST(HangingSigns, BelongToTheLineThatTheyHangIntoWithTheirText) {
+    const TextPage page = PageWithSigns(
         "BT /F1 10 Tf 50 712 Td (above) Tj ET "
         "BT /F1 10 Tf 50 700 Td (f) Tj /S 10 Tf 5 8.3 Td (A) Tj /F1 10 Tf 5 -8.3 Td (x) Tj /S 10 Tf 5 8.3 Td (B) Tj "
-        "8 0.2 Td (C) Tj 0 -6 Td (C) Tj /F1 10 Tf 5 -2.5 Td (y) Tj ET";
-    const TextPage page(
-        "/Fm Do",
-        {PdfStreamText(content, "/Subtype/Form/BBox[0 0 600 800]/Resources<</Font<</F1 5 0 R/S 10 0 R>>>>"),
-         "<</Type/Font/Subtype/Type1/BaseFont/Signs/FirstChar 65/Widths[500 500 500]"
-         "/FontDescriptor<</Type/FontDescriptor/FontName/Signs/Flags 4/FontFile 11 0 R>>>>",
-         PdfStreamText(program)},
-        "/XObject<</Fm 9 0 R>>");
+        "8 0.2 Td (C) Tj 0 -6 Td (C) Tj /F1 10 Tf 5 -2.5 Td (y) Tj ET");
     EXPECT_EQ(page.Flow(), "above\nf(x) |y");  // a high stroke is made of two
 
     const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
@@ -59,6 +63,14 @@ TEST(HangingSigns, BelongToTheLineThatTheyHangIntoWithTheirText) {
     ASSERT_EQ(marks.size(), 1U);
     EXPECT_NEAR(marks[0].topLeft.y, 708, 3);
     EXPECT_NEAR(marks[0].bottomLeft.y, 697, 2);
+}
+
+TEST(HangingSigns, PartsOfAStrokeMayHaveFurtherGlyphs) {
+    for (const std::string part : {"(CD) Tj", "/Span<</ActualText(|)>> BDC (CC) Tj EMC"}) {
+        const TextPage page =
+            PageWithSigns("BT /S 10 Tf 50 700 Td " + part + " 0 -6 Td " + part + " /F1 10 Tf 20 -2.5 Td (y) Tj ET");
+        EXPECT_EQ(page.Flow(), "| y") << part;
+    }
 }
 
 TEST(HangingSigns, NegatedSignsAreFoundAsTheyAreTyped) {

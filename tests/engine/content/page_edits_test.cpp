@@ -178,17 +178,41 @@ TEST(TextReplacement, WhatStandsInAnotherColumnStaysThere) {
     }
 }
 
-TEST(TextReplacement, LettersWithVowelSignsAreOneText) {
-    const TextPage page(
-        "BT /He 10 Tf 100 700 Td (fe d) Tj 20 4 Td (^) Tj 0 -4 Td (c) Tj 5 -2 Td (^) Tj 0 2 Td (b) Tj 0 -30 Td (a) Tj "
-        "ET");
-    const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
-    const DisplayList objects = InterpretGraphicsOps(*page.ops, *page.text, 0);
-    std::vector<std::string> found;
-    for (const ShownText& text : FindShownTexts(*page.ops, *page.text, flow, objects).texts) {
-        found.push_back(base::EncodeUtf8(flow.text.substr(text.stretch.start, text.stretch.end - text.stretch.start)));
+TEST(ShownTexts, AreWhatPeopleTakeForOneText) {
+    const struct {
+        const char* content;
+        std::vector<std::string> texts;
+    } cases[] = {
+        // Vowel signs that are drawn by themselves
+        {"/He 10 Tf 100 700 Td (fe d) Tj 20 4 Td (^) Tj 0 -4 Td (c) Tj 5 -2 Td (^) Tj 0 2 Td (b) Tj 0 -30 Td (a) Tj",
+         {"ב\u05B8ג\u05B8ד הו", "א"}},
+        // A number within a line that is read from the right, also one in another font
+        {"/He 10 Tf 130 700 Td (cba) Tj -10 0 Td (12) Tj -10 0 Td (fe) Tj", {"אבג12הו"}},
+        {"/He 10 Tf 130 700 Td (cba) Tj /F1 10 Tf -10 0 Td (12) Tj /He 10 Tf -10 0 Td (fe) Tj", {"אבג12הו"}},
+        {"/He 10 Tf 130 700 Td (cba) Tj -40 0 Td (12) Tj", {"אבג", "12"}},
+        // On a page that is turned
+        {"/F1 10 Tf -1 0 0 -1 300 400 Tm (Rent ) Tj (is due) Tj", {"Rent is due"}},
+        {"/F1 10 Tf 0 -1 1 0 300 400 Tm (Rent ) Tj (is due) Tj", {"Rent is due"}},
+    };
+    for (const auto& [content, texts] : cases) {
+        const TextPage page("BT " + std::string(content) + " ET");
+        const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
+        const DisplayList objects = InterpretGraphicsOps(*page.ops, *page.text, 0);
+        std::vector<std::string> found;
+        for (const ShownText& text : FindShownTexts(*page.ops, *page.text, flow, objects).texts) {
+            found.push_back(
+                base::EncodeUtf8(flow.text.substr(text.stretch.start, text.stretch.end - text.stretch.start)));
+        }
+        EXPECT_EQ(found, texts) << content;
     }
-    EXPECT_EQ(found, (std::vector<std::string>{"ב\u05B8ג\u05B8ד הו", "א"}));
+}
+
+TEST(TextReplacement, DigitsGoToTheirNumberInALineThatIsReadFromTheRight) {
+    const TextPage page("BT /He 10 Tf 130 700 Td (cba) Tj -10 0 Td (12) Tj -10 0 Td (fe) Tj ET");
+    for (const auto& [by, shown] : {std::pair("אבג312הו", "(312)"), {"אבג123הו", "(123)"}}) {
+        std::string edited = Replaced(page, {{"אבג12הו", by}});
+        EXPECT_NE(edited.find(shown), std::string::npos) << edited;
+    }
 }
 
 TEST(TextReplacement, UnderlinesGoWithTheirText) {

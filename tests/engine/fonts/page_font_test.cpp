@@ -322,6 +322,9 @@ TEST(PageFont, EncodesWhatItCanShow) {
     const std::string cff = *base::ReadWholeFile(TEST_DATA "/operators.cff");
     const auto subset =
         Load("<</Subtype/Type1/BaseFont/X/Encoding/WinAnsiEncoding/FontDescriptor<</FontFile3 10 0 R>>>>", {cff});
+    // Its program has codes of its own for "A" and "B".
+    const auto named = Load(
+        "<</Subtype/Type1/BaseFont/X/Encoding<</Differences[200/B]>>/FontDescriptor<</FontFile3 10 0 R>>>>", {cff});
     const auto composite = Load(
         "<</Subtype/Type0/Encoding/Identity-H/ToUnicode 11 0 R/DescendantFonts[<</Subtype/CIDFontType0"
         "/FontDescriptor<</FontFile3 10 0 R>>>>]>>",
@@ -354,21 +357,14 @@ TEST(PageFont, EncodesWhatItCanShow) {
         bool can;
         std::string bytes;
     } rows[] = {
-        {*subset, u"AB C", true, "AB C"},
-        {*subset, u"AZ", false, ""},
-        {*composite, u"ab", true, "\0\5\0\6"s},
-        {*composite, u"c", false, ""},
-        {*first, u"ba", true, "\0\2\0\1"s},
-        {*missing, u"a", false, ""},
-        {*standard, u"a\u20AC", true, "a\x80"},
-        {*standard, u"\u3042", false, ""},
-        {*japanese, u"A\u3042", true, "A\xA4\xA2"},
-        {*numbered, u"A", true, "\0\x24"s},
-        {*fewWidths, u"ac", true, "ac"},
-        {*fewWidths, u"b", false, ""},
-        {*boxes, u"A", true, "A"},
-        {*boxes, u"B", false, ""},
-        {*type3, u"x", true, "A"},
+        {*subset, u"AB C", true, "AB C"},   {*subset, u"AZ", false, ""},
+        {*named, u"AB", true, "A\xC8"},     {*composite, u"ab", true, "\0\5\0\6"s},
+        {*composite, u"c", false, ""},      {*first, u"ba", true, "\0\2\0\1"s},
+        {*missing, u"a", false, ""},        {*standard, u"a\u20AC", true, "a\x80"},
+        {*standard, u"\u3042", false, ""},  {*japanese, u"A\u3042", true, "A\xA4\xA2"},
+        {*numbered, u"A", true, "\0\x24"s}, {*fewWidths, u"ac", true, "ac"},
+        {*fewWidths, u"b", false, ""},      {*boxes, u"A", true, "A"},
+        {*boxes, u"B", false, ""},          {*type3, u"x", true, "A"},
         {*type3, u"B", false, ""},
     };
     for (const auto& row : rows) {

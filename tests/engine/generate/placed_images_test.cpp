@@ -67,6 +67,29 @@ TEST(PlacedImages, APngFileTakesNoMoreRoomThanItHad) {
     }
 }
 
+// Its file has a byte for each pixel, and rows that were compressed so.
+TEST(PlacedImages, APageInBlackAndWhiteIsTheSameOutOfAPngFile) {
+    constexpr int32_t kWidth = 20, kHeight = 3;
+    std::vector<uint8_t> row(kWidth * 3);
+    std::string file;
+    const auto next = [&](int32_t y) {
+        for (size_t i = 0; i < row.size(); ++i) row[i] = i / 3 % 8 == static_cast<size_t>(y) ? 0 : 255;
+        return row.data();
+    };
+    ASSERT_TRUE(base::EncodePng({kWidth, kHeight}, next, [&](const void* data, size_t size) {
+        file.append(static_cast<const char*>(data), size);
+        return true;
+    }));
+    TTavroPdfDoc doc;
+    doc.isOpen = true;
+    doc.output->compression = 6;
+    ASSERT_EQ(AddImagePages(doc, file), 1);
+    const auto image = AsStream(doc.objects.Get(static_cast<uint32_t>(doc.resources->images[0].object)));
+    EXPECT_EQ(GetRealOr(image->Get("BitsPerComponent"), 0), 1);
+    EXPECT_EQ(DecodeStreamFilters(image, [](const IPtr<IPdfObj>& object) { return object; }),
+              "\x7F\x7F\x70\xBF\xBF\xB0\xDF\xDF\xD0");
+}
+
 // Such a page could not be seen.
 TEST(PlacedImages, AResolutionThatNoScannerHasIsNone) {
     const std::string file = base::ReadWholeFile(TEST_DATA "/../../image/data/picture-rgb.bmp").value();

@@ -255,6 +255,9 @@ TEST(FormData, IsReadInTheEncodingThatItNames) {
         {"/Encoding/utf_8", "M\xC3\xBCller \xE2\x82\xAC", u"M\u00FCller \u20AC"},
         {"/Encoding/utf_8", "M\xFCller", u"M\u00FCller"},
         {"/Encoding/Shift-JIS", "\x93\xFA\x96\x7B", u"\u65E5\u672C"},
+        {"/Encoding/Shift_JIS", "\x93\xFA\x96\x7B", u"\u65E5\u672C"},
+        {"/Encoding/ISO-8859-2", "\xA3\xF3", u"\u0141\u00F3"},
+        {"/Encoding/PDFDocEncoding", "\xA0", u"\u20AC"},
         {"/Encoding/GBK", "\xD6\xD0", u"\u4E2D"},
         {"/Encoding/utf_8", std::string("\xFE\xFF\x04\x16", 4), u"\u0416"},
         {"", "\xFC", u"\u00FC"},
@@ -290,6 +293,11 @@ TEST(FormData, LeavesAloneWhatAFieldDoesNotOffer) {
 TEST(FormData, ThatIsBrokenChangesNothing) {
     const Filled form;
     TTavroPdfDoc& doc = *DocFromHandle(form.document);
+    for (const std::string encoding : {"Klingon", "Shift_JIS"}) {
+        EXPECT_FALSE(
+            ImportFormData(doc, "%FDF-1.2\n1 0 obj <</FDF<</Encoding/" + encoding +
+                                    "/Fields[<</T(pin)/V(\xFF\xFF\x81)>>]>>>> endobj\ntrailer <</Root 1 0 R>>"));
+    }
     EXPECT_FALSE(ImportFormData(doc, "%FDF-1.2\n1 0 obj <</FDF<</Fields[<</T(pin)/V(cut"));
     EXPECT_FALSE(ImportFormData(doc, Form()));
     EXPECT_FALSE(ImportFDF(form.document, u"/no/such/file"));

@@ -74,6 +74,63 @@ TEST(MovedObjects, LookOnTheOtherPageAsTheyDid) {
     }
 }
 
+// By 20 to the right and 30 up. What shapes an object goes with it, and shapes what else is in it as it did.
+TEST(MovedObjects, TakeTheirLookAlongOnTheirPage) {
+    const auto page = [](const std::string& content) {
+        const std::string shading =
+            "<</ShadingType 2/ColorSpace/DeviceRGB/Coords[10 0 40 0]"
+            "/Function<</FunctionType 2/Domain[0 1]/N 1/C0[1 0 0]/C1[0 0 1]>>>>";
+        return SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 100 100]>>",
+                         "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F<</Type/Font/Subtype/Type1"
+                         "/BaseFont/Times-Roman>>>>/Shading<</S " +
+                             shading + ">>/Pattern<</P<</PatternType 2/Shading " + shading +
+                             ">>/Moved<</PatternType 2/Matrix[1 0 0 1 20 30]/Shading " + shading +
+                             ">>>>/ExtGState<</M<</SMask<</S/Luminosity/G 5 0 R>>>>>>>>>>",
+                         PdfStreamText(content),
+                         PdfStreamText("1 g 10 10 15 20 re f",
+                                       "/Subtype/Form/BBox[0 0 100 100]/Group<</S/Transparency/CS/DeviceGray>>")});
+    };
+    const std::string circle = " 10 20 m 10 40 40 40 40 20 c 40 0 10 0 10 20 c W n ";
+    const struct {
+        std::string before, due;
+    } cases[] = {
+        // There for the object alone
+        {"q" + circle + "1 0 0 rg 10 10 30 20 re f Q", "q 1 0 0 1 20 30 cm" + circle + "1 0 0 rg 10 10 30 20 re f Q"},
+        {"q 10 10 20 20 re W n /S sh Q", "q 1 0 0 1 20 30 cm 10 10 20 20 re W n /S sh Q"},
+        {"q /M gs 1 0 0 rg 10 10 30 20 re f Q", "q 1 0 0 1 20 30 cm /M gs 1 0 0 rg 10 10 30 20 re f Q"},
+        {"/Pattern cs /P scn 10 10 30 20 re f", "/Pattern cs /Moved scn 30 40 30 20 re f"},
+        {"/Pattern cs /P scn BT /F 30 Tf 10 10 Td (AB) Tj ET",
+         "/Pattern cs /Moved scn BT /F 30 Tf 30 40 Td (AB) Tj ET"},
+        // What else is in it stays as it was, and below or above it
+        {"q" + circle + "0 1 0 rg 5 5 9 9 re f 1 0 0 rg 10 10 30 20 re f 0 0 1 rg 30 5 9 30 re f Q",
+         "q" + circle + "0 1 0 rg 5 5 9 9 re f Q q 1 0 0 1 20 30 cm" + circle + "1 0 0 rg 10 10 30 20 re f Q q" +
+             circle + "0 0 1 rg 30 5 9 30 re f Q"},
+        {circle + "1 0 0 rg 10 10 30 20 re f 0 0 1 rg 30 5 9 30 re f",
+         "q 1 0 0 1 20 30 cm" + circle + "1 0 0 rg 10 10 30 20 re f Q" + circle + "0 0 1 rg 30 5 9 30 re f"},
+        {"/Pattern cs /P scn 10 10 20 20 re f 32 10 9 20 re f",
+         "/Pattern cs /Moved scn 30 40 20 20 re f /P scn 32 10 9 20 re f"},
+        {"q 10 10 60 12 re W n BT /F 20 Tf 12 12 Td (A) Tj 30 0 Td (B) Tj ET Q",
+         "q 30 40 60 12 re W n BT /F 20 Tf 32 42 Td (A) Tj ET Q q 10 10 60 12 re W n BT /F 20 Tf 42 12 Td (B) Tj ET Q"},
+        {"q 0 0 50 50 re W n 1 0 0 rg 10 10 30 20 re f 0 0 1 rg 45 45 30 20 re f Q",
+         "1 0 0 rg 30 40 30 20 re f q 0 0 50 50 re W n 0 0 1 rg 45 45 30 20 re f Q"},
+    };
+    const Matrix way = Matrix::Translate(20, 30);
+    for (const auto& [before, due] : cases) {
+        const OpenedPdf file(page(before)), other(page(due));
+        Handle context = pdfCreatePSRContext(file.document, 0, 0);
+        const std::string wanted = PictureOf(other.document, 1);
+        ASSERT_TRUE(pdfPSRMoveObjectToPage(file.document, context, ObjectAt(file.document, context, {16, 16}), 1, &way))
+            << before;
+        EXPECT_EQ(PictureOf(file.document, 1), wanted) << before;
+        // And once more, back to where it was
+        const Matrix back = way.Inverted();
+        ASSERT_TRUE(
+            pdfPSRMoveObjectToPage(file.document, context, ObjectAt(file.document, context, {36, 46}), 1, &back));
+        EXPECT_EQ(PictureOf(file.document, 1), PictureOf(OpenedPdf(page(before)).document, 1)) << before;
+        pdfDeletePSRContext(&context);
+    }
+}
+
 TEST(MovedObjects, StayInTheirElementOfTheStructure) {
     const std::string file =
         SmallPdf({"<</Type/Catalog/Pages 2 0 R/StructTreeRoot 7 0 R/MarkInfo<</Marked true>>>>",

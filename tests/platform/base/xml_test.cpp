@@ -48,6 +48,19 @@ TEST(Xml, ReadsTheEncodingsOfOtherProducers) {
         EXPECT_EQ(root->text, "Z\xC3\xBC") << source;
     }
     EXPECT_EQ(ParseXml("<?xml encoding='windows-1252'?><a>\x80\x97</a>")->text, "\u20AC\u2014");
+    EXPECT_EQ(ParseXml("<?xml encoding='ISO-8859-15'?><a>5 \xA4</a>")->text, "5 \u20AC");
+    EXPECT_EQ(ParseXml("<?xml encoding='iso-8859-2'?><a>\xA3\xF3</a>")->text, "\u0141\u00F3");
+}
+
+TEST(Xml, OfOthersComesInWithAllItsLettersOrNotAtAll) {
+    for (const char* source : {"<a>J\xFCrgen</a>", "<?xml encoding='utf-8'?><a>J\xFCrgen</a>",
+                               "<?xml encoding='Klingon'?><a>J\xFCrgen</a>"}) {
+        std::u16string error;
+        EXPECT_FALSE(ParseImportedXml(source, &error));
+        EXPECT_FALSE(error.empty());
+    }
+    for (const char* source : {"<?xml encoding='Klingon'?><a>Ann</a>", "<?xml encoding='utf-16'?><a>Ann</a>"})
+        EXPECT_EQ(ParseImportedXml(source)->text, "Ann") << source;
 }
 
 TEST(Xml, SaysWhatIsMalformed) {

@@ -8,6 +8,7 @@
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/navigation/find.h"
 #include "app/shell/navigation/navigation.h"
+#include "app/shell/navigation/page_ids.h"
 #include "app/shell/navigation/reading_bookmarks.h"
 #include "app/shell/navigation/screen_reader.h"
 #include "app/shell/navigation/selection.h"
@@ -95,6 +96,7 @@ void ShowEdit(EditedPages edited) {
     PageChanges changes{edited.all, edited.pages, FormerNumbers(before, working.pageHandles)};
     const bool isReordered = !changes.formerNumbers.empty(), isLaidOutAnew = ChangesLayout(changes);
     changes.all = edited.all |= isReordered;
+    if (isReordered) FollowPageIds(before, working.pageHandles);
 
     // Links and matches that were found before the edit may be out of date.
     app.links = {};

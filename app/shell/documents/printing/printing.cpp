@@ -65,6 +65,15 @@ bool IsWide(tavro::Handle document, int32_t page) {
     return tavro::GetPageGeometry(document, page, &shown) && shown.Width() > shown.Height();
 }
 
+// A document that a tab shows is no place to print into.
+std::optional<PrintChoice> ChoosePaperOrFile(int pageCount = 0) {
+    std::optional<PrintChoice> choice = AskHowToPrint(MainWindow(), pageCount);
+    const std::u16string reason = choice && choice->printer.empty() ? WhyNotReplaced(choice->file) : u"";
+    if (reason.empty()) return choice;
+    Warn(reason, u"Print");
+    return std::nullopt;
+}
+
 tavro::TPrintSheet SheetOf(const PrintChoice& choice) {
     tavro::TPrintSheet sheet{.isGray = choice.isGray};
     if (const std::optional<PrintPaper>& paper = choice.paper) {
@@ -88,7 +97,7 @@ bool WritePrintedPages(tavro::Handle document, std::span<const int32_t> pages, c
 }
 
 ChosenPrinter ChoosePrinter() {
-    std::optional<PrintChoice> choice = AskHowToPrint(MainWindow());
+    std::optional<PrintChoice> choice = ChoosePaperOrFile();
     return choice ? std::make_shared<PrintChoice>(std::move(*choice)) : nullptr;
 }
 
@@ -109,7 +118,6 @@ PrintOutcome PrintPages(tavro::Handle document, PrintChoice& choice, const std::
     const base::TemporaryFolder spool;  // the queue gets the job when it is whole
     const std::optional<std::u16string> file = isFile ? NextFile(choice, jobName) : choice.file;
     if (!file) return {.failed = count, .problem = u"The disk of " + ShownName(choice.file) + u" does not answer."};
-    if (const std::u16string reason = isFile ? WhyNotReplaced(*file) : u""; !reason.empty()) return {.problem = reason};
     const std::u16string target = isFile ? *file : base::DecodeUtf8(spool.Path()) + u"/job.pdf";
     const tavro::TPrintSheet sheet = SheetOf(choice);
     std::atomic<bool> isCancelled = false;
@@ -173,7 +181,7 @@ bool AgreesToDifferences(const std::vector<int32_t>& pages) {
 void PrintDocument() {
     const HeldWork held;
     if (!HasDocument() || !CommitTyping()) return;
-    std::optional<PrintChoice> choice = AskHowToPrint(MainWindow(), PageCount());
+    std::optional<PrintChoice> choice = ChoosePaperOrFile(PageCount());
     if (!choice || !AgreesToDifferences(choice->pages(PageCount()))) return;
     const auto print = [&]() -> PrintOutcome {
         EditScope scope(u"Print");  // keeps the page store still

@@ -17,6 +17,7 @@
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/navigation.h"
+#include "app/shell/navigation/page_ids.h"
 #include "app/shell/navigation/reading_bookmarks.h"
 #include "app/shell/paths.h"
 #include "app/shell/running_reader.h"
@@ -237,6 +238,7 @@ void FollowRenamedFile(const std::u16string& path) {
 
 void GoOnAsSaved(const std::u16string& path, const base::FileVersion& version, WrittenHow how) {
     SavePageMarks(path);
+    KeepPageIdsOfFile();
     TabRecord& tab = App().document;
     tab.path = path;
     FileOnDisk& file = tab.working.file;

@@ -144,14 +144,8 @@ bool ChooseLineWidth(Choices& menu, State& state) {
 }
 
 bool ChooseUnit(Choices& menu, State& state) {
-    for (const MeasureUnit& unit : MeasureUnits()) {
-        const auto set = [&] {
-            state.unitName = unit.name;
-            state.unitsPerInch = 72 / unit.points;
-            return true;
-        };
-        menu.Offer(unit.name, set, state.unitName == unit.name);
-    }
+    for (const MeasureUnit& unit : MeasureUnits())
+        menu.Offer(unit.name, state.unitName, unit.name, state.unitName == unit.name);
     return menu.Show();
 }
 
@@ -313,9 +307,11 @@ std::optional<Change> UseTextControl(Choices& menu, PanelControl control, int32_
         case TextColourButton:
             return If(ChooseTextColour(state, kCustomColour), Change::TextColor);
         case FontStyleToggle:
-            return Toggle(value == 0 ? state.bold : value == 1 ? state.italic : state.outline, Change::BoldItalic);
+            return value == 0   ? Toggle(state.bold, Change::Bold)
+                   : value == 1 ? Toggle(state.italic, Change::Italic)
+                                : Toggle(state.outline, Change::Outline);
         case DecorationToggle:
-            return Toggle(value == 0 ? state.underline : state.strikeout, Change::UnderlineStrikeout);
+            return value == 0 ? Toggle(state.underline, Change::Underline) : Toggle(state.strikeout, Change::Strikeout);
         case ScriptToggle:
             return Set(state.script, state.script == value ? 0 : value, Change::Script);
         case AlignButton:

@@ -13,10 +13,10 @@ struct TextProperty {
     double least, most;
 };
 inline constexpr TextProperty kTextProperties[] = {
-    {&FormatPanelState::spaceBefore, FormatChange::ParagraphSpacing, u"\u2912", u"Space before",
+    {&FormatPanelState::spaceBefore, FormatChange::SpaceBefore, u"\u2912", u"Space before",
      u"Points above the paragraph:", 0, 200},
-    {&FormatPanelState::spaceAfter, FormatChange::ParagraphSpacing, u"\u2913", u"Space after",
-     u"Points below the paragraph:", 0, 200},
+    {&FormatPanelState::spaceAfter, FormatChange::SpaceAfter, u"\u2913", u"Space after", u"Points below the paragraph:",
+     0, 200},
     {&FormatPanelState::horizontalScale, FormatChange::HorizontalScale, u"\u2194", u"Horizontal scale",
      u"Percent (100 = normal):", 1, 1000},
     {&FormatPanelState::verticalOffset, FormatChange::Rise, u"\u2195", u"Vertical offset", u"Points (+ up, - down):",

@@ -117,9 +117,9 @@ TEST_F(Exporting, OldWordFilesAreConvertedFromTheNewOne) {
 TEST_F(Exporting, TextWithoutAMappingGoesToWordAsPictures) {
     // /P has signs of the private use area; of /S, a simple TrueType font as subsets have it, nobody says anything.
     for (const char* font : {"P", "S"}) {
-        EXPECT_FALSE(exports::LacksTextMapping(OpenedPdf(WithUnknownCodes(33, 67, font)).document, 5)) << font;
+        EXPECT_FALSE(exports::LacksTextMapping(OpenedPdf(WithUnknownCodes(9, 91, font)).document, 5)) << font;
         EXPECT_FALSE(exports::LacksTextMapping(OpenedPdf(WithUnknownCodes(39, 0, font)).document, 5)) << font;
-        EXPECT_TRUE(exports::LacksTextMapping(OpenedPdf(WithUnknownCodes(34, 66, font)).document, 5)) << font;
+        EXPECT_TRUE(exports::LacksTextMapping(OpenedPdf(WithUnknownCodes(10, 90, font)).document, 5)) << font;
     }
     Open(WithUnknownCodes(40, 60, "S"));
     Run({"command f-export-word 1", "file " + Path("a.doc"), "expect Continue anyway?", "press Cancel",
@@ -127,6 +127,33 @@ TEST_F(Exporting, TextWithoutAMappingGoesToWordAsPictures) {
          "expect (1 page)", "press No"});
     EXPECT_EQ(Read("a.doc"), "");
     ReadPackage(Path("a.docx")).Part("word/media/image1.png");
+}
+
+TEST_F(Exporting, SheetsTellWhatTheyLackOfTheirPages) {
+    const std::string lost = "expect Page 1 has letters that do not say which characters they are";
+    Open(WithUnknownCodes(10, 90, "S"));
+    Run({"command f-export-excel 2", "file " + Path("a.xlsx"), lost, "press No",  //
+         "command f-export-excel 3", "file " + Path("a.xml"), lost, "press No"});
+    ReadPackage(Path("a.xlsx")).Part("xl/media/image1.png");
+    Open(SamplePdf({{""}}), "empty.pdf");
+    Run({"command f-export-excel 3", "file " + Path("empty.xml"), "expect (1 page)", "press No"});
+    EXPECT_TRUE(Contains(Read("empty.xml"), "<Table></Table>"));
+}
+
+TEST_F(Exporting, PagesThatTheirDiskNoLongerHasAreTold) {
+    const std::string pages = PagesPdf(std::vector<TestPage>(60, {"0 0 1 rg 0 0 9 9 re f", {}}));
+    // Too large for the memory
+    const std::string path = Open(pages + std::string(97 << 20, ' ') + pages.substr(pages.rfind("startxref")));
+    int32_t looks = 0;
+    SetWorkProbe([&] {
+        if (++looks == 30) std::filesystem::resize_file(path, 1000);
+    });
+    Run({"command f-export-powerpoint 4", "file " + Path("a.pptx"), "expect to 60 may have gaps", "press No"});
+    SetWorkProbe({});
+    base::WriteFileSafely(Path("old"), "precious");
+    for (const char* command : {"command f-export-word 0", "command f-export-excel 2", "command f-export-powerpoint 4"})
+        Run({command, "file " + Path("old"), "expect has been changed by another program", "press OK"});
+    EXPECT_EQ(Read("old"), "precious");
 }
 
 TEST_F(Exporting, GoesOnBehindAWindowThatStopsIt) {

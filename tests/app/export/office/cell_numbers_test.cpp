@@ -8,57 +8,149 @@ using namespace rireriredor::exports;
 
 namespace {
 
-std::string ReadAll(const std::vector<std::u16string>& cells) {
+PageTextRow RowOf(std::u16string_view line, int32_t table) {
+    PageTextRow row{.cells = {}, .table = table};
+    for (int32_t column = 0; !line.empty(); ++column) {
+        const size_t end = std::min(line.find(u'|'), line.size());
+        if (end > 0) row.cells.push_back({.text = std::u16string(line.substr(0, end)), .column = column});
+        line.remove_prefix(std::min(end + 1, line.size()));
+    }
+    return row;
+}
+
+// Rows of a table, and behind "#" a text beside it. What became of each cell that has digits, row by row.
+std::string ReadAll(const std::vector<std::u16string>& lines, bool withFormats = false) {
     PageTextLayout page;
-    for (const std::u16string& text : cells) page.rows.push_back({.cells = {{.text = text}}});
+    for (const std::u16string_view line : lines) {
+        page.rows.push_back(line[0] == u'#' ? RowOf(line.substr(1), -1) : RowOf(line, 0));
+    }
     const NumberReader numbers(page);
     std::string result;
     for (const PageTextRow& row : page.rows) {
-        const std::optional<CellNumber> number = numbers.Read(row, row.cells[0]);
-        result += (number ? number->value + " " + number->format : "text") + " | ";
+        for (const PageTextCell& cell : row.cells) {
+            if (row.table < 0 || std::ranges::none_of(cell.text, base::IsDigit)) continue;
+            const std::optional<CellNumber> number = numbers.Read(row, cell);
+            result += (number ? number->value + (withFormats ? " " + number->format : "") : "text") + " | ";
+        }
     }
     return result;
 }
 
+struct Case {
+    const char* what;
+    std::vector<std::u16string> lines;
+    const char* expected;
+};
+void Expect(std::initializer_list<Case> cases) {
+    for (const auto& [what, lines, expected] : cases) EXPECT_EQ(ReadAll(lines), expected) << what;
+}
+
 }  // namespace
 
-TEST(CellNumbers, AreWhatIsNothingButANumber) {
+TEST(CellNumbers, LookAsTheyDidOnThePage) {
     const struct {
-        const char* what;
-        std::vector<std::u16string> cells;
+        std::u16string cell;
         const char* expected;
     } cases[] = {
-        {"plain",
-         {u"0", u"  42", u"-117", u"\u2212117", u"0.003", u".5"},
-         "0 0 | 42 0 | -117 0 | -117 0 | 0.003 0.000 | 0.5 #.0 | "},
-        {"signs",
-         {u"$ 1,200.50", u"-$5.25", u"12.5 %", u"+3.0", u"7.5-", u"(2.25)", u"5 €"},
-         "1200.50 \"$ \"#,##0.00 | -5.25 \"$\"0.00 | 0.125 0.0 % | 3.0 +0.0;-0.0 | -7.5 0.0;0.0- | -2.25 0.00;(0.00) | "
-         "5 0\" €\" | "},
-        {"texts",
-         {u"007", u"12.", u"1.2.3", u"12/5", u"A 5", u"1,20,300", u"1234567890123456", u"-", u"%", u"(1)", u"1 200"},
-         "text | text | text | text | text | text | text | text | text | text | text | "},
-        {"prices with a letter for their tax",
-         {u"1.19 A", u"1,240.50 B", u"3.00"},
-         "1.19 0.00\" A\" | 1240.50 #,##0.00\" B\" | 3.00 0.00 | "},
-        {"names with a letter", {u"10.25A", u"10.25B"}, "text | text | "},
-        {"fifteen digits that count", {u"0.00909297426825682"}, "0.00909297426825682 0.00000000000000000 | "},
-        {"undecided", {u"1,200", u"345"}, "text | 345 0 | "},
-        {"points for decimals", {u"1,200", u"3.25"}, "1200 #,##0 | 3.25 0.00 | "},
-        {"commas for decimals", {u"1.200", u"3,25", u"1,200"}, "1200 #,##0 | 3.25 0.00 | 1.200 0.000 | "},
-        {"a number with both decides", {u"1.200", u"1.234,50", u"12.05"}, "1200 #,##0 | 1234.50 #,##0.00 | text | "},
-        {"so does one in a text", {u"1,200", u"due: $4,321.00."}, "1200 #,##0 | text | "},
-        {"so does the language when the numbers do not",
-         {u"Cost of sales", u"48,217", u"(29,884)", u"for the year"},
-         "text | 48217 #,##0 | -29884 #,##0;(#,##0) | text | "},
-        {"and the other way round",
-         {u"Umsatz für Waren und Dienste", u"48.217", u"1,250"},
-         "text | 48217 #,##0 | 1.250 0.000 | "},
-        {"no price has three decimals", {u"$200", u"$1,200", u"2,700"}, "200 \"$\"0 | 1200 \"$\"#,##0 | 2700 #,##0 | "},
-        {"the page contradicts itself", {u"1,200", u"3.25", u"3,25"}, "text | 3.25 0.00 | 3.25 0.00 | "},
-        {"blanks between thousands",
-         {u"1 200", u"12 345,50", u"(117)", u"(3,5)"},
-         "1200 #,##0 | 12345.50 #,##0.00 | -117 0;(0) | -3.5 0.0;(0.0) | "},
+        {u"  42", "42 0 | "},
+        {u"\u2212117", "-117 0 | "},
+        {u".5", "0.5 #.0 | "},
+        {u"$ 1,200.50", "1200.50 \"$ \"#,##0.00 | "},
+        {u"-$5.25", "-5.25 \"$\"0.00 | "},
+        {u"12.5 %", "0.125 0.0 % | "},
+        {u"+3.0", "3.0 +0.0;-0.0 | "},
+        {u"850,75-", "-850.75 0.00;0.00- | "},
+        {u"(€2.25)", "-2.25 \"€\"0.00;(\"€\"0.00) | "},
+        {u"12 345,50", "12345.50 #,##0.00 | "},
+        {u"0.00909297426825682", "0.00909297426825682 0.00000000000000000 | "},
     };
-    for (const auto& [what, cells, expected] : cases) EXPECT_EQ(ReadAll(cells), expected) << what;
+    for (const auto& [cell, expected] : cases) EXPECT_EQ(ReadAll({u"Item|" + cell}, true), expected);
+}
+
+TEST(CellNumbers, AreOneNumberAndNothingElse) {
+    Expect({
+        {"other texts",
+         {u"a|007", u"b|12.", u"c|12/5", u"d|A 5", u"e|1234567890123456", u"f|5 kg"},
+         "text | text | text | text | text | text | "},
+        {"marks of footnotes",
+         {u"a|1,234.5¹", u"b|987.5*", u"c|2,345.0", u"d|12.5", u"e|7.5"},
+         "1234.5 | 987.5 | 2345.0 | 12.5 | 7.5 | "},
+        {"cents and powers", {u"a|$12⁹⁹", u"b|$3⁴⁹", u"c|$8⁵⁰"}, "text | text | text | "},
+        {"raised cents of a single price", {u"a|$12", u"b|$3", u"c|$8⁵⁰"}, "12 | 3 | text | "},
+        {"the tax of a receipt", {u"a|1.19 A", u"b|1,240.50 B", u"c|3.00"}, "1.19 | 1240.50 | 3.00 | "},
+        {"other letters behind a number", {u"a|1.50 M", u"b|900.00 K", u"c|2.00"}, "text | text | 2.00 | "},
+        {"names with a letter", {u"a|10.25A", u"b|10.25B"}, "text | text | "},
+        {"debit and credit", {u"a|120.50 DR", u"b|200.00 CR"}, "-120.50 | 200.00 | "},
+        {"the same in German", {u"a|600,00 S", u"b|1.250,00 H"}, "-600.00 | 1250.00 | "},
+        {"credits of a card", {u"a|45.20", u"b|500.00 CR", u"c|61.00"}, "45.20 | text | 61.00 | "},
+        {"tens of millions of rupees", {u"a|₹ 1.20 Cr", u"b|₹ 3.75 Cr"}, "text | text | "},
+        {"small coins", {u"a|99¢", u"b|$4.50"}, "text | 4.50 | "},
+        {"days of the week", {u"Do 19.12|7,50", u"Fr 20.12|8,00"}, "text | 7.50 | text | 8.00 | "},
+    });
+}
+
+TEST(CellNumbers, HaveASignThatIsSure) {
+    Expect({
+        {"a minus at the left edge", {u"a|-    4,500.25", u"b|-£    12.50", u"c|7.00"}, "-4500.25 | -12.50 | 7.00 | "},
+        {"behind sums", {u"a|850,00-", u"b|2.450,00+", u"c|54,20-"}, "-850.00 | 2450.00 | -54.20 | "},
+        {"credits of a card", {u"a|45,20", u"b|500,00+", u"c|23,10"}, "45.20 | text | 23.10 | "},
+        {"marks at school", {u"Anna|2-", u"Ben|3+", u"Cem|1"}, "text | text | 1 | "},
+        {"sizes", {u"100-|12", u"100-499|45", u"500+|7"}, "text | 12 | text | 45 | text | 7 | "},
+        {"a dash for no francs", {u"a|–.90", u"b|1.10", u"c|28.–"}, "0.90 | 1.10 | 28 | "},
+        {"no such dash", {u"a|-.25", u"b|.52"}, "-0.25 | 0.52 | "},
+        {"either", {u"a|-.25", u"b|1.52"}, "text | 1.52 | "},
+        {"brackets", {u"Sales|300", u"Cost|(950)", u"Net|$(650)"}, "300 | -950 | -650 | "},
+        {"beside a minus", {u"Sales|300.5", u"Cost|(950.5)", u"Net|-650.0"}, "300.5 | text | -650.0 | "},
+        {"last year's, in a row of their own",
+         {u"Members|250", u"|(180)", u"Towns|85", u"|(79)"},
+         "250 | text | 85 | text | "},
+        {"what the text explains", {u"#Last year in brackets", u"Sales|300", u"Cost|(950)"}, "300 | text | "},
+        {"a column of brackets", {u"Male|45|(52.3%)", u"Female|41|(47.7%)"}, "45 | text | 41 | text | "},
+        {"a column of costs",
+         {u"A|45.21|(6,463,728.18)", u"B|30.18|(1,605,700.47)"},
+         "45.21 | -6463728.18 | 30.18 | -1605700.47 | "},
+        {"last year's sums",
+         {u"A|7,463,728.18|(6,463,728.18)", u"B|1,605.70|(1,705.47)"},
+         "7463728.18 | text | 1605.70 | text | "},
+        {"the numbers of columns", {u"Item|(1)|(2)", u"A|45|12"}, "text | text | 45 | 12 | "},
+    });
+}
+
+TEST(CellNumbers, HaveASeparatorWhoseMeaningIsProven) {
+    Expect({
+        {"by nothing", {u"a|12.400", u"b|1.850"}, "text | text | "},
+        {"by other decimals", {u"a|1,200", u"b|3.25"}, "1200 | 3.25 | "},
+        {"by two kinds of separators", {u"a|1.200", u"b|1.234,50"}, "1200 | 1234.50 | "},
+        {"by both, which is neither", {u"a|1,200", u"b|300.25", u"c|300,25"}, "text | 300.25 | 300.25 | "},
+        {"by another column", {u"Fuel|1,789 €|71,56 €"}, "1.789 | 71.56 | "},
+        {"not by a section", {u"1.1|48.217", u"1.2|12.400"}, "1.1 | text | 1.2 | text | "},
+        {"by a whole number", {u"1.1|a|48.217", u"1.10|b|950"}, "text | 48217 | text | 950 | "},
+        {"by a whole number of another column", {u"a|48,217|1,210", u"b|950|2,200"}, "48217 | 1210 | 950 | 2200 | "},
+        {"not by how many one has to buy",
+         {u"Part|10|100|1,000", u"a|1,250|1,125|1,050"},
+         "10 | 100 | text | text | text | text | "},
+        {"not by two notes", {u"Sales|5,6|1,250", u"Cost|7|980"}, "text | 1250 | 7 | 980 | "},
+        {"by a text", {u"#due: $4,321.00.", u"a|1,200"}, "1200 | "},
+        {"blanks may part two numbers", {u"a|125 101", u"b|140 110"}, "text | text | "},
+        {"blanks between thousands", {u"a|1 250", u"b|950"}, "1250 | 950 | "},
+        {"the Indian way", {u"a|12,50,000", u"b|85,000"}, "1250000 | 85000 | "},
+        {"whole euros", {u"a|12.400 €", u"b|148.000 €", u"c|36.500 €"}, "12400 | 148000 | 36500 | "},
+        {"whole euros with their sum", {u"a|12.400 €", u"b|28.000 €", u"c|40.400 €"}, "12400 | 28000 | 40400 | "},
+        {"litres and gallons", {u"a|1,789 €", u"b|1,659 €", u"c|$3.459"}, "text | text | text | "},
+        {"what is traded", {u"a|€31.450", u"b|€98.125", u"c|€110.350"}, "text | text | text | "},
+    });
+}
+
+TEST(CellNumbers, AreNoNames) {
+    Expect({
+        {"phone numbers", {u"a|601 234 567|5,50", u"b|602 345 678|6,50"}, "text | 5.50 | text | 6.50 | "},
+        {"with the code of a country", {u"a|601 234 567", u"b|+48 603 456 789"}, "text | text | "},
+        {"articles", {u"a|104.567.890", u"b|203.456.781"}, "text | text | "},
+        {"addresses", {u"a|192.168.178.101|1.250", u"b|192.168.178.1|0.125"}, "text | 1.250 | text | 0.125 | "},
+        {"two numbers in a cell", {u"a|118 76", u"b|125 101"}, "text | text | "},
+        {"days", {u"10.12|3,50", u"11.12|4,75"}, "text | 3.50 | text | 4.75 | "},
+        {"people", {u"a|3,677,472", u"b|1,563,290"}, "3677472 | 1563290 | "},
+        {"a date above sums", {u"Item|31.12.2024", u"Cash|12.400", u"Bank|950"}, "text | 12400 | 950 | "},
+        {"a date among sums", {u"Day|12.05.2024", u"Sum|1.250,00 €", u"Tax|237,50 €"}, "text | 1250.00 | 237.50 | "},
+    });
 }

@@ -34,8 +34,9 @@ std::string Sheets(const std::vector<std::string>& pages) {
     for (PageTextLayout& layout : layouts) pointers.push_back(&layout);
     tavro::ShareColumns(pointers);
     std::string result;
+    const DocumentNumbers document(pdf.document);
     for (const PageTextLayout& layout : layouts) {
-        const NumberReader numbers(layout, pointers);
+        const NumberReader numbers(layout, &document);
         for (const PageTextRow& row : layout.rows) {
             int32_t column = 0;
             for (const PageTextCell& cell : row.cells) {
@@ -149,9 +150,9 @@ TEST(TableNumbers, AddUp) {
         {"debit and credit in letters",
          {Table(two, {{"Rent", "600,00 S"}, {"Wages", "1.250,00 H"}})},
          "Rent|=-600.00;Wages|=1250.00;/"},
-        {"an overdrawn balance",
+        {"an overdrawn balance, or the outer diameter of a pipe",
          {Table(two, {{"Monday", "4,078.72 OD"}, {"Friday", "95.10"}})},
-         "Monday|=-4078.72;Friday|=95.10;/"},
+         "Monday|4,078.72 OD;Friday|=95.10;/"},
         {"a currency in letters",
          {Table(two, {{"Lamp", "CHF 12.50"}, {"Desk", "CHF 1'600.00"}, {"Back", "CHF -5.00"}})},
          "Lamp|=12.50;Desk|=1600.00;Back|=-5.00;/"},
@@ -161,8 +162,10 @@ TEST(TableNumbers, AddUp) {
         {"the mark of a footnote, raised or not",
          {TextAt(72, 700, "Revenue") + TextUpTo(330, 700, "12,345") + TextUpTo(333, 703.5, "1", 6) +
           TextAt(72, 685, "Costs") + TextUpTo(330, 685, "4,500") + TextAt(72, 670, "Tax") +
-          TextUpTo(334, 670, "1,450*") + TextAt(72, 655, "for the year of the company")},
-         "Revenue|=12345;Costs|=4500;Tax|=1450;for the year of the company;/"},
+          TextUpTo(334, 670, "1,450*") + TextAt(72, 655, "Interest") + TextUpTo(330, 655, "320") +
+          TextAt(72, 640, "Rent") + TextUpTo(330, 640, "1,200") + TextAt(72, 625, "Profit") +
+          TextUpTo(330, 625, "4,875")},
+         "Revenue|=12345;Costs|=4500;Tax|=1450;Interest|=320;Rent|=1200;Profit|=4875;/"},
         {"a power of ten",
          {TextAt(72, 700, "Cells") + TextUpTo(330, 700, "10") + TextUpTo(333, 703.5, "6", 6)},
          "Cells|10\u2076;/"},
@@ -206,6 +209,18 @@ TEST(TableNumbers, AddUp) {
           TextAt(72, 652, "Repair of the") + TextUpTo(200, 652, "-") + TextAt(72, 640, "old one") +
           TextUpTo(200, 640, "64,408.22")},
          "Delivery of a|=-89766.43;desk lamp;Chair|=85140.05;Repair of the|=-64408.22;old one;/"},
+        {"a number that had no room for its last digit",
+         {Table(two, {{"Lamps", "1080.76"}, {"Benches", "351.65"}, {"Harbour", "12.50"}}) + TextAt(72, 655, "Boats") +
+          TextUpTo(300, 655, "123659.7") + TextUpTo(300, 643, "9")},
+         "Lamps|=1080.76;Benches|=351.65;Harbour|=12.50;Boats|=123659.79;/"},
+        {"the same behind its thousands",
+         {TextAt(72, 700, "Lamps") + TextUpTo(300, 700, "1 234") + TextUpTo(300, 688, "567,89") +
+          TextAt(72, 670, "Boats") + TextUpTo(300, 670, "12 345") + TextUpTo(300, 658, "678,00") +
+          TextAt(72, 640, "Post") + TextUpTo(300, 640, "17,50")},
+         "Lamps|=1234567.89;Boats|=12345678.00;Post|=17.50;/"},
+        {"sums of rows that have no label",
+         {Table(two, {{"Lamps", "12"}, {"", "345,50"}, {"Boats", "1.345,50"}, {"", "7,25"}})},
+         "Lamps|=12;|=345.50;Boats|=1345.50;|=7.25;/"},
         {"dashes that stand for nothing",
          {Table(two, {{"Rent", "-"},
                       {"Food", "85,140.05"},

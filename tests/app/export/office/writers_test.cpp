@@ -252,6 +252,24 @@ TEST(Sheets, CellsKeepTheirColumnsAndStayWithinTheLimits) {
                              longest));
 }
 
+TEST_F(Writers, NamesTheAmountsThatSumsLeaveOut) {
+    const auto bill = [](const std::string& payment) {
+        std::string page = TextAt(72, 720, "Item") + TextUpTo(300, 720, "Amount") + TextAt(72, 685, "Payment") +
+                           TextUpTo(300, 685, payment);
+        for (const auto& [y, amount] : {std::pair(700, "45.20"), std::pair(670, "61.00"), std::pair(655, "23.10")})
+            page += TextAt(72, y, "Grocery store") + TextUpTo(300, y, amount);
+        return page;
+    };
+    const OpenedPdf card(SamplePdf({{bill("500.00")}, {bill("500.00 CR")}}));
+    for (const auto write : {WriteXlsx, WriteXmlSpreadsheet2003}) {
+        const ExportResult result = write(card.document, target, {});
+        ASSERT_TRUE(result.ok);
+        EXPECT_HAS(base::EncodeUtf8(result.advice), ": B3 on page 2.");
+    }
+    const OpenedPdf cash(SamplePdf({{bill("500.00")}}));
+    EXPECT_EQ(WriteXlsx(cash.document, target, {}).advice, u"");
+}
+
 TEST_F(Writers, NumbersAreNumbersInTheFormatOfThePage) {
     const OpenedPdf bill(SamplePdf({{TextAt(72, 700, "1,200.50") + TextAt(72, 680, "3") + TextAt(72, 660, "4.25")}}));
     ASSERT_TRUE(WriteXlsx(bill.document, target).ok);

@@ -320,7 +320,8 @@ TEST(FormScripts, AddUpWhatPeopleAndProgramsWrite) {
         {R"({"a":"-","b":"200"})", "200"},
         {R"({"a":"n/a","b":"200"})", "200"},
         {R"({"a":"7,5 h","b":{"value":"ca. 200 km","style":2}})", "207.5"},
-        {R"({"a":"3-5","b":"200"})", "200"},
+        // A total that lacks an amount stays empty.
+        {R"({"a":"3-5","b":"200"})", ""},
     };
     TTavroPdfDoc doc;
     constexpr char kSum[] = "AFSimple_Calculate('SUM', 'a, b'); event.value";

@@ -1,0 +1,428 @@
+#include "engine/blocks/document/block_joiner.h"
+
+#include <algorithm>
+#include <cmath>
+#include <tuple>
+#include <utility>
+
+#include "engine/blocks/sheet/sheet_tags.h"
+#include "engine/content/reading/characters.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+using Align = ParagraphBlock::Align;
+
+void SetRoom(FlowBlock& block, double before, bool startsPage) {
+    const auto set = [&](auto& one, double room) {
+        one.before = std::max(room, 0.0);
+        one.startsPage = startsPage;
+    };
+    if (block.kind == FlowBlock::Kind::Text) {
+        ParagraphBlock& text = block.text.block;
+        // The room above the texts in a frame is their own.
+        if (text.margin && text.margin->isOnPaper) before = text.before;
+        // One line may stand closer to the one above than those of a paragraph do. Or they stand beside each other.
+        const double above = block.text.first.above + before;
+        if (block.text.lines == 1 && before < 0 && !text.isPitchExact && above > kClosestLines * block.text.size) {
+            constexpr double kHair = 0.25;
+            text.pitch = block.text.first.Height() + before;
+            text.isPitchExact = text.pitch < block.text.tightest - kHair;
+            if (text.isPitchExact) {
+                const LineBox tight = BoxOfTightLineAbove(above);
+                text.pitch = tight.Height();
+                block.bottom = block.text.bottom + tight.below;
+            }
+        }
+        set(text, before);
+    } else if (block.kind == FlowBlock::Kind::Table) {
+        set(block.table.block, before);
+    } else {
+        set(block.picture, before);
+    }
+}
+
+// How much of a block has to be on a page if any of it is.
+double LeastOf(const FlowBlock& block) {
+    const double height = block.bottom - block.top;
+    if (block.kind == FlowBlock::Kind::Picture) return height;
+    if (block.kind == FlowBlock::Kind::Table) {
+        const std::vector<TableRowBlock>& rows = block.table.block.rows;
+        return rows.empty() ? height : std::min(height, rows[0].height);
+    }
+    // Word processors leave no single line behind, and send none ahead.
+    constexpr size_t kWhole = 3;
+    return block.text.lines <= kWhole ? height : std::min(height, block.text.first.Height() + block.text.block.pitch);
+}
+
+bool IsShort(const FlowBlock& block) {
+    constexpr size_t kMostLines = 3;
+    return block.kind == FlowBlock::Kind::Text && block.text.lines <= kMostLines;
+}
+
+// It goes over to the next page with what it stands above.
+FlowBlock EmptyLineOf(double top, double bottom) {
+    FlowBlock line;
+    line.text.block.keepsNext = true;
+    line.top = top;
+    line.bottom = bottom;
+    line.text.lines = 1;
+    line.text.first.above = bottom - top;
+    line.text.block.pitch = bottom - top;
+    line.text.block.isPitchExact = true;
+    return line;
+}
+
+// Those of one kind have about the same room above them.
+std::tuple<FlowBlock::Kind, double, bool> KindOf(const FlowBlock& block) {
+    return {block.kind, block.text.size, block.text.start.isBold};
+}
+
+}  // namespace
+
+void BlockJoiner::BeginPage(size_t page, const PageRoom& room, double inkTop, double widest) {
+    page_ = page;
+    pageTop_ = room.top;
+    pageEnd_ = room.bottom;
+    inkTop_ = inkTop;
+    widest_ = widest;
+    freeBefore_ = std::exchange(free_, 0);
+    start_ = PageStart::GoesOn;
+}
+
+void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool startsPage, bool startsColumn,
+                            const PageSheet& sheet, double bottom) {
+    startsColumn_ = startsColumn;
+    if (startsPage && start_ == PageStart::Other && last_.kind == FlowBlock::Kind::Text) Close();
+    constexpr double kMostRoom = 5;  // in lines, for what has to stay together
+    roomBefore_ = startsPage ? lastEnd_ - lastBottom_ : 0;
+    hadRoom_ = roomBefore_ > kMostRoom * measures_.pitches.Of(measures_.bodySize);
+    size_t first = 0;
+    const size_t linesBefore = linesInColumn_;
+    if (!column.blocks.empty() && Continue(column.blocks[0])) {
+        const FlowBlock& block = column.blocks[0];
+        linesInColumn_ = block.text.lines;
+        last_.text.block.hasLoneLine |= std::min(linesBefore, linesInColumn_) == 1;
+        bottom = block.bottom;
+        AddPlace(sheet, {column.sides.left, block.top, column.sides.right, block.bottom});
+        first = 1;
+    } else {
+        first = SkipFigures(column, sheet, bottom);
+    }
+    if (first > 0) startsColumn_ = false;
+    const size_t endOfText = EndOfOpenText(column.blocks, first);
+    constexpr double kWideRoom = 36;
+    double free = 0;
+    for (size_t i = first; i < column.blocks.size(); ++i) {
+        FlowBlock& block = column.blocks[i];
+        if (i >= endOfText) {
+            isAboveFigures_ = true;
+            HoldFigure(block, column.sides, sheet, std::clamp(block.top - bottom, 0.0, widest_));
+            bottom = figures_.back().bottom;
+            continue;
+        }
+        const Rect box{column.sides.left, block.top, column.sides.right, block.bottom};
+        const double room = block.top - bottom, before = bottom < 0 ? 0 : std::min(room, widest_);
+        if (bottom >= 0) {
+            rooms_[KindOf(block)] = before;
+            if (room > kWideRoom) free += room;
+        }
+        const bool isAtTop = i == 0 && startsPage;
+        linesInColumn_ = block.text.lines;
+        const bool isInNewSection = section.blocks.empty() && !hasLast_ && section.startsPage;
+        const bool isNewPage = isAtTop && !isInNewSection && start_ != PageStart::GoesOn;
+        // A heading at the foot of a column stays there.
+        if (i == 0 && !startsPage && bottom < 0 && hasLast_) last_.text.block.endsPage = true;
+        if (isAtTop && !isInNewSection && !isNewPage) {
+            last_.text.block.endsPage = last_.picture.endsPage = true;
+            block.text.block.keepsNext = HasRoomForAlone(block);
+            // A title has such room by itself.
+            const double empty = MayBeHeading(block) ? 0 : std::min(EmptyRoomAbove(block), widest_);
+            if (empty > 0) {
+                Push(EmptyLineOf(block.top - empty, block.top), 0, false);
+                bottom = last_.bottom;
+            }
+        }
+        const bool isLowered = isNewPage || (isAtTop && isInNewSection);
+        // It has gone over to this page by itself, and does so again.
+        constexpr double kHair = 2;
+        const double height = block.text.block.keepsNext ? HeightWithNext(column, i) : LeastOf(block);
+        double least = isAtTop ? std::max(lastEnd_ - lastBottom_ - height + kHair, 0.0) : 0;
+        // Some programs keep the room above it.
+        if (const double lowered = block.top - pageTop_; isAtTop && lowered > kHair)
+            least = std::max(least, std::min(lowered, widest_));
+        Push(std::move(block), bottom < 0 ? (isLowered ? std::clamp(block.top - pageTop_, 0.0, widest_) : 0) : before,
+             isNewPage);
+        if (bottom < 0 && !isLowered) tops_.push_back({into_, document_.sections[into_].blocks.size(), least});
+        bottom = last_.bottom;
+        AddPlace(sheet, box);
+    }
+    startsColumn_ = false;
+    // Notes take room from the text, wherever on the page they stand.
+    lastBottom_ = bottom + column.notesHeight;
+    lastEnd_ = pageEnd_;
+    free_ = std::max(free_, free);
+}
+
+void BlockJoiner::HoldFigure(FlowBlock& figure, const TextColumn& sides, const PageSheet& sheet, double before) {
+    const Rect box{sides.left, figure.top, sides.right, figure.bottom};
+    places_.Add(sheet, box, {into_, document_.sections[into_].blocks.size() + 1 + figures_.size()});
+    SetRoom(figure, before, false);
+    figure.page = page_;
+    figures_.push_back(std::move(figure));
+}
+
+// A column may end with figures and small print below a text that goes on in the next one. Where that begins; the
+// number of all blocks if there is nothing of the kind. The text before `first` is the last one already.
+size_t BlockJoiner::EndOfOpenText(const std::vector<FlowBlock>& blocks, size_t first) const {
+    constexpr size_t kMostLines = 6;
+    constexpr double kSmaller = 0.4, kMostRoom = 5, kGap = 1.5;  // the last two of the size of letters
+    const auto isFigure = [&](size_t i) { return i < blocks.size() && blocks[i].kind != FlowBlock::Kind::Text; };
+    bool needsGap = false;
+    for (size_t i = blocks.size(); i > 0 && i + 1 > first; --i) {
+        const size_t place = i - 1;
+        if (blocks[place].isPage || blocks[place].picture.isWholePage) break;
+        if (isFigure(place)) continue;
+        const PlacedParagraph& text = place < first ? last_.text : blocks[place].text;
+        if (text.block.margin) break;
+        const bool isSmall = text.size < measures_.bodySize - kSmaller;
+        const std::vector<BlockPiece>& pieces = text.block.pieces;
+        const char16_t last = pieces.empty() || pieces.back().text.empty() ? u'.' : pieces.back().text.back();
+        const bool isOpen = (base::IsLetter(last) || last == u',' || last == u'-') && !IsIdeographic(last) &&
+                            text.end.room < kMostRoom * text.size && text.block.align != Align::Center;
+        if (isOpen && !isSmall && (text.lines > 1 || i == blocks.size())) {
+            const bool hasGap = i < blocks.size() && blocks[i].top - blocks[place].bottom > kGap * text.size;
+            return hasGap || !needsGap ? i : blocks.size();
+        }
+        if (text.lines > kMostLines) break;
+        needsGap |= !isSmall && !isFigure(place - 1) && !isFigure(place + 1);
+    }
+    return blocks.size();
+}
+
+// Figures at the top of a column may part a text. They are written below it, and it goes on; so it does behind a
+// page that has nothing else. Returns how many blocks that were.
+size_t BlockJoiner::SkipFigures(FlowColumn& column, const PageSheet& sheet, double& bottom) {
+    const size_t end = FindBehindFigures(column.blocks);
+    const bool isAll = end == column.blocks.size();
+    if (end == 0 || (!isAll && !Continue(column.blocks[end]))) return 0;
+    const double room = isAll ? 0 : std::max(column.blocks[end].top - column.blocks[end - 1].bottom, 0.0);
+    for (size_t i = 0; i < end; ++i) {
+        FlowBlock& figure = column.blocks[i];
+        const double before = i == 0 ? std::max(room, measures_.bodySize) : std::max(figure.top - bottom, 0.0);
+        bottom = figure.bottom;
+        HoldFigure(figure, column.sides, sheet, before);
+    }
+    roomOfFigures_ = std::max(room, measures_.bodySize);
+    if (isAll) return end;
+    const FlowBlock& text = column.blocks[end];
+    bottom = text.bottom;
+    AddPlace(sheet, {column.sides.left, text.top, column.sides.right, text.bottom});
+    return end + 1;
+}
+
+// Where the text goes on that the last column ended with, behind figures and what is written about them: 0 if it
+// doesn't, the number of all blocks if there is nothing else.
+size_t BlockJoiner::FindBehindFigures(const std::vector<FlowBlock>& blocks) const {
+    constexpr size_t kMostLines = 6;  // of such a text
+    if (!hasLast_ || last_.kind != FlowBlock::Kind::Text || last_.text.lines < 2) return 0;
+    const std::vector<BlockPiece>& pieces = last_.text.block.pieces;
+    constexpr std::u16string_view kEnds = u".:!?", kClosing = u"\"')]»”’“";
+    constexpr char16_t kLastWithCase = 0x58F;  // of the alphabets that have small letters
+    if (pieces.empty()) return 0;
+    const size_t end = pieces.back().text.find_last_not_of(kClosing);
+    if (end == std::u16string::npos || kEnds.find(pieces.back().text[end]) != kEnds.npos) return 0;
+    size_t figures = 0;
+    for (size_t i = 0; i < blocks.size(); ++i) {
+        const FlowBlock& block = blocks[i];
+        if (block.kind != FlowBlock::Kind::Text) {
+            figures += block.picture.isWholePage ? 0 : 1;
+            continue;
+        }
+        const char16_t letter = block.text.block.pieces.empty() || block.text.block.pieces[0].text.empty()
+                                    ? u'\0'
+                                    : block.text.block.pieces[0].text[0];
+        const bool isSmall =
+            letter < kLastWithCase && base::IsLetterOrDigit(letter) && base::FoldCase(letter) == letter;
+        if (figures > 0 && isSmall && std::abs(block.text.size - last_.text.size) < 0.3) return i;
+        const auto isFigure = [&](size_t k) { return k < blocks.size() && blocks[k].kind != FlowBlock::Kind::Text; };
+        const bool isBeside = isFigure(i - 1) || isFigure(i + 1) || isFigure(i - 2);
+        if (block.text.lines > kMostLines || !isBeside) return 0;
+    }
+    return figures > 0 && !hadRoom_ ? blocks.size() : 0;
+}
+
+void BlockJoiner::AddPlace(const PageSheet& sheet, const Rect& box) {
+    places_.Add(sheet, box, {into_, document_.sections[into_].blocks.size()});
+}
+
+std::vector<std::vector<BlockPiece>*> BlockJoiner::LastTexts() {
+    constexpr size_t kMost = 12;
+    std::vector<std::vector<BlockPiece>*> texts;
+    if (!document_.sections.empty()) {
+        std::vector<DocumentBlock>& blocks = document_.sections.back().blocks;
+        for (size_t i = blocks.size() - std::min(blocks.size(), kMost); i < blocks.size(); ++i) {
+            if (auto* text = std::get_if<ParagraphBlock>(&blocks[i])) texts.push_back(&text->pieces);
+        }
+    }
+    if (hasLast_) texts.push_back(&last_.text.block.pieces);
+    return texts;
+}
+
+void BlockJoiner::SetStart(PageStart byWords, const FlowColumn& column) {
+    start_ = byWords;
+    if (column.blocks[0].isPage || column.blocks[0].picture.isWholePage) start_ = PageStart::Other;
+    // Only blocks tell how much room they would have needed on the page before.
+    if (start_ != PageStart::GoesOn && start_ != PageStart::Heading && start_ != PageStart::Room) return;
+    // Texts that are spread over a page, as on a cover, fill it by themselves.
+    constexpr double kSpread = 0.35;
+    const bool isSpread = freeBefore_ > kSpread * (lastEnd_ - pageTop_);
+    start_ = isSpread || HasRoomFor(column, 0) ? PageStart::Room : PageStart::GoesOn;
+}
+
+// Of what has to be on a page if any of the block is. Headings stay with what follows, and so may other short texts. A
+// picture stands beside that.
+double BlockJoiner::HeightWithNext(const FlowColumn& column, size_t i) const {
+    constexpr size_t kMostHeadings = 4;
+    size_t last = i;
+    while (last + 1 < column.blocks.size() && last < i + kMostHeadings &&
+           (column.blocks[last].picture.isBeside ||
+            (last == i ? IsShort(column.blocks[i]) : MayBeHeading(column.blocks[last]))))
+        ++last;
+    return column.blocks[last].top - column.blocks[i].top + LeastOf(column.blocks[last]);
+}
+
+bool BlockJoiner::HasRoomFor(const FlowColumn& column, size_t i) const {
+    return HasRoom(column.blocks[i], HeightWithNext(column, i));
+}
+
+// Then it is there for the sake of what follows that it stands on the next page.
+bool BlockJoiner::HasRoomForAlone(const FlowBlock& block) const {
+    return IsShort(block) && HasRoom(block, LeastOf(block));
+}
+
+bool BlockJoiner::HasRoom(const FlowBlock& block, double height) const {
+    constexpr double kHair = 2;
+    // A document of one page has more room than its text takes.
+    double bottom = lastEnd_;
+    if (measures_.pages == 1 && !document_.sections.empty())
+        bottom = document_.sections.back().height - document_.sections.back().bottom;
+    return bottom - lastBottom_ > UsualRoomAbove(block) + height + kHair;
+}
+
+// Of lines at the top of a page that nothing stands in. Word processors leave out the room that a text has above it.
+double BlockJoiner::EmptyRoomAbove(const FlowBlock& block) const {
+    constexpr double kLeast = 0.7, kHair = 2;  // of a line
+    const double room = std::min(block.top, inkTop_) - pageTop_;
+    const bool isUsual = measures_.usualTop > 0 && std::abs(block.top - measures_.usualTop) < kHair;
+    return room > kLeast * measures_.pitches.Of(measures_.bodySize) && !isUsual ? room : 0;
+}
+
+bool BlockJoiner::MayBeHeading(const FlowBlock& block) const {
+    constexpr size_t kMostLines = 2;
+    return block.kind == FlowBlock::Kind::Text && block.text.lines <= kMostLines &&
+           (block.text.start.isBold || block.text.size > measures_.bodySize);
+}
+
+// As between others of its kind before. At the top of a page there is none.
+double BlockJoiner::UsualRoomAbove(const FlowBlock& block) const {
+    const auto room = rooms_.find(KindOf(block));
+    return room != rooms_.end() ? room->second : measures_.bodySize;
+}
+
+// Whether a block goes on with the one that the column before ended with.
+bool BlockJoiner::Continue(FlowBlock& block) {
+    if (!hasLast_) return false;
+    if (block.kind == FlowBlock::Kind::Table && last_.kind == FlowBlock::Kind::Table) {
+        const std::optional<std::u16string> repeated = JoinTables(last_.table, block.table, roomBefore_);
+        if (!repeated) return false;
+        last_.table.block.isDivided = true;
+        ledger_.Book(page_, *repeated);
+        ledger_.Join(last_.page, page_);
+        return true;
+    }
+    if (block.kind != FlowBlock::Kind::Text || last_.kind != FlowBlock::Kind::Text) return false;
+    if (block.text.block.margin || last_.text.block.margin) return false;
+    PlacedParagraph &before = last_.text, &text = block.text;
+    const auto hasText = [](const ParagraphBlock& one) {
+        return std::ranges::any_of(one.pieces, [](const BlockPiece& piece) {
+            return piece.picture.page == 0 &&
+                   (!piece.IsText() || piece.text.find_first_not_of(u'\t') != piece.text.npos);
+        });
+    };
+    if (!hasText(before.block) || !hasText(text.block)) return false;
+    // The lines around one paragraph are drawn on each of its pages.
+    if ((before.block.lineBelow && !text.block.lineBelow) || (text.block.lineAbove && !before.block.lineAbove))
+        return false;
+    if (isAboveFigures_ && !text.start.isSmallLetter) return false;
+    if (text.block.kind == ParagraphBlock::Kind::Item || std::abs(before.size - text.size) > 0.3) return false;
+    if (before.lastTag && text.firstTag && before.lastTag != text.firstTag) return false;
+    const auto isPlaced = [](Align align) { return align == Align::Center || align == Align::End; };
+    if (isPlaced(text.block.align) || isPlaced(before.block.align)) return false;
+    const bool isIndented = text.isIndented && before.block.kind != ParagraphBlock::Kind::Item;
+    const bool isTaggedAsOne = text.firstTag && text.firstTag == before.lastTag;
+    if (EndsParagraph(before.end, text.start,
+                      {.isIndented = isIndented, .isTaggedAsOne = isTaggedAsOne, .hasRoomBetween = hadRoom_}))
+        return false;
+    JoinPieces(before.block.pieces, std::move(text.block.pieces));
+    std::ranges::move(text.block.grounds, std::back_inserter(before.block.grounds));
+    if (before.lines == 1 && before.block.kind == ParagraphBlock::Kind::Text) {
+        // Only the lines behind the first one tell where that is indented.
+        before.block.indent += before.block.start - text.block.start;
+        before.block.start = text.block.start;
+    }
+    if (text.lines > before.lines) {
+        before.block.align = text.block.align;
+        before.block.pitch = text.block.pitch;
+    }
+    before.lines += text.lines;
+    before.lastTag = text.lastTag;
+    before.end = text.end;
+    last_.bottom = block.bottom;
+    ledger_.Join(last_.page, page_);
+    return true;
+}
+
+void BlockJoiner::Push(FlowBlock block, double before, bool startsPage) {
+    if (!figures_.empty()) before = std::max(before, roomOfFigures_);
+    Close();
+    SetRoom(block, before, startsPage);
+    last_ = std::move(block);
+    last_.page = page_;
+    last_.text.block.startsColumn = last_.table.block.startsColumn = last_.picture.startsColumn = startsColumn_;
+    startsColumn_ = false;
+    hasLast_ = true;
+    into_ = document_.sections.size() - 1;
+}
+
+void BlockJoiner::Close() {
+    if (!hasLast_) return;
+    Write(std::move(last_));
+    for (FlowBlock& figure : figures_) Write(std::move(figure));
+    figures_.clear();
+    hasLast_ = isAboveFigures_ = false;
+}
+
+void BlockJoiner::Write(FlowBlock block) {
+    ledger_.Book(block.page, block.text.block);
+    ForEachParagraphOf(block.table.block, [&](const ParagraphBlock& text) { ledger_.Book(block.page, text); });
+    std::vector<DocumentBlock>& blocks = document_.sections[into_].blocks;
+    const auto alternateOf = [&](int32_t page, int32_t mark) {
+        const ContentTag* tag = FindTag(tags_, page, mark);
+        return tag && tag->alternate ? *tag->alternate : std::u16string();
+    };
+    if (block.kind == FlowBlock::Kind::Text) {
+        for (BlockPiece& piece : block.text.block.pieces) {
+            if (piece.picture.page > 0) piece.picture.alternate = alternateOf(piece.picture.page, piece.picture.mark);
+        }
+        blocks.emplace_back(std::move(block.text.block));
+    } else if (block.kind == FlowBlock::Kind::Table) {
+        blocks.emplace_back(std::move(block.table.block));
+    } else {
+        block.picture.alternate = alternateOf(block.picture.page, block.pictureMark);
+        blocks.emplace_back(std::move(block.picture));
+    }
+}
+
+}  // namespace tavro

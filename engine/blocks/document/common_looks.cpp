@@ -1,0 +1,180 @@
+#include "engine/blocks/document/common_looks.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <set>
+#include <tuple>
+#include <utility>
+
+#include "engine/blocks/document/document_texts.h"
+#include "engine/blocks/measures/document_measures.h"
+#include "engine/content/reading/characters.h"
+#include "engine/fonts/font_family.h"
+#include "platform/base/median.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+
+void SetRoomOfTops(DocumentBlocks& document, const std::vector<TopBlock>& tops, double bodySize) {
+    using Kind = std::tuple<size_t, ParagraphBlock::Kind, int32_t, int64_t, bool>;
+    const auto kindOf = [](const DocumentBlock& block) {
+        const auto* text = std::get_if<ParagraphBlock>(&block);
+        if (!text || text->pieces.empty()) return Kind{block.index(), {}, 0, 0, false};
+        const bool isHeading = text->kind == ParagraphBlock::Kind::Heading;
+        return Kind{0, text->kind, text->level, isHeading ? 0 : std::llround(2 * text->pieces[0].look.size),
+                    !isHeading && text->indent > 0};
+    };
+    const auto roomOf = [](DocumentBlock& block) -> double& {
+        return std::visit([](auto& one) -> double& { return one.before; }, block);
+    };
+    std::set<std::pair<size_t, size_t>> places;
+    for (const TopBlock& top : tops) places.emplace(top.section, top.block);
+    std::map<Kind, std::vector<base::WeightedValue>> rooms;
+    for (size_t section = 0; section < document.sections.size(); ++section) {
+        std::vector<DocumentBlock>& blocks = document.sections[section].blocks;
+        for (size_t i = 1; i < blocks.size(); ++i) {
+            if (places.contains({section, i}) || std::visit([](const auto& one) { return one.startsPage; }, blocks[i]))
+                continue;
+            rooms[kindOf(blocks[i])].push_back({roomOf(blocks[i]), 1});
+        }
+    }
+    std::map<Kind, double> usual;
+    for (auto& [kind, values] : rooms) usual[kind] = base::MedianOf(std::move(values));
+    for (const auto& [section, i, least] : tops) {
+        std::vector<DocumentBlock>& blocks = document.sections[section].blocks;
+        if (i == 0 || i >= blocks.size()) continue;
+        const auto isFigure = [&](size_t k) {
+            return k < blocks.size() && !std::holds_alternative<ParagraphBlock>(blocks[k]);
+        };
+        const auto room = usual.find(kindOf(blocks[i]));
+        if (room != usual.end()) roomOf(blocks[i]) = room->second;
+        roomOf(blocks[i]) = std::max(roomOf(blocks[i]), least);
+        // With what is written above it
+        if (isFigure(i) || isFigure(i + 1)) roomOf(blocks[i]) = std::max(roomOf(blocks[i]), bodySize);
+    }
+}
+
+void SetAlignOfShortTexts(DocumentBlocks& document) {
+    constexpr size_t kMost = 5, kFew = 10;  // all but one of so many, and one of so many
+    std::vector<ParagraphBlock*> shortTexts;
+    size_t even = 0, all = 0;
+    for (DocumentSection& section : document.sections) {
+        for (DocumentBlock& block : section.blocks) {
+            auto* text = std::get_if<ParagraphBlock>(&block);
+            if (!text || text->kind == ParagraphBlock::Kind::Heading || text->pieces.empty() ||
+                text->pieces[0].look.font != document.body.font)
+                continue;
+            constexpr size_t kLong = 200;
+            size_t length = 0;
+            for (const BlockPiece& piece : text->pieces) length += piece.text.size();
+            const bool isWhole = text->tabs.empty() && std::ranges::all_of(text->pieces, [](const BlockPiece& piece) {
+                                     return piece.text.find_first_of(u"\t\n") == piece.text.npos;
+                                 });
+            if (length >= kLong) {
+                ++all;
+                even += text->align == ParagraphBlock::Align::Justify;
+            } else if (text->align == ParagraphBlock::Align::Justify ||
+                       (isWhole && text->align == ParagraphBlock::Align::Start)) {
+                shortTexts.push_back(text);
+            }
+        }
+    }
+    if (all == 0) return;
+    const bool areEven = kMost * (all - even) <= all;
+    if (!areEven && kFew * even >= all) return;
+    for (ParagraphBlock* text : shortTexts)
+        text->align = areEven ? ParagraphBlock::Align::Justify : ParagraphBlock::Align::Start;
+}
+
+namespace {
+
+// The looks of texts, and how many letters have them.
+class LookCounter {
+  public:
+    void Add(const BlockPiece& piece, const BlockLook& look) {
+        const auto [place, isNew] =
+            places_.try_emplace({look.color, look.size, look.font, look.isBold, look.isItalic}, looks_.size());
+        if (isNew) looks_.emplace_back(look, 0);
+        looks_[place->second].second += piece.text.size();
+        letters_ += piece.text.size();
+    }
+    size_t Letters() const { return letters_; }
+    const BlockLook* Most() const {
+        return looks_.empty() ? nullptr
+                              : &std::ranges::max_element(looks_, {}, &std::pair<BlockLook, size_t>::second)->first;
+    }
+
+  private:
+    std::vector<std::pair<BlockLook, size_t>> looks_;
+    size_t letters_ = 0;
+    std::map<std::tuple<uint32_t, double, std::u16string, bool, bool>, size_t> places_;  // what a counted look has
+};
+
+template <class Do>
+void ForEachText(const DocumentBlocks& document, Do act) {
+    for (const DocumentSection& section : document.sections) {
+        for (const DocumentBlock& block : section.blocks) {
+            if (const auto* text = std::get_if<ParagraphBlock>(&block)) act(*text);
+        }
+    }
+}
+
+}  // namespace
+
+void FindBody(DocumentBlocks& document, const LinePitches& pitches) {
+    LookCounter all, withoutPrograms;
+    ForEachText(document, [&](const ParagraphBlock& text) {
+        for (const BlockPiece& piece : text.pieces) {
+            const BlockLook look = {.font = piece.look.font,
+                                    .size = piece.look.size,
+                                    .spacing = piece.look.spacing,
+                                    .color = piece.look.color};
+            all.Add(piece, look);
+            if (!IsFixedWidth(look.font)) withoutPrograms.Add(piece, look);
+        }
+    });
+    const auto letters = static_cast<double>(withoutPrograms.Letters());
+    const LookCounter& looks =
+        IsTextBesidePrograms(letters, static_cast<double>(all.Letters()) - letters) ? withoutPrograms : all;
+    document.body = looks.Most() ? *looks.Most() : BlockLook{.font = u"Times New Roman", .size = 11};
+    document.bodyPitch = pitches.Of(document.body.size);
+    document.bodyBelow = document.body.size * BoxOfFamily(document.body.font).below;
+}
+
+void FindLooksOfHeadings(DocumentBlocks& document) {
+    std::vector<LookCounter> levels;
+    ForEachText(document, [&](const ParagraphBlock& text) {
+        if (text.kind != ParagraphBlock::Kind::Heading || text.level < 1) return;
+        levels.resize(std::max(levels.size(), static_cast<size_t>(text.level)));
+        for (const BlockPiece& piece : text.pieces) {
+            const BlockLook& look = piece.look;
+            levels[static_cast<size_t>(text.level) - 1].Add(piece, {.font = look.font,
+                                                                    .size = look.size,
+                                                                    .spacing = look.spacing,
+                                                                    .color = look.color,
+                                                                    .isBold = look.isBold,
+                                                                    .isItalic = look.isItalic});
+        }
+    });
+    for (const LookCounter& looks : levels) document.headings.push_back(looks.Most() ? *looks.Most() : document.body);
+}
+
+void SetDirections(DocumentBlocks& document) {
+    ForEachParagraph(document, [](ParagraphBlock& text) {
+        if (text.kind == ParagraphBlock::Kind::Item || !text.tabs.empty()) return;
+        bool hasLeft = false, hasRight = false;  // letters that run there
+        for (const BlockPiece& piece : text.pieces) {
+            for (const char16_t unit : piece.text) (IsRightToLeft(unit) ? hasLeft : hasRight) |= base::IsLetter(unit);
+        }
+        if (hasLeft == hasRight || hasLeft == text.readsLeft) return;
+        using Align = ParagraphBlock::Align;
+        text.readsLeft = hasLeft;
+        std::swap(text.start, text.end);
+        text.indent = 0;
+        if (text.align == Align::Start || text.align == Align::End)
+            text.align = text.align == Align::Start ? Align::End : Align::Start;
+    });
+}
+
+}  // namespace tavro

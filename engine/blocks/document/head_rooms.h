@@ -1,0 +1,14 @@
+#pragma once
+
+#include "engine/blocks/measures/document_measures.h"
+
+namespace tavro {
+
+// Sets how far heads and feet keep the text away, where its pages leave more room than the section's margins do: that
+// of a first page may begin higher than that of all others, below a head of their own.
+void SetHeadRooms(SectionHeads& heads, bool areEvenOthers, const DocumentMeasures& measures);
+
+// How far a foot reaches up from the edge of the paper.
+double HeightOfFoot(const SectionHeads& heads);
+
+}  // namespace tavro

@@ -1,0 +1,353 @@
+#include "engine/blocks/drawings/diagrams.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <iterator>
+
+#include "engine/blocks/drawings/charts.h"
+#include "engine/blocks/sheet/sheet_places.h"
+#include "engine/blocks/sheet/table_rules.h"
+
+namespace tavro {
+namespace {
+
+struct Arrow {
+    Rect head, line;
+};
+// Each head touches the end of one straight line. The rounded corners of a table join two.
+std::vector<Arrow> ArrowsOf(const PageSheet& sheet, const std::vector<Rect>& shapes) {
+    constexpr double kLargest = 14, kTouch = 2;
+    constexpr size_t kMost = 3000;
+    std::vector<Arrow> arrows;
+    if (shapes.size() > kMost || IsOfLines(sheet)) return arrows;
+    for (const Rect& shape : shapes) {
+        if (std::max(shape.Width(), shape.Height()) > kLargest || std::min(shape.Width(), shape.Height()) < 1) continue;
+        const Rect reach{shape.x0 - kTouch, shape.y0 - kTouch, shape.x1 + kTouch, shape.y1 + kTouch};
+        const auto ends = [&](const Rect& rule) {
+            const bool isLevel = rule.Width() > rule.Height();
+            const Point middle = MiddleOf(rule);
+            const bool hasStart = reach.Contains(isLevel ? Point{rule.x0, middle.y} : Point{middle.x, rule.y0});
+            const bool hasEnd = reach.Contains(isLevel ? Point{rule.x1, middle.y} : Point{middle.x, rule.y1});
+            return hasStart != hasEnd && std::max(rule.Width(), rule.Height()) > kLargest / 2;
+        };
+        const auto line = std::ranges::find_if(sheet.rules, ends);
+        if (line != sheet.rules.end() && std::none_of(line + 1, sheet.rules.end(), ends))
+            arrows.push_back({shape, *line});
+    }
+    return arrows;
+}
+
+// Those that run aslant from one box to another.
+std::vector<Arrow> SlantedArrowsOf(const PageSheet& sheet, const std::vector<Rect>& shapes,
+                                   const std::vector<Rect>& boxes) {
+    constexpr double kTouch = 2;
+    constexpr size_t kMost = 300;
+    std::vector<Arrow> arrows;
+    if (boxes.empty() || boxes.size() > kMost || shapes.size() > kMost) return arrows;
+    for (const DrawnGroup& group : GroupsOf(sheet, {}, shapes)) {
+        if (group.shapes < 2) continue;  // a line and its head
+        std::vector<Rect> ends;
+        std::ranges::copy_if(boxes, std::back_inserter(ends), [&](const Rect& box) {
+            return Overlap(box, group.box, kTouch) && !box.Contains(MiddleOf(group.box));
+        });
+        const auto isApart = [&](const Rect& box) { return !Overlap(box, ends[0], kTouch); };
+        if (std::ranges::any_of(ends, isApart)) arrows.push_back({group.box, group.box});
+    }
+    return arrows;
+}
+
+// Upright lines of a signal: each leads from the end of a level one to the start of another. One that falls is followed
+// by one that rises as high, unlike the steps at the side of a table.
+std::vector<Arrow> StepsOf(const PageSheet& sheet) {
+    constexpr double kLeast = 4, kTouch = 1.5;
+    constexpr size_t kMost = 3000;
+    if (sheet.rules.size() > kMost || IsOfLines(sheet)) return {};
+    // -1 where level lines lead only to the left, 1 where only to the right.
+    const auto sideAt = [&](const Rect& upright, double y) {
+        const double x = MiddleOf(upright).x;
+        bool isLeft = false, isRight = false;
+        for (const Rect& rule : sheet.rules) {
+            if (&rule == &upright || !Overlap(rule, {x, y, x, y}, kTouch)) continue;
+            if (rule.Height() > rule.Width()) return 0;
+            isLeft |= rule.x0 < x - kLeast;
+            isRight |= rule.x1 > x + kLeast;
+        }
+        return isRight - isLeft;
+    };
+    std::vector<Arrow> falling, rising;
+    for (const Rect& rule : sheet.rules) {
+        if (rule.Height() < std::max(kLeast, rule.Width())) continue;
+        const int above = sideAt(rule, rule.y0);
+        if (above != 0 && sideAt(rule, rule.y1) == -above) (above < 0 ? falling : rising).push_back({rule, rule});
+    }
+    const bool isSignal = std::ranges::any_of(falling, [&](const Arrow& fall) {
+        return std::ranges::any_of(rising, [&](const Arrow& rise) {
+            return std::abs(rise.line.y0 - fall.line.y0) < kTouch && std::abs(rise.line.y1 - fall.line.y1) < kTouch;
+        });
+    });
+    if (!isSignal) return {};
+    std::ranges::move(rising, std::back_inserter(falling));
+    return falling;
+}
+
+// From outside. Then it is a box of a diagram, whatever lines are in it.
+bool LeadsTo(const Arrow& arrow, const Rect& table) {
+    constexpr double kTouch = 2;
+    return Overlap(table, arrow.head.United(arrow.line), kTouch) && !table.Contains(MiddleOf(arrow.line)) &&
+           !table.Contains(MiddleOf(arrow.head));
+}
+
+// Straight lines from one shape to another, as between the knots of a tree.
+std::vector<Rect> ConnectorsOf(const PageSheet& sheet, const std::vector<Rect>& shapes) {
+    constexpr double kLeast = 12, kTouch = 2;  // corners of frames may be round
+    constexpr size_t kMost = 3000;
+    std::vector<Rect> connectors;
+    if (shapes.size() > kMost || IsOfLines(sheet)) return connectors;
+    const auto isAt = [&](Point end, const Rect& line) {
+        return std::ranges::any_of(shapes, [&](const Rect& shape) {
+            const Rect reach{shape.x0 - kTouch, shape.y0 - kTouch, shape.x1 + kTouch, shape.y1 + kTouch};
+            return std::min(shape.Width(), shape.Height()) > kLeast && reach.Contains(end) &&
+                   !reach.Contains(MiddleOf(line));
+        });
+    };
+    for (const Rect& rule : sheet.rules) {
+        const Point middle = MiddleOf(rule);
+        const bool isLevel = rule.Width() > rule.Height();
+        if (isAt(isLevel ? Point{rule.x0, middle.y} : Point{middle.x, rule.y0}, rule) &&
+            isAt(isLevel ? Point{rule.x1, middle.y} : Point{middle.x, rule.y1}, rule))
+            connectors.push_back(rule);
+    }
+    return connectors;
+}
+
+// Tables with lines all around them. The boxes of a diagram are further apart.
+std::vector<Rect> ClosedTablesOf(const PageSheet& sheet) {
+    std::vector<Rect> tables;
+    for (const TableGrid& grid : FindGrids(sheet)) {
+        const Rect box = grid.Box();
+        if (IsClosed(grid)) tables.push_back({box.x0 - 1, box.y0 - 1, box.x1 + 1, box.y1 + 1});
+    }
+    return tables;
+}
+
+// Short texts that lines lead to from above, and from which others go on below, are the knots of a tree.
+std::vector<DrawnGroup> TreesOf(const PageSheet& sheet, const std::vector<Rect>& shapes,
+                                const std::vector<Rect>& lines) {
+    constexpr double kNear = 7, kLongest = 150, kLeast = 6, kHighest = 80;
+    constexpr size_t kMost = 1000;
+    std::vector<Rect> strokes, tables;
+    std::ranges::copy_if(shapes, std::back_inserter(strokes),
+                         [](const Rect& one) { return one.Height() > kLeast && one.Height() < kHighest; });
+    if (strokes.size() > kMost || IsOfLines(sheet)) return {};
+    const auto isAbove = [](const Rect& one, const Rect& other) {
+        return std::abs(other.y0 - one.y1) < kNear && one.x0 < other.x1 && one.x1 > other.x0;
+    };
+    std::vector<DrawnGroup> trees;
+    for (const Rect& knot : lines) {
+        if (knot.Width() > kLongest) continue;
+        DrawnGroup above, below;
+        for (const Rect& stroke : strokes) {
+            if (isAbove(stroke, knot)) above.Add({stroke, 0, 1});
+            if (isAbove(knot, stroke)) below.Add({stroke, 0, 1});
+        }
+        if (above.shapes == 0 || below.shapes == 0 || IsInRunningText(lines, knot)) continue;
+        if (tables.empty()) tables = ClosedTablesOf(sheet);
+        if (std::ranges::any_of(tables, [&](const Rect& table) { return table.Contains(MiddleOf(knot)); })) continue;
+        DrawnGroup tree{knot, 0, 0, true};
+        tree.Add(above);
+        tree.Add(below);
+        for (const Rect& text : lines) {
+            if (text.Width() < kLongest && (isAbove(text, above.box) || isAbove(below.box, text)))
+                tree.box = tree.box.United(text);
+        }
+        trees.push_back(tree);
+    }
+    return trees;
+}
+
+// Boxes that arrows join: their straight lines are no table.
+std::vector<DrawnGroup> DiagramsOf(const PageSheet& sheet, const std::vector<Rect>& shapes,
+                                   const std::vector<Rect>& boxes) {
+    constexpr double kLargest = 0.7;  // of the page
+    std::vector<Arrow> arrows = ArrowsOf(sheet, shapes);
+    std::ranges::move(SlantedArrowsOf(sheet, shapes, boxes), std::back_inserter(arrows));
+    std::ranges::move(StepsOf(sheet), std::back_inserter(arrows));
+    if (arrows.empty()) return {};
+    // Cells may have arrows in them, and roots.
+    std::vector<Rect> tables = ClosedTablesOf(sheet);
+    std::erase_if(tables, [&](const Rect& table) {
+        return std::ranges::any_of(arrows, [&](const Arrow& arrow) { return LeadsTo(arrow, table); });
+    });
+    const auto isInTable = [&](const Rect& mark) {
+        return std::ranges::any_of(tables, [&](const Rect& table) { return table.Contains(MiddleOf(mark)); });
+    };
+    std::erase_if(arrows, [&](const Arrow& arrow) { return isInTable(arrow.head); });
+    std::vector<Rect> strokes = shapes;
+    strokes.insert(strokes.end(), sheet.rules.begin(), sheet.rules.end());
+    std::erase_if(strokes, isInTable);
+    std::vector<DrawnGroup> groups = GroupsOf(sheet, {}, strokes);
+    MergeOverlapping(groups);
+    std::erase_if(groups, [&](const DrawnGroup& group) {
+        const double area = group.box.Width() * group.box.Height();
+        return area > kLargest * sheet.width * sheet.height || IsFramedText(TextIn(sheet, group.box), area) ||
+               std::ranges::none_of(arrows,
+                                    [&](const Arrow& arrow) { return group.box.Contains(MiddleOf(arrow.head)); });
+    });
+    for (DrawnGroup& group : groups) group.isDiagram = true;
+    return groups;
+}
+
+// Short texts that reach out of a drawing are its own, and those that touch a diagram at its sides.
+void TakeLabels(const std::vector<Rect>& lines, std::vector<DrawnGroup>& groups) {
+    constexpr double kNear = 10, kLongest = 180;
+    constexpr size_t kMost = 300;
+    if (groups.size() > kMost) return;
+    for (DrawnGroup& group : groups) {
+        if (group.shapes == 0) continue;
+        for (const Rect& line : lines) {
+            const Point middle = MiddleOf(line);
+            const double gap = std::max(line.x0 - group.box.x1, group.box.x0 - line.x1);
+            if (middle.y < group.box.y0 || middle.y > group.box.y1 ||
+                (line.x0 >= group.box.x0 && line.x1 <= group.box.x1))
+                continue;
+            const bool reachesOut = gap < 0 && !IsInRunningText(lines, line, kLongest);
+            const bool isBeside = group.isDiagram && group.images == 0 && gap < kNear && !IsInRunningText(lines, line);
+            if (reachesOut || isBeside) group.box = group.box.United(line);
+        }
+    }
+}
+
+// So are single letters and numbers that touch it, as at the corners of a triangle.
+void TakeLetters(const PageSheet& sheet, const std::vector<Rect>& lines, std::vector<DrawnGroup>& groups) {
+    constexpr double kTouch = 3, kLongest = 20, kLeastSide = 6;
+    constexpr size_t kMost = 300;
+    if (groups.size() > kMost) return;
+    const std::vector<Rect> tables = ClosedTablesOf(sheet);
+    for (DrawnGroup& group : groups) {
+        const bool isDrawing = group.images == 0 && std::min(group.box.Width(), group.box.Height()) > kLeastSide &&
+                               (group.isDiagram || TextIn(sheet, group.box).words == 0);
+        if (!isDrawing) continue;
+        for (const Rect& line : lines) {
+            const auto isAround = [&](const Rect& table) { return table.Contains(MiddleOf(line)); };
+            if (line.Width() > kLongest || !Overlap(line, group.box, kTouch) || IsInRunningText(lines, line) ||
+                std::ranges::any_of(tables, isAround))
+                continue;
+            group.box = group.box.United(line);
+            group.isDiagram = true;
+        }
+    }
+}
+
+// The ends of a diagram, such as the files that it leads to, may stand below or above it.
+bool IsEndOf(const DrawnGroup& diagram, const DrawnGroup& part) {
+    constexpr double kFarthest = 20, kHighest = 30;
+    const Rect &box = diagram.box, &end = part.box;
+    const double gap = std::max(end.y0 - box.y1, box.y0 - end.y1);
+    return diagram.isDiagram && part.shapes > 1 && part.images + diagram.images == 0 && end.x0 > box.x0 &&
+           end.x1 < box.x1 && gap >= 0 && gap < kFarthest && end.Height() < kHighest;
+}
+
+// Words may stand between the shapes of a diagram. These are one drawing, then.
+void JoinDiagrams(const std::vector<Rect>& lines, std::vector<DrawnGroup>& groups) {
+    constexpr size_t kMost = 80;
+    constexpr double kFarthest = 60, kSameRow = 0.6;
+    if (groups.size() > kMost || std::ranges::none_of(groups, &DrawnGroup::isDiagram)) return;
+    const auto areParts = [&](const DrawnGroup& one, const DrawnGroup& other) {
+        if (IsEndOf(one, other) || IsEndOf(other, one)) return true;
+        if (!(one.isDiagram || other.isDiagram) || one.images + other.images > 0) return false;
+        const auto [left, right] =
+            std::minmax(one.box, other.box, [](const Rect& a, const Rect& b) { return a.x0 < b.x0; });
+        const Rect between{left.x1, std::max(left.y0, right.y0), right.x0, std::min(left.y1, right.y1)};
+        if (between.Width() < 0 || between.Width() > kFarthest ||
+            between.Height() < kSameRow * std::min(left.Height(), right.Height()))
+            return false;
+        const auto isBetween = [&](const Rect& line) { return between.Contains(MiddleOf(line)); };
+        return std::ranges::any_of(lines, isBetween);
+    };
+    for (bool changes = true; changes;) {
+        changes = false;
+        for (size_t i = 0; i < groups.size(); ++i) {
+            for (size_t k = groups.size(); k-- > i + 1;) {
+                if (!areParts(groups[i], groups[k])) continue;
+                groups[i].Add(groups[k]);
+                groups.erase(groups.begin() + static_cast<ptrdiff_t>(k));
+                changes = true;
+            }
+        }
+    }
+}
+
+// A box that a drawing reaches into from outside is one of its parts, such as a legend.
+void TakeCrossedBoxes(const PageSheet& sheet, const std::vector<Rect>& boxes, std::vector<DrawnGroup>& groups) {
+    constexpr double kReach = 2, kLargest = 0.5;  // the last of the page
+    constexpr size_t kMost = 300;
+    if (groups.size() > kMost || boxes.size() > kMost || boxes.empty()) return;
+    const std::vector<Rect> tables = ClosedTablesOf(sheet);
+    const auto isWithin = [](const Rect& inner, const Rect& outer) {
+        return inner.x0 > outer.x0 - kReach && inner.x1 < outer.x1 + kReach && inner.y0 > outer.y0 - kReach &&
+               inner.y1 < outer.y1 + kReach;
+    };
+    for (const Rect& box : boxes) {
+        if (box.Width() * box.Height() > kLargest * sheet.width * sheet.height ||
+            std::ranges::any_of(tables, [&](const Rect& table) { return table.Contains(MiddleOf(box)); }))
+            continue;
+        for (DrawnGroup& group : groups) {
+            if (group.images == 0 && Overlap(group.box, box, -kReach) && !isWithin(box, group.box) &&
+                !isWithin(group.box, box))
+                group.box = group.box.United(box);
+        }
+    }
+    MergeOverlapping(groups);
+}
+
+}  // namespace
+
+std::vector<Rect> LinesOfText(const PageSheet& sheet, std::vector<size_t>* lineOfWords) {
+    constexpr double kWidestGap = 1.2, kSameLine = 0.3;  // of the size of letters
+    std::vector<Rect> lines;
+    for (size_t i = 0; i < sheet.words.size(); ++i) {
+        const SheetWord& word = sheet.words[i];
+        const bool goesOn = i > 0 && std::abs(word.y - sheet.words[i - 1].y) < kSameLine * word.size &&
+                            std::abs(word.left - sheet.words[i - 1].right) < kWidestGap * word.size;
+        if (!goesOn) lines.push_back(BoxOfWord(word));
+        lines.back() = lines.back().United(BoxOfWord(word));
+        if (lineOfWords) lineOfWords->push_back(lines.size() - 1);
+    }
+    return lines;
+}
+
+bool IsInRunningText(const std::vector<Rect>& lines, const Rect& box, double least) {
+    constexpr double kReach = 0.7;  // of the height of a line
+    return std::ranges::any_of(lines, [&](const Rect& line) {
+        const double reach = kReach * line.Height();
+        return line.Width() > least && Overlap(line, {box.x0, box.y0 - reach, box.x1, box.y1 + reach});
+    });
+}
+
+std::vector<DrawnGroup> FindDrawnGroups(const PageSheet& sheet, const std::vector<Rect>& photos,
+                                        const std::vector<Rect>& shapes, const std::vector<Rect>& boxes,
+                                        const std::vector<Rect>& lines) {
+    const std::vector<Rect> connectors = ConnectorsOf(sheet, shapes);
+    std::vector<Rect> strokes = shapes;
+    strokes.insert(strokes.end(), connectors.begin(), connectors.end());
+    std::vector<DrawnGroup> groups = GroupsOf(sheet, photos, strokes);
+    for (DrawnGroup& group : groups) {
+        group.isDiagram = std::ranges::any_of(
+            connectors, [&](const Rect& connector) { return group.box.Contains(MiddleOf(connector)); });
+    }
+    const std::vector<DrawnGroup> diagrams = DiagramsOf(sheet, strokes, boxes);
+    groups.insert(groups.end(), diagrams.begin(), diagrams.end());
+    std::ranges::move(TreesOf(sheet, shapes, lines), std::back_inserter(groups));
+    MergeOverlapping(groups);
+    TakeLabelsOfCharts(sheet, lines, groups);
+    MergeOverlapping(groups);
+    JoinDiagrams(lines, groups);
+    TakeLabels(lines, groups);
+    TakeLetters(sheet, lines, groups);
+    MergeOverlapping(groups);
+    TakeCrossedBoxes(sheet, boxes, groups);
+    return groups;
+}
+
+}  // namespace tavro

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/blocks/drawings/drawing_groups.h"
+
+namespace tavro {
+
+// Stretches of words without wide gaps, and in which of them each word stands.
+std::vector<Rect> LinesOfText(const PageSheet& sheet, std::vector<size_t>* lineOfWords = nullptr);
+// Whether something stands in a long one of them, or just above or below it. Labels of drawings are short.
+bool IsInRunningText(const std::vector<Rect>& lines, const Rect& box, double least = 110);
+
+// What is drawn as one, with the straight lines that lead from one shape to another and the words between them. `boxes`
+// are drawn like any polygon, and none of the shapes.
+std::vector<DrawnGroup> FindDrawnGroups(const PageSheet& sheet, const std::vector<Rect>& photos,
+                                        const std::vector<Rect>& shapes, const std::vector<Rect>& boxes,
+                                        const std::vector<Rect>& lines);
+
+}  // namespace tavro

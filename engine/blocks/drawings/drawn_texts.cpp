@@ -1,0 +1,234 @@
+#include "engine/blocks/drawings/drawn_texts.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <utility>
+
+#include "engine/blocks/drawings/charts.h"
+#include "engine/blocks/sheet/sheet_lines.h"
+#include "engine/blocks/sheet/sheet_places.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+// Words that are read together: those of a line without wide gaps, and the lines below each other. What is drawn
+// between them parts them.
+class TextGrouper {
+  public:
+    TextGrouper(std::vector<SheetWord>& words, const std::vector<Rect>& lines) : words_(words), lines_(lines) {}
+
+    // Numbers them from 1 on; returns how many texts there are.
+    int32_t Group() {
+        std::vector<size_t> groups(words_.size());
+        std::iota(groups.begin(), groups.end(), size_t{0});
+        const auto groupOf = [&](size_t i) {
+            while (groups[i] != i) i = groups[i] = groups[groups[i]];
+            return i;
+        };
+        for (size_t i = 0; i < words_.size(); ++i) {
+            for (size_t k = i + 1; k < words_.size(); ++k) {
+                const size_t one = groupOf(i), other = groupOf(k);
+                if (one != other && AreTogether(words_[i], words_[k]))
+                    groups[std::max(one, other)] = std::min(one, other);
+            }
+        }
+        int32_t count = 0;
+        for (size_t i = 0; i < words_.size(); ++i)
+            words_[i].drawnText = groupOf(i) == i ? ++count : words_[groupOf(i)].drawnText;
+        return count;
+    }
+
+  private:
+    bool AreTogether(const SheetWord& one, const SheetWord& other) const {
+        constexpr double kSameLine = 0.4, kWidestGap = 0.9, kLowest = 0.8, kHighest = 1.7, kSameSize = 0.3;
+        const double size = std::max(one.size, other.size), down = std::abs(one.y - other.y);
+        const double gap = std::max(one.left, other.left) - std::min(one.right, other.right);
+        if (one.picture != other.picture || std::abs(one.size - other.size) > kSameSize * size) return false;
+        const bool isLine = down < kSameLine * size && gap < kWidestGap * size;
+        const bool isBelow = down > kLowest * size && down < kHighest * size && gap < 0;
+        return (isLine || isBelow) && !IsLineBetween(MiddleOfWord(one), MiddleOfWord(other), isLine);
+    }
+    bool IsLineBetween(Point one, Point other, bool isLine) const {
+        const auto [left, right] = std::minmax(one.x, other.x);
+        const auto [top, bottom] = std::minmax(one.y, other.y);
+        return std::ranges::any_of(lines_, [&](const Rect& line) {
+            const double x = (line.x0 + line.x1) / 2, y = (line.y0 + line.y1) / 2;
+            return isLine ? line.Height() > line.Width() && x > left && x < right && line.y0 < top && line.y1 > bottom
+                          : line.Width() > line.Height() && y > top && y < bottom && line.x0 < right && line.x1 > left;
+        });
+    }
+
+    std::vector<SheetWord>& words_;
+    const std::vector<Rect>& lines_;
+};
+
+// What says little without its picture: the numbers of an axis, the many small names of a map.
+bool IsChartOrMap(const PageSheet& sheet, const std::vector<const SheetWord*>& words) {
+    constexpr size_t kMostTexts = 50;
+    constexpr float kSmallest = 5;  // letters that people read
+    size_t small = 0;
+    std::vector<int32_t> texts;
+    for (const SheetWord* word : words) {
+        small += word->size < kSmallest;
+        texts.push_back(word->drawnText);
+    }
+    std::ranges::sort(texts);
+    const auto rest = std::ranges::unique(texts);
+    return texts.size() - rest.size() > kMostTexts || 2 * small > words.size() || HasAxis(sheet, words);
+}
+
+// Some are covered by others, and can't be seen.
+bool LieOverEachOther(const std::vector<const SheetWord*>& words) {
+    constexpr float kLeast = 0.5F;     // of the shorter one, and of the size of letters
+    constexpr uint32_t kShortest = 3;  // single signs may be drawn close to each other
+    for (size_t i = 0; i < words.size(); ++i) {
+        for (size_t k = i + 1; k < words.size(); ++k) {
+            const SheetWord &one = *words[i], &other = *words[k];
+            const float shared = std::min(one.right, other.right) - std::max(one.left, other.left);
+            const float width = std::min(one.right - one.left, other.right - other.left);
+            if (std::min(one.end - one.start, other.end - other.start) < kShortest) continue;
+            if (shared > kLeast * width && std::abs(one.y - other.y) < kLeast * std::min(one.size, other.size))
+                return true;
+        }
+    }
+    return false;
+}
+
+// Only words and what they look like.
+PageSheet WordsAlone(const PageSheet& sheet) {
+    PageSheet words;
+    words.page = sheet.page;
+    words.width = sheet.width;
+    words.height = sheet.height;
+    words.isMirrored = sheet.isMirrored;
+    words.text = sheet.text;
+    words.looks = sheet.looks;
+    words.lookStarts = sheet.lookStarts;
+    words.words = sheet.drawnWords;
+    for (SheetWord& word : words.words) word.picture = -1;
+    return words;
+}
+
+double FirstWordOf(const PageSheet& sheet, const SheetLine& line) {
+    const SheetWord& word = sheet.words[line.words[0]];
+    return word.right - word.left;
+}
+
+// Lines behind which the next word would have had room are whole, as in a list of names.
+std::vector<std::vector<SheetLine>> PartsOf(const PageSheet& sheet, std::vector<SheetLine> lines, double width) {
+    constexpr double kBlank = 0.25;  // of the size of letters
+    std::vector<std::vector<SheetLine>> parts;
+    double last = -HUGE_VAL;
+    for (SheetLine& line : lines) {
+        if (last + kBlank * line.size + FirstWordOf(sheet, line) < width) parts.emplace_back();
+        last = line.Width();
+        parts.back().push_back(std::move(line));
+    }
+    return parts;
+}
+
+// By how much it may become wider on each side so that no word goes up into the line above.
+double RoomBeside(const PageSheet& sheet, const std::vector<SheetLine>& part, double width) {
+    constexpr double kUsual = 0.1, kPart = 0.4;
+    double room = kUsual * width;
+    for (size_t i = 1; i < part.size(); ++i)
+        room = std::min(room, kPart * (part[i - 1].Width() + FirstWordOf(sheet, part[i]) - width));
+    return room;
+}
+
+DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices& indices, const LinePitches& pitches) {
+    using Align = ParagraphBlock::Align;
+    std::vector<SheetLine> lines = LinesOfWords(sheet, indices);
+    TextColumn sides{lines[0].left, lines[0].right};
+    for (const SheetLine& line : lines) sides = {std::min(sides.left, line.left), std::max(sides.right, line.right)};
+    const double width = sides.right - sides.left, size = lines.back().size;
+    const bool isLine = lines.size() == 1;
+    DrawnText text;
+    double bottom = -HUGE_VAL, room = HUGE_VAL;
+    for (const std::vector<SheetLine>& part : PartsOf(sheet, std::move(lines), width)) {
+        room = std::min(room, RoomBeside(sheet, part, width));
+        for (PlacedParagraph& paragraph : ParagraphsOf(sheet, part, sides, pitches)) {
+            ParagraphBlock& block = paragraph.block;
+            // Nothing says how far a single line would be from the next one.
+            if (paragraph.lines == 1) {
+                block.pitch = paragraph.tightest;
+                paragraph.first.SetHeight(paragraph.tightest);
+            }
+            const double top = paragraph.top - paragraph.first.above;
+            if (text.paragraphs.empty()) {
+                text.box = {sides.left, top, sides.right, top};
+            } else {
+                block.before = std::max(top - bottom, 0.0);
+            }
+            bottom = paragraph.bottom + paragraph.last.below;
+            // The sides are its own, so that lines that are nearly as long as each other say nothing.
+            if (isLine) block.align = Align::Center;
+            if (block.align == Align::Justify) block.align = Align::Start;
+            text.paragraphs.push_back(std::move(block));
+        }
+    }
+    // Letters may be a little larger in another font, and more may be written, as far as the picture has room for it.
+    constexpr double kLeast = 1, kLeastBelow = 0.3;  // points, and of the size of letters
+    const bool isAtStart = text.paragraphs[0].align == Align::Start;
+    room = std::min(room, picture.x1 - sides.right);
+    if (!isAtStart) room = std::min(room, sides.left - picture.x0);
+    room = std::max(room, kLeast);
+    text.box.x1 += room;
+    if (!isAtStart) text.box.x0 -= room;
+    text.box.y1 = bottom + std::clamp(picture.y1 - bottom, kLeastBelow * size, size);
+    return text;
+}
+
+}  // namespace
+
+void FindDrawnTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std::vector<Rect>& others) {
+    constexpr size_t kMostWords = 1500, kMostLines = 5000;
+    std::vector<SheetWord>& words = sheet.drawnWords;
+    if (words.size() > kMostWords || lines.size() > kMostLines) words.clear();
+    TextGrouper(words, lines).Group();
+    for (size_t i = 0; i < sheet.pictures.size(); ++i) {
+        SheetPicture& picture = sheet.pictures[i];
+        std::vector<const SheetWord*> own;
+        for (const SheetWord& word : words) {
+            if (word.picture == static_cast<int32_t>(i)) own.push_back(&word);
+        }
+        const auto isInvisible = [](const SheetWord* word) { return word->isInvisible; };
+        picture.hasTexts =
+            !own.empty() && std::ranges::none_of(own, isInvisible) && !IsChartOrMap(sheet, own) &&
+            !LieOverEachOther(own) &&
+            std::ranges::none_of(others, [&](const Rect& box) { return picture.box.Contains(MiddleOf(box)); });
+    }
+    std::erase_if(words,
+                  [&](const SheetWord& word) { return !sheet.pictures[static_cast<size_t>(word.picture)].hasTexts; });
+}
+
+std::vector<DrawnText> DrawnTextsOf(const PageSheet& sheet, const LinePitches& pitches) {
+    std::vector<DrawnText> texts;
+    if (sheet.drawnWords.empty()) return texts;
+    const PageSheet words = WordsAlone(sheet);
+    std::vector<std::pair<std::pair<int32_t, int32_t>, WordIndices>> groups;  // by picture and text
+    for (uint32_t i = 0; i < words.words.size(); ++i) {
+        const std::pair key{sheet.drawnWords[i].picture, sheet.drawnWords[i].drawnText};
+        const auto place = std::ranges::find(groups, key, [](const auto& group) { return group.first; });
+        if (place == groups.end()) {
+            groups.push_back({key, {i}});
+        } else {
+            place->second.push_back(i);
+        }
+    }
+    std::ranges::sort(groups, {}, [](const auto& group) { return group.first; });
+    for (const auto& [key, indices] : groups) {
+        const Rect& picture = sheet.pictures[static_cast<size_t>(key.first)].box;
+        DrawnText& text = texts.emplace_back(TextOf(words, picture, indices, pitches));
+        text.page = sheet.page;
+        text.picture = key.first;
+        text.box = Matrix::Translate(-picture.x0, -picture.y0).Apply(text.box);
+        if (sheet.isMirrored)
+            text.box = {picture.Width() - text.box.x1, text.box.y0, picture.Width() - text.box.x0, text.box.y1};
+    }
+    return texts;
+}
+
+}  // namespace tavro

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/blocks/paragraphs/paragraphs.h"
+
+namespace tavro {
+
+// Tells which pictures of a sheet have texts that people may want to change, as the boxes of a diagram do. A chart and
+// a map stay whole, as does what holds other words than the sheet's `drawnWords`: these are `others`. Needs the lines
+// that are drawn in the pictures.
+void FindDrawnTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std::vector<Rect>& others);
+
+// What stands in the pictures of a sheet.
+std::vector<DrawnText> DrawnTextsOf(const PageSheet& sheet, const LinePitches& pitches);
+
+}  // namespace tavro

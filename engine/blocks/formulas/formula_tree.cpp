@@ -1,0 +1,593 @@
+#include "engine/blocks/formulas/formula_tree.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <utility>
+
+#include "engine/blocks/formulas/formula_lines.h"
+#include "engine/blocks/formulas/formula_pieces.h"
+#include "engine/blocks/formulas/formula_rows.h"
+#include "engine/blocks/sheet/sheet_places.h"
+
+namespace tavro {
+namespace {
+
+using Kind = FormulaPart::Kind;
+
+// Lengths are parts of the size of letters where nothing else is said.
+constexpr std::u16string_view kOperators =
+    u"\u2211\u220F\u2210\u222B\u222C\u222D\u222E\u222F\u2230\u22C0\u22C1\u22C2\u22C3\u2A00\u2A01\u2A02\u2A04\u2A06";
+constexpr std::u16string_view kSmallOperators = u"\u2229\u222A\u2227\u2228\u2295\u2297";  // with limits alone
+constexpr char16_t kRoot = 0x221A;
+
+class TreeFinder {
+  public:
+    TreeFinder(const std::vector<FormulaLetter>& letters, const std::vector<Rect>& rules)
+        : bars_(rules), pieces_(PiecesOf(letters, usual_)) {
+        for (const Rect& rule : rules) constructs_.push_back({rule.Width(), rule});
+    }
+
+    std::optional<std::vector<FoundFormula>> Find() {
+        for (FormulaPiece& piece : pieces_) {
+            const bool isHigh = IsHighBracket(piece);
+            if (!isHigh && !IsAmong(kOperators, piece.sign) && !IsAmong(kOpeningBrackets, piece.sign) &&
+                !IsAmong(kClosingBrackets, piece.sign) && !IsAmong(kUprightBrackets, piece.sign))
+                continue;
+            piece.isCentred = true;
+            piece.axis = piece.MiddleY();
+            piece.weight = kWeightOfSigns;
+            if (isHigh) piece.size = usual_;  // it is stretched
+        }
+        for (const FormulaPiece& piece : pieces_) {
+            if (IsAmong(kOperators, piece.sign) || IsAmong(kSmallOperators, piece.sign) ||
+                IsAmong(kFormulaAccents, piece.sign) || piece.sign == kBraceBelow)
+                constructs_.push_back({piece.box.Width(), piece.box, piece.sign});
+        }
+        FindBrackets();
+        FindNames();
+        // The inner ones first.
+        std::ranges::stable_sort(constructs_, {}, &Construct::width);
+        for (const Construct& construct : constructs_) {
+            if (!Make(construct)) return {};
+        }
+        std::vector<FoundFormula> formulas;
+        for (FormulaPieces& line : LinesOf(std::move(pieces_))) {
+            for (FormulaPieces& part : PartsOf(std::move(line))) {
+                FoundFormula formula;
+                formula.box = BoxOf(part);
+                for (const FormulaPiece& piece : part)
+                    formula.places.insert(formula.places.end(), piece.places.begin(), piece.places.end());
+                const FormulaLine own = LineOf(part);
+                formula.y = own.y;
+                formula.size = own.size;
+                std::optional<FormulaRow> row = RowOf(std::move(part));
+                if (!row) return {};
+                formula.row = std::move(*row);
+                formula.isPlain = std::ranges::all_of(formula.row, IsPlain);
+                formulas.push_back(std::move(formula));
+            }
+        }
+        for (const Rect& rule : rules_) {
+            const auto owner = std::ranges::find_if(
+                formulas, [&](const FoundFormula& formula) { return formula.box.Contains(MiddleOf(rule)); });
+            if (owner == formulas.end()) return {};
+            owner->rules.push_back(rule);
+        }
+        return formulas;
+    }
+
+  private:
+    struct Construct {
+        double width = 0;
+        Rect box = {};                     // of its line or its sign
+        char16_t sign = 0;                 // none for a line
+        std::optional<Rect> closing = {};  // of brackets
+        size_t letters = 0;                // of a name with limits
+    };
+
+    static bool IsPlain(const FormulaPart& part) {
+        if (part.kind == Kind::Operator)
+            return part.rows[0].empty() && part.rows[1].empty() && std::ranges::all_of(part.rows[2], IsPlain);
+        if (part.kind == Kind::LineBelow || part.kind == Kind::Brackets)
+            return std::ranges::all_of(part.rows[0], IsPlain);
+        if (part.kind != Kind::Marked) return part.kind == Kind::Text;
+        // What is lowered below something raised can't be in a line of text.
+        return (part.rows[1].empty() || part.rows[2].empty()) && std::ranges::all_of(part.rows, [](const auto& row) {
+                   return std::ranges::all_of(row, [](const FormulaPart& one) { return one.kind == Kind::Text; });
+               });
+    }
+
+    // ---- Signs that are drawn in several parts
+
+    bool IsHighBracket(const FormulaPiece& piece) const {
+        constexpr double kHigh = 1.4;
+        return piece.box.Height() > kHigh * usual_ &&
+               (IsAmong(kOpeningBrackets, piece.sign) || IsAmong(kClosingBrackets, piece.sign) ||
+                IsAmong(kUprightBrackets, piece.sign));
+    }
+
+    void FindBrackets() {
+        std::vector<const FormulaPiece*> high, open, loose;
+        for (const FormulaPiece& piece : pieces_) {
+            if (IsHighBracket(piece)) high.push_back(&piece);
+        }
+        std::ranges::sort(high, {}, [](const FormulaPiece* piece) { return piece->box.x0; });
+        double end = -HUGE_VAL;
+        for (const FormulaPiece& piece : pieces_) end = std::max(end, piece.box.x1);
+        for (const FormulaPiece* piece : high) {
+            const auto fits = [&](const FormulaPiece* other) {
+                const bool isKind = IsAmong(kUprightBrackets, piece->sign) ? other->sign == piece->sign
+                                                                           : IsAmong(kOpeningBrackets, other->sign);
+                return isKind && std::abs(other->MiddleY() - piece->MiddleY()) < 0.3 * usual_ &&
+                       std::abs(other->box.Height() - piece->box.Height()) < 0.25 * piece->box.Height();
+            };
+            const auto opening =
+                IsAmong(kOpeningBrackets, piece->sign) ? open.rend() : std::find_if(open.rbegin(), open.rend(), fits);
+            if (opening == open.rend()) {
+                (IsAmong(kClosingBrackets, piece->sign) ? loose : open).push_back(piece);
+                continue;
+            }
+            constructs_.push_back({piece->box.x1 - (*opening)->box.x0, (*opening)->box, (*opening)->sign, piece->box});
+            open.erase(std::next(opening).base(), open.end());
+        }
+        // The cases of a function have none behind them. Intervals may have the same one on both sides.
+        loose.insert(loose.end(), open.begin(), open.end());
+        std::ranges::sort(loose, {}, [](const FormulaPiece* piece) { return piece->box.x0; });
+        for (size_t i = 0; i < loose.size(); ++i) {
+            const FormulaPiece& piece = *loose[i];
+            if (piece.sign == u'{') {
+                constructs_.push_back({end - piece.box.x0, piece.box, piece.sign, Rect{}});
+            } else if (i + 1 < loose.size() && std::abs(loose[i + 1]->MiddleY() - piece.MiddleY()) < 0.3 * usual_) {
+                const Rect& closing = loose[++i]->box;
+                constructs_.push_back({closing.x1 - piece.box.x0, piece.box, piece.sign, closing});
+            }
+        }
+    }
+
+    // "lim" and its like have what they are about below them.
+    void FindNames() {
+        constexpr std::u16string_view kNames[] = {u"lim", u"max", u"min", u"sup", u"inf"};
+        for (size_t i = 0; i + 2 < pieces_.size(); ++i) {
+            std::u16string name;
+            for (size_t k = i; k < i + 3 && std::abs(pieces_[k].y - pieces_[i].y) < 0.1 * pieces_[i].size; ++k)
+                name += pieces_[k].sign;
+            if (std::ranges::count(kNames, name) == 0) continue;
+            const Rect box = pieces_[i].box.United(pieces_[i + 1].box).United(pieces_[i + 2].box);
+            constructs_.push_back({.width = box.Width(), .box = box, .sign = name[0], .letters = name.size()});
+        }
+    }
+
+    // ---- What constructs hold
+
+    template <typename Test>
+    FormulaPieces Take(Test test) {
+        const auto rest =
+            std::stable_partition(pieces_.begin(), pieces_.end(), [&](const FormulaPiece& p) { return !test(p); });
+        FormulaPieces taken(std::make_move_iterator(rest), std::make_move_iterator(pieces_.end()));
+        pieces_.erase(rest, pieces_.end());
+        return taken;
+    }
+    std::optional<FormulaPiece> TakeSign(const Rect& box, char16_t sign) {
+        FormulaPieces taken = Take([&](const FormulaPiece& piece) { return piece.sign == sign && piece.box == box; });
+        if (taken.empty()) return {};
+        return std::move(taken[0]);
+    }
+
+    // The nearest line above or below a stretch, as far as it stands there. `reach` is how far away it may begin.
+    // Without `isWhole` it may go on to both sides, as the limits of a sum do.
+    template <typename Test>
+    FormulaPieces TakeLine(double x0, double x1, double y, bool isAbove, double reach, bool isWhole, Test mayBe) {
+        const double slack = 0.05 * usual_;  // a comma behind a root isn't in it
+        const auto isThere = [&](const FormulaPiece& piece) {
+            const bool isBeside = isWhole ? piece.MiddleX() > x0 - slack && piece.MiddleX() < x1 + slack
+                                          : Overlap(piece.box.x0, piece.box.x1, x0, x1);
+            return isBeside && (isAbove ? piece.MiddleY() < y : piece.MiddleY() > y) && mayBe(piece) &&
+                   !IsBehindBar(piece, y);
+        };
+        const FormulaPiece* nearest = nullptr;
+        const auto gapTo = [&](const FormulaPiece& piece) { return isAbove ? y - piece.box.y1 : piece.box.y0 - y; };
+        for (const FormulaPiece& piece : pieces_) {
+            if (isThere(piece) && (!nearest || gapTo(piece) < gapTo(*nearest))) nearest = &piece;
+        }
+        if (!nearest || gapTo(*nearest) > reach * std::max(nearest->size, usual_ / 2)) return {};
+        const double size = nearest->size;
+        // Raised marks may just not reach down to where small letters end.
+        const auto extentOf = [](const FormulaPiece& piece) {
+            constexpr double kAscent = 0.7, kDescent = 0.05;
+            if (piece.sign == 0 || piece.isCentred || IsAmong(kFormulaAccents, piece.sign) || piece.sign == kBraceBelow)
+                return std::pair(piece.box.y0, piece.box.y1);
+            return std::pair(std::min(piece.box.y0, piece.y - kAscent * piece.size),
+                             std::max(piece.box.y1, piece.y + kDescent * piece.size));
+        };
+        auto [from, to] = extentOf(*nearest);
+        double left = nearest->box.x0, right = nearest->box.x1;
+        FormulaPieces line;
+        const auto belongs = [&](const FormulaPiece& piece) {
+            const double hair = 0.02 * usual_, gap = 0.7 * std::max(size, piece.size);
+            const bool isNext = isWhole ? isThere(piece)
+                                        : mayBe(piece) && (isAbove ? piece.MiddleY() < y : piece.MiddleY() > y) &&
+                                              Overlap(piece.box.x0, piece.box.x1, left - gap, right + gap);
+            const auto [top, bottom] = extentOf(piece);
+            return isNext && Overlap(top, bottom, from - hair, to + hair);
+        };
+        for (bool grows = true; grows;) {
+            FormulaPieces more = Take(belongs);
+            grows = !more.empty();
+            for (FormulaPiece& piece : more) {
+                const auto [top, bottom] = extentOf(piece);
+                from = std::min(from, top);
+                to = std::max(to, bottom);
+                left = std::min(left, piece.box.x0);
+                right = std::max(right, piece.box.x1);
+                line.push_back(std::move(piece));
+            }
+        }
+        return line;
+    }
+
+    // Nothing reaches over the bar of a fraction that is still to be made.
+    bool IsBehindBar(const FormulaPiece& piece, double y) const {
+        const double hair = 0.05 * usual_;
+        return std::ranges::any_of(bars_, [&](const Rect& bar) {
+            const double own = (bar.y0 + bar.y1) / 2;
+            return bar.x0 < piece.MiddleX() && bar.x1 > piece.MiddleX() &&
+                   Overlap(own, own, std::min(y, piece.MiddleY()) + hair, std::max(y, piece.MiddleY()) - hair);
+        });
+    }
+
+    // Numbers of a table that stand above and below one of its lines
+    static bool HasGaps(FormulaPieces& line) {
+        constexpr double kWidest = 1.5;
+        std::ranges::sort(line, {}, [](const FormulaPiece& piece) { return piece.box.x0; });
+        double reach = HUGE_VAL;
+        for (const FormulaPiece& piece : line) {
+            if (piece.box.x0 - reach > kWidest * std::max(piece.size, 1.0)) return true;
+            reach = std::max(reach == HUGE_VAL ? -HUGE_VAL : reach, piece.box.x1);
+        }
+        return false;
+    }
+
+    bool Make(const Construct& construct) {
+        if (construct.letters > 0) return MakeLimits(construct);
+        if (construct.closing) return MakeBrackets(construct);
+        if (construct.sign == 0) return MakeBar(construct.box);
+        if (construct.sign == kBraceAbove || construct.sign == kBraceBelow) return MakeBrace(construct);
+        return IsAmong(kFormulaAccents, construct.sign) ? MakeAccent(construct) : MakeOperator(construct);
+    }
+
+    // Puts what has been made among the others. Nothing where a row can't be explained.
+    bool Add(Kind kind, std::vector<FormulaPieces> parts, Rect box, double axis, std::u16string text = {},
+             FormulaLook look = {}) {
+        FormulaPiece made{.box = box,
+                          .axis = axis,
+                          .isCentred = true,
+                          .weight = kind == Kind::Operator ? kWeightOfSigns : kWeightOfCentred};
+        FormulaPart part{.kind = kind, .text = std::move(text), .look = look};
+        for (FormulaPieces& pieces : parts) {
+            for (const FormulaPiece& piece : pieces) {
+                made.places.insert(made.places.end(), piece.places.begin(), piece.places.end());
+                made.box = made.box.United(piece.box);
+                made.size = std::max(made.size, piece.size);
+            }
+            std::optional<FormulaRow> row = RowOf(std::move(pieces));
+            if (!row) return false;
+            part.rows.push_back(std::move(*row));
+        }
+        made.y = axis + kFormulaAxis * made.size;
+        made.row.push_back(std::move(part));
+        pieces_.push_back(std::move(made));
+        return true;
+    }
+    // The last one that was made goes on the line of what it holds.
+    void PutOnLine(const FormulaLine& line) {
+        FormulaPiece& made = pieces_.back();
+        made.y = line.y;
+        made.size = line.size;
+        made.axis = line.y - kFormulaAxis * line.size;
+        made.weight = kWeightOfParts;
+    }
+    void AddPlaces(const std::vector<uint32_t>& places) {
+        std::vector<uint32_t>& own = pieces_.back().places;
+        own.insert(own.end(), places.begin(), places.end());
+    }
+
+    bool MakeBar(const Rect& bar) {
+        constexpr double kReach = 0.9;
+        const double y = (bar.y0 + bar.y1) / 2;
+        rules_.push_back(bar);
+        std::erase(bars_, bar);
+        const auto root = std::ranges::find_if(pieces_, [&](const FormulaPiece& piece) {
+            return piece.sign == kRoot && std::abs(piece.box.x1 - bar.x0) < 0.2 * usual_ &&
+                   std::abs(piece.box.y0 - y) < 0.2 * usual_;
+        });
+        if (root != pieces_.end()) return MakeRoot(root->box, bar);
+        const auto any = [](const FormulaPiece&) { return true; };
+        FormulaPieces above = TakeLine(bar.x0, bar.x1, y, true, kReach, true, any);
+        FormulaPieces below = TakeLine(bar.x0, bar.x1, y, false, kReach, true, any);
+        if (above.empty() && below.empty()) return false;
+        double widest = 0;
+        for (FormulaPieces* part : {&above, &below}) {
+            if (part->empty()) continue;
+            if (HasGaps(*part)) return false;
+            const Rect box = BoxOf(*part);
+            widest = std::max(widest, box.Width());
+            if (std::abs(box.x0 + box.x1 - bar.x0 - bar.x1) > usual_) return false;  // both are centred
+        }
+        if (bar.Width() - widest > 1.2 * usual_) return false;
+        if (!above.empty() && !below.empty()) {
+            std::vector<FormulaPieces> parts;
+            parts.push_back(std::move(above));
+            parts.push_back(std::move(below));
+            return Add(Kind::Fraction, std::move(parts), bar, y);
+        }
+        return Cover(above.empty() ? Kind::LineAbove : Kind::LineBelow, std::move(above.empty() ? below : above), bar);
+    }
+
+    // A line or an accent: the whole stays on the line that its letters are on.
+    bool Cover(Kind kind, FormulaPieces pieces, const Rect& box, std::u16string text = {}, FormulaLook look = {}) {
+        const FormulaLine line = LineOf(pieces);
+        std::vector<FormulaPieces> parts;
+        parts.push_back(std::move(pieces));
+        if (!Add(kind, std::move(parts), box, line.y - kFormulaAxis * line.size, std::move(text), look)) return false;
+        PutOnLine(line);
+        return true;
+    }
+
+    bool MakeRoot(const Rect sign, const Rect& bar) {
+        const std::optional<FormulaPiece> root = TakeSign(sign, kRoot);
+        const double middle = (sign.y0 + sign.y1) / 2, slack = 0.15 * usual_;
+        FormulaPieces inside = TakeLine(bar.x0, bar.x1, (bar.y0 + bar.y1) / 2, false, 1, true,
+                                        [&](const FormulaPiece& piece) { return piece.MiddleY() < sign.y1 + slack; });
+        if (inside.empty()) return false;
+        const double size = SizeOf(inside);
+        FormulaPieces degree = Take([&](const FormulaPiece& piece) {
+            return piece.size < 0.8 * size && piece.MiddleX() > sign.x0 - size / 2 && piece.MiddleX() < sign.x1 &&
+                   piece.MiddleY() < middle + slack && piece.MiddleY() > sign.y0 - size / 2;
+        });
+        const FormulaLine line = LineOf(inside);
+        std::vector<FormulaPieces> parts;
+        parts.push_back(std::move(degree));
+        parts.push_back(std::move(inside));
+        if (!Add(Kind::Root, std::move(parts), sign.United(bar), line.y - kFormulaAxis * line.size, {},
+                 root->row[0].look))
+            return false;
+        PutOnLine(line);
+        AddPlaces(root->places);
+        return true;
+    }
+
+    // They may have several lines.
+    template <typename Test>
+    std::optional<FormulaPieces> TakeLimits(const Rect& sign, bool isAbove, double reach, Test isLimit) {
+        constexpr double kNext = 0.6;
+        const double slack = 0.2 * usual_;
+        FormulaPieces limit =
+            TakeLine(sign.x0, sign.x1, isAbove ? sign.y0 + slack : sign.y1 - slack, isAbove, reach, false, isLimit);
+        if (limit.empty()) return limit;
+        std::vector<FormulaPieces> lines;
+        while (!limit.empty()) {
+            const Rect box = BoxOf(limit);
+            lines.push_back(std::move(limit));
+            limit = TakeLine(box.x0, box.x1, isAbove ? box.y0 : box.y1, isAbove, kNext, true, isLimit);
+        }
+        if (lines.size() == 1) return std::move(lines[0]);
+        if (isAbove) std::ranges::reverse(lines);
+        FormulaPieces table;
+        if (!AddTable(std::move(lines), sign.y1)) return {};
+        table.push_back(std::move(pieces_.back()));
+        pieces_.pop_back();
+        return table;
+    }
+
+    bool MakeOperator(const Construct& construct) {
+        constexpr double kReach = 1.3, kSmaller = 0.85;
+        std::optional<FormulaPiece> sign = TakeSign(construct.box, construct.sign);
+        if (!sign) return true;  // within another one
+        const Rect& box = sign->box;
+        const auto isLimit = [&](const FormulaPiece& piece) { return piece.size < kSmaller * usual_; };
+        std::vector<FormulaPieces> parts;
+        for (const bool isAbove : {false, true}) {
+            std::optional<FormulaPieces> limit = TakeLimits(box, isAbove, kReach, isLimit);
+            if (!limit) return false;
+            parts.push_back(std::move(*limit));
+        }
+        parts.emplace_back();
+        if (parts[0].empty() && parts[1].empty() && IsAmong(kSmallOperators, sign->sign)) {
+            pieces_.push_back(std::move(*sign));
+            return true;
+        }
+        if (!Add(Kind::Operator, std::move(parts), box, sign->MiddleY(), sign->row[0].text, sign->row[0].look))
+            return false;
+        pieces_.back().size = 0;  // it says nothing of the line's letters
+        AddPlaces(sign->places);
+        return true;
+    }
+
+    bool MakeLimits(const Construct& construct) {
+        constexpr double kReach = 1.5, kSmaller = 0.85;
+        const Rect& box = construct.box;
+        const auto isOfName = [&](const FormulaPiece& piece) {
+            return piece.sign != 0 && box.Contains({piece.MiddleX(), piece.MiddleY()});
+        };
+        const auto first = std::ranges::find_if(pieces_, isOfName);
+        if (first == pieces_.end()) return true;
+        const double size = first->size;
+        std::optional<FormulaPieces> below =
+            TakeLimits(box, false, kReach, [&](const FormulaPiece& piece) { return piece.size < kSmaller * size; });
+        if (!below) return false;
+        if (below->empty()) return true;
+        FormulaPieces name = Take(isOfName);
+        const FormulaLine line = LineOf(name);
+        std::vector<FormulaPieces> parts;
+        parts.push_back(std::move(name));
+        parts.push_back(std::move(*below));
+        parts.emplace_back();
+        if (!Add(Kind::Limits, std::move(parts), box, line.y - kFormulaAxis * line.size)) return false;
+        PutOnLine(line);
+        return true;
+    }
+
+    bool MakeAccent(const Construct& construct) {
+        constexpr double kReach = 0.55;
+        std::optional<FormulaPiece> sign = TakeSign(construct.box, construct.sign);
+        if (!sign) return true;
+        const Rect& box = sign->box;
+        const double middle = sign->MiddleX();
+        FormulaPieces below = TakeLine(box.x0, box.x1, box.y1 - 0.1 * usual_, false, kReach, true,
+                                       [&](const FormulaPiece& piece) { return piece.box.y0 > box.y0 - 0.1 * usual_; });
+        if (below.empty()) {
+            // One that is wider than the accent
+            below =
+                TakeLine(middle, middle, box.y1 - 0.1 * usual_, false, kReach, false, [&](const FormulaPiece& piece) {
+                    return piece.box.x0 < middle && piece.box.x1 > middle && piece.box.y0 > box.y0 - 0.1 * usual_;
+                });
+        }
+        if (below.empty()) {
+            pieces_.push_back(std::move(*sign));
+            return true;
+        }
+        if (!Cover(Kind::Accent, std::move(below), box, sign->row[0].text, sign->row[0].look)) return false;
+        AddPlaces(sign->places);
+        return true;
+    }
+
+    bool MakeBrace(const Construct& construct) {
+        constexpr double kReach = 0.6, kSmaller = 0.85;
+        const std::optional<FormulaPiece> sign = TakeSign(construct.box, construct.sign);
+        if (!sign) return true;
+        const Rect& box = sign->box;
+        const bool isAbove = construct.sign == kBraceAbove;
+        const auto any = [](const FormulaPiece&) { return true; };
+        const double slack = 0.1 * usual_;
+        FormulaPieces inside =
+            TakeLine(box.x0, box.x1, isAbove ? box.y1 - slack : box.y0 + slack, !isAbove, kReach, true, any);
+        if (inside.empty()) return false;
+        const FormulaLine line = LineOf(inside);
+        FormulaPieces label =
+            TakeLine(box.x0, box.x1, isAbove ? box.y0 + slack : box.y1 - slack, isAbove, kReach, false,
+                     [&](const FormulaPiece& piece) { return piece.size < kSmaller * line.size; });
+        std::vector<FormulaPieces> parts;
+        parts.push_back(std::move(inside));
+        parts.push_back(std::move(label));
+        if (!Add(Kind::Brace, std::move(parts), box, line.y, sign->row[0].text, sign->row[0].look)) return false;
+        PutOnLine(line);
+        AddPlaces(sign->places);
+        return true;
+    }
+
+    bool MakeBrackets(const Construct& construct) {
+        const Rect opening = construct.box;
+        const bool isClosed = !construct.closing->IsEmpty();
+        const std::optional<FormulaPiece> first = TakeSign(opening, construct.sign);
+        if (!first) return false;
+        std::optional<FormulaPiece> last;
+        if (isClosed) {
+            FormulaPieces taken =
+                Take([&](const FormulaPiece& piece) { return piece.sign != 0 && piece.box == *construct.closing; });
+            if (taken.empty()) return false;
+            last = std::move(taken[0]);
+        }
+        const double end = isClosed ? construct.closing->x0 : HUGE_VAL, slack = 0.3 * usual_;
+        FormulaPieces inside = Take([&](const FormulaPiece& piece) {
+            return piece.MiddleX() > opening.x0 && piece.MiddleX() < end && piece.MiddleY() > opening.y0 - slack &&
+                   piece.MiddleY() < opening.y1 + slack;
+        });
+        if (inside.empty()) return false;
+        std::u16string signs = first->row[0].text;
+        signs += last ? last->row[0].text[0] : u' ';
+        std::vector<FormulaPieces> lines = LinesOf(std::move(inside));
+        if (lines.size() == 1) {
+            const FormulaLine line = LineOf(lines[0]);
+            const bool hasLetters = SizeOf(lines[0]) > 0;
+            if (!Add(Kind::Brackets, std::move(lines), opening, first->MiddleY(), std::move(signs), first->row[0].look))
+                return false;
+            if (hasLetters) PutOnLine(line);
+        } else {
+            if (!AddTable(std::move(lines), first->MiddleY())) return false;
+            FormulaPiece table = std::move(pieces_.back());
+            pieces_.pop_back();
+            table.box = table.box.United(opening);
+            std::vector<FormulaPieces> parts(1);
+            parts[0].push_back(std::move(table));
+            if (!Add(Kind::Brackets, std::move(parts), opening, first->MiddleY(), std::move(signs), first->row[0].look))
+                return false;
+        }
+        AddPlaces(first->places);
+        if (last) {
+            AddPlaces(last->places);
+            pieces_.back().box = pieces_.back().box.United(last->box);
+        }
+        return true;
+    }
+
+    // Columns are parted by gaps through all lines.
+    bool AddTable(std::vector<FormulaPieces> lines, double axis) {
+        constexpr double kLeastGap = 0.5;
+        std::vector<std::pair<double, double>> extents;
+        double size = 0;
+        for (const FormulaPieces& line : lines) {
+            size = std::max(size, SizeOf(line));
+            for (const FormulaPiece& piece : line) extents.emplace_back(piece.box.x0, piece.box.x1);
+        }
+        std::ranges::sort(extents);
+        std::vector<double> ends;  // of columns
+        double reach = extents[0].second;
+        for (const auto& [from, to] : extents) {
+            if (from - reach > kLeastGap * size) ends.push_back((from + reach) / 2);
+            reach = std::max(reach, to);
+        }
+        ends.push_back(HUGE_VAL);
+        std::vector<FormulaPieces> cells;
+        for (FormulaPieces& line : lines) {
+            const size_t first = cells.size();
+            cells.resize(first + ends.size());
+            for (FormulaPiece& piece : line) {
+                const auto column = std::ranges::upper_bound(ends, piece.MiddleX()) - ends.begin();
+                cells[first + static_cast<size_t>(column)].push_back(std::move(piece));
+            }
+        }
+        Rect box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+        for (const FormulaPieces& cell : cells) {
+            if (!cell.empty()) box = box.United(BoxOf(cell));
+        }
+        double starts = 0, middles = 0;  // how far they are off among the cells of a column
+        for (size_t i = ends.size(); i < cells.size(); ++i) {
+            if (cells[i].empty() || cells[i - ends.size()].empty()) continue;
+            const Rect own = BoxOf(cells[i]), above = BoxOf(cells[i - ends.size()]);
+            starts += std::abs(own.x0 - above.x0);
+            middles += std::abs(own.x0 + own.x1 - above.x0 - above.x1) / 2;
+        }
+        if (!Add(Kind::Table, std::move(cells), box, axis)) return false;
+        pieces_.back().row[0].columns = static_cast<int32_t>(ends.size());
+        pieces_.back().row[0].areCellsCentred = middles <= starts;
+        return true;
+    }
+
+    // ---- Lines
+
+    double usual_ = 0;                // the size of letters on the line itself
+    std::vector<Rect> bars_, rules_;  // lines that nothing has been made of yet, and the others
+    FormulaPieces pieces_;
+    std::vector<Construct> constructs_;
+};
+
+}  // namespace
+
+std::optional<std::vector<FoundFormula>> FindFormulaTrees(const std::vector<FormulaLetter>& letters,
+                                                          const std::vector<Rect>& rules) {
+    constexpr size_t kMost = 2000;
+    if (letters.empty() || letters.size() > kMost || rules.size() > letters.size()) return {};
+    std::optional<std::vector<FoundFormula>> found = TreeFinder(letters, rules).Find();
+    if (!found) return {};
+    std::vector<uint32_t> places, own;
+    for (const FoundFormula& formula : *found)
+        places.insert(places.end(), formula.places.begin(), formula.places.end());
+    for (const FormulaLetter& letter : letters) own.push_back(letter.place);
+    std::ranges::sort(places);
+    std::ranges::sort(own);
+    if (places != own) return {};
+    return found;
+}
+
+}  // namespace tavro

@@ -1,0 +1,186 @@
+#include "engine/blocks/formulas/fractions.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/blocks/sheet/sheet_places.h"
+#include "platform/base/median.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+// Where signs stand that are centred on the height of a line's letters: minus, plus and the bars of fractions.
+constexpr double kAxis = 0.3;
+
+Rect BoxOf(const SheetWord& word) {
+    return {word.left, word.y - 0.75 * word.size, word.right, word.y + 0.22 * word.size};
+}
+
+class FractionFinder {
+  public:
+    explicit FractionFinder(const PageSheet& sheet) : sheet_(sheet) {
+        for (uint32_t i = 0; i < sheet.words.size(); ++i) byHeight_.push_back(i);
+        std::ranges::sort(byHeight_, {}, [&](uint32_t i) { return sheet.words[i].y; });
+    }
+
+    std::vector<Fraction> Find() const {
+        constexpr double kShortest = 3, kLongest = 250, kThickest = 1.5;
+        std::vector<Fraction> fractions;
+        for (const Rect& bar : sheet_.rules) {
+            if (bar.Width() < kShortest || bar.Width() > kLongest || bar.Height() > kThickest) continue;
+            Fraction fraction{.box = bar, .bar = bar};
+            if (Fill(fraction)) fractions.push_back(std::move(fraction));
+        }
+        return fractions;
+    }
+
+  private:
+    // The words whose baselines are no further from a height than that.
+    template <typename Test>
+    WordIndices WordsNear(double y, double reach, Test test) const {
+        const auto first = std::ranges::lower_bound(byHeight_, y - reach, {},
+                                                    [&](uint32_t i) { return static_cast<double>(sheet_.words[i].y); });
+        WordIndices found;
+        for (auto i = first; i != byHeight_.end() && sheet_.words[*i].y < y + reach; ++i) {
+            if (test(sheet_.words[*i])) found.push_back(*i);
+        }
+        std::ranges::sort(found);
+        return found;
+    }
+
+    bool Fill(Fraction& fraction) const {
+        constexpr double kReach = 40, kSide = 1.5;
+        const Rect& bar = fraction.bar;
+        const double y = (bar.y0 + bar.y1) / 2;
+        const auto overlaps = [&](const SheetWord& word) {
+            return word.right > bar.x0 + kSide && word.left < bar.x1 - kSide;
+        };
+        fraction.above = WordsNear(y, kReach, [&](const SheetWord& word) {
+            const double up = (y - word.y) / word.size;
+            return overlaps(word) && up > 0.02 && up < 0.9;
+        });
+        fraction.below = WordsNear(y, kReach, [&](const SheetWord& word) {
+            const double down = (word.y - y) / word.size;
+            return overlaps(word) && down > 0.55 && down < 1.45;
+        });
+        if (fraction.above.empty() || fraction.below.empty()) return false;
+        AddMarks(fraction.above, bar);
+        AddMarks(fraction.below, bar);
+        double widest = 0, size = 0;
+        for (const WordIndices* side : {&fraction.above, &fraction.below}) {
+            double left = HUGE_VAL, right = -HUGE_VAL;
+            for (const uint32_t i : *side) {
+                const SheetWord& word = sheet_.words[i];
+                left = std::min<double>(left, word.left);
+                right = std::max<double>(right, word.right);
+                size = std::max<double>(size, word.size);
+                fraction.box = fraction.box.United(BoxOf(word));
+            }
+            if (left < bar.x0 - kSide || right > bar.x1 + kSide) return false;
+            if (std::abs(left + right - bar.x0 - bar.x1) > size) return false;  // both are centred
+            widest = std::max(widest, right - left);
+        }
+        if (widest < bar.Width() - size || !FindLine(fraction, size)) return false;
+        fraction.isPlain = IsPlain(fraction.above) && IsPlain(fraction.below);
+        return true;
+    }
+
+    // Exponents and indices may be further from the bar.
+    void AddMarks(WordIndices& part, const Rect& bar) const {
+        constexpr double kSmaller = 0.87, kFarthest = 0.8, kReach = 3;
+        const SheetWord base = sheet_.words[part[0]];
+        for (const uint32_t i : WordsNear(base.y, kFarthest * base.size, [&](const SheetWord& word) {
+                 return word.size < kSmaller * base.size && word.left > bar.x0 && word.right < bar.x1 + kReach;
+             })) {
+            if (std::ranges::count(part, i) == 0) part.push_back(i);
+        }
+        std::ranges::sort(part, {}, [&](uint32_t i) { return sheet_.words[i].left; });
+    }
+
+    // What stands beside the bar, at its height. Underlined words have nothing there.
+    bool FindLine(Fraction& fraction, double size) const {
+        constexpr double kNearest = 1.2, kOff = 0.2;  // of the size of letters
+        const Rect& bar = fraction.bar;
+        const double y = (bar.y0 + bar.y1) / 2;
+        const WordIndices beside = WordsNear(y + kAxis * size, size, [&](const SheetWord& word) {
+            const double gap = std::max(bar.x0 - word.right, word.left - bar.x1);
+            return std::abs(word.y - kAxis * word.size - y) < kOff * word.size && gap > -1 &&
+                   gap < kNearest * word.size;
+        });
+        if (beside.empty()) return false;
+        // Brackets may be as high as the fraction.
+        constexpr double kHigher = 1.4;
+        fraction.y = y + kAxis * size;
+        for (const uint32_t i : beside) {
+            if (sheet_.words[i].size < kHigher * size) fraction.y = sheet_.words[i].y;
+        }
+        return true;
+    }
+
+    // Indices may be lowered in a line, too.
+    bool IsPlain(const WordIndices& words) const {
+        constexpr size_t kLongest = 8;
+        constexpr std::u16string_view kDifferential = u"\u2202\u0394";
+        size_t length = 0;
+        for (const uint32_t i : words) {
+            const std::u16string_view text = TextOfWord(sheet_, i);
+            const auto isLetter = [&](char16_t unit) {
+                return base::IsLetterOrDigit(unit) || kDifferential.find(unit) != kDifferential.npos;
+            };
+            if (!std::ranges::all_of(text, isLetter)) return false;
+            length += text.size();
+        }
+        return length <= kLongest;
+    }
+
+    const PageSheet& sheet_;
+    WordIndices byHeight_;
+};
+
+}  // namespace
+
+std::vector<Fraction> FindFractions(const PageSheet& sheet) {
+    if (sheet.rules.empty() || IsOfLines(sheet)) return {};
+    return FractionFinder(sheet).Find();
+}
+
+std::vector<Rect> FindHighBrackets(const PageSheet& sheet, const std::vector<Fraction>& fractions) {
+    constexpr std::u16string_view kOpening = u"([{|", kClosing = u")]}|";
+    constexpr double kHigher = 1.6, kWidestGap = 3, kSameLine = 0.4;  // of the size of usual letters
+    const std::vector<SheetWord>& words = sheet.words;
+    std::vector<base::WeightedValue> sizes;
+    for (const SheetWord& word : words) sizes.push_back({word.size, static_cast<double>(word.end - word.start)});
+    const double usual = base::MedianOf(std::move(sizes));
+    const auto isHigh = [&](uint32_t i, std::u16string_view signs) {
+        const std::u16string_view text = TextOfWord(sheet, i);
+        return text.size() == 1 && words[i].size > kHigher * usual && signs.find(text[0]) != signs.npos;
+    };
+    std::vector<Rect> found;
+    for (uint32_t i = 0; i < words.size(); ++i) {
+        if (!isHigh(i, kOpening)) continue;
+        Rect box = BoxOf(words[i]);
+        WordIndices inside;
+        for (uint32_t k = 0; k < words.size(); ++k) {
+            const double middle = words[k].y - kAxis * words[k].size;
+            if (k != i && words[k].left >= box.x1 - 1 && middle > box.y0 && middle < box.y1) inside.push_back(k);
+        }
+        std::ranges::sort(inside, {}, [&](uint32_t k) { return words[k].left; });
+        std::vector<double> lines;
+        for (const uint32_t k : inside) {
+            if (words[k].left - box.x1 > kWidestGap * usual) break;
+            box = box.United(BoxOf(words[k]));
+            if (isHigh(k, kClosing)) break;
+            double y = words[k].y;
+            for (const Fraction& fraction : fractions) {
+                if (std::ranges::count(fraction.above, k) || std::ranges::count(fraction.below, k)) y = fraction.y;
+            }
+            const auto isSame = [&](double line) { return std::abs(line - y) < kSameLine * usual; };
+            if (std::ranges::none_of(lines, isSame)) lines.push_back(y);
+        }
+        if (lines.size() > 1) found.push_back(box);
+    }
+    return found;
+}
+
+}  // namespace tavro

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/blocks/sheet/sheet_lines.h"
+
+namespace tavro {
+
+// A bar within a line, and what stands above and below it.
+struct Fraction {
+    Rect box, bar;
+    double y = 0;                        // the baseline of the line that it is in
+    WordIndices above = {}, below = {};  // those of the sheet's words
+    bool isPlain = false;                // as "1/2" and "dx/dt": it can be written in a line
+};
+std::vector<Fraction> FindFractions(const PageSheet& sheet);
+// Where several lines stand in a bracket that is as high as they are: matrices, and cases of a function.
+std::vector<Rect> FindHighBrackets(const PageSheet& sheet, const std::vector<Fraction>& fractions);
+
+}  // namespace tavro

@@ -1,0 +1,224 @@
+#include "engine/blocks/margins/margin_notes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <numeric>
+#include <optional>
+#include <utility>
+
+#include "engine/blocks/sheet/table_rules.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+// One side of a page. Places count from the other side, so that notes stand behind the text.
+class MarginFinder {
+  public:
+    MarginFinder(PageSheet& sheet, const WordIndices& words, bool isAtEnd)
+        : sheet_(sheet), words_(words), lines_(LinesOfWords(sheet, words)), isAtEnd_(isAtEnd) {}
+
+    bool Find() {
+        for (const double edge : Edges()) {
+            const std::optional<double> textEnd = EndOfTextBefore(edge);
+            if (!textEnd) continue;
+            // A long one may reach over the edge of the others, close to the text.
+            const auto isNote = [&](const SheetWord& word) {
+                return IsBehind(word, edge) || Start(word) > *textEnd + kSameEdge;
+            };
+            for (const uint32_t i : words_) sheet_.words[i].isInMargin |= isNote(sheet_.words[i]);
+            return true;
+        }
+        return false;
+    }
+
+  private:
+    static constexpr double kSameEdge = 1.5, kLeastGap = 0.8;  // the last of the size of letters
+    static constexpr size_t kLeastShare = 3;                   // how much more the text says than its notes
+
+    double Start(const SheetWord& word) const { return isAtEnd_ ? word.left : sheet_.width - word.right; }
+    double End(const SheetWord& word) const { return isAtEnd_ ? word.right : sheet_.width - word.left; }
+    bool IsBehind(const SheetWord& word, double edge) const { return Start(word) > edge - kSameEdge; }
+
+    // Where lines of notes may begin, from the text on.
+    std::vector<double> Edges() const {
+        constexpr double kNearest = 0.55;  // of the page's width
+        std::vector<double> starts;
+        for (const SheetLine& line : lines_) {
+            const size_t count = line.words.size();
+            for (size_t i = 0; i < count; ++i) {
+                const SheetWord& word = sheet_.words[line.words[isAtEnd_ ? i : count - 1 - i]];
+                if (Start(word) < kNearest * sheet_.width) continue;
+                const bool isFirst = i == 0;
+                if (isFirst ||
+                    Start(word) - End(sheet_.words[line.words[isAtEnd_ ? i - 1 : count - i]]) > kLeastGap * word.size)
+                    starts.push_back(Start(word));
+            }
+        }
+        std::ranges::sort(starts);
+        std::vector<double> edges;
+        for (size_t i = 1; i < starts.size(); ++i) {
+            const bool isKnown = !edges.empty() && starts[i - 1] - edges.back() < kSameEdge;
+            if (starts[i] - starts[i - 1] < kSameEdge && !isKnown) edges.push_back(starts[i - 1]);
+        }
+        return edges;
+    }
+
+    struct TextLine {
+        double y, end, size;
+    };
+
+    // "12", "(3)", "a)", and the "iv" of an endnote
+    static bool IsNumber(std::u16string_view word) {
+        constexpr std::u16string_view kRoman = u"ivxlcIVXLC";
+        const auto isLetter = [](char16_t unit) { return base::IsLetterOrDigit(unit) && unit > u'9'; };
+        return std::ranges::none_of(word, isLetter) || IsLabel(word) ||
+               std::ranges::all_of(word, [&](char16_t unit) { return kRoman.find(unit) != kRoman.npos; });
+    }
+
+    // If there are notes from this edge on. They are narrow, and stand beside paragraphs that go on. What stands beside
+    // a beginning is a date or a price.
+    std::optional<double> EndOfTextBefore(double edge) const {
+        constexpr double kWidest = 0.32;  // of the page's width
+        constexpr double kWide = 1.2;     // of the size of letters: between the cells of a table
+        constexpr double kWider = 1.5;    // than the blanks of a justified line
+        constexpr size_t kLeastLines = 2;
+        std::vector<TextLine> text;
+        std::vector<double> notes;
+        size_t textLetters = 0, letters = 0, aligned = 0, numbers = 0, torn = 0, across = 0, close = 0;
+        double textStart = HUGE_VAL, textEnd = 0, end = 0;
+        for (const SheetLine& line : lines_) {
+            double lineEnd = -HUGE_VAL, noteStart = HUGE_VAL;
+            double widest = 0;  // blank of the text
+            bool isNumber = true, isTorn = false;
+            const SheetWord* before = nullptr;
+            for (const uint32_t i : line.words) {
+                const SheetWord& word = sheet_.words[i];
+                const size_t length = word.end - word.start;
+                if (IsBehind(word, edge)) {
+                    noteStart = std::min(noteStart, Start(word));
+                    end = std::max(end, End(word));
+                    letters += length;
+                    isNumber &= IsNumber(TextOfWord(sheet_, i));
+                } else {
+                    if (before) widest = std::max<double>(widest, word.left - before->right);
+                    isTorn |= widest > kWide * word.size;
+                    before = &word;
+                    lineEnd = std::max(lineEnd, End(word));
+                    textStart = std::min(textStart, Start(word));
+                    textLetters += length;
+                }
+            }
+            if (noteStart < HUGE_VAL) {
+                if (lineEnd > edge - kLeastGap * line.size) return {};
+                notes.push_back(line.y);
+                aligned += noteStart - edge < kSameEdge;
+                numbers += isNumber;
+                torn += isTorn;
+                close += noteStart - lineEnd < kWider * widest;
+            }
+            if (lineEnd > 0) {
+                text.push_back({line.y, lineEnd, line.size});
+                if (lineEnd < edge)
+                    textEnd = std::max(textEnd, lineEnd);
+                else
+                    ++across;
+            }
+        }
+        if (notes.size() < kLeastLines || 2 * aligned < notes.size() || 2 * numbers > notes.size() ||
+            4 * torn > notes.size() || end - edge > kWidest * sheet_.width || kLeastShare * letters > textLetters)
+            return {};
+        // What ends the lines of a text belongs to them, however wide the blanks before it are.
+        if (kLeastShare * across > text.size() || 4 * close > notes.size()) return {};
+        const double full = textEnd - 0.12 * (textEnd - textStart);
+        const auto isBesideText = [&](double y) {
+            const auto next =
+                std::ranges::find_if(text, [&](const TextLine& line) { return line.y > y - 0.4 * line.size; });
+            if (next == text.begin() || next == text.end()) return false;
+            const TextLine& before = *std::prev(next);
+            constexpr double kFarthest = 1.7;  // of the size of letters
+            return next->y - before.y < kFarthest * next->size && before.end > full;
+        };
+        if (3 * static_cast<size_t>(std::ranges::count_if(notes, isBesideText)) < 2 * notes.size()) return {};
+        return textEnd;
+    }
+
+    PageSheet& sheet_;
+    const WordIndices& words_;
+    const std::vector<SheetLine> lines_;
+    const bool isAtEnd_;
+};
+
+// That show where to fold or to cut, or stand in a text that runs along the edge.
+void TakeSignsAtEdges(PageSheet& sheet) {
+    constexpr double kEdge = 0.03, kApart = 1.5;  // of the page's width, and of the size of letters
+    constexpr size_t kMost = 3;
+    // The halves of rare ideographs, too
+    const auto isLetter = [](char16_t unit) { return base::IsLetterOrDigit(unit) || (unit & 0xF800) == 0xD800; };
+    WordIndices signs;
+    for (uint32_t i = 0; i < sheet.words.size(); ++i) {
+        const SheetWord& word = sheet.words[i];
+        const bool isAtEdge = word.right < kEdge * sheet.width || word.left > (1 - kEdge) * sheet.width;
+        if (!isAtEdge || std::ranges::any_of(TextOfWord(sheet, i), isLetter)) continue;
+        const bool isAlone = std::ranges::none_of(sheet.words, [&](const SheetWord& other) {
+            const double gap = std::max(other.left - word.right, word.left - other.right);
+            return &other != &word && std::abs(other.y - word.y) < word.size && gap < kApart * word.size;
+        });
+        if (isAlone) signs.push_back(i);
+    }
+    if (signs.size() > kMost) return;
+    for (const uint32_t i : signs) sheet.words[i].isInMargin = true;
+}
+
+}  // namespace
+
+void FindMarginNotes(PageSheet& sheet) {
+    if (sheet.look != PageSheet::Look::Text) return;
+    TakeSignsAtEdges(sheet);
+    constexpr size_t kLeastWords = 60, kMostWords = 5000;
+    if (sheet.words.size() < kLeastWords || sheet.words.size() > kMostWords) return;
+    WordIndices words(sheet.words.size());
+    std::iota(words.begin(), words.end(), 0u);
+    // What stands between the lines of a table is none, such as the numbers of its rows.
+    for (const TableGrid& table : FindGrids(sheet))
+        std::erase_if(words, [&](uint32_t i) { return table.Box().Contains(MiddleOfWord(sheet.words[i])); });
+    if (words.size() < kLeastWords) return;
+    if (!MarginFinder(sheet, words, true).Find()) MarginFinder(sheet, words, false).Find();
+}
+
+std::vector<PlacedParagraph> MarginNotesOf(const PageSheet& sheet, const WordIndices& words,
+                                           const LinePitches& pitches) {
+    if (words.empty()) return {};
+    const std::vector<SheetLine> lines = LinesOfWords(sheet, words);
+    TextColumn column{HUGE_VAL, -HUGE_VAL};
+    for (const SheetLine& line : lines) column = {std::min(column.left, line.left), std::max(column.right, line.right)};
+    // Each stands beside its own text.
+    constexpr double kApart = 1.6;  // of the size of letters
+    std::vector<PlacedParagraph> notes;
+    for (size_t first = 0, end = 0; first < lines.size(); first = end) {
+        for (end = first + 1; end < lines.size() && lines[end].y - lines[end - 1].y < kApart * lines[end].size;) ++end;
+        const std::vector<SheetLine> own(lines.begin() + static_cast<ptrdiff_t>(first),
+                                         lines.begin() + static_cast<ptrdiff_t>(end));
+        std::ranges::move(ParagraphsOf(sheet, own, column, pitches), std::back_inserter(notes));
+    }
+    const auto countAlike = [&](double SheetLine::*side) {
+        size_t most = 0;
+        for (const SheetLine& line : lines) {
+            most = std::max(most, static_cast<size_t>(std::ranges::count_if(lines, [&](const SheetLine& other) {
+                                return std::abs(line.*side - other.*side) < 1;
+                            })));
+        }
+        return most;
+    };
+    const bool isAtEnd = countAlike(&SheetLine::right) > countAlike(&SheetLine::left);
+    for (PlacedParagraph& note : notes) {
+        note.block.margin = MarginPlace{column.left, column.right - column.left, 0, isAtEnd};
+        if (!isAtEnd) continue;
+        note.block.align = ParagraphBlock::Align::End;
+        note.block.start = note.block.end = note.block.indent = 0;
+    }
+    return notes;
+}
+
+}  // namespace tavro

@@ -1,0 +1,106 @@
+#include "engine/blocks/margins/page_starts.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/blocks/sheet/sheet_places.h"
+#include "platform/base/median.h"
+
+namespace tavro {
+namespace {
+
+constexpr double kSameSize = 0.3;  // points
+
+// How large the titles of chapters are, which have more than `least`: they stand at the tops of several pages, and no
+// other line is as large.
+std::vector<double> SizesOfTitles(const std::vector<PageMargins>& pages, double least) {
+    constexpr size_t kFewLines = 12;  // of a cover, which has the same large letters anywhere
+    struct Places {
+        double size;
+        size_t atTop = 0, elsewhere = 0;
+    };
+    std::vector<Places> all;
+    const auto of = [&](double size) -> Places& {
+        const auto known =
+            std::ranges::find_if(all, [&](const Places& one) { return std::abs(one.size - size) < kSameSize; });
+        return known == all.end() ? all.emplace_back(Places{size}) : *known;
+    };
+    for (const PageMargins& page : pages) {
+        size_t i = 0;
+        while (i < page.sizes.size() && std::abs(page.sizes[i] - page.sizes[0]) < kSameSize) ++i;
+        if (i > 0) ++of(page.sizes[0]).atTop;
+        for (; i < page.sizes.size() && page.sizes.size() >= kFewLines; ++i) ++of(page.sizes[i]).elsewhere;
+    }
+    std::vector<double> sizes;
+    for (const Places& one : all) {
+        if (one.size > least && one.atTop > 1 && one.elsewhere == 0) sizes.push_back(one.size);
+    }
+    return sizes;
+}
+
+// Where the pages begin, and how far down they go when they are full.
+struct UsualPage {
+    double top = 0, bottom = 0;
+};
+UsualPage FindUsualPage(const std::vector<PageMargins>& pages) {
+    constexpr size_t kFew = 3;
+    constexpr double kSame = 3, kUnsure = 30;  // points
+    std::vector<double> tops, bottoms;
+    for (const PageMargins& page : pages) {
+        if (page.sizes.empty()) continue;
+        tops.push_back(page.top);
+        bottoms.push_back(page.bottom);
+    }
+    if (tops.empty()) return {};
+    std::ranges::sort(tops);
+    std::ranges::sort(bottoms);
+    const double middle = tops[tops.size() / 2];
+    const auto same = std::ranges::count_if(tops, [&](double top) { return std::abs(top - middle) < kSame; });
+    const bool isUsual = tops.size() > kFew && 2 * same > std::ssize(tops);
+    return {isUsual ? middle : tops[0] + kUnsure, bottoms[bottoms.size() * 95 / 100]};
+}
+
+// An empty frame or a colour may begin above the text.
+double TopOf(const PageSheet& sheet, const PageMargins& page, const UsualPage& usual) {
+    constexpr double kReach = 5;
+    double top = page.top;
+    const auto add = [&](const Rect& box) {
+        if (box.y0 > usual.top - kReach) top = std::min(top, box.y0);
+    };
+    for (const Rect& rule : sheet.rules) add(rule);
+    for (const SheetArea& area : sheet.areas) {
+        if (area.color != kWhite) add(area.box);
+    }
+    return top;
+}
+
+}  // namespace
+
+std::vector<PageStart> FindPageStarts(const std::vector<PageSheet>& sheets, const std::vector<PageMargins>& margins) {
+    constexpr double kLowered = 30, kRoom = 60, kTitle = 1.15;  // the last one of the size of most lines
+    std::vector<base::WeightedValue> sizes;
+    for (const PageMargins& page : margins) {
+        for (const double size : page.sizes) sizes.push_back({size, 1});
+    }
+    const double largest = kTitle * base::MedianOf(std::move(sizes));  // of letters that are no title
+    const std::vector<double> titles = SizesOfTitles(margins, largest);
+    const UsualPage usual = FindUsualPage(margins);
+    std::vector<PageStart> starts(margins.size(), PageStart::Other);
+    for (size_t i = 1; i < margins.size(); ++i) {
+        const PageMargins &before = margins[i - 1], &page = margins[i];
+        const bool isText = sheets[i].look == PageSheet::Look::Text && sheets[i - 1].look == PageSheet::Look::Text;
+        if (!IsSamePaper(before, page) || !isText || !before.hasContent) continue;
+        const auto isFirst = [&](double size) {
+            return !page.sizes.empty() && std::abs(page.sizes[0] - size) < kSameSize;
+        };
+        starts[i] = std::ranges::any_of(titles, isFirst) ? PageStart::Title
+                    : page.top > usual.top + kLowered && TopOf(sheets[i], page, usual) > usual.top + kLowered
+                        ? PageStart::Lowered
+                    : usual.bottom - before.bottom > kRoom           ? PageStart::Room
+                    : !page.sizes.empty() && page.sizes[0] > largest ? PageStart::Heading
+                                                                     : PageStart::GoesOn;
+    }
+    return starts;
+}
+
+}  // namespace tavro

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "engine/blocks/margins/page_margins.h"
+
+namespace tavro {
+
+// Why a page begins with something new. One that goes on is there because the page before was full: only there do texts
+// and tables run on.
+enum class PageStart : uint8_t {
+    GoesOn,
+    Heading,  // with one that may have come to the top of a page by chance
+    Other,    // the first page, one on other paper or behind an empty one, a picture as a whole, and each of slides
+    Title,    // of a chapter: no other line is as large, and pages begin with such
+    Lowered,  // far below where the others do
+    Room,     // what it begins with had room on the page before
+};
+
+// For each page, by its words alone. How much room its first paragraphs, rows and pictures would have needed on the
+// page before, BlockJoiner knows, and says so too (`Start`).
+std::vector<PageStart> FindPageStarts(const std::vector<PageSheet>& sheets, const std::vector<PageMargins>& margins);
+
+}  // namespace tavro

@@ -1,0 +1,633 @@
+#include "engine/blocks/margins/running_heads.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <map>
+#include <optional>
+#include <utility>
+
+#include "engine/blocks/margins/lines_at_heads.h"
+#include "engine/blocks/margins/page_margins.h"
+#include "engine/blocks/sheet/sheet_places.h"
+#include "engine/blocks/sheet/table_rules.h"
+#include "platform/base/median.h"
+
+namespace tavro {
+namespace {
+
+using Field = BlockPiece::Field;
+
+constexpr size_t kNone = SIZE_MAX;
+
+void MoveSides(ParagraphBlock& text, double start, double end) {
+    text.start += start;
+    text.end += end;
+    for (TabStop& tab : text.tabs) tab.position += start;
+}
+
+// What all pages of a kind have in their margins: all of a part but the first, or every other one.
+struct CommonThings {
+    static constexpr int32_t kUnknown = -2;
+    struct Common {
+        size_t index;                 // of the first page's things
+        int32_t counting = kUnknown;  // which of its numbers does, or kNoNumber
+    };
+    size_t page = kNone, pages = 0;  // the first one, and how many there are
+    std::vector<Common> things;
+};
+
+class HeadFinder {
+  public:
+    HeadFinder(std::vector<PageSheet>& sheets, const LinePitches& pitches, WordLedger& ledger)
+        : sheets_(sheets), pitches_(pitches), ledger_(ledger), margins_(FindMargins(sheets, pitches)) {}
+
+    HeadsOfPages Take() {
+        FindNumbers();
+        heads_.areEvenOthers = DoSidesDiffer();
+        heads_.starts = FindPageStarts(sheets_, margins_);
+        FindParts();
+        heads_.texts.resize(sheets_.size());
+        heads_.pictures.resize(sheets_.size());
+        heads_.haveTakenAll.resize(sheets_.size());
+        heads_.bottoms.resize(sheets_.size());
+        heads_.kinds.resize(sheets_.size());
+        heads_.areEven.resize(sheets_.size());
+        for (size_t i = 0; i < parts_.size(); ++i) TakePart(i);
+        return std::move(heads_);
+    }
+
+  private:
+    struct Part {
+        size_t first, end;
+        CommonThings sides[2];  // of all pages but the first one
+    };
+
+    // ---- Numbers of pages
+
+    // Pages may begin to count anywhere, and anew.
+    void FindNumbers() {
+        constexpr size_t kNear = 2;
+        std::vector<std::vector<int64_t>> found(
+            margins_.size());  // how much more the number of a page is than its index
+        std::map<int64_t, size_t> counts;
+        for (size_t page = 0; page < margins_.size(); ++page) {
+            for (const MarginThing& thing : margins_[page].things) {
+                for (size_t other = page > kNear ? page - kNear : 0;
+                     other < std::min(page + kNear + 1, margins_.size()); ++other) {
+                    const std::optional<int32_t> same =
+                        other == page ? std::nullopt : FindSame(thing, margins_[other].things, Between(page, other));
+                    if (same.value_or(kNoNumber) != kNoNumber) AddNumber(page, thing.numbers[*same], found[page]);
+                }
+                if (found[page].empty() && !thing.numbers.empty() && thing.numbers[0].isPlain &&
+                    thing.numbers[0].value == static_cast<int64_t>(page) + 1)
+                    AddNumber(page, thing.numbers[0], found[page]);
+            }
+            for (const int64_t offset : found[page]) ++counts[offset];
+        }
+        for (const std::vector<int64_t>& offsets : found) {
+            offsets_.push_back(offsets.empty() ? std::nullopt
+                                               : std::optional(*std::ranges::max_element(
+                                                     offsets, {}, [&](int64_t offset) { return counts[offset]; })));
+        }
+    }
+    static void AddNumber(size_t page, const PageNumber& number, std::vector<int64_t>& offsets) {
+        const int64_t offset = number.value - static_cast<int64_t>(page);
+        if (std::ranges::count(offsets, offset) == 0) offsets.push_back(offset);
+    }
+
+    static int64_t Between(size_t page, size_t other) {
+        return static_cast<int64_t>(other) - static_cast<int64_t>(page);
+    }
+
+    // How the other page has the same, with the number of that page.
+    std::optional<int32_t> FindOn(size_t page, const MarginThing& thing, size_t other) const {
+        const std::optional<int32_t> same = FindSame(thing, margins_[other].things, Between(page, other));
+        if (same.value_or(kNoNumber) == kNoNumber) return same;
+        return offsets_[page] == thing.numbers[*same].value - static_cast<int64_t>(page) ? same : std::nullopt;
+    }
+
+    // ---- Parts
+
+    // Whether heads come again on every other page, and not on the next one.
+    bool DoSidesDiffer() const {
+        size_t onNext = 0, onNextButOne = 0;
+        for (size_t page = 0; page + 2 < margins_.size(); ++page) {
+            for (const MarginThing& thing : margins_[page].things) {
+                if (!thing.isKnown || thing.picture) continue;
+                const bool isOnNext = FindOn(page, thing, page + 1).has_value();
+                onNext += isOnNext;
+                onNextButOne += !isOnNext && FindOn(page, thing, page + 2) && !margins_[page + 1].things.empty();
+            }
+        }
+        return onNextButOne > 2 && 3 * onNextButOne > onNext;
+    }
+    size_t SideOf(size_t page) const {
+        return heads_.areEvenOthers && (static_cast<int64_t>(page) + offsets_[page].value_or(nearest_[page])) % 2 == 0;
+    }
+
+    bool BeginsAnew(size_t page) const { return heads_.starts[page] != PageStart::GoesOn; }
+
+    // Where numbers begin anew, a part has to.
+    std::vector<bool> FindRestarts() {
+        std::vector<bool> restarts(margins_.size());
+        size_t last = kNone;
+        nearest_.assign(margins_.size(), 1);
+        for (size_t page = 0; page < margins_.size(); ++page) {
+            if (!offsets_[page]) continue;
+            const int64_t offset = *offsets_[page];
+            const size_t first = last == kNone ? 0 : last + 1;
+            // The first pages may have none. Word processors count from 0 on.
+            size_t start = first;
+            while (start < page && static_cast<int64_t>(start) + offset < 0) ++start;
+            if (last == kNone || *offsets_[last] != offset) {
+                while (start < page && last != kNone && !BeginsAnew(start)) ++start;
+                restarts[start] = start > 0;
+                std::fill(nearest_.begin() + static_cast<ptrdiff_t>(start), nearest_.end(), offset);
+            }
+            // An empty page counts, but isn't there any more.
+            for (size_t i = first; i < page; ++i) {
+                if (!margins_[i].hasContent) restarts[i + 1] = true;
+            }
+            last = page;
+        }
+        return restarts;
+    }
+
+    void Add(CommonThings& common, size_t page) const {
+        if (common.pages++ == 0) {
+            common.page = page;
+            for (size_t i = 0; i < margins_[page].things.size(); ++i) common.things.push_back({i});
+            return;
+        }
+        std::erase_if(common.things, [&](CommonThings::Common& one) {
+            const std::optional<int32_t> same = FindOn(common.page, margins_[common.page].things[one.index], page);
+            if (!same || (one.counting != CommonThings::kUnknown && one.counting != *same)) return true;
+            one.counting = *same;
+            return false;
+        });
+    }
+    void AddPages(Part& part, size_t first, size_t end) const {
+        for (size_t page = first; page < end; ++page) {
+            if (margins_[page].hasContent) Add(part.sides[SideOf(page)], page);
+        }
+    }
+    // How many things of its pages would be in the heads of a part.
+    size_t Share(const Part& part) const {
+        const auto known = [&](size_t page) {
+            return static_cast<size_t>(std::ranges::count_if(margins_[page].things, &MarginThing::isKnown));
+        };
+        size_t share = known(part.first);
+        for (const CommonThings& side : part.sides) {
+            share += side.pages * static_cast<size_t>(std::ranges::count_if(side.things, [&](const auto& one) {
+                         return margins_[side.page].things[one.index].isKnown;
+                     }));
+        }
+        return share;
+    }
+
+    // A part begins where another page does, unless the heads of the part before are as good there.
+    void FindParts() {
+        const std::vector<bool> restarts = FindRestarts();
+        for (size_t first = 0, end = 0; first < margins_.size(); first = end) {
+            for (end = first + 1; end < margins_.size() && !BeginsAnew(end);) ++end;
+            Part next{first, end, {}};
+            AddPages(next, first + 1, end);
+            if (!parts_.empty() && !restarts[first]) {
+                Part joined = parts_.back();
+                joined.end = end;
+                AddPages(joined, first, end);
+                if (Share(joined) >= Share(parts_.back()) + Share(next)) {
+                    parts_.back() = std::move(joined);
+                    continue;
+                }
+            }
+            parts_.push_back(std::move(next));
+        }
+    }
+
+    // ---- Heads
+
+    void TakePart(size_t index) {
+        Part& part = parts_[index];
+        while (part.first < part.end && !margins_[part.first].hasContent) ++part.first;
+        if (part.first == part.end) return;
+        SectionHeads heads;
+        CommonThings first;
+        Add(first, part.first);
+        // The first page is like the others if it has all that they have, and no more than they have by themselves.
+        CommonThings& own = part.sides[SideOf(part.first)];
+        CommonThings all = own;
+        Add(all, part.first);
+        const bool isAlone = part.sides[0].pages + part.sides[1].pages == 0;
+        if (isAlone ||
+            (own.pages > 0 && all.things.size() == own.things.size() &&
+             (all.things.size() == first.things.size() || margins_[own.page].things.size() > own.things.size()))) {
+            own = all;
+        } else {
+            heads.isFirstOther = true;
+            // A title may come again on another page by chance.
+            std::erase_if(first.things, [&](const CommonThings::Common& one) {
+                const MarginThing& thing = margins_[first.page].things[one.index];
+                return thing.isAtTop && !thing.picture && !thing.isAtUsualPlace && thing.numbers.empty();
+            });
+        }
+        const CommonThings* sides[] = {&part.sides[0], &part.sides[1]};
+        for (const size_t side : {0u, 1u}) {
+            if (sides[side]->pages == 0) sides[side] = sides[1 - side];
+        }
+        SetNumbers(part, heads);
+        heads.usual = TextOf(part, *sides[0]);
+        if (heads_.areEvenOthers) heads.onEven = TextOf(part, *sides[1]);
+        if (heads.isFirstOther) heads.onFirst = TextOf(part, first);
+        for (size_t page = part.first; page < part.end; ++page) {
+            if (!margins_[page].hasContent) continue;
+            const bool isFirst = heads.isFirstOther && page == part.first;
+            const RunningText& running = isFirst ? heads.onFirst : SideOf(page) ? heads.onEven : heads.usual;
+            heads_.kinds[page] = running.foot.empty() ? PageKind::Footless
+                                 : isFirst            ? PageKind::First
+                                 : SideOf(page)       ? PageKind::Even
+                                                      : PageKind::Usual;
+            TakeFrom(page, isFirst ? first : part.sides[SideOf(page)]);
+        }
+        heads_.parts.push_back({part.first, std::move(heads)});
+    }
+
+    void SetNumbers(const Part& part, SectionHeads& heads) {
+        std::optional<int64_t> offset;
+        for (size_t page = part.first; page < part.end && !offset; ++page) offset = offsets_[page];
+        if (!offset && heads_.areEvenOthers) offset = nearest_[part.first];
+        if (offset && static_cast<int64_t>(part.first) + *offset != nextNumber_) {
+            nextNumber_ = static_cast<int64_t>(part.first) + *offset;
+            heads.firstNumber = static_cast<int32_t>(std::max<int64_t>(nextNumber_, 0));
+        }
+        for (size_t page = part.first; page < part.end; ++page) {
+            if (margins_[page].hasContent) heads_.areEven[page] = nextNumber_++ % 2 == 0;
+        }
+    }
+
+    static int32_t CountingIn(const CommonThings::Common& common, const MarginThing& thing, int64_t number) {
+        if (common.counting != CommonThings::kUnknown) return common.counting;
+        for (size_t i = 0; i < thing.numbers.size(); ++i) {
+            if (thing.numbers[i].isPlain && thing.numbers[i].value == number) return static_cast<int32_t>(i);
+        }
+        return kNoNumber;
+    }
+
+    // Of most pages like this one, which may have nothing but its foot.
+    TextColumn SidesOf(const Part& part, size_t page) const {
+        std::vector<base::WeightedValue> lefts, rights;
+        for (size_t i = part.first; i < part.end; ++i) {
+            const PageSheet& sheet = sheets_[i];
+            if (sheet.words.empty() || SideOf(i) != SideOf(page) || !IsSamePaper(sheet, sheets_[page])) continue;
+            double left = HUGE_VAL, right = -HUGE_VAL;
+            for (const SheetWord& word : sheet.words) {
+                left = std::min<double>(left, word.left);
+                right = std::max<double>(right, word.right);
+            }
+            lefts.push_back({left, 1});
+            rights.push_back({right, 1});
+        }
+        return {base::MedianOf(std::move(lefts)), base::MedianOf(std::move(rights))};
+    }
+
+    RunningText TextOf(const Part& part, const CommonThings& common) {
+        RunningText text;
+        const PageSheet& sheet = sheets_[common.page];
+        const TextColumn sides = SidesOf(part, common.page);
+        std::vector<double> headLines, footLines;
+        std::map<std::pair<bool, size_t>, std::vector<CommonThings::Common>> rows;
+        for (const CommonThings::Common& one : common.things) {
+            const MarginThing& thing = margins_[common.page].things[one.index];
+            if (thing.picture)
+                text.pictures.push_back(PictureOf(sheet, thing));
+            else
+                rows[{thing.isAtTop, thing.row}].push_back(one);
+        }
+        for (const auto& [place, things] : rows) {
+            WordIndices words;
+            for (const CommonThings::Common& one : things) {
+                const WordIndices& own = margins_[common.page].things[one.index].words;
+                words.insert(words.end(), own.begin(), own.end());
+            }
+            const SheetLine line = LineOfWords(sheet, std::move(words));
+            // What stands at its end is set to that side.
+            TextColumn own = sides;
+            if (line.right > sides.right - 0.1 * sheet.width) own.right = line.right;
+            ParagraphBlock paragraph = ParagraphOf(sheet, line, own);
+            MoveSides(paragraph, own.left, sheet.width - own.right);
+            InsertNumbers(part, common, things, paragraph.pieces);
+            const auto [isAtTop, row] = place;
+            (isAtTop ? text.head : text.foot).push_back(std::move(paragraph));
+            (isAtTop ? headLines : footLines).push_back(line.y);
+            if (isAtTop && text.head.size() == 1) text.headTop = std::min(line.y - 0.9 * line.size, line.pictureTop);
+            if (!isAtTop && text.foot.size() == 1) text.footBottom = sheet.height - line.y - 0.25 * line.size;
+        }
+        AddLines(sheet, common, text);
+        std::ranges::reverse(text.foot);
+        std::ranges::reverse(footLines);
+        SetDistances(text.head, headLines);
+        SetDistances(text.foot, footLines);
+        AddLinesAlone(sheet, margins_[common.page].lines, text);
+        return text;
+    }
+
+    // A side of a frame around the page isn't one.
+    static bool IsLineAlone(const PageSheet& sheet, const Rect& line) {
+        constexpr double kTouch = 2;
+        return std::ranges::none_of(sheet.rules, [&](const Rect& other) {
+            return other.Height() > other.Width() && other.y0 < line.y1 + kTouch && other.y1 > line.y0 - kTouch &&
+                   (std::abs(other.x0 - line.x0) < kTouch || std::abs(other.x1 - line.x1) < kTouch);
+        });
+    }
+    // A head or a foot may be a line and nothing else.
+    static void AddLinesAlone(const PageSheet& sheet, const std::vector<Rect>& lines, RunningText& text) {
+        constexpr double kLeast = 1;  // points: no paragraph is lower
+        for (const Rect& line : lines) {
+            const bool isAtTop = line.y1 < sheet.height / 2;
+            if (!(isAtTop ? text.head : text.foot).empty() || !IsLineAlone(sheet, line)) continue;
+            ParagraphBlock alone;
+            alone.start = line.x0;
+            alone.end = sheet.width - line.x1;
+            alone.pitch = kLeast;
+            alone.isPitchExact = true;
+            alone.lineAbove = DrawnLine{0, line.Height()};
+            (isAtTop ? text.headTop : text.footBottom) = isAtTop ? line.y0 : sheet.height - line.y1 - kLeast;
+            (isAtTop ? text.head : text.foot).push_back(std::move(alone));
+        }
+    }
+
+    // Of lines with these baselines.
+    static void SetDistances(std::vector<ParagraphBlock>& texts, const std::vector<double>& baselines) {
+        double below = 0;
+        for (size_t i = 0; i < texts.size(); ++i) {
+            LineBox box = BoxOfPieces(texts[i].pieces);
+            texts[i].pitch = box.Height();
+            if (i > 0) texts[i].before = std::max(baselines[i] - baselines[i - 1] - below - box.above, 0.0);
+            below = box.below;
+        }
+    }
+
+    // That part heads and feet from the text; the foot begins with its last row.
+    void AddLines(const PageSheet& sheet, const CommonThings& common, RunningText& text) const {
+        const MarginThing *head = nullptr, *foot = nullptr;
+        for (const CommonThings::Common& one : common.things) {
+            const MarginThing& thing = margins_[common.page].things[one.index];
+            if (thing.picture) continue;
+            if (thing.isAtTop && (!head || thing.box.y1 > head->box.y1)) head = &thing;
+            if (!thing.isAtTop && (!foot || thing.box.y1 < foot->box.y1)) foot = &thing;
+        }
+        const std::vector<Rect>& running = margins_[common.page].lines;
+        if (head) text.head.back().lineBelow = FindLineBelow(sheet, running, head->box.y1, head->size);
+        if (foot) text.foot.back().lineAbove = FindLineAbove(sheet, running, foot->box.y1, foot->size);
+    }
+
+    ParagraphBlock ParagraphOf(const PageSheet& sheet, const SheetLine& line, const TextColumn& column) const {
+        ParagraphBlock block = std::move(ParagraphsOf(sheet, {line}, column, pitches_).at(0).block);
+        SetToEnd(sheet, line, column, block);
+        if (block.kind == ParagraphBlock::Kind::Item) {
+            block.kind = ParagraphBlock::Kind::Text;
+            block.pieces.insert(block.pieces.begin(), {block.mark + u" ", LookOfWord(sheet, line.words[0])});
+            block.mark.clear();
+        }
+        return block;
+    }
+
+    // A title in front of the number at the end makes room when that has more figures.
+    static void SetToEnd(const PageSheet& sheet, const SheetLine& line, const TextColumn& column,
+                         ParagraphBlock& block) {
+        constexpr double kWidestGap = 4, kBlank = 0.25, kSameEnd = 3;  // the first two of the size of letters
+        if (line.tabs.size() != 1 || column.right - line.right > kSameEnd || sheet.isMirrored ||
+            line.left - column.left < (column.right - column.left) / 4)
+            return;
+        const double gap = sheet.words[line.words[line.tabs[0]]].left - sheet.words[line.words[line.tabs[0] - 1]].right;
+        if (gap > kWidestGap * line.size) return;
+        for (BlockPiece& piece : block.pieces) {
+            const size_t tab = piece.text.find(u'\t');
+            if (tab != piece.text.npos)
+                piece.text.replace(tab, 1, static_cast<size_t>(std::lround(gap / (kBlank * line.size))), u' ');
+        }
+        block.align = ParagraphBlock::Align::End;
+        block.tabs.clear();
+        block.start = block.end = block.indent = 0;
+    }
+
+    static PictureBlock PictureOf(const PageSheet& sheet, const MarginThing& thing) {
+        PictureBlock picture;
+        picture.page = sheet.page;
+        picture.picture = thing.picture - 1;
+        picture.width = thing.box.Width();
+        picture.height = thing.box.Height();
+        picture.start = thing.box.x0;
+        picture.offset = thing.box.y0;
+        return picture;
+    }
+
+    // The numbers of a row in their order, and what word processors put in their places.
+    void InsertNumbers(const Part& part, const CommonThings& common, const std::vector<CommonThings::Common>& things,
+                       std::vector<BlockPiece>& pieces) const {
+        const auto pagesOf = [&](size_t first, size_t end) {
+            return std::count_if(margins_.begin() + static_cast<ptrdiff_t>(first),
+                                 margins_.begin() + static_cast<ptrdiff_t>(end),
+                                 [](const PageMargins& page) { return page.hasContent; });
+        };
+        const int64_t number =
+            static_cast<int64_t>(common.page) + offsets_[common.page].value_or(nearest_[common.page]);
+        size_t from = 0;
+        for (const CommonThings::Common& one : things) {
+            const MarginThing& thing = margins_[common.page].things[one.index];
+            const int32_t counting = CountingIn(one, thing, number);
+            for (size_t i = 0; i < thing.numbers.size(); ++i) {
+                const PageNumber& own = thing.numbers[i];
+                Field field = Field::None;
+                if (static_cast<int32_t>(i) == counting) field = Field::PageNumber;
+                // "Page 1 of 3"
+                if (counting != kNoNumber && static_cast<int32_t>(i) == counting + 1) {
+                    if (own.value == pagesOf(0, margins_.size()))
+                        field = Field::PageCount;
+                    else if (own.value == pagesOf(part.first, part.end))
+                        field = Field::SectionPageCount;
+                }
+                from = InsertField(pieces, thing.text.substr(own.start, own.length), field, own.format, from);
+            }
+        }
+    }
+
+    // Behind this place in the text. Returns where the number ends.
+    static size_t InsertField(std::vector<BlockPiece>& pieces, const std::u16string& number, Field field,
+                              NumberFormat format, size_t from) {
+        size_t start = 0;  // of a piece
+        for (size_t i = 0; i < pieces.size(); start += pieces[i++].text.size()) {
+            const std::u16string text = pieces[i].text;
+            if (start + text.size() <= from) continue;
+            for (const PageNumber& one : PageNumbersIn(text)) {
+                const size_t end = one.start + one.length;
+                if (start + one.start < from || text.compare(one.start, one.length, number) != 0) continue;
+                if (field == Field::None) return start + end;
+                const BlockPiece own{number, pieces[i].look, 0, field, format}, rest{text.substr(end), pieces[i].look};
+                pieces[i].text.resize(one.start);
+                pieces.insert(pieces.begin() + static_cast<ptrdiff_t>(i) + 1, {own, rest});
+                std::erase_if(pieces, [](const BlockPiece& piece) { return piece.text.empty(); });
+                return start + end;
+            }
+        }
+        return from;
+    }
+
+    // ---- Pages
+
+    // What is in the heads goes out of the sheet; what else stands in its margins hangs on the text.
+    void TakeFrom(size_t page, const CommonThings& common) {
+        PageSheet& sheet = sheets_[page];
+        const std::vector<MarginThing>& things = margins_[page].things;
+        if (things.empty() && margins_[page].lines.empty()) return;
+        // The heads tell each of theirs once.
+        std::vector<bool> areCommon(things.size());
+        for (const CommonThings::Common& one : common.things) {
+            const MarginThing& known = margins_[common.page].things[one.index];
+            for (size_t i = 0; i < things.size(); ++i) {
+                const bool isSame = page == common.page
+                                        ? i == one.index
+                                        : FindSame(known, {things[i]}, Between(common.page, page)).has_value();
+                if (!isSame || areCommon[i]) continue;
+                areCommon[i] = true;
+                break;
+            }
+        }
+        const auto isCommon = [&](const MarginThing& thing) {
+            return areCommon[static_cast<size_t>(&thing - things.data())];
+        };
+        // What comes again elsewhere by chance is text.
+        const auto isInHeads = [&](const MarginThing& thing) {
+            return isCommon(thing) || thing.isAtUsualPlace ||
+                   std::ranges::any_of(things, [&](const MarginThing& other) {
+                       return !other.picture && other.isAtTop == thing.isAtTop && other.row == thing.row &&
+                              isCommon(other);
+                   });
+        };
+        std::vector<bool> isGone(sheet.words.size());
+        double top = 0, bottom = sheet.height;
+        for (const MarginThing& thing : things) {
+            if (thing.picture) {
+                // A number on a drawn ground is another picture on each page.
+                if (!isCommon(thing)) {
+                    PictureBlock& picture = heads_.pictures[page].emplace_back(PictureOf(sheet, thing));
+                    picture.isBeside = picture.isOnPaper = true;
+                }
+                sheet.pictures[static_cast<size_t>(thing.picture) - 1].box = {};
+                continue;
+            }
+            if (!isInHeads(thing)) continue;
+            for (const uint32_t word : thing.words) isGone[word] = true;
+            if (thing.isAtTop)
+                top = std::max(top, thing.box.y1);
+            else
+                bottom = std::min(bottom, thing.box.y1);
+            if (isCommon(thing)) {
+                for (const uint32_t word : thing.words) ledger_.Book(page, TextOfWord(sheet, word));
+                if (thing.isAtTop)
+                    heads_.bottoms[page] = std::max(heads_.bottoms[page], thing.box.y1 + 0.25 * thing.size);
+                continue;
+            }
+            const SheetLine line = LineOfWords(sheet, thing.words);
+            ParagraphBlock& text = heads_.texts[page].emplace_back(ParagraphOf(sheet, line, {line.left, line.right}));
+            text.margin = MarginPlace{line.left, line.Width(), line.y - line.size,
+                                      text.align == ParagraphBlock::Align::End, true};
+        }
+        const std::vector<Rect> frames = FramesAround(sheet, isGone);
+        std::vector<SheetWord> kept;
+        for (size_t i = 0; i < sheet.words.size(); ++i) {
+            const SheetWord& word = sheet.words[i];
+            if (!isGone[i])
+                kept.push_back(word);
+            else if (word.picture >= 0)
+                sheet.pictures[static_cast<size_t>(word.picture)].box = {};
+        }
+        sheet.words = std::move(kept);
+        heads_.haveTakenAll[page] = sheet.words.empty() && !things.empty();
+        // With the lines that part them from the text.
+        constexpr double kNear = 14;
+        std::vector<Rect> running = margins_[page].lines;
+        std::erase_if(running, [&](const Rect& line) {
+            const bool hasText = line.y1 < sheet.height / 2 ? top > 0 : bottom < sheet.height;
+            return !hasText && !IsLineAlone(sheet, line);
+        });
+        const auto isRunning = [&](const Rect& rule) {
+            return std::ranges::any_of(running, [&](const Rect& line) {
+                return std::abs(line.y0 - rule.y0) < 1 && std::abs(line.x0 - rule.x0) < 1;
+            });
+        };
+        std::erase_if(sheet.rules, [&](const Rect& rule) {
+            const Point middle = MiddleOf(rule);
+            if (std::ranges::any_of(frames, [&](const Rect& frame) { return frame.Contains(middle); })) return true;
+            return isRunning(rule) || (top > 0 && rule.y1 < top + kNear) ||
+                   (bottom < sheet.height && rule.y0 > bottom - kNear - 6);
+        });
+    }
+
+    // Those that have nothing in them but these words.
+    static std::vector<Rect> FramesAround(const PageSheet& sheet, const std::vector<bool>& words) {
+        constexpr size_t kLeastRules = 4;
+        constexpr double kLine = 2;
+        std::vector<Rect> frames;
+        if (sheet.rules.size() < kLeastRules) return frames;
+        for (const TableGrid& grid : FindFrames(sheet)) {
+            const Rect box = grid.Box();
+            bool isAround = true;
+            for (size_t i = 0; i < sheet.words.size(); ++i) {
+                const SheetWord& word = sheet.words[i];
+                isAround &= words[i] || !box.Contains(MiddleOfWord(word));
+            }
+            if (isAround) frames.push_back({box.x0 - kLine, box.y0 - kLine, box.x1 + kLine, box.y1 + kLine});
+        }
+        return frames;
+    }
+
+    std::vector<PageSheet>& sheets_;
+    const LinePitches& pitches_;
+    WordLedger& ledger_;
+    const std::vector<PageMargins> margins_;
+    std::vector<std::optional<int64_t>> offsets_;  // by which the number of a page is more than its index
+    std::vector<int64_t> nearest_;                 // likewise, also for pages that don't show it
+    std::vector<Part> parts_;
+    HeadsOfPages heads_;
+    int64_t nextNumber_ = 1;
+};
+
+// A page with few words doesn't tell how wide its lines may be. They get all the room that leaves them in their place.
+void Widen(ParagraphBlock& text) {
+    using Align = ParagraphBlock::Align;
+    const double start = std::max(text.start, 0.0), end = std::max(text.end, 0.0);
+    if (text.align == Align::Center) {
+        text.start -= std::min(start, end);
+        text.end -= std::min(start, end);
+    } else if (text.align == Align::End) {
+        text.start -= start;
+    } else {
+        text.end -= end;
+    }
+}
+
+}  // namespace
+
+HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches, WordLedger& ledger) {
+    if (sheets.empty()) return {};
+    FreeMarginPictures(sheets);
+    return HeadFinder(sheets, pitches, ledger).Take();
+}
+
+void PlaceHeads(RunningText& running, double start, double end) {
+    constexpr double kHair = 3, kRoomBehind = 1;  // or else what ends exactly there may not fit
+    for (std::vector<ParagraphBlock>* texts : {&running.head, &running.foot}) {
+        for (ParagraphBlock& text : *texts) {
+            MoveSides(text, -start, -end);
+            for (double* side : {&text.start, &text.end}) {
+                if (std::abs(*side) < kHair) *side = 0;
+            }
+            Widen(text);
+            if (text.end < 0) text.end -= kRoomBehind;
+        }
+    }
+}
+
+}  // namespace tavro

@@ -1,0 +1,290 @@
+#include "engine/blocks/margins/side_texts.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+#include <utility>
+
+#include "engine/blocks/drawings/drawings.h"
+#include "engine/blocks/sheet/sheet_places.h"
+#include "engine/blocks/sheet/table_rules.h"
+#include "engine/content/reading/amounts.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+constexpr double kSameEdge = 1.5;
+
+using Lines = std::vector<SheetLine>;
+
+// Whether most lines begin or end at one place.
+bool HasSide(std::span<const SheetLine> text, double SheetLine::*side) {
+    return std::ranges::any_of(text, [&](const SheetLine& one) {
+        const auto same = std::ranges::count_if(
+            text, [&](const SheetLine& other) { return std::abs(one.*side - other.*side) < kSameEdge; });
+        return 3 * same >= 2 * std::ssize(text);
+    });
+}
+
+class SideTextFinder {
+  public:
+    explicit SideTextFinder(PageSheet& sheet) : sheet_(sheet) {
+        const std::vector<TableGrid> grids = FindGrids(sheet);
+        areInCells_.resize(sheet.words.size());
+        for (uint32_t i = 0; i < sheet.words.size(); ++i) {
+            const SheetWord& word = sheet.words[i];
+            if (!word.isInMargin) words_.push_back(i);
+            areInCells_[i] = (word.tag && word.tag->cell.table > 0) ||
+                             std::ranges::any_of(
+                                 grids, [&](const TableGrid& grid) { return grid.Box().Contains(MiddleOfWord(word)); });
+        }
+    }
+
+    bool Find() {
+        for (const double edge : Edges()) FindAt(edge);
+        return count_ > 0;
+    }
+
+  private:
+    // Where several texts begin that are lines or stand apart in one, or the longest of several that end at one place.
+    std::vector<double> Edges() const {
+        std::vector<std::pair<double, double>> texts;  // their sides
+        for (const SheetLine& line : LinesOfWords(sheet_, words_)) {
+            std::vector<size_t> starts = line.tabs;
+            starts.insert(starts.begin(), 0);
+            for (size_t i = 0; i < starts.size(); ++i) {
+                const size_t last = i + 1 < starts.size() ? starts[i + 1] - 1 : line.words.size() - 1;
+                texts.emplace_back(sheet_.words[line.words[starts[i]]].left, sheet_.words[line.words[last]].right);
+            }
+        }
+        std::vector<double> edges;
+        const auto add = [&](auto side) {
+            constexpr size_t kLeast = 3;
+            std::ranges::sort(texts, {}, side);
+            for (size_t from = 0, to = 0; from < texts.size(); from = to) {
+                double left = HUGE_VAL;
+                for (; to < texts.size() && side(texts[to]) - side(texts[from]) < kSameEdge; ++to)
+                    left = std::min(left, texts[to].first);
+                if (to - from >= kLeast) edges.push_back(left);
+            }
+        };
+        add([](const auto& text) { return text.first; });
+        add([](const auto& text) { return text.second; });
+        return edges;
+    }
+
+    // Between lines that run over the edge
+    void FindAt(double edge) {
+        constexpr double kLeastGap = 0.8, kSameLine = 0.4;  // of the size of letters
+        WordIndices before, behind;
+        std::vector<double> across{HUGE_VAL};
+        for (const uint32_t i : words_) {
+            const SheetWord& word = sheet_.words[i];
+            if (word.isInMargin) continue;
+            if (word.left > edge - kSameEdge)
+                behind.push_back(i);
+            else if (word.right < edge - kLeastGap * word.size)
+                before.push_back(i);
+            else
+                across.push_back(word.y);
+        }
+        if (before.empty() || behind.empty()) return;
+        std::ranges::sort(across);
+        constexpr size_t kFew = 4;  // such as a name above both
+        const bool isAtEnd = across.size() > kFew || WidthOf(behind) < WidthOf(before);
+        const Lines side = LinesOfWords(sheet_, isAtEnd ? behind : before);
+        const Lines main = LinesOfWords(sheet_, isAtEnd ? before : behind);
+        for (size_t first = 0, end = 0; first < side.size(); first = end) {
+            const double next = *std::ranges::lower_bound(across, side[first].y - kSameLine * side[first].size);
+            for (end = first + 1; end < side.size() && side[end].y < next - kSameLine * side[end].size &&
+                                  side[end].y - side[end - 1].y < FarthestBehind(side, first);)
+                ++end;
+            if (next < side[first].y + kSameLine * side[first].size) continue;
+            const std::span<const SheetLine> text(side.begin() + static_cast<ptrdiff_t>(first),
+                                                  side.begin() + static_cast<ptrdiff_t>(end));
+            if (IsSideText(text, main)) Take(text);
+        }
+    }
+
+    // There may be an empty line in a text, however far its lines are from each other.
+    static double FarthestBehind(const Lines& side, size_t first) {
+        constexpr double kFarthest = 3.5, kWidestPitch = 2.2, kTwoLines = 2.2;  // the first two of the size of letters
+        const double size = side[first].size;
+        const double pitch = first + 1 < side.size() ? side[first + 1].y - side[first].y : 0;
+        return std::max(kFarthest * size, pitch < kWidestPitch * size ? kTwoLines * pitch : 0);
+    }
+
+    double WidthOf(const WordIndices& words) const {
+        double left = HUGE_VAL, right = 0;
+        for (const uint32_t i : words) {
+            left = std::min<double>(left, sheet_.words[i].left);
+            right = std::max<double>(right, sheet_.words[i].right);
+        }
+        return right - left;
+    }
+
+    bool IsSideText(std::span<const SheetLine> text, const Lines& main) const {
+        constexpr size_t kLeastLines = 3, kMostLines = 60;
+        constexpr double kWidest = 0.45, kLowest = 0.5, kWidestPitch = 2.5, kSamePitch = 1;
+        if (text.size() < kLeastLines || text.size() > kMostLines || text[0].y > kLowest * sheet_.height) return false;
+        double left = HUGE_VAL, right = 0;
+        size_t amounts = 0, cells = 0;
+        for (const SheetLine& line : text) {
+            left = std::min(left, line.left);
+            right = std::max(right, line.right);
+            amounts += IsAmount(TextOfLine(sheet_, line)) || HasCents(TextOfWord(sheet_, line.words.back()));
+            cells += areInCells_[line.words[0]];
+        }
+        if (right - left > kWidest * sheet_.width || 2 * amounts > text.size() || cells > 0) return false;
+        if (!HasSide(text, &SheetLine::left) && !HasSide(text, &SheetLine::right)) return false;
+        // Its lines follow each other as those of one text do.
+        std::vector<double> pitches;
+        for (size_t i = 1; i < text.size(); ++i) pitches.push_back(text[i].y - text[i - 1].y);
+        std::ranges::sort(pitches);
+        const double usual = pitches[pitches.size() / 4];
+        const auto alike =
+            std::ranges::count_if(pitches, [&](double pitch) { return std::abs(pitch - usual) < kSamePitch; });
+        if (usual > kWidestPitch * text[0].size || 2 * alike < std::ssize(pitches)) return false;
+        return !IsRunningText(text, right - left) && !IsInSidebar(text) && !HasRows(text, left, right) &&
+               (HasOwnHeights(text, main) || IsBesideLogo(text, left));
+    }
+
+    // As the address in many a letterhead, which ends at the side.
+    bool IsBesideLogo(std::span<const SheetLine> text, double left) const {
+        const double top = text.front().y - text.front().size, bottom = text.back().y;
+        return !HasSide(text, &SheetLine::left) && std::ranges::any_of(sheet_.pictures, [&](const SheetPicture& one) {
+            return one.box.x1 < left && 2 * (std::min(one.box.y1, bottom) - std::max(one.box.y0, top)) > bottom - top;
+        });
+    }
+
+    // Lines of the text beside it stand anywhere between its own. Those of a row are as far from each other as those of
+    // all rows.
+    static bool HasOwnHeights(std::span<const SheetLine> text, const Lines& main) {
+        constexpr double kSame = 0.05;  // of the size of letters
+        const double top = text.front().y - text.front().size, bottom = text.back().y + text.back().size;
+        std::vector<double> distances;
+        for (const SheetLine& line : main) {
+            if (line.y < top || line.y > bottom) continue;
+            double nearest = HUGE_VAL;
+            for (const SheetLine& own : text) {
+                if (std::abs(own.y - line.y) < std::abs(nearest)) nearest = own.y - line.y;
+            }
+            distances.push_back(nearest);
+        }
+        size_t most = 0;
+        for (const double one : distances) {
+            most = std::max(most, static_cast<size_t>(std::ranges::count_if(distances, [&](double other) {
+                                return std::abs(one - other) < kSame * text.front().size;
+                            })));
+        }
+        return distances.size() == 1 ? std::abs(distances[0]) > kSame * text.front().size
+                                     : !distances.empty() && 2 * most <= distances.size();
+    }
+
+    // Several cells in its lines, or lines of the page between them that begin before it, are those of a table.
+    bool HasRows(std::span<const SheetLine> text, double left, double right) const {
+        constexpr std::ptrdiff_t kLeast = 2;
+        const auto hasCells = [](const SheetLine& line) { return line.tabs.size() > 1; };
+        const auto isBetween = [&](const Rect& rule) {
+            return rule.x0 < left - text[0].size && rule.x1 > (left + right) / 2 && rule.Width() > rule.Height() &&
+                   rule.y0 > text.front().y && rule.y1 < text.back().y;
+        };
+        return std::ranges::count_if(text, hasCells) >= kLeast ||
+               std::ranges::count_if(sheet_.rules, isBetween) >= kLeast;
+    }
+
+    // A coloured strip down the page is a column, with all that stands on it.
+    bool IsInSidebar(std::span<const SheetLine> text) const {
+        constexpr double kLeastHeight = 0.6;  // of the page
+        return std::ranges::any_of(sheet_.areas, [&](const SheetArea& area) {
+            return area.color != kWhite && area.box.Height() > kLeastHeight * sheet_.height &&
+                   area.box.Width() < sheet_.width / 2 && area.box.Contains({text[0].left, text[0].y});
+        });
+    }
+
+    // Many of its lines begin with small letters, as those of a column or a list do. Letters that have none tell
+    // nothing, but full lines do.
+    bool IsRunningText(std::span<const SheetLine> text, double width) const {
+        constexpr double kFull = 0.8;
+        const auto goesOn = [&](const SheetLine& line) {
+            const std::u16string_view first = TextOfWord(sheet_, line.words[0]);
+            const bool hasCase = base::IsLowerCase(first[0]) || base::FoldCase(first[0]) != first[0];
+            return hasCase ? base::IsLowerCase(first[0]) && first.find_first_of(u"@./") == first.npos
+                           : base::IsLetter(first[0]) && line.Width() > kFull * width;
+        };
+        return 5 * std::ranges::count_if(text, goesOn) > std::ssize(text);
+    }
+
+    void Take(std::span<const SheetLine> text) {
+        ++count_;
+        for (const SheetLine& line : text) {
+            for (const uint32_t i : line.words) {
+                sheet_.words[i].isInMargin = true;
+                sheet_.words[i].sideText = count_;
+            }
+        }
+    }
+
+    PageSheet& sheet_;
+    WordIndices words_;
+    std::vector<bool> areInCells_;
+    int32_t count_ = 0;
+};
+
+}  // namespace
+
+void FindSideTexts(std::vector<PageSheet>& sheets) {
+    constexpr size_t kMostWords = 5000;
+    for (PageSheet& sheet : sheets) {
+        const bool mayHave = sheet.look == PageSheet::Look::Text && sheet.words.size() <= kMostWords &&
+                             sheet.width <= sheet.height && !IsMostlyColoured(sheet);
+        const bool hasText = mayHave && SideTextFinder(sheet).Find();
+        if (!hasText && &sheet == sheets.data()) return;
+    }
+}
+
+std::vector<PlacedParagraph> SideTextOf(const PageSheet& sheet, const WordIndices& words, const LinePitches& pitches,
+                                        const std::vector<Rect>& frames) {
+    const Lines lines = LinesOfWords(sheet, words);
+    Rect box{HUGE_VAL, lines.front().y - lines.front().size / 2, 0, lines.back().y};
+    for (const SheetLine& line : lines)
+        box = {std::min(box.x0, line.left), box.y0, std::max(box.x1, line.right), box.y1};
+    const auto isAround = [&](const Rect& other) { return other.United(box) == other; };
+    const auto frame = std::ranges::find_if(frames, isAround);
+    const auto area =
+        std::find_if(sheet.areas.rbegin(), sheet.areas.rend(), [&](const SheetArea& one) { return isAround(one.box); });
+    // A colour reaches from one side of the frame to the other.
+    const bool hasColor = area != sheet.areas.rend() && area->color != kWhite;
+    constexpr double kPadding = 4;  // between a line and its text
+    const TextColumn place = frame != frames.end() ? TextColumn{frame->x0 + kPadding, frame->x1 - kPadding}
+                             : hasColor            ? TextColumn{area->box.x0, area->box.x1}
+                                                   : TextColumn{box.x0, box.x1};
+    // Whoever wrote it has ended its lines: nothing tells how long they might be.
+    constexpr double kMore = 200;
+    const bool isAtEnd = !HasSide(lines, &SheetLine::left);
+    const TextColumn column =
+        isAtEnd ? TextColumn{place.left - kMore, place.right} : TextColumn{place.left, place.right + kMore};
+    std::vector<PlacedParagraph> text;
+    if (isAtEnd) {
+        // Two lines that are equally long would look full.
+        for (const SheetLine& line : lines) text.push_back(ParagraphsOf(sheet, {line}, column, pitches).at(0));
+    } else {
+        text = ParagraphsOf(sheet, lines, column, pitches);
+    }
+    const double top = text[0].top - text[0].first.above;
+    double bottom = top;
+    for (PlacedParagraph& one : text) {
+        double& room = isAtEnd ? one.block.start : one.block.end;
+        room = std::max(room - kMore, 0.0);
+        for (TabStop& tab : one.block.tabs) tab.position -= isAtEnd ? kMore : 0;
+        one.block.margin = MarginPlace{place.left, place.right - place.left, top, isAtEnd, true};
+        one.block.before = std::max(one.top - one.first.above - bottom, 0.0);
+        if (frame != frames.end()) one.block.frame = static_cast<int32_t>(frame - frames.begin()) + 1;
+        if (hasColor) one.block.color = area->color;
+        bottom = one.bottom + one.last.below;
+    }
+    return text;
+}
+
+}  // namespace tavro

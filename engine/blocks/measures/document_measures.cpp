@@ -1,0 +1,310 @@
+#include "engine/blocks/measures/document_measures.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <numeric>
+#include <optional>
+#include <tuple>
+
+#include "engine/blocks/measures/page_ends.h"
+#include "engine/blocks/sheet/sheet_places.h"
+#include "engine/blocks/sheet/table_rules.h"
+#include "engine/fonts/font_family.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+
+DocumentMeasures MeasureLetters(const std::vector<PageSheet>& sheets) {
+    DocumentMeasures measures;
+    measures.pages = static_cast<size_t>(std::ranges::count_if(
+        sheets, [](const PageSheet& sheet) { return !sheet.words.empty() || !sheet.pictures.empty(); }));
+    std::map<double, double> sizes, sizesOfPrograms;
+    const size_t step = std::max<size_t>(sheets.size() / 300, 1);
+    for (size_t i = 0; i < sheets.size(); i += step) {
+        WordIndices words(sheets[i].words.size());
+        std::iota(words.begin(), words.end(), 0u);
+        if (words.empty()) continue;
+        measures.pitches.Add(LinesOfWords(sheets[i], std::move(words)));
+        for (uint32_t k = 0; k < sheets[i].words.size(); ++k) {
+            const SheetWord& word = sheets[i].words[k];
+            const bool isOfProgram = IsFixedWidth(LookOfWord(sheets[i], k).font);
+            (isOfProgram ? sizesOfPrograms : sizes)[std::round(word.size * 2) / 2] += word.end - word.start;
+        }
+    }
+    measures.pitches.Finish();
+    const auto lettersOf = [](const std::map<double, double>& all) {
+        return std::accumulate(all.begin(), all.end(), 0.0,
+                               [](double sum, const auto& one) { return sum + one.second; });
+    };
+    if (!IsTextBesidePrograms(lettersOf(sizes), lettersOf(sizesOfPrograms))) {
+        for (const auto& [size, letters] : sizesOfPrograms) sizes[size] += letters;
+    }
+    if (!sizes.empty())
+        measures.bodySize = std::ranges::max_element(sizes, {}, [](const auto& entry) { return entry.second; })->first;
+    return measures;
+}
+
+namespace {
+
+double At(std::vector<double>& values, double part) {
+    const auto place = values.begin() + static_cast<ptrdiff_t>(part * static_cast<double>(values.size() - 1));
+    std::nth_element(values.begin(), place, values.end());
+    return *place;
+}
+
+// Where several lines end that no more than a few reach beyond.
+std::optional<double> FarthestShared(const std::vector<double>& sorted) {
+    constexpr double kSame = 1, kFew = 0.05, kLeast = 0.02;  // the last two of all lines
+    const auto all = static_cast<double>(sorted.size());
+    for (size_t i = sorted.size(); static_cast<double>(sorted.size() - i) < kFew * all; --i) {
+        const auto first = std::ranges::lower_bound(sorted, sorted[i - 1] - kSame);
+        const auto same = sorted.begin() + static_cast<ptrdiff_t>(i) - first;
+        if (static_cast<double>(same) > kLeast * all) return sorted[i - 1];
+    }
+    return {};
+}
+
+// Likewise where they begin, if a line or two stand far out by themselves.
+std::optional<double> NearestShared(std::vector<double> lefts) {
+    constexpr double kSame = 1.5, kFar = 18;
+    constexpr size_t kLeastLines = 40, kMost = 2;
+    if (lefts.size() < kLeastLines) return {};
+    std::ranges::sort(lefts);
+    for (size_t i = 1; i <= kMost; ++i) {
+        if (lefts[i + 1] - lefts[i] < kSame)
+            return lefts[i] - lefts[i - 1] > kFar ? std::optional(lefts[i]) : std::nullopt;
+    }
+    return {};
+}
+
+// Between which sides the text of a paper runs, with the lines of all its pages.
+void SetSides(const std::vector<TextColumn>& lines, DocumentMeasures& measures) {
+    std::vector<double> lefts, rights;
+    for (const TextColumn& line : lines) {
+        lefts.push_back(line.left);
+        rights.push_back(line.right);
+    }
+    TextColumn sides{At(lefts, lefts.size() > 100 ? 0.01 : 0), At(rights, rights.size() > 100 ? 0.99 : 1)};
+    sides.left = NearestShared(lefts).value_or(sides.left);
+    std::ranges::sort(rights);
+    if (rights.size() > 100) sides.right = FarthestShared(rights).value_or(sides.right);
+    // Short lines don't tell how far the text may go, and uneven ones hardly ever reach their side. Most papers have
+    // the same margin at both.
+    const double letters = measures.bodySize, word = 3 * letters, shortest = 15 * letters;
+    const double missing = measures.width - sides.left - sides.right;
+    const auto reaching = std::ranges::count_if(rights, [&](double right) { return right > sides.right - word; });
+    const bool areShort = reaching < 3 || sides.right - sides.left < shortest;
+    const bool isEvenPaper = missing > 0 && (missing < letters / 2 || (areShort && missing > word));
+    // Word processors wrap a line that is as wide as its column, but take no word more into it for so little.
+    constexpr double kLeast = 0.15, kHair = 1.2;
+    const double more = std::max(isEvenPaper ? missing : 0, kLeast);
+    measures.hair = std::max(kHair - more, 0.0);
+    measures.sides = {sides.left, sides.right + more + measures.hair};
+}
+
+// Lines that begin where the text does, as those below titles, show where it may end, which no uneven line of it
+// reaches.
+double FarthestLine(const std::vector<PageSheet>& sheets, const DocumentMeasures& measures) {
+    constexpr double kSame = 2, kLeast = 3;
+    double right = measures.sides.right;
+    for (const PageSheet& sheet : sheets) {
+        if (!IsSamePaper(sheet, measures)) continue;
+        for (const Rect& line : FindLevelLines(sheet)) {
+            const bool isOwn = std::abs(line.x0 - measures.sides.left) < kSame &&
+                               line.x1 < measures.width - measures.sides.left + kSame;
+            if (isOwn) right = std::max(right, line.x1);
+        }
+    }
+    return right > measures.sides.right + kLeast ? right : measures.sides.right;
+}
+
+// They are as wide as a screen, 4:3, 16:10 or 16:9, or have letters that can be read from afar.
+bool AreSlides(const DocumentMeasures& measures) {
+    constexpr double kSame = 0.01, kLargeLetters = 16;
+    const double ratio = measures.width / measures.height;
+    return ratio > 1 && (measures.bodySize >= kLargeLetters ||
+                         std::ranges::any_of(std::initializer_list<double>{4.0 / 3, 1.6, 16.0 / 9},
+                                             [&](double screen) { return std::abs(ratio - screen) < kSame; }));
+}
+
+// Lines that are all centred, as on a certificate, don't tell how wide the text may be: a longer name has to find its
+// room, too.
+void WidenCentredText(const std::vector<TextColumn>& texts, DocumentMeasures& measures) {
+    constexpr double kSame = 2, kUsualMargin = 57, kLargestMargin = 0.15;  // the last of the page
+    const auto isCentred = [&](const TextColumn& text) {
+        return std::abs(text.left + text.right - measures.width) < 2 * kSame;
+    };
+    const double left = std::ranges::min(texts, {}, &TextColumn::left).left;
+    const auto widest = std::ranges::count_if(texts, [&](const TextColumn& one) { return one.left < left + kSame; });
+    if (!std::ranges::all_of(texts, isCentred) || 2 * widest > std::ssize(texts)) return;
+    const double margin = std::min(kUsualMargin, kLargestMargin * measures.width);
+    measures.sides.left = std::min(measures.sides.left, margin);
+    measures.sides.right = std::max(measures.sides.right, measures.width - margin);
+}
+
+// Texts, tables and pictures that a few pages have in their margins don't count.
+void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
+                  DocumentMeasures& measures) {
+    std::array<std::vector<PageExtent>, 4> pages;  // by their kinds
+    std::vector<double> tops;
+    std::vector<TextColumn> texts, rows;  // rows of tables, which may be wider than the text, and of several columns
+    std::vector<TextColumn> cells;        // the tables around those of lines
+    bool goesOn = false;                  // text from one page to the next
+    PageExtent* last = nullptr;           // the page before, if it ended with a long line
+    constexpr double kTitle = 1.15;       // of the size of the text
+    size_t titles = 0;                    // pages that begin with one
+    for (const PageSheet& sheet : sheets) {
+        if (!IsSamePaper(sheet, measures) || sheet.look != PageSheet::Look::Text) continue;
+        WordIndices words(sheet.words.size());
+        std::iota(words.begin(), words.end(), 0u);
+        std::erase_if(words, [&](uint32_t i) { return sheet.words[i].isInMargin; });
+        if (words.empty()) continue;
+        const std::vector<SheetLine> lines = LinesOfWords(sheet, std::move(words));
+        constexpr size_t kLeastRules = 4;
+        const std::vector<TableGrid> grids =
+            sheet.rules.size() < kLeastRules ? std::vector<TableGrid>() : FindGrids(sheet);
+        for (const SheetLine& line : lines) {
+            const auto grid = std::ranges::find_if(grids, [&](const TableGrid& one) {
+                return one.Box().Contains({line.left, line.y - 0.3 * line.size});
+            });
+            if (grid != grids.end())
+                cells.push_back({grid->Box().x0, grid->Box().x1});
+            else
+                (line.tabs.empty() ? texts : rows).push_back({line.left, RightOfText(sheet, line)});
+        }
+        constexpr char16_t kLastWithCase = 0x58F;  // of the alphabets that have small letters
+        const char16_t letter = TextOfWord(sheet, lines.front().words[0])[0];
+        constexpr double kLong = 0.9;  // of the longest line
+        const double longest = std::ranges::max(lines, {}, &SheetLine::Width).Width();
+        const auto isLong = [&](const SheetLine& line) { return line.Width() > kLong * longest; };
+        if (&sheet != &sheets[0] && (letter > kLastWithCase || base::IsLowerCase(letter))) {
+            goesOn = true;
+            if (last) last->goesOn = true;
+            // Two lines at least stay together.
+            if (last && lines.size() > 2 && isLong(lines[0]))
+                last->next = last->bottom + (isLong(lines[1]) ? 1 : 2) * (lines[1].y - lines[0].y);
+        }
+        titles += lines.front().size > kTitle * measures.bodySize;
+        LineBox first = BoxOfLine(sheet, lines.front());
+        double pitch = measures.pitches.OfLine(lines.front().size, first.Height());
+        if (lines.size() > 2 && isLong(lines[0])) {
+            // A paragraph with wide lines begins with as much room.
+            constexpr double kSame = 0.5, kWidest = 3;  // the last one of the size of letters
+            const double own = lines[1].y - lines[0].y;
+            if (std::abs(lines[2].y - lines[1].y - own) < kSame && own < kWidest * lines[0].size)
+                pitch = std::max(pitch, own);
+        }
+        first.SetHeight(std::max(first.Height(), pitch));
+        double top = lines.front().y - first.above, bottom = lines.back().y + BoxOfLine(sheet, lines.back()).below;
+        for (const SheetPicture& picture : sheet.pictures) {
+            // One that reaches the edge of the paper hangs there, unless it stands in a line of text.
+            constexpr double kEdge = 12;
+            if (picture.box.IsEmpty()) continue;
+            if (picture.isWord || picture.box.y0 > kEdge) top = std::min(top, picture.box.y0);
+            if (picture.isWord || picture.box.y1 < sheet.height - kEdge) bottom = std::max(bottom, picture.box.y1);
+        }
+        // A table begins and ends with its lines.
+        for (const TableGrid& grid : grids) {
+            const Rect box = grid.Box();
+            if (box.y0 < top && box.y1 > lines.front().y) top = box.y0;
+            if (box.y1 > bottom && box.y0 < lines.back().y) bottom = box.y1;
+        }
+        tops.push_back(top);
+        std::vector<PageExtent>& alike = pages[static_cast<size_t>(kinds[static_cast<size_t>(&sheet - sheets.data())])];
+        alike.push_back({top, bottom});
+        last = isLong(lines.back()) ? &alike.back() : nullptr;
+    }
+    constexpr size_t kFew = 10;
+    if (rows.size() > texts.size()) texts.insert(texts.end(), rows.begin(), rows.end());
+    const auto isNarrow = [&] { return 2 * (measures.sides.right - measures.sides.left) < measures.width; };
+    if (!texts.empty()) SetSides(texts, measures);
+    // A few lines above tables don't tell how wide the page is.
+    if (!cells.empty() && (texts.size() < kFew || isNarrow())) {
+        texts.insert(texts.end(), cells.begin(), cells.end());
+        SetSides(texts, measures);
+    }
+    if (!texts.empty()) {
+        measures.sides.right = FarthestLine(sheets, measures);
+        WidenCentredText(texts, measures);
+    }
+    if (texts.empty()) {
+        constexpr double kNarrow = 24;
+        measures.sides = {kNarrow, measures.width - kNarrow};
+        measures.top = kNarrow;
+        measures.bottom = measures.height - kNarrow;
+        return;
+    }
+    // Beside a narrow table, pictures do.
+    const bool needsPictures = isNarrow();
+    for (const PageSheet& sheet : sheets) {
+        for (const SheetPicture& picture : sheet.pictures) {
+            if (!needsPictures || !IsSamePaper(sheet, measures) || picture.box.Width() < measures.width / 2) continue;
+            measures.sides.left = std::min(measures.sides.left, picture.box.x0);
+            measures.sides.right = std::max(measures.sides.right, picture.box.x1);
+        }
+    }
+    const double middle = At(tops, 0.5);
+    const auto same =
+        std::ranges::count_if(tops, [&](double top) { return std::abs(top - middle) < 0.3 * measures.bodySize; });
+    if (tops.size() > 3 && 2 * same > std::ssize(tops)) measures.usualTop = middle;
+    SetRooms(pages, measures);
+    // Letters to many people and certificates are all as long, and yet none is full.
+    constexpr double kMargin = 72, kWide = 1.5;
+    measures.arePagesWhole = !goesOn && measures.pages > 1 && measures.height - measures.bottom > kWide * kMargin;
+    if (!measures.arePagesWhole) {
+        const bool haveTitles = titles > 1 && 3 * titles >= 2 * tops.size();
+        measures.arePagesWhole = AreSlides(measures) || (measures.width > measures.height && haveTitles);
+        return;
+    }
+    measures.bottom = measures.height - kMargin;
+    for (PageRoom& room : measures.rooms) room.bottom = measures.bottom;
+}
+
+}  // namespace
+
+void MeasureSides(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
+                  DocumentMeasures& measures) {
+    measures.width = 612;
+    measures.height = 792;
+    std::map<std::pair<int64_t, int64_t>, size_t> papers;
+    size_t most = 0;
+    for (const PageSheet& sheet : sheets)
+        most = std::max(most, ++papers[{std::llround(sheet.width), std::llround(sheet.height)}]);
+    for (const PageSheet& sheet : sheets) {
+        if (papers[{std::llround(sheet.width), std::llround(sheet.height)}] < most) continue;
+        measures.width = sheet.width;
+        measures.height = sheet.height;
+        break;
+    }
+    MeasurePaper(sheets, kinds, measures);
+}
+
+DocumentMeasures MeasureOtherPaper(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
+                                   const PageSheet& sheet, const DocumentMeasures& usual) {
+    DocumentMeasures own = usual;
+    own.width = sheet.width;
+    own.height = sheet.height;
+    own.usualTop = 0;
+    MeasurePaper(sheets, kinds, own);
+    // A few pages don't tell their margins: they have those of the others, unless they reach further.
+    own.sides.left = std::min(own.sides.left, usual.sides.left);
+    if (const double right = own.width - (usual.width - usual.sides.right); right > own.sides.right)
+        std::tie(own.sides.right, own.hair) = std::tie(right, usual.hair);
+    own.top = std::min(own.top, usual.top);
+    own.bottom = std::max(own.bottom, own.height - (usual.height - usual.bottom));
+    for (size_t kind = 0; kind < own.rooms.size(); ++kind) {
+        PageRoom& room = own.rooms[kind];
+        room.top = std::min(room.top, usual.rooms[kind].top);
+        room.bottom = std::max(room.bottom, own.height - (usual.height - usual.rooms[kind].bottom));
+    }
+    own.arePagesWhole = usual.arePagesWhole;
+    return own;
+}
+
+bool IsTextBesidePrograms(double letters, double lettersOfPrograms) {
+    constexpr double kLeast = 0.2;
+    return letters > kLeast * (letters + lettersOfPrograms);
+}
+
+}  // namespace tavro

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "engine/blocks/margins/running_heads.h"
+#include "engine/blocks/paragraphs/paragraphs.h"
+
+namespace tavro {
+
+// Where text begins and ends on pages of one kind; 0 where that isn't known.
+struct PageRoom {
+    double top = 0, bottom = 0;
+};
+
+// What all pages have in common.
+struct DocumentMeasures {
+    LinePitches pitches;
+    TextColumn sides;                  // between which text runs on a page with one column
+    double hair = 0;                   // by which those are wider than the text, so that all of its lines are inside
+    double width = 0, height = 0;      // of the pages for which that holds
+    std::vector<double> columnStarts;  // where columns begin that several pages have
+    double bodySize = 10;
+    double top = 0, bottom = 0;     // where it begins and ends
+    std::array<PageRoom, 4> rooms;  // by PageKind
+    double usualTop = 0;            // where most pages begin, if they do
+    size_t pages = 0;               // that aren't empty
+    bool arePagesWhole = false;     // each begins with something new
+};
+
+// Knows only the letters and their lines. Once heads and notes are out of the sheets, MeasureSides tells the rest.
+DocumentMeasures MeasureLetters(const std::vector<PageSheet>& sheets);
+// That is for the paper of most pages.
+void MeasureSides(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds, DocumentMeasures& measures);
+// Those of the pages that have the paper of this one: the same, or for others as those usual ones.
+DocumentMeasures MeasureOtherPaper(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
+                                   const PageSheet& sheet, const DocumentMeasures& usual);
+
+// Whether so many letters are the text of a document, however long the programs are that it shows.
+bool IsTextBesidePrograms(double letters, double lettersOfPrograms);
+
+}  // namespace tavro

@@ -1,0 +1,231 @@
+#include "engine/blocks/measures/letter_spacing.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <optional>
+#include <string_view>
+#include <tuple>
+
+#include "engine/blocks/sheet/sheet_lines.h"
+#include "engine/content/reading/characters.h"
+#include "engine/fonts/system/substitute_font.h"
+#include "platform/base/median.h"
+#include "platform/base/system_fonts.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+using Letters = std::tuple<std::u16string, double, double, bool, bool>;  // family, size, stretch, bold, italic
+
+Letters LettersOf(const BlockLook& look) {
+    return {look.font, look.size, look.stretch, look.isBold, look.isItalic};
+}
+
+// Whether we know how wide the letters of a family are, and not only those of one in its place.
+bool IsFamilyKnown(const std::string& family) {
+    constexpr std::string_view kBuiltin[] = {"Times New Roman", "Arial", "Courier New", "Calibri"};
+    return std::ranges::count(kBuiltin, family) > 0 || base::FindSystemFont(family, false, false, true).has_value();
+}
+
+// Letters that take the same room wherever they stand in a word
+bool IsSimple(char16_t unit) {
+    constexpr char16_t kLast = 0x52F;  // of Latin, Greek and Cyrillic letters
+    return unit <= kLast && base::IsLetterOrDigit(unit);
+}
+
+// Signs that are as wide as they are high, with the quotation marks among them
+bool IsSquare(char16_t unit) {
+    return IsIdeographic(unit) || (unit >= u'\u2018' && unit <= u'\u201D');
+}
+
+class SpacingFinder {
+  public:
+    void Add(const PageSheet& sheet, uint32_t index) {
+        constexpr size_t kShortest = 4, kEnough = 2000;
+        const SheetWord& word = sheet.words[index];
+        const std::u16string_view text = TextOfWord(sheet, index);
+        const BlockLook& look = LookOfWord(sheet, index);
+        if (text.size() < kShortest || look.isRaised || look.isLowered || !(look == LookAt(sheet, word.end - 1)))
+            return;
+        if (std::ranges::all_of(text, IsSquare)) {
+            const auto count = static_cast<double>(text.size());
+            const double width = count * look.size * look.stretch;
+            squares_[LettersOf(look)].push_back((word.right - word.left - width) / (count - 1));
+            return;
+        }
+        if (!std::ranges::all_of(text, IsSimple)) return;
+        Extent& drawn = drawn_[LettersOf(look)];
+        drawn = {std::min<double>(drawn.least, word.letterSpacing), std::max<double>(drawn.most, word.letterSpacing)};
+        const auto [place, isNew] = found_.try_emplace(LettersOf(look));
+        Samples& samples = place->second;
+        if (isNew) {
+            const std::string family = base::EncodeUtf8(look.font);
+            if (IsFamilyKnown(family)) samples.font = SubstituteFont::For({family, look.isBold, look.isItalic, ""});
+        }
+        if (!samples.font || samples.spacings.size() >= kEnough) return;
+        double width = 0;
+        for (const char16_t unit : text) width += look.size * look.stretch * samples.font->Advance(unit);
+        // Behind the last letter there is none, but its width counts, too.
+        const double count = static_cast<double>(text.size()) - 0.5;
+        samples.spacings.push_back({(word.right - word.left - width) / count, count});
+        samples.widths.push_back(width / static_cast<double>(text.size()));
+        if (word.blanks == 1)
+            samples.blanks.push_back({word.blankWidth - look.size * look.stretch * samples.font->Advance(u' '), 1});
+    }
+
+    double Of(const BlockLook& look) const {
+        const double measured = Measured(look);
+        return measured == 0 ? Drawn(look) : measured;
+    }
+
+  private:
+    double Measured(const BlockLook& look) const {
+        constexpr size_t kLeastWords = 3;
+        constexpr double kLeast = 0.1, kLeastShare = 0.01;  // the share is of the size
+        const auto place = found_.find(LettersOf(look));
+        if (place == found_.end() || place->second.spacings.size() < kLeastWords) return OfSquares(look);
+        const Samples& samples = place->second;
+        const double spacing = SpacingOfLine(base::MedianOf(samples.spacings), samples, look.size);
+        if (std::abs(spacing) < std::max(kLeast, kLeastShare * look.size)) return 0;
+        // Much more may be that of letters that are stretched. Those of typewriters are wider, and differ by more.
+        const SubstituteFont& font = *samples.font;
+        const double most = (font.Advance(u'i') == font.Advance(u'm') ? 0.1 : 0.08) * look.size;
+        if (spacing < -most || (spacing > most && !samples.AreSpaced())) return 0;
+        return std::round(spacing / kStep) * kStep;
+    }
+
+    // A title may be the only text of its kind, and in letters that we don't know. All its words are spaced out alike.
+    double Drawn(const BlockLook& look) const {
+        constexpr double kSame = 0.02;  // of the size
+        const auto place = drawn_.find(LettersOf(look));
+        if (place == drawn_.end()) return 0;
+        const auto [least, most] = place->second;
+        return least > 0 && most - least < kSame * look.size ? std::round(most / kStep) * kStep : 0;
+    }
+
+    struct Extent {
+        double least = HUGE_VAL, most = 0;
+    };
+    struct Samples {
+        std::shared_ptr<const SubstituteFont> font;
+        std::vector<base::WeightedValue> spacings, blanks;  // the second ones: how much wider than ours
+        std::vector<double> widths;                         // of a letter in each of those words
+
+        // Whether there is as much room behind narrow letters as behind wide ones, with or without the last of a word.
+        bool AreSpaced() const {
+            constexpr double kLess = 0.5;
+            return std::min(UnevennessOf(0, false), UnevennessOf(1, false)) <
+                   kLess * std::min(UnevennessOf(0, true), UnevennessOf(1, true));
+        }
+        double UnevennessOf(double without, bool areStretched) const {
+            std::vector<base::WeightedValue> shares;
+            for (size_t i = 0; i < widths.size(); ++i) {
+                const auto& [spacing, count] = spacings[i];
+                const double each = spacing * count / (count + 0.5 - without);
+                shares.push_back({areStretched ? each / widths[i] : each, count});
+            }
+            const double usual = base::MedianOf(shares);
+            double uneven = 0;
+            for (const base::WeightedValue& share : shares) uneven += std::abs(share.value / usual - 1);
+            return uneven;
+        }
+    };
+
+    // Word processors space blanks as well. Where those of a font are narrower than ours, its lines would grow.
+    static double SpacingOfLine(double spacing, const Samples& samples, double size) {
+        constexpr double kNarrower = 0.03, kLetters = 6;  // of the size, and of a word with its blank
+        if (spacing <= 0 || 2 * samples.blanks.size() < samples.spacings.size()) return spacing;
+        const double wider = base::MedianOf(samples.blanks);
+        return wider > -kNarrower * size ? spacing : std::max(0.0, spacing - (spacing - wider) / kLetters);
+    }
+
+    // Justified lines are wider by up to one sign, and the last ones of their paragraphs aren't.
+    double OfSquares(const BlockLook& look) const {
+        constexpr size_t kLeastWords = 3;
+        constexpr double kLeast = 0.03;  // of the size
+        const auto place = squares_.find(LettersOf(look));
+        if (place == squares_.end() || place->second.size() < kLeastWords) return 0;
+        std::vector<double> spacings = place->second;
+        const auto low = spacings.begin() + std::ssize(spacings) / 4;
+        std::ranges::nth_element(spacings, low);
+        return *low > kLeast * look.size ? std::round(*low / kStep) * kStep : 0;
+    }
+
+    static constexpr double kStep = 0.05;  // points
+
+    std::map<Letters, Samples> found_;
+    std::map<Letters, Extent> drawn_;
+    std::map<Letters, std::vector<double>> squares_;
+};
+
+// Nearly all fonts have their letters closer together there.
+bool HasClosePair(std::u16string_view text) {
+    constexpr std::u16string_view kPairs[] = {u"r,", u"r.", u"y,", u"y.", u"v.", u"w,", u"w.", u"To", u"Te", u"Ta",
+                                              u"Tr", u"Va", u"Ve", u"Vo", u"Wa", u"We", u"Wo", u"Yo", u"Ye", u"P,"};
+    return std::ranges::any_of(kPairs, [&](std::u16string_view pair) { return text.find(pair) != text.npos; });
+}
+
+}  // namespace
+
+void MeasureLetterSpacing(std::vector<PageSheet>& sheets) {
+    SpacingFinder finder;
+    for (const PageSheet& sheet : sheets) {
+        for (uint32_t i = 0; i < sheet.words.size(); ++i) finder.Add(sheet, i);
+    }
+    std::map<Letters, double> spacings;  // most pages have the same letters
+    for (PageSheet& sheet : sheets) {
+        for (BlockLook& look : sheet.looks) {
+            if (look.isRaised || look.isLowered) {
+                look.spacing = 0;
+                continue;
+            }
+            const auto [known, isNew] = spacings.try_emplace(LettersOf(look));
+            if (isNew) known->second = finder.Of(look);
+            look.spacing = known->second;
+        }
+    }
+}
+
+bool AreLettersSpaced(const std::vector<PageSheet>& sheets) {
+    constexpr double kLeast = 0.2;  // points
+    double spaced = 0, all = 0;
+    for (const PageSheet& sheet : sheets) {
+        for (uint32_t i = 0; i < sheet.words.size(); ++i) {
+            const double letters = sheet.words[i].end - sheet.words[i].start;
+            all += letters;
+            if (std::abs(LookOfWord(sheet, i).spacing) > kLeast) spaced += letters;
+        }
+    }
+    return 2 * spaced > all;
+}
+
+bool AreLettersKerned(const std::vector<PageSheet>& sheets) {
+    constexpr size_t kLeastWords = 5, kEnough = 500;
+    constexpr double kCloser = 0.02;  // of the size of letters
+    std::map<Letters, std::shared_ptr<const SubstituteFont>> fonts;
+    std::vector<double> shifts;
+    for (const PageSheet& sheet : sheets) {
+        for (uint32_t i = 0; i < sheet.words.size() && shifts.size() < kEnough; ++i) {
+            const SheetWord& word = sheet.words[i];
+            const std::u16string_view text = TextOfWord(sheet, i);
+            const BlockLook& look = LookOfWord(sheet, i);
+            if (!HasClosePair(text) || !(look == LookAt(sheet, word.end - 1))) continue;
+            const auto [font, isNew] = fonts.try_emplace(LettersOf(look));
+            const std::string family = base::EncodeUtf8(look.font);
+            if (isNew && IsFamilyKnown(family))
+                font->second = SubstituteFont::For({family, look.isBold, look.isItalic, ""});
+            if (!font->second) continue;
+            double width = look.spacing * (static_cast<double>(text.size()) - 0.5);
+            for (const char16_t unit : text) width += look.size * look.stretch * font->second->Advance(unit);
+            shifts.push_back((word.right - word.left - width) / look.size);
+        }
+    }
+    if (shifts.size() < kLeastWords) return false;
+    const auto middle = shifts.begin() + std::ssize(shifts) / 2;
+    std::ranges::nth_element(shifts, middle);
+    return *middle < -kCloser;
+}
+
+}  // namespace tavro

@@ -1,0 +1,190 @@
+#include "engine/blocks/pages/drawn_lines.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <utility>
+
+#include "engine/blocks/sheet/table_rules.h"
+
+namespace tavro {
+namespace {
+
+constexpr double kThickest = 4, kTouch = 2, kRound = 10;
+
+// Then it is a side of a frame or of a cell. Where corners are round both lines end before them.
+bool HasCorner(const PageSheet& sheet, const Rect& rule) {
+    return std::ranges::any_of(sheet.rules, [&](const Rect& other) {
+        const double x = std::max({other.x0 - rule.x1, rule.x0 - other.x1, 0.0});
+        const double y = std::max({other.y0 - rule.y1, rule.y0 - other.y1, 0.0});
+        return other.Height() > other.Width() && other.Height() > kThickest && std::max(x, y) < kRound &&
+               std::abs(x - y) < kTouch;
+    });
+}
+
+bool IsFree(const PageSheet& sheet, const std::vector<FlowBand>& bands, const Rect& line) {
+    constexpr double kShortest = 36;
+    if (!IsLevelLine(line) || line.Width() < kShortest || HasCorner(sheet, line)) return false;
+    for (const FlowBand& band : bands) {
+        for (const FlowColumn& column : band.columns) {
+            const auto isOther = [&](const FlowBlock& block) {
+                return block.kind != FlowBlock::Kind::Text && line.y1 > block.top - kThickest &&
+                       line.y0 < block.bottom + kThickest && line.x0 < column.sides.right &&
+                       line.x1 > column.sides.left;
+            };
+            if (std::ranges::any_of(column.blocks, isOther)) return false;
+        }
+    }
+    return true;
+}
+
+// Takes those of the free lines that stand in a column, between these heights.
+class LineAdder {
+  public:
+    LineAdder(const PageSheet& sheet, double bodySize, FlowColumn& column, double top, double bottom)
+        : sheet_(sheet), bodySize_(bodySize), column_(column), top_(top), bottom_(bottom) {}
+
+    void AddFrom(std::vector<Rect>& free) {
+        const auto others = std::ranges::stable_partition(free, [&](const Rect& line) { return !IsOwn(line); });
+        const std::vector<Rect> lines(others.begin(), others.end());
+        free.erase(others.begin(), others.end());
+        for (size_t first = 0, end = 0; first < lines.size(); first = end) {
+            for (end = first + 1; end < lines.size() && lines[end].y0 - lines[first].y0 < kThickest;) ++end;
+            AddRow({lines.begin() + static_cast<ptrdiff_t>(first), lines.begin() + static_cast<ptrdiff_t>(end)},
+                   end < lines.size() ? lines[end].y0 : HUGE_VAL);
+        }
+        // Word processors draw one line for paragraphs that follow each other, unless their lines differ.
+        for (const auto line : {&ParagraphBlock::lineAbove, &ParagraphBlock::lineBelow}) {
+            for (size_t i = 1; i < column_.blocks.size(); ++i) {
+                constexpr double kOther = 0.125;
+                const std::optional<DrawnLine>& above = column_.blocks[i - 1].text.block.*line;
+                std::optional<DrawnLine>& own = column_.blocks[i].text.block.*line;
+                if (above && own && std::abs(above->thickness - own->thickness) < kOther)
+                    own->thickness = above->thickness + (i % 2 ? kOther : -kOther);
+            }
+        }
+    }
+
+  private:
+    // Uneven lines of text may all end before their side.
+    bool IsOwn(const Rect& line) const {
+        constexpr double kReach = 8, kBeyond = 0.1;  // the last one of the column
+        const TextColumn& sides = column_.sides;
+        const bool isOfNotes =
+            !column_.notes.empty() && (column_.blocks.empty() || line.y0 > column_.blocks.back().top);
+        return !isOfNotes && line.x0 > sides.left - kReach && line.x0 < sides.right &&
+               line.x1 < sides.right + std::max(kReach, kBeyond * (sides.right - sides.left)) && line.y0 >= top_ &&
+               line.y0 < bottom_;
+    }
+
+    static bool IsPlain(const FlowBlock& block) { return IsText(block) && block.text.block.frame == 0; }
+
+    // Some are only there for a line.
+    static bool IsLined(const FlowBlock& block) {
+        const std::vector<TabStop>& tabs = block.text.block.tabs;
+        return block.text.block.lineBelow || std::ranges::any_of(tabs, [](const TabStop& tab) { return tab.hasLine; });
+    }
+
+    // `following` is where the next row stands.
+    void AddRow(std::vector<Rect> lines, double following) {
+        const double y = (lines[0].y0 + lines[0].y1) / 2;
+        std::vector<FlowBlock>& blocks = column_.blocks;
+        const auto next = std::ranges::find_if(blocks, [&](const FlowBlock& block) {
+            return !block.text.block.margin && (block.top + block.bottom) / 2 > y;
+        });
+        const double above = next == blocks.begin() ? -HUGE_VAL : std::prev(next)->bottom;
+        const double below = next == blocks.end() ? HUGE_VAL : next->top;
+        // Through a text of several lines
+        if (y < above - 0.3 * bodySize_ || y > below + 0.3 * bodySize_) return;
+        constexpr double kNear = 1.2, kWhole = 0.9;  // of the size of letters, and of the column
+        const bool isWhole =
+            lines.size() == 1 && lines[0].Width() > kWhole * (column_.sides.right - column_.sides.left);
+        if (isWhole && next != blocks.begin() && IsPlain(*std::prev(next)) && !IsLined(*std::prev(next)) &&
+            y - above < std::min(kNear * std::prev(next)->text.size, 2 * (below - y) + 1)) {
+            BeginAt(lines[0].x0, std::prev(next)->text);
+            std::prev(next)->text.block.lineBelow = LineAt(sheet_, lines[0], y - above);
+            std::prev(next)->bottom = std::max(above, y);
+        } else if (isWhole && next != blocks.end() && IsPlain(*next) && following > below &&
+                   below - y < kNear * next->text.size) {
+            BeginAt(lines[0].x0, next->text);
+            next->text.block.lineAbove = LineAt(sheet_, lines[0], below - y);
+            next->top = std::min(below, y);
+        } else if (constexpr double kLeast = 0.6; y - above > kLeast * bodySize_) {  // or else it is below words
+            blocks.insert(next, LineOf(lines, std::min(y - above, bodySize_)));
+        }
+    }
+
+    // A line is drawn from where its paragraph begins, however far its text is indented.
+    void BeginAt(double left, PlacedParagraph& placed) const {
+        constexpr double kLeast = 3;
+        ParagraphBlock& text = placed.block;
+        const double start = std::max(left - column_.sides.left, 0.0);
+        if (placed.lines > 1 || text.indent < 0 || text.align != ParagraphBlock::Align::Start ||
+            text.start < start + kLeast)
+            return;
+        text.indent += text.start - start;
+        text.start = start;
+    }
+
+    // Tabs draw it, so that several may stand beside each other.
+    FlowBlock LineOf(const std::vector<Rect>& lines, double room) const {
+        FlowBlock block;
+        constexpr double kLetters = 0.8, kPitch = 1.2;
+        const double size = kLetters * room, y = lines[0].y0;
+        ParagraphBlock& text = block.text.block;
+        BlockPiece piece;
+        piece.look.size = size;
+        piece.look.color = static_cast<uint32_t>(std::max<int64_t>(ColorOfLines(sheet_, lines[0]), 0));
+        double end = column_.sides.left;
+        std::vector<Rect> sorted = lines;
+        std::ranges::sort(sorted, {}, &Rect::x0);
+        for (const Rect& line : sorted) {
+            if (line.x0 > end + kTouch) {
+                piece.text += u'\t';
+                text.tabs.push_back({line.x0 - column_.sides.left});
+            }
+            piece.text += u'\t';
+            end = std::min(line.x1, column_.sides.right);
+            text.tabs.push_back({.position = end - column_.sides.left, .hasLine = true});
+        }
+        text.pieces.push_back(std::move(piece));
+        text.pitch = kPitch * size;
+        block.text.size = size;
+        block.text.lines = 1;
+        block.top = y - size;
+        block.bottom = y;
+        return block;
+    }
+
+    const PageSheet& sheet_;
+    const double bodySize_;
+    FlowColumn& column_;
+    const double top_, bottom_;
+};
+
+}  // namespace
+
+void AddDrawnLines(const PageSheet& sheet, double bodySize, std::vector<FlowBand>& bands) {
+    std::vector<Rect> free;
+    for (const Rect& line : FindLevelLines(sheet)) {
+        const auto isDouble = [&](const Rect& other) {
+            return line.y0 - other.y0 < kThickest && line.x0 > other.x0 - kTouch && line.x1 < other.x1 + kTouch;
+        };
+        if (std::ranges::none_of(free, isDouble) && IsFree(sheet, bands, line)) free.push_back(line);
+    }
+    constexpr size_t kMost = 60;  // on a page of music or of graph paper there are more
+    if (free.size() > kMost) return;
+    double bottom = HUGE_VAL;
+    for (size_t i = bands.size(); i-- > 0;) {
+        double top = HUGE_VAL;
+        for (const FlowColumn& column : bands[i].columns) {
+            for (const FlowBlock& block : column.blocks) top = std::min(top, block.top);
+        }
+        for (FlowColumn& column : bands[i].columns)
+            LineAdder(sheet, bodySize, column, i == 0 ? -HUGE_VAL : top - bodySize, bottom).AddFrom(free);
+        // What is too long for the columns below a text is that one's.
+        bottom = std::min(bottom, top);
+    }
+}
+
+}  // namespace tavro

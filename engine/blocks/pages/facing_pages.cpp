@@ -1,0 +1,111 @@
+#include "engine/blocks/pages/facing_pages.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numeric>
+#include <optional>
+
+#include "engine/blocks/sheet/sheet_places.h"
+#include "platform/base/median.h"
+
+namespace tavro {
+namespace {
+
+constexpr double kSame = 1.5;
+
+// The outermost place that many lines share; `sign` is -1 for that at the left.
+std::optional<double> SharedEnd(const std::vector<SheetLine>& lines, double SheetLine::*end, double sign) {
+    constexpr size_t kLeast = 3, kShare = 6;
+    std::optional<double> shared;
+    for (const SheetLine& line : lines) {
+        const auto same = std::ranges::count_if(
+            lines, [&](const SheetLine& other) { return std::abs(other.*end - line.*end) < kSame / 2; });
+        const bool isCommon = static_cast<size_t>(same) >= std::max(kLeast, lines.size() / kShare);
+        if (isCommon && (!shared || sign * (line.*end - *shared) > 0)) shared = line.*end;
+    }
+    return shared;
+}
+
+std::optional<TextColumn> ColumnOf(const PageSheet& sheet) {
+    WordIndices words(sheet.words.size());
+    std::iota(words.begin(), words.end(), 0u);
+    std::erase_if(words, [&](uint32_t i) { return sheet.words[i].isInMargin; });
+    if (words.empty() || sheet.look != PageSheet::Look::Text || sheet.isMirrored) return {};
+    const std::vector<SheetLine> lines = LinesOfWords(sheet, std::move(words));
+    const std::optional<double> left = SharedEnd(lines, &SheetLine::left, -1);
+    const std::optional<double> right = SharedEnd(lines, &SheetLine::right, 1);
+    if (!left || !right) return {};
+    return TextColumn{*left, *right};
+}
+
+}  // namespace
+
+double FindShiftOfEvenPages(const std::vector<PageSheet>& sheets, const std::vector<bool>& areEven) {
+    constexpr size_t kMost = 200, kLeast = 2;  // pages, and those of each side
+    constexpr double kLeastShift = 3, kEvenMargins = 0.06;
+    std::array<std::vector<TextColumn>, 2> columns;
+    for (size_t i = 0; i < std::min(sheets.size(), kMost); ++i) {
+        if (!IsSamePaper(sheets[i], sheets[0])) continue;
+        if (const std::optional<TextColumn> column = ColumnOf(sheets[i])) columns[areEven[i]].push_back(*column);
+    }
+    if (std::min(columns[0].size(), columns[1].size()) < kLeast) return 0;
+    std::array<TextColumn, 2> usual;
+    for (const size_t side : {0u, 1u}) {
+        std::vector<base::WeightedValue> lefts, rights;
+        for (const TextColumn& column : columns[side]) {
+            lefts.push_back({column.left, 1});
+            rights.push_back({column.right, 1});
+        }
+        usual[side] = {base::MedianOf(std::move(lefts)), base::MedianOf(std::move(rights))};
+        const auto alike = std::ranges::count_if(columns[side], [&](const TextColumn& column) {
+            return std::abs(column.left - usual[side].left) < kSame ||
+                   std::abs(column.right - usual[side].right) < kSame;
+        });
+        if (3 * static_cast<size_t>(alike) < 2 * columns[side].size()) return 0;
+    }
+    const double shift = usual[1].left - usual[0].left;
+    const bool areMirrored =
+        std::abs(usual[1].left - (sheets[0].width - usual[0].right)) < kEvenMargins * sheets[0].width;
+    const bool areAsWide = std::abs(usual[1].right - usual[0].right - shift) < 2 * kSame;
+    return std::abs(shift) > kLeastShift && areMirrored && areAsWide ? shift : 0;
+}
+
+void MoveSheet(PageSheet& sheet, double distance) {
+    const auto move = [&](Rect& box) {
+        if (box.IsEmpty()) return;
+        box.x0 += distance;
+        box.x1 += distance;
+    };
+    for (SheetWord& word : sheet.words) {
+        word.left += static_cast<float>(distance);
+        word.right += static_cast<float>(distance);
+    }
+    for (Rect& rule : sheet.rules) {
+        rule.x0 += distance;
+        rule.x1 += distance;
+    }
+    for (SheetArea& rule : sheet.coloredRules) move(rule.box);
+    for (SheetArea& area : sheet.areas) move(area.box);
+    for (SheetPicture& picture : sheet.pictures) move(picture.box);
+    for (SheetCells& cells : sheet.pictureRows) {
+        for (double& x : cells.xs) x += distance;
+    }
+    for (SheetGround& ground : sheet.grounds) move(ground.box);
+}
+
+void MoveOnPaper(std::vector<FlowBand>& bands, double distance) {
+    for (FlowBand& band : bands) {
+        for (FlowColumn& column : band.columns) {
+            for (FlowBlock& block : column.blocks) {
+                if (block.text.block.margin) block.text.block.margin->start += distance;
+                if (block.picture.isOnPaper) block.picture.start += distance;
+                for (BlockGround& ground : block.text.block.grounds) {
+                    if (ground.isOnPaper) ground.start += distance;
+                }
+            }
+        }
+    }
+}
+
+}  // namespace tavro

@@ -1,0 +1,546 @@
+#include "engine/blocks/pages/page_columns.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <numeric>
+#include <utility>
+
+#include "engine/blocks/sheet/table_rules.h"
+#include "engine/content/reading/characters.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+// Words that follow each other on a line, or an obstacle.
+struct Strip {
+    Rect box;
+    double size = 0;
+    size_t weight = 0;  // letters; ideographs count more
+    uint32_t first = 0, end = 0;
+    char16_t initial = 0;  // in its folded form
+    bool beginsSmall = false;
+    bool endsWithNumber = false;
+    size_t obstacle = SIZE_MAX;
+
+    bool IsText() const { return obstacle == SIZE_MAX; }
+};
+using Strips = std::vector<Strip>;
+
+constexpr double kCloseAbove = 12;
+
+Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles) {
+    constexpr double kWide = 1.2, kWidestBlank = 3, kWidestTab = 4, kSameLine = 0.5;  // of the size of letters
+    Strips strips;
+    uint32_t before = UINT32_MAX - 1;
+    for (const uint32_t i : words) {
+        const SheetWord& word = sheet.words[i];
+        const Rect box{word.left, word.y - 0.8 * word.size, word.right, word.y + 0.2 * word.size};
+        const std::u16string_view text = TextOfWord(sheet, i);
+        const size_t weight = text.size() + static_cast<size_t>(std::ranges::count_if(text, IsIdeographic));
+        if (before + 1 == i && !strips.empty()) {
+            Strip& last = strips.back();
+            const double gap = std::max(word.left - last.box.x1, last.box.x0 - word.right);
+            const bool isOnLine = std::abs(sheet.words[before].y - word.y) < kSameLine * word.size;
+            // Few words fill a justified line, with blanks as wide as a gutter.
+            const bool isBehindLabel = last.end == last.first + 1 && IsLabel(TextOfWord(sheet, last.first));
+            const double blank = isBehindLabel ? kWidestTab : word.blanks > 0 ? kWidestBlank : kWide;
+            const double widest = blank * std::max<double>(word.size, last.size);
+            if (isOnLine && (gap < widest || AreBlanksTyped(sheet, i)) && gap > -2 * word.size) {
+                last.box = last.box.United(box);
+                last.weight += weight + 1;
+                last.end = i + 1;
+                last.endsWithNumber = base::IsDigit(text.back());
+                before = i;
+                continue;
+            }
+        }
+        strips.push_back({.box = box,
+                          .size = word.size,
+                          .weight = weight,
+                          .first = i,
+                          .end = i + 1,
+                          .initial = base::FoldCase(text.front()),
+                          .beginsSmall = base::IsLowerCase(text.front()),
+                          .endsWithNumber = base::IsDigit(text.back())});
+        before = i;
+    }
+    for (size_t i = 0; i < obstacles.size(); ++i) {
+        if (!obstacles[i].IsEmpty()) strips.push_back({.box = obstacles[i], .size = 10, .obstacle = i});
+    }
+    return strips;
+}
+
+// A place where a gutter lets two columns stand side by side, from one height to another.
+struct Split {
+    double x = 0, top = 0, bottom = 0, gap = 0;
+    size_t weight = 0;
+    bool isList = false;  // whose lines may be short
+};
+
+// An entry of an index or a menu, or what else stands on a line of a side.
+struct SideRow {
+    double y = 0;
+    char16_t initial = 0;
+    bool endsWithNumber = false;
+};
+
+struct Side {
+    size_t lines = 0, words = 0, weight = 0, small = 0;  // lines that begin with a small letter
+    double left = HUGE_VAL, right = -HUGE_VAL, top = HUGE_VAL;
+    std::vector<std::pair<double, size_t>> texts;  // their widths and weights
+    std::vector<double> lefts;
+    std::vector<SideRow> rows;
+
+    void Add(const Strip& strip) {
+        top = std::min(top, strip.box.y0);
+        left = std::min(left, strip.box.x0);
+        right = std::max(right, strip.box.x1);
+        if (!strip.IsText()) return;
+        ++lines;
+        words += strip.end - strip.first;
+        weight += strip.weight;
+        small += strip.beginsSmall;
+        texts.emplace_back(strip.box.Width(), strip.weight);
+        lefts.push_back(strip.box.x0);
+        const double y = strip.box.y1;
+        if (rows.empty() || y - rows.back().y > strip.size / 2) rows.push_back({y, strip.initial, false});
+        rows.back().endsWithNumber = strip.endsWithNumber;
+    }
+    // Lines of a text fill their column; cells of a table mostly don't.
+    bool IsText() const {
+        constexpr size_t kLeastLines = 3, kLeastLetters = 14;
+        const auto [filled, filledWeight] = Filled(0.6 * (right - left));
+        if (lines >= kLeastLines && weight >= kLeastLetters * lines && 2 * filled > lines) return true;
+        // Small tables, formulas and labels may stand among the lines of a text.
+        constexpr size_t kLeastLongLines = 5, kLongLine = 25;
+        const auto isLong = [&](size_t count, size_t letters) {
+            // Those of narrow columns are short, but sentences go on in them.
+            const bool isRunning = 3 * small > lines && count >= 2 * kLeastLongLines;
+            const size_t least = isRunning ? kLeastLetters : kLongLine;
+            return count >= kLeastLongLines && letters >= least * count && 5 * letters > 3 * weight;
+        };
+        if (isLong(filled, filledWeight)) return true;
+        // The side may have columns of its own.
+        if (texts.size() < 2 * kLeastLongLines) return false;
+        std::vector<std::pair<double, size_t>> longest = texts;
+        const auto fifth = longest.begin() + static_cast<ptrdiff_t>(longest.size() / 5);
+        std::ranges::nth_element(longest, fifth, std::greater());
+        const auto [alike, alikeWeight] = Filled(0.7 * fifth->first);
+        return isLong(alike, alikeWeight);
+    }
+    // Whose lines may be short, as long as most begin at one place, or at those of its own columns.
+    bool IsColumn() const {
+        constexpr size_t kLeastLines = 3, kMostColumns = 4;
+        constexpr double kSameEdge = 1.5;
+        const auto isSide = [&](double x) {
+            const auto same = std::ranges::count_if(lefts, [&](double own) { return std::abs(own - x) < kSameEdge; });
+            return kMostColumns * static_cast<size_t>(same) > lines;
+        };
+        return lines >= kLeastLines && 2 * static_cast<size_t>(std::ranges::count_if(lefts, isSide)) > lines;
+    }
+    std::pair<size_t, size_t> Filled(double width) const {
+        size_t count = 0, letters = 0;
+        for (const auto& [own, weightOfOne] : texts) {
+            if (own <= width) continue;
+            ++count;
+            letters += weightOfOne;
+        }
+        return {count, letters};
+    }
+
+    // Words with numbers behind them, as in an index or a menu.
+    bool HasEntries() const {
+        constexpr size_t kLeastRows = 5;
+        const auto entries = std::ranges::count_if(
+            rows, [](const SideRow& row) { return row.endsWithNumber && base::IsLetter(row.initial); });
+        return rows.size() >= kLeastRows && 3 * entries >= 2 * std::ssize(rows);
+    }
+    bool IsSorted() const {
+        constexpr size_t kLeastRows = 8;
+        return rows.size() >= kLeastRows && std::ranges::is_sorted(rows, {}, &SideRow::initial) &&
+               rows.front().initial != rows.back().initial;
+    }
+};
+
+// Whether a list goes on from the foot of the left side to the top of the right one. In a table the columns differ.
+bool AreList(const Side& left, const Side& right) {
+    return (left.HasEntries() && right.HasEntries()) ||
+           (left.IsSorted() && right.IsSorted() && left.rows.back().initial <= right.rows.front().initial);
+}
+
+// Whether one side has the short cells of a table's rows, and the other their long texts: then each line of the first
+// one stands beside one of the second, which goes on where the first has none.
+bool AreRows(const Side& cells, const Side& texts) {
+    constexpr double kSameLine = 1.5, kFull = 0.85;
+    constexpr size_t kLeastRows = 3;
+    if (cells.rows.size() <= kLeastRows) return false;
+    size_t beside = 0, open = 0;
+    auto text = texts.rows.begin();
+    for (const SideRow& row : cells.rows) {
+        size_t between = 0;
+        for (; text != texts.rows.end() && text->y < row.y - kSameLine; ++text) ++between;
+        beside += text != texts.rows.end() && text->y < row.y + kSameLine;
+        open += between > 1 || (between == 1 && text != texts.rows.end());
+        if (text != texts.rows.end() && text->y < row.y + kSameLine) ++text;
+    }
+    // Cells of one line may all be as long.
+    const bool isSparse =
+        2 * open >= cells.rows.size() ||
+        (4 * open >= cells.rows.size() && 3 * cells.Filled(kFull * (cells.right - cells.left)).first < cells.lines);
+    return 4 * beside >= 3 * cells.rows.size() && open >= kLeastRows && isSparse;
+}
+
+// Whether the sides are written in turns, row by row, as names with their explanations are: a column is written to its
+// end before the next one. `drawn` tells for the words that begin a part of a line whether they stand on the right
+// side.
+bool AreWrittenInTurns(const Side& left, const Side& right, std::vector<std::pair<uint32_t, bool>>& drawn) {
+    constexpr size_t kLeastRows = 3, kMostLines = 8;  // of a row, on the side that has fewer
+    const size_t rows = std::min(left.rows.size(), right.rows.size());
+    // Sentences go on from line to line, and fill most of them.
+    constexpr double kFull = 0.75;
+    const bool goesOn = 6 * left.small > left.lines && left.words > 2 * left.lines &&
+                        2 * left.Filled(kFull * (left.right - left.left)).first > left.lines;
+    if (rows < kLeastRows || goesOn) return false;
+    std::ranges::sort(drawn);
+    size_t turns = 0;
+    for (size_t i = 1; i < drawn.size(); ++i) turns += !drawn[i - 1].second && drawn[i].second;
+    return turns > 1 && kMostLines * turns > rows;
+}
+
+// Columns stand side by side: what ends before the other one begins, or has a gap where that stands, is no neighbour of
+// it, as the address in a letter.
+bool AreBeside(const Side& left, const Side& right) {
+    const auto hasRowBeside = [](const Side& one, const Side& other) {
+        return std::ranges::any_of(one.rows, [&](const SideRow& row) {
+            return row.y > other.rows.front().y - kCloseAbove && row.y < other.rows.back().y + kCloseAbove;
+        });
+    };
+    return !left.rows.empty() && !right.rows.empty() && hasRowBeside(left, right) && hasRowBeside(right, left);
+}
+
+// The best interval for a gutter that ends at x; there are columns without any room between them. `isKnown`: columns of
+// other pages begin there. `gap` is one between tables.
+Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap = nullptr) {
+    Split best;
+    Side left, right;
+    std::vector<std::pair<uint32_t, bool>> drawn;
+    double bottom = -HUGE_VAL, aboveLast = -HUGE_VAL;  // the second one without the lowest strip
+    const Strip* last = nullptr;
+    const auto end = [&](const Strip* next) {
+        // A heading of the text that runs below both
+        constexpr double kLarger = 1.1;
+        if (next && next->IsText() && last && last->size > kLarger * next->size && last->box.y0 > aboveLast)
+            bottom = aboveLast;
+        const bool areTables = gap && std::max(left.top, right.top) <= gap->y0 && bottom >= gap->y1;
+        const size_t textWeight = AreBeside(left, right) ? std::min(left.weight, right.weight) : 0;
+        const size_t weight = std::max<size_t>(textWeight, areTables ? 1 : 0);
+        const bool areRows = AreRows(left, right) || AreRows(right, left);
+        const bool areTexts = weight > best.weight && !areRows && left.IsText() && right.IsText() &&
+                              !AreWrittenInTurns(left, right, drawn);
+        const bool areShort =
+            areTables || AreList(left, right) ||
+            (isKnown && !areRows && (left.IsText() || left.IsColumn()) && (right.IsText() || right.IsColumn()));
+        if (areTexts || (weight > best.weight && areShort))
+            // The last line of what stands above both may be short.
+            best = {x, std::max(left.top, right.top) - kCloseAbove, bottom, right.left - left.right, weight, !areTexts};
+        left = right = {};
+        drawn.clear();
+        bottom = aboveLast = -HUGE_VAL;
+        last = nullptr;
+    };
+    for (const Strip& strip : byTop) {
+        if (strip.box.x0 < x - 2 && strip.box.x1 > x) {
+            end(&strip);
+            continue;
+        }
+        aboveLast = bottom;
+        last = &strip;
+        (strip.box.x1 <= x ? left : right).Add(strip);
+        if (strip.IsText()) drawn.emplace_back(strip.first, strip.box.x1 > x);
+        bottom = std::max(bottom, strip.box.y1);
+    }
+    end(nullptr);
+    return best;
+}
+
+std::optional<Split> FindSplit(const Strips& strips, const std::vector<double>& known, const std::vector<Rect>& gaps) {
+    constexpr double kSameEdge = 1.5;
+    constexpr size_t kLeastLines = 3;
+    Strips byTop = strips;
+    std::ranges::stable_sort(byTop, {}, [](const Strip& strip) { return strip.box.y0; });
+    std::vector<double> lefts;
+    for (const Strip& strip : strips) {
+        if (strip.IsText()) lefts.push_back(strip.box.x0);
+    }
+    std::ranges::sort(lefts);
+    Split best;
+    std::vector<bool> areTaken(lefts.size());
+    const auto take = [&](size_t index) {
+        if (areTaken[index]) return;
+        areTaken[index] = true;
+        const double left = lefts[index];
+        const bool isKnown = std::ranges::any_of(known, [&](double x) { return std::abs(x - left) < kSameEdge; });
+        const Split split = SplitAt(byTop, left - 0.2, isKnown);
+        if (split.weight > best.weight) best = split;
+    };
+    for (size_t from = 0, to = 0; from < lefts.size(); from = to) {
+        while (to < lefts.size() && lefts[to] - lefts[from] < kSameEdge) ++to;
+        if (to - from < kLeastLines || from < kLeastLines) continue;
+        take(from);
+        // The marks of a few items stand before their text.
+        constexpr double kWidestIndent = 36;
+        for (size_t i = from; i-- > kLeastLines && lefts[from] - lefts[i] < kWidestIndent;) {
+            if (lefts[i + 1] - lefts[i] > kSameEdge || i == kLeastLines) take(i);
+        }
+    }
+    // The title of a leaflet stands in the middle of its column.
+    for (const double x : known) {
+        const Split split = SplitAt(byTop, x - 0.2, true);
+        if (split.weight > best.weight) best = split;
+    }
+    for (const Rect& gap : gaps) {
+        // The text may begin before the table, or the other way round.
+        const auto next = std::ranges::upper_bound(lefts, gap.x0);
+        const double x = next == lefts.end() ? gap.x1 : std::min(*next, gap.x1);
+        const Split split = SplitAt(byTop, x - 0.2, false, &gap);
+        if (split.weight > best.weight) best = split;
+    }
+    if (best.weight == 0) return {};
+    return best;
+}
+
+class BandFinder {
+  public:
+    BandFinder(std::vector<PageBand>& bands, const std::vector<double>& known, const std::vector<Rect>& gaps)
+        : bands_(bands), known_(known), gaps_(gaps) {}
+
+    void Add(Strips strips) {
+        if (strips.empty()) return;
+        const std::optional<Split> split = FindSplit(strips, known_, gaps_);
+        if (!split) {
+            bands_.push_back({{ColumnOf(strips)}, 0});
+            return;
+        }
+        Strips above, below, left, right;
+        for (Strip& strip : strips) {
+            const double middle = (strip.box.y0 + strip.box.y1) / 2;
+            // What reaches over both may stand close above them, as the title of a figure does.
+            const bool isTitle =
+                middle < split->top + kCloseAbove && strip.box.x0 < split->x - split->gap && strip.box.x1 > split->x;
+            Strips& part = middle < split->top || isTitle ? above
+                           : middle > split->bottom       ? below
+                           : strip.box.x1 <= split->x     ? left
+                                                          : right;
+            part.push_back(std::move(strip));
+        }
+        if (left.empty() || right.empty()) {
+            Strips all = std::move(left);
+            for (Strips* part : {&right, &above, &below}) std::ranges::move(*part, std::back_inserter(all));
+            bands_.push_back({{ColumnOf(all)}, 0});
+            return;
+        }
+        Add(std::move(above));
+        PageBand band{{}, split->gap};
+        band.isList = split->isList;
+        // Columns are equally wide. So one tells where others begin, whatever tables stand in those.
+        const double start = LeftOf(left), next = LeftOf(right), width = next - start;
+        for (Strips* side : {&left, &right}) {
+            // Three columns are two, one of which is parted again.
+            std::vector<PageBand> inner;
+            std::vector<double> known = known_;
+            known.push_back(side == &left ? start + width / 2 : next + width);
+            BandFinder(inner, known, gaps_).Add(std::move(*side));
+            if (inner.size() == 1) {
+                std::ranges::move(inner[0].columns, std::back_inserter(band.columns));
+                continue;
+            }
+            ColumnPart column{inner[0].columns[0].sides, {}, {}};
+            for (const PageBand& one : inner) {
+                for (const ColumnPart& part : one.columns) {
+                    column.sides.left = std::min(column.sides.left, part.sides.left);
+                    column.sides.right = std::max(column.sides.right, part.sides.right);
+                    column.words.insert(column.words.end(), part.words.begin(), part.words.end());
+                    column.obstacles.insert(column.obstacles.end(), part.obstacles.begin(), part.obstacles.end());
+                }
+            }
+            band.columns.push_back(std::move(column));
+        }
+        bands_.push_back(std::move(band));
+        Add(std::move(below));
+    }
+
+  private:
+    static double LeftOf(const Strips& strips) {
+        double left = HUGE_VAL;
+        for (const Strip& strip : strips) left = std::min(left, strip.box.x0);
+        return left;
+    }
+
+    // As wide as its text: tables and pictures may reach further.
+    static ColumnPart ColumnOf(const Strips& strips) {
+        ColumnPart column{{HUGE_VAL, -HUGE_VAL}, {}, {}};
+        const bool hasText = std::ranges::any_of(strips, &Strip::IsText);
+        for (const Strip& strip : strips) {
+            if (strip.IsText()) {
+                for (uint32_t i = strip.first; i < strip.end; ++i) column.words.push_back(i);
+            } else {
+                column.obstacles.push_back(strip.obstacle);
+            }
+            if (strip.IsText() != hasText) continue;
+            column.sides.left = std::min(column.sides.left, strip.box.x0);
+            column.sides.right = std::max(column.sides.right, strip.box.x1);
+        }
+        std::ranges::sort(column.words);
+        return column;
+    }
+
+    std::vector<PageBand>& bands_;
+    const std::vector<double>& known_;
+    const std::vector<Rect>& gaps_;
+};
+
+// Columns are equally wide, also where the text of one ends early. But none reaches into the margin of its paper.
+void LevelWidths(PageBand& band, double paperWidth) {
+    constexpr double kGap = 12, kWidestGutter = 50;
+    if (band.isList || band.gap > kWidestGutter) {
+        const double step = band.columns[1].sides.left - band.columns[0].sides.left;
+        for (ColumnPart& column : band.columns)
+            column.sides.right = std::max(column.sides.right, column.sides.left + step - kGap);
+        band.gap = std::min(band.gap, kGap);
+        return;
+    }
+    double widest = 0;
+    for (const ColumnPart& column : band.columns) widest = std::max(widest, column.sides.right - column.sides.left);
+    constexpr double kReach = 18;
+    const double first = band.columns.front().sides.left, last = band.columns.back().sides.left;
+    if (last + widest > std::max(paperWidth - first + kReach, band.columns.back().sides.right)) return;
+    for (size_t i = 0; i < band.columns.size(); ++i) {
+        TextColumn& sides = band.columns[i].sides;
+        const double limit = i + 1 < band.columns.size() ? band.columns[i + 1].sides.left - band.gap / 2 : HUGE_VAL;
+        if (sides.right - sides.left > 0.6 * widest) sides.right = std::min(sides.left + widest, limit);
+    }
+}
+
+// Where the texts begin that stand behind a free line as high as they are, which parts columns. That of a table touches
+// others, or the same rows go on behind it.
+std::vector<double> StartsBehindLines(const PageSheet& sheet, const WordIndices& words) {
+    constexpr double kLeastHeight = 0.5, kTouch = 3, kSameLine = 1, kMostShared = 0.7;  // the first of the page
+    constexpr size_t kMostLines = 3, kLeastRows = 10;
+    const std::vector<double> lines = FindHighLines(sheet, kLeastHeight * sheet.height);
+    if (lines.size() > kMostLines) return {};
+    std::vector<double> starts;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const double x = lines[i];
+        const double before = i > 0 ? lines[i - 1] : 0, behind = i + 1 < lines.size() ? lines[i + 1] : sheet.width;
+        const bool isTouched = std::ranges::any_of(sheet.rules, [&](const Rect& rule) {
+            return rule.Width() > rule.Height() && rule.x0 < x + kTouch && rule.x1 > x - kTouch;
+        });
+        if (isTouched) continue;
+        double start = HUGE_VAL;
+        std::vector<double> left, right;  // the heights of the rows on both sides
+        for (const uint32_t word : words) {
+            const SheetWord& own = sheet.words[word];
+            if (own.left > x) start = std::min<double>(start, own.left);
+            if (own.right > before && own.left < behind) (own.left > x ? right : left).push_back(own.y);
+        }
+        for (std::vector<double>* rows : {&left, &right}) {
+            std::ranges::sort(*rows);
+            const auto isSame = [](double a, double b) { return b - a < kSameLine; };
+            rows->erase(std::unique(rows->begin(), rows->end(), isSame), rows->end());
+        }
+        const std::vector<double>&fewer = left.size() < right.size() ? left : right,
+              &more = &fewer == &left ? right : left;
+        const auto shared = std::ranges::count_if(fewer, [&](double y) {
+            return std::ranges::any_of(more, [&](double other) { return std::abs(y - other) < kSameLine; });
+        });
+        if (fewer.size() >= kLeastRows && static_cast<double>(shared) < kMostShared * static_cast<double>(fewer.size()))
+            starts.push_back(start);
+    }
+    return starts;
+}
+
+// Whether the tags of the columns go through one after the other. Then they are read in that order.
+bool OrderByTags(const PageSheet& sheet, PageBand& band) {
+    constexpr size_t kMostUntagged = 10;  // one of so many words
+    struct Reading {
+        int32_t first = INT32_MAX, last = -1;
+        size_t column = 0;
+    };
+    std::vector<Reading> readings;
+    for (const ColumnPart& column : band.columns) {
+        Reading& reading = readings.emplace_back();
+        reading.column = readings.size() - 1;
+        size_t untagged = 0;
+        for (const uint32_t word : column.words) {
+            const ContentTag* tag = sheet.words[word].tag;
+            untagged += !tag;
+            if (!tag) continue;
+            reading.first = std::min(reading.first, tag->order);
+            reading.last = std::max(reading.last, tag->order);
+        }
+        if (reading.last < 0 || kMostUntagged * untagged > column.words.size()) return false;
+    }
+    std::ranges::sort(readings, {}, &Reading::first);
+    for (size_t i = 1; i < readings.size(); ++i) {
+        if (readings[i].first <= readings[i - 1].last) return false;
+    }
+    std::vector<ColumnPart> columns;
+    for (const Reading& reading : readings) columns.push_back(std::move(band.columns[reading.column]));
+    band.columns = std::move(columns);
+    return true;
+}
+
+}  // namespace
+
+std::vector<PageBand> FindBands(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles,
+                                const std::vector<double>& known, const std::vector<Rect>& gaps) {
+    std::vector<PageBand> bands;
+    std::vector<double> starts = StartsBehindLines(sheet, words);
+    starts.insert(starts.end(), known.begin(), known.end());
+    BandFinder(bands, starts, gaps).Add(StripsOf(sheet, words, obstacles));
+    for (PageBand& band : bands) {
+        if (band.columns.size() < 2) continue;
+        LevelWidths(band, sheet.width);
+        if (OrderByTags(sheet, band)) continue;
+        // The columns of Hebrew and Arabic pages may follow each other either way: they do as they are drawn.
+        const auto firstWord = [](const ColumnPart& column) { return column.words.empty() ? 0 : column.words.front(); };
+        if (sheet.isMirrored && firstWord(band.columns.back()) < firstWord(band.columns.front()))
+            std::ranges::reverse(band.columns);
+    }
+    return bands;
+}
+
+std::vector<double> FindCommonColumns(const std::vector<PageSheet>& sheets) {
+    constexpr double kSame = 1.5;
+    constexpr size_t kMostPages = 100, kLeastPages = 2, kLeastPart = 5;  // one page in so many
+    const size_t step = std::max<size_t>(sheets.size() / kMostPages, 1);
+    std::vector<std::pair<double, size_t>> starts;  // and on how many pages
+    for (size_t page = 0; page < sheets.size(); page += step) {
+        const PageSheet& sheet = sheets[page];
+        if (sheet.look != PageSheet::Look::Text) continue;
+        WordIndices words(sheet.words.size());
+        std::iota(words.begin(), words.end(), 0u);
+        std::erase_if(words, [&](uint32_t i) { return sheet.words[i].isInMargin; });
+        for (const PageBand& band : FindBands(sheet, words, {}, {})) {
+            for (size_t i = 1; i < band.columns.size(); ++i) {
+                const double x = band.columns[i].sides.left;
+                const auto place =
+                    std::ranges::find_if(starts, [&](const auto& one) { return std::abs(one.first - x) < kSame; });
+                if (place == starts.end()) {
+                    starts.emplace_back(x, 1);
+                } else {
+                    ++place->second;
+                }
+            }
+        }
+    }
+    std::vector<double> common;
+    for (const auto& [x, pages] : starts) {
+        if (pages >= kLeastPages && kLeastPart * pages * step >= sheets.size()) common.push_back(x);
+    }
+    return common;
+}
+
+}  // namespace tavro

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/blocks/paragraphs/paragraphs.h"
+
+namespace tavro {
+
+// A column of text on a page, with the tables and pictures that stand in it.
+struct ColumnPart {
+    TextColumn sides;
+    WordIndices words;
+    std::vector<size_t> obstacles;
+};
+// What stands side by side. A page has bands from the top: a heading over its whole width, then columns.
+struct PageBand {
+    std::vector<ColumnPart> columns;
+    double gap = 0;
+    bool isList = false;  // such as an index: the lines don't tell how wide its columns are
+};
+// `obstacles` are the boxes of what is no text. Where columns begin that other pages have been shown to have
+// (`known`), short lines make them, too. `gaps` lie between tables that stand side by side: they part columns, whatever
+// text there is.
+std::vector<PageBand> FindBands(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles,
+                                const std::vector<double>& known, const std::vector<Rect>& gaps = {});
+// Where the columns begin that several pages have alike.
+std::vector<double> FindCommonColumns(const std::vector<PageSheet>& sheets);
+
+}  // namespace tavro

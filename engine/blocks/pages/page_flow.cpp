@@ -1,0 +1,479 @@
+#include "engine/blocks/pages/page_flow.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <map>
+#include <numeric>
+#include <optional>
+#include <utility>
+
+#include "engine/blocks/margins/margin_notes.h"
+#include "engine/blocks/margins/side_texts.h"
+#include "engine/blocks/pages/drawn_lines.h"
+#include "engine/blocks/pages/hung_blocks.h"
+#include "engine/blocks/pages/page_columns.h"
+#include "engine/blocks/pages/page_parts.h"
+#include "engine/blocks/pages/picture_places.h"
+#include "engine/blocks/paragraphs/line_limits.h"
+#include "engine/blocks/paragraphs/shaded_texts.h"
+#include "engine/blocks/sheet/sheet_places.h"
+#include "engine/blocks/sheet/table_rules.h"
+#include "engine/blocks/tables/beside_tables.h"
+#include "engine/blocks/tables/cell_tables.h"
+#include "engine/blocks/tables/known_tables.h"
+#include "engine/blocks/tables/middle_tables.h"
+#include "engine/blocks/tables/plain_tables.h"
+#include "engine/blocks/tables/ruled_tables.h"
+
+namespace tavro {
+namespace {
+
+class PageArranger {
+  public:
+    PageArranger(const PageSheet& sheet, const DocumentMeasures& measures, const std::vector<TextColumn>& before,
+                 const std::vector<std::u16string>& waitingMarks, bool mayHaveNotes)
+        : sheet_(sheet),
+          measures_(measures),
+          before_(before),
+          waitingMarks_(waitingMarks),
+          mayHaveNotes_(mayHaveNotes) {}
+
+    std::vector<FlowBand> Arrange() {
+        WordIndices words(sheet_.words.size());
+        std::iota(words.begin(), words.end(), 0u);
+        if (sheet_.look != PageSheet::Look::Text) return ArrangeWhole(words);
+        const auto beside =
+            std::ranges::stable_partition(words, [&](uint32_t i) { return !sheet_.words[i].isInMargin; });
+        WordIndices notes(beside.begin(), beside.end());
+        words.erase(beside.begin(), beside.end());
+        for (const uint32_t i : notes) {
+            if (const int32_t text = sheet_.words[i].sideText) sideTexts_[text].push_back(i);
+        }
+        std::erase_if(notes, [&](uint32_t i) { return sheet_.words[i].sideText > 0; });
+        for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(static_cast<int32_t>(i));
+        for (const TableGrid& frame : FindFrames(sheet_)) {
+            if (frame.ys.size() == 2) frames_.push_back(frame.Box());
+        }
+        for (KnownTable& table : FindKnownTables(sheet_, words)) {
+            AddTable(PlaceTable(sheet_, table, measures_.pitches), words);
+            if (!table.tag) ruled_.emplace(obstacles_.size() - 1, std::move(table));
+        }
+        for (PlacedTable& table : FindFramedTables(sheet_, words, measures_.pitches)) AddTable(std::move(table), words);
+        std::vector<FlowBand> bands;
+        const double sidebar = FindSidebar(sheet_, words);
+        std::vector<PageBand> found = BandsOf(words, sidebar);
+        if (AddWideTables(found, words)) found = BandsOf(words, sidebar);
+        for (const PageBand& band : found) {
+            FlowBand& flow = bands.emplace_back();
+            flow.gap = band.gap;
+            flow.beside = band.columns.size();
+            flow.isParted = sidebar > 0;
+            if (sidebar == 0 && &band == &found[0] && IsInFirstColumn(band)) {
+                flow.beside = before_.size();
+                flow.gap = std::max(before_[1].left - before_[0].right, before_[0].left - before_[1].right);
+                ColumnPart part = band.columns[0];
+                part.sides = before_[0];
+                flow.columns.push_back(ArrangeColumn(part, false));
+                continue;
+            }
+            for (const ColumnPart& part : band.columns)
+                flow.columns.push_back(ArrangeColumn(part, band.columns.size() == 1 && sidebar == 0));
+        }
+        HangAcross(sheet_, measures_, bands);
+        AddDrawnLines(sheet_, measures_.bodySize, bands);
+        for (size_t i = 0; i < sheet_.grounds.size(); ++i) HangGround(sheet_, static_cast<int32_t>(i), bands);
+        AddBeside(notes, bands);
+        return bands;
+    }
+
+    std::vector<FlowBand> ArrangeAsText() {
+        isPlain_ = true;
+        for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(static_cast<int32_t>(i));
+        ColumnPart all{measures_.sides, WordIndices(sheet_.words.size()), std::vector<size_t>(obstacles_.size())};
+        std::iota(all.words.begin(), all.words.end(), 0u);
+        std::iota(all.obstacles.begin(), all.obstacles.end(), size_t{0});
+        return {FlowBand{{ArrangeColumn(all, true)}}};
+    }
+
+  private:
+    std::vector<PageBand> BandsOf(const WordIndices& words, double sidebar) const {
+        std::vector<Rect> boxes;
+        for (const FlowBlock& block : obstacles_) boxes.push_back(BoxOf(block));
+        const std::vector<Rect> gaps = GapsBetweenTables();
+        std::vector<PageBand> bands;
+        for (const auto& [part, inside] :
+             sidebar > 0 ? PartsAt(sheet_, sidebar, words, boxes) : HalvesOf(sheet_, words, boxes)) {
+            for (PageBand& band : FindBands(sheet_, part, inside, measures_.columnStarts, gaps))
+                bands.push_back(std::move(band));
+        }
+        // What is simple on both sides stays side by side.
+        if (sidebar > 0 && bands.size() == 2 && bands[0].columns.size() == 1 && bands[1].columns.size() == 1) {
+            constexpr double kWidestGap = 14;
+            const double gap = bands[1].columns[0].sides.left - bands[0].columns[0].sides.right;
+            bands[0].gap = std::clamp(gap, 0.0, kWidestGap);
+            bands[0].columns.push_back(std::move(bands[1].columns[0]));
+            bands.pop_back();
+        }
+        return bands;
+    }
+
+    // Word processors set tables below one another. So those that stand side by side and can't be one are in columns.
+    std::vector<Rect> GapsBetweenTables() const {
+        constexpr size_t kMostTables = 30;
+        std::vector<Rect> gaps;
+        if (ruled_.size() > kMostTables) return gaps;
+        for (const auto& [i, table] : ruled_) {
+            for (const auto& [k, other] : ruled_) {
+                const Rect left = BoxOf(obstacles_[i]), right = BoxOf(obstacles_[k]);
+                const Rect gap{left.x1, std::max(left.y0, right.y0), right.x0, std::min(left.y1, right.y1)};
+                if (gap.x1 > gap.x0 && gap.y1 > gap.y0 && !JoinedBeside(table.cells, other.cells)) gaps.push_back(gap);
+            }
+        }
+        return gaps;
+    }
+
+    // Tables over several columns of text have lines as long as they are wide. Whether there are any.
+    bool AddWideTables(const std::vector<PageBand>& bands, WordIndices& words) {
+        bool hasFound = false;
+        for (const Rect& box : FindLevelFrames(sheet_)) {
+            const bool isOverGap = std::ranges::any_of(bands, [&](const PageBand& band) {
+                constexpr double kLeast = 12;
+                for (size_t i = 1; i < band.columns.size(); ++i) {
+                    const double gap = band.columns[i].sides.left;
+                    const bool isBeside = std::ranges::any_of(band.columns[i].words, [&](uint32_t word) {
+                        return sheet_.words[word].y > box.y0 && sheet_.words[word].y < box.y1;
+                    });
+                    if (isBeside && gap > box.x0 + kLeast && gap < box.x1 - kLeast) return true;
+                }
+                return false;
+            });
+            if (!isOverGap) continue;
+            for (PlacedTable& table : FindTablesBetweenLines(sheet_, words, box, measures_.pitches)) {
+                AddTable(std::move(table), words);
+                hasFound = true;
+            }
+        }
+        return hasFound;
+    }
+
+    // The page as a picture, and its words below that.
+    std::vector<FlowBand> ArrangeWhole(const WordIndices& words) {
+        AddPicture(0);
+        FlowBand whole;
+        whole.isWholePage = true;
+        FlowColumn& column = whole.columns.emplace_back();
+        column.sides = {kEdgeOfPicturePage, sheet_.width - kEdgeOfPicturePage};
+        FlowBlock& block = column.blocks.emplace_back(std::move(obstacles_.at(0)));
+        constexpr double kRoomForLine = 16;
+        const double scale = std::max(std::min((sheet_.width - 2 * kEdgeOfPicturePage) / sheet_.width,
+                                               (sheet_.height - 2 * kEdgeOfPicturePage - kRoomForLine) / sheet_.height),
+                                      0.1);
+        block.picture.width *= scale;
+        block.picture.height *= scale;
+        block.picture.start = 0;
+        block.picture.isWholePage = true;
+        if (words.empty()) return {whole};
+        for (const PageBand& band : FindBands(sheet_, words, {}, {})) {
+            for (const ColumnPart& part : band.columns) {
+                for (FlowBlock& text : ArrangeColumn(part, band.columns.size() == 1).blocks)
+                    column.blocks.push_back(std::move(text));
+            }
+        }
+        if (sheet_.look == PageSheet::Look::Tangled) MakeRoomBelow(column);
+        return {whole};
+    }
+
+    // The words of a slide are few: they are written small, and the picture leaves them their room on the page.
+    void MakeRoomBelow(FlowColumn& column) const {
+        constexpr double kLargest = 10, kLine = 1.25, kLeastPicture = 0.5;  // points, of the letters, and of the page
+        const double width = column.sides.right - column.sides.left;
+        PictureBlock& picture = column.blocks[0].picture;
+        double height = kLine * kLargest;
+        for (size_t i = 1; i < column.blocks.size(); ++i) {
+            const FlowBlock& block = column.blocks[i];
+            if (block.kind != FlowBlock::Kind::Text) return;
+            size_t letters = 0;
+            for (const BlockPiece& piece : block.text.block.pieces) letters += piece.text.size();
+            constexpr double kLetter = 0.6;  // of its size
+            height += kLine * kLargest * std::ceil(static_cast<double>(letters + 1) * kLetter * kLargest / width);
+        }
+        const double scale = (sheet_.height - 2 * kEdgeOfPicturePage - height) / picture.height;
+        if (scale * picture.height < kLeastPicture * sheet_.height) return;
+        if (scale < 1) {
+            picture.width *= scale;
+            picture.height *= scale;
+        }
+        for (size_t i = 1; i < column.blocks.size(); ++i) {
+            FlowBlock& block = column.blocks[i];
+            ParagraphBlock& text = block.text.block;
+            for (BlockPiece& piece : text.pieces) piece.look.size = std::min(piece.look.size, kLargest);
+            block.text.size = std::min(block.text.size, kLargest);
+            text.pitch = std::min(text.pitch, kLine * kLargest);
+            text.start = text.indent = text.end = 0;
+            text.tabs.clear();
+            text.align = ParagraphBlock::Align::Start;
+            text.color = -1;
+            // One below the other
+            block.top = block.bottom = column.blocks[0].bottom;
+        }
+    }
+
+    bool IsInFirstColumn(const PageBand& band) const {
+        constexpr double kSame = 4;
+        return band.columns.size() == 1 && before_.size() > 1 &&
+               std::abs(band.columns[0].sides.left - before_[0].left) < kSame &&
+               band.columns[0].sides.right < before_[0].right + kSame &&
+               std::ranges::all_of(band.columns[0].obstacles,
+                                   [&](size_t i) { return BoxOf(obstacles_[i]).x1 < before_[0].right + kSame; });
+    }
+
+    void AddPicture(int32_t index) {
+        const Rect& box = sheet_.pictures[static_cast<size_t>(index)].box;
+        if (box.IsEmpty() || sheet_.pictures[static_cast<size_t>(index)].isWord) return;
+        FlowBlock& block = obstacles_.emplace_back();
+        block.kind = FlowBlock::Kind::Picture;
+        block.picture.page = sheet_.page;
+        block.picture.picture = index;
+        block.pictureMark = sheet_.pictures[static_cast<size_t>(index)].mark;
+        block.picture.width = box.Width();
+        block.picture.height = box.Height();
+        block.picture.start = box.x0;
+        block.top = box.y0;
+        block.bottom = box.y1;
+    }
+
+    // That has nothing else in it.
+    const Rect* FrameOf(const PlacedTable& table, const WordIndices& words) const {
+        const auto isOwn = [&](const Rect& frame) {
+            return std::ranges::all_of(words, [&](uint32_t i) {
+                return frame.Contains(MiddleOfWord(sheet_.words[i])) == (std::ranges::count(table.words, i) > 0);
+            });
+        };
+        const auto frame = std::ranges::find_if(frames_, isOwn);
+        return frame == frames_.end() ? nullptr : &*frame;
+    }
+
+    // And takes its words out of the others.
+    FlowBlock TableBlockOf(PlacedTable table, WordIndices& words) {
+        std::ranges::sort(table.words);
+        std::erase_if(words, [&](uint32_t word) { return std::ranges::binary_search(table.words, word); });
+        FlowBlock block;
+        block.kind = FlowBlock::Kind::Table;
+        block.top = table.box.y0;
+        block.bottom = table.box.y1;
+        block.table = std::move(table);
+        return block;
+    }
+    FlowBlock TitledTableOf(PlacedTable table, WordIndices& words) {
+        AddTitleBesideText(table, sheet_, words, measures_.pitches);
+        return TableBlockOf(std::move(table), words);
+    }
+    void AddTable(PlacedTable table, WordIndices& words) {
+        obstacles_.push_back(TitledTableOf(std::move(table), words));
+    }
+
+    // Tables side by side, and text beside them, become one.
+    void JoinBeside(ColumnPart& part) {
+        std::vector<size_t>& obstacles = part.obstacles;
+        std::vector<SheetLine> lines;
+        const auto giveBack = [&](size_t table) {
+            const WordIndices& words = obstacles_[table].table.words;
+            part.words.insert(part.words.end(), words.begin(), words.end());
+            std::ranges::sort(part.words);
+        };
+        const auto replace = [&](size_t table, CellGrid cells) {
+            giveBack(table);
+            ruled_[table].cells = std::move(cells);
+            obstacles_[table] = TitledTableOf(PlaceTable(sheet_, ruled_[table], measures_.pitches), part.words);
+            lines.clear();
+        };
+        for (size_t i = 0; i < obstacles.size(); ++i) {
+            if (!ruled_.contains(obstacles[i])) continue;
+            for (size_t k = i + 1; k < obstacles.size();) {
+                std::optional<CellGrid> joined;
+                if (ruled_.contains(obstacles[k]))
+                    joined = JoinedBeside(ruled_[obstacles[i]].cells, ruled_[obstacles[k]].cells);
+                if (!joined) {
+                    ++k;
+                    continue;
+                }
+                giveBack(obstacles[k]);
+                replace(obstacles[i], std::move(*joined));
+                obstacles.erase(obstacles.begin() + static_cast<ptrdiff_t>(k));
+            }
+            if (part.words.empty()) continue;
+            if (lines.empty()) lines = LinesOfWords(sheet_, part.words);
+            std::optional<CellGrid> with = WithTextBeside(sheet_, ruled_[obstacles[i]].cells, lines);
+            if (with) replace(obstacles[i], std::move(*with));
+        }
+    }
+
+    // In justified text a line that found no place to end stands out of its column.
+    static bool AreFewTooLong(const std::vector<double>& ends, double side) {
+        constexpr double kSame = 1;
+        constexpr std::ptrdiff_t kLeast = 4;  // times as many
+        const auto longer = std::ranges::upper_bound(ends, side);
+        std::ptrdiff_t most = 0;
+        for (auto end = ends.begin(); end != longer; ++end)
+            most = std::max(most, std::upper_bound(end, longer, *end + kSame) - end);
+        return most >= kLeast * (ends.end() - longer);
+    }
+
+    // Where there is one column, it is that of all pages on this paper, unless its text reaches further.
+    TextColumn SidesOf(const ColumnPart& part, const std::vector<SheetLine>& lines, bool isAlone) const {
+        if (!isAlone) return part.sides;
+        constexpr double kNear = 3;
+        constexpr size_t kFew = 2, kMany = 12;
+        TextColumn sides = measures_.sides;
+        std::vector<double> starts, ends;
+        for (const SheetLine& line : lines) {
+            if (!line.tabs.empty()) continue;
+            starts.push_back(line.left);
+            ends.push_back(RightOfText(sheet_, line));
+        }
+        std::ranges::sort(starts);
+        std::ranges::sort(ends);
+        if (starts.empty()) return sides;
+        const bool isOneOut = starts.size() > kMany && starts[kFew] > sides.left - kNear;
+        if (starts[0] < sides.left - kNear && !isOneOut) sides.left = starts[0];
+        if (ends.back() > sides.right + kNear && !AreFewTooLong(ends, sides.right + kNear)) sides.right = ends.back();
+        return sides;
+    }
+
+    FlowColumn ArrangeColumn(ColumnPart part, bool isAlone) {
+        FlowColumn column;
+        JoinBeside(part);
+        WordIndices words = part.words;
+        std::vector<FlowBlock> blocks;
+        for (const size_t i : part.obstacles) blocks.push_back(std::move(obstacles_[i]));
+        std::vector<SheetLine> lines = words.empty() ? std::vector<SheetLine>() : LinesOfWords(sheet_, words);
+        column.sides = SidesOf(part, lines, isAlone);
+        const double lowest = lines.empty() ? 0 : lines.back().y;
+        if (!isPlain_ && mayHaveNotes_)
+            column.notes = TakeFootnotes(sheet_, lines, column.sides, measures_.bodySize, waitingMarks_);
+        if (!column.notes.empty()) {
+            column.notesHeight = lowest - column.notes[0].top;
+            words.clear();
+            for (const SheetLine& line : lines) words.insert(words.end(), line.words.begin(), line.words.end());
+            std::ranges::sort(words);
+        }
+        // Labels of a drawing stand below one another, too.
+        if (sheet_.look != PageSheet::Look::Tangled && !isPlain_) {
+            for (PlacedTable& table : FindMiddleTables(sheet_, words, measures_.pitches))
+                blocks.push_back(TableBlockOf(std::move(table), words));
+            for (PlacedTable& table : FindPlainTables(sheet_, words, column.sides, measures_.pitches)) {
+                if (const Rect* frame = FrameOf(table, words)) PutInFrame(table, *frame);
+                blocks.push_back(TableBlockOf(std::move(table), words));
+            }
+        }
+        std::ranges::stable_sort(blocks, {}, &FlowBlock::top);
+
+        if (!words.empty())
+            lines = LinesOfWords(sheet_, words);
+        else
+            lines.clear();
+        JoinPicturesBeside(sheet_, measures_, blocks, lines, column.sides);
+        std::vector<bool> haveTextBeside(blocks.size());
+        for (FlowBlock& block : blocks) {
+            if (block.kind == FlowBlock::Kind::Text) continue;
+            // What a box is for may stand before it.
+            const bool isBox = block.kind == FlowBlock::Kind::Picture &&
+                               sheet_.pictures[static_cast<size_t>(block.picture.picture)].isBox;
+            const bool isInMargin = IsInMargin(block, lines, column.sides);
+            const bool isBeside =
+                !isInMargin &&
+                (EndLinesBeside(sheet_, BoxOf(block), lines, column.sides, isBox ? 1 : 2) ||
+                 (block.kind == FlowBlock::Kind::Picture && IsBesideTitle(BoxOf(block), lines, column.sides)));
+            haveTextBeside[static_cast<size_t>(&block - blocks.data())] = isBeside;
+            block.picture.isBeside = isBeside && block.kind == FlowBlock::Kind::Picture;
+            if (isInMargin || (!isBeside && (IsBesideTable(block, blocks) ||
+                                             IsOutside(sheet_, measures_, block, lines, column.sides))))
+                PutOnPaper(sheet_, block.picture);
+        }
+        EndLinesInFrames(sheet_, lines);
+        for (const auto& [index, text] : sideTexts_) EndLinesBesideText(sheet_, text, lines);
+        size_t next = 0;
+        std::vector<FlowBlock> beside;
+        for (FlowBlock& block : blocks) {
+            if (block.picture.isBeside) {
+                beside.push_back(std::move(block));
+                continue;
+            }
+            std::vector<SheetLine> above;
+            const double edge = std::min(block.top + 0.5 * measures_.bodySize, (block.top + block.bottom) / 2);
+            for (; next < lines.size() && lines[next].y < edge; ++next) above.push_back(std::move(lines[next]));
+            // A table beside a text stands behind the paragraph that it would part.
+            const auto goesOn = [&](const SheetLine& line) {
+                constexpr double kFarther = 1.2;
+                return !above.empty() && line.y < block.bottom && std::abs(line.size - above.back().size) < 0.5 &&
+                       line.y - above.back().y < kFarther * measures_.pitches.Of(line.size);
+            };
+            while (haveTextBeside[static_cast<size_t>(&block - blocks.data())] && next < lines.size() &&
+                   goesOn(lines[next]))
+                above.push_back(std::move(lines[next++]));
+            AddText(above, column);
+            Place(block, column);
+            column.blocks.push_back(std::move(block));
+        }
+        AddText({std::make_move_iterator(lines.begin() + static_cast<ptrdiff_t>(next)),
+                 std::make_move_iterator(lines.end())},
+                column);
+        for (FlowBlock& block : beside) HangBeside(std::move(block), column, measures_.top);
+        return column;
+    }
+
+    void AddText(const std::vector<SheetLine>& lines, FlowColumn& column) {
+        if (lines.empty()) return;
+        std::vector<PlacedParagraph> texts = ParagraphsOf(sheet_, lines, column.sides, measures_.pitches);
+        ShadeTexts(sheet_, frames_, lines, column.sides, texts);
+        for (PlacedParagraph& text : texts) column.blocks.push_back(TextBlockOf(std::move(text)));
+    }
+
+    void AddBeside(const WordIndices& words, std::vector<FlowBand>& bands) const {
+        for (PlacedParagraph& note : MarginNotesOf(sheet_, words, measures_.pitches)) HangNote(std::move(note), bands);
+        for (const auto& [index, own] : sideTexts_)
+            HangOnPaper(SideTextOf(sheet_, own, measures_.pitches, frames_), bands);
+    }
+
+    static void Place(FlowBlock& block, const FlowColumn& column) {
+        constexpr double kSame = 4, kHair = 1;
+        if (block.kind == FlowBlock::Kind::Text) return;
+        if (block.kind == FlowBlock::Kind::Table) {
+            block.table.block.start -= column.sides.left;
+            return;
+        }
+        PictureBlock& picture = block.picture;
+        const double left = picture.start - column.sides.left;
+        const double right = column.sides.right - picture.start - picture.width;
+        if (std::abs(left - right) < kSame && left > kSame) picture.align = ParagraphBlock::Align::Center;
+        if (std::abs(right) < kSame && left > 3 * kSame) picture.align = ParagraphBlock::Align::End;
+        picture.start = picture.align == ParagraphBlock::Align::Start && std::abs(left) > kHair ? left : 0;
+        picture.end = right < -kHair ? right : 0;
+    }
+
+    const PageSheet& sheet_;
+    const DocumentMeasures& measures_;
+    const std::vector<TextColumn>& before_;
+    const std::vector<std::u16string>& waitingMarks_;
+    const bool mayHaveNotes_;
+    std::vector<FlowBlock> obstacles_;
+    std::map<size_t, KnownTable> ruled_;  // those of them that are tables with lines
+    std::vector<Rect> frames_;            // around text
+    std::map<int32_t, WordIndices> sideTexts_;
+    bool isPlain_ = false;
+};
+
+}  // namespace
+
+std::vector<FlowBand> ArrangePage(const PageSheet& sheet, const DocumentMeasures& measures,
+                                  const std::vector<TextColumn>& before,
+                                  const std::vector<std::u16string>& waitingMarks, bool mayHaveNotes) {
+    return PageArranger(sheet, measures, before, waitingMarks, mayHaveNotes).Arrange();
+}
+
+std::vector<FlowBand> ArrangePageAsText(const PageSheet& sheet, const DocumentMeasures& measures) {
+    return PageArranger(sheet, measures, {}, {}, false).ArrangeAsText();
+}
+
+}  // namespace tavro

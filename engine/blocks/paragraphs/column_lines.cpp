@@ -1,0 +1,80 @@
+#include "engine/blocks/paragraphs/column_lines.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/blocks/paragraphs/broken_words.h"
+#include "engine/blocks/paragraphs/line_aligns.h"
+#include "engine/blocks/paragraphs/line_starts.h"
+
+namespace tavro {
+namespace {
+
+// Whether many lines around begin with small letters that stand behind lines with much room.
+bool IsSmallUsual(const ColumnLines& column, size_t i) {
+    constexpr size_t kNear = 30, kLeast = 2;
+    constexpr double kMuch = 3;  // of the size of letters
+    size_t begin = 0, small = 0;
+    for (size_t k = i > kNear ? i - kNear : 1; k < std::min(i + kNear + 1, column.lines.size()); ++k) {
+        const TextEnd& text = column.ends.Of(k - 1);
+        const double room = std::min(text.right, text.farthest) - column.lines[k - 1].right;
+        if (k == i || column.starts[k].isIdeograph || room - column.starts[k].need < kMuch * column.lines[k].size)
+            continue;
+        ++begin;
+        small += column.starts[k].isSmallLetter;
+    }
+    return begin >= kLeast && 5 * small >= 2 * begin;
+}
+
+// A passage in bold letters would hardly begin and end with a line that it doesn't fill. The last words of a
+// sentence may.
+bool IsBoldAlone(const ColumnLines& column, size_t i) {
+    const SheetLine& line = column.lines[i];
+    if (!column.starts[i].isBold || LookOfWord(column.sheet, column.lines[i - 1].words.back()).isBold) return false;
+    const std::u16string_view last = TextOfWord(column.sheet, line.words.back());
+    if ((EndsSentence(last) && !last.ends_with(u':')) || IsAddress(last)) return false;
+    const double need = i + 1 < column.lines.size() ? column.starts[i + 1].need : 0;
+    return column.ends.Of(i).right - line.right > need + line.size;
+}
+
+}  // namespace
+
+ColumnLines::ColumnLines(const PageSheet& sheetOfLines, const std::vector<SheetLine>& linesFromTop,
+                         const TextColumn& sidesOfLines, const LinePitches& pitchesOfDocument)
+    : sheet(sheetOfLines),
+      lines(linesFromTop),
+      sides(sidesOfLines),
+      pitches(pitchesOfDocument),
+      starts(StartsOfLines(sheet, lines)),
+      firstIndent(lines, starts, sides.left, sides.right),
+      entries(lines, starts, sides.right),
+      ends(lines, starts, sides.right, firstIndent),
+      blanks(sheet, lines, starts) {
+    std::vector<bool> areCentered;
+    for (size_t i = 0; i < lines.size(); ++i) areCentered.push_back(IsCentered(*this, i));
+    marks = FindItemMarks(sheet, lines, starts, areCentered, sides.right);
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const std::u16string_view first = TextOfWord(sheet, lines[i].words[0]);
+        starts[i].isMark = marks[i].isThere || IsLabel(first) || MarkLengthOf(first) > 0;
+        starts[i].isSureMark = marks[i].isThere && marks[i].isSure;
+        if (starts[i].isMark) starts[i].isSmallLetter = starts[i].isIdeograph = false;
+    }
+    for (size_t i = 1; i < lines.size(); ++i) {
+        starts[i].isSmallUsual = IsSmallUsual(*this, i);
+        starts[i].isBoldAlone = IsBoldAlone(*this, i);
+    }
+    double itemLeft = HUGE_VAL;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        if (marks[i].isThere)
+            itemLeft = marks[i].textLeft;
+        else if (std::abs(lines[i].left - itemLeft) > kSameEdge)
+            itemLeft = HUGE_VAL;
+        areInItem.push_back(itemLeft < HUGE_VAL);
+    }
+}
+
+char16_t ColumnLines::BreakBehind(size_t line) const {
+    return line + 1 < lines.size() ? BreakBetween(sheet, lines[line], lines[line + 1], sides) : u'\0';
+}
+
+}  // namespace tavro

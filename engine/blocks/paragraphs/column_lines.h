@@ -1,0 +1,39 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/blocks/paragraphs/first_indent.h"
+#include "engine/blocks/paragraphs/hanging_entries.h"
+#include "engine/blocks/paragraphs/item_marks.h"
+#include "engine/blocks/paragraphs/line_blanks.h"
+#include "engine/blocks/paragraphs/line_pitches.h"
+#include "engine/blocks/paragraphs/paragraphs.h"
+#include "engine/blocks/paragraphs/text_ends.h"
+
+namespace tavro {
+
+constexpr double kSameEdge = 1.5;  // lines that are no farther apart begin or end at one place
+
+// The lines of a column, and what is known of them before it is asked where paragraphs end.
+struct ColumnLines {
+    ColumnLines(const PageSheet& sheetOfLines, const std::vector<SheetLine>& linesFromTop,
+                const TextColumn& sidesOfLines, const LinePitches& pitchesOfDocument);
+
+    const SheetWord& WordAt(const SheetLine& line, size_t place) const { return tavro::WordAt(sheet, line, place); }
+    // Between two lines whose end divides a word or an address, see BreakBetween.
+    char16_t BreakBehind(size_t line) const;
+
+    const PageSheet& sheet;
+    const std::vector<SheetLine>& lines;
+    const TextColumn sides;
+    const LinePitches& pitches;
+    std::vector<LineStart> starts;
+    const FirstIndent firstIndent;
+    const HangingEntries entries;
+    const TextEnds ends;
+    const LineBlanks blanks;
+    std::vector<ItemMark> marks;
+    std::vector<bool> areInItem;
+};
+
+}  // namespace tavro

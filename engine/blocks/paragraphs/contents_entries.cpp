@@ -1,0 +1,110 @@
+#include "engine/blocks/paragraphs/contents_entries.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+bool EndsAsEntries(const ColumnLines& column, size_t i) {
+    constexpr size_t kNear = 6;
+    for (size_t k = i > kNear ? i - kNear : 0; k < std::min(i + kNear + 1, column.lines.size()); ++k) {
+        if (std::abs(column.lines[k].right - column.lines[i].right) < kSameEdge &&
+            HasLeader(column.sheet, column.lines[k]))
+            return true;
+    }
+    return false;
+}
+
+// Of a list of contents. A title that leaves no room for dots has its number where its neighbours have theirs.
+bool IsEntry(const ColumnLines& column, size_t i) {
+    const SheetLine& line = column.lines[i];
+    const bool isNumber = line.words.size() == 1 && base::IsDigit(TextOfWord(column.sheet, line.words[0])[0]);
+    return HasLeader(column.sheet, line) ||
+           (!isNumber && base::IsDigit(TextOfWord(column.sheet, line.words.back()).back()) && EndsAsEntries(column, i));
+}
+
+// As an entry of an index does that has many pages, or a long name.
+bool HasMoreNumbers(const ColumnLines& column, size_t i) {
+    const auto isNumber = [&](uint32_t word) { return base::IsDigit(TextOfWord(column.sheet, word)[0]); };
+    const char16_t last = TextOfWord(column.sheet, column.lines[i].words.back()).back();
+    return (last == u',' || last == u'.') && i + 1 < column.lines.size() &&
+           std::ranges::all_of(column.lines[i + 1].words, isNumber) && EndsAsEntries(column, i);
+}
+
+// So that its dots and its number stand in the next line.
+bool IsLongEntry(const ColumnLines& column, size_t i) {
+    constexpr double kMargin = 8;      // of the size of letters: most leave room above the numbers
+    constexpr double kSameSize = 0.5;  // on a menu small letters tell what the entry above is made of
+    const LineStart& next = column.starts[i + 1];
+    if (IsFilled(TextOfWord(column.sheet, column.lines[i].words.back()))) return false;
+    return column.sides.right - column.lines[i].right < next.need + kMargin * next.size &&
+           column.starts[i].isBold == next.isBold && std::abs(column.starts[i].size - next.size) < kSameSize;
+}
+
+}  // namespace
+
+bool IsFilled(std::u16string_view word) {
+    constexpr std::u16string_view kFillers = u"_.\u2026";
+    constexpr size_t kLeast = 4;
+    const size_t last = word.find_last_of(kFillers);
+    return last != word.npos && last + 2 >= word.size() && last + 1 >= kLeast &&
+           std::ranges::all_of(word.substr(last + 1 - kLeast, kLeast),
+                               [&](char16_t unit) { return kFillers.find(unit) != kFillers.npos; });
+}
+
+bool HasLeader(const PageSheet& sheet, const SheetLine& line) {
+    return !LeaderOf(sheet, line).IsEmpty();
+}
+
+bool EndsAsContents(const ColumnLines& column, const SheetLine& line) {
+    return std::ranges::any_of(column.lines, [&](const SheetLine& other) {
+        return std::abs(other.right - line.right) < kSameEdge && HasLeader(column.sheet, other);
+    });
+}
+
+bool EndsApart(const ColumnLines& column, size_t i) {
+    const SheetLine& line = column.lines[i];
+    constexpr double kFar = 2.5, kNear = 0.5, kWider = 3;  // of the size of letters; of the other gaps
+    if (line.tabs.empty()) return false;
+    const auto gapBefore = [&](size_t word) {
+        return column.WordAt(line, word).left - column.WordAt(line, word - 1).right;
+    };
+    const size_t last = line.words.size() - 1, tab = line.tabs.back();
+    if (gapBefore(tab) <= kFar * line.size) return false;
+    // Rows have their parts below one another.
+    constexpr double kSamePlace = 1;
+    const auto isBelow = [&](size_t word) {
+        return std::abs(column.WordAt(column.lines[i + 1], word).left - column.WordAt(line, tab).left) < kSamePlace;
+    };
+    const bool isFull = std::abs(column.ends.Of(i).right - line.right) < kNear * line.size;
+    const bool isLong = 2 * (line.right - column.WordAt(line, tab).left) > column.sides.right - column.sides.left;
+    if (i + 1 < column.lines.size() && std::ranges::any_of(column.lines[i + 1].tabs, isBelow))
+        return !isFull || !isLong || !column.starts[i + 1].isSmallLetter;
+    const std::u16string_view end = TextOfWord(column.sheet, line.words[last]);
+    if (tab == last && std::ranges::all_of(end, base::IsDigit)) return true;
+    for (size_t word = 1; word <= last; ++word) {
+        if (word != tab && kWider * gapBefore(word) > gapBefore(tab)) return false;
+    }
+    // Few words may fill a justified line, and its sentence goes on.
+    const bool isNumber = tab == last && end.size() > 2 && base::IsDigit(end[1]) &&
+                          !base::IsLetterOrDigit(end.front()) && !base::IsLetterOrDigit(end.back());
+    const bool goesOn = i + 1 < column.lines.size() &&
+                        (column.starts[i + 1].isSmallLetter ||
+                         !base::IsLetterOrDigit(TextOfWord(column.sheet, column.lines[i + 1].words[0]).front()));
+    if (goesOn && !isNumber) return false;
+    return std::abs(column.ends.Of(i).right - line.right) < kNear * line.size &&
+           2 * (line.right - column.WordAt(line, tab).left) < column.sides.right - column.sides.left;
+}
+
+std::optional<bool> EndsEntry(const ColumnLines& column, size_t i) {
+    if (HasMoreNumbers(column, i - 1)) return false;
+    if (IsEntry(column, i - 1) || EndsApart(column, i - 1) || (i > 1 && HasMoreNumbers(column, i - 2))) return true;
+    const Leader leader = LeaderOf(column.sheet, column.lines[i]);
+    if (leader.IsEmpty()) return std::nullopt;
+    return leader.first > 0 && (i < 2 || !IsEntry(column, i - 2) || !IsLongEntry(column, i - 1));
+}
+
+}  // namespace tavro

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "engine/blocks/paragraphs/column_lines.h"
+
+namespace tavro {
+
+// As a line to write on is, or one that dots fill.
+bool IsFilled(std::u16string_view word);
+bool HasLeader(const PageSheet& sheet, const SheetLine& line);
+// Chapters have no dots in front of their numbers, and their sections do.
+bool EndsAsContents(const ColumnLines& column, const SheetLine& line);
+// With a part that stands at the side by itself, as the numbers in a list of contents without dots, or the date
+// behind a title.
+bool EndsApart(const ColumnLines& column, size_t i);
+// Whether an entry of a list of contents, which may take two lines, ends before this one. Nothing for other texts.
+std::optional<bool> EndsEntry(const ColumnLines& column, size_t i);
+
+}  // namespace tavro

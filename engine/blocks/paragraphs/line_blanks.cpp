@@ -1,0 +1,95 @@
+#include "engine/blocks/paragraphs/line_blanks.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+
+#include "engine/content/reading/characters.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+struct Tally {
+    size_t with = 0, without = 0;
+    void Add(bool hasBlank) { ++(hasBlank ? with : without); }
+};
+
+// A line may end behind a hyphen or an ideograph without being ended.
+bool NeedsBlank(char16_t last) {
+    constexpr std::u16string_view kSigns = u".:;,!?)]\u201D\u2019\u00BB\"";
+    return !IsIdeographic(last) && (base::IsLetterOrDigit(last) || kSigns.find(last) != kSigns.npos);
+}
+// What goes on with a small letter was hardly ended by anyone.
+bool GoesOn(char16_t last) {
+    return base::IsLetterOrDigit(last) || last == u',' || last == u';';
+}
+
+}  // namespace
+
+void FindBlanksAtEnds(std::vector<PageSheet>& sheets) {
+    constexpr size_t kLeast = 5, kFewest = 4;  // one of so many
+    Tally wrapped, ended;
+    for (const PageSheet& sheet : sheets) {
+        for (size_t i = 1; i < sheet.words.size(); ++i) {
+            const SheetWord &before = sheet.words[i - 1], &word = sheet.words[i];
+            if (word.start == 0 || word.start < before.end || sheet.text[word.start - 1] != u'\n') continue;
+            const char16_t last = sheet.text[before.end - 1], next = sheet.text[word.start];
+            if (base::IsLowerCase(next) && base::IsLetter(last)) wrapped.Add(before.endsWithBlank);
+            if (!base::IsLowerCase(next) && last == u'.') ended.Add(before.endsWithBlank);
+        }
+    }
+    // Full lines have no room for one, and some people type one behind their last sentence.
+    const bool areThere = wrapped.with >= kLeast && 2 * wrapped.with >= wrapped.without &&
+                          kFewest * ended.without >= ended.with && ended.without > 1;
+    for (PageSheet& sheet : sheets) {
+        sheet.areEndedWithoutBlank = areThere;
+        sheet.areWrappedWithBlank = areThere && ended.without >= 2 * ended.with;
+    }
+}
+
+LineBlanks::LineBlanks(const PageSheet& sheet, const std::vector<SheetLine>& lines,
+                       const std::vector<LineStart>& starts)
+    : lines_(lines.size()) {
+    if (!sheet.areEndedWithoutBlank) return;
+    constexpr double kBlank = 0.27, kHair = 0.3;
+    constexpr size_t kNear = 8, kFewest = 4;  // lines above and below; one of so many
+    const auto forOthers = [&](size_t i, const auto& take) {
+        for (size_t k = i > kNear ? i - kNear : 0; k < std::min(i + kNear + 1, lines.size()); ++k) {
+            if (k != i && std::abs(lines[k].size - lines[i].size) < 0.5) take(k);
+        }
+    };
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const char16_t last = TextOfWord(sheet, lines[i].words.back()).back();
+        const bool hasBlank = sheet.words[lines[i].words.back()].endsWithBlank;
+        lines_[i].blank = kBlank * lines[i].size;
+        lines_[i].hasBlank = hasBlank;
+        lines_[i].isWrapped = hasBlank && sheet.areWrappedWithBlank && !IsIdeographic(last);
+        lines_[i].hasNone = !hasBlank && NeedsBlank(last);
+    }
+    for (size_t i = 0; i < lines.size(); ++i) {
+        forOthers(i, [&](size_t k) {
+            const double reach = lines[k].right + (lines_[k].hasBlank ? lines_[k].blank : 0);
+            lines_[i].isShorter |= reach > lines[i].right + lines_[i].blank + kHair;
+        });
+    }
+    // Beside a picture lines are wrapped without.
+    for (size_t i = 0; i < lines.size(); ++i) {
+        Tally wrapped;
+        forOthers(i, [&](size_t k) {
+            if (k + 1 == lines.size() || !starts[k + 1].isSmallLetter) return;
+            const bool isFull = !lines_[k].hasBlank && !lines_[k].isShorter;
+            if (GoesOn(TextOfWord(sheet, lines[k].words.back()).back()) && !isFull) wrapped.Add(lines_[k].hasBlank);
+        });
+        lines_[i].isDoubtful = kFewest * wrapped.without > wrapped.with;
+    }
+}
+
+bool LineBlanks::IsEnded(size_t line, double room, bool isColumnSure) const {
+    const Line& one = lines_[line];
+    constexpr double kLeast = 2, kLeastInCell = 3;  // blanks: how far text stays from a cell's side isn't known
+    return one.hasNone && room > (isColumnSure ? kLeastInCell : kLeast) * one.blank &&
+           (isColumnSure || (one.isShorter && !one.isDoubtful));
+}
+
+}  // namespace tavro

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/api/page_blocks.h"
+#include "engine/blocks/paragraphs/paragraph_ends.h"
+#include "engine/blocks/sheet/sheet_lines.h"
+
+namespace tavro {
+
+// Some programs draw the blank at which they have wrapped a line, where there is room for it. Then a line that has room
+// and ends without was ended by its writer. Whether a document has such blanks, its own lines tell.
+void FindBlanksAtEnds(std::vector<PageSheet>& sheets);
+
+// What the ends of a column's lines show in such a document. Lines that are centred, or end at the side, never have
+// these blanks; whoever asks knows them.
+class LineBlanks {
+  public:
+    LineBlanks(const PageSheet& sheet, const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts);
+    bool IsWrapped(size_t line) const { return lines_[line].isWrapped; }
+    // It has no blank, though lines around it have room for one further out, or its column is known to have.
+    bool IsEnded(size_t line, double room, bool isColumnSure) const;
+
+  private:
+    struct Line {
+        bool hasBlank = false, isWrapped = false;
+        bool hasNone = false;     // where it would have one if it was wrapped
+        bool isShorter = false;   // than another one around, even with a blank
+        bool isDoubtful = false;  // others around were wrapped without
+        double blank = 0;
+    };
+    std::vector<Line> lines_;
+};
+
+}  // namespace tavro

@@ -1,0 +1,107 @@
+#include "engine/blocks/paragraphs/line_limits.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace tavro {
+namespace {
+
+// What belongs to a picture, as the room around it and its title do, narrows further lines above and below it. Then
+// the next word would have fitted only beyond the picture's side.
+void EndLinesAround(const PageSheet& sheet, std::vector<SheetLine>& lines, size_t first, size_t count) {
+    constexpr double kFarthest = 2.2, kBlank = 0.25;  // of the size of letters
+    const double limit = lines[first].limit;
+    const auto isNarrowed = [&](size_t i, size_t neighbour) {
+        if (i + 1 >= lines.size()) return false;
+        const SheetLine &line = lines[i], &next = lines[i + 1];
+        const SheetWord& word = sheet.words[next.words[0]];
+        return std::abs(line.y - lines[neighbour].y) < kFarthest * line.size && line.right <= limit &&
+               line.right + word.right - word.left + kBlank * line.size > limit;
+    };
+    for (size_t i = first; i > 0 && isNarrowed(i - 1, i); --i) lines[i - 1].limit = std::min(lines[i - 1].limit, limit);
+    for (size_t i = first + count; i < lines.size() && isNarrowed(i, i - 1); ++i)
+        lines[i].limit = std::min(lines[i].limit, limit);
+}
+
+}  // namespace
+
+bool EndLinesBeside(const PageSheet& sheet, const Rect& box, std::vector<SheetLine>& lines, const TextColumn& sides,
+                    size_t least) {
+    constexpr double kTouch = 3;
+    std::vector<SheetLine*> left, right;
+    for (SheetLine& line : lines) {
+        if (line.y < box.y0 || line.y - 0.7 * line.size > box.y1) continue;
+        if (line.right < box.x0 + kTouch) left.push_back(&line);
+        if (line.left > box.x1 - kTouch) right.push_back(&line);
+    }
+    if (left.size() + right.size() < least) return false;
+    // In the margin it takes no room from the text.
+    if (box.x1 < sides.left + kTouch || box.x0 > sides.right - kTouch) return true;
+    for (SheetLine* line : left) line->limit = std::min(line->limit, box.x0 - kTouch);
+    if (!left.empty()) EndLinesAround(sheet, lines, static_cast<size_t>(left.front() - lines.data()), left.size());
+    double start = HUGE_VAL;
+    for (const SheetLine* line : right) start = std::min(start, line->left);
+    for (SheetLine* line : right) {
+        line->left -= start - sides.left;
+        line->shift += start - sides.left;
+    }
+    return true;
+}
+
+bool IsBesideTitle(const Rect& box, const std::vector<SheetLine>& lines, const TextColumn& sides) {
+    constexpr double kTouch = 3, kLeastHeight = 1.5, kWidest = 0.4, kFarthest = 0.3;  // of the line, of the column
+    const double width = sides.right - sides.left;
+    const bool isAtStart = box.x0 < sides.left + kTouch;
+    const bool isAtEnd = box.x1 > sides.right - kTouch;
+    if (isAtStart == isAtEnd || box.Width() > kWidest * width) return false;
+    return std::ranges::any_of(lines, [&](const SheetLine& line) {
+        const double gap = isAtStart ? line.left - box.x1 : box.x0 - line.right;
+        return line.y < box.y1 && line.y - line.size > box.y0 && box.Height() > kLeastHeight * line.size && gap > 0 &&
+               (isAtEnd || gap < kFarthest * width);
+    });
+}
+
+void EndLinesBesideText(const PageSheet& sheet, const WordIndices& text, std::vector<SheetLine>& lines) {
+    constexpr double kUsualGap = 9;
+    Rect box{HUGE_VAL, HUGE_VAL, 0, 0};
+    for (const uint32_t i : text) {
+        const SheetWord& word = sheet.words[i];
+        box = {std::min<double>(box.x0, word.left), std::min<double>(box.y0, word.y - word.size),
+               std::max<double>(box.x1, word.right), std::max<double>(box.y1, word.y)};
+    }
+    for (SheetLine& line : lines) {
+        if (line.right > box.x0 || line.y < box.y0 || line.y - line.size > box.y1) continue;
+        line.limit = std::min(line.limit, std::max(line.right, box.x0 - kUsualGap));
+        line.isBesideText = true;
+    }
+}
+
+void EndLinesInFrames(const PageSheet& sheet, std::vector<SheetLine>& lines) {
+    constexpr double kWidestPadding = 6;
+    std::vector<const Rect*> sides;
+    for (const Rect& rule : sheet.rules) {
+        if (rule.Height() > rule.Width()) sides.push_back(&rule);
+    }
+    for (SheetLine& line : lines) {
+        const double middle = line.y - 0.3 * line.size, left = line.left + line.shift, right = line.right;
+        const auto limit = [&](const Rect& frame) {
+            line.limit = std::min(line.limit, frame.x1 - std::clamp(left - frame.x0, 0.0, kWidestPadding));
+        };
+        Rect frame{-HUGE_VAL, 0, HUGE_VAL, 0};
+        for (const Rect* side : sides) {
+            if (side->y0 > middle || side->y1 < middle) continue;
+            if (side->x1 <= left) frame.x0 = std::max(frame.x0, side->x1);
+            if (side->x0 >= right) frame.x1 = std::min(frame.x1, side->x0);
+        }
+        if (frame.x0 > -HUGE_VAL && frame.x1 < HUGE_VAL) limit(frame);
+        for (const SheetArea& area : sheet.areas) {
+            // Behind a single line it is as long as that.
+            constexpr double kOneLine = 1.8;
+            if (area.box.Height() < kOneLine * line.size) continue;
+            if (area.box.y0 < middle && area.box.y1 > middle && area.box.x0 <= left && area.box.x1 >= right)
+                limit(area.box);
+        }
+    }
+}
+
+}  // namespace tavro

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "engine/blocks/paragraphs/paragraph_ends.h"
+#include "engine/blocks/sheet/sheet_lines.h"
+
+namespace tavro {
+
+// What lines begin with, as far as each tells it alone.
+std::vector<LineStart> StartsOfLines(const PageSheet& sheet, const std::vector<SheetLine>& lines);
+
+// Where the text begins whose number or the like has a tab behind it; 0 without one.
+double TextBehindLabel(const PageSheet& sheet, const SheetLine& line);
+bool IsOfFixedWidth(const PageSheet& sheet, const SheetLine& line);
+bool HasTypedGap(const PageSheet& sheet, const SheetLine& line);
+
+}  // namespace tavro

@@ -1,0 +1,133 @@
+#include "engine/blocks/paragraphs/paragraph_texts.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/blocks/paragraphs/contents_entries.h"
+#include "engine/blocks/paragraphs/lines_to_write_on.h"
+
+namespace tavro {
+namespace {
+
+using Align = ParagraphBlock::Align;
+// Where the number at its end is set to. What reached out of the column by a hair would go over into the next line.
+double StopAtEnd(const ColumnLines& column, const SheetLine& line) {
+    const bool isAtEnd = std::abs(column.sides.right - line.right) < kSameEdge;
+    return (isAtEnd ? std::min(line.right, column.sides.right) : line.right) - column.sides.left;
+}
+
+void AddTabStops(const ColumnLines& column, const SheetLine& line, ParagraphBlock& block, const PieceWriter& writer) {
+    for (const size_t tab : line.tabs) {
+        if (writer.KeepsBlanks(line, tab)) continue;
+        const SheetWord& word = column.WordAt(line, tab);
+        // A long title that fills its line only begins there.
+        const bool isRight = tab == line.tabs.back() &&
+                             2 * (line.right - word.left) < column.sides.right - column.sides.left &&
+                             (std::abs(column.sides.right - line.right) < kSameEdge || EndsAsContents(column, line));
+        const double position = isRight ? StopAtEnd(column, line) : word.left - line.shift - column.sides.left;
+        const auto isThere = [&](const TabStop& stop) { return std::abs(stop.position - position) < kSameEdge; };
+        const bool hasLine = LineToWriteOn(column, line, column.WordAt(line, tab - 1).right, word.left) > 0;
+        if (std::ranges::none_of(block.tabs, isThere)) block.tabs.push_back({position, isRight, false, hasLine});
+    }
+}
+
+void AddLineToWriteOn(const ColumnLines& column, const SheetLine& line, ParagraphBlock& block, PieceWriter& writer) {
+    const double end = LineToWriteOn(column, line, line.right, HUGE_VAL);
+    if (end == 0) return;
+    writer.AddText(u'\t');
+    block.tabs.push_back({.position = end - line.shift - column.sides.left, .hasLine = true});
+}
+
+bool IsLineToWriteOn(std::u16string_view word) {
+    constexpr size_t kLeast = 5;
+    return word.size() >= kLeast && word.find_first_not_of(u'_') == word.npos;
+}
+
+// "Name: ______ Town: ______" keeps its lines as long as they were, whatever the letters of another font are.
+void AddLineToFillIn(const ColumnLines& column, const SheetLine& line, ParagraphBlock& block, PieceWriter& writer) {
+    bool isBehindTab = block.pieces.empty();
+    for (size_t i = 0; i < line.words.size(); ++i) {
+        const SheetWord& word = column.WordAt(line, i);
+        const bool isLine = IsLineToWriteOn(TextOfWord(column.sheet, line.words[i]));
+        const bool isAtTab = std::ranges::count(line.tabs, i) > 0;
+        const double side = isLine ? std::min<double>(word.right, column.sides.right) : word.left;
+        if (isLine || isAtTab) {
+            if (block.pieces.empty()) block.pieces.push_back({u"", LookOfWord(column.sheet, line.words[i])});
+            writer.AddText(u'\t');
+            block.tabs.push_back({.position = side - line.shift - column.sides.left, .hasLine = isLine});
+        }
+        if (!isLine) writer.AddWord(line.words[i], !isAtTab && !isBehindTab && (i == 0 || word.followsBlank));
+        isBehindTab = isLine;
+    }
+}
+
+// Rows of dots lead to a number at the end of the line.
+void AddLine(const ColumnLines& column, const SheetLine& line, ParagraphBlock& block, PieceWriter& writer,
+             bool isLast) {
+    // As long as it was, whatever the letters of another font are.
+    if (block.align != Align::Center && block.align != Align::End && IsToWriteOn(column.sheet, line)) {
+        const bool isDrawn = TextOfWord(column.sheet, line.words[0])[0] == u'_';
+        block.pieces.push_back({u"\t", LookOfWord(column.sheet, line.words[0])});
+        block.tabs.push_back(
+            {.position = StopAtEnd(column, line) - line.shift, .hasDots = !isDrawn, .hasLine = isDrawn});
+        return;
+    }
+    const auto isLineToWriteOn = [&](uint32_t word) { return IsLineToWriteOn(TextOfWord(column.sheet, word)); };
+    if (block.align == Align::Start && std::ranges::any_of(line.words, isLineToWriteOn))
+        return AddLineToFillIn(column, line, block, writer);
+    if (!HasLeader(column.sheet, line)) {
+        if (block.align == Align::Justify && !isLast && !line.tabs.empty()) {
+            // Few words that fill the line; but the text of a paragraph that hangs begins at a tab stop.
+            SheetLine text = line;
+            std::erase_if(text.tabs, [&](size_t tab) {
+                return block.indent >= 0 || std::abs(column.WordAt(line, tab).left - line.shift - column.sides.left -
+                                                     block.start) > kSameEdge;
+            });
+            return writer.AddLine(text);
+        }
+        AddTabStops(column, line, block, writer);
+        writer.AddLine(line);
+        AddLineToWriteOn(column, line, block, writer);
+        std::ranges::sort(block.tabs, {}, &TabStop::position);
+        return;
+    }
+    const Leader leader = LeaderOf(column.sheet, line);
+    SheetLine text = line, number = line;
+    text.words.resize(leader.first);
+    number.words.erase(number.words.begin(), number.words.begin() + static_cast<ptrdiff_t>(leader.end));
+    std::erase_if(text.tabs, [&](size_t tab) { return tab >= leader.first; });
+    number.tabs.clear();
+    for (const size_t tab : text.tabs) {
+        const double position = column.WordAt(line, tab).left - line.shift - column.sides.left;
+        const auto isThere = [&](const TabStop& stop) { return std::abs(stop.position - position) < kSameEdge; };
+        if (std::ranges::none_of(block.tabs, isThere)) block.tabs.push_back({position});
+    }
+    if (!text.words.empty()) writer.AddLine(text);
+    writer.AddText(u'\t');
+    for (size_t i = 0; i < number.words.size(); ++i) writer.AddWord(number.words[i], i > 0);
+    if (block.tabs.empty() || !block.tabs.back().hasDots) block.tabs.push_back({StopAtEnd(column, line), true, true});
+}
+
+SheetLine WithoutMark(const SheetLine& line) {
+    SheetLine text = line;
+    text.words.erase(text.words.begin());
+    std::erase(text.tabs, 1u);
+    for (size_t& tab : text.tabs) --tab;
+    return text;
+}
+
+}  // namespace
+
+void WriteText(const ColumnLines& column, size_t first, size_t end, ParagraphBlock& block) {
+    PieceWriter writer(column.sheet, block.pieces);
+    if (end == first + 1) writer.KeepBlanks();
+    const SheetLine& line = column.lines[first];
+    const bool isItem = column.marks[first].isThere;
+    AddLine(column, isItem ? WithoutMark(line) : line, block, writer, end == first + 1);
+    for (size_t i = first + 1; i < end; ++i) {
+        if (const char16_t sign = column.BreakBehind(i - 1)) writer.AddText(sign);
+        AddLine(column, column.lines[i], block, writer, i + 1 == end);
+    }
+}
+
+}  // namespace tavro

@@ -1,0 +1,115 @@
+#include "engine/blocks/paragraphs/paragraphs.h"
+
+#include <algorithm>
+
+#include "engine/blocks/paragraphs/column_lines.h"
+#include "engine/blocks/paragraphs/contents_entries.h"
+#include "engine/blocks/paragraphs/line_signs.h"
+#include "engine/blocks/paragraphs/line_starts.h"
+#include "engine/blocks/paragraphs/paragraph_layout.h"
+#include "engine/blocks/paragraphs/paragraph_texts.h"
+#include "engine/blocks/sheet/sheet_tags.h"
+#include "engine/content/reading/amounts.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+// With its number, further in than its neighbour.
+bool IsFormulaAlone(const PageSheet& sheet, const SheetLine& line, const SheetLine& neighbour) {
+    constexpr size_t kShortestWord = 3;
+    const auto isFormula = [&](uint32_t word) {
+        const int32_t picture = sheet.words[word].picture;
+        return picture >= 0 && sheet.pictures[static_cast<size_t>(picture)].formula;
+    };
+    const auto isText = [&](uint32_t word) {
+        const std::u16string_view text = TextOfWord(sheet, word);
+        return !isFormula(word) && text.size() >= kShortestWord && base::IsLetter(text[0]);
+    };
+    return line.left > neighbour.left + line.size && std::ranges::any_of(line.words, isFormula) &&
+           std::ranges::none_of(line.words, isText);
+}
+
+// With three parts far apart, as the addresses in a letter's foot, or with parts that blanks put below each other
+bool AreRows(const PageSheet& sheet, const SheetLine& before, const SheetLine& line) {
+    constexpr double kFar = 3;  // of the size of letters
+    if (HasTypedGap(sheet, before) && HasTypedGap(sheet, line)) return true;
+    const auto isRow = [&](const SheetLine& one) {
+        return std::ranges::count_if(one.tabs, [&](size_t tab) {
+                   return WordAt(sheet, one, tab).left - WordAt(sheet, one, tab - 1).right > kFar * one.size;
+               }) > 1;
+    };
+    return isRow(before) && isRow(line);
+}
+
+// One number without cents may take two lines of a narrow cell.
+bool IsSum(const PageSheet& sheet, const SheetLine& line) {
+    return IsAmount(TextOfLine(sheet, line)) &&
+           std::ranges::any_of(line.words, [&](uint32_t word) { return HasCents(TextOfWord(sheet, word)); });
+}
+
+bool AreTaggedApart(const PageSheet& sheet, const SheetLine& before, const SheetLine& line) {
+    const int32_t last = BlockOf(sheet.words[before.words.back()]), next = BlockOf(WordAt(sheet, line, 0));
+    return last && next && last != next;
+}
+
+// Whether the paragraph that begins with the line `first` has ended before this one.
+bool Ends(const ColumnLines& column, size_t first, size_t i) {
+    const SheetLine &line = column.lines[i], &before = column.lines[i - 1];
+    if (column.WordAt(line, 0).isInitial || AreTaggedApart(column.sheet, before, line) || line.y < before.y)
+        return true;
+    if (IsFormulaAlone(column.sheet, line, before) || IsFormulaAlone(column.sheet, before, line)) return true;
+    if (AreRows(column.sheet, before, line) || (IsSum(column.sheet, before) && IsSum(column.sheet, line))) return true;
+    if (IsToWriteOn(column.sheet, before) || IsToWriteOn(column.sheet, line)) return true;
+    if (const std::optional<bool> endsEntry = EndsEntry(column, i)) return *endsEntry;
+    LineEnd end = EndOfLine(column, i - 1);
+    if (column.entries.Has(i - 1) && column.entries.Has(i)) {
+        if (column.entries.BeginsAt(i)) return true;
+        end.isSentenceEnd = end.isAboveAddress = false;
+    }
+    return EndsParagraph(end, column.starts[i], PlaceOfLine(column, first, i));
+}
+
+PlacedParagraph Make(const ColumnLines& column, size_t first, size_t end) {
+    PlacedParagraph made;
+    ParagraphBlock& block = made.block;
+    const SheetLine &line = column.lines[first], &last = column.lines[end - 1];
+    made.top = line.y;
+    made.bottom = last.y;
+    made.lines = end - first;
+    made.size = line.size;
+    made.end = EndOfLine(column, end - 1);
+    made.start = column.starts[first];
+    const SheetWord& word = column.WordAt(line, line.words.size() - 1);
+    made.firstTag = BlockOf(word);
+    made.lastTag = BlockOf(column.sheet.words[last.words.back()]);
+    if (word.tag) {
+        block.tagHeading = word.tag->heading;
+        block.tagLevel = word.tag->listLevel;
+    }
+    block.readsLeft = column.sheet.isMirrored;
+    SetPitch(column, first, end, made);
+    SetLayout(column, first, end, made);
+    if (column.marks[first].isThere) {
+        block.kind = ParagraphBlock::Kind::Item;
+        block.mark = TextOfWord(column.sheet, line.words[0]);
+    }
+    WriteText(column, first, end, block);
+    return made;
+}
+
+}  // namespace
+
+std::vector<PlacedParagraph> ParagraphsOf(const PageSheet& sheet, const std::vector<SheetLine>& lines,
+                                          const TextColumn& sides, const LinePitches& pitches) {
+    const ColumnLines column(sheet, lines, sides, pitches);
+    std::vector<PlacedParagraph> paragraphs;
+    for (size_t first = 0, end = 0; first < lines.size(); first = end) {
+        for (end = first + 1; end < lines.size() && !Ends(column, first, end); ++end) {
+        }
+        paragraphs.push_back(Make(column, first, end));
+    }
+    return paragraphs;
+}
+
+}  // namespace tavro

@@ -1,0 +1,420 @@
+#include "engine/blocks/reader/formula_words.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <tuple>
+
+#include "engine/blocks/formulas/formula_clusters.h"
+#include "engine/blocks/sheet/sheet_lines.h"
+#include "engine/blocks/sheet/sheet_places.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+constexpr size_t kMostLetters = 600;
+
+// Nothing but text with lines above or below it
+bool IsLinedText(const FormulaRow& row) {
+    return std::ranges::all_of(row, [](const FormulaPart& part) {
+        const bool isLined = part.kind == FormulaPart::Kind::LineAbove || part.kind == FormulaPart::Kind::LineBelow;
+        return part.kind == FormulaPart::Kind::Text || (isLined && IsLinedText(part.rows[0]));
+    });
+}
+
+}  // namespace
+
+// Some programs draw each formula in a clip of its own, and so say where it begins and ends.
+std::vector<FormulaWords::Units> FormulaWords::ClippedTexts() const {
+    constexpr double kHighest = 0.4;  // of the page
+    const auto before = [](const Rect* one, const Rect* other) {
+        return std::tie(one->y0, one->x0, one->y1, one->x1) < std::tie(other->y0, other->x0, other->y1, other->x1);
+    };
+    std::map<const Rect*, Units, decltype(before)> byClip(before);
+    for (const SheetWord& word : sheet_.words) {
+        for (uint32_t unit = word.start; unit < word.end && unit < flow_.places.size(); ++unit) {
+            const int32_t run = flow_.places[unit].run;
+            const Rect* const clip = run < 0 ? nullptr : page_.Run(run).clip;
+            if (clip && clip->Height() < kHighest * page_.visibleBox.Height()) byClip[clip].push_back(unit);
+        }
+    }
+    std::vector<Units> texts;
+    for (auto& [clip, units] : byClip) texts.push_back(std::move(units));
+    return texts;
+}
+
+bool FormulaWords::IsOfFormula(uint32_t word) const {
+    constexpr std::u16string_view kNames[] = {u"sin", u"cos", u"tan", u"log", u"ln",
+                                              u"exp", u"lim", u"max", u"min", u"det"};
+    const std::u16string_view text = TextOfWord(sheet_, word);
+    if (fonts_[word] != FormulaFont::None || std::ranges::count(kNames, text) > 0) return true;
+    if (text.find_first_of(u",.;:") != text.npos) return false;
+    constexpr char16_t kLettersOfMathematics = 0xD835;  // the first half of them
+    const auto isSign = [&](char16_t unit) { return !base::IsLetter(unit); };
+    return std::ranges::all_of(text, isSign) || text[0] == kLettersOfMathematics ||
+           (text.size() == 1 && sheet_.looks[looks_[sheet_.words[word].start]].isItalic);
+}
+
+bool FormulaWords::HasLetterOfFormula(const Units& units) const {
+    for (uint32_t i = 0; i < sheet_.words.size(); ++i) {
+        if (std::ranges::count(units, sheet_.words[i].start) == 0) continue;
+        if (fonts_[i] != FormulaFont::None ||
+            (IsOfFormula(i) && std::ranges::any_of(TextOfWord(sheet_, i), base::IsLetter)))
+            return true;
+    }
+    return false;
+}
+
+// As it is drawn, before marks were put on the lines that they belong to. Large signs hang anywhere.
+Rect FormulaWords::BoxOfWord(uint32_t index) const {
+    constexpr double kAscent = 0.7, kDescent = 0.2;
+    const SheetWord& word = sheet_.words[index];
+    Rect box{word.left, word.y - kAscent * word.size, word.right, word.y + kDescent * word.size};
+    if (word.end > flow_.places.size() || flow_.places[word.start].run < 0) return box;
+    const TextPlace& place = flow_.places[word.start];
+    const TextRun& run = page_.Run(place.run);
+    const double y = toSheet_.Apply(run.At(0, 0)).y;
+    box.y0 = y - kAscent * run.size;
+    box.y1 = y + kDescent * run.size;
+    if (fonts_[index] == FormulaFont::None || word.end > word.start + 1) return box;
+    return InkOf(word.start);
+}
+
+std::vector<FormulaWords::Units> FormulaWords::ClustersOf(const std::vector<Fraction>& fractions) const {
+    const auto hasFont = [](FormulaFont font) { return font != FormulaFont::None; };
+    if (fractions.empty() && std::ranges::none_of(fonts_, hasFont)) return {};
+    std::vector<FormulaWord> words;
+    std::vector<std::pair<uint32_t, uint32_t>> places;  // of their units
+    for (uint32_t i = 0; i < sheet_.words.size(); ++i) {
+        const SheetWord& word = sheet_.words[i];
+        const std::u16string_view text = TextOfWord(sheet_, i);
+        if (text.empty()) continue;
+        const int32_t run = word.end > flow_.places.size() ? -1 : flow_.places[word.start].run;
+        if (run < 0 || fonts_[i] != FormulaFont::LargeSigns || text.size() == 1) {
+            words.push_back(
+                {BoxOfWord(i), run < 0 ? word.size : page_.Run(run).size, text, hasFont(fonts_[i]), IsOfFormula(i)});
+            places.emplace_back(word.start, run < 0 ? word.start : word.end);
+            continue;
+        }
+        // A large sign may touch a letter that is only a part of what it embraces.
+        for (uint32_t unit = word.start; unit < word.end; ++unit) {
+            const TextPlace& place = flow_.places[unit];
+            if (place.run < 0) continue;
+            const TextRun& own = page_.Run(place.run);
+            words.push_back({InkOf(unit), own.size, text.substr(unit - word.start, 1), true, true});
+            places.emplace_back(unit, unit + 1);
+        }
+    }
+    std::vector<Units> found;
+    for (const WordIndices& cluster : FindFormulaClusters(words, sheet_.rules, fractions)) {
+        Units& units = found.emplace_back();
+        for (const uint32_t i : cluster) {
+            for (uint32_t unit = places[i].first; unit < places[i].second; ++unit) units.push_back(unit);
+        }
+    }
+    return found;
+}
+
+// As high as letters are where the font doesn't tell, or tells nonsense.
+Rect FormulaWords::InkOf(uint32_t unit) const {
+    constexpr double kAscent = 0.7, kDescent = 0.2;
+    const TextPlace& place = flow_.places[unit];
+    if (place.run < 0) return {};
+    const TextRun& run = page_.Run(place.run);
+    const CharExtent extent = CharOffsetInRun(run, static_cast<size_t>(place.unit));
+    const auto placed = [&](const Rect& ink) { return toSheet_.Apply(run.toPage.Apply(ink)); };
+    const Rect usual = placed({extent.start, -kDescent * run.fontSize, extent.end, kAscent * run.fontSize});
+    const size_t glyph = run.GlyphOfUnit(static_cast<size_t>(place.unit));
+    if (glyph >= run.glyphs.size() || run.glyphs[glyph].byte >= run.raw.size()) return usual;
+    std::vector<TextCode> codes;
+    const size_t start = run.glyphs[glyph].byte;
+    run.font->face->Decode(run.raw.substr(start, run.ByteEnd(glyph) - start), codes);
+    base::GlyphOutline outline;
+    if (codes.size() != 1 || !run.font->face->Outline(codes[0], outline) || outline.points.empty()) return usual;
+    Rect box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+    for (size_t i = 0; i + 1 < outline.points.size(); i += 2) {
+        const double x = outline.points[i], y = outline.points[i + 1];
+        box = box.United({x, y, x, y});
+    }
+    const double size = run.fontSize, left = run.glyphs[glyph].start;
+    const Rect ink = placed({left + box.x0 * size, box.y0 * size, left + box.x1 * size, box.y1 * size});
+    return std::isfinite(ink.x0 + ink.y0 + ink.x1 + ink.y1) ? ink : usual;
+}
+
+// False for one that isn't written along the lines.
+bool FormulaWords::AddLetter(uint32_t unit, std::vector<FormulaLetter>& letters) const {
+    const TextPlace& place = flow_.places[unit];
+    if (place.run < 0) return true;
+    const TextRun& run = page_.Run(place.run);
+    const Point along = toSheet_.ApplyVector({run.toPage.a, run.toPage.b});
+    if (along.x <= 0 || std::abs(along.y) > 0.01 * along.x) return false;
+    const size_t glyph = run.GlyphOfUnit(static_cast<size_t>(place.unit));
+    const char16_t sign = sheet_.text[unit];
+    if (glyph >= run.glyphs.size() || sign == kNoLetter) return false;
+    // Several characters may be drawn as one.
+    if (!letters.empty() && letters.back().place + letters.back().text.size() == unit &&
+        flow_.places[unit - 1].run == place.run &&
+        run.GlyphOfUnit(static_cast<size_t>(flow_.places[unit - 1].unit)) == glyph) {
+        letters.back().text += sign;
+        return true;
+    }
+    const BlockLook& look = sheet_.looks[looks_[unit]];
+    letters.push_back({.ink = InkOf(unit),
+                       .y = toSheet_.Apply(run.At(0, 0)).y,
+                       .size = run.size,
+                       .text = std::u16string(1, sign),
+                       .look = {look.color, look.isBold, look.isItalic},
+                       .isBeforeBlank = static_cast<size_t>(place.unit) + 1 < run.text.size() &&
+                                        run.text[static_cast<size_t>(place.unit) + 1] == u' ',
+                       .place = unit});
+    return true;
+}
+
+std::optional<std::vector<FoundFormula>> FormulaWords::Explain(const Units& units, const Rect& limits,
+                                                               const std::vector<Rect>& shapes) const {
+    constexpr double kReach = 0.5;  // of the size of letters: lines may stand above and below them
+    if (units.empty() || units.size() > kMostLetters) return {};
+    std::vector<FormulaLetter> letters;
+    for (const uint32_t unit : units) {
+        if (!AddLetter(unit, letters)) return {};
+    }
+    if (letters.empty()) return {};
+    Rect box = letters[0].ink;
+    for (const FormulaLetter& letter : letters) box = box.United(letter.ink);
+    const double reach = kReach * letters[0].size;
+    const Rect around = Rect{box.x0 - reach, box.y0 - reach, box.x1 + reach, box.y1 + reach}.Intersected(limits);
+    std::vector<Rect> rules;
+    for (const Rect& rule : sheet_.rules) {
+        // What reaches out of the clip isn't drawn in it, as the lines of a cell are.
+        if (!limits.Contains({rule.x0, rule.y0}) || !limits.Contains({rule.x1, rule.y1})) continue;
+        const bool isLevel = rule.Width() > rule.Height();
+        if (!isLevel && box.Contains(MiddleOf(rule))) return {};
+        if (isLevel && around.Contains(MiddleOf(rule)) && rule.x0 >= around.x0 && rule.x1 <= around.x1)
+            rules.push_back(rule);
+    }
+    if (std::ranges::any_of(shapes, [&](const Rect& shape) { return box.Contains(MiddleOf(shape)); })) return {};
+    std::optional<std::vector<FoundFormula>> found = FindFormulaTrees(letters, rules);
+    if (!found) return found;
+    for (const FormulaLetter& letter : letters) {
+        if (letter.text.size() < 2) continue;
+        for (FoundFormula& formula : *found) {
+            if (std::ranges::count(formula.places, letter.place) == 0) continue;
+            for (uint32_t i = 1; i < letter.text.size(); ++i) formula.places.push_back(letter.place + i);
+        }
+    }
+    return found;
+}
+
+std::vector<FoundFormula> FormulaWords::Find(const std::vector<Fraction>& fractions, std::vector<Rect>& known,
+                                             const std::vector<Rect>& shapes) const {
+    std::vector<FoundFormula> formulas;
+    if (sheet_.isMirrored) return formulas;
+    std::vector<bool> areTaken(flow_.places.size()), areUnexplained(flow_.places.size());
+    const Rect page{0, 0, sheet_.width, sheet_.height};
+    // Of a known formula all is one that is more than letters.
+    const auto add = [&](const Units& units, const Rect* clip, bool isKnown) {
+        const Rect limits = clip ? toSheet_.Apply(*clip) : page;
+        std::optional<std::vector<FoundFormula>> found = Explain(units, limits, shapes);
+        if (!found && isKnown) return false;
+        for (const uint32_t unit : units) (found ? areTaken : areUnexplained)[unit] = true;
+        if (!found) return false;
+        const bool isAlone = found->size() == 1;
+        const auto isText = [](const FormulaPart& part) {
+            return part.kind == FormulaPart::Kind::Text || part.kind == FormulaPart::Kind::Brackets;
+        };
+        for (FoundFormula& formula : *found) {
+            if (formula.isPlain && (!isKnown || std::ranges::all_of(formula.row, isText))) continue;
+            // Words may be underlined in a clip of their own, as spreadsheets print cells.
+            if (!isKnown && IsLinedText(formula.row) && !HasLetterOfFormula(units)) continue;
+            // The letters of each line have room above and below them, which is seen where a clip shows it.
+            constexpr double kRoom = 0.15;
+            formula.box.y0 -= kRoom * formula.size;
+            formula.box.y1 += kRoom * formula.size;
+            if (clip && isAlone) {
+                formula.box.y0 = std::min(formula.box.y0, limits.y0);
+                formula.box.y1 = std::max(formula.box.y1, limits.y1);
+            }
+            formulas.push_back(std::move(formula));
+        }
+        return true;
+    };
+    for (const Units& units : ClippedTexts()) add(units, page_.Run(flow_.places[units[0]].run).clip, false);
+    areUnexplained.assign(areUnexplained.size(), false);
+    for (const Units& units : ClustersOf(fractions)) {
+        if (std::ranges::none_of(units, [&](uint32_t unit) { return areTaken[unit]; })) add(units, nullptr, false);
+    }
+    std::erase_if(known, [&](Rect& box) {
+        const auto isInside = [&](const FoundFormula& formula) { return !box.Intersected(formula.box).IsEmpty(); };
+        bool isExplained = std::ranges::any_of(formulas, isInside);
+        const Units units = UnitsIn(box);
+        if (!isExplained && std::ranges::none_of(units, [&](uint32_t unit) { return areUnexplained[unit]; }))
+            isExplained = add(units, nullptr, true);
+        const std::optional<Rect> rest = RestOf(box, areTaken, areUnexplained);
+        if (!rest) return isExplained;
+        // Those beside it may just touch it.
+        box = *rest;
+        std::erase_if(formulas, [&](const FoundFormula& formula) {
+            return box.Contains(MiddleOf(formula.box)) || formula.box.Contains(MiddleOf(box));
+        });
+        return false;
+    });
+    return formulas;
+}
+
+FormulaWords::Units FormulaWords::UnitsIn(const Rect& box) const {
+    Units units;
+    for (const SheetWord& word : sheet_.words) {
+        if (word.end > flow_.places.size() || !box.Contains(MiddleOfWord(word))) continue;
+        for (uint32_t unit = word.start; unit < word.end; ++unit) units.push_back(unit);
+    }
+    return units;
+}
+
+// What of a known formula can't be explained, with the words that stand close to that.
+std::optional<Rect> FormulaWords::RestOf(const Rect& known, const std::vector<bool>& areTaken,
+                                         const std::vector<bool>& areUnexplained) const {
+    constexpr double kNear = 0.35;  // of the size of letters
+    std::vector<uint32_t> others;
+    std::optional<Rect> rest;
+    for (uint32_t i = 0; i < sheet_.words.size(); ++i) {
+        const SheetWord& word = sheet_.words[i];
+        if (word.end > areTaken.size() || areTaken[word.start] || !known.Contains(MiddleOfWord(word))) continue;
+        if (areUnexplained[word.start] || fonts_[i] == FormulaFont::LargeSigns) {
+            rest = rest ? rest->United(BoxOfWord(i)) : BoxOfWord(i);
+        } else {
+            others.push_back(i);
+        }
+    }
+    for (bool grows = rest.has_value(); grows;) {
+        grows = std::erase_if(others, [&](uint32_t i) {
+                    const Rect box = BoxOfWord(i);
+                    const double near = kNear * sheet_.words[i].size;
+                    const bool isNear = box.x0 < rest->x1 + near && box.x1 > rest->x0 - near &&
+                                        box.y0 < rest->y1 + near && box.y1 > rest->y0 - near;
+                    if (isNear) rest = rest->United(box);
+                    return isNear;
+                }) > 0;
+    }
+    return rest;
+}
+
+// A fraction in a line of text has smaller letters than that, and no baseline of its own.
+void FormulaWords::PutOnLineBeside(SheetWord& formula) const {
+    constexpr double kSameLine = 0.25, kFarthest = 1, kMostLarger = 1.7;  // of the size of letters
+    for (uint32_t i = 0; i < sheet_.words.size(); ++i) {
+        const SheetWord& word = sheet_.words[i];
+        const double gap = std::max(word.left - formula.right, formula.left - word.right);
+        if (std::abs(word.y - formula.y) > kSameLine * word.size || gap > kFarthest * word.size || gap < 0 ||
+            word.size <= formula.size || word.size > kMostLarger * formula.size ||
+            std::ranges::none_of(TextOfWord(sheet_, i), base::IsLetterOrDigit))
+            continue;
+        formula.y = word.y;
+        formula.size = word.size;
+    }
+}
+
+SheetWord FormulaWords::WordOf(const FoundFormula& formula, const SheetWord& first) {
+    SheetWord word = first;
+    word.left = static_cast<float>(formula.box.x0);
+    word.right = static_cast<float>(formula.box.x1);
+    word.y = static_cast<float>(formula.y);
+    word.size = static_cast<float>(formula.size);
+    PutOnLineBeside(word);
+    const BlockLook letters = sheet_.looks[looks_[first.start]];
+    const uint32_t look = finder_.Index({.font = letters.font,
+                                         .size = RoundedSize(word.size),
+                                         .color = letters.color,
+                                         .highlight = letters.highlight,
+                                         .link = letters.link,
+                                         .linkedPage = letters.linkedPage,
+                                         .linkedPoint = letters.linkedPoint});
+    word.start = static_cast<uint32_t>(sheet_.text.size());
+    sheet_.text += TextOfFormula(formula.row);
+    word.end = static_cast<uint32_t>(sheet_.text.size());
+    looks_.resize(sheet_.text.size(), look);
+    formulas_[word.start] = {.box = formula.box,
+                             .mark = word.mark,
+                             .isWord = true,
+                             .formula = std::make_shared<const FormulaRow>(formula.row)};
+    return word;
+}
+
+// What a formula leaves of a word that it begins or ends in.
+SheetWord FormulaWords::PartOf(const SheetWord& word, uint32_t start, uint32_t end) const {
+    SheetWord part = word;
+    if (start > word.start && flow_.places[start].run >= 0) part.left = static_cast<float>(InkOf(start).x0);
+    if (end < word.end && flow_.places[end - 1].run >= 0) part.right = static_cast<float>(InkOf(end - 1).x1);
+    part.start = start;
+    part.end = end;
+    return part;
+}
+
+// They have only those blanks around them that are drawn or seen.
+void FormulaWords::SetBlanks() {
+    constexpr double kSameLine = 0.3;  // of the size of letters
+    std::vector<SheetWord>& words = sheet_.words;
+    for (size_t i = 1; i < words.size(); ++i) {
+        if (!formulas_.contains(words[i].start) && !formulas_.contains(words[i - 1].start)) continue;
+        const bool isDrawn = words[i].blanks > 0;
+        words[i].blanks = 0;
+        words[i].followsBlank = std::abs(words[i].y - words[i - 1].y) < kSameLine * words[i].size &&
+                                (isDrawn || words[i].left - words[i - 1].right > kWordGap * words[i].size);
+    }
+}
+
+bool FormulaWords::Read(const std::vector<Fraction>& fractions, std::vector<Rect>& known,
+                        const std::vector<Rect>& shapes) {
+    const std::vector<FoundFormula> found = Find(fractions, known, shapes);
+    if (found.empty()) return false;
+    std::vector<const FoundFormula*> owners(flow_.text.size());
+    for (const FoundFormula& formula : found) {
+        // No letter is in two of them.
+        if (std::ranges::any_of(formula.places, [&](uint32_t unit) { return owners[unit] != nullptr; })) continue;
+        for (const uint32_t unit : formula.places) owners[unit] = &formula;
+        std::erase_if(sheet_.rules, [&](const Rect& rule) { return std::ranges::count(formula.rules, rule) > 0; });
+    }
+    std::vector<SheetWord> words;
+    std::vector<FormulaFont> fonts;
+    const auto add = [&](const SheetWord& word, FormulaFont font) {
+        words.push_back(word);
+        fonts.push_back(font);
+    };
+    for (size_t i = 0; i < sheet_.words.size(); ++i) {
+        const SheetWord& word = sheet_.words[i];
+        if (word.end > owners.size()) {
+            add(word, fonts_[i]);
+            continue;
+        }
+        for (uint32_t start = word.start, end = start; start < word.end; start = end) {
+            const FoundFormula* const owner = owners[start];
+            while (end < word.end && owners[end] == owner) ++end;
+            if (!owner) {
+                add(PartOf(word, start, end), fonts_[i]);
+            } else if (start <= std::ranges::min(owner->places) && end > std::ranges::min(owner->places)) {
+                add(WordOf(*owner, PartOf(word, start, end)), FormulaFont::Signs);
+            }
+        }
+    }
+    sheet_.words = std::move(words);
+    fonts_ = std::move(fonts);
+    SetBlanks();
+    return true;
+}
+
+std::vector<Rect> FormulaWords::Boxes() const {
+    std::vector<Rect> boxes;
+    for (const auto& [start, picture] : formulas_) boxes.push_back(picture.box);
+    return boxes;
+}
+
+void FormulaWords::AddPictures() {
+    for (SheetWord& word : sheet_.words) {
+        const auto formula = formulas_.find(word.start);
+        if (formula == formulas_.end()) continue;
+        word.picture = static_cast<int32_t>(sheet_.pictures.size());
+        sheet_.pictures.push_back(formula->second);
+    }
+}
+
+}  // namespace tavro

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <vector>
+
+#include "engine/api/page_blocks.h"
+#include "engine/blocks/formulas/formula_tree.h"
+#include "engine/blocks/formulas/fractions.h"
+#include "engine/blocks/reader/sheet_draft.h"
+
+namespace tavro {
+
+// Finds the formulas among the words of a sheet that are more than a line of text, and makes each a word of its own.
+class FormulaWords {
+  public:
+    explicit FormulaWords(SheetDraft& draft)
+        : page_(draft.page),
+          flow_(draft.flow),
+          toSheet_(draft.toSheet),
+          sheet_(draft.sheet),
+          looks_(draft.looks),
+          fonts_(draft.formulaFonts),
+          finder_(draft.finder) {}
+
+    // `known` are the boxes of formulas; those stay there that can't be explained. Nor can one that has a drawing in
+    // it: `shapes` are the boxes of these. Whether there are other words now.
+    bool Read(const std::vector<Fraction>& fractions, std::vector<Rect>& known, const std::vector<Rect>& shapes);
+    // They count as pictures of the sheet, which has to have all others by then.
+    void AddPictures();
+    std::vector<Rect> Boxes() const;
+
+  private:
+    using Units = std::vector<uint32_t>;  // of the sheet's text
+
+    std::vector<FoundFormula> Find(const std::vector<Fraction>& fractions, std::vector<Rect>& known,
+                                   const std::vector<Rect>& shapes) const;
+    std::optional<Rect> RestOf(const Rect& known, const std::vector<bool>& areTaken,
+                               const std::vector<bool>& areUnexplained) const;
+    Units UnitsIn(const Rect& box) const;
+    std::vector<Units> ClippedTexts() const;
+    std::vector<Units> ClustersOf(const std::vector<Fraction>& fractions) const;
+    Rect BoxOfWord(uint32_t word) const;
+    bool IsOfFormula(uint32_t word) const;
+    bool HasLetterOfFormula(const Units& units) const;
+    std::optional<std::vector<FoundFormula>> Explain(const Units& units, const Rect& limits,
+                                                     const std::vector<Rect>& shapes) const;
+    bool AddLetter(uint32_t unit, std::vector<FormulaLetter>& letters) const;
+    Rect InkOf(uint32_t unit) const;
+
+    SheetWord WordOf(const FoundFormula& formula, const SheetWord& first);
+    void PutOnLineBeside(SheetWord& formula) const;
+    SheetWord PartOf(const SheetWord& word, uint32_t start, uint32_t end) const;
+    void SetBlanks();
+
+    const PageText& page_;
+    const TextFlow& flow_;
+    const Matrix& toSheet_;
+    PageSheet& sheet_;
+    std::vector<uint32_t>& looks_;
+    std::vector<FormulaFont>& fonts_;
+    LookFinder& finder_;
+    std::map<uint32_t, SheetPicture> formulas_;  // by where their words begin in the text
+};
+
+}  // namespace tavro

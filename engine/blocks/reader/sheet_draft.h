@@ -1,0 +1,72 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "engine/api/page_blocks.h"
+#include "engine/blocks/formulas/formulas.h"
+#include "engine/content/reading/page_ink.h"
+#include "engine/content/reading/text_layout.h"
+#include "engine/fonts/font_family.h"
+
+namespace tavro {
+
+constexpr double kWordGap = 0.12;  // of the size of letters
+
+double RoundedSize(double size);
+
+// Each look stands in a sheet once.
+class LookFinder {
+  public:
+    explicit LookFinder(std::vector<BlockLook>& looks) : looks_(looks) {}
+
+    std::unordered_set<const TextRun*> shadowed;  // that have a shadow
+    // Some programs stretch each word a little, so that it fills its place.
+    bool knowsStretch = true;
+    static double StretchOf(const TextRun& run);
+
+    uint32_t Of(const TextRun& run);
+    uint32_t Index(const BlockLook& look);
+
+  private:
+    const FontFamilyLook& FamilyOf(const RunFont& font);
+
+    std::vector<BlockLook>& looks_;
+    std::unordered_multimap<uint64_t, size_t> known_;  // their places
+    std::unordered_map<const RunFont*, FontFamilyLook> families_;
+    uint32_t last_ = 0;
+};
+
+// A sheet while it is read from its page.
+struct SheetDraft {
+    SheetDraft(const PageText& textOfPage, const TextFlow& textFlow, const PageInk& inkOfPage, bool isWithoutInk)
+        : page(textOfPage), flow(textFlow), ink(inkOfPage), isTextAlone(isWithoutInk) {}
+    SheetDraft(const SheetDraft&) = delete;
+    SheetDraft& operator=(const SheetDraft&) = delete;
+
+    const PageText& page;
+    const TextFlow& flow;
+    const PageInk& ink;
+    const bool isTextAlone;
+    PageSheet sheet;
+    LookFinder finder{sheet.looks};
+    std::vector<uint32_t> looks;            // of each unit of its text
+    std::vector<FormulaFont> formulaFonts;  // of each word
+    Matrix toSheet;                         // from the page's user space
+    // Stamps and slanted labels, which belong to pictures.
+    struct DrawnWord {
+        Rect box;
+        std::u16string_view text;
+        bool isLevel;
+        SheetGround mark;  // as which it stays where no picture has it
+    };
+    std::vector<DrawnWord> drawnWords;
+    bool isSteep = false;        // all lines run aslant
+    std::vector<Rect> sideways;  // where text runs up or down
+};
+
+}  // namespace tavro

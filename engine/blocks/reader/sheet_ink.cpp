@@ -1,0 +1,446 @@
+#include "engine/blocks/reader/sheet_ink.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <optional>
+
+#include "engine/blocks/drawings/check_boxes.h"
+#include "engine/blocks/drawings/drawings.h"
+#include "engine/blocks/drawings/drawn_texts.h"
+#include "engine/blocks/drawings/inline_pictures.h"
+#include "engine/blocks/drawings/picture_rows.h"
+#include "engine/blocks/paragraphs/shaded_texts.h"
+#include "engine/blocks/reader/formula_words.h"
+#include "engine/blocks/reader/sheet_reader.h"
+#include "engine/blocks/sheet/sheet_lines.h"
+#include "engine/blocks/sheet/sheet_places.h"
+
+namespace tavro {
+namespace {
+
+class InkReader {
+  public:
+    InkReader(SheetDraft& draft, const std::vector<Fraction>& fractions) : draft_(draft), fractions_(fractions) {}
+
+    void Read() {
+        AddInk(draft_.sideways);
+        FindUnderlines();
+        KeepGrounds();
+        FindHighlights();
+        AddPictureWords();
+        if (!isTextAlone_) formulaWords_.AddPictures();
+        AddCheckBoxes();
+    }
+
+  private:
+    void AddInk(std::vector<Rect> shapes) {
+        const auto placed = [&](const Rect& box) { return toSheet_.Apply(box); };
+        std::vector<Rect> images;
+        for (const PageInk::Area& area : ink_.areas) sheet_.areas.push_back({placed(area.box), area.color});
+        if (isTextAlone_) {
+            std::vector<Rect> none;
+            formulaWords_.Read(fractions_, none, none);
+            return;
+        }
+        for (const Rect& image : ink_.images) images.push_back(placed(image));
+        for (const Rect& shape : ink_.shapes) shapes.push_back(placed(shape));
+        AddSheerShapes(shapes);
+        checkBoxes_ = TakeCheckBoxes(sheet_, shapes);
+        std::vector<Rect> boxes;
+        for (const Rect& box : ink_.boxes) boxes.push_back(placed(box));
+        const std::vector<Rect> drawings = BoxesOfDrawings(sheet_, boxes, shapes);
+        for (const Rect& box : HollowBoxes(sheet_, boxes)) shapes.push_back(box);
+        shapes.insert(shapes.end(), drawings.begin(), drawings.end());
+        std::vector<Rect> fields;
+        for (const Rect& field : ink_.fields) fields.push_back(placed(field));
+        std::vector<Rect> squares;
+        for (const Rect& square : ink_.squares) squares.push_back(placed(square));
+        std::vector<Rect> formulas = FindFormulas(sheet_, formulaFonts_);
+        for (const Rect& box : FindHighBrackets(sheet_, fractions_)) {
+            if (std::ranges::none_of(formulas, [&](const Rect& one) { return !one.Intersected(box).IsEmpty(); }))
+                formulas.push_back(box);
+        }
+        if (formulaWords_.Read(fractions_, formulas, shapes)) fractions_ = FindFractions(sheet_);
+        WriteFractions(formulas);
+        AddDrawnSigns(shapes, std::move(squares));
+        const std::vector<Rect> lines = sheet_.rules;
+        FindPictures(sheet_, images, shapes, boxes, formulas, fields);
+        FindTextsInPictures(lines, std::move(formulas));
+        for (const auto& [box, mark] : ink_.inkMarks) {
+            const Rect own = placed(box);
+            const Point middle = MiddleOf(own);
+            for (SheetPicture& picture : sheet_.pictures) {
+                if (picture.mark < 0 && picture.box.Contains(middle)) picture.mark = mark;
+            }
+        }
+    }
+
+    // "DRAFT" across the middle of a page may be drawn, each letter as a shape. The text stands on it.
+    void AddSheerShapes(std::vector<Rect>& shapes) {
+        constexpr size_t kFewest = 3, kMost = 60;
+        constexpr double kLongest = 0.4, kMiddle = 0.1, kLetter = 0.1;  // of the page, and of the whole mark
+        const std::vector<PageInk::Area>& sheer = ink_.sheerShapes;
+        if (sheer.empty()) return;
+        Rect box = toSheet_.Apply(sheer[0].box);
+        double largest = 0;
+        for (const PageInk::Area& shape : sheer) {
+            box = box.United(toSheet_.Apply(shape.box));
+            largest = std::max({largest, shape.box.Width(), shape.box.Height()});
+        }
+        const double length = std::max(box.Width(), box.Height());
+        const Point middle = MiddleOf(box);
+        const bool isMark =
+            sheer.size() >= kFewest && sheer.size() <= kMost && length > kLongest * sheet_.width &&
+            largest > kLetter * length && std::abs(middle.x - sheet_.width / 2) < kMiddle * sheet_.width &&
+            std::abs(middle.y - sheet_.height / 2) < kMiddle * sheet_.height &&
+            std::ranges::all_of(sheer, [&](const PageInk::Area& shape) { return shape.color == sheer[0].color; });
+        if (isMark) {
+            sheet_.grounds.push_back({.box = box, .isDrawnMark = true});
+        } else {
+            for (const PageInk::Area& shape : sheer) shapes.push_back(toSheet_.Apply(shape.box));
+        }
+    }
+
+    void FindTextsInPictures(const std::vector<Rect>& lines, std::vector<Rect> others) {
+        for (const Rect& box : formulaWords_.Boxes()) others.push_back(box);
+        // What runs up, down or aslant stays in the drawing below the texts, if nothing else does so there.
+        std::vector<size_t> withLabels;
+        std::erase_if(sheet_.drawnWords, [&](const SheetWord& word) {
+            if (word.turn != TextTurn::None) withLabels.push_back(static_cast<size_t>(word.picture));
+            return word.turn != TextTurn::None;
+        });
+        for (auto& [box, text, isLevel, mark] : draft_.drawnWords) {
+            const Point middle = MiddleOf(box);
+            const auto picture = std::ranges::find_if(
+                sheet_.pictures, [&](const SheetPicture& one) { return one.box.Contains(middle); });
+            if (picture == sheet_.pictures.end()) {
+                sheet_.grounds.push_back(std::move(mark));
+                continue;
+            }
+            AddWordsTo(*picture, text);
+            if (isLevel) others.push_back(box);
+            withLabels.push_back(static_cast<size_t>(picture - sheet_.pictures.begin()));
+        }
+        for (const size_t picture : withLabels) {
+            const Rect& box = sheet_.pictures[picture].box;
+            if (HasTextAslant(sheet_, box)) others.push_back(box);
+        }
+        // Signs that were found among the strokes of a drawing are still there.
+        std::erase_if(sheet_.drawnWords, [&](const SheetWord& word) { return word.start >= draft_.flow.text.size(); });
+        if (draft_.isSteep) sheet_.drawnWords.clear();
+        FindDrawnTexts(sheet_, lines, others);
+    }
+
+    // Behind the next word on its line. Says the same of the word that follows it.
+    bool HasBlankBefore(const Fraction& fraction) {
+        constexpr double kBlank = 0.15, kSameLine = 0.2;  // of the size of letters
+        double before = HUGE_VAL, behind = HUGE_VAL;
+        SheetWord* next = nullptr;
+        for (SheetWord& word : sheet_.words) {
+            if (std::abs(word.y - fraction.y) > kSameLine * word.size) continue;
+            const double left = (fraction.bar.x0 - word.right) / word.size,
+                         right = (word.left - fraction.bar.x1) / word.size;
+            if (left > -kBlank) before = std::min(before, left);
+            if (right < -kBlank || right > behind) continue;
+            behind = right;
+            next = &word;
+        }
+        if (next) next->followsBlank = behind > kBlank;
+        return before > kBlank;
+    }
+
+    // "1/2" for a fraction within a line. What would mean something else when it is written like that is a formula, and
+    // so are those that belong to one.
+    void WriteFractions(std::vector<Rect>& formulas) {
+        std::vector<SheetWord>& words = sheet_.words;
+        std::vector<std::pair<uint32_t, Rect>> slashes;  // before which word, and where
+        for (const Fraction& fraction : fractions_) {
+            const Rect& bar = fraction.bar;
+            const Point middle = MiddleOf(bar);
+            if (std::ranges::any_of(formulas, [&](const Rect& formula) { return formula.Contains(middle); })) continue;
+            if (!fraction.isPlain) {
+                formulas.push_back(fraction.box);
+                continue;
+            }
+            const auto place = [&](const WordIndices& part, double from, double to) {
+                const double step = (to - from) / static_cast<double>(part.size());
+                for (size_t i = 0; i < part.size(); ++i) {
+                    SheetWord& word = words[part[i]];
+                    word.left = static_cast<float>(from + step * static_cast<double>(i));
+                    word.right = static_cast<float>(word.left + step);
+                    word.y = static_cast<float>(fraction.y);
+                    word.followsBlank &= i > 0;
+                }
+            };
+            const bool followsBlank = HasBlankBefore(fraction);
+            place(fraction.above, bar.x0, bar.x0 + 0.4 * bar.Width());
+            place(fraction.below, bar.x0 + 0.6 * bar.Width(), bar.x1);
+            words[fraction.above[0]].followsBlank = followsBlank;
+            slashes.emplace_back(fraction.below[0],
+                                 Rect{bar.x0 + 0.4 * bar.Width(), bar.y0, bar.x0 + 0.6 * bar.Width(), bar.y1});
+            std::erase(sheet_.rules, bar);
+        }
+        std::ranges::sort(slashes, std::greater(), &std::pair<uint32_t, Rect>::first);
+        for (const auto& [next, box] : slashes) {
+            InsertSign(next, box, u'/');
+            words[next].followsBlank = words[next + 1].followsBlank = false;
+        }
+    }
+
+    // Signs that are drawn in front of words: slides have small balls and triangles there, forms boxes to tick.
+    void AddDrawnSigns(std::vector<Rect>& shapes, std::vector<Rect> squares) {
+        constexpr double kLeast = 0.15, kMost = 0.8, kFarthest = 2.5, kMiddle = 0.3;  // of the size of letters
+        constexpr size_t kMostShapes = 500;
+        constexpr char16_t kBullet = 0x2022, kEmptyBox = 0x2610, kCrossedBox = 0x2612;
+        if (shapes.size() + squares.size() > kMostShapes) return;
+        const std::vector<SheetWord>& words = sheet_.words;
+        for (size_t i = 0; i < words.size(); ++i) {
+            const SheetWord word = words[i];
+            const double before = i > 0 && std::abs(words[i - 1].y - word.y) < word.size / 2 ? words[i - 1].right : -1;
+            const auto isBefore = [&](const Rect& box) {
+                const double gap = word.left - box.x1, middle = word.y - kMiddle * word.size;
+                return std::abs((box.y0 + box.y1) / 2 - middle) < kMiddle * word.size && gap > 0 &&
+                       gap < kFarthest * word.size && (before < 0 || before > word.left || before < box.x0 + 1);
+            };
+            const auto isBullet = [&](const Rect& box) {
+                return std::max(box.Width(), box.Height()) < kMost * word.size &&
+                       std::min(box.Width(), box.Height()) > kLeast * word.size && isBefore(box);
+            };
+            if (const auto square = std::ranges::find_if(squares, isBefore); square != squares.end()) {
+                const Rect box{square->x0 - 1, square->y0 - 1, square->x1 + 1, square->y1 + 1};
+                const auto isInside = [&](const Rect& mark) {
+                    return mark.x0 > box.x0 && mark.x1 < box.x1 && mark.y0 > box.y0 && mark.y1 < box.y1;
+                };
+                std::erase_if(sheet_.rules, isInside);
+                InsertSign(i++, *square, std::erase_if(shapes, isInside) > 0 ? kCrossedBox : kEmptyBox);
+                squares.erase(square);
+            } else if (const auto shape = std::ranges::find_if(shapes, isBullet); before < 0 && shape != shapes.end()) {
+                InsertSign(i++, *shape, kBullet);
+                std::erase_if(shapes, isBullet);  // several make up a ball
+            }
+        }
+    }
+    void InsertSign(size_t next, const Rect& box, char16_t sign) {
+        std::vector<SheetWord>& words = sheet_.words;
+        SheetWord mark = words[next];
+        mark.left = static_cast<float>(box.x0);
+        mark.right = static_cast<float>(box.x1);
+        mark.start = static_cast<uint32_t>(sheet_.text.size());
+        mark.end = mark.start + 1;
+        mark.mark = -1;
+        sheet_.text += sign;
+        looks_.push_back(looks_[words[next].start]);
+        words[next].followsBlank = true;
+        words.insert(words.begin() + static_cast<ptrdiff_t>(next), mark);
+        formulaFonts_.insert(formulaFonts_.begin() + static_cast<ptrdiff_t>(next), FormulaFont::None);
+    }
+
+    void AddPictureWords() {
+        sheet_.pictureRows = FindPictureRows(sheet_);
+        std::vector<Rect> boxes;
+        for (const SheetPicture& picture : sheet_.pictures) boxes.push_back(picture.box);
+        const std::vector<InlinePicture> found = FindInlinePictures(sheet_, boxes);
+        for (auto inlined = found.rbegin(); inlined != found.rend(); ++inlined) {
+            SheetPicture& picture = sheet_.pictures[inlined->picture];
+            picture.isWord = true;
+            SheetWord& word = InsertSign(kPictureSign, picture.box, *inlined);
+            word.right = static_cast<float>(inlined->right);
+            word.mark = picture.mark;
+            word.picture = static_cast<int32_t>(inlined->picture);
+        }
+    }
+
+    // Boxes to tick are signs of the text: so people can tick them.
+    void AddCheckBoxes() {
+        constexpr char16_t kEmpty = 0x2610, kTicked = 0x2612;
+        std::vector<Rect> boxes;
+        for (const CheckBox& one : checkBoxes_) boxes.push_back(one.box);
+        std::erase_if(sheet_.words, [&](const SheetWord& word) {
+            return std::ranges::any_of(boxes, [&](const Rect& box) { return box.Contains(MiddleOfWord(word)); });
+        });
+        const std::vector<InlinePicture> found = FindInlinePictures(sheet_, boxes);
+        for (auto inlined = found.rbegin(); inlined != found.rend(); ++inlined) {
+            const CheckBox& box = checkBoxes_[inlined->picture];
+            SheetWord& sign = InsertSign(box.isTicked ? kTicked : kEmpty, box.box, *inlined);
+            sign.followsBlank = true;
+            const size_t next = static_cast<size_t>(&sign - sheet_.words.data()) + 1;
+            if (next < sheet_.words.size()) sheet_.words[next].followsBlank = true;
+        }
+    }
+
+    SheetWord& InsertSign(char16_t sign, const Rect& box, const InlinePicture& place) {
+        std::vector<SheetWord>& words = sheet_.words;
+        SheetWord word;
+        word.left = static_cast<float>(box.x0);
+        word.right = static_cast<float>(box.x1);
+        word.y = static_cast<float>(place.y);
+        word.size = static_cast<float>(place.size);
+        word.start = static_cast<uint32_t>(sheet_.text.size());
+        word.end = word.start + 1;
+        sheet_.text += sign;
+        looks_.push_back(place.like < words.size()
+                             ? looks_[words[place.like].start]
+                             : finder_.Index({.font = u"Times New Roman", .size = RoundedSize(word.size)}));
+        const auto added = words.insert(words.begin() + static_cast<ptrdiff_t>(place.word), word);
+        const auto followsBlank = [&](auto one) {
+            return one != words.begin() && std::abs(one->left - std::prev(one)->right) > kWordGap * one->size;
+        };
+        added->followsBlank = followsBlank(added);
+        if (std::next(added) != words.end()) std::next(added)->followsBlank = followsBlank(std::next(added));
+        return *added;
+    }
+
+    static bool IsLight(uint32_t color) {
+        constexpr uint32_t kLight = 0xC8;
+        return (color & 0xFF) >= kLight && (color >> 8 & 0xFF) >= kLight && (color >> 16 & 0xFF) >= kLight;
+    }
+
+    // Light letters can only be read on the colour that they stand on, where that is known.
+    void KeepGrounds() {
+        for (const SheetWord& word : sheet_.words) {
+            if (!IsLight(sheet_.looks[looks_[word.start]].color)) continue;
+            const Point middle = MiddleOfWord(word);
+            const bool isOnPicture = std::ranges::any_of(sheet_.grounds, [&](const SheetGround& one) {
+                return one.IsPicture() && !one.isDrawnMark && one.box.Contains(middle);
+            });
+            if (isOnPicture) continue;
+            const SheetArea* const ground = AreaAt(sheet_, middle);
+            for (uint32_t i = word.start; i < word.end; ++i) {
+                BlockLook look = sheet_.looks[looks_[i]];
+                if (ground && !IsLight(ground->color)) {
+                    look.highlight = ground->color;
+                } else {
+                    look.color = 0;
+                }
+                looks_[i] = finder_.Index(look);
+            }
+        }
+    }
+
+    // Nothing for blanks, and for signs that are drawn.
+    std::optional<TextColumn> ExtentOfLetter(uint32_t i) const {
+        if (i >= flow_.places.size()) return std::nullopt;
+        const TextPlace& place = flow_.places[i];
+        const TextRun& run = page_.Run(place.run);
+        const CharExtent extent = CharOffsetInRun(run, static_cast<size_t>(place.unit));
+        const double start = toSheet_.Apply(run.At(extent.start, 0)).x, end = toSheet_.Apply(run.At(extent.end, 0)).x;
+        return TextColumn{std::min(start, end), std::max(start, end)};
+    }
+
+    // A rule below letters or through them, as long as they are, belongs to them. It may go on below the blank behind
+    // them, and below the one in front where other words come before.
+    void FindUnderlines() {
+        constexpr double kNearest = 0.03, kFarthest = 0.3, kSameEnd = 2, kThickest = 0.15, kWidestBlank = 0.7;
+        if (IsOfLines(sheet_)) return;
+        std::erase_if(sheet_.rules, [&](const Rect& rule) {
+            if (rule.Width() < 2 * rule.Height()) return false;
+            double left = HUGE_VAL, right = -HUGE_VAL, size = 0, before = -HUGE_VAL;
+            bool isThrough = false;
+            std::vector<uint32_t> letters;
+            for (const SheetWord& word : sheet_.words) {
+                const double below = (rule.y0 + rule.y1) / 2 - word.y;
+                const bool isUnder = below > kNearest * word.size && below < kFarthest * word.size;
+                const bool crosses = below < -0.15 * word.size && below > -0.4 * word.size;
+                if (!(isUnder || crosses) || rule.Height() > kThickest * word.size || word.left > rule.x1) continue;
+                if (word.right < rule.x0) {
+                    before = std::max<double>(before, word.right);
+                    continue;
+                }
+                for (uint32_t i = word.start; i < word.end; ++i) {
+                    const std::optional<TextColumn> letter = ExtentOfLetter(i);
+                    if (!letter) continue;
+                    const double middle = (letter->left + letter->right) / 2;
+                    if (middle < rule.x0) before = std::max(before, letter->right);
+                    if (middle < rule.x0 || middle > rule.x1) continue;
+                    left = std::min(left, letter->left);
+                    right = std::max(right, letter->right);
+                    letters.push_back(i);
+                    isThrough |= crosses;
+                    size = std::max<double>(size, word.size);
+                }
+            }
+            const double blank = std::max(kSameEnd, kWidestBlank * size);
+            const double inFront = rule.x0 - before < kSameEnd ? blank : kSameEnd;
+            if (letters.empty() || left - rule.x0 > inFront || rule.x1 - right > blank) return false;
+            for (const uint32_t i : letters) {
+                BlockLook look = sheet_.looks[looks_[i]];
+                (isThrough ? look.isStruck : look.isUnderlined) = true;
+                looks_[i] = finder_.Index(look);
+            }
+            return true;
+        });
+    }
+
+    // Words that are marked with a colour have an area of their own behind them.
+    void FindHighlights() {
+        constexpr size_t kMostAreas = 2000;
+        struct Extent {
+            double left = HUGE_VAL, right = -HUGE_VAL, size = 0;
+            size_t first = 0, last = 0;
+        };
+        if (sheet_.areas.empty() || sheet_.areas.size() > kMostAreas) return;
+        // Another look begins within a word, or behind the blank in front of it, which may have been stretched.
+        const auto reachesWord = [&](double side, size_t neighbour, size_t own) {
+            constexpr double kHair = 0.05;  // of the size of letters
+            if (neighbour >= sheet_.words.size()) return false;
+            const SheetWord& word = sheet_.words[neighbour];
+            const double hair = kHair * word.size;
+            return word.left - hair < side && side < word.right + hair &&
+                   std::abs(word.y - sheet_.words[own].y) < 0.5 * word.size;
+        };
+        std::vector<Extent> extents(sheet_.areas.size());
+        std::vector<size_t> behind;  // each word
+        for (const SheetWord& word : sheet_.words) {
+            const Point middle = MiddleOfWord(word);
+            size_t i = sheet_.areas.size();
+            while (i > 0 && !sheet_.areas[i - 1].box.Contains(middle)) --i;
+            behind.push_back(i);
+            if (i == 0) continue;
+            Extent& extent = extents[i - 1];
+            const size_t index = behind.size() - 1;
+            extent = {std::min<double>(extent.left, word.left), std::max<double>(extent.right, word.right),
+                      std::max<double>(extent.size, word.size), extent.size > 0 ? extent.first : index, index};
+        }
+        for (size_t i = 0; i < extents.size(); ++i) {
+            const Rect& box = sheet_.areas[i].box;
+            Extent& extent = extents[i];
+            if (extent.size == 0) continue;
+            if (reachesWord(box.x0, extent.first - 1, extent.first)) extent.left = box.x0;
+            if (reachesWord(box.x1, extent.last + 1, extent.last)) extent.right = box.x1;
+        }
+        for (size_t w = 0; w < behind.size(); ++w) {
+            if (behind[w] == 0) continue;
+            const SheetArea& area = sheet_.areas[behind[w] - 1];
+            const Extent& extent = extents[behind[w] - 1];
+            if (area.color == kWhite || !HugsWords(area, extent.left, extent.right, extent.size)) continue;
+            for (uint32_t i = sheet_.words[w].start; i < sheet_.words[w].end; ++i) {
+                BlockLook look = sheet_.looks[looks_[i]];
+                look.highlight = area.color;
+                looks_[i] = finder_.Index(look);
+            }
+        }
+    }
+
+    SheetDraft& draft_;
+    std::vector<Fraction> fractions_;
+    FormulaWords formulaWords_{draft_};
+    const PageText& page_ = draft_.page;
+    const TextFlow& flow_ = draft_.flow;
+    const PageInk& ink_ = draft_.ink;
+    const bool isTextAlone_ = draft_.isTextAlone;
+    PageSheet& sheet_ = draft_.sheet;
+    LookFinder& finder_ = draft_.finder;
+    const Matrix& toSheet_ = draft_.toSheet;
+    std::vector<uint32_t>& looks_ = draft_.looks;
+    std::vector<FormulaFont>& formulaFonts_ = draft_.formulaFonts;
+    std::vector<CheckBox> checkBoxes_;
+};
+
+}  // namespace
+
+void ReadInk(SheetDraft& draft, const std::vector<Fraction>& fractions) {
+    InkReader(draft, fractions).Read();
+}
+
+}  // namespace tavro

@@ -1,0 +1,387 @@
+#include "engine/blocks/reader/sheet_reader.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/blocks/formulas/fractions.h"
+#include "engine/blocks/reader/broken_numbers.h"
+#include "engine/blocks/reader/sheet_draft.h"
+#include "engine/blocks/reader/sheet_ink.h"
+#include "engine/blocks/reader/sheet_words.h"
+#include "engine/blocks/sheet/sheet_lines.h"
+#include "engine/content/reading/characters.h"
+#include "platform/base/median.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+class SheetMaker {
+  public:
+    SheetMaker(const PageText& page, const TextFlow& flow, const PageInk& ink, bool isTextAlone)
+        : draft_(page, flow, ink, isTextAlone) {}
+
+    PageSheet Make(const PageGeometry& geometry, std::span<const TextMark> marks) {
+        ReadWords(draft_, geometry, marks);
+        SizeRecognisedWords();
+        LevelLines();
+        LevelInitials();
+        const std::vector<Fraction> fractions = FindFractions(sheet_);
+        LevelMarks(fractions);
+        LevelShiftedWords(fractions);
+        ReadItemSigns();
+        SetBlanks();
+        ReadInk(draft_, fractions);
+        MendBrokenNumbers(sheet_, looks_);
+        StoreLooks();
+        return std::move(sheet_);
+    }
+
+  private:
+    // What was recognised on a scan may be in letters without shapes, as high as their line and as wide as their word
+    // asks. Then the widths of a line's words tell their size.
+    void SizeRecognisedWords() {
+        constexpr double kNarrow = 0.45, kSame = 1.25;  // a letter's width, of its size; and of the usual size
+        const auto hasNoShapes = [&](const SheetWord& word) {
+            return word.isInvisible && IsFixedWidth(sheet_.looks[looks_[word.start]].font);
+        };
+        std::vector<SheetWord>& words = sheet_.words;
+        std::vector<double> sizes(words.size());
+        std::vector<base::WeightedValue> all;
+        for (size_t first = 0, end = 0; first < words.size(); first = end) {
+            double found = 0, ofSize = 0;
+            for (end = first; end < words.size() && std::abs(words[end].y - words[first].y) < words[first].size / 3 &&
+                              hasNoShapes(words[end]);
+                 ++end) {
+                found += words[end].right - words[end].left;
+                for (uint32_t unit = words[end].start; unit < words[end].end; ++unit)
+                    ofSize += IsIdeographic(sheet_.text[unit]) ? 1 : kNarrow;
+            }
+            if (end == first) {
+                ++end;
+                continue;
+            }
+            std::fill(sizes.begin() + static_cast<ptrdiff_t>(first), sizes.begin() + static_cast<ptrdiff_t>(end),
+                      found / ofSize);
+            all.push_back({found / ofSize, ofSize});
+        }
+        if (all.empty()) return;
+        const double usual = base::MedianOf(std::move(all));
+        for (size_t i = 0; i < words.size(); ++i) {
+            if (sizes[i] <= 0) continue;
+            const double size = sizes[i] < kSame * usual && kSame * sizes[i] > usual ? usual : sizes[i];
+            words[i].size = static_cast<float>(size);
+            for (uint32_t unit = words[i].start; unit < words[i].end; ++unit) {
+                BlockLook look = sheet_.looks[looks_[unit]];
+                look.font = u"Arial";
+                look.size = RoundedSize(size);
+                look.isBold = false;
+                looks_[unit] = finder_.Index(look);
+            }
+        }
+    }
+
+    // Those of a page that was scanned askew run up or down. Else each would be cut into several.
+    void LevelLines() {
+        constexpr double kMost = 0.1, kLeast = 0.001;
+        std::vector<SheetWord>& words = sheet_.words;
+        std::vector<base::WeightedValue> slopes;
+        for (size_t i = 1; i < words.size(); ++i) {
+            const double along = words[i].left - words[i - 1].left;
+            if (words[i].followsBlank && along > 0) slopes.push_back({(words[i].y - words[i - 1].y) / along, along});
+        }
+        const double slope = base::MedianOf(std::move(slopes));
+        if (std::abs(slope) < kLeast || std::abs(slope) > kMost) return;
+        for (SheetWord& word : words) {
+            const double down = slope * word.left, along = slope * word.y;
+            word.y -= static_cast<float>(down);
+            word.left += static_cast<float>(along);
+            word.right += static_cast<float>(along);
+        }
+    }
+
+    // A large letter that begins a chapter reaches down into the lines beside it: it is one of the first word, and the
+    // lines begin below it.
+    void LevelInitials() {
+        constexpr double kLarger = 1.7, kNear = 0.9, kSameTop = 0.6, kCapital = 0.7, kLeastDrop = 0.8;
+        constexpr double kOrnament = 4;  // the letters of such a font leave much of its size to what surrounds them
+        std::vector<SheetWord>& words = sheet_.words;
+        for (size_t i = 0; i + 1 < words.size(); ++i) {
+            SheetWord &initial = words[i], &next = words[i + 1];
+            const double size = next.size, gap = next.left - initial.right;
+            const double top = initial.y - kCapital * initial.size, nextTop = next.y - kCapital * size;
+            const auto text = std::u16string_view(sheet_.text).substr(initial.start, initial.end - initial.start);
+            if (text.size() > 2 || std::ranges::none_of(text, base::IsLetterOrDigit) || initial.size < kLarger * size ||
+                std::abs(gap) > kNear * size || top > nextTop + kSameTop * size ||
+                (initial.size < kOrnament * size && top < nextTop - kSameTop * size) ||
+                initial.y - next.y < kLeastDrop * size)
+                continue;
+            const double bottom = initial.y + kCapital * size, side = initial.right + 2 * size;
+            for (size_t k = i + 2; k < words.size() && words[k].y > next.y - size && words[k].y < bottom; ++k) {
+                const bool beginsLine = words[k].y > words[k - 1].y + size / 2 && words[k].left < side;
+                if (beginsLine) words[k].left = initial.left;
+            }
+            for (uint32_t unit = initial.start; unit < initial.end; ++unit) {
+                BlockLook look = sheet_.looks[looks_[unit]];
+                look.size = RoundedSize(size);
+                looks_[unit] = finder_.Index(look);
+            }
+            initial.isInitial = true;
+            initial.y = next.y;
+            initial.size = next.size;
+            initial.right = next.left - (next.blanks > 0 ? next.blankWidth : 0);
+        }
+    }
+
+    // LibreOffice's font of signs stands for several others, whose codes are the same. In front of an item the usual
+    // ones are those of Wingdings. TeX's bitmaps don't say what they show: their bullet is where other fonts have an
+    // accent.
+    void ReadItemSigns() {
+        constexpr double kLeastGap = 0.42;                           // of the size of letters
+        constexpr char16_t kBullet = 0xF0B7, kPlainBullet = 0x2022;  // Symbol's, and for signs that nobody knows
+        constexpr char16_t kAccent = 0x2C6, kLastCounted = u'$';
+        constexpr double kLevel = 0.1;  // marks of footnotes stand higher
+        constexpr std::u16string_view kLettersOfMarks = u"\u00A7\u00D8\u00FC";
+        constexpr std::u16string_view kItemsOfWingdings =
+            u"\uF046\uF06C\uF06E\uF06F\uF070\uF071\uF072\uF074\uF075\uF076\uF077\uF0A7\uF0A8\uF0B2\uF0D8\uF0E0"
+            u"\uF0E8\uF0F0\uF0FB\uF0FC\uF0FD\uF0FE";
+        const std::vector<SheetWord>& words = sheet_.words;
+        for (size_t i = 0; i < words.size(); ++i) {
+            const SheetWord& sign = words[i];
+            const char16_t unit = flow_.text[sign.start];
+            const int32_t run = flow_.places[sign.start].run;
+            if (sign.end != sign.start + 1) continue;
+            const SheetWord* const next = i + 1 < words.size() ? &words[i + 1] : nullptr;
+            const bool isItem = (i == 0 || std::abs(words[i - 1].y - sign.y) > sign.size / 2) && next &&
+                                std::abs(next->y - sign.y) < sign.size / 2;
+            char16_t& shown = sheet_.text[sign.start];
+            const PageFont& font = *page_.Run(run).font->face;
+            if (isItem && unit == kAccent && font.AsType3()) shown = kPlainBullet;
+            // Others count the signs that are used, from the first code on.
+            const FontDescription& description = font.Description();
+            const bool hasSigns =
+                description.signs != SignFont::None || description.baseName.find("Symbol") != std::string::npos;
+            if (isItem && hasSigns && unit >= u'!' && unit <= kLastCounted) shown = kPlainBullet;
+            // Or they hide its name, and the letters at the codes of Wingdings are left.
+            const int32_t nextRun = next ? flow_.places[next->start].run : -1;
+            if (isItem && kLettersOfMarks.find(unit) != kLettersOfMarks.npos && nextRun >= 0 &&
+                page_.Run(nextRun).font != page_.Run(run).font && !base::IsDigit(flow_.text[next->start]) &&
+                !sheet_.looks[looks_[sign.start]].isRaised && std::abs(next->y - sign.y) < kLevel)
+                shown = MeaningOfSign(SignFont::Wingdings, unit);
+            if (unit < 0xF020 || unit > 0xF0FF || unit == kBullet ||
+                description.baseName.find("OpenSymbol") == std::string::npos)
+                continue;
+            if (isItem && next->left - sign.right > kLeastGap * sign.size)
+                shown = kItemsOfWingdings.find(unit) == kItemsOfWingdings.npos
+                            ? kPlainBullet
+                            : MeaningOfSign(SignFont::Wingdings, unit);
+            if (shown == unit) shown = kPlainBullet;
+        }
+    }
+
+    // Marks of footnotes, exponents and indices stand off the line that they belong to. Word processors make them
+    // smaller by themselves.
+    void LevelMarks(const std::vector<Fraction>& fractions) {
+        // Of the larger letters. Text that is much smaller stands beside them, as beside those that begin a chapter.
+        constexpr double kSmaller = 0.87, kSmallest = 0.25, kLeast = 0.1, kMost = 0.7, kNear = 0.3;
+        std::vector<SheetWord>& words = sheet_.words;
+        std::vector<size_t> parts(words.size());  // of fractions: what stands above a bar is no exponent of the rest
+        size_t part = 0;
+        for (const Fraction& fraction : fractions) {
+            for (const WordIndices* side : {&fraction.above, &fraction.below}) {
+                ++part;
+                for (const uint32_t i : *side) parts[i] = part;
+            }
+        }
+        // A word beside a formula with larger letters is none of its marks.
+        const auto areClippedApart = [&](const SheetWord& one, const SheetWord& other) {
+            const int32_t run = flow_.places[one.start].run, next = flow_.places[other.start].run;
+            const Rect *clip = page_.Run(run).clip, *nextClip = page_.Run(next).clip;
+            return clip && nextClip && !(*clip == *nextClip);
+        };
+        const auto belongs = [&](const SheetWord& mark, const SheetWord& other) {
+            if (mark.end > mark.start + 1 && areClippedApart(mark, other)) return false;
+            if (parts[static_cast<size_t>(&mark - words.data())] != parts[static_cast<size_t>(&other - words.data())])
+                return false;
+            const double offset = std::abs(mark.y - other.y), height = other.size;
+            const double gap = std::max(mark.left - other.right, other.left - mark.right);
+            // Nor is a word between the lines of a title, such as "and": it doesn't stand where it would be read.
+            constexpr uint32_t kShortWord = 3;
+            const bool isWord = mark.end - mark.start >= kShortWord && (base::IsLetter(sheet_.text[mark.start]) ||
+                                                                        base::IsLetter(sheet_.text[mark.start + 1]));
+            constexpr double kOver = 0.1;
+            if (isWord && (gap < -kOver * height || (mark.start > other.start) != (mark.left > other.left)))
+                return false;
+            return mark.size < kSmaller * height && mark.size > kSmallest * height && offset > kLeast * height &&
+                   offset < kMost * height && gap < kNear * height;
+        };
+        // What stands within brackets is none of theirs, however high they are.
+        const auto isSign = [&](const SheetWord& other, std::u16string_view signs) {
+            return other.end == other.start + 1 && signs.find(sheet_.text[other.start]) != signs.npos;
+        };
+        // Nor is the text that goes on behind high ones.
+        const auto goesOnBehindBracket = [&](size_t i) {
+            const SheetWord& word = words[i];
+            const bool isBehind =
+                words[i - 1].size > 1.5 * word.size &&
+                std::u16string_view(u")]}").find(sheet_.text[words[i - 1].end - 1]) != sheet_.text.npos;
+            return isBehind && i + 1 < words.size() && std::abs(words[i + 1].size - word.size) < 0.1 &&
+                   std::abs(words[i + 1].y - word.y) < 0.1;
+        };
+        for (size_t i = 0; i < words.size(); ++i) {
+            constexpr uint32_t kLongest = 12;
+            SheetWord& word = words[i];
+            if (word.end - word.start > kLongest) continue;
+            const SheetWord* base = nullptr;
+            if (i > 0 && belongs(word, words[i - 1]) && !isSign(words[i - 1], u"([{") && !goesOnBehindBracket(i))
+                base = &words[i - 1];
+            if (!base && i + 1 < words.size() && belongs(word, words[i + 1]) && !isSign(words[i + 1], u")]}"))
+                base = &words[i + 1];
+            if (!base) continue;
+            const bool isRaised = word.y < base->y;
+            for (uint32_t unit = word.start; unit < word.end; ++unit) {
+                BlockLook look = sheet_.looks[looks_[unit]];
+                (isRaised ? look.isRaised : look.isLowered) = true;
+                look.size = RoundedSize(base->size);
+                looks_[unit] = finder_.Index(look);
+            }
+            word.y = base->y;
+            word.size = base->size;
+        }
+    }
+
+    // Words that are raised or lowered within their line but as large as the others
+    void LevelShiftedWords(const std::vector<Fraction>& fractions) {
+        constexpr double kSameSize = 0.05, kLeast = 0.12, kMost = 0.7, kWidestGap = 0.9;  // of the size of letters
+        std::vector<SheetWord>& words = sheet_.words;
+        std::vector<bool> isOfFormula(words.size());
+        for (size_t i = 0; i < words.size(); ++i) isOfFormula[i] = draft_.formulaFonts[i] != FormulaFont::None;
+        for (const Fraction& fraction : fractions) {
+            for (const WordIndices* part : {&fraction.above, &fraction.below}) {
+                for (const uint32_t i : *part) isOfFormula[i] = true;
+            }
+        }
+        const auto goesOn = [&](size_t i) {
+            const SheetWord &before = words[i - 1], &word = words[i];
+            const double size = word.size;
+            const auto between = std::u16string_view(flow_.text).substr(before.end, word.start - before.end);
+            return std::abs(before.size - size) < kSameSize * size && !word.isInvisible &&
+                   std::abs(word.left - before.right) < kWidestGap * size &&
+                   std::abs(before.y - word.y) < kMost * size && between.find_first_not_of(u' ') == between.npos &&
+                   !isOfFormula[i - 1] && !isOfFormula[i];
+        };
+        for (size_t first = 0, end = 0; first < words.size(); first = end) {
+            std::vector<base::WeightedValue> heights;
+            bool isShifted = false;
+            for (end = first; end < words.size() && (end == first || goesOn(end)); ++end) {
+                heights.push_back({words[end].y, words[end].right - words[end].left});
+                isShifted |= std::abs(words[end].y - words[first].y) > kLeast * words[end].size;
+            }
+            if (!isShifted) continue;
+            const double y = base::MedianOf(std::move(heights));
+            for (size_t i = first; i < end; ++i) {
+                const double shift = y - words[i].y;
+                words[i].y = static_cast<float>(y);
+                if (std::abs(shift) < kLeast * words[i].size) continue;
+                for (uint32_t unit = words[i].start; unit < words[i].end; ++unit) {
+                    BlockLook look = sheet_.looks[looks_[unit]];
+                    look.shift = RoundedSize(shift);
+                    looks_[unit] = finder_.Index(look);
+                }
+            }
+        }
+    }
+
+    // A foreign word in a Hebrew text has its comma at its other side, where the word before it stands.
+    bool ReadsBothWays(const SheetWord& word) const {
+        const std::vector<TextPlace>& places = flow_.places;
+        return word.end <= places.size() &&
+               std::any_of(places.begin() + word.start, places.begin() + word.end,
+                           [&](const TextPlace& place) { return place.readsLeft != places[word.start].readsLeft; });
+    }
+
+    // Programs draw a blank for each place where a word could be divided, and the letters over it.
+    void SetBlanks() {
+        constexpr double kLeast = 0.1, kLeastDrawn = 0.04, kLeastInMark = 0.18, kSameLine = 0.3, kNear = 0.3;
+        constexpr double kTwoBlanks = 0.38, kManyBlanks = 0.6;
+        const auto isLowered = [&](const SheetWord& word) { return sheet_.looks[looks_[word.start]].isLowered; };
+        for (size_t i = 1; i < sheet_.words.size(); ++i) {
+            const SheetWord& before = sheet_.words[i - 1];
+            SheetWord& word = sheet_.words[i];
+            if (std::abs(word.y - before.y) > kSameLine * word.size || word.turn != TextTurn::None) continue;
+            const double gap = std::max(word.left - before.right, before.left - word.right);
+            // The letters of an index are upright and slanted ones in turn, with some room between them.
+            const double least = word.size * (word.blanks == 0 && isLowered(before) && isLowered(word) ? kLeastInMark
+                                              : word.followsBlank                                      ? kLeastDrawn
+                                                                                                       : kLeast);
+            word.followsBlank =
+                gap > least || (word.followsBlank && gap < 0 && (ReadsBothWays(before) || ReadsBothWays(word)));
+            // The mark of a footnote, and the rest of a stretched word. A mark that stands closer to the next word is
+            // its own, as numbers of sentences are.
+            const SheetWord* const next = i + 1 < sheet_.words.size() ? &sheet_.words[i + 1] : nullptr;
+            const bool isOfNext = next && std::abs(next->y - word.y) <= kSameLine * word.size &&
+                                  std::max(next->left - word.right, word.left - next->right) < gap;
+            const bool isMark = sheet_.looks[looks_[word.start]].isRaised && word.blanks == 0 && !isOfNext;
+            const bool isStretched = sheet_.text[before.end - 1] == kNoLetter || sheet_.text[word.start] == kNoLetter;
+            if ((isMark || isStretched) && gap < kNear * word.size) word.followsBlank = false;
+            word.blankWidth = static_cast<float>(std::clamp<double>(word.blankWidth, 0, std::max(gap, 0.0)));
+            if (word.blankWidth <= 0 || !word.followsBlank) word.blanks = 0;
+            const std::u16string_view last = TextOfWord(sheet_, static_cast<uint32_t>(i - 1));
+            const double wide = word.size * (word.blanks == 2 && EndsSentence(last) ? kTwoBlanks : kManyBlanks);
+            if (word.blanks > 1 && gap < wide) word.blanks = 1;
+        }
+    }
+
+    // A blank looks like what stands around it, and is plain between a marked word and others.
+    void StoreLooks() {
+        std::vector<SheetWord> words = sheet_.words;
+        words.insert(words.end(), sheet_.drawnWords.begin(), sheet_.drawnWords.end());
+        if (!sheet_.drawnWords.empty()) std::ranges::stable_sort(words, {}, &SheetWord::start);
+        for (size_t w = 1; w < words.size(); ++w) {
+            const SheetWord &before = words[w - 1], &word = words[w];
+            // Signs and pictures have their text behind all others.
+            if (std::max(before.end, word.end) > flow_.text.size()) continue;
+            if (before.end > word.start || before.end == before.start || word.end == word.start) continue;
+            const uint32_t last = looks_[before.end - 1], next = looks_[word.start];
+            const BlockLook& look = sheet_.looks[last];
+            const bool isMarked = look.isUnderlined || look.isStruck || look.highlight >= 0 || !look.link.empty() ||
+                                  look.linkedPage || look.isBold || look.isItalic;
+            std::fill(looks_.begin() + before.end, looks_.begin() + word.start, last != next && isMarked ? next : last);
+        }
+        for (uint32_t i = 0; i < looks_.size(); ++i) {
+            if (sheet_.lookStarts.empty() || sheet_.lookStarts.back().look != looks_[i])
+                sheet_.lookStarts.push_back({i, looks_[i]});
+        }
+    }
+
+    SheetDraft draft_;
+    PageSheet& sheet_ = draft_.sheet;
+    const PageText& page_ = draft_.page;
+    const TextFlow& flow_ = draft_.flow;
+    LookFinder& finder_ = draft_.finder;
+    std::vector<uint32_t>& looks_ = draft_.looks;
+};
+
+}  // namespace
+
+Matrix ShownToSheet(const PageGeometry& geometry, int32_t quarterTurn, bool isMirrored) {
+    const double width = geometry.Width(), height = geometry.Height();
+    const Matrix turns[] = {{}, {0, 1, -1, 0, height, 0}, {-1, 0, 0, -1, width, height}, {0, -1, 1, 0, 0, width}};
+    const Matrix& turn = turns[quarterTurn % 4];
+    return isMirrored ? turn * Matrix{-1, 0, 0, 1, quarterTurn % 2 ? height : width, 0} : turn;
+}
+
+bool HasTextAslant(const PageSheet& sheet, const Rect& box) {
+    const auto isTurned = [](const SheetWord& word) { return word.turn != TextTurn::None; };
+    return std::ranges::any_of(sheet.words, isTurned) || std::ranges::any_of(sheet.drawnWords, isTurned) ||
+           std::ranges::any_of(sheet.grounds, [&](const SheetGround& ground) {
+               return !ground.watermark.text.empty() && !ground.box.Intersected(box).IsEmpty();
+           });
+}
+
+PageSheet MakeSheet(const PageText& page, const TextFlow& flow, const PageInk& ink, const PageGeometry& geometry,
+                    std::span<const TextMark> marks, bool isTextAlone) {
+    return SheetMaker(page, flow, ink, isTextAlone).Make(geometry, marks);
+}
+
+}  // namespace tavro

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <span>
+#include <string>
+
+#include "engine/api/page_blocks.h"
+#include "engine/content/reading/page_ink.h"
+#include "engine/content/reading/text_layout.h"
+
+namespace tavro {
+
+// What annotations do to the text below them, in the page's user space.
+struct TextMark {
+    enum class Kind : uint8_t { Link, Highlight, Underline, StrikeOut } kind = Kind::Link;
+    Rect box;
+    uint32_t color = 0;
+    std::string link = {};
+    int32_t linkedPage = 0;
+    Point linkedPoint = {};  // on that page as it is shown
+};
+
+// Whether text that isn't level may stand there for itself: watermarks, and the headings of narrow columns. Else what
+// is aslant belongs to a drawing.
+bool HasTextAslant(const PageSheet& sheet, const Rect& box);
+
+PageSheet MakeSheet(const PageText& page, const TextFlow& flow, const PageInk& ink, const PageGeometry& geometry,
+                    std::span<const TextMark> marks, bool isTextAlone);
+
+// From the page as it is shown, y down, to the sheet.
+Matrix ShownToSheet(const PageGeometry& geometry, int32_t quarterTurn, bool isMirrored);
+
+}  // namespace tavro

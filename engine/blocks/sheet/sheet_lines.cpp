@@ -1,0 +1,473 @@
+#include "engine/blocks/sheet/sheet_lines.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "engine/blocks/sheet/line_end_signs.h"
+#include "engine/content/reading/characters.h"
+#include "engine/fonts/font_family.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+using base::IsDigit, base::IsLetter, base::IsLowerCase;
+
+constexpr char16_t kWideForms = 0xFF01, kIdeographicComma = 0x3001;
+constexpr std::u16string_view kHyphens = u"-\u00AD\u2010", kDashes = u"\u2013\u2014/";
+
+// Signs that stand in front of items: arrows, blocks, shapes, ticks and the like, and some of those for text.
+bool IsBullet(char16_t sign) {
+    constexpr std::u16string_view kOthers =
+        u"\u2022\u2023\u2043\u203A\u203B\u2013\u2014\u2212-*\u00B7\u2219\u30FB\uFF65";
+    const auto isWithin = [&](char16_t first, char16_t last) { return sign >= first && sign <= last; };
+    return isWithin(0x2190, 0x21FF) || isWithin(0x2580, 0x2775) || isWithin(0x2794, 0x27BF) ||
+           isWithin(0x2B00, 0x2BFF) || kOthers.find(sign) != kOthers.npos;
+}
+
+// The values of "\u4E8C" and "\u5341\u4E8C", as Chinese and Japanese write 2 and 12; 0 for others.
+int32_t ValueOfIdeographs(std::u16string_view number) {
+    constexpr std::u16string_view kDigits = u"\u4E00\u4E8C\u4E09\u56DB\u4E94\u516D\u4E03\u516B\u4E5D";
+    constexpr char16_t kTen = 0x5341;
+    const size_t ten = number.find(kTen);
+    const auto digit = [&](std::u16string_view part, int32_t none) {
+        if (part.empty()) return none;
+        const size_t place = kDigits.find(part[0]);
+        return part.size() > 1 || place == kDigits.npos ? -1000 : static_cast<int32_t>(place) + 1;
+    };
+    const int32_t value =
+        ten == number.npos ? digit(number, 0) : 10 * digit(number.substr(0, ten), 1) + digit(number.substr(ten + 1), 0);
+    return std::max(value, 0);
+}
+
+// As in "D5."
+bool IsShortNumber(std::u16string_view word) {
+    constexpr size_t kLongest = 4;
+    return word.size() <= kLongest && std::ranges::any_of(word, IsDigit);
+}
+
+// Whether nothing but several blanks stand in front of a word.
+bool IsBehindBlanks(const PageSheet& sheet, uint32_t index) {
+    constexpr double kHair = 0.1;  // of the size of letters
+    if (index == 0 || sheet.words[index].blanks < 2) return false;
+    const SheetWord &before = sheet.words[index - 1], &word = sheet.words[index];
+    return std::abs(word.y - before.y) < kHair * word.size &&
+           std::abs(word.left - before.right - word.blankWidth) < kHair * word.size;
+}
+
+// Some type several blanks in front of each sentence, and justified lines stretch them.
+bool AreBlanksOfSentence(const PageSheet& sheet, uint32_t before, uint32_t index) {
+    constexpr double kWidest = 1.5, kMostStretch = 1.6;  // the first of the size of letters
+    constexpr std::u16string_view kOpening = u"\"'(\u201C\u201E\u2018\u00AB";
+    constexpr std::u16string_view kNoStops = u":)";  // as in the head of a table: "Length (min.)"
+    const SheetWord& word = sheet.words[index];
+    const std::u16string_view last = TextOfWord(sheet, before), next = TextOfWord(sheet, index);
+    return index == before + 1 && word.blanks > 1 && word.blankWidth < kWidest * word.size &&
+           word.left - sheet.words[before].right < kMostStretch * word.blankWidth && EndsSentence(last) &&
+           last.size() > 1 && kNoStops.find(last.back()) == kNoStops.npos && !IsLabel(last) && !IsShortNumber(last) &&
+           (IsLetter(next[0]) || kOpening.find(next[0]) != kOpening.npos);
+}
+
+// Puts words of a line in their order, and finds its wide gaps.
+void Finish(const PageSheet& sheet, SheetLine& line) {
+    const std::vector<SheetWord>& words = sheet.words;
+    std::ranges::sort(line.words, {}, [&](uint32_t i) { return words[i].left; });
+    std::vector<double> gaps{0};
+    std::vector<std::pair<double, double>> sizes;
+    double reach = words[line.words[0]].right, weight = 0;
+    line.left = words[line.words[0]].left;
+    for (size_t i = 0; i < line.words.size(); ++i) {
+        const SheetWord& word = words[line.words[i]];
+        if (i > 0) gaps.push_back(word.left - reach);
+        reach = std::max<double>(reach, word.right);
+        sizes.emplace_back(word.size, word.end - word.start);
+        weight += word.end - word.start;
+    }
+    line.right = reach;
+    std::ranges::sort(sizes);
+    for (double rest = weight / 2; const auto& [size, count] : sizes) {
+        line.size = size;
+        if ((rest -= count) < 0) break;
+    }
+    // Justified words stand far apart, but all alike. Where they don't, none has so much room before it as a cell. Of
+    // several blanks each one counts.
+    constexpr double kWide = 0.9, kAlone = 1.2, kTimesUsual = 2.2, kWidest = 4, kSame = 0.1;
+    std::vector<double> others;
+    for (size_t i = 1; i < gaps.size(); ++i) others.push_back(gaps[i] / std::max(words[line.words[i]].blanks, 1));
+    const size_t middle = others.size() / 3;
+    double most = HUGE_VAL;
+    if (!others.empty()) {
+        const auto [narrowest, widest] = std::ranges::minmax(others);
+        if (widest - narrowest > kSame * line.size) most = kWidest * line.size;
+        std::ranges::nth_element(others, others.begin() + static_cast<ptrdiff_t>(middle));
+    }
+    std::vector<size_t> starts{0};
+    for (size_t i = 1; i < gaps.size(); ++i) {
+        const double least =
+            others.size() < 3 ? kAlone * line.size : std::clamp(kTimesUsual * others[middle], kWide * line.size, most);
+        if (gaps[i] > least && !AreBlanksOfSentence(sheet, line.words[i - 1], line.words[i]))
+            line.tabs.push_back(i), starts.push_back(i);
+    }
+    // Words that run the other way stand in the order of the text between two gaps.
+    const bool isMixed = sheet.isMirrored || std::ranges::any_of(line.words, [&](uint32_t word) {
+                             return std::ranges::any_of(TextOfWord(sheet, word), IsRightToLeft);
+                         });
+    if (!isMixed) return;
+    starts.push_back(line.words.size());
+    for (size_t i = 1; i < starts.size(); ++i) {
+        std::sort(line.words.begin() + static_cast<ptrdiff_t>(starts[i - 1]),
+                  line.words.begin() + static_cast<ptrdiff_t>(starts[i]));
+    }
+}
+
+}  // namespace
+
+SheetLine LineOfWords(const PageSheet& sheet, WordIndices words) {
+    SheetLine line;
+    line.words = std::move(words);
+    line.y = sheet.words[line.words[0]].y;
+    Finish(sheet, line);
+    for (const uint32_t word : line.words) {
+        if (std::abs(sheet.words[word].size - line.size) < 0.1) line.y = sheet.words[word].y;
+    }
+    for (const uint32_t word : line.words) {
+        if (const int32_t picture = sheet.words[word].picture; picture >= 0)
+            line.pictureTop = std::min(line.pictureTop, sheet.pictures[static_cast<size_t>(picture)].box.y0);
+    }
+    return line;
+}
+
+std::vector<SheetLine> LinesOfWords(const PageSheet& sheet, WordIndices indices) {
+    constexpr double kSameLine = 0.4;
+    std::ranges::stable_sort(indices, {}, [&](uint32_t i) { return sheet.words[i].y; });
+    std::vector<SheetLine> lines;
+    for (size_t from = 0, to = 0; from < indices.size(); from = to) {
+        const SheetWord& first = sheet.words[indices[from]];
+        for (to = from + 1; to < indices.size(); ++to) {
+            const SheetWord& word = sheet.words[indices[to]];
+            if (word.y - first.y >= kSameLine * std::max(word.size, first.size)) break;
+        }
+        lines.push_back(LineOfWords(sheet, WordIndices(indices.begin() + static_cast<ptrdiff_t>(from),
+                                                       indices.begin() + static_cast<ptrdiff_t>(to))));
+    }
+    return lines;
+}
+
+std::u16string_view TextOfWord(const PageSheet& sheet, uint32_t index) {
+    const SheetWord& word = sheet.words[index];
+    return std::u16string_view(sheet.text).substr(word.start, word.end - word.start);
+}
+
+const BlockLook& LookAt(const PageSheet& sheet, uint32_t unit) {
+    const auto next = std::ranges::upper_bound(sheet.lookStarts, unit, {}, &SheetLook::start);
+    return sheet.looks[std::prev(next)->look];
+}
+
+const BlockLook& LookOfWord(const PageSheet& sheet, uint32_t word) {
+    return LookAt(sheet, sheet.words[word].start);
+}
+
+std::u16string TextOfLine(const PageSheet& sheet, const SheetLine& line) {
+    std::u16string text;
+    for (size_t i = 0; i < line.words.size(); ++i) {
+        if (i > 0) text += std::ranges::count(line.tabs, i) ? u'\t' : u' ';
+        text += TextOfWord(sheet, line.words[i]);
+    }
+    return text;
+}
+
+Leader LeaderOf(const PageSheet& sheet, const SheetLine& line) {
+    constexpr size_t kLeastDots = 4, kLongestNumber = 12;
+    const auto isDots = [&](size_t i) { return std::ranges::all_of(TextOfWord(sheet, line.words[i]), IsDot); };
+    size_t end = line.words.size(), behind = 0;
+    while (end > 0 && !isDots(end - 1)) behind += TextOfWord(sheet, line.words[--end]).size();
+    if (end == 0 || behind == 0 || behind > kLongestNumber) return {};
+    // Dots in front of a quotation mark are those of a sentence.
+    const auto isNumber = [&](uint32_t word) {
+        return std::ranges::any_of(TextOfWord(sheet, word), base::IsLetterOrDigit);
+    };
+    if (std::none_of(line.words.begin() + static_cast<ptrdiff_t>(end), line.words.end(), isNumber)) return {};
+    size_t first = end, dots = 0;
+    while (first > 0 && isDots(first - 1)) dots += TextOfWord(sheet, line.words[--first]).size();
+    // Some are drawn as single dots with gaps between them.
+    const bool isLeader = dots >= kLeastDots || (end - first > 1 && dots == end - first);
+    return isLeader ? Leader{first, end} : Leader{};
+}
+
+bool IsToWriteOn(const PageSheet& sheet, const SheetLine& line) {
+    constexpr size_t kLeast = 12;
+    const std::u16string_view text = TextOfWord(sheet, line.words[0]);
+    return line.words.size() == 1 && text.size() >= kLeast && (text[0] == u'_' || IsDot(text[0])) &&
+           text.find_first_not_of(text[0]) == text.npos;
+}
+
+bool AreBlanksTyped(const PageSheet& sheet, uint32_t index) {
+    return IsBehindBlanks(sheet, index) && IsFixedWidth(LookOfWord(sheet, index - 1).font) &&
+           IsFixedWidth(LookOfWord(sheet, index).font);
+}
+
+bool IsWordDivided(const PageSheet& sheet, const SheetLine& line, const SheetLine* next) {
+    const std::u16string_view text = TextOfWord(sheet, line.words.back());
+    return text.size() > 2 && kHyphens.find(text.back()) != kHyphens.npos && IsLetter(text[text.size() - 2]) &&
+           (!next || IsLowerCase(TextOfWord(sheet, next->words[0])[0]));
+}
+
+bool IsWholeBold(const PageSheet& sheet, const SheetLine& line) {
+    return std::ranges::all_of(line.words, [&](uint32_t word) { return LookOfWord(sheet, word).isBold; });
+}
+
+double RightOfText(const PageSheet& sheet, const SheetLine& line) {
+    constexpr std::u16string_view kHanging = u"\u3001\u3002\uFF0C\uFF0E";
+    // As a row of boxes to write in.
+    const auto isPicture = [&](uint32_t word) { return sheet.words[word].picture >= 0; };
+    if (isPicture(line.words.back())) {
+        const auto text = std::find_if_not(line.words.rbegin(), line.words.rend(), isPicture);
+        return text == line.words.rend() ? line.right : sheet.words[*text].right;
+    }
+    const std::u16string_view last = TextOfWord(sheet, line.words.back());
+    return kHanging.find(last.back()) == kHanging.npos ? line.right : std::max(line.right - line.size, line.left);
+}
+
+namespace {
+
+bool IsWide(char16_t unit) {
+    return unit == kIdeographicComma || (unit >= kWideForms && unit < kWideForms + 0x5E);
+}
+// Chinese and Japanese write letters, digits and brackets as wide as their own signs.
+std::u16string Narrowed(std::u16string_view text) {
+    std::u16string narrow(text);
+    for (char16_t& unit : narrow) {
+        if (unit == kIdeographicComma) unit = u'.';
+        if (IsWide(unit)) unit = static_cast<char16_t>(unit - kWideForms + u'!');
+    }
+    return narrow;
+}
+
+}  // namespace
+
+size_t MarkLengthOf(std::u16string_view word) {
+    constexpr std::u16string_view kEnds = u".)\u3001\uFF0E\uFF09";
+    constexpr size_t kLongest = 6;
+    if (word.size() < 2) return 0;
+    const bool isSign = IsIdeographic(word[1]) && !base::IsLetterOrDigit(word[0]) && ParseListMark(word.substr(0, 1));
+    const size_t end = isSign ? 0 : word.find_first_of(kEnds);
+    if (end >= std::min(word.size() - 1, kLongest) || !ParseListMark(word.substr(0, end + 1))) return 0;
+    const char16_t next = word[end + 1];
+    if (IsDigit(next) && IsDigit(word[0])) return 0;  // "1.1"
+    return base::IsLetterOrDigit(next) || IsIdeographic(next) ? end + 1 : 0;
+}
+
+std::optional<ListMark> ParseListMark(std::u16string_view word) {
+    constexpr size_t kLongest = 6;
+    if (word.size() == 1 && IsBullet(word[0])) return ListMark{};
+    constexpr char16_t kCircledOne = 0x2460, kCircledTwenty = 0x2473;
+    if (word.size() == 1 && word[0] >= kCircledOne && word[0] <= kCircledTwenty)
+        return ListMark{ListMark::Kind::Circled, word[0] - kCircledOne + 1};
+    if (word.size() < 2 || word.size() > kLongest) return {};
+    const bool isWide = IsWide(word.back());
+    const std::u16string narrow = Narrowed(word);
+    word = narrow;
+    if (word.front() == u'(' && word.back() == u')') word.remove_prefix(1);
+    if (word.back() != u'.' && word.back() != u')') return {};
+    word.remove_suffix(1);
+    if (word.empty()) return {};
+    if (std::ranges::all_of(word, IsDigit) && word.size() <= 3) {
+        ListMark mark{isWide ? ListMark::Kind::WideNumber : ListMark::Kind::Number, 0};
+        for (const char16_t digit : word) mark.value = mark.value * 10 + digit - u'0';
+        return mark;
+    }
+    if (const int32_t value = ValueOfIdeographs(word); value > 0) return ListMark{ListMark::Kind::Ideograph, value};
+    if (std::ranges::all_of(
+            word, [](char16_t c) { return std::u16string_view(u"ivxIVX").find(c) != std::u16string_view::npos; }) &&
+        (word.size() > 1 || base::FoldCase(word[0]) == u'i')) {
+        int32_t value = 0, last = 0;
+        for (size_t i = word.size(); i-- > 0;) {
+            const char16_t c = base::FoldCase(word[i]);
+            const int32_t digit = c == u'i' ? 1 : c == u'v' ? 5 : 10;
+            value += digit < last ? -digit : digit;
+            last = std::max(last, digit);
+        }
+        return ListMark{ListMark::Kind::Roman, value};
+    }
+    const char16_t letter = base::FoldCase(word[0]);
+    if (word.size() == 1 && letter >= u'a' && letter <= u'z')
+        return ListMark{ListMark::Kind::Letter, letter - u'a' + 1};
+    return {};
+}
+
+bool EndsSentence(std::u16string_view word) {
+    constexpr std::u16string_view kBehind = u"\"')]\u201D\u2019\u00BB", kStops = u".:;!?\u3002\uFF01\uFF1F\uFF1A\uFF1B";
+    while (!word.empty() && kBehind.find(word.back()) != kBehind.npos) word.remove_suffix(1);
+    return !word.empty() && kStops.find(word.back()) != kStops.npos;
+}
+
+bool IsAddress(std::u16string_view word) {
+    return word.find(u"://") != word.npos || word.starts_with(u"www.");
+}
+
+bool IsLabel(std::u16string_view text) {
+    constexpr size_t kLongest = 8;
+    if (text == u"o" || ParseListMark(text)) return true;
+    if (text.empty() || text.size() > kLongest) return false;
+    const size_t word = text.find(u' ');
+    if (word != text.npos) {
+        const bool isShort = text[word - 1] == u'.' || !base::IsLetterOrDigit(text[word - 1]);
+        return isShort && std::ranges::all_of(text.substr(word + 1), IsDigit);
+    }
+    return text.find(u'.') != text.npos && IsDigit(text.front()) &&
+           std::ranges::all_of(text, [](char16_t unit) { return unit == u'.' || IsDigit(unit); });
+}
+
+void PieceWriter::AddText(char16_t unit) {
+    endsWithBlank_ = false;
+    if (pieces_.empty()) return;
+    if (!pieces_.back().IsText()) pieces_.push_back({u"", pieces_.back().look});
+    pieces_.back().text += unit;
+}
+
+void PieceWriter::AddWord(uint32_t index, size_t blanks) {
+    const SheetWord& word = sheet_.words[index];
+    for (uint32_t unit = word.start; unit < word.end;) {
+        const auto next = std::ranges::upper_bound(sheet_.lookStarts, unit, {}, &SheetLook::start);
+        const uint32_t end = next == sheet_.lookStarts.end() ? word.end : std::min(next->start, word.end);
+        const BlockLook& look = sheet_.looks[std::prev(next)->look];
+        const bool isSame = !pieces_.empty() && pieces_.back().look == look && pieces_.back().IsText();
+        if (blanks > 0 && !pieces_.empty()) {
+            // They have the look that both words have, or the plainer one.
+            const BlockLook& last = pieces_.back().look;
+            const bool isMarked = last.isBold || last.isItalic || last.isUnderlined || last.highlight >= 0 ||
+                                  !last.link.empty() || last.linkedPage || last.isRaised || last.isLowered ||
+                                  !pieces_.back().IsText();
+            if (isSame || !isMarked) {
+                pieces_.back().text.append(blanks, u' ');
+            } else {
+                pieces_.push_back({std::u16string(blanks, u' '), look});
+            }
+            blanks = 0;
+        }
+        if (word.picture >= 0) {
+            const SheetPicture& picture = sheet_.pictures[static_cast<size_t>(word.picture)];
+            const Rect& box = picture.box;
+            const double scale = picture.formula ? 1 : std::min((word.right - word.left) / box.Width(), 1.0);
+            pieces_.push_back({.text = std::u16string(TextOfWord(sheet_, index)),
+                               .look = look,
+                               .picture = {.page = sheet_.page,
+                                           .picture = word.picture,
+                                           .width = scale * box.Width(),
+                                           .height = scale * box.Height(),
+                                           .below = scale * (box.y1 - word.y),
+                                           .mark = word.mark,
+                                           .formula = picture.formula}});
+            return;
+        }
+        if (pieces_.empty() || !(pieces_.back().look == look) || !pieces_.back().IsText())
+            pieces_.push_back({u"", look});
+        pieces_.back().text.append(sheet_.text, unit, end - unit);
+        std::erase(pieces_.back().text, kNoLetter);
+        unit = end;
+    }
+}
+
+namespace {
+
+// Takes the end of a line off a text so that the next one can follow. Whether a blank comes between.
+bool JoinsWithBlank(std::vector<BlockPiece>& pieces, std::u16string_view next) {
+    constexpr std::u16string_view kAnd[] = {u"und", u"oder",  u"bzw.", u"and", u"or", u"et",  u"ou",
+                                            u"bis", u"sowie", u"to",   u"y",   u"и",  u"или", u"και"};
+    if (pieces.empty() || next.empty() || pieces.back().text.empty()) return false;
+    std::u16string& text = pieces.back().text;
+    const char16_t last = text.back();
+    if (IsBlank(last) || IsLineBreakInWord(last)) return false;
+    // The letter before a hyphen may stand in the piece before.
+    char16_t before = u'\0';
+    if (text.size() > 1) {
+        before = text[text.size() - 2];
+    } else if (pieces.size() > 1 && !pieces[pieces.size() - 2].text.empty()) {
+        before = pieces[pieces.size() - 2].text.back();
+    }
+    if (kHyphens.find(last) != kHyphens.npos && IsLetter(before)) {
+        const std::u16string_view word = next.substr(0, next.find_first_of(u" \t"));
+        if (last != kSoftHyphen && std::ranges::count(kAnd, word)) return true;
+        // Abbreviations are not divided, nor do the parts of a word have letters of two scripts.
+        constexpr char16_t kLastLatin = 0x24F;
+        const bool mayDivide =
+            IsLowerCase(before) && IsLowerCase(next[0]) && (before > kLastLatin) == (next[0] > kLastLatin);
+        text.back() = !mayDivide ? u'-' : last == kSoftHyphen ? kSoftHyphen : kLineHyphen;
+        return false;
+    }
+    if (kHyphens.find(last) != kHyphens.npos && IsDigit(before)) return false;
+    if (kDashes.find(last) != kDashes.npos && before && !IsBlank(before)) return false;
+    return !IsIdeographic(last) && !IsIdeographic(next[0]);
+}
+
+}  // namespace
+
+bool PieceWriter::KeepsBlanks(const SheetLine& line, size_t word) const {
+    return keepsBlanks_ && word > 0 && line.words[word] == line.words[word - 1] + 1 &&
+           AreBlanksTyped(sheet_, line.words[word]);
+}
+
+void PieceWriter::AddLine(const SheetLine& line, size_t first) {
+    size_t blanks = !pieces_.empty() && first < line.words.size() &&
+                    (endsWithBlank_ || JoinsWithBlank(pieces_, TextOfWord(sheet_, line.words[first])));
+    for (size_t i = first; i < line.words.size(); ++i) {
+        const SheetWord& word = sheet_.words[line.words[i]];
+        if (i > first) {
+            const SheetWord& before = sheet_.words[line.words[i - 1]];
+            const bool isNext = line.words[i] == line.words[i - 1] + 1;
+            constexpr double kWordGap = 0.12;
+            blanks = isNext ? word.followsBlank
+                            : word.left - before.right > kWordGap * line.size || before.left > word.right;
+            const std::u16string_view last = TextOfWord(sheet_, line.words[i - 1]),
+                                      next = TextOfWord(sheet_, line.words[i]);
+            // Between ideographs and other letters word processors leave some room by themselves.
+            constexpr double kWidestRoom = 0.26;
+            const bool areIdeographs = IsIdeographic(next[0]) && IsIdeographic(last.back());
+            const bool isOne = IsIdeographic(next[0]) || IsIdeographic(last.back());
+            const bool isBlankDrawn = word.blanks > 0 || (isNext && before.endsWithBlank);
+            if (!isBlankDrawn && (areIdeographs || (isOne && word.left - before.right < kWidestRoom * line.size)))
+                blanks = 0;
+            const bool isSentence =
+                isNext &&
+                (word.blanks == 2 ? EndsSentence(last) : AreBlanksOfSentence(sheet_, line.words[i - 1], line.words[i]));
+            if (isSentence) blanks = static_cast<size_t>(word.blanks);  // as many people write
+            if (KeepsBlanks(line, i)) {
+                blanks = static_cast<size_t>(word.blanks);
+            } else if (std::ranges::count(line.tabs, i)) {
+                AddText(u'\t');
+                blanks = 0;
+            } else if (isNext && IsBehindBlanks(sheet_, line.words[i])) {
+                blanks = static_cast<size_t>(word.blanks);  // as between answers to choose from
+            }
+        }
+        AddWord(line.words[i], blanks);
+    }
+    // Some programs draw one behind the hyphen of a divided word, too.
+    endsWithBlank_ = sheet_.areEndedWithoutBlank && !line.words.empty() &&
+                     sheet_.words[line.words.back()].endsWithBlank &&
+                     kHyphens.find(TextOfWord(sheet_, line.words.back()).back()) == kHyphens.npos;
+}
+
+void JoinPieces(std::vector<BlockPiece>& pieces, std::vector<BlockPiece> next) {
+    if (next.empty()) return;
+    if (pieces.empty()) {
+        pieces = std::move(next);
+        return;
+    }
+    // The mark of a footnote is no place for a blank.
+    if (JoinsWithBlank(pieces, next[0].text)) {
+        if (next[0].IsText()) {
+            next[0].text.insert(0, 1, u' ');
+        } else {
+            next.insert(next.begin(), {u" ", next[0].look});
+        }
+    }
+    if (pieces.back().look == next[0].look && pieces.back().IsText() && next[0].IsText()) {
+        pieces.back().text += next[0].text;
+        next.erase(next.begin());
+    }
+    pieces.insert(pieces.end(), std::make_move_iterator(next.begin()), std::make_move_iterator(next.end()));
+}
+
+}  // namespace tavro

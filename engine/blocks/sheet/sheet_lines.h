@@ -1,0 +1,98 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/blocks/sheet/sheet_places.h"
+
+namespace tavro {
+
+// Words of a sheet that stand on one line of a column.
+struct SheetLine {
+    double left = 0, right = 0, y = 0, size = 0;
+    double pictureTop = 1e9;      // of the highest picture among its words
+    std::vector<uint32_t> words;  // in the order in which they are read
+    std::vector<size_t> tabs;     // which of those, by their place in `words`, stand behind a wide gap
+    double limit = 1e9;           // where a picture or a text beside it ends its room
+    bool isBesideText = false;    // then that is one around which no text runs
+    double shift = 0;             // how much further from the start its words stand, behind such a picture
+
+    double Width() const { return right - left; }
+};
+// In a sheet's text: what is drawn there means nothing.
+constexpr char16_t kNoLetter = 0xFFFF;
+
+using WordIndices = std::vector<uint32_t>;
+
+constexpr double kLineAscent = 0.75, kLineDescent = 0.22;  // how far letters reach from their line, of their size
+
+// Lines from the top, of the words with these indices.
+std::vector<SheetLine> LinesOfWords(const PageSheet& sheet, WordIndices words);
+SheetLine LineOfWords(const PageSheet& sheet, WordIndices words);  // that are known to stand on one
+
+std::u16string_view TextOfWord(const PageSheet& sheet, uint32_t word);
+inline const SheetWord& WordAt(const PageSheet& sheet, const SheetLine& line, size_t place) {
+    return sheet.words[line.words[place]];
+}
+const BlockLook& LookOfWord(const PageSheet& sheet, uint32_t word);  // that of its first character
+const BlockLook& LookAt(const PageSheet& sheet, uint32_t unit);
+std::u16string TextOfLine(const PageSheet& sheet, const SheetLine& line);
+// The row of dots that leads to a number at the end of a line, by places in its words; empty without one.
+struct Leader {
+    size_t first = 0, end = 0;
+    bool IsEmpty() const { return first == end; }
+};
+Leader LeaderOf(const PageSheet& sheet, const SheetLine& line);
+// Whether it is there to write on: nothing but dots, or letters that are drawn as a line.
+bool IsToWriteOn(const PageSheet& sheet, const SheetLine& line);
+// Whether the gap in front of a word is blanks alone, in a font whose letters and blanks are equally wide: there they
+// put words below each other, as tab stops do elsewhere.
+bool AreBlanksTyped(const PageSheet& sheet, uint32_t word);
+// Whether it ends with a part of a word; `next` is the line below, if there is one.
+bool IsWordDivided(const PageSheet& sheet, const SheetLine& line, const SheetLine* next);
+bool IsWholeBold(const PageSheet& sheet, const SheetLine& line);
+// Where it ends without a comma or a full stop behind ideographs: those may stand in the margin. So may pictures.
+double RightOfText(const PageSheet& sheet, const SheetLine& line);
+
+// How an item of a list begins.
+struct ListMark {
+    enum class Kind : uint8_t { Bullet, Number, Letter, Roman, WideNumber, Ideograph, Circled } kind = Kind::Bullet;
+    int32_t value = 0;
+};
+std::optional<ListMark> ParseListMark(std::u16string_view word);
+// Of the mark that a word begins with when the text of the item touches it; or 0.
+size_t MarkLengthOf(std::u16string_view word);
+// With a stop, quotes and brackets behind it or not.
+bool EndsSentence(std::u16string_view word);
+// On the web
+bool IsAddress(std::u16string_view word);
+// Whether it is what stands in front of an item or a section: "a)", "1.1", "§ 7", "Sec. 7".
+bool IsLabel(std::u16string_view text);
+
+// Words in the order in which they are read become the pieces of a paragraph.
+class PieceWriter {
+  public:
+    PieceWriter(const PageSheet& sheet, std::vector<BlockPiece>& pieces) : sheet_(sheet), pieces_(pieces) {}
+
+    // `first` leaves out the words before it. Behind another line words that were divided become whole.
+    void AddLine(const SheetLine& line, size_t first = 0);
+    void AddWord(uint32_t word, size_t blanks);
+    void AddText(char16_t unit);  // in the look of what stands before it
+    // In a line that is a paragraph by itself typed blanks keep words below those of other lines.
+    void KeepBlanks() { keepsBlanks_ = true; }
+    bool KeepsBlanks(const SheetLine& line, size_t word) const;  // in front of that
+
+  private:
+    const PageSheet& sheet_;
+    std::vector<BlockPiece>& pieces_;
+    bool keepsBlanks_ = false;
+    bool endsWithBlank_ = false;  // the last line, in a document where that tells something
+};
+// Puts one text behind another as if a line ended between them.
+void JoinPieces(std::vector<BlockPiece>& pieces, std::vector<BlockPiece> next);
+
+}  // namespace tavro

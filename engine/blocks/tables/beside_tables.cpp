@@ -1,0 +1,183 @@
+#include "engine/blocks/tables/beside_tables.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+namespace tavro {
+namespace {
+
+constexpr double kTouch = 3;  // points
+
+size_t NearestEdge(const std::vector<double>& edges, double place) {
+    const auto next = std::ranges::min_element(edges, {}, [&](double edge) { return std::abs(edge - place); });
+    return static_cast<size_t>(next - edges.begin());
+}
+
+// The same cells among more edges.
+void MoveCells(CellGrid& grid, std::vector<double> xs, std::vector<double> ys) {
+    for (CellGrid::Cell& cell : grid.cells) {
+        const size_t right = NearestEdge(xs, grid.xs[cell.column + cell.columns]);
+        const size_t bottom = NearestEdge(ys, grid.ys[cell.row + cell.rows]);
+        cell.column = NearestEdge(xs, grid.xs[cell.column]);
+        cell.row = NearestEdge(ys, grid.ys[cell.row]);
+        cell.columns = right - cell.column;
+        cell.rows = bottom - cell.row;
+    }
+    grid.xs = std::move(xs);
+    grid.ys = std::move(ys);
+}
+
+void FillGaps(CellGrid& grid) {
+    const size_t columns = grid.xs.size() - 1;
+    std::vector<bool> taken(columns * (grid.ys.size() - 1));
+    for (const CellGrid::Cell& cell : grid.cells) {
+        for (size_t row = cell.row; row < cell.row + cell.rows; ++row) {
+            for (size_t column = cell.column; column < cell.column + cell.columns; ++column)
+                taken[row * columns + column] = true;
+        }
+    }
+    for (size_t i = 0; i < taken.size(); ++i) {
+        if (!taken[i]) grid.cells.push_back({i / columns, i % columns});
+    }
+}
+
+class TextBeside {
+  public:
+    TextBeside(const PageSheet& sheet, const std::vector<SheetLine>& lines, bool isBefore, const CellGrid& table)
+        : isBefore_(isBefore), table_(table) {
+        Find(LinesOnSide(sheet, lines));
+    }
+
+    bool IsThere() const { return !lines_.empty(); }
+    double Top() const { return lines_.front().y - kLineAscent * lines_.front().size; }
+    double Bottom() const { return lines_.back().y + kLineDescent * lines_.back().size; }
+    double Edge() const {
+        constexpr double kPadding = 4;
+        double edge = isBefore_ ? HUGE_VAL : -HUGE_VAL;
+        for (const SheetLine& line : lines_)
+            edge = isBefore_ ? std::min(edge, line.left - kPadding) : std::max(edge, line.right + kPadding);
+        return edge;
+    }
+
+    // Lines that belong to a row each have a cell there.
+    void AddTo(CellGrid& grid, size_t column) const {
+        std::set<size_t> rows;
+        for (const SheetLine& line : lines_) rows.insert(RowOf(grid, line));
+        const bool areLabels = lines_.size() > 1 && rows.size() == lines_.size();
+        if (!areLabels) grid.cells.push_back({0, column, grid.ys.size() - 1, 1});
+        for (const SheetLine& line : lines_) {
+            if (areLabels) grid.cells.push_back({RowOf(grid, line), column});
+            WordIndices& words = grid.cells.back().words;
+            words.insert(words.end(), line.words.begin(), line.words.end());
+            std::ranges::sort(words);
+        }
+    }
+
+  private:
+    static size_t RowOf(const CellGrid& grid, const SheetLine& line) {
+        const auto next = std::ranges::upper_bound(grid.ys, line.y - 0.3 * line.size) - grid.ys.begin();
+        return static_cast<size_t>(std::clamp<ptrdiff_t>(next - 1, 0, std::ssize(grid.ys) - 2));
+    }
+
+    template <typename Text>  // a line or a word
+    bool IsOnSide(const Text& text) const {
+        return isBefore_ ? text.right < table_.xs.front() + kTouch : text.left > table_.xs.back() - kTouch;
+    }
+    bool IsWithin(const SheetLine& line) const {
+        const double middle = line.y - 0.3 * line.size;
+        return middle > table_.ys.front() && middle < table_.ys.back();
+    }
+
+    // The same line may have words on both sides of the table.
+    std::vector<SheetLine> LinesOnSide(const PageSheet& sheet, const std::vector<SheetLine>& lines) const {
+        std::vector<SheetLine> found;
+        for (const SheetLine& line : lines) {
+            WordIndices words = line.words;
+            if (IsWithin(line)) std::erase_if(words, [&](uint32_t word) { return !IsOnSide(sheet.words[word]); });
+            if (words.size() == line.words.size())
+                found.push_back(line);
+            else if (!words.empty())
+                found.push_back(LineOfWords(sheet, std::move(words)));
+        }
+        return found;
+    }
+
+    void Find(const std::vector<SheetLine>& lines) {
+        size_t first = 0;
+        while (first < lines.size() && !IsWithin(lines[first])) ++first;
+        size_t end = first;
+        while (end < lines.size() && IsWithin(lines[end])) ++end;
+        if (first == end) return;
+        double pitch = 0;
+        for (size_t i = first + 1; i < end; ++i) pitch = std::max(pitch, lines[i].y - lines[i - 1].y);
+        const auto goesOn = [&](const SheetLine& line, const SheetLine& next) {
+            constexpr double kFarthest = 1.7, kSameSize = 0.5, kHair = 1;  // the first of the size of letters
+            return next.y - line.y < std::max(kFarthest * line.size, pitch + kHair) &&
+                   std::abs(next.size - line.size) < kSameSize && line.left < next.right && next.left < line.right;
+        };
+        while (first > 0 && goesOn(lines[first - 1], lines[first]) && IsOnSide(lines[first - 1])) --first;
+        while (end < lines.size() && goesOn(lines[end - 1], lines[end]) && IsOnSide(lines[end])) ++end;
+        if (first > 0 && goesOn(lines[first - 1], lines[first])) return;
+        if (end < lines.size() && goesOn(lines[end - 1], lines[end])) return;
+        lines_.assign(lines.begin() + static_cast<ptrdiff_t>(first), lines.begin() + static_cast<ptrdiff_t>(end));
+        // What reaches far beyond the table, or stands beside other text there, is a column of its own.
+        const double height = table_.ys.back() - table_.ys.front();
+        const double beyond = std::max(table_.ys.front() - Top(), 0.0) + std::max(Bottom() - table_.ys.back(), 0.0);
+        const auto isBesideOther = [&](size_t i) {
+            return (i < first || i >= end) && lines[i].y > Top() && lines[i].y - kLineAscent * lines[i].size < Bottom();
+        };
+        bool isColumn = beyond > height;
+        for (size_t i = 0; i < lines.size(); ++i) isColumn |= isBesideOther(i);
+        if (isColumn) lines_.clear();
+    }
+
+    const bool isBefore_;
+    const CellGrid& table_;
+    std::vector<SheetLine> lines_;
+};
+
+}  // namespace
+
+std::optional<CellGrid> WithTextBeside(const PageSheet& sheet, const CellGrid& table,
+                                       const std::vector<SheetLine>& lines) {
+    const TextBeside before(sheet, lines, true, table), behind(sheet, lines, false, table);
+    if (!before.IsThere() && !behind.IsThere()) return {};
+    CellGrid grid = table;
+    std::vector<double> xs = grid.xs, ys = grid.ys;
+    if (before.IsThere()) xs.insert(xs.begin(), before.Edge());
+    if (behind.IsThere()) xs.push_back(behind.Edge());
+    for (const TextBeside* text : {&before, &behind}) {
+        if (!text->IsThere()) continue;
+        if (text->Top() < ys.front() - kTouch) ys.insert(ys.begin(), text->Top());
+        if (text->Bottom() > ys.back() + kTouch) ys.push_back(text->Bottom());
+    }
+    MoveCells(grid, std::move(xs), std::move(ys));
+    if (before.IsThere()) before.AddTo(grid, 0);
+    if (behind.IsThere()) behind.AddTo(grid, grid.xs.size() - 2);
+    FillGaps(grid);
+    return grid;
+}
+
+std::optional<CellGrid> JoinedBeside(const CellGrid& one, const CellGrid& other) {
+    const CellGrid &left = one.xs.front() < other.xs.front() ? one : other, &right = &left == &one ? other : one;
+    if (right.xs.front() < left.xs.back() - kTouch) return {};
+    const auto isEdge = [](const std::vector<double>& edges, double place) {
+        return std::ranges::any_of(edges, [&](double edge) { return std::abs(edge - place) < kTouch; });
+    };
+    // The rows of the shorter one are some of the other's.
+    const CellGrid &longer = left.ys.size() >= right.ys.size() ? left : right,
+                   &shorter = &longer == &left ? right : left;
+    if (!std::ranges::all_of(shorter.ys, [&](double y) { return isEdge(longer.ys, y); })) return {};
+    CellGrid joined = left, more = right;
+    std::vector<double> xs = left.xs;
+    xs.insert(xs.end(), right.xs.begin() + (right.xs.front() < left.xs.back() + kTouch ? 1 : 0), right.xs.end());
+    const std::vector<double> ys = longer.ys;
+    MoveCells(joined, xs, ys);
+    MoveCells(more, xs, ys);
+    joined.cells.insert(joined.cells.end(), more.cells.begin(), more.cells.end());
+    FillGaps(joined);
+    return joined;
+}
+
+}  // namespace tavro

@@ -1,0 +1,622 @@
+#include "engine/blocks/tables/cell_tables.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <numeric>
+#include <utility>
+
+#include "engine/blocks/sheet/sheet_places.h"
+#include "engine/blocks/sheet/table_rules.h"
+
+namespace tavro {
+namespace {
+
+using Align = ParagraphBlock::Align;
+
+// How much of each cell's side between two edges is drawn, along one of the ways in which lines run.
+class DrawnSides {
+  public:
+    // `edges` lie across the lines, `cells` along them.
+    DrawnSides(const std::vector<TextColumn>& edges, const std::vector<TextColumn>& cells)
+        : edges_(edges), count_(cells.size() - 1), covered_(edges.size() * count_) {
+        for (const TextColumn& cell : cells) starts_.push_back((cell.left + cell.right) / 2);
+    }
+
+    void Add(double place, double from, double to) {
+        for (size_t edge = 0; edge < edges_.size(); ++edge) {
+            if (place < edges_[edge].left || place > edges_[edge].right) continue;
+            const auto first = std::ranges::upper_bound(starts_, from) - starts_.begin();
+            for (auto i = static_cast<size_t>(std::max<ptrdiff_t>(first - 1, 0)); i < count_ && starts_[i] < to; ++i)
+                covered_[edge * count_ + i] += std::min(to, starts_[i + 1]) - std::max(from, starts_[i]);
+        }
+    }
+
+    bool IsDrawn(size_t edge, size_t from, size_t to) const {
+        constexpr double kLeast = 0.6;
+        double covered = 0;
+        for (size_t i = from; i < to; ++i) covered += covered_[edge * count_ + i];
+        return covered > kLeast * (starts_[to] - starts_[from]);
+    }
+
+  private:
+    const std::vector<TextColumn>& edges_;
+    const size_t count_;
+    std::vector<double> starts_, covered_;
+};
+
+// What surrounds edges of which nothing but the place is known.
+std::vector<TextColumn> Around(const std::vector<double>& edges) {
+    constexpr double kReach = 2.5;
+    std::vector<TextColumn> around;
+    for (const double edge : edges) around.push_back({edge - kReach, edge + kReach});
+    return around;
+}
+
+// What stands above a table may be a little higher in another font. Where it ends low on its page, empty room in its
+// rows makes up for that, or the last one would go over.
+void LeaveRoomBelow(TableBlock& table, const PageSheet& sheet, const std::vector<double>& ys,
+                    const std::vector<CellText>& texts) {
+    constexpr double kLow = 0.8, kShare = 0.05, kMost = 12;  // of the page, of the empty room, and points
+    if (ys.back() < kLow * sheet.height) return;
+    std::vector<double> filled(table.rows.size());
+    for (const CellText& text : texts) {
+        if (table.rows[text.row].cells[text.cell].rows > 1) continue;
+        filled[text.row] = std::max(filled[text.row], text.bottom - text.top + 2 * table.padding);
+    }
+    double left = kMost;
+    for (size_t row = 0; row < table.rows.size(); ++row) {
+        const double less = std::clamp(kShare * (table.rows[row].height - filled[row]), 0.0, left);
+        table.rows[row].height -= less;
+        left -= less;
+    }
+}
+
+double WidestWordOf(const PageSheet& sheet, const SheetLine& line) {
+    constexpr double kWider = 1.04;  // letters may be in another font
+    double widest = 0, start = 0;
+    for (size_t i = 0; i < line.words.size(); ++i) {
+        const SheetWord& word = sheet.words[line.words[i]];
+        // A line may also end before a picture or behind it.
+        if (i == 0 || word.followsBlank || line.words[i] != line.words[i - 1] + 1 || word.picture >= 0 ||
+            sheet.words[line.words[i - 1]].picture >= 0)
+            start = word.left;
+        widest = std::max(widest, (word.picture >= 0 ? 1 : kWider) * (word.right - start));
+    }
+    return widest;
+}
+
+}  // namespace
+
+CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines,
+                  const TextColumn& sides, const LinePitches& pitches, const std::vector<PlacedTable>& tables) {
+    std::vector<PlacedParagraph> paragraphs;
+    std::vector<double> above;  // where what stands in front of each of them ends; 0 for nothing
+    auto next = lines.begin();
+    double bottom = 0;
+    const auto addTo = [&](std::vector<SheetLine>::const_iterator end) {
+        if (next == end) return;
+        for (PlacedParagraph& one :
+             ParagraphsOf(sheet, std::vector<SheetLine>(next, end), {sides.left, sides.right, true}, pitches)) {
+            above.push_back(bottom);
+            bottom = one.bottom;
+            paragraphs.push_back(std::move(one));
+        }
+        next = end;
+    };
+    for (const PlacedTable& table : tables) {
+        const double middle = (table.box.y0 + table.box.y1) / 2;
+        addTo(std::ranges::find_if(next, lines.end(), [&](const SheetLine& line) { return line.y > middle; }));
+        InnerTable& inner =
+            cell.tables.emplace_back(InnerTable{paragraphs.size(), std::make_shared<TableBlock>(table.block)});
+        inner.block->before = bottom > 0 ? std::max(table.box.y0 - bottom, 0.0) : 0;
+        bottom = table.box.y1;
+    }
+    addTo(lines.end());
+
+    std::vector<ParagraphBlock>& texts = cell.paragraphs;
+    texts.reserve(paragraphs.size());
+    CellText placed;
+    placed.lines = lines.size();
+    placed.start = paragraphs.front().start;
+    placed.end = paragraphs.back().end;
+    size_t line = 0;
+    for (PlacedParagraph& one : paragraphs) {
+        // One line needs no more than its letters ask for: its row is as high as it is, and mustn't grow.
+        if (one.lines == 1 && !one.block.isPitchExact) one.block.pitch = std::min(one.block.pitch, one.tightest);
+        // Cells have their own distances.
+        const double last = above[texts.size()];
+        double height = one.block.pitch;
+        if (lines[line].pictureTop < lines[line].y) {
+            const PlacedParagraph* before = texts.empty() ? nullptr : &paragraphs[texts.size() - 1];
+            const double below = before && before->bottom == last ? before->last.below : 0;
+            height = std::max(height, below + lines[line].y - lines[line].pictureTop);
+            // There is room for letters below it, too.
+            if (texts.size() + 1 == paragraphs.size()) height += one.last.below;
+        }
+        one.block.before = last == 0 ? 0 : std::max(0.0, one.top - last - height);
+        CellParagraph& own = placed.paragraphs.emplace_back(&texts.emplace_back(std::move(one.block)));
+        own.sides = sides;
+        own.lineHeight = one.tightest;
+        for (const size_t end = line + one.lines; line < end; ++line) {
+            own.lines.push_back({lines[line].left, lines[line].right});
+            own.block->widestWord = std::max(own.block->widestWord, WidestWordOf(sheet, lines[line]));
+        }
+    }
+    const SheetLine &first = lines.front(), &last = lines.back();
+    const double height = std::max(texts.front().pitch, first.y - first.pictureTop);
+    placed.top = first.y + kLineDescent * first.size - height;
+    placed.bottom = last.y + kLineDescent * last.size;
+    placed.letters = first.y - kLineAscent * first.size;
+    if (!tables.empty()) {
+        placed.top = std::min(placed.top, tables.front().box.y0);
+        placed.bottom = std::max(placed.bottom, tables.back().box.y1);
+    }
+    return placed;
+}
+
+namespace {
+
+std::vector<CellEnds> EndsOfCells(const TableBlock& table, const std::vector<CellText>& texts) {
+    constexpr double kHair = 0.6, kKept = 2.2;  // lines
+    constexpr size_t kLeastLines = 3;           // a page doesn't end behind the first one, nor before the last
+    std::vector<double> bottoms(table.rows.size());
+    for (const CellText& text : texts) bottoms[text.row] = std::max(bottoms[text.row], text.bottom);
+    std::vector<CellEnds> ends;
+    for (const CellText& text : texts) {
+        const TableCellBlock& cell = table.rows[text.row].cells[text.cell];
+        const double missing = (bottoms[text.row] - text.bottom) / std::max(cell.paragraphs.back().pitch, 1.0);
+        ends.push_back({.row = text.row,
+                        .column = cell.column,
+                        .lines = text.lines,
+                        .start = text.start,
+                        .end = text.end,
+                        .isLongest = missing < (text.lines < kLeastLines ? kHair : kKept)});
+    }
+    std::ranges::sort(ends, {}, [](const CellEnds& one) { return std::pair(one.row, one.column); });
+    return ends;
+}
+
+// Lines of a font that asks for more than a row has would make it higher.
+void KeepHeight(const CellText& text, double height) {
+    constexpr double kHair = 0.3;
+    double needed = 0;
+    for (const CellParagraph& paragraph : text.paragraphs) {
+        const ParagraphBlock& block = *paragraph.block;
+        const double line = block.isPitchExact ? block.pitch : std::max(block.pitch, paragraph.lineHeight);
+        needed += block.before + static_cast<double>(paragraph.lines.size()) * line;
+    }
+    if (needed < height + kHair) return;
+    for (const CellParagraph& paragraph : text.paragraphs)
+        paragraph.block->isPitchExact |= paragraph.lineHeight > paragraph.block->pitch;
+}
+
+// Gives rows the height that they have on the page, and each text its place in there. `ys` are their edges.
+void FitRows(TableBlock& table, const PageSheet& sheet, const std::vector<double>& ys,
+             const std::vector<CellText>& texts) {
+    constexpr double kSame = 2, kClosest = 1.05;  // points, and of the size of letters
+    struct Room {
+        TableCellBlock* cell;
+        double above, below;
+    };
+    std::vector<Room> rooms;
+    for (size_t row = 0; row < table.rows.size(); ++row) table.rows[row].height = ys[row + 1] - ys[row];
+    table.padding = texts.empty() ? 0 : HUGE_VAL;
+    for (const CellText& text : texts) {
+        TableCellBlock& cell = table.rows[text.row].cells[text.cell];
+        const size_t end = std::min(text.row + static_cast<size_t>(cell.rows), table.rows.size());
+        const double height = ys[end] - ys[text.row];
+        Room room{&cell, text.top - ys[text.row], ys[end] - text.bottom};
+        ParagraphBlock& first = cell.paragraphs.front();
+        // The usual distance of lines may be wider than a row that has one line.
+        if (const double missing = text.bottom - text.top - height; missing > 0 && !first.pieces.empty()) {
+            const double pitch = std::max(first.pitch - missing, kClosest * first.pieces.front().look.size);
+            room.above += std::max(first.pitch - pitch, 0.0);
+            first.pitch = std::min(first.pitch, pitch);
+        }
+        table.padding = std::min({table.padding, std::max(room.above, 0.0), std::max(room.below, 0.0)});
+        rooms.push_back(room);
+    }
+    for (const CellText& text : texts) {
+        const TableCellBlock& cell = table.rows[text.row].cells[text.cell];
+        const auto rows = static_cast<size_t>(cell.rows);
+        if (!cell.tables.empty()) continue;
+        KeepHeight(text, ys[std::min(text.row + rows, table.rows.size())] - ys[text.row] - 2 * table.padding);
+    }
+    LeaveRoomBelow(table, sheet, ys, texts);
+    for (const Room& room : rooms) {
+        const double above = room.above - table.padding, below = room.below - table.padding;
+        if (above < kSame || above + below < 2 * kSame) continue;
+        if (std::abs(above - below) < std::max(kSame, 0.2 * above)) {
+            room.cell->place = TableCellBlock::Place::Middle;
+        } else if (below < kSame) {
+            room.cell->place = TableCellBlock::Place::Bottom;
+        } else if (room.cell->tables.empty() || room.cell->tables[0].next > 0) {
+            room.cell->paragraphs.front().before += above;
+        }
+    }
+}
+
+// Where lines may be drawn between columns or rows that are told by their texts, from before the first to behind the
+// last.
+std::vector<TextColumn> BetweenColumns(const std::vector<TextColumn>& columns) {
+    constexpr double kOutside = 12;
+    std::vector<TextColumn> between{{columns.front().left - kOutside, columns.front().left}};
+    for (size_t i = 1; i < columns.size(); ++i) between.push_back({columns[i - 1].right, columns[i].left});
+    between.push_back({columns.back().right, columns.back().right + kOutside});
+    return between;
+}
+
+std::vector<TextColumn> BetweenRows(const TableBlock& table, const std::vector<double>& ys,
+                                    const std::vector<CellText>& texts) {
+    constexpr double kOutside = 6;
+    std::vector<TextColumn> between = Around(ys);
+    std::vector<double> letters(ys.size(), HUGE_VAL), ends(ys.size(), -HUGE_VAL);
+    for (const CellText& text : texts) {
+        const auto rows = static_cast<size_t>(table.rows[text.row].cells[text.cell].rows);
+        letters[text.row] = std::min(letters[text.row], text.letters);
+        const size_t end = std::min(text.row + rows, ys.size() - 1);
+        ends[end] = std::max(ends[end], text.bottom);
+    }
+    for (size_t i = 0; i < ys.size(); ++i) {
+        TextColumn& edge = between[i];
+        edge.left = std::min(edge.left, std::isfinite(ends[i]) ? ends[i] : ys[i] - (i == 0 ? kOutside : 0));
+        edge.right = std::max(edge.right, std::isfinite(letters[i]) ? letters[i] : ys[i] + kOutside);
+    }
+    return between;
+}
+
+// Puts the lines of the page around the cells. An edge is anywhere between the two sides that it is given.
+void SetLines(TableBlock& table, const PageSheet& sheet, const std::vector<TextColumn>& xs,
+              const std::vector<TextColumn>& ys) {
+    DrawnSides levels(ys, xs), uprights(xs, ys);
+    for (const Rect& rule : sheet.rules) {
+        if (rule.Width() >= rule.Height())
+            levels.Add((rule.y0 + rule.y1) / 2, rule.x0, rule.x1);
+        else
+            uprights.Add((rule.x0 + rule.x1) / 2, rule.y0, rule.y1);
+    }
+    for (size_t row = 0; row < table.rows.size(); ++row) {
+        for (TableCellBlock& cell : table.rows[row].cells) {
+            const auto left = static_cast<size_t>(cell.column);
+            const size_t right = std::min(left + static_cast<size_t>(cell.columns), xs.size() - 1);
+            const size_t bottom = std::min(row + static_cast<size_t>(cell.rows), ys.size() - 1);
+            cell.lines = {.above = levels.IsDrawn(row, left, right),
+                          .below = levels.IsDrawn(bottom, left, right),
+                          .before = uprights.IsDrawn(left, row, bottom),
+                          .behind = uprights.IsDrawn(right, row, bottom)};
+        }
+    }
+    // Lines below words are none of the table's.
+    const Rect box{xs.front().left, ys.front().left, xs.back().right, ys.back().right};
+    table.lineColor = ColorOfLines(sheet, [&](const Rect& rule) {
+        const bool isLevel = rule.Width() >= rule.Height();
+        const double place = isLevel ? (rule.y0 + rule.y1) / 2 : (rule.x0 + rule.x1) / 2;
+        const auto isAt = [&](const TextColumn& side) { return place >= side.left && place <= side.right; };
+        const double length = isLevel ? std::min(rule.x1, box.x1) - std::max(rule.x0, box.x0)
+                                      : std::min(rule.y1, box.y1) - std::max(rule.y0, box.y0);
+        return std::ranges::any_of(isLevel ? ys : xs, isAt) ? std::max(length, 0.0) : 0;
+    });
+}
+
+// Sets the texts of each column as they stand on the page.
+void AlignColumns(const TableBlock& table, const std::vector<CellText>& texts) {
+    std::vector<std::vector<CellParagraph>> columns(table.widths.size());
+    for (const CellText& text : texts) {
+        const TableCellBlock& cell = table.rows[text.row].cells[text.cell];
+        std::vector<CellParagraph>& column =
+            cell.columns > 1 ? columns.emplace_back() : columns[static_cast<size_t>(cell.column)];
+        column.insert(column.end(), text.paragraphs.begin(), text.paragraphs.end());
+    }
+    for (std::vector<CellParagraph>& column : columns) AlignTexts(column);
+}
+
+// What ends or has its middle at the place of its column's texts does so in cells that are wider than these. `xs` are
+// the cells' edges.
+void KeepEnds(const TableBlock& table, const std::vector<double>& xs, const std::vector<CellText>& texts) {
+    constexpr double kWider = 1.04;  // in another font
+    struct Column {
+        double end = HUGE_VAL;  // the room that all its texts leave behind them
+        std::vector<ParagraphBlock*> texts = {};
+    };
+    std::map<std::pair<Align, int32_t>, Column> columns;
+    for (const CellText& text : texts) {
+        const TableCellBlock& cell = table.rows[text.row].cells[text.cell];
+        const auto first = static_cast<size_t>(cell.column), end = first + static_cast<size_t>(cell.columns);
+        const double inside = xs[end] - xs[first] - 2 * table.sidePadding;
+        for (const CellParagraph& paragraph : text.paragraphs) {
+            ParagraphBlock& block = *paragraph.block;
+            if (block.align != Align::End && block.align != Align::Center) continue;
+            double width = 0;
+            for (const TextColumn& line : paragraph.lines) width = std::max(width, line.right - line.left);
+            const double before = paragraph.sides.left - xs[first] - table.sidePadding;
+            const double behind = xs[end] - table.sidePadding - paragraph.sides.right;
+            Column& column = columns[{block.align, cell.column}];
+            column.end = std::min({column.end, behind - (block.align == Align::Center ? before : 0),
+                                   inside - block.start - block.end - kWider * width});
+            column.texts.push_back(&block);
+        }
+    }
+    for (const auto& [place, column] : columns) {
+        for (ParagraphBlock* text : column.texts) text->end += std::max(column.end, 0.0);
+    }
+}
+
+// Where nothing shows how wide the last column is, it gets some more room: its lines may be wider in another font.
+void WidenLastColumn(TableBlock& table, const std::vector<CellText>& texts) {
+    constexpr double kMore = 6, kShare = 0.05;
+    std::vector<TableCellBlock*> cells;
+    for (TableRowBlock& row : table.rows) {
+        for (TableCellBlock& cell : row.cells) {
+            if (cell.column + cell.columns < std::ssize(table.widths)) continue;
+            if (cell.color >= 0 || cell.lines.behind || cell.lines.above || cell.lines.below) return;
+            cells.push_back(&cell);
+        }
+    }
+    const double more = kMore + kShare * table.widths.back();
+    table.widths.back() += more;
+    for (TableCellBlock* cell : cells) {
+        for (ParagraphBlock& text : cell->paragraphs) text.end += more;
+    }
+    for (const CellText& text : texts) {
+        const TableCellBlock& cell = table.rows[text.row].cells[text.cell];
+        if (cell.column + cell.columns < std::ssize(table.widths)) continue;
+        for (const CellParagraph& paragraph : text.paragraphs) {
+            if (paragraph.lines.size() == 1 && paragraph.block->align == Align::Start) paragraph.block->end -= more;
+        }
+    }
+}
+
+TextTurn TurnOf(const PageSheet& sheet, const std::vector<SheetLine>& lines) {
+    return lines.empty() ? TextTurn::None : sheet.words[lines[0].words[0]].turn;
+}
+
+// Text that runs up or down is one paragraph.
+void FillTurnedCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines, const Rect& box,
+                    const LinePitches& pitches) {
+    ParagraphBlock& block = cell.paragraphs.emplace_back();
+    block.pitch = pitches.Of(lines.front().size);
+    CellParagraph placed{&block, {}, {box.x0, box.x1}};
+    PieceWriter writer(sheet, block.pieces);
+    for (const SheetLine& line : lines) {
+        writer.AddLine(line);
+        placed.lines.push_back({line.left, line.right});
+    }
+    std::vector<CellParagraph> alone{std::move(placed)};
+    AlignTexts(alone);
+    block.start = block.end = 0;
+    cell.turn = TurnOf(sheet, lines);
+    const double scale = box.Width() / box.Height();
+    if (lines.size() == 1) {
+        // It would become two in a wider font, or beside the padding of the cell.
+        constexpr double kWider = 1.04, kPadding = 6;
+        const double missing = kWider * lines[0].Width() / scale + kPadding - box.Height();
+        block.end = -std::max(missing, 0.0);
+        if (block.align == Align::Center) block.start = block.end;
+    }
+    const double before = scale * (lines.front().y - box.y0) - kLineAscent * lines.front().size;
+    const double behind = scale * (box.y1 - lines.back().y) - kLineDescent * lines.back().size;
+    constexpr double kSame = 3;
+    if (std::abs(before - behind) < 2 * kSame)
+        cell.place = TableCellBlock::Place::Middle;
+    else if (behind < kSame)
+        cell.place = TableCellBlock::Place::Bottom;
+}
+
+// How far most texts of a table begin behind the sides of their cells, or end before them.
+double SidePaddingOf(std::vector<double> rooms) {
+    constexpr double kMost = 8, kSame = 0.6;
+    std::erase_if(rooms, [](double room) { return room > kMost; });
+    std::ranges::sort(rooms);
+    double padding = 0;
+    size_t most = 0;
+    for (size_t first = 0, end = 0; first < rooms.size(); ++first) {
+        while (end < rooms.size() && rooms[end] - rooms[first] < kSame) ++end;
+        if (end - first <= most) continue;
+        most = end - first;
+        padding = std::max(rooms[first], 0.0);
+    }
+    return padding;
+}
+
+// A text may reach beyond the padding of its cell. A single line does so before it becomes two in a wider font.
+void SetReach(const CellText& text, const TextColumn& inside, double padding) {
+    constexpr double kWider = 1.04;
+    for (const CellParagraph& paragraph : text.paragraphs) {
+        ParagraphBlock& block = *paragraph.block;
+        const TextColumn &sides = paragraph.sides, &line = paragraph.lines[0];
+        block.start += sides.left - inside.left;
+        block.end += inside.right - sides.right;
+        if (paragraph.lines.size() > 1) continue;
+        const double width = line.right - line.left;
+        const double missing = kWider * width - (inside.right - inside.left - block.start - block.end);
+        const double more = std::clamp(missing, 0.0, padding);
+        if (block.align == Align::End)
+            block.start -= more;
+        else
+            block.end -= more;
+        if (block.align == Align::Center) block.start -= more;
+    }
+}
+
+struct CellContent {
+    std::vector<SheetLine> lines = {};
+    std::vector<PlacedTable> tables = {};  // from the top
+};
+
+CellContent ContentOf(const PageSheet& sheet, const CellGrid::Cell& cell, const LinePitches& pitches) {
+    CellContent content;
+    for (const CellGrid& inner : cell.inner) content.tables.push_back(TableOfCells(sheet, inner, pitches));
+    WordIndices words = cell.words;
+    std::ranges::stable_sort(content.tables, {}, [](const PlacedTable& table) { return table.box.y0; });
+    if (!words.empty()) content.lines = LinesOfWords(sheet, std::move(words));
+    return content;
+}
+
+}  // namespace
+
+std::vector<double> EdgesOf(const std::vector<TextColumn>& columns) {
+    constexpr double kMargin = 5.4;  // on each side of a cell's text
+    std::vector<double> edges{columns.front().left - kMargin};
+    for (size_t i = 1; i < columns.size(); ++i) {
+        const double between = columns[i].left - columns[i - 1].right;
+        // Texts that end at one place need the room in front of them.
+        edges.push_back(between > 2 * kMargin ? std::max(columns[i - 1].right + kMargin, columns[i].left - kMargin)
+                                              : columns[i].left - std::max(between, 0.0) / 2);
+    }
+    edges.push_back(columns.back().right + kMargin);
+    return edges;
+}
+
+void FinishTable(PlacedTable& table, const PageSheet& sheet, const std::vector<TextColumn>& texts,
+                 const std::vector<double>& xs, const std::vector<double>& ys, const std::vector<CellText>& placed) {
+    const bool isRuled = texts.empty();
+    AlignColumns(table.block, placed);
+    for (const CellText& text : placed) {
+        const TableCellBlock& cell = table.block.rows[text.row].cells[text.cell];
+        const auto first = static_cast<size_t>(cell.column), end = first + static_cast<size_t>(cell.columns);
+        const double padding = table.block.sidePadding;
+        if (isRuled) SetReach(text, {xs[first] + padding, xs[end] - padding}, padding);
+    }
+    table.ends = EndsOfCells(table.block, placed);
+    SetLines(table.block, sheet, isRuled ? Around(xs) : BetweenColumns(texts),
+             isRuled ? Around(ys) : BetweenRows(table.block, ys, placed));
+    FitRows(table.block, sheet, ys, placed);
+    if (isRuled) return;
+    KeepEnds(table.block, xs, placed);
+    WidenLastColumn(table.block, placed);
+}
+
+PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const LinePitches& pitches) {
+    PlacedTable table;
+    table.box = {grid.xs.front(), grid.ys.front(), grid.xs.back(), grid.ys.back()};
+    table.block.start = grid.xs.front();
+    table.block.readsLeft = sheet.isMirrored;
+    for (size_t i = 1; i < grid.xs.size(); ++i) {
+        table.block.widths.push_back(grid.xs[i] - grid.xs[i - 1]);
+        table.columns.push_back({grid.xs[i - 1], grid.xs[i]});
+    }
+    table.block.rows.resize(grid.ys.size() - 1);
+    const bool isRuled = grid.texts.empty();
+    std::vector<CellContent> contents;
+    std::vector<double> rooms;  // beside their texts
+    for (const CellGrid::Cell& cell : grid.cells) {
+        for (const SheetLine& line : contents.emplace_back(ContentOf(sheet, cell, pitches)).lines) {
+            if (sheet.words[line.words[0]].turn != TextTurn::None) continue;
+            rooms.push_back(line.left - grid.xs[cell.column]);
+            rooms.push_back(grid.xs[cell.column + cell.columns] - line.right);
+        }
+    }
+    if (isRuled) table.block.sidePadding = SidePaddingOf(std::move(rooms));
+    const double padding = table.block.sidePadding;
+    std::vector<CellText> placed;
+    for (size_t i = 0; i < grid.cells.size(); ++i) {
+        const CellGrid::Cell& cell = grid.cells[i];
+        TableCellBlock made{static_cast<int32_t>(cell.column), static_cast<int32_t>(cell.columns),
+                            static_cast<int32_t>(cell.rows)};
+        const size_t end = cell.column + cell.columns;
+        const Rect box{grid.xs[cell.column], grid.ys[cell.row], grid.xs[end], grid.ys[cell.row + cell.rows]};
+        for (const SheetLine& line : contents[i].lines)
+            table.words.insert(table.words.end(), line.words.begin(), line.words.end());
+        auto& [lines, inner] = contents[i];
+        for (PlacedTable& one : inner) {
+            one.block.start -= box.x0 + padding;
+            table.words.insert(table.words.end(), one.words.begin(), one.words.end());
+        }
+        const Point middle = MiddleOf(box);
+        if (const SheetArea* area = AreaAt(sheet, middle); area && area->color != kWhite) made.color = area->color;
+        if (TurnOf(sheet, lines) != TextTurn::None) {
+            FillTurnedCell(made, sheet, lines, box, pitches);
+        } else if (!lines.empty()) {
+            TextColumn extent{HUGE_VAL, -HUGE_VAL};
+            for (const SheetLine& line : lines)
+                extent = {std::min(extent.left, line.left), std::max(extent.right, line.right)};
+            const TextColumn inside = isRuled ? TextColumn{box.x0 + padding, box.x1 - padding}
+                                              : TextColumn{grid.texts[cell.column].left, grid.texts[end - 1].right};
+            const TextColumn sides{std::min(inside.left, extent.left), std::max(inside.right, extent.right)};
+            CellText& text = placed.emplace_back(FillCell(made, sheet, lines, sides, pitches, inner));
+            text.row = cell.row;
+            text.cell = table.block.rows[cell.row].cells.size();
+        }
+        if (made.tables.empty()) {
+            for (PlacedTable& one : inner)
+                made.tables.push_back({0, std::make_shared<TableBlock>(std::move(one.block))});
+        }
+        table.block.rows[cell.row].cells.push_back(std::move(made));
+    }
+    FinishTable(table, sheet, grid.texts, grid.xs, grid.ys, placed);
+    for (TableRowBlock& row : table.block.rows) std::ranges::sort(row.cells, {}, &TableCellBlock::column);
+    return table;
+}
+
+void PutInFrame(PlacedTable& table, const Rect& frame) {
+    TableBlock& block = table.block;
+    const double end = std::accumulate(block.widths.begin(), block.widths.end(), block.start);
+    const double before = block.start - frame.x0, behind = frame.x1 - end;
+    const double above = table.box.y0 - frame.y0, below = frame.y1 - table.box.y1;
+    block.start = frame.x0;
+    block.widths.front() += before;
+    block.widths.back() += behind;
+    block.rows.front().height += above;
+    block.rows.back().height += below;
+    for (TableRowBlock& row : block.rows) {
+        const bool isFirst = &row == &block.rows.front(), isLast = &row == &block.rows.back();
+        for (TableCellBlock& cell : row.cells) {
+            const bool isAtStart = cell.column == 0, isAtEnd = cell.column + cell.columns == std::ssize(block.widths);
+            cell.lines.above |= isFirst;
+            cell.lines.below |= isLast;
+            cell.lines.before |= isAtStart;
+            cell.lines.behind |= isAtEnd;
+            for (ParagraphBlock& text : cell.paragraphs) {
+                if (isAtStart && text.align != ParagraphBlock::Align::End) text.start += before;
+                if (isAtEnd) text.end += behind;
+            }
+            if (isFirst && !cell.paragraphs.empty()) cell.paragraphs[0].before += above;
+        }
+    }
+    table.box = frame;
+}
+
+void AddTitleBesideText(PlacedTable& table, const PageSheet& sheet, const WordIndices& words,
+                        const LinePitches& pitches) {
+    constexpr double kFarthest = 2.5;  // above the table, of the size of letters
+    const Rect& box = table.box;
+    const auto isWithin = [&](const SheetWord& word) { return word.left > box.x0 && word.right < box.x1; };
+    WordIndices title;
+    for (const uint32_t i : words) {
+        const SheetWord& word = sheet.words[i];
+        if (word.y < box.y0 && word.y > box.y0 - kFarthest * word.size && isWithin(word)) title.push_back(i);
+    }
+    if (title.empty()) return;
+    const std::vector<SheetLine> lines = LinesOfWords(sheet, title);
+    const SheetLine& line = lines[0];
+    size_t beside = 0;
+    for (const uint32_t i : words) {
+        const SheetWord& word = sheet.words[i];
+        const bool isOutside = word.right < box.x0 || word.left > box.x1;
+        // In a column of its own, the table follows on text.
+        constexpr double kNextLine = 2;
+        const bool isAbove = word.y < line.y - line.size / 2 && word.y > line.y - kNextLine * line.size;
+        if (isAbove && !isOutside) return;
+        if (std::abs(word.y - line.y) > line.size) continue;
+        if (!isOutside && !isWithin(word)) return;
+        // What stands on the same line is a title beside it.
+        constexpr double kSameLine = 0.1;
+        beside += isOutside && std::abs(word.y - line.y) > kSameLine * line.size;
+    }
+    constexpr size_t kLeastBeside = 3;
+    if (beside < kLeastBeside || lines.size() > 1) return;
+    const auto columns = static_cast<int32_t>(table.block.widths.size());
+    TableRowBlock row;
+    TableCellBlock& cell = row.cells.emplace_back(TableCellBlock{0, columns});
+    FillCell(cell, sheet, lines, {box.x0, box.x1}, pitches);
+    row.height = box.y0 - line.y + line.size;
+    table.block.rows.insert(table.block.rows.begin(), std::move(row));
+    table.box.y0 = line.y - line.size;
+    table.words.insert(table.words.end(), title.begin(), title.end());
+    if (table.tagRows.empty()) return;
+    const std::vector<int32_t> none(table.block.widths.size());
+    table.tagRows.insert(table.tagRows.begin(), TaggedRow{table.tagRows[0].row - 1, none, none});
+}
+
+}  // namespace tavro

@@ -1,0 +1,65 @@
+#include "engine/blocks/tables/known_cells.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "engine/blocks/sheet/sheet_tags.h"
+#include "engine/blocks/tables/known_tables.h"
+
+namespace tavro {
+namespace {
+
+// As much of a page as tells its tables.
+PageSheet SheetOf(const PageTextItems& items, const PageInk& ink, int32_t page) {
+    PageSheet sheet;
+    sheet.page = page;
+    for (const PageTextItem& item : items.words) {
+        SheetWord& word = sheet.words.emplace_back();
+        word.left = static_cast<float>(item.left);
+        word.right = static_cast<float>(item.right);
+        word.y = static_cast<float>(-item.y);
+        word.size = static_cast<float>(item.height);
+        word.start = static_cast<uint32_t>(sheet.text.size());
+        sheet.text += item.text;
+        word.end = static_cast<uint32_t>(sheet.text.size());
+        word.blanks = item.blanks;
+        word.followsBlank = item.followsBlank;
+        word.cell = item.cell;
+        const auto mark = std::ranges::lower_bound(ink.textMarks, item.source, {}, &PageInk::Mark::place);
+        if (mark != ink.textMarks.end() && mark->place == item.source) word.mark = mark->mark;
+    }
+    const Matrix toSheet = items.turn * Matrix{1, 0, 0, -1, 0, 0};
+    for (const Rect& rule : ink.rules) sheet.rules.push_back(toSheet.Apply(rule));
+    for (const PageInk::Area& area : ink.areas) sheet.areas.push_back({toSheet.Apply(area.box), area.color});
+    return sheet;
+}
+
+// Those of tables in cells count as tables of their own.
+void SetCells(PageTextItems& items, const CellGrid& table, int32_t& number) {
+    const int32_t own = ++number;
+    for (const CellGrid::Cell& cell : table.cells) {
+        const KnownCell known{.table = own,
+                              .row = static_cast<int32_t>(cell.row),
+                              .column = static_cast<int32_t>(cell.column),
+                              .columns = static_cast<int32_t>(cell.columns),
+                              .allColumns = static_cast<int32_t>(table.xs.size()) - 1,
+                              .left = table.xs[cell.column],
+                              .right = table.xs[cell.column + cell.columns]};
+        for (const uint32_t word : cell.words) items.words[word].known = known;
+        for (const CellGrid& inner : cell.inner) SetCells(items, inner, number);
+    }
+}
+
+}  // namespace
+
+void FindKnownCells(PageTextItems& items, const PageInk& ink, int32_t page, const std::vector<ContentTag>& tags) {
+    if (items.words.empty() || (ink.rules.empty() && tags.empty())) return;
+    std::vector<PageSheet> sheets{SheetOf(items, ink, page)};
+    ApplyTags(sheets, tags);
+    WordIndices words(items.words.size());
+    std::iota(words.begin(), words.end(), 0u);
+    int32_t number = 0;
+    for (const KnownTable& table : FindKnownTables(sheets[0], words)) SetCells(items, table.cells, number);
+}
+
+}  // namespace tavro

@@ -1,0 +1,478 @@
+#include "engine/blocks/tables/plain_cells.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <utility>
+
+#include "engine/blocks/sheet/sheet_places.h"
+#include "engine/blocks/tables/cell_tables.h"
+#include "engine/content/reading/amounts.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+using Align = ParagraphBlock::Align;
+
+class PlainTable {
+  public:
+    PlainTable(const PageSheet& sheet, const TableLines& rows, const std::vector<TextColumn>& columns,
+               const LinePitches& pitches)
+        : sheet_(sheet), lines_(rows), columns_(columns), pitches_(pitches) {
+        constexpr double kNear = 2;  // text heights
+        const double top = -rows.front()->y - kNear * rows.front()->height;
+        const double bottom = -rows.back()->y + kNear * rows.back()->height;
+        for (const Rect& rule : sheet.rules) {
+            if (rule.Width() > rule.Height() && rule.x0 < columns.back().right && rule.x1 > columns.front().left &&
+                rule.y0 > top && rule.y1 < bottom)
+                rules_.push_back(rule);
+        }
+        std::ranges::sort(rules_, {}, &Rect::y0);
+    }
+
+    PlacedTable Make() {
+        PlacedTable table;
+        table.columns = columns_;
+        table.block.readsLeft = sheet_.isMirrored;
+        FindRooms();
+        FindPitches();
+        std::vector<std::vector<std::vector<SheetLine>>> cells;  // of rows and columns
+        table.box = {columns_.front().left, 0, columns_.back().right, 0};
+        size_t first = 0;  // line of the row
+        for (size_t i = 0; i < lines_.size(); ++i) {
+            const PageTextRow& line = *lines_[i];
+            if (i == 0 || BeginsRow(first, i)) {
+                first = i;
+                cells.emplace_back(columns_.size());
+            }
+            for (const PageTextCell& cell : line.cells) {
+                const size_t column = std::min(static_cast<size_t>(cell.column), columns_.size() - 1);
+                WordIndices words(cell.words.begin(), cell.words.end());
+                table.words.insert(table.words.end(), words.begin(), words.end());
+                cells.back()[column].push_back(LineOfWords(sheet_, std::move(words)));
+            }
+        }
+        SetWidths(table.block);
+        for (size_t row = 0; row < cells.size(); ++row) {
+            table.block.rows.emplace_back();
+            AddCells(std::move(cells[row]), table.block);
+        }
+        const std::vector<double> ys = RowEdges(table.block.rows.size());
+        table.box.y0 = ys.front();
+        table.box.y1 = ys.back();
+        ShadeRows(table.block);
+        FinishTable(table, sheet_, columns_, edges_, ys, placed_);
+        return table;
+    }
+
+  private:
+    // Short texts have room up to the next column, if it is plain where that begins: its texts have one side. Running
+    // text tells itself how far it goes.
+    void FindRooms() {
+        constexpr double kSameEdge = 1.5, kPadding = 1;  // the last in text heights
+        for (size_t column = 0; column < columns_.size(); ++column) {
+            size_t texts = 0, small = 0, next = 0, aside = 0;
+            for (const PageTextRow* row : lines_) {
+                for (const PageTextCell& cell : row->cells) {
+                    const auto place = static_cast<size_t>(cell.column);
+                    if (place == column && !cell.text.empty()) ++texts, small += base::IsLowerCase(cell.text[0]);
+                    if (place == column + 1) ++next, aside += cell.left > columns_[place].left + kSameEdge;
+                }
+            }
+            const double right = columns_[column].right;
+            const bool isPlain = next > 1 && aside == 0 && 4 * small < texts;
+            rooms_.push_back(isPlain ? std::max(right, columns_[column + 1].left - kPadding * lines_[0]->height)
+                                     : right);
+        }
+    }
+
+    void FindPitches() {
+        // Texts of two columns may stand beside each other, a little higher and lower.
+        constexpr double kNextLine = 0.8;  // text heights
+        std::vector<double> distances;
+        for (size_t i = 1; i < lines_.size(); ++i) {
+            const double distance = lines_[i - 1]->y - lines_[i]->y;
+            if (distance > kNextLine * lines_[i]->height) distances.push_back(distance);
+        }
+        linePitch_ = pitches_.Of(lines_[0]->height);
+        if (distances.empty()) return;
+        std::ranges::sort(distances);
+        const double usual = distances[distances.size() / 2], least = distances.front();
+        rowPitch_ = usual;
+        // Lines of a cell are closer than rows.
+        linePitch_ = std::min(linePitch_, std::max(least, 0.9 * lines_[0]->height));
+        hasPadding_ = distances.back() > least + 1.5 || usual > linePitch_ + 1.5;
+        if (least < linePitch_ + 1 && hasPadding_) {
+            const auto next = std::ranges::find_if(distances, [&](double each) { return each > least + 1.5; });
+            if (next != distances.end()) rowPitch_ = *next;
+        }
+        if (hasPadding_ && !AreRowsEven(least) && AreRowsClose()) {
+            hasPadding_ = false;
+            rowPitch_ = usual;
+        }
+        areRowsDense_ = AreRowsDense();
+        areRowsRuled_ = AreRowsRuled();
+    }
+
+    // Whether all rows have as many lines, and more room between them, as addresses side by side do. Numbers that stand
+    // alone have rows of their own.
+    bool AreRowsEven(double leastDistance) const {
+        constexpr size_t kLeastRows = 3, kMostLines = 6;
+        constexpr double kPadding = 1.5;
+        std::vector<size_t> rows{1};  // how many lines they have
+        for (size_t i = 1; i < lines_.size(); ++i) {
+            if (lines_[i - 1]->y - lines_[i]->y > leastDistance + kPadding) rows.push_back(0);
+            ++rows.back();
+        }
+        const auto hasAmount = [](const PageTextRow* line) {
+            return std::ranges::any_of(line->cells, [](const PageTextCell& cell) { return IsAmount(cell.text); });
+        };
+        return rows.size() >= kLeastRows && rows[0] > 1 && rows[0] <= kMostLines &&
+               std::ranges::all_of(rows, [&](size_t count) { return count == rows[0]; }) &&
+               std::ranges::none_of(lines_, hasAmount);
+    }
+
+    static bool HasFirst(const PageTextRow& line) { return line.cells.front().column == 0; }
+
+    // Whether rows of several lines follow each other like the lines of a text. Then the first column has texts below
+    // lines without one.
+    bool AreRowsDense() const {
+        size_t begun = 0;
+        for (size_t i = 1; i < lines_.size(); ++i) {
+            const bool isClose = lines_[i - 1]->y - lines_[i]->y < linePitch_ + 1.2;
+            if (!isClose && !HasFirst(*lines_[i])) return false;
+            begun += isClose && HasFirst(*lines_[i]) && !HasFirst(*lines_[i - 1]);
+        }
+        return begun > 1;
+    }
+
+    // Whether a line of the page runs between two of text: across the table, or above a cell such as a sum.
+    bool ArePartedByRule(const PageTextRow& before, const PageTextRow& line) const {
+        constexpr double kWide = 0.5, kCovered = 0.8;  // of the table, and of a cell's text
+        const auto covers = [](const Rect& rule, double left, double right, double share) {
+            return std::min(right, rule.x1) - std::max(left, rule.x0) > share * (right - left);
+        };
+        return std::ranges::any_of(rules_, [&](const Rect& rule) {
+            const double y = (rule.y0 + rule.y1) / 2;
+            if (y < -before.y || y > -line.y) return false;
+            return covers(rule, columns_.front().left, columns_.back().right, kWide) ||
+                   std::ranges::any_of(line.cells, [&](const PageTextCell& cell) {
+                       return covers(rule, cell.left, cell.right, kCovered);
+                   });
+        });
+    }
+
+    // Whether lines part all rows: none between two of them looks like more than one.
+    bool AreRowsRuled() const {
+        constexpr size_t kLeastRows = 3;
+        size_t ruled = 1;
+        for (size_t i = 0; i < lines_.size(); ++i) {
+            const PageTextRow& line = *lines_[i];
+            if (i == 0) continue;
+            const bool isParted = ArePartedByRule(*lines_[i - 1], line);
+            ruled += isParted;
+            if (!isParted && (HasSum(i - 1, i) || WouldAnyFit(line, *lines_[i - 1]))) return false;
+        }
+        return ruled >= kLeastRows;
+    }
+
+    // Whether a number stands below another one of a row's lines that ends at the same place: it is no more of that.
+    bool HasSum(size_t first, size_t line) const {
+        constexpr double kSame = 1;
+        const auto isNumber = [](const PageTextCell& cell) {
+            return cell.column > 0 && IsNumber(cell.text) && std::ranges::none_of(cell.text, base::IsLetter);
+        };
+        for (const PageTextCell& cell : lines_[line]->cells) {
+            const auto isAbove = [&](const PageTextCell& other) {
+                return other.column == cell.column && isNumber(other) && std::abs(cell.right - other.right) < kSame;
+            };
+            for (size_t i = first; i < line && isNumber(cell); ++i) {
+                if (std::ranges::any_of(lines_[i]->cells, isAbove)) return true;
+            }
+        }
+        return false;
+    }
+
+    // Whether lines that are no further apart than those of a text are rows all the same: then what the next one begins
+    // with would mostly have fitted in, or the same columns have numbers.
+    bool AreRowsClose() const {
+        constexpr size_t kLeastPairs = 3;
+        size_t pairs = 0, fitting = 0, alike = 0, sure = 0;
+        for (size_t i = 1; i < lines_.size(); ++i) {
+            const PageTextRow &before = *lines_[i - 1], &line = *lines_[i];
+            if (before.y - line.y >= linePitch_ + 1.2) continue;
+            size_t shared = 0, numbers = 0;
+            bool fits = false;
+            for (const PageTextCell& cell : line.cells) {
+                const auto above = std::ranges::find(before.cells, cell.column, &PageTextCell::column);
+                if (above == before.cells.end() || cell.words.empty()) continue;
+                fits |= WouldFit(cell, *above, line.height) || BeginsSentence(cell, *above);
+                numbers += cell.column > 0 && IsNumber(cell.text) && IsNumber(above->text);
+                ++shared;
+            }
+            pairs += shared > 1;
+            fitting += shared > 1 && fits;
+            if (shared < 2 || shared != before.cells.size() || shared != line.cells.size()) continue;
+            alike += numbers > 0;
+            sure += numbers > 1;
+        }
+        return (sure > 0 && 3 * sure >= 2 * pairs) ||
+               (pairs >= kLeastPairs && 3 * std::max(fitting, alike) > 2 * pairs);
+    }
+
+    bool BeginsSentence(const PageTextCell& cell, const PageTextCell& above) const {
+        return EndsSentence(TextOfWord(sheet_, static_cast<uint32_t>(above.words.back()))) &&
+               !base::IsLowerCase(cell.text[0]);
+    }
+
+    // Whether what a cell begins with has room in the line above.
+    bool WouldFit(const PageTextCell& cell, const PageTextCell& above, double height) const {
+        constexpr double kBlank = 0.3;  // text heights
+        const SheetWord& word = sheet_.words[static_cast<size_t>(cell.words[0])];
+        const size_t column = std::min(static_cast<size_t>(cell.column), columns_.size() - 1);
+        return rooms_[column] - above.right > word.right - word.left + kBlank * height;
+    }
+    bool WouldAnyFit(const PageTextRow& line, const PageTextRow& before) const {
+        return std::ranges::any_of(line.cells, [&](const PageTextCell& cell) {
+            const auto above = std::ranges::find(before.cells, cell.column, &PageTextCell::column);
+            return above != before.cells.end() && !cell.words.empty() && WouldFit(cell, *above, line.height);
+        });
+    }
+
+    // Numbers or days of rows begin below a word.
+    static bool IsBelowHeading(const PageTextRow& line, const PageTextRow& before) {
+        return line.cells.size() > 1 && IsNumber(line.cells[0].text) && !IsNumber(before.cells[0].text);
+    }
+
+    static bool IsNumber(std::u16string_view text) {
+        while (!text.empty() && !base::IsLetterOrDigit(text.front())) text.remove_prefix(1);
+        return !text.empty() && text.front() >= u'0' && text.front() <= u'9';
+    }
+
+    // A text that stands alone below another one of its column is more of that.
+    bool GoesOnInCell(const PageTextRow& before, const PageTextRow& line) const {
+        constexpr double kFarthest = 1.8;  // times the distance of lines
+        const PageTextCell& cell = line.cells[0];
+        return line.cells.size() == 1 && cell.column > 0 && std::ranges::any_of(cell.text, base::IsLetter) &&
+               before.y - line.y < kFarthest * linePitch_ &&
+               std::ranges::count(before.cells, cell.column, &PageTextCell::column);
+    }
+
+    bool BeginsRow(size_t first, size_t i) const {
+        const PageTextRow &before = *lines_[i - 1], &line = *lines_[i];
+        const double distance = before.y - line.y;
+        const auto groundOf = [&](const PageTextCell& cell) {
+            return GroundOfCell(sheet_, static_cast<uint32_t>(cell.words[0]));
+        };
+        for (const PageTextCell& cell : line.cells) {
+            const SheetArea* const ground = groundOf(cell);
+            if (!ground) continue;
+            if (ground->box.y0 > -before.y) return true;
+            const auto isSameRow = [&](const PageTextCell& other) {
+                constexpr double kSame = 1.5;
+                const SheetArea* const above = groundOf(other);
+                return above && std::abs(above->box.y0 - ground->box.y0) < kSame;
+            };
+            if (std::ranges::any_of(before.cells, isSameRow)) return false;
+        }
+        if (ArePartedByRule(before, line)) return true;
+        if (areRowsRuled_ || GoesOnInCell(before, line)) return false;
+        if (HasSum(i - 1, i)) return true;
+        if (areRowsDense_ && distance < linePitch_ + 1.2)
+            return HasFirst(line) ? !HasFirst(before) || WouldAnyFit(line, before) || IsBelowHeading(line, before)
+                                  : HasSum(first, i);
+        if (hasPadding_ && distance < linePitch_ + 1.2) return false;
+        if (hasPadding_ || distance > 1.3 * linePitch_) return true;
+        return line.cells.size() > 1 || line.cells[0].column == 0;
+    }
+
+    static TextColumn ExtentOf(const std::vector<SheetLine>& lines) {
+        TextColumn extent{HUGE_VAL, -HUGE_VAL};
+        for (const SheetLine& line : lines)
+            extent = {std::min(extent.left, line.left), std::max(extent.right, line.right)};
+        return extent;
+    }
+
+    // A heading above several columns, or above a sum and its currency, takes the empty cells that it reaches into. Its
+    // lines may begin in several of them.
+    void AddCells(std::vector<std::vector<SheetLine>> texts, TableBlock& table) {
+        constexpr double kReach = 1, kSameText = 0.5;  // the last of the shorter one's width
+        size_t next = 0;                               // column
+        TableRowBlock& row = table.rows.back();
+        const auto add = [&](size_t end) -> TableCellBlock& {
+            TableCellBlock& cell = row.cells.emplace_back();
+            cell.column = static_cast<int32_t>(next);
+            cell.columns = static_cast<int32_t>(end - next);
+            next = end;
+            return cell;
+        };
+        for (size_t column = 0; column < texts.size(); ++column) {
+            std::vector<SheetLine>& lines = texts[column];
+            if (lines.empty()) continue;
+            TextColumn extent = ExtentOf(lines);
+            size_t first = column, end = column + 1;
+            for (; end < texts.size(); ++end) {
+                if (texts[end].empty()) {
+                    if (extent.right <= edges_[end] + kReach) break;
+                    continue;
+                }
+                const TextColumn other = ExtentOf(texts[end]);
+                const double shared = std::min(extent.right, other.right) - std::max(extent.left, other.left);
+                if (shared < kSameText * std::min(extent.right - extent.left, other.right - other.left)) break;
+                std::ranges::move(texts[end], std::back_inserter(lines));
+                texts[end].clear();
+                extent = ExtentOf(lines);
+            }
+            std::ranges::stable_sort(lines, {}, &SheetLine::y);
+            while (first > next && extent.left < edges_[first] - kReach) --first;
+            while (next < first) add(next + 1);
+            TableCellBlock& cell = add(end);
+            const SheetArea* ground = GroundOfCell(sheet_, lines[0].words[0]);
+            if (ground && ground->color != kWhite) cell.color = ground->color;
+            const bool goesOn = std::any_of(lines.begin() + 1, lines.end(), [&](const SheetLine& line) {
+                return base::IsLowerCase(TextOfWord(sheet_, line.words[0])[0]);
+            });
+            const TextColumn sides{std::min(extent.left, columns_[first].left),
+                                   std::max(extent.right, goesOn ? columns_[end - 1].right : rooms_[end - 1])};
+            CellText& placed =
+                placed_.emplace_back(FillCell(cell, sheet_, WholeLines(std::move(lines)), sides, pitches_));
+            placed.row = table.rows.size() - 1;
+            placed.cell = row.cells.size() - 1;
+            // Running text keeps the gap to the next column where that is wide, but for some room for a wider font.
+            constexpr double kWide = 3, kSpare = 1;  // text heights
+            const double height = lines_[0]->height, free = edges_[end] - sides.right;
+            if (goesOn && end < texts.size() && free > kWide * height) {
+                for (const CellParagraph& text : placed.paragraphs) {
+                    if (text.lines.size() > 1) text.block->end += free - kSpare * height;
+                }
+            }
+            const double before = extent.left - edges_[first], behind = edges_[end] - extent.right;
+            const bool isWrapped = placed.lines > cell.paragraphs.size();
+            if (cell.columns > 1 && column > 0 && before > behind / 2 && !isWrapped) {
+                for (ParagraphBlock& text : cell.paragraphs)
+                    text.align = behind > before / 2 ? Align::Center : Align::End;
+            }
+            if (cell.columns > 1) placed.paragraphs.clear();  // the edges that it reaches over are hardly known
+        }
+        while (next < texts.size()) add(next + 1);
+    }
+
+    // A line of the page tells where a row ends, or else the middle between two texts does.
+    std::vector<double> RowEdges(size_t rows) const {
+        std::vector<double> tops(rows, HUGE_VAL), letters(rows, HUGE_VAL), bottoms(rows, -HUGE_VAL);
+        for (const CellText& text : placed_) {
+            tops[text.row] = std::min(tops[text.row], text.top);
+            letters[text.row] = std::min(letters[text.row], text.letters);
+            bottoms[text.row] = std::max(bottoms[text.row], text.bottom);
+        }
+        std::vector<double> edges{tops[0]};
+        for (size_t row = 1; row < rows; ++row) {
+            const auto rule = std::ranges::find_if(
+                rules_, [&](const Rect& one) { return one.y0 > bottoms[row - 1] && one.y1 < letters[row]; });
+            edges.push_back(rule != rules_.end() ? (rule->y0 + rule->y1) / 2 : (bottoms[row - 1] + tops[row]) / 2);
+        }
+        edges.push_back(bottoms.back());
+        return edges;
+    }
+
+    // One colour may lie behind a row as a whole, or behind several.
+    void ShadeRows(TableBlock& table) const {
+        constexpr double kOut = 2, kCut = 0.3, kWholePage = 0.5;  // the last two of the text's and the page's height
+        for (size_t row = 0; row < table.rows.size(); ++row) {
+            double top = HUGE_VAL, bottom = -HUGE_VAL;
+            for (const CellText& text : placed_) {
+                if (text.row == row) top = std::min(top, text.letters), bottom = std::max(bottom, text.bottom);
+            }
+            const double cut = kCut * (bottom - top);
+            const auto isBehind = [&](const SheetArea& area) {
+                return area.box.x0 < columns_.front().left + kOut && area.box.x1 > columns_.back().right - kOut &&
+                       area.box.y0 < top + cut && area.box.y1 > bottom - cut;
+            };
+            const auto area = std::find_if(sheet_.areas.rbegin(), sheet_.areas.rend(), isBehind);
+            if (area == sheet_.areas.rend() || area->color == kWhite || area->box.Height() > kWholePage * sheet_.height)
+                continue;
+            for (TableCellBlock& cell : table.rows[row].cells) {
+                if (cell.color < 0) cell.color = area->color;
+            }
+        }
+    }
+
+    // What stands in several columns may be one line.
+    std::vector<SheetLine> WholeLines(std::vector<SheetLine> parts) const {
+        WordIndices words;
+        for (const SheetLine& part : parts) words.insert(words.end(), part.words.begin(), part.words.end());
+        return LinesOfWords(sheet_, std::move(words));
+    }
+
+    // The table is as wide as the lines across it, on which something may be to be written, and as the colours behind
+    // its rows.
+    void ReachToLines(std::vector<double>& edges) const {
+        constexpr double kFarthest = 12, kHighest = 4;  // before the text, and text heights
+        TextColumn reach{edges.front(), edges.back()};
+        const auto add = [&](const Rect& box) {
+            const bool isAcross = box.x0 < columns_.front().right && box.x1 > columns_.back().left;
+            if (!isAcross || box.x0 < edges.front() - kFarthest) return;
+            reach = {std::min(reach.left, box.x0), std::max(reach.right, box.x1)};
+        };
+        for (const Rect& rule : rules_) add(rule);
+        const double top = -lines_.front()->y - lines_.front()->height, bottom = -lines_.back()->y;
+        for (const SheetArea& area : sheet_.areas) {
+            const bool isOfRow = area.box.Height() < kHighest * lines_[0]->height && area.box.y1 > top &&
+                                 area.box.y0 < bottom && area.color != kWhite;
+            if (isOfRow) add(area.box);
+        }
+        edges.front() = reach.left;
+        edges.back() = reach.right;
+    }
+
+    // Whether the texts of a column end at one place, and begin at several.
+    bool AreAtEnd(size_t column) const {
+        constexpr double kSame = 1.5;
+        size_t aside = 0;
+        for (const PageTextRow* row : lines_) {
+            const auto cell = std::ranges::find(row->cells, static_cast<int32_t>(column), &PageTextCell::column);
+            if (cell == row->cells.end()) continue;
+            if (std::abs(cell->right - columns_[column].right) > kSame) return false;
+            aside += cell->left > columns_[column].left + kSame;
+        }
+        return aside > 0;
+    }
+
+    void SetWidths(TableBlock& table) {
+        std::vector<double> edges = EdgesOf(columns_);
+        // Numbers that end at one place do so at the side of their column, however wide those of the next one are.
+        for (size_t i = 1; i < columns_.size(); ++i) {
+            constexpr double kMargin = 5.4;
+            if (AreAtEnd(i - 1) && AreAtEnd(i)) edges[i] = std::min(edges[i], columns_[i - 1].right + kMargin);
+        }
+        ReachToLines(edges);
+        table.start = edges.front();
+        for (size_t i = 1; i < edges.size(); ++i) table.widths.push_back(std::max(edges[i] - edges[i - 1], 5.0));
+        for (size_t i = 1; i < columns_.size(); ++i) {
+            const double between = std::max(columns_[i].left - columns_[i - 1].right, 0.0);
+            table.sidePadding = std::min(table.sidePadding, between / 2);
+        }
+        edges_ = std::move(edges);
+    }
+
+    const PageSheet& sheet_;
+    const TableLines& lines_;
+    const std::vector<TextColumn>& columns_;
+    std::vector<Rect> rules_;  // level ones, from the top
+    const LinePitches& pitches_;
+    std::vector<double> rooms_;  // where the texts of each column have to end
+    std::vector<double> edges_;  // of the columns, and the last one's end
+    std::vector<CellText> placed_;
+    double linePitch_ = 0, rowPitch_ = 0;
+    bool hasPadding_ = false, areRowsDense_ = false, areRowsRuled_ = false;
+};
+
+}  // namespace
+
+PlacedTable PlainTableOf(const PageSheet& sheet, const TableLines& lines, const std::vector<TextColumn>& columns,
+                         const LinePitches& pitches) {
+    return PlainTable(sheet, lines, columns, pitches).Make();
+}
+
+}  // namespace tavro

@@ -1,0 +1,407 @@
+#include "engine/blocks/tables/ruled_tables.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <numeric>
+#include <utility>
+
+#include "engine/blocks/sheet/table_rules.h"
+#include "engine/blocks/tables/cell_tables.h"
+#include "engine/blocks/tables/plain_tables.h"
+#include "engine/content/reading/amounts.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+// Where rows begin that no line parts, by the first baselines of their texts: as on many invoices, where a column of
+// numbers and others of short texts tell them. Empty where there is one row.
+std::vector<double> RowsWithoutLines(const PageSheet& sheet,
+                                     const std::vector<std::pair<Rect, const WordIndices*>>& cells) {
+    constexpr double kSameLine = 4, kShort = 0.8;  // points, and of a cell's width
+    constexpr size_t kManyRows = 3, kManyColumns = 3;
+    std::vector<std::vector<double>> columns, numbers;
+    for (const auto& [box, words] : cells) {
+        if (words->empty()) continue;
+        const std::vector<SheetLine> lines = LinesOfWords(sheet, *words);
+        const auto isShort = [&, width = box.Width()](const SheetLine& line) { return line.Width() < kShort * width; };
+        if (lines.size() < 2 || !std::ranges::all_of(lines, isShort)) continue;
+        std::vector<double>& column = columns.emplace_back();
+        for (const SheetLine& line : lines) column.push_back(line.y);
+        const bool areNumbers = std::ranges::all_of(lines, [&](const SheetLine& line) {
+            const std::u16string text = TextOfLine(sheet, line);
+            return std::ranges::any_of(text, base::IsDigit) && std::ranges::count_if(text, base::IsLetter) < 4;
+        });
+        if (areNumbers) numbers.push_back(column);
+    }
+    const auto isSame = [&](const std::vector<double>& one, const std::vector<double>& other) {
+        return std::ranges::equal(one, other, [&](double a, double b) { return std::abs(a - b) < kSameLine; });
+    };
+    for (const std::vector<double>& column : columns) {
+        const auto same = static_cast<size_t>(
+            std::ranges::count_if(columns, [&](const std::vector<double>& other) { return isSame(column, other); }));
+        if (!numbers.empty() && same > 1 && (column.size() >= kManyRows || same >= kManyColumns)) return column;
+    }
+    // Some columns have no text in all rows. Then one with numbers has lines wherever the others have any.
+    for (const std::vector<double>& column : numbers) {
+        const bool hasAll = std::ranges::all_of(columns, [&](const std::vector<double>& other) {
+            return std::ranges::all_of(other, [&](double y) {
+                return std::ranges::any_of(column, [&](double own) { return std::abs(own - y) < kSameLine; });
+            });
+        });
+        if (hasAll && column.size() >= kManyRows && columns.size() >= kManyColumns) return column;
+    }
+    return {};
+}
+
+// Many tables have upright lines or backgrounds in every other row, or above all in their headings. In the rows
+// between, texts that stand apart on both sides of such an edge are in cells of their own. Where other edges are drawn
+// in the row, the lack of one says that cells are joined.
+class CellsOfGrid {
+  public:
+    CellsOfGrid(const PageSheet& sheet, const TableGrid& grid, const WordIndices& words)
+        : sheet_(sheet), grid_(grid), columns_(grid.xs.size() - 1), words_((grid.ys.size() - 1) * columns_) {
+        for (const uint32_t i : words) {
+            const Point middle = MiddleOfWord(sheet.words[i]);
+            const size_t row = IndexOf(grid.ys, middle.y), column = IndexOf(grid.xs, middle.x);
+            if (row < grid.ys.size() - 1 && column < columns_) words_[row * columns_ + column].push_back(i);
+        }
+        for (const TableGrid::Cell& cell : grid.Cells()) {
+            const size_t end = cell.column + cell.columns;
+            const bool isOpen = IsOpenRow(cell);
+            TableGrid::Cell next = cell;
+            for (size_t column = cell.column + 1; column < end; ++column) {
+                next.columns = column - next.column;
+                if (!isOpen && !(std::ranges::count(grid.undrawn, grid.xs[column]) && ArePartedAt(column, cell)))
+                    continue;
+                cells_.push_back(next);
+                next.column = column;
+            }
+            next.columns = end - next.column;
+            cells_.push_back(next);
+        }
+    }
+
+    const std::vector<TableGrid::Cell>& Cells() const { return cells_; }
+    WordIndices WordsOf(const TableGrid::Cell& cell) const {
+        WordIndices words;
+        for (size_t row = cell.row; row < cell.row + cell.rows; ++row) {
+            for (size_t column = cell.column; column < cell.column + cell.columns; ++column) {
+                const WordIndices& own = words_[row * columns_ + column];
+                words.insert(words.end(), own.begin(), own.end());
+            }
+        }
+        std::ranges::sort(words);
+        return words;
+    }
+
+    static size_t IndexOf(const std::vector<double>& edges, double place) {
+        return static_cast<size_t>(std::ranges::upper_bound(edges, place) - edges.begin()) - 1;
+    }
+
+  private:
+    // Where nothing stands before the edge, what begins right behind it is in its own cell as well.
+    bool ArePartedAt(size_t column, const TableGrid::Cell& cell) const {
+        constexpr double kApart = 1, kMargin = 8;  // of the size of letters, and points
+        const double edge = grid_.xs[column];
+        const WordIndices words = WordsOf(cell);
+        double left = -HUGE_VAL, right = HUGE_VAL, size = 0;
+        for (const uint32_t i : words) {
+            const SheetWord& word = sheet_.words[i];
+            if (word.left < edge && word.right > edge) return false;
+            size = std::max<double>(size, word.size);
+            if (word.right <= edge)
+                left = std::max<double>(left, word.right);
+            else
+                right = std::min<double>(right, word.left);
+        }
+        if (grid_.areTextsBetween && !(std::isfinite(left) && std::isfinite(right))) return true;
+        return std::isfinite(left) ? std::isfinite(right) && right - left > kApart * size : right - edge < kMargin;
+    }
+
+    // Whether it is a whole row with a text for each column.
+    bool IsOpenRow(const TableGrid::Cell& cell) const {
+        if (cell.columns < 2 || cell.columns != columns_ || cell.rows > 1) return false;
+        for (size_t column = 0; column < columns_; ++column) {
+            if (words_[cell.row * columns_ + column].empty() || (column > 0 && !ArePartedAt(column, cell)))
+                return false;
+        }
+        return true;
+    }
+
+    const PageSheet& sheet_;
+    const TableGrid& grid_;
+    const size_t columns_;
+    std::vector<WordIndices> words_;  // at each place of the grid
+    std::vector<TableGrid::Cell> cells_;
+};
+
+CellGrid CellsOf(const PageSheet& sheet, const TableGrid& grid, const WordIndices& words) {
+    const CellsOfGrid found(sheet, grid, words);
+    const std::vector<TableGrid::Cell>& cells = found.Cells();
+    const size_t rows = grid.ys.size() - 1;
+    std::vector<std::vector<size_t>> cellsOf(rows);
+    std::vector<bool> areJoined(rows);  // with others, by cells that reach over them
+    std::vector<WordIndices> inside;
+    for (size_t i = 0; i < cells.size(); ++i) {
+        inside.push_back(found.WordsOf(cells[i]));
+        cellsOf[cells[i].row].push_back(i);
+        for (size_t row = cells[i].row; row < cells[i].row + cells[i].rows; ++row) {
+            if (cells[i].rows > 1) areJoined[row] = true;
+        }
+    }
+    const auto boxOf = [&](const TableGrid::Cell& cell) {
+        return Rect{grid.xs[cell.column], grid.ys[cell.row], grid.xs[cell.column + cell.columns],
+                    grid.ys[cell.row + cell.rows]};
+    };
+
+    CellGrid made{grid.xs, {}, {}, {}};
+    std::vector<size_t> firsts;  // of the rows between lines, among all
+    for (size_t row = 0; row < rows; ++row) {
+        firsts.push_back(made.ys.size());
+        made.ys.push_back(grid.ys[row]);
+        std::vector<std::pair<Rect, const WordIndices*>> own;
+        for (const size_t i : cellsOf[row]) own.emplace_back(boxOf(cells[i]), &inside[i]);
+        const std::vector<double> lines = areJoined[row] ? std::vector<double>() : RowsWithoutLines(sheet, own);
+        for (size_t i = 1; i < lines.size(); ++i) made.ys.push_back(lines[i] - 0.9 * (lines[i] - lines[i - 1]));
+    }
+    firsts.push_back(made.ys.size());
+    made.ys.push_back(grid.ys.back());
+    for (size_t i = 0; i < cells.size(); ++i) {
+        const TableGrid::Cell& cell = cells[i];
+        const size_t first = firsts[cell.row], end = firsts[cell.row + cell.rows];
+        if (cell.rows > 1) {
+            made.cells.push_back({first, cell.column, end - first, cell.columns, std::move(inside[i])});
+            continue;
+        }
+        const size_t next = made.cells.size();
+        for (size_t row = first; row < end; ++row) made.cells.push_back({row, cell.column, 1, cell.columns, {}});
+        for (const uint32_t word : inside[i]) {
+            const size_t row = std::clamp(
+                CellsOfGrid::IndexOf(made.ys, sheet.words[word].y - 0.3 * sheet.words[word].size), first, end - 1);
+            made.cells[next + row - first].words.push_back(word);
+        }
+    }
+    return made;
+}
+
+// ---- Tables in cells of others
+
+Rect BoxOf(const CellGrid& grid) {
+    return {grid.xs.front(), grid.ys.front(), grid.xs.back(), grid.ys.back()};
+}
+
+// Those that stand in a single cell of a table, from the top.
+std::vector<CellGrid> TakeInner(const TableGrid& table, std::vector<CellGrid>& found) {
+    constexpr double kTouch = 1;
+    const std::vector<TableGrid::Cell> cells = table.Cells();
+    std::vector<CellGrid> inner;
+    for (CellGrid& one : found) {
+        if (one.cells.empty()) continue;
+        const Rect box = BoxOf(one);
+        const bool isInside = std::ranges::any_of(cells, [&](const TableGrid::Cell& cell) {
+            return box.x0 > table.xs[cell.column] - kTouch && box.x1 < table.xs[cell.column + cell.columns] + kTouch &&
+                   box.y0 > table.ys[cell.row] - kTouch && box.y1 < table.ys[cell.row + cell.rows] + kTouch;
+        });
+        if (isInside) inner.push_back(std::exchange(one, {}));
+    }
+    std::ranges::stable_sort(inner, {}, [](const CellGrid& one) { return one.ys.front(); });
+    return inner;
+}
+
+// Each word stands in one cell alone, also where lines of a drawing make tables that overlap.
+void TakeOut(const CellGrid& table, WordIndices& words) {
+    WordIndices taken;
+    for (const CellGrid::Cell& cell : table.cells) taken.insert(taken.end(), cell.words.begin(), cell.words.end());
+    std::ranges::sort(taken);
+    std::erase_if(words, [&](uint32_t word) { return std::ranges::binary_search(taken, word); });
+}
+
+void PutInCell(CellGrid& table, CellGrid inner) {
+    const Rect box = BoxOf(inner);
+    const size_t row = CellsOfGrid::IndexOf(table.ys, (box.y0 + box.y1) / 2);
+    const size_t column = CellsOfGrid::IndexOf(table.xs, (box.x0 + box.x1) / 2);
+    for (CellGrid::Cell& cell : table.cells) {
+        if (row >= cell.row && row < cell.row + cell.rows && column >= cell.column &&
+            column < cell.column + cell.columns) {
+            cell.inner.push_back(std::move(inner));
+            return;
+        }
+    }
+}
+
+// ---- Frames
+
+// The free room between the texts of a row, from top to bottom.
+std::vector<TextColumn> RoomsOfRow(std::vector<TextColumn> texts, double least) {
+    std::ranges::sort(texts, {}, &TextColumn::left);
+    std::vector<TextColumn> rooms;
+    double right = HUGE_VAL;
+    for (const TextColumn& text : texts) {
+        if (text.left - right > least) rooms.push_back({right, text.left});
+        right = std::isfinite(right) ? std::max(right, text.right) : text.right;
+    }
+    return rooms;
+}
+
+// Where lines part the rows of a frame alone, columns are told by the room between the texts that most rows have at the
+// same places.
+void AddEdgesBetweenTexts(const PageSheet& sheet, const WordIndices& words, TableGrid& frame) {
+    constexpr double kLeastRoom = 0.9;  // of the size of letters: more than a blank
+    std::vector<std::vector<TextColumn>> rows(frame.ys.size() - 1);
+    double size = 0;
+    for (const uint32_t i : words) {
+        const SheetWord& word = sheet.words[i];
+        const Point middle = MiddleOfWord(word);
+        if (!frame.Box().Contains(middle)) continue;
+        rows[std::min(CellsOfGrid::IndexOf(frame.ys, middle.y), rows.size() - 1)].push_back({word.left, word.right});
+        size = std::max<double>(size, word.size);
+    }
+    std::vector<TextColumn> rooms;
+    for (const std::vector<TextColumn>& row : rows) {
+        const std::vector<TextColumn> own = RoomsOfRow(row, kLeastRoom * size);
+        rooms.insert(rooms.end(), own.begin(), own.end());
+    }
+    std::ranges::sort(rooms, {}, &TextColumn::left);
+    std::vector<double> edges;
+    for (size_t i = 0; i < rooms.size(); ++i) {
+        // As far right as all can have it that have begun: behind that there is text.
+        double edge = HUGE_VAL;
+        std::ptrdiff_t free = 0;
+        for (size_t k = 0; k <= i; ++k) {
+            if (rooms[k].right <= rooms[i].left) continue;
+            edge = std::min(edge, rooms[k].right);
+            ++free;
+        }
+        if (i + 1 < rooms.size() && rooms[i + 1].left < edge) continue;
+        if (free < 2) continue;
+        const auto crossingAt = [&](double x) {
+            return std::ranges::count_if(rows, [&](const std::vector<TextColumn>& row) {
+                return std::ranges::any_of(row,
+                                           [&](const TextColumn& text) { return text.left < x && text.right > x; });
+            });
+        };
+        double best = edge - 1;
+        auto crossing = crossingAt(best);
+        // A heading may begin before the texts below it.
+        for (const std::vector<TextColumn>& row : rows) {
+            for (const TextColumn& text : row) {
+                const double place = text.left - 1;
+                if (crossing == 0 || place <= rooms[i].left || place >= best) continue;
+                if (const auto own = crossingAt(place); own < crossing) {
+                    crossing = own;
+                    best = place;
+                }
+            }
+        }
+        if (2 * crossing <= free) edges.push_back(best);
+    }
+    frame.xs.insert(frame.xs.begin() + 1, edges.begin(), edges.end());
+    frame.undrawn = std::move(edges);
+    frame.areTextsBetween = true;
+}
+
+// Word processors draw one border around paragraphs only if these have the same sides. Else a cell keeps them together.
+bool HaveSameSides(const std::vector<ParagraphBlock>& paragraphs) {
+    constexpr double kSame = 1;
+    const auto left = [](const ParagraphBlock& one) { return one.start + std::min(one.indent, 0.0); };
+    return std::ranges::all_of(paragraphs, [&](const ParagraphBlock& one) {
+        return std::abs(left(one) - left(paragraphs[0])) < kSame && std::abs(one.end - paragraphs[0].end) < kSame;
+    });
+}
+
+// A few rows with wide gaps would be a table of their own, and part the frame.
+bool HasSomeRows(const std::vector<ParagraphBlock>& paragraphs) {
+    const auto rows = std::ranges::count_if(paragraphs, [](const ParagraphBlock& one) {
+        return std::ranges::any_of(one.pieces,
+                                   [](const BlockPiece& piece) { return piece.text.find(u'\t') != piece.text.npos; });
+    });
+    return rows > 0 && 2 * rows <= std::ssize(paragraphs);
+}
+
+// Two lines that cross each other part four texts, as for and against. With one side empty they adorn a title page.
+bool IsOrnament(const PageSheet& sheet, const WordIndices& words, const TableGrid& grid) {
+    if (grid.levels.size() != 1 || grid.uprights.size() != 1 || grid.xs.size() != 3 || grid.ys.size() != 3)
+        return false;
+    const double x = grid.xs[1];
+    const Rect box = grid.Box();
+    const auto isWithin = [&](uint32_t i, bool isBefore) {
+        const Point middle = MiddleOfWord(sheet.words[i]);
+        return box.Contains(middle) && (middle.x < x) == isBefore;
+    };
+    return std::ranges::none_of(words, [&](uint32_t i) { return isWithin(i, true); }) ||
+           std::ranges::none_of(words, [&](uint32_t i) { return isWithin(i, false); });
+}
+
+// Whether half of the rows have several numbers side by side in one cell. No text has these: the lines of such a table
+// part but some of its columns, and the places of its texts tell the others.
+bool HasOpenColumns(const PageSheet& sheet, const CellGrid& grid) {
+    constexpr double kApart = 0.7;  // of the size of letters
+    constexpr std::ptrdiff_t kLeast = 2;
+    std::map<long, bool> rows;  // by their height, whether they are such
+    for (const CellGrid::Cell& cell : grid.cells) {
+        if (cell.words.empty()) continue;
+        for (const SheetLine& line : LinesOfWords(sheet, cell.words)) {
+            bool& isOpen = rows[std::lround(line.y)];
+            for (size_t i = 1; i < line.words.size(); ++i) {
+                const uint32_t before = line.words[i - 1], word = line.words[i];
+                isOpen |= sheet.words[word].left - sheet.words[before].right > kApart * line.size &&
+                          IsAmount(TextOfWord(sheet, before)) && IsAmount(TextOfWord(sheet, word)) &&
+                          !AreBlanksTyped(sheet, word);
+            }
+        }
+    }
+    const auto open = std::ranges::count(rows, true, &std::pair<const long, bool>::second);
+    return open >= kLeast && 2 * open >= std::ssize(rows);
+}
+
+// Whether lines begin or end outside of the frame, as those of a program do that have numbers.
+bool IsBesideText(const PageSheet& sheet, const WordIndices& words, const Rect& frame) {
+    return std::ranges::any_of(words, [&](uint32_t i) {
+        const Point middle = MiddleOfWord(sheet.words[i]);
+        return middle.y > frame.y0 && middle.y < frame.y1 && !frame.Contains(middle);
+    });
+}
+
+}  // namespace
+
+std::vector<CellGrid> FindRuledCells(const PageSheet& sheet, const WordIndices& words) {
+    const std::vector<TableGrid> grids = FindGrids(sheet);
+    std::vector<size_t> bySize(grids.size());
+    std::iota(bySize.begin(), bySize.end(), size_t{0});
+    std::ranges::stable_sort(bySize, {}, [&](size_t i) { return grids[i].Box().Width() * grids[i].Box().Height(); });
+    std::vector<CellGrid> found(grids.size());
+    WordIndices free = words;
+    for (const size_t i : bySize) {
+        if (IsOrnament(sheet, words, grids[i])) continue;
+        std::vector<CellGrid> inner = TakeInner(grids[i], found);
+        found[i] = CellsOf(sheet, grids[i], free);
+        if (inner.empty() && (found[i].CountTexts() == 0 || HasOpenColumns(sheet, found[i]))) found[i] = {};
+        TakeOut(found[i], free);
+        for (CellGrid& one : inner) PutInCell(found[i], std::move(one));
+    }
+    std::erase_if(found, [](const CellGrid& grid) { return grid.cells.empty(); });
+    return found;
+}
+
+std::vector<PlacedTable> FindFramedTables(const PageSheet& sheet, const WordIndices& words,
+                                          const LinePitches& pitches) {
+    std::vector<PlacedTable> tables;
+    for (TableGrid& frame : FindFrames(sheet)) {
+        if (frame.ys.size() == 2) {
+            if (IsBesideText(sheet, words, frame.Box())) continue;
+            PlacedTable table = TableOfCells(sheet, CellsOf(sheet, frame, words), pitches);
+            const std::vector<ParagraphBlock>& paragraphs = table.block.rows[0].cells[0].paragraphs;
+            if (!HaveSameSides(paragraphs) || HasSomeRows(paragraphs)) tables.push_back(std::move(table));
+            continue;
+        }
+        std::optional<PlacedTable> plain = FindFramedTable(sheet, words, frame.Box(), pitches);
+        if (!plain) AddEdgesBetweenTexts(sheet, words, frame);
+        PlacedTable table = plain ? std::move(*plain) : TableOfCells(sheet, CellsOf(sheet, frame, words), pitches);
+        if (!table.words.empty()) tables.push_back(std::move(table));
+    }
+    return tables;
+}
+
+}  // namespace tavro

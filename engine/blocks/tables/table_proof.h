@@ -1,0 +1,30 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/api/page_tables.h"
+#include "engine/blocks/paragraphs/paragraphs.h"
+
+namespace tavro {
+
+// Lines of text that may be rows of a table, from the top.
+using TableLines = std::vector<const PageTextRow*>;
+
+// Where lines stand that belong to no table: in those of a list of contents dots lead to a number, those of titles are
+// much larger than others, and programs have their own blanks. Running text may only look like one.
+struct OtherLines {
+    std::vector<double> apart, running;
+};
+OtherLines FindOtherLines(const PageSheet& sheet, const WordIndices& words, const TextColumn& column);
+
+// Whether texts of two columns go on in the next line, side by side: no paragraph does that, whatever tabs it has.
+bool AreTextsBeside(const PageSheet& sheet, const TableLines& rows, const std::vector<TextColumn>& columns);
+
+// The background of the cell in which a word stands: it has another one of the same height beside it. Null without one.
+const SheetArea* GroundOfCell(const PageSheet& sheet, uint32_t word);
+
+// Lists, outlines with numbers and texts beside a heading are no tables. `sides` are those of the text around.
+bool IsTable(const PageSheet& sheet, const TableLines& rows, const std::vector<TextColumn>& columns,
+             const TextColumn& sides);
+
+}  // namespace tavro

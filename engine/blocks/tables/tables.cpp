@@ -1,0 +1,244 @@
+#include "engine/blocks/tables/tables.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <ranges>
+#include <utility>
+
+#include "engine/content/reading/amounts.h"
+
+namespace tavro {
+namespace {
+
+std::u16string TextOfCell(const TableCellBlock& cell) {
+    std::u16string text;
+    const auto add = [&](const ParagraphBlock& paragraph) {
+        for (const BlockPiece& piece : paragraph.pieces) text += piece.text;
+    };
+    ForEachInCell(cell, add, [&](const TableBlock& inner) { ForEachParagraphOf(inner, add); });
+    return text;
+}
+std::u16string TextOfRow(const TableRowBlock& row) {
+    std::u16string text;
+    for (const TableCellBlock& cell : row.cells) text += TextOfCell(cell) + u'\t';
+    return text;
+}
+
+const TableCellBlock* CellAt(const TableRowBlock& row, int32_t column) {
+    const auto cell = std::ranges::find(row.cells, column, &TableCellBlock::column);
+    return cell == row.cells.end() || cell->paragraphs.empty() ? nullptr : &*cell;
+}
+
+bool HaveSameColumns(const TableBlock& one, const TableBlock& other) {
+    constexpr double kSame = 2;
+    return std::ranges::equal(one.widths, other.widths, [](double a, double b) { return std::abs(a - b) < kSame; });
+}
+
+bool EndsWithTable(const TableCellBlock& cell) {
+    return !cell.tables.empty() && cell.tables.back().next == cell.paragraphs.size();
+}
+bool BeginsWithTable(const TableCellBlock& cell) {
+    return !cell.tables.empty() && cell.tables[0].next == 0;
+}
+// Whether a table in the first one goes on in the second.
+bool IsTableParted(const TableCellBlock& cell, const TableCellBlock& next) {
+    return cell.column == next.column && EndsWithTable(cell) && BeginsWithTable(next) &&
+           HaveSameColumns(*cell.tables.back().block, *next.tables[0].block);
+}
+
+// What a cell of the last row says, if anything.
+const CellEnds* EndOfLastRow(const PlacedTable& table, int32_t column) {
+    const auto own = std::ranges::find_if(
+        table.ends, [&](const CellEnds& one) { return one.row == table.ends.back().row && one.column == column; });
+    return own == table.ends.end() ? nullptr : &*own;
+}
+
+// Whether a sentence of several lines goes on.
+bool IsSentenceParted(const CellEnds& own, const CellEnds& next) {
+    return own.isLongest && own.lines > 1 && !own.end.isSentenceEnd && (own.end.isOpen || next.start.isSmallLetter) &&
+           !EndsParagraph(own.end, next.start);
+}
+
+// Whether a column has no text in a row alone, which begins as no other does, if at all. Sums have such rows, too.
+bool LacksUsualText(const PlacedTable& table, const PlacedTable& next, size_t nextRow) {
+    constexpr size_t kLeastRows = 5;
+    const TableRowBlock& row = next.block.rows[nextRow];
+    const auto isOther = [](const TableCellBlock& cell) { return cell.columns > 1 || IsAmount(TextOfCell(cell)); };
+    if (std::ranges::any_of(row.cells, isOther)) return false;
+    const auto beginsWithin = [](const LineStart& text) { return text.isSureMark || text.isSmallLetter; };
+    const auto start = std::ranges::find(next.ends, nextRow, &CellEnds::row);
+    if (start == next.ends.end()) return false;
+    const CellEnds* const own = EndOfLastRow(table, 0);
+    if (start->column == 0 && !(own && beginsWithin(start->start) && !beginsWithin(own->start))) return false;
+    std::vector<const TableRowBlock*> others;
+    for (const TableRowBlock& one : table.block.rows) others.push_back(&one);
+    for (size_t i = nextRow + 1; i < next.block.rows.size(); ++i) others.push_back(&next.block.rows[i]);
+    for (int32_t column = 0; column < std::ssize(table.block.widths); ++column) {
+        if (!CellAt(row, column) && others.size() >= kLeastRows &&
+            std::ranges::all_of(others, [&](const TableRowBlock* one) { return CellAt(*one, column); }))
+            return true;
+    }
+    return false;
+}
+
+// A row of several lines may be parted by the end of a page. Then its longest texts go on, and no others: either the
+// first column is empty, or one of their sentences shows it. Empty lines may hold up what other cells say.
+bool GoesOn(const PlacedTable& table, const PlacedTable& next, size_t nextRow) {
+    constexpr double kTwoLines = 2.1;  // of the size of letters
+    const TableRowBlock& row = table.block.rows.back();
+    for (const TableCellBlock& cell : next.block.rows[nextRow].cells) {
+        if (std::ranges::any_of(row.cells, [&](const TableCellBlock& own) { return IsTableParted(own, cell); }))
+            return true;
+    }
+    if (LacksUsualText(table, next, nextRow)) return true;
+    const TableCellBlock* first = CellAt(row, 0);
+    if (!first || first->paragraphs[0].pieces.empty()) return false;
+    if (row.height < kTwoLines * first->paragraphs[0].pieces[0].look.size) return false;
+    bool hasFirst = false, isOneText = false, isLong = false, isLongOneText = false, areLongest = true;
+    for (const CellEnds& text : next.ends) {
+        if (text.row != nextRow) continue;
+        const CellEnds* own = EndOfLastRow(table, text.column);
+        areLongest &= own && own->isLongest;
+        if (!own) continue;
+        if (IsSentenceParted(*own, text)) return true;
+        hasFirst |= text.column == 0;
+        const bool goesOn = !EndsParagraph(own->end, text.start);
+        isOneText |= goesOn;
+        isLong |= own->lines > 1;
+        isLongOneText |= goesOn && own->lines > 1;
+    }
+    return areLongest && (hasFirst ? isLongOneText : isOneText || isLong);
+}
+
+// Puts what a cell has on the next page behind what it has on this one. A text or a table may be parted there.
+void Append(TableCellBlock& cell, TableCellBlock next, bool isOneText) {
+    isOneText &= !EndsWithTable(cell) && !BeginsWithTable(next);
+    if (IsTableParted(cell, next)) {
+        std::ranges::move(next.tables[0].block->rows, std::back_inserter(cell.tables.back().block->rows));
+        next.tables.erase(next.tables.begin());
+    }
+    auto from = next.paragraphs.begin();
+    if (isOneText && !cell.paragraphs.empty() && !next.paragraphs.empty()) {
+        ParagraphBlock& text = cell.paragraphs.back();
+        text.widestWord = std::max(text.widestWord, from->widestWord);
+        JoinPieces(text.pieces, std::move((from++)->pieces));
+    }
+    const size_t before = cell.paragraphs.size() - static_cast<size_t>(from - next.paragraphs.begin());
+    for (InnerTable& inner : next.tables) cell.tables.push_back({before + inner.next, std::move(inner.block)});
+    std::move(from, next.paragraphs.end(), std::back_inserter(cell.paragraphs));
+}
+
+// The cell of a table's last row that has this column. It may have begun in a row above, or in another column.
+TableCellBlock* CellAtEnd(TableBlock& table, int32_t column) {
+    int32_t rows = 0;
+    for (TableRowBlock& row : std::views::reverse(table.rows)) {
+        ++rows;
+        for (TableCellBlock& cell : row.cells) {
+            if (cell.rows >= rows && column >= cell.column && column < cell.column + cell.columns) return &cell;
+        }
+    }
+    return nullptr;
+}
+
+// Whether the last row has a cell for all that stands in this one.
+bool HasRoomAtEnd(TableBlock& table, const TableRowBlock& next) {
+    return std::ranges::all_of(next.cells, [&](const auto& cell) { return CellAtEnd(table, cell.column); });
+}
+
+void AppendRow(PlacedTable& table, PlacedTable& next, size_t nextRow) {
+    table.block.rows.back().isOverPages = true;
+    for (TableCellBlock& cell : next.block.rows[nextRow].cells) {
+        TableCellBlock& own = *CellAtEnd(table.block, cell.column);
+        const CellEnds* end = EndOfLastRow(table, cell.column);
+        const auto start = std::ranges::find_if(
+            next.ends, [&](const CellEnds& one) { return one.row == nextRow && one.column == cell.column; });
+        const bool goesOn = !end || start == next.ends.end() || !EndsParagraph(end->end, start->start);
+        Append(own, std::move(cell), goesOn && own.column == cell.column);
+    }
+}
+
+// How many rows at the top of both say the same.
+size_t CountEqualRows(const TableBlock& table, const TableBlock& next, size_t most) {
+    size_t equal = 0;
+    while (equal < std::min({next.rows.size(), table.rows.size(), most}) &&
+           TextOfRow(table.rows[equal]) == TextOfRow(next.rows[equal]))
+        ++equal;
+    return equal;
+}
+std::u16string TextOfRows(const TableBlock& table, size_t count) {
+    std::u16string text;
+    for (size_t i = 0; i < count; ++i) text += TextOfRow(table.rows[i]);
+    return text;
+}
+
+// The same table, by its tags.
+std::u16string JoinTaggedTables(PlacedTable& table, PlacedTable& next) {
+    size_t row = 0;
+    const TaggedRow last = table.tagRows.back();
+    // Its headings come again.
+    while (row < next.tagRows.size() && next.tagRows[row].row < last.row) ++row;
+    if (table.tagRows.size() == 1 && row < next.tagRows.size() &&
+        TextOfRow(table.block.rows.back()) == TextOfRow(next.block.rows[row]))
+        ++row;
+    std::u16string repeated = TextOfRows(next.block, CountEqualRows(table.block, next.block, row));
+    table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(row));
+    if (row < next.tagRows.size() && next.tagRows[row].row == last.row &&
+        HasRoomAtEnd(table.block, next.block.rows[row])) {
+        table.block.rows.back().isOverPages = true;
+        for (TableCellBlock& cell : next.block.rows[row].cells) {
+            TableCellBlock& own = *CellAtEnd(table.block, cell.column);
+            const auto column = static_cast<size_t>(cell.column);
+            Append(own, std::move(cell), last.last[column] == next.tagRows[row].first[column]);
+        }
+        ++row;
+    }
+    const auto from = static_cast<ptrdiff_t>(row);
+    std::move(next.block.rows.begin() + from, next.block.rows.end(), std::back_inserter(table.block.rows));
+    std::move(next.tagRows.begin() + from, next.tagRows.end(), std::back_inserter(table.tagRows));
+    return repeated;
+}
+
+// A form that is filled in again, or a list that counts anew: its rows begin as those of the first table do.
+bool BeginsAnew(const TableBlock& table, const TableBlock& next, size_t headings) {
+    constexpr size_t kLeast = 2;
+    std::vector<std::u16string> same;  // what they begin with
+    for (size_t i = headings; i < std::min(table.rows.size(), next.rows.size()); ++i) {
+        const TableCellBlock *own = CellAt(table.rows[i], 0), *other = CellAt(next.rows[i], 0);
+        if (!own || !other || TextOfCell(*own) != TextOfCell(*other)) break;
+        if (std::ranges::count(same, TextOfCell(*own)) == 0) same.push_back(TextOfCell(*own));
+    }
+    return same.size() >= kLeast;
+}
+
+}  // namespace
+
+std::optional<std::u16string> JoinTables(PlacedTable& table, PlacedTable& next, double room) {
+    if (table.tag && table.tag == next.tag) return JoinTaggedTables(table, next);
+    constexpr double kSameEdge = 2, kHair = 2;
+    constexpr size_t kMostHeadings = 4;
+    if (table.columns.size() != next.columns.size() || table.block.rows.empty() || next.block.rows.empty() ||
+        (table.tag && next.tag))
+        return {};
+    size_t same = 0;
+    for (size_t i = 0; i < table.columns.size(); ++i) {
+        same += std::min(std::abs(table.columns[i].left - next.columns[i].left),
+                         std::abs(table.columns[i].right - next.columns[i].right)) < kSameEdge;
+    }
+    if (same + (same > 2 ? 1 : 0) < table.columns.size()) return {};
+    // Headings come again on each page.
+    size_t headings = CountEqualRows(table.block, next.block, kMostHeadings);
+    if (headings == next.block.rows.size()) headings = 0;
+    if (next.block.rows[headings].height + kHair < room || BeginsAnew(table.block, next.block, headings)) return {};
+    std::u16string repeated = TextOfRows(next.block, headings);
+    table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(headings));
+    if (headings < next.block.rows.size() && GoesOn(table, next, headings) &&
+        HasRoomAtEnd(table.block, next.block.rows[headings]))
+        AppendRow(table, next, headings++);
+    std::move(next.block.rows.begin() + static_cast<ptrdiff_t>(headings), next.block.rows.end(),
+              std::back_inserter(table.block.rows));
+    table.ends = std::move(next.ends);
+    return repeated;
+}
+
+}  // namespace tavro

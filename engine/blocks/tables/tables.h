@@ -1,0 +1,40 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/blocks/paragraphs/paragraphs.h"
+
+namespace tavro {
+
+// A row of a table that tags tell, with the first and the last tagged block of each of its cells.
+struct TaggedRow {
+    int32_t row;
+    std::vector<int32_t> first, last;
+};
+// How a cell's text begins and ends: it may be one with that of the next page.
+struct CellEnds {
+    size_t row = 0;
+    int32_t column = 0;
+    size_t lines = 0;
+    LineStart start = {};
+    LineEnd end = {};
+    bool isLongest = false;  // of its row, as those are that the end of a page cuts off
+};
+struct PlacedTable {
+    TableBlock block;
+    Rect box;
+    WordIndices words;                // that stand in it
+    std::vector<TextColumn> columns;  // where their cells or texts lie
+    std::vector<CellEnds> ends = {};  // of those with text, by rows
+    int32_t tag = 0;                  // TaggedCell::table, when its cells come from tags
+    std::vector<TaggedRow> tagRows = {};
+};
+
+// Where the second one, at the top of the next page or column, goes on with the first, its rows go there. Returns the
+// headings that have come again, which stay out; nothing for another table, as where the first one had `room` below it
+// for a further row.
+std::optional<std::u16string> JoinTables(PlacedTable& table, PlacedTable& next, double room);
+
+}  // namespace tavro

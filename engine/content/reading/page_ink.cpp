@@ -1,0 +1,287 @@
+#include "engine/content/reading/page_ink.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+namespace tavro {
+namespace {
+
+constexpr double kThickestRule = 3, kShortestRule = 4, kLevel = 0.4;
+constexpr double kThickestLong = 8, kLong = 30;  // of a line over the page, which is so many times as long
+constexpr double kThickestFrame = 0.05;          // of what it is around
+constexpr double kLeaning = 0.004;               // of the length of a line that is drawn by hand
+constexpr size_t kMostMarks = 200'000;
+constexpr uint32_t kWhite = 0xFFFFFF;
+
+bool IsRule(double thickness, double length) {
+    return thickness <= kThickestRule || (thickness <= kThickestLong && length > kLong * thickness);
+}
+
+Rect Grown(const Rect& box, double by) {
+    return {box.x0 - by, box.y0 - by, box.x1 + by, box.y1 + by};
+}
+
+}  // namespace
+
+bool IsBoxToTick(const Rect& box) {
+    constexpr double kSmallest = 5, kLargest = 18, kSquare = 0.7;
+    const auto [least, most] = std::minmax({box.Width(), box.Height()});
+    return least > kSmallest && most < kLargest && least > kSquare * most;
+}
+
+void PageInk::AddPart(Point start) {
+    path_.push_back({.box = {start.x, start.y, start.x, start.y}, .points = 1});
+    start_ = at_ = start;
+}
+
+void PageInk::AddPoint(Point point) {
+    if (path_.empty()) return AddPart(point);
+    Part& part = path_.back();
+    // Back at its first corner, a polygon is closed once more.
+    constexpr int32_t kCorners = 4;
+    if (part.points > kCorners && point.x == at_.x && point.y == at_.y) {
+        part.isPolygon = true;
+        return;
+    }
+    // Steps along a slope, or back and forth between corners that no rectangle has.
+    const double x = std::abs(point.x - at_.x), y = std::abs(point.y - at_.y);
+    if (std::min(x, y) > std::max(kLevel, kLeaning * std::max(x, y))) part.isBent = true;
+    part.box = part.box.United({point.x, point.y, point.x, point.y});
+    // Only where it turns there is a corner. Some programs begin a rectangle in the middle of a side.
+    const bool isLevel = x > y, isBack = part.points > kCorners && point.x == start_.x && point.y == start_.y;
+    if (part.points == 1) part.beganLevel = isLevel;
+    if (!isBack || isLevel != part.beganLevel) ++part.points;
+    at_ = point;
+}
+
+void PageInk::AddBox(std::vector<Rect>& to, const Rect& box) {
+    const Rect seen = box.Intersected(clip_);
+    if (!(seen.x1 >= seen.x0 && seen.y1 >= seen.y0) || to.size() >= kMostMarks) return;
+    to.push_back(seen);
+    const int32_t mark = marks_.empty() ? -1 : marks_.back();
+    if (mark < 0 || &to == &rules) return;
+    if (inkMarks.empty() || inkMarks.back().second != mark) {
+        inkMarks.emplace_back(seen, mark);
+    } else {
+        inkMarks.back().first = inkMarks.back().first.United(seen);
+    }
+}
+
+void PageInk::AddAnnotations(const std::vector<Rect>& shown, const std::vector<Rect>& frames) {
+    const auto add = [&](const std::vector<Rect>& marks, std::vector<Rect>& to) {
+        for (const Rect& box : marks) {
+            const Rect seen = box.Intersected(page_);
+            if (seen.x1 >= seen.x0 && seen.y1 >= seen.y0) to.push_back(seen);
+        }
+    };
+    add(shown, drawings);
+    shapes.insert(shapes.end(), drawings.begin(), drawings.end());
+    add(frames, fields);
+}
+
+void PageInk::AddRule(const Rect& box, uint32_t color) {
+    constexpr uint32_t kNearlyBlack = 0x30;
+    AddBox(rules, box);
+    const bool isBlack = std::max({color >> 16 & 0xFF, color >> 8 & 0xFF, color & 0xFF}) < kNearlyBlack;
+    if (!isBlack && coloredRules.size() < kMostMarks) coloredRules.push_back({box.Intersected(clip_), color});
+}
+
+void PageInk::AddCover(std::vector<Rect>& to, const Rect& box) {
+    AddBox(to, box);
+    LayOver(box.Intersected(clip_), -1);
+}
+
+void PageInk::LayOver(const Rect& box, int64_t color) {
+    if (covers_.size() < kMostMarks) covers_.push_back({box, color});
+}
+
+const PageInk::TextClip* PageInk::ClipAt(const TextRun& run) const {
+    const auto next = std::ranges::upper_bound(textClips_, run.OpSeq, {}, &TextClip::place);
+    return next == textClips_.begin() || run.annotation > 0 ? nullptr : &*std::prev(next);
+}
+
+const Rect& PageInk::ClipOf(const TextRun& run) const {
+    const TextClip* const clip = ClipAt(run);
+    return clip ? clip->box : page_;
+}
+
+double PageInk::OpacityOf(const TextRun& run) const {
+    const TextClip* const clip = ClipAt(run);
+    return clip ? clip->opacity : 1;
+}
+
+void PageInk::FollowMarks(const PsrOp& op, std::span<const TextRun> runs) {
+    const int32_t mark = marks_.empty() ? -1 : marks_.back();
+    if (op.op == PsrOperator::BeginMarked || op.op == PsrOperator::BeginMarkedProperties) {
+        // Those of a form count by themselves.
+        marks_.push_back(op.mcid >= 0 && forms_.empty() ? op.mcid : mark);
+    } else if (op.op == PsrOperator::EndMarked && !marks_.empty()) {
+        marks_.pop_back();
+    }
+    if (mark >= 0 && !runs.empty()) textMarks.push_back({runs[0].OpSeq, mark});
+}
+
+bool PageInk::IsSeen(const Rect& box, uint32_t color) const {
+    constexpr size_t kMostCovers = 2000;  // the last ones tell, but on maps
+    const auto colorAt = [&](Point point) -> int64_t {
+        size_t left = kMostCovers;
+        for (auto cover = covers_.rbegin(); cover != covers_.rend(); ++cover) {
+            if (left-- == 0) return -1;
+            if (cover->box.Contains(point)) return cover->color;
+        }
+        return kWhite;
+    };
+    const double x = (box.x0 + box.x1) / 2, y = (box.y0 + box.y1) / 2;
+    const Point places[] = {{x, y}, {box.x0, y}, {box.x1, y}, {x, box.y0}, {x, box.y1}};
+    return std::ranges::any_of(places, [&](Point place) { return colorAt(place) != color; });
+}
+
+// Ink that nobody sees is none.
+void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
+    if (isHidden_) return;
+    const double width = strokes ? std::max(lineWidth_ * state.ctm.MeanScale(), 0.1) : 0;
+    for (const Part& part : path_) {
+        constexpr int32_t kMostCorners = 5;
+        const Rect seen = part.box.Intersected(clip_);
+        const bool isFilled = fills && state.fillOpacity > 0 && IsSeen(seen, state.fillColor);
+        const bool isStroked = strokes && state.strokeOpacity > 0 &&
+                               (IsSeen(seen, state.strokeColor) || (isFilled && state.strokeColor != state.fillColor));
+        if (!isFilled && !isStroked) continue;
+        const double thickness = std::min(part.box.Width(), part.box.Height());
+        const double length = std::max(part.box.Width(), part.box.Height());
+        if (!part.isBent && IsRule(thickness, length) && IsRule(width, length) && part.points > 1) {
+            if (length >= kShortestRule || !isFilled)
+                AddRule(Grown(part.box, width / 2), isStroked ? state.strokeColor : state.fillColor);
+            continue;
+        }
+        if (part.isBent || part.points > kMostCorners) {
+            if (!isStroked && state.fillOpacity < 1 && sheerShapes.size() < kMostMarks) {
+                sheerShapes.push_back({seen, state.fillColor});
+            } else {
+                AddBox(shapes, Grown(part.box, width / 2));
+            }
+            LayOver(seen, -1);
+            continue;
+        }
+        if (part.isPolygon) AddBox(boxes, Grown(part.box, width / 2));
+        // Around a text or a page lines may be thicker.
+        if (isStroked && width <= std::max(kThickestRule, kThickestFrame * thickness)) {
+            const Rect& b = part.box;
+            const bool isOpen = !part.isRectangle && part.points < 4;  // a corner of two lines
+            if (IsBoxToTick(b) && !isOpen) AddBox(squares, Grown(b, width / 2));
+            if (isOpen) {
+                AddBox(shapes, Grown(part.box, width / 2));
+                continue;
+            }
+            for (const Rect& side : {Rect{b.x0, b.y0, b.x1, b.y0}, Rect{b.x0, b.y1, b.x1, b.y1},
+                                     Rect{b.x0, b.y0, b.x0, b.y1}, Rect{b.x1, b.y0, b.x1, b.y1}}) {
+                AddRule(Grown(side, width / 2), state.strokeColor);
+            }
+        }
+        if (!isFilled || seen.IsEmpty() || areas.size() >= kMostMarks) continue;
+        areas.push_back({seen, state.fillColor});
+        LayOver(seen, state.fillOpacity < 1 ? -1 : static_cast<int64_t>(state.fillColor));
+    }
+}
+
+void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&, std::span<const TextRun> runs) {
+    using enum PsrOperator;
+    FollowMarks(op, runs);
+    if (!runs.empty() &&
+        (textClips_.empty() || !(textClips_.back().box == clip_) || textClips_.back().opacity != state.fillOpacity))
+        textClips_.push_back({runs[0].OpSeq, clip_, state.fillOpacity});
+    ctm_ = state.ctm;
+    const auto point = [&](int index) {
+        return state.ctm.Apply(Point{OperandNumberOr(op, index, 0), OperandNumberOr(op, index + 1, 0)});
+    };
+    switch (op.op) {
+        case Save:
+            saved_.push_back({clip_, lineWidth_});
+            break;
+        case Restore:
+            if (saved_.size() > (forms_.empty() ? 0 : forms_.back())) {
+                clip_ = saved_.back().clip;
+                lineWidth_ = saved_.back().lineWidth;
+                saved_.pop_back();
+            }
+            break;
+        case LineWidth:
+            lineWidth_ = OperandNumberOr(op, 0, 1);
+            break;
+        case MoveTo:
+            AddPart(point(0));
+            break;
+        case LineTo:
+            AddPoint(point(0));
+            break;
+        case CurveTo:
+        case CurveToV:
+        case CurveToY:
+            for (int i = 0; i < (op.op == CurveTo ? 6 : 4); i += 2) AddPoint(point(i));
+            if (!path_.empty()) path_.back().isBent = true;
+            break;
+        case ClosePath:
+            if (!path_.empty()) AddPoint(start_);
+            break;
+        case Rectangle: {
+            const double x = OperandNumberOr(op, 0, 0), y = OperandNumberOr(op, 1, 0);
+            const Rect box = Rect{x, y, x + OperandNumberOr(op, 2, 0), y + OperandNumberOr(op, 3, 0)}.Normalised();
+            const bool isLevel = std::min(std::abs(state.ctm.a), std::abs(state.ctm.b)) <
+                                 1e-3 * std::max(std::abs(state.ctm.a), std::abs(state.ctm.b));
+            path_.push_back({.box = state.ctm.Apply(box), .isRectangle = true, .isBent = !isLevel, .points = 4});
+            start_ = at_ = point(0);
+            break;
+        }
+        case Clip:
+        case ClipEvenOdd:
+            clips_ = true;
+            break;
+        case Shading:
+            if (!isHidden_) AddCover(shapes, clip_);
+            break;
+        case InlineImage: {
+            // Straight lines that some programs draw as images of one pixel
+            const Rect box = state.ctm.Apply(Rect{0, 0, 1, 1});
+            const bool isRule = std::min(box.Width(), box.Height()) <= kThickestRule &&
+                                std::max(box.Width(), box.Height()) >= kShortestRule;
+            if (!isHidden_) isRule ? AddBox(rules, box) : AddCover(images, box);
+            break;
+        }
+        default:
+            if (op.op < Stroke || op.op > EndPath) break;
+            const bool strokes = op.op == Stroke || op.op == CloseStroke || op.op >= FillStroke;
+            Paint(state, op.op != Stroke && op.op != CloseStroke && op.op != EndPath, strokes && op.op != EndPath);
+            if (clips_ && !path_.empty()) {
+                Rect box = path_[0].box;
+                for (const Part& part : path_) box = box.United(part.box);
+                clip_ = clip_.Intersected(box);
+            }
+            clips_ = false;
+            path_.clear();
+    }
+}
+
+void PageInk::Image(const Matrix& ctm, bool) {
+    if (!isHidden_) AddCover(images, ctm.Apply(Rect{0, 0, 1, 1}));
+}
+
+void PageInk::BeginForm(const Matrix& matrix, const std::optional<Rect>& bbox) {
+    saved_.push_back({clip_, lineWidth_});
+    forms_.push_back(saved_.size());
+    if (bbox) clip_ = clip_.Intersected((matrix * ctm_).Apply(*bbox));
+}
+
+void PageInk::EndForm() {
+    if (forms_.empty()) return;
+    // A path that the form has begun ends with it.
+    path_.clear();
+    clips_ = false;
+    saved_.resize(forms_.back());
+    forms_.pop_back();
+    clip_ = saved_.back().clip;
+    lineWidth_ = saved_.back().lineWidth;
+    saved_.pop_back();
+}
+
+}  // namespace tavro

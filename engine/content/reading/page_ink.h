@@ -1,0 +1,96 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "engine/content/reading/text_interpreter.h"
+
+namespace tavro {
+
+bool IsBoxToTick(const Rect& box);
+
+// What a page draws beside its text, in its user space and as far as clips show it: straight rules, plain areas, images
+// and all else. Dense drawings are given as the boxes around their strokes.
+class PageInk final : public ContentObserver {
+  public:
+    struct Area {
+        Rect box;
+        uint32_t color;
+    };
+    std::vector<Rect> rules;         // as wide as they are drawn
+    std::vector<Area> coloredRules;  // those of them that aren't black
+    std::vector<Area> areas;
+    std::vector<Rect> images, shapes;
+    std::vector<Area> sheerShapes;  // and these, which one can see through
+    std::vector<Rect> boxes;        // of areas and rules, those that are drawn by their corners like any polygon
+    std::vector<Rect> squares;      // small ones of the rules, as those that are to be ticked
+    std::vector<Rect> drawings;     // of the shapes those that comments show, with their words
+    std::vector<Rect> fields;       // of a form, when they have frames
+    struct Mark {
+        int32_t place;  // the operator that shows a text: TextRun::OpSeq
+        int32_t mark;   // the marked content that it is in, by its MCID
+    };
+    std::vector<Mark> textMarks;  // in rising order
+    // What the clips leave of a text, which may be nothing. Those of the page don't hold for comments and fields.
+    const Rect& ClipOf(const TextRun& run) const;
+    double OpacityOf(const TextRun& run) const;
+    std::vector<std::pair<Rect, int32_t>> inkMarks;  // of images and shapes
+
+    explicit PageInk(const Rect& visibleBox) : clip_(visibleBox), page_(visibleBox) {}
+
+    // What lies on the page beside its content, as far as it does: comments may reach anywhere.
+    void AddAnnotations(const std::vector<Rect>& shown, const std::vector<Rect>& frames);
+
+    void Operation(const PsrOp& op, const TextGState& state, const Matrix& tm, std::span<const TextRun> runs) override;
+    void Image(const Matrix& ctm, bool isOpaque) override;
+    void BeginForm(const Matrix& matrix, const std::optional<Rect>& bbox) override;
+    void EndForm() override;
+    void HideContent(bool isHidden) override { isHidden_ = isHidden; }
+
+  private:
+    struct Part {  // of a path
+        Rect box;
+        bool isRectangle = false, isBent = false, isPolygon = false, beganLevel = false;
+        int32_t points = 0;
+    };
+
+    void Paint(const TextGState& state, bool fills, bool strokes);
+    // Whether ink of that colour can be told from what lies below it.
+    bool IsSeen(const Rect& box, uint32_t color) const;
+    void AddPoint(Point point);
+    void AddPart(Point start);
+    void AddBox(std::vector<Rect>& to, const Rect& box);
+    void AddRule(const Rect& box, uint32_t color);
+    void AddCover(std::vector<Rect>& to, const Rect& box);  // of which the colours aren't known
+    void LayOver(const Rect& box, int64_t color);
+    struct TextClip {
+        int32_t place;  // the first operator that it holds for
+        Rect box;
+        double opacity;
+    };
+    const TextClip* ClipAt(const TextRun& run) const;
+    void FollowMarks(const PsrOp& op, std::span<const TextRun> runs);
+
+    Rect clip_;
+    const Rect page_;
+    struct Saved {
+        Rect clip;
+        double lineWidth;
+    };
+    std::vector<Saved> saved_;
+    std::vector<size_t> forms_;
+    double lineWidth_ = 1;
+    Matrix ctm_;
+    std::vector<Part> path_;
+    struct Cover {
+        Rect box;
+        int64_t color;  // -1 where it has several
+    };
+    std::vector<Cover> covers_;  // what lies on the white paper so far
+    Point start_, at_;
+    bool clips_ = false, isHidden_ = false;
+    std::vector<int32_t> marks_;  // marked content that is open
+    std::vector<TextClip> textClips_;
+};
+
+}  // namespace tavro

@@ -1,0 +1,330 @@
+#include <algorithm>
+#include <cmath>
+
+#include "small_documents.h"
+
+namespace tavro {
+
+// Below a heading, between head, foot and text, and to sign on; an underlined word has its own.
+TEST(Blocks, DrawnLinesStayWhereTheyAre) {
+    const std::string head =
+        ShownLines({{72, 660, "Harbour plan", 8}, {72, 40, "1", 8}}) + Rule(72, 655, 360, 0.5) + Rule(72, 52, 360, 0.5);
+    std::string text = ShownLines(
+        {{72, 610, "Lamps", 14, "B"}, {72, 560, "Done at the harbour."}, {72, 500, "Ann"}, {252, 500, "Ben"}});
+    // Drawn twice, in red and in pieces
+    const std::string pieces = "1 0 0 rg " + Rule(72, 604, 200, 1) + Rule(272, 604, 170, 1);
+    text += pieces + pieces + "0 g " + Rule(72, 512, 120, 0.5) + Rule(252, 512, 120, 0.5) + Rule(96, 558, 12, 0.5);
+    const DocumentBlocks document = BlocksOf({head + text});
+    const SectionHeads& heads = document.sections.at(0).heads.value();
+    EXPECT_TRUE(heads.usual.head.at(0).lineBelow);
+    EXPECT_TRUE(heads.usual.foot.at(0).lineAbove);
+    const std::vector<DocumentBlock>& blocks = document.sections[0].blocks;
+    std::string described;
+    for (const DocumentBlock& block : blocks) described += Describe(block);
+    EXPECT_EQ(described, "H1 Lamps\nDone at the harbour.\n\t\t\t\nAnn\tBen\n");
+    const DrawnLine below = std::get<ParagraphBlock>(blocks[0]).lineBelow.value();
+    EXPECT_NEAR(below.thickness, 1, 0.1);
+    EXPECT_EQ(below.color, 0x0000FF);
+    const std::vector<TabStop>& tabs = std::get<ParagraphBlock>(blocks.at(2)).tabs;
+    ASSERT_EQ(tabs.size(), 3u);
+    EXPECT_TRUE(tabs[0].hasLine && !tabs[1].hasLine && tabs[2].hasLine);
+}
+
+// As menus and certificates have them.
+TEST(Blocks, AFrameAroundAPageStaysThere) {
+    const std::string frame = "0 0 1 RG 5 w 20 20 464 660 re S\n";
+    const DocumentBlocks document =
+        BlocksOf({frame + ShownLines({{200, 600, "Menu", 24}, {180, 560, "Fish and peas"}})});
+    std::vector<BlockGround> grounds;
+    for (const DocumentBlock& block : document.sections.at(0).blocks)
+        std::ranges::copy(std::get<ParagraphBlock>(block).grounds, std::back_inserter(grounds));
+    ASSERT_EQ(grounds.size(), 1u);
+    EXPECT_NEAR(grounds[0].frame.thickness, 5, 0.1);
+    EXPECT_EQ(grounds[0].frame.color, 0xFF0000u);
+    EXPECT_NEAR(grounds[0].width, 464, 1);
+}
+
+TEST(Blocks, SquaredPaperIsAPicture) {
+    std::string squares;
+    for (int i = 0; i <= 20; ++i) squares += Rule(72 + 12 * i, 400, 0.5, 240) + Rule(72, 400 + 12 * i, 240, 0.5);
+    const std::string text = ShownLines(TextFrom(700, 3));
+    EXPECT_EQ(Described({text + squares}), Described({text}) + "picture\n");
+}
+
+// A frame of a form, or a field that has one, is a picture beside what it is for. Frames around text are none.
+TEST(Blocks, BoxesToWriteInStandBesideTheirLabels) {
+    const std::string frame =
+        Rule(200, 590, 150, 0.5) + Rule(200, 608, 150, 0.5) + Rule(200, 590, 0.5, 18) + Rule(350, 590, 0.5, 18);
+    const char kField[] = "<</Type/Annot/Subtype/Widget/FT/Tx/T(a)/MK<</BC[0]>>/Rect[200 590 350 608]>>";
+    const std::string label = ShownLines({{72, 620, "Harbour"}, {72, 596, "Name"}, {72, 560, "The end."}});
+    for (const DocumentBlocks& document : {BlocksOf({label + frame}), BlocksOf({label}, {}, kField)}) {
+        const std::vector<DocumentBlock>& blocks = document.sections.at(0).blocks;
+        ASSERT_EQ(blocks.size(), 4u);
+        EXPECT_EQ(Describe(blocks[1]) + Describe(blocks[2]), "picture\nName\n");
+        EXPECT_TRUE(std::get<PictureBlock>(blocks[1]).isBeside);
+    }
+    EXPECT_EQ(Described({label + ShownLines({{210, 596, "Ann"}}) + frame}), "Harbour\nName\tAnn\nThe end.\n");
+}
+
+// In text and in the cells of a table. The boxes of a row for letters touch each other.
+TEST(Blocks, BoxesToTickAreSignsOfTheText) {
+    const auto box = [](double x, double y) { return std::to_string(x) + ' ' + std::to_string(y) + " 9 9 re s\n"; };
+    const std::string lines = ShownLines({{84, 650, "Yes"},
+                                          {144, 650, "No"},
+                                          {130.5, 650.5, "x"},
+                                          {72, 600, "Lamp"},
+                                          {202, 600, "one"},
+                                          {262, 600, "two"},
+                                          {72, 540, "Code"}});
+    std::string drawn = box(72, 649) + box(129, 649) + box(190, 599) + box(250, 599) + box(110, 539) + box(119, 539);
+    for (const double y : {590, 615}) drawn += Rule(66, y, 300, 0.5);
+    for (const double x : {66, 186, 366}) drawn += Rule(x, 590, 0.5, 25);
+    const std::string text = Described({lines + drawn + "f "});
+    EXPECT_EQ(text.substr(0, text.find("Code")), "☐ Yes\t☒ No\n|Lamp|one\t☐ two|\n");  // it is the mark of "one"
+}
+
+TEST(Blocks, PicturesMayBePartOfATextOrACell) {
+    const std::string lines = ShownLines({{72, 600, "Press"}, {130, 600, "to begin."}, {72, 500, "A logo"}});
+    EXPECT_EQ(Described({lines + Image(108, 597, 14, 14) + Image(115, 475, 60, 60)}),
+              "Press * to begin.\npicture\nA logo\n")
+        << "an icon stands in its line, a high picture beside one doesn't";
+    const std::string formula = Image(110, 586, 200, 32);
+    const std::string around = ShownLines({{72, 640, "It is this:"}, {72, 540, "All lamps are lit."}});
+    EXPECT_EQ(Described({around + Line{400, 598, "(1)"}.Shown() + formula}),
+              "It is this:\n*\t(1)\nAll lamps are lit.\n");
+    // Those in neighbouring lines may touch.
+    const std::string signs =
+        ShownLines({{72, 600, "Here"}, {115, 600, "is one"}, {72, 587, "Here"}, {115, 587, "is two"}});
+    EXPECT_EQ(Described({signs + Image(99, 597, 11, 13) + Image(99, 584, 11, 13)}), "Here * is one\nHere * is two\n");
+
+    std::string table = ShownLines({{80, 585, "Lamp"}, {80, 525, "Chair"}, {280, 585, "20.00"}, {280, 525, "30.00"}});
+    for (const double x : {72, 152, 272, 352}) table += Rule(x, 480, 1, 120);
+    for (const double y : {480, 540, 600}) table += Rule(72, y, 281, 1);
+    EXPECT_EQ(Described({table + Image(160, 545, 50, 50) + Image(160, 485, 50, 50)}),
+              "|Lamp|*|20.00|\n|Chair|*|30.00|\n");
+
+    // Without upright lines between the cells, pictures are the first column. Its heading is wider than they are.
+    std::string list = ShownLines({{80, 605, "BUTTON"}, {130, 605, "KEY"}, {220, 605, "WHAT IT DOES"}});
+    std::string rows = "|BUTTON|KEY|WHAT IT DOES|\n";
+    for (const double y : {560, 520, 480}) {
+        list += Image(90, y + 2, 30, 34) + ShownLines({{138, y + 15, "U"}, {200, y + 15, "Lights one more lamp"}});
+        rows += "|*|U|Lights one more lamp|\n";
+    }
+    for (const double y : {480, 520, 560, 600, 620}) list += Rule(72, y, 281, 0.5);
+    EXPECT_EQ(Described({list + Rule(72, 480, 0.5, 140) + Rule(352.5, 480, 0.5, 140)}), rows);
+}
+
+// And not above it: a page that is full would become two.
+// As the buttons of a program do in its manual.
+TEST(Blocks, AnIconStandsOnTheLineThatExplainsIt) {
+    std::string page = ShownLines(TextFrom(640, 3));
+    for (const double y : {580, 560, 540}) page += Image(72, y - 2, 12, 12) + Line{110, y, "Save the plan"}.Shown();
+    const std::string found = Described({page});
+    EXPECT_TRUE(found.ends_with("*\tSave the plan\n*\tSave the plan\n*\tSave the plan\n") ||
+                found.ends_with("|*|Save the plan|\n|*|Save the plan|\n|*|Save the plan|\n"))
+        << found;
+}
+
+TEST(Blocks, ALogoStandsBesideATitle) {
+    const std::string text = Line{140, 620, "Harbour of Lakes", 14}.Shown() + ShownLines(TextFrom(580, 26));
+    const std::vector<DocumentBlock> blocks = BlocksOf({text + Image(72, 600, 50, 50)}).sections.at(0).blocks;
+    EXPECT_TRUE(std::get<PictureBlock>(blocks.at(0)).isBeside);
+    const auto& title = std::get<ParagraphBlock>(blocks.at(1));
+    EXPECT_NEAR(title.before + title.pitch, 650 - 620 + 0.2 * 14, 2);
+
+    // Where it reaches into the margin, the title stays where it is.
+    const std::string high = Line{140, 660, "Harbour of Lakes", 14}.Shown() + ShownLines(TextFrom(620, 26));
+    const std::vector<DocumentBlock> raised = BlocksOf({high + Image(72, 642, 50, 50)}).sections.at(0).blocks;
+    EXPECT_LT(std::get<PictureBlock>(raised.at(0)).offset, -10);
+    EXPECT_LT(std::get<ParagraphBlock>(raised.at(1)).before, 2);
+}
+
+// As the letters of a watermark are that some programs draw.
+TEST(Blocks, ADrawingBehindTheEndsOfLinesTakesNoWords) {
+    std::string letters = "0.9 g ";
+    for (const int at : {0, 30, 60, 90}) {
+        const auto point = [&](int x, int y) { return std::to_string(x + at) + ' ' + std::to_string(y + at) + ' '; };
+        letters += point(200, 400) + "m " + point(250, 450) + "l " + point(260, 420) + "l h f ";
+    }
+    const std::string text = ShownLines(TextFrom(640, 22));
+    EXPECT_EQ(Described({letters + "0 g " + text}), Described({text}));
+}
+
+// They are drawn by lines, or as shapes with a ground.
+TEST(Blocks, BoxesForLettersStandInOneLine) {
+    std::string frames, shapes;
+    for (int i = 0; i < 6; ++i) {
+        const std::string box = std::to_string(110 + 27 * i) + " 597 18 15.6 re ";
+        frames += box + "S\n";
+        shapes += "1 g " + box + "f 0 g " + box + "S\n";
+    }
+    for (const std::string& boxes : {frames, shapes}) {
+        const std::string text = Described({ShownLines({{72, 600, "Code:"}, {72, 560, "The end."}}) + boxes});
+        EXPECT_EQ(text, "Code: *\nThe end.\n");
+    }
+}
+
+TEST(Blocks, PicturesMakeTheirPageNoHigher) {
+    const auto blocksOf = [](const std::string& content) { return BlocksOf({content}).sections.at(0).blocks; };
+    // One that sticks out of its cell is made to fit.
+    std::string table = ShownLines({{80, 585, "Lamp"}, {80, 525, "Chair"}, {280, 585, "20.00"}, {280, 525, "30.00"}});
+    for (const double x : {72, 152, 272, 352}) table += Rule(x, 480, 1, 120);
+    for (const double y : {480, 540, 600}) table += Rule(72, y, 281, 1);
+    const std::vector<DocumentBlock> cells = blocksOf(table + Image(160, 545, 140, 50));
+    ASSERT_EQ(cells.size(), 1u);
+    const ParagraphBlock& cell = std::get<TableBlock>(cells[0]).rows.at(0).cells.at(1).paragraphs.at(0);
+    const BlockPiece& inCell = cell.pieces.at(0);
+    EXPECT_NEAR(inCell.picture.width, 112, 1.5);
+    EXPECT_NEAR(inCell.picture.height, 40, 1);
+    EXPECT_NEAR(cell.widestWord, inCell.picture.width, 0.1) << "it takes no room from the texts beside it";
+    // Below a text there is only the room between them.
+    const std::vector<DocumentBlock> below = blocksOf(table + Image(80, 545, 50, 30));
+    const ParagraphBlock& belowText = std::get<TableBlock>(below.at(0)).rows.at(0).cells.at(0).paragraphs.at(1);
+    EXPECT_LT(belowText.before, 585 - 575);
+    // Those beside each other are one line, though one of them has a title.
+    std::string wide = ShownLines({{80, 585, "Lamp"}, {80, 525, "Chair"}, {160, 525, "To sit on"}, {320, 587, "Lit"}});
+    for (const double x : {72, 152, 432}) wide += Rule(x, 480, 1, 120);
+    for (const double y : {480, 540, 600}) wide += Rule(72, y, 361, 1);
+    const std::vector<DocumentBlock> pair = blocksOf(wide + Image(160, 545, 40, 50) + Image(320, 560, 50, 20));
+    const ParagraphBlock& both = std::get<TableBlock>(pair.at(0)).rows.at(0).cells.at(1).paragraphs.back();
+    EXPECT_EQ(both.tabs.size(), 1u);
+
+    // Two beside each other stay so.
+    const std::string text = ShownLines(TextFrom(640, 3)) + ShownLines(TextFrom(400, 3));
+    const std::vector<DocumentBlock> beside = blocksOf(text + Image(72, 450, 50, 100) + Image(370, 430, 50, 120));
+    ASSERT_EQ(beside.size(), 3u);
+    const auto& pictures = std::get<ParagraphBlock>(beside[1]);
+    EXPECT_EQ(TextOf(pictures), "*\t*");
+    EXPECT_NEAR(pictures.tabs.at(0).position, 370 - 72, 1);
+    EXPECT_NEAR(pictures.pieces[2].picture.below - pictures.pieces[0].picture.below, 20, 0.1);
+
+    // Nor does one move down that has something written above its lower edge.
+    const std::vector<Line> labels{{72, 440, "Harbour"}, {72, 428, "today"}, {370, 380, "Lake"}};
+    const std::vector<DocumentBlock> apart = blocksOf(ShownLines(TextFrom(640, 3)) + ShownLines(labels) +
+                                                      Image(72, 450, 50, 100) + Image(370, 395, 50, 155));
+    const auto& hanging = std::get<PictureBlock>(apart.at(1));
+    EXPECT_TRUE(hanging.isBeside);
+    EXPECT_NEAR(hanging.offset, 616 - 550 - 3, 1);
+    EXPECT_FALSE(std::get<PictureBlock>(apart.at(2)).isBeside);
+
+    // Or beside lines of text in a frame
+    const std::vector<Line> notes{{80, 540, "Sketch"}, {250, 540, "Ships"}, {250, 520, "come and"}, {250, 500, "go."}};
+    std::string frame = Rule(72, 430, 300, 0.5) + Rule(72, 560, 300, 0.5);
+    for (const double x : {72.0, 372.0}) frame += Rule(x, 430, 0.5, 130);
+    const std::vector<DocumentBlock> framed = blocksOf(ShownLines(notes) + frame + Image(140, 440, 100, 110));
+    EXPECT_TRUE(std::ranges::any_of(framed, [](const DocumentBlock& block) {
+        const auto* picture = std::get_if<PictureBlock>(&block);
+        return picture && picture->isBeside;
+    }));
+
+    // The line of one is higher than the others, and not they as well.
+    std::vector<Line> lines = TextFrom(640, 3);
+    lines.back().text.back() = '.';
+    lines.push_back({72, 560, "Whoever wants to know more about this lamp may as well just"});
+    lines.push_back({72, 540, "press"});
+    const std::vector<DocumentBlock> inLine = blocksOf(ShownLines(lines) + Image(108, 538, 16, 16));
+    ASSERT_EQ(inLine.size(), 2u);
+    EXPECT_NEAR(std::get<ParagraphBlock>(inLine[1]).pitch, 12, 0.5);
+}
+
+// Its numbers say nothing without the lines.
+TEST(Blocks, AChartIsAPictureWithItsAxes) {
+    std::vector<Line> lines{{72, 640, "The harbour became warmer from year to year."}, {150, 560, "Degrees"}};
+    std::string chart = "72 400 360 180 re S\n";
+    for (int i = 0; i < 5; ++i) {
+        const std::string height = std::to_string(430 + 20 * i);
+        lines.push_back({80, 430.0 + 20 * i, std::to_string(10 * i)});
+        lines.push_back({120.0 + 60 * i, 410, std::to_string(2020 + i)});
+        if (i < 3) chart += "110 " + height + " m 170 460 l 230 500 l 290 480 l 350 520 l 410 530 l S\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines) + chart}), "The harbour became warmer from year to year.\npicture\n");
+}
+
+// Unlike a chart: its amounts stand along no axis.
+TEST(Blocks, AFramedPaperWithALogoStaysText) {
+    const std::string paper = "60 300 384 360 re S\n340 560 m 340 640 420 640 420 560 c 420 480 340 480 340 560 c f\n";
+    std::vector<Line> lines{{80, 630, "Invoice 17", 14}};
+    for (int i = 0; i < 5; ++i) {
+        const double y = 460 - 24 * i;
+        const std::string amount = std::to_string(12 + 31 * i) + ".50";
+        lines.insert(lines.end(), {{80, y, std::to_string(i + 1)}, {110, y, "Lamps"}, {380, y, amount}});
+    }
+    const std::string found = Described({paper + ShownLines(lines)});
+    for (const Line& line : lines) EXPECT_NE(found.find(line.text), std::string::npos) << found;
+}
+
+TEST(Blocks, AStampAcrossATextStaysOnIt) {
+    const std::string text = ShownLines(TextFrom(640, 22)),
+                      stamp = "BT /F 16 Tf 0.966 0.259 -0.259 0.966 160 500 Tm (PAID 12 May) Tj ET\n";
+    EXPECT_EQ(Described({text + stamp}), Described({text}));
+    const DocumentBlocks document = BlocksOf({text + stamp});
+    std::u16string marks;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        for (const BlockGround& ground : std::get<ParagraphBlock>(block).grounds) marks += ground.watermark.text;
+    }
+    EXPECT_EQ(marks, u"PAID 12 May");
+}
+
+TEST(Blocks, PicturesMayStandBesideATable) {
+    std::string drawn = "0.5 0 0 rg 300 500 m 380 560 340 580 330 600 c 250 590 l f 0 g ";
+    for (const double y : {520, 560, 600}) drawn += Rule(72, y, 160, 0.5);
+    for (const double x : {72, 152, 232}) drawn += Rule(x, 520, 0.5, 80);
+    std::vector<Line> lines = TextFrom(680, 2);
+    lines.insert(lines.end(), {{80, 575, "Height"}, {160, 575, "12 m"}, {80, 535, "Weight"}, {160, 535, "9 kg"}});
+    lines.push_back({72, 440, "Below."});
+    size_t pictures = 0;
+    const DocumentBlocks document = BlocksOf({drawn + "f " + ShownLines(lines)});
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto* picture = std::get_if<PictureBlock>(&block);
+        pictures += picture && picture->isBeside && picture->isOnPaper && std::abs(picture->offset - 100) < 3;
+    }
+    EXPECT_EQ(pictures, 1u);
+}
+
+// As in a catalogue. They would hide the texts if these stood beside them in any other way.
+TEST(Blocks, PhotosAndTheTextsBesideThemAreATable) {
+    std::string photos;
+    std::vector<Line> lines = TextFrom(680, 2);
+    for (int i = 0; i < 4; ++i) {
+        const double x = i % 2 ? 260 : 72, y = i < 2 ? 590 : 520;
+        photos += Image(x, y, 60, 50);
+        lines.insert(lines.end(), {{x + 70, y + 41, std::string(1, static_cast<char>('A' + i)) + " lamp", 10, "B"},
+                                   {x + 70, y + 27, "It lights the quay."},
+                                   {x + 70, y + 13, "12.50"}});
+    }
+    lines.push_back({72, 480, "Below."});
+    const std::string text = Described({photos + ShownLines(lines)});
+    const std::string about = " lampIt lights the quay.12.50|";
+    EXPECT_EQ(text.substr(text.find('|')),
+              "|*|A" + about + "*|B" + about + "\n|*|C" + about + "*|D" + about + "\nBelow.\n");
+
+    // Text that goes on below a photo runs around it.
+    std::vector<Line> around = TextFrom(680, 2);
+    for (const double y : {600, 520}) {
+        for (int i = 0; i < 5; ++i)
+            around.push_back({i < 4 ? 140.0 : 72.0, y + 41 - 12 * i, "The lamps light the quay"});
+    }
+    EXPECT_EQ(Described({Image(72, 600, 60, 50) + Image(72, 520, 60, 50) + ShownLines(around)}).find('|'),
+              std::string::npos);
+}
+
+TEST(Blocks, SlidesKeepTheirLookAndTheirLightTextCanBeRead) {
+    const std::string ground = "1 g 0 0 700 500 re f q 700 0 0 500 0 0 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n";
+    const OpenedPdf opened(
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 700 500]/Resources<</Font<</F 4 0 R>>>>/Contents 5 0 R>>",
+                  "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[173/sfthyphen]>>>>",
+                  PdfStreamText(ground + "0 0 1 rg 300 100 99 99 re f 1 g " + ShownLines({{72, 400, "White", 30}}))}));
+    std::vector<PageSheet> sheets(1);
+    ASSERT_EQ(pdfReadSheet(opened.document, 1, &sheets[0]), -1);
+    const DocumentBlocks blocks = ArrangeSheets(std::move(sheets));
+    ASSERT_EQ(blocks.sections.size(), 1u);
+    ASSERT_EQ(blocks.sections[0].blocks.size(), 2u);
+    EXPECT_TRUE(std::get<PictureBlock>(blocks.sections[0].blocks[0]).isWholePage);
+    const BlockLook& look = std::get<ParagraphBlock>(blocks.sections[0].blocks[1]).pieces.at(0).look;
+    EXPECT_EQ(look.color, 0u);
+    EXPECT_EQ(look.highlight, -1);
+    EXPECT_EQ(look.size, 10);  // the picture leaves it room on its page
+}
+
+}  // namespace tavro

@@ -1,0 +1,349 @@
+#include <algorithm>
+
+#include "small_documents.h"
+
+namespace tavro {
+
+TEST(Blocks, WhatIsSetToTheEndDoesNotGoOnOnTheNextPage) {
+    std::vector<Line> lines = TextFrom(640, 30);
+    lines.push_back({72 + 52 * 6, 268, "Go back"});
+    const std::string text = Described({ShownLines(lines), ShownLines({{72, 640, "Harbours of the north"}})});
+    EXPECT_TRUE(text.ends_with("\nGo back\nHarbours of the north\n")) << text;
+}
+
+// A list of contents, say, whose page numbers would else stand beyond the text's end.
+TEST(Blocks, APageThatBeginsFurtherOutKeepsItsPlaces) {
+    std::vector<std::string> pages{ShownLines({{36, 640, "Harbour ........ 4"}, {36, 616, "Library ........ 5"}})};
+    for (int i = 0; i < 16; ++i) {
+        std::vector<Line> lines = TextFrom(640, 26);
+        lines.erase(lines.begin(), lines.begin() + i);
+        pages.push_back(ShownLines(lines));
+    }
+    const DocumentSection section = BlocksOf(pages).sections.at(0);
+    const auto& line = std::get<ParagraphBlock>(section.blocks.at(0));
+    EXPECT_EQ(TextOf(line), "Harbour\t4");
+    EXPECT_NEAR(section.start + line.start, 36, 1);
+}
+
+// Their paper is as wide as a screen.
+TEST(Blocks, EachSlideBeginsAPage) {
+    const OpenedPdf opened(
+        DocumentOf({ShownLines({{72, 600, "What we have"}}), ShownLines({{72, 600, "learned so far"}})}));
+    std::vector<PageSheet> sheets(2);
+    for (int32_t page : {1, 2}) {
+        EXPECT_EQ(pdfReadSheet(opened.document, page, &sheets[static_cast<size_t>(page) - 1]), -1);
+        sheets[static_cast<size_t>(page) - 1].height = 378;
+    }
+    const DocumentBlocks document = ArrangeSheets(std::move(sheets), {});
+    ASSERT_EQ(document.sections.at(0).blocks.size(), 2u);
+    EXPECT_TRUE(std::get<ParagraphBlock>(document.sections[0].blocks[1]).startsPage);
+}
+
+TEST(Blocks, TextGoesOnBehindAFigure) {
+    const char kDrawing[] = "100 600 m 150 680 200 560 250 650 c 300 590 l f\n";
+    std::vector<Line> first = TextFrom(620, 46), next = TextFrom(530, 3);
+    next.push_back({190, 550, "Figure 1: Lamps", 8});
+    next.push_back({72, 482, "The end."});
+    std::string text = Described({ShownLines(first)});
+    text.back() = ' ';
+    text += Described({ShownLines(TextFrom(530, 3))}) + "picture\nFigure 1: Lamps\nThe end.\n";
+    EXPECT_EQ(Described({ShownLines(first), kDrawing + ShownLines(next)}), text);
+
+    // A sentence that ended is followed by the figure.
+    first.back().text.back() = '.';
+    const std::string ended = Described({ShownLines(first), kDrawing + ShownLines(next)});
+    EXPECT_LT(ended.find("picture"), ended.rfind("abcd")) << ended;
+}
+
+// What stood at the top of a page needs room above it once pages begin elsewhere.
+TEST(Blocks, HeadingsKeepTheirRoomWhereverPagesEnd) {
+    std::vector<Line> first = TextFrom(620, 15), next = TextFrom(600, 10);
+    first.push_back({72, 410, "Harbours", 14, "B"});
+    for (const Line& line : TextFrom(390, 28)) first.push_back(line);
+    next.push_back({72, 620, "Lakes", 14, "B"});
+    const DocumentBlocks document = BlocksOf({ShownLines(first), ShownLines(next)});
+    std::vector<double> rooms;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        if (text.kind != ParagraphBlock::Kind::Heading) continue;
+        EXPECT_FALSE(text.startsPage);
+        rooms.push_back(text.before);
+    }
+    ASSERT_EQ(rooms.size(), 2u);
+    EXPECT_GT(rooms[0], 10);
+    EXPECT_EQ(rooms[1], rooms[0]);
+}
+
+// It had some room above it, and none was left for both on the page before.
+TEST(Blocks, WhatWentOverToANewPageDoesSoAgain) {
+    // Short lines, of which one has more room above it
+    const auto linesOf = [](int count, int lowered, double room, const char* text) {
+        std::vector<Line> lines;
+        for (int i = 0; i < count; ++i)
+            lines.push_back({72, 640 - 12 * i - (i < lowered ? 0 : room), i == lowered ? text : "Lake.", 10,
+                             i == lowered && room > 6 ? "B" : "F"});
+        return lines;
+    };
+    std::vector<Line> last = linesOf(3, 0, 0, "Purpose:");
+    last[0].font = "B";
+    const DocumentBlocks document = BlocksOf(
+        {ShownLines(linesOf(46, 20, 12, "Purpose:")), ShownLines(linesOf(45, 20, 6, "Lake.")), ShownLines(last)});
+    const DocumentSection& section = document.sections.at(0);
+    const auto& text = std::get<ParagraphBlock>(section.blocks.end()[-3]);
+    ASSERT_EQ(TextOf(text), "Purpose:");
+    EXPECT_FALSE(text.startsPage);
+    EXPECT_TRUE(text.keepsNext);
+    const double end = 640 - 12 * 44 - 6, descent = 3;
+    EXPECT_GT(text.before + 2 * text.pitch, end - descent - section.bottom);
+}
+
+// Its address stands where other pages have their margin.
+TEST(Blocks, ATitlePageStaysOnePage) {
+    const std::vector<std::string> title{ShownLines({{72, 640, "Harbours"}, {72, 400, "2026"}, {72, 76, "Quay 1"}})};
+    std::vector<std::string> pages = title;
+    pages.resize(13, ShownLines(TextFrom(640, 26)) + ShownLines(TextFrom(328, 20)));
+    const DocumentBlocks document = BlocksOf(pages);
+    const DocumentSection& section = document.sections.at(0);
+    double height = 0;
+    for (size_t i = 0; i < 3; ++i) {
+        const auto& text = std::get<ParagraphBlock>(section.blocks.at(i));
+        height += text.before + text.pitch;
+    }
+    EXPECT_GT(section.bottom, 70);
+    EXPECT_LT(height, section.height - section.top - section.bottom);
+    EXPECT_GT(height, 500);
+    EXPECT_EQ(TextOf(std::get<ParagraphBlock>(section.blocks.at(2))), "Quay 1");
+}
+
+// However far down it goes.
+TEST(Blocks, NothingFollowsOnTheSamePageAsACover) {
+    std::vector<std::string> pages(6, ShownLines(TextFrom(640, 26)) + ShownLines(TextFrom(328, 20)));
+    pages[0] = ShownLines({{72, 640, "Harbours"}, {72, 400, "Bristol"}, {72, 100, "2026"}});
+    const DocumentBlocks document = BlocksOf(pages);
+    EXPECT_TRUE(std::get<ParagraphBlock>(document.sections.at(0).blocks.at(3)).startsPage);
+}
+
+// Whatever room the chapter before has left.
+TEST(Blocks, ChaptersBeginPages) {
+    const std::vector<std::string> titles{"Harbours", "Lakes", "Rivers", "Springs"};
+    std::vector<std::string> pages;
+    for (const std::string& title : titles) {
+        std::vector<Line> text = TextFrom(620, 26);
+        std::ranges::copy(TextFrom(308, 20), std::back_inserter(text));
+        if (title == "Lakes") text.pop_back();
+        text.insert(text.begin(), Line{72, 644, title, 14});
+        pages.push_back(ShownLines(text));
+    }
+    const DocumentBlocks document = BlocksOf(pages);
+    std::vector<std::string> found;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const auto& text = std::get<ParagraphBlock>(block);
+        if (text.startsPage) found.push_back(TextOf(text));
+    }
+    EXPECT_EQ(found, std::vector<std::string>(titles.begin() + 1, titles.end()));
+}
+
+TEST(Blocks, EmptyPagesAndLinesAtTheTopOfPagesStay) {
+    const auto textsOf = [](const std::vector<std::string>& pages) {
+        std::string text;
+        const DocumentBlocks document = BlocksOf(pages);
+        for (const DocumentBlock& block : document.sections.at(0).blocks) {
+            const auto& paragraph = std::get<ParagraphBlock>(block);
+            text +=
+                std::string(paragraph.startsPage ? "page, " : "") + (paragraph.pieces.empty() ? "line, " : "text, ");
+        }
+        return text;
+    };
+    const std::string full = ShownLines(TextFrom(640, 26)) + ShownLines(TextFrom(328, 20));
+    const std::string first = full + Line{72, 88, "Harbours."}.Shown();
+    EXPECT_EQ(textsOf({first, "", Line{72, 640, "Lakes."}.Shown()}), "text, page, line, page, text, ");
+    EXPECT_EQ(textsOf({first, ShownLines(TextFrom(616, 4))}), "text, line, text, ");
+    EXPECT_EQ(textsOf({""}), "line, ");  // empty paper keeps its size
+}
+
+TEST(Blocks, ATableGoesOnOnTheNextPage) {
+    const auto page = [](int from, int to, bool isRuled) {
+        std::vector<Line> lines{{80, 660, "No", 10, "B"}, {140, 660, "Thing", 10, "B"}, {340, 660, "Price", 10, "B"}};
+        std::string rules;
+        for (int i = from; i < to; ++i) {
+            const double y = 640 - 20 * (i - from);
+            lines.push_back({80, y, std::to_string(100 + i)});
+            lines.push_back({140, y, "thing " + std::string(1, static_cast<char>('a' + i))});
+            lines.push_back({340, y, std::to_string(i) + ".50"});
+        }
+        const double bottom = 654 - 20 * (to - from);
+        for (double y = bottom; y < 680 && isRuled; y += 20) rules += Rule(72, y, 320, 0.5);
+        for (const double x : {72, 130, 330, 392}) rules += isRuled ? Rule(x, bottom, 0.5, 674 - bottom) : "";
+        return ShownLines(lines) + rules;
+    };
+    for (const bool isRuled : {true, false}) {
+        EXPECT_EQ(Described({Lowered(page(1, 4, isRuled), 510), page(4, 6, isRuled)}),
+                  "|No|Thing|Price|\n|101|thing b|1.50|\n|102|thing c|2.50|\n|103|thing d|3.50|\n|104|thing e|4.50|\n"
+                  "|105|thing f|5.50|\n")
+            << isRuled;
+    }
+}
+
+// Payslips, answers and lists for each class say much the same, and may fill their pages.
+TEST(Blocks, ATableOnEachPageIsAnother) {
+    const auto page = [](const std::vector<std::pair<std::string, std::string>>& rows) {
+        std::vector<Line> lines;
+        double y = 650;
+        for (const auto& [name, text] : rows) {
+            lines.insert(lines.end(), {{80, y, name}, {240, y, text}});
+            y -= 20;
+        }
+        std::string rules;
+        for (double at = y + 14; at < 670; at += 20) rules += Rule(72, at, 320, 0.5);
+        for (const double x : {72, 232, 392}) rules += Rule(x, y + 14, 0.5, 650 - y);
+        return ShownLines(lines) + rules;
+    };
+    const auto payslip = [&](const std::string& month, const std::string& pay) {
+        return page({{"Basic salary", "2,500.00"}, {"Pension", "-232.50"}, {"Net pay", pay}, {"Paid in", month}});
+    };
+    const std::string january = "|Basic salary|2,500.00|\n|Pension|-232.50|\n|Net pay|2,267.50|\n|Paid in|January|\n",
+                      may = "|Basic salary|2,500.00|\n|Pension|-232.50|\n|Net pay|2,300.00|\n|Paid in|May|\n";
+    const std::string first = payslip("January", "2,267.50"), second = payslip("May", "2,300.00");
+    EXPECT_EQ(Described({first, second}), january + may);
+    EXPECT_EQ(Described({Lowered(first, 490), second}), january + may);
+}
+
+// It may have several paragraphs on both pages.
+TEST(Blocks, ARowGoesOnOnTheNextPage) {
+    const auto page = [](const std::vector<Line>& lines) {
+        std::string rules;
+        for (const double y : {72, 660, 680}) rules += Rule(72, y, 320, 0.5);
+        for (const double x : {72, 130, 392}) rules += Rule(x, 72, 0.5, 608);
+        return ShownLines(lines) + rules;
+    };
+    const std::vector<Line> first{{80, 668, "No"},
+                                  {140, 668, "Thing"},
+                                  {80, 640, "1"},
+                                  {140, 640, "A lamp that is the oldest of them all and"},
+                                  {140, 628, "shines on all the ships and boats in the"}};
+    const std::vector<Line> next{
+        {80, 668, "No"}, {140, 668, "Thing"}, {140, 640, "harbour."}, {140, 600, "It is new."}};
+    EXPECT_EQ(Described({page(first), page(next)}),
+              "|No|Thing|\n|1|A lamp that is the oldest of them all and shines on all the ships and boats in the "
+              "harbour.It is new.|\n");
+    // So may the text in its first column, but not beside one that had ended before.
+    const std::vector<Line> both{{80, 640, "Lamps on"},
+                                 {140, 640, "A lamp that is the oldest of them all and"},
+                                 {80, 628, "the hill"},
+                                 {140, 628, "that shines on all of the ships and boats"}};
+    EXPECT_EQ(
+        Described({page(both), page({{80, 640, "by day"}, {140, 640, "in the harbour."}})}),
+        "|||\n|Lamps on the hill by day|A lamp that is the oldest of them all and that shines on all of the ships and "
+        "boats in the harbour.|\n");
+    EXPECT_EQ(Described({page({{80, 640, "Hills"}, {140, 640, "One lamp"}}), page({{140, 640, "Two lamps"}})}),
+              "|||\n|Hills|One lamp|\n||Two lamps|\n");
+    // Where a long sentence goes on, so does its row, whatever else stands there. Texts that had ended stay apart.
+    const std::vector<Line> open{{80, 640, "A"},
+                                 {140, 640, "A lamp that is the oldest of them all and"},
+                                 {140, 628, "that shines on all of the ships and on the"}};
+    EXPECT_EQ(Described({page(open), page({{80, 640, "B"}, {140, 640, "harbour."}})}),
+              "|||\n|AB|A lamp that is the oldest of them all and that shines on all of the ships and on the "
+              "harbour.|\n");
+    // Two rows of one line each are two, even if both begin with small letters.
+    EXPECT_EQ(Described({page({{80, 640, "lampsOnHi"}, {140, 640, "They all shine."}}),
+                         page({{80, 640, "lampsOnLa"}, {140, 640, "They all shine, too."}})}),
+              "|||\n|lampsOnHi|They all shine.|\n|lampsOnLa|They all shine, too.|\n");
+}
+
+// Whatever its texts say: all others have one in the first column.
+TEST(Blocks, RowsWithoutTheirFirstTextGoOn) {
+    const auto page = [](std::vector<Line> lines, int rows) {
+        std::string rules;
+        for (int i = 0; i <= rows; ++i) rules += Rule(72, 672 - 40 * i, 320, 0.5);
+        for (const double x : {72, 130, 230, 392}) rules += Rule(x, 672 - 40 * rows, 0.5, 40 * rows);
+        return ShownLines(lines) + rules;
+    };
+    std::vector<Line> lines;
+    std::string rows;
+    for (int i = 0; i < 5; ++i) {
+        const std::string number = std::to_string(i + 1);
+        const double y = 660 - 40 * i;
+        lines.insert(lines.end(), {{80, y, "L" + number}, {140, y, "A lamp."}, {240, y, "It is new."}});
+        rows += "|L" + number + "|A lamp.|It is new.|\n";
+    }
+    EXPECT_EQ(Described({Lowered(page(lines, 5), 390), page({{240, 660, "Nobody has it."}}, 1)}),
+              rows.substr(0, rows.size() - 2) + "Nobody has it.|\n");
+    EXPECT_EQ(Described({Lowered(page(lines, 5), 390), page({{80, 660, "L6"}, {240, 660, "Nobody has it."}}, 1)}),
+              rows + "|L6||Nobody has it.|\n");
+    // However low they are
+    std::string low = ShownLines(lines);
+    for (int i = 0; i <= 5; ++i) low += Rule(72, i < 5 ? 672 - 40 * i : 497, 320, 0.5);
+    for (const double x : {72, 130, 230, 392}) low += Rule(x, 497, 0.5, 175);
+    EXPECT_EQ(Described({Lowered(low, 410), page({{240, 660, "Nobody has it."}}, 1)}),
+              rows.substr(0, rows.size() - 2) + "Nobody has it.|\n");
+}
+
+// One that reaches further has no more room than the others.
+TEST(Blocks, FullPagesEndAtOnePlace) {
+    std::vector<std::string> pages;
+    for (int i = 0; i < 5; ++i)
+        pages.push_back(ShownLines(TextFrom(640, 24)) + ShownLines(TextFrom(352, i == 2 ? 25 : 23)));
+    const DocumentBlocks document = BlocksOf(pages);
+    for (const DocumentSection& section : document.sections) {
+        for (const DocumentBlock& block : section.blocks) EXPECT_FALSE(std::get<ParagraphBlock>(block).startsPage);
+    }
+}
+
+TEST(Blocks, PagesWithoutAFootTellNothingOfTheOthers) {
+    const std::string footless = ShownLines(TextFrom(640, 24)) + ShownLines(TextFrom(352, 26));
+    std::vector<std::string> pages{footless, footless};
+    for (int i = 3; i < 9; ++i)
+        pages.push_back(Line{72, 640, "Lakes", i == 3 ? 16.0 : 10.0}.Shown() + ShownLines(TextFrom(616, 22)) +
+                        ShownLines(TextFrom(352, 17)) + Line{72, 148, "To the end."}.Shown() +
+                        Line{250, 80, "Page " + std::to_string(i)}.Shown());
+    const DocumentBlocks document = BlocksOf(pages);
+    size_t breaks = 0;
+    for (const DocumentSection& section : document.sections) {
+        for (const DocumentBlock& block : section.blocks) breaks += std::get<ParagraphBlock>(block).startsPage;
+    }
+    EXPECT_EQ(breaks, 1u) << "before the title alone: other text runs from one page to the next";
+}
+
+TEST(Blocks, ATextThatHadRoomOnItsPageEndsThere) {
+    const std::vector<Line> text = TextFrom(640, 2);
+    const std::string full = ShownLines(TextFrom(640, 24)) + ShownLines(TextFrom(352, 24));
+    EXPECT_EQ(Described({full, ShownLines(text), Line{72, 640, "Article seventeen"}.Shown()}),
+              Described({full, ShownLines(text)}) + "Article seventeen\n");
+}
+
+// An empty line would stay on the page before.
+TEST(Blocks, ATitleKeepsTheRoomAboveItAtTheTopOfItsPage) {
+    const std::string full = ShownLines(TextFrom(640, 24)) + ShownLines(TextFrom(352, 25));
+    const DocumentBlocks document =
+        BlocksOf({full, full, Line{72, 620, "Lakes", 12, "B"}.Shown() + ShownLines(TextFrom(600, 26))});
+    const std::vector<DocumentBlock>& blocks = document.sections.at(0).blocks;
+    const auto& title = std::get<ParagraphBlock>(blocks.end()[-2]);
+    ASSERT_EQ(TextOf(title), "Lakes");
+    EXPECT_NEAR(title.before, 20, 3);
+    EXPECT_FALSE(std::get<ParagraphBlock>(blocks.end()[-3]).pieces.empty());
+}
+
+// Or a page with a line or two would come between.
+TEST(Blocks, APageHasRoomLeftBeforeATitle) {
+    const std::string page =
+        ShownLines(TextFrom(640, 20)) + Line{72, 370, "Lamps", 10, "B"}.Shown() + ShownLines(TextFrom(358, 23));
+    const auto roomWith = [&](double size) {
+        const DocumentBlocks document = BlocksOf({page, Line{72, 640, "Lakes", size}.Shown()});
+        return std::get<ParagraphBlock>(document.sections.at(0).blocks.at(1)).before;
+    };
+    EXPECT_GT(roomWith(10), roomWith(16));
+}
+
+// Its text may take a line or more than on paper.
+TEST(Blocks, ASinglePageHasRoomBelowItsText) {
+    const auto bottomWith = [](int lines, const std::string& foot) {
+        const DocumentBlocks document = BlocksOf({ShownLines(TextFrom(628, std::min(lines, 26))) +
+                                                  ShownLines(TextFrom(316, std::max(lines - 26, 0))) + foot});
+        return document.sections.at(0).bottom;
+    };
+    EXPECT_NEAR(bottomWith(20, ""), 63, 3) << "the usual margin";
+    EXPECT_LT(bottomWith(46, ""), 30) << "a full page";
+    EXPECT_GT(bottomWith(44, Line{250, 50, "1"}.Shown()), 50) << "but not over the foot";
+}
+
+}  // namespace tavro

@@ -1,0 +1,403 @@
+#include <numeric>
+
+#include "small_documents.h"
+
+namespace tavro {
+namespace {
+
+std::string Frame(double x, double y, double width, double height) {
+    return Rule(x, y, width, 0.5) + Rule(x, y + height, width, 0.5) + Rule(x, y, 0.5, height) +
+           Rule(x + width, y, 0.5, height + 0.5);
+}
+
+}  // namespace
+
+TEST(Blocks, LinesThatCrossOnATitlePageAreNoTable) {
+    const std::string cross = Rule(72, 600, 360, 1) + Rule(90, 100, 1, 540);
+    const Line title{100, 606, "Harbours"}, name{300, 200, "by a resident"};
+    EXPECT_EQ(Described({ShownLines({title, name}) + cross}), "Harbours\nby a resident\n");
+    // For and against
+    const std::string arguments = ShownLines({{100, 606, "For"}, {300, 606, "Against"}, {100, 580, "It is near."}});
+    const std::string table = Described({arguments + Rule(72, 600, 360, 1) + Rule(250, 500, 1, 120)});
+    EXPECT_TRUE(table.starts_with("|For|Against|\n")) << table;
+}
+
+// On many invoices only upright lines part the cells.
+TEST(Blocks, RowsMayHaveNoLineBetweenThem) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 4; ++i) {
+        const double y = 640 - 14 * i;
+        lines.insert(lines.end(), {{80, y, std::to_string(i + 1)}, {340, y, std::to_string(i + 3) + ".50"}});
+        lines.push_back({140, y, "thing " + std::string(1, static_cast<char>('a' + i))});
+    }
+    std::string rules = Rule(72, 590, 320, 0.5) + Rule(72, 654, 320, 0.5);
+    for (const double x : {72, 130, 330, 392}) rules += Rule(x, 590, 0.5, 64);
+    EXPECT_EQ(Described({ShownLines(lines) + rules}),
+              "|1|thing a|3.50|\n|2|thing b|4.50|\n|3|thing c|5.50|\n|4|thing d|6.50|\n");
+    // Nor texts in all cells, as on payslips.
+    lines = {{80, 640, "Pay"},    {140, 640, "160"},     {240, 640, "Tax"},    {340, 640, "412.30"},
+             {80, 626, "Gifts"},  {240, 626, "Pension"}, {340, 626, "288.11"}, {240, 612, "Union"},
+             {340, 612, "12.00"}, {80, 598, "All"},      {140, 598, "160"},    {340, 598, "712.41"}};
+    EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(230, 590, 0.5, 64)}),
+              "|Pay|160|Tax|412.30|\n|Gifts||Pension|288.11|\n|||Union|12.00|\n|All|160||712.41|\n");
+}
+
+TEST(Blocks, CellsHaveTheirHeightsAndLines) {
+    const std::string words =
+        ShownLines({{80, 646, "Name"}, {200, 646, "Harbour"}, {80, 611, "Place"}, {80, 523, "Low"}});
+    // The second row is open at its end, and no line parts the third one.
+    std::string rules = Rule(72, 660, 300, 0.5) + Rule(72, 640, 300, 0.5) + Rule(72, 590, 300, 0.5);
+    rules += Rule(72, 520, 300, 0.5) + Rule(72, 520, 0.5, 140) + Rule(190, 590, 0.5, 70) + Rule(372, 640, 0.5, 20);
+    const DocumentBlocks document = BlocksOf({words + rules});
+    std::string found;
+    for (const TableRowBlock& row : std::get<TableBlock>(document.sections.at(0).blocks.at(0)).rows) {
+        found += std::to_string(std::lround(row.height));
+        for (const TableCellBlock& cell : row.cells) {
+            const TableCellBlock::Lines& lines = cell.lines;
+            found += ' ';
+            if (lines.above) found += 'a';
+            if (lines.below) found += 'b';
+            if (lines.before) found += '<';
+            if (lines.behind) found += '>';
+            found += "tmb"[static_cast<size_t>(cell.place)];
+        }
+        found += '\n';
+    }
+    EXPECT_EQ(found, "20 ab<>m ab<>m\n50 ab<>m ab<t\n70 ab<b\n");
+}
+
+// As where a frame in one cell touches them.
+TEST(Blocks, LinesCloseToEachOtherPartTheSameRows) {
+    std::string rules = Rule(72, 620, 300, 0.5) + Rule(72, 623.5, 100, 0.5);
+    for (const double y : {600, 660}) rules += Rule(72, y, 300, 0.5);
+    for (const double x : {72, 172, 372}) rules += Rule(x, 600, 0.5, 60);
+    EXPECT_EQ(
+        Described({ShownLines({{80, 640, "Lamp"}, {180, 640, "new"}, {80, 606, "Quay"}, {180, 606, "old"}}) + rules}),
+        "|Lamp|new|\n|Quay|old|\n");
+}
+
+// In every other row each cell has one.
+TEST(Blocks, BackgroundsTellTheRowsOfATable) {
+    const std::vector<Line> lines{{74, 640, "Lamps /"},  {160, 640, "The quay has nine of them, and the"},
+                                  {74, 628, "lights"},   {160, 628, "bridge two."},
+                                  {74, 616, "Benches"},  {160, 616, "They stand where the old trees were."},
+                                  {74, 604, "Bins /"},   {160, 604, "Each of the streets has some of its"},
+                                  {74, 592, "baskets"},  {160, 592, "own."},
+                                  {74, 580, "Fountain"}, {160, 580, "It has been dry since the last summer."}};
+    std::string grounds = "0.9 g\n";
+    for (const auto& [y, height] : {std::pair(625, 24), {589, 24}})
+        grounds += Rule(72, y, 86, height) + Rule(158, y, 240, height);
+    const DocumentBlocks document = BlocksOf({grounds + "0 g\n" + ShownLines(lines)});
+    const DocumentBlock& table = document.sections.at(0).blocks.at(0);
+    EXPECT_EQ(Describe(table),
+              "|Lamps / lights|The quay has nine of them, and the bridge two.|\n"
+              "|Benches|They stand where the old trees were.|\n"
+              "|Bins / baskets|Each of the streets has some of its own.|\n"
+              "|Fountain|It has been dry since the last summer.|\n");
+    EXPECT_EQ(std::get<TableBlock>(table).rows.at(0).cells.at(1).color, 0xE6E6E6);
+    EXPECT_EQ(std::get<TableBlock>(table).rows.at(1).cells.at(1).color, -1);
+}
+
+// One may reach up to the row before, which has none.
+TEST(Blocks, ABackgroundOfOneRowLeavesTheOneAboveItAlone) {
+    const std::vector<Line> lines{{74, 640, "Lamps"},  {200, 640, "12"},    {270, 640, "24.50"}, {74, 620, "Ropes"},
+                                  {200, 620, "7"},     {270, 620, "31.00"}, {74, 600, "Bins"},   {200, 600, "3"},
+                                  {270, 600, "99.20"}, {74, 580, "All"},    {200, 580, "22"},    {270, 580, "154.70"}};
+    const std::string grounds = "0.9 g\n" + Rule(72, 575, 120, 26) + Rule(192, 575, 120, 26) + "0 g\n";
+    EXPECT_EQ(Described({grounds + ShownLines(lines)}),
+              "|Lamps|12|24.50|\n|Ropes|7|31.00|\n|Bins|3|99.20|\n|All|22|154.70|\n");
+}
+
+// Word processors have no frames side by side but these.
+TEST(Blocks, FramesSideBySideAreCells) {
+    const std::vector<Line> lines{{80, 640, "Bill to"},
+                                  {80, 626, "Clara Wood"},
+                                  {280, 640, "Send to"},
+                                  {280, 626, "The inn"},
+                                  {280, 612, "Rear door"}};
+    const std::string frames = Frame(72, 600, 160, 60) + Frame(272, 600, 160, 60);
+    const DocumentBlocks document = BlocksOf({frames + ShownLines(lines)});
+    EXPECT_EQ(Describe(document.sections.at(0).blocks.at(0)), "|Bill toClara Wood||Send toThe innRear door|\n");
+    const auto& cells = std::get<TableBlock>(document.sections[0].blocks[0]).rows.at(0).cells;
+    EXPECT_EQ(cells.at(0).paragraphs.size(), 2u);
+    EXPECT_TRUE(cells[0].lines.behind && cells[0].lines.below);
+    EXPECT_FALSE(cells.at(1).lines.above || cells[1].lines.below);
+
+    // Keys stand in a sentence.
+    const std::vector<Line> keys{{72, 640, "Press"},
+                                 {120, 640, "Ctrl"},
+                                 {156, 640, "and"},
+                                 {188, 640, "Home"},
+                                 {220, 640, "to go to the first line of the text."}};
+    EXPECT_EQ(Described({Frame(117, 636, 30, 14) + Frame(185, 636, 30, 14) + ShownLines(keys)}).find('|'),
+              std::string::npos);
+}
+
+// One that has no lines itself
+TEST(Blocks, AFrameAroundATableIsItsOwn) {
+    const std::vector<Line> lines{{280, 640, "Goods"},    {376, 640, "7,346.00"}, {280, 624, "Tax"},
+                                  {376, 624, "1,395.74"}, {280, 608, "All"},      {376, 608, "8,741.74"}};
+    const DocumentBlocks document = BlocksOf({Frame(270, 596, 170, 62) + ShownLines(lines)});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    ASSERT_EQ(table.rows.size(), 3u);
+    EXPECT_NEAR(std::accumulate(table.widths.begin(), table.widths.end(), 0.0), 170, 1);
+    const TableCellBlock &first = table.rows[0].cells.at(0), &last = table.rows[2].cells.at(1);
+    EXPECT_TRUE(first.lines.above && first.lines.before && last.lines.below && last.lines.behind);
+    EXPECT_FALSE(first.lines.below || last.lines.before);
+}
+
+// As on a leaflet that is folded between them
+TEST(Blocks, TextsSideBySideKeepTheGapBetweenThem) {
+    const char* const texts[][4] = {
+        {"Garden", "The garden behind the", "station is open to all", "who like to dig."},
+        {"Spring", "Learn how to prune the", "trees and how to keep", "bees in a town."},
+        {"Join us", "A year costs as much as", "two books, and half of", "that for students."}};
+    std::vector<Line> lines;
+    for (int i = 0; i < 3; ++i) {
+        for (int k = 0; k < 4; ++k)
+            lines.push_back({30.0 + 160 * i, 640.0 - 12 * k - (k > 0 ? 12 : 0), texts[i][k], 7});
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    const auto& row = std::get<TableBlock>(document.sections.at(0).blocks.at(0)).rows.at(1);
+    EXPECT_EQ(TextOf(row.cells.at(0).paragraphs.at(0)),
+              "The garden behind the station is open to all who like to dig.");
+    EXPECT_GT(row.cells[0].paragraphs[0].end, 30);
+}
+
+// As that of a bill, whose headings are hardly wider than the prices below them.
+TEST(Blocks, AGroundBehindAWholeRowIsThatOfItsCells) {
+    const std::vector<Line> lines{{74, 640, "Goods"}, {215, 640, "Prize", 10.5}, {300, 640, "All"},
+                                  {74, 620, "Lamps"}, {216.5, 620, "12.50"},     {288, 620, "25.00"},
+                                  {74, 600, "Ropes"}, {216.5, 600, "31.00"},     {288, 600, "31.00"},
+                                  {74, 580, "Bins"},  {216.5, 580, "99.20"},     {288, 580, "99.20"}};
+    const DocumentBlocks document = BlocksOf({"0.9 g\n" + Rule(72, 634, 250, 18) + "0 g\n" + ShownLines(lines)});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    ASSERT_EQ(table.rows.size(), 4u);
+    for (const TableCellBlock& cell : table.rows[0].cells) EXPECT_EQ(cell.color, 0xE6E6E6);
+    for (const TableCellBlock& cell : table.rows[1].cells) EXPECT_EQ(cell.color, -1);
+    for (const TableRowBlock& row : table.rows)
+        EXPECT_EQ(row.cells.at(1).paragraphs.at(0).align, ParagraphBlock::Align::End);
+}
+
+TEST(Blocks, ACellMayHoldATable) {
+    const std::vector<Line> lines{{80, 646, "Items"},    {200, 646, "As agreed:"}, {200, 622, "Rope"},
+                                  {270, 622, "12.50"},   {200, 602, "Anchor"},     {270, 602, "99.00"},
+                                  {200, 576, "Net sum"}, {80, 546, "Delivery"},    {200, 546, "In May"}};
+    std::string rules;
+    for (const double y : {540, 560, 660}) rules += Rule(72, y, 300, 0.5);
+    for (const double x : {72, 190, 372}) rules += Rule(x, 540, 0.5, 120);
+    for (const double y : {596, 616, 636}) rules += Rule(195, y, 130, 0.5);
+    for (const double x : {195, 265, 325}) rules += Rule(x, 596, 0.5, 40);
+    EXPECT_EQ(Described({ShownLines(lines) + rules}),
+              "|Items|As agreed:{\n|Rope|12.50|\n|Anchor|99.00|\n}Net sum|\n|Delivery|In May|\n");
+
+    // Both go on, on the next page.
+    const auto page = [](const std::vector<Line>& texts, const std::vector<double>& rows, double top, double bottom) {
+        std::string content = ShownLines(texts);
+        for (const double y : rows) content += Rule(72, y, 300, 0.5);
+        for (const double x : {72, 190, 372}) content += Rule(x, rows[0], 0.5, rows.back() - rows[0]);
+        for (double y = bottom; y <= top; y += 20) content += Rule(195, y, 130, 0.5);
+        for (const double x : {195, 265, 325}) content += Rule(x, bottom, 0.5, top - bottom);
+        return content;
+    };
+    const std::string first =
+        page({{80, 646, "Items"}, {200, 622, "Rope"}, {270, 622, "12.50"}, {200, 602, "Anchor"}, {270, 602, "99.00"}},
+             {590, 660}, 636, 596);
+    const std::string second =
+        page({{200, 640, "Sail"}, {270, 640, "80.00"}, {200, 618, "Net sum"}, {80, 590, "Delivery"}, {200, 590, "May"}},
+             {584, 604, 660}, 654, 634);
+    EXPECT_EQ(Described({Lowered(first, 500), second}),
+              "|Items|{\n|Rope|12.50|\n|Anchor|99.00|\n|Sail|80.00|\n}Net sum|\n|Delivery|May|\n");
+}
+
+// Letters are 6 points wide.
+TEST(Blocks, TextsInCellsKeepTheirPlaces) {
+    const std::vector<Line> lines{{117, 646, "Thing"},    {225, 646, "Amount"}, {342, 646, "State"},     //
+                                  {78, 626, "Lamp"},      {282, 626, "7"},      {351, 626, "ok"},        //
+                                  {78, 606, "Harbour"},   {270, 606, "120"},    {348, 606, "new"},       //
+                                  {98, 586, "in grey"},   {276, 586, "15"},     {333, 586, "not sure"},  //
+                                  {78, 566, "All of it"}, {270, 566, "142"}};
+    std::string rules;
+    for (const double x : {72, 192, 294, 420}) rules += Rule(x, 560, 0.5, 100);
+    for (const double y : {560, 580, 600, 620, 640, 660}) rules += Rule(72, y, 348, 0.5);
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + rules});
+    std::string found;
+    for (const TableRowBlock& row : std::get<TableBlock>(document.sections.at(0).blocks.at(0)).rows) {
+        for (const TableCellBlock& cell : row.cells) {
+            for (const ParagraphBlock& text : cell.paragraphs) {
+                found += "<>|="[static_cast<size_t>(text.align)];
+                if (text.start > 0) found += std::to_string(std::lround(text.start));
+            }
+        }
+        found += '\n';
+    }
+    EXPECT_EQ(found, "|||\n<>|\n<>|\n<20>|\n<>\n");
+}
+
+TEST(Blocks, UnderlinedWordsDontColorTheLinesOfATable) {
+    std::string page = "0 g\n", underlines = "0 0.3 0.7 rg\n";
+    for (const double y : {560, 600, 640}) page += Rule(72, y, 240, 0.5);
+    for (const double x : {72, 192, 312}) page += Rule(x, 560, 0.5, 80);
+    for (const double x : {76, 196}) {
+        for (const double y : {628, 616, 604, 588, 576, 564}) {
+            page += Line{x, y, "lamps in the harbour"}.Shown();
+            underlines += Rule(x, y - 1.5, 96, 0.5);
+        }
+    }
+    const DocumentBlocks document = BlocksOf({page + underlines});
+    EXPECT_EQ(std::get<TableBlock>(document.sections.at(0).blocks.at(0)).lineColor, -1);
+}
+
+// So do amounts when as many texts begin at one place, as a heading and all but one of them do.
+TEST(Blocks, AmountsEndAtOnePlace) {
+    std::vector<Line> lines{{240, 646, "Debit"}};
+    std::string rules = Rule(74, 656, 320, 0.5);
+    for (int i = 0; i < 6; ++i) {
+        const double y = 634 - 12 * i;
+        lines.insert(lines.end(), {{78, y, "Lamps"}, {i == 3 ? 246.0 : 240.0, y, i == 3 ? "58.17" : "358.17"}});
+        rules += Rule(74, y - 4, 320, 0.5);
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + rules});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    for (size_t row = 1; row < table.rows.size(); ++row)
+        EXPECT_EQ(table.rows[row].cells.at(1).paragraphs.at(0).align, ParagraphBlock::Align::End);
+}
+
+TEST(Blocks, ColumnsOfAFrameMayHaveNoLinesBetweenThem) {
+    const std::vector<Line> lines{{80, 646, "Lamps of all the streets"},
+                                  {80, 626, "Harbour"},
+                                  {180, 626, "There are twelve of them which"},
+                                  {180, 614, "shine."},
+                                  {80, 594, "Hill"},
+                                  {180, 594, "None"}};
+    std::string rules = Rule(72, 580, 0.5, 80) + Rule(372, 580, 0.5, 80);
+    for (const double y : {580, 608, 640, 660}) rules += Rule(72, y, 300, 0.5);
+    EXPECT_EQ(Described({ShownLines(lines) + rules}),
+              "|Lamps of all the streets|\n|Harbour|There are twelve of them which shine.|\n|Hill|None|\n");
+}
+
+TEST(Blocks, ATitleAboveTheLineBetweenTwoCellsIsARowOfItsOwn) {
+    const std::vector<Line> lines{{150, 648, "What our words mean"}, {80, 628, "Lamp"}, {230, 628, "Harbour"}};
+    std::string rules = Rule(72, 600, 300, 0.5) + Rule(72, 660, 300, 0.5) + Rule(72, 600, 0.5, 60);
+    rules += Rule(372, 600, 0.5, 60) + Rule(222, 600, 0.5, 40);
+    EXPECT_EQ(Described({ShownLines(lines) + rules}), "|What our words mean|\n|Lamp|Harbour|\n");
+}
+
+// As the headings of narrow columns do. Elsewhere it belongs to a drawing.
+TEST(Blocks, TextMayRunUpOrDownInItsCell) {
+    const auto turned = [](const char* matrix, double x, double y, const char* text) {
+        return "BT /F 10 Tf " + std::string(matrix) + ' ' + std::to_string(x) + ' ' + std::to_string(y) + " Tm (" +
+               text + ") Tj ET\n";
+    };
+    std::string content = ShownLines({{80, 640, "Name"}, {80, 568, "Ada"}, {138, 568, "2"}, {160, 568, "3"}});
+    content += turned("0 1 -1 0", 144, 584, "Reads") + turned("0 1 -1 0", 154, 584, "a book");
+    content += turned("0 -1 1 0", 166, 653, "Runs all day") + turned("0 1 -1 0", 400, 584, "Axis");
+    for (const double x : {72, 132, 158, 180}) content += Rule(x, 560, 0.5, 94);
+    for (const double y : {560, 580, 654}) content += Rule(72, y, 108, 0.5);
+    const DocumentBlocks document = BlocksOf({content});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    EXPECT_EQ(Describe(table), "|Name|Reads a book|Runs all day|\n|Ada|2|3|\n");
+    EXPECT_EQ(table.rows[0].cells[0].turn, TextTurn::None);
+    EXPECT_EQ(table.rows[0].cells[1].turn, TextTurn::Up);
+    EXPECT_EQ(table.rows[0].cells[2].turn, TextTurn::Down);
+    EXPECT_LT(table.rows[0].cells[2].paragraphs[0].end, -3);  // it fills its cell, and stays one line in a wider font
+}
+
+// Fonts ask for more, and rows would grow.
+TEST(Blocks, LinesAreNoHigherThanTheirRow) {
+    std::vector<Line> lines;
+    std::string rules = Rule(72, 600, 0.5, 42) + Rule(172, 600, 0.5, 42) + Rule(272, 600, 0.5, 42);
+    for (int i = 0; i < 4; ++i)
+        lines.insert(lines.end(), {{80, 602.5 + 10.5 * i, "Lamp"}, {180, 602.5 + 10.5 * i, "on"}});
+    for (int i = 0; i < 5; ++i) rules += Rule(72, 600 + 10.5 * i, 200, 0.5);
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + rules});
+    for (const TableRowBlock& row : std::get<TableBlock>(document.sections.at(0).blocks.at(0)).rows) {
+        const ParagraphBlock& text = row.cells.at(0).paragraphs.at(0);
+        EXPECT_TRUE(text.isPitchExact);
+        EXPECT_LT(text.pitch, 10.6);
+    }
+
+    // The distance of the rows is none of lines.
+    lines.clear();
+    rules = Rule(72, 600, 0.5, 80) + Rule(172, 600, 0.5, 80) + Rule(272, 600, 0.5, 80);
+    for (int i = 0; i < 4; ++i) lines.insert(lines.end(), {{80, 613.0 + 20 * i, "Lamp"}, {180, 613.0 + 20 * i, "on"}});
+    for (int i = 0; i < 5; ++i) rules += Rule(72, 600 + 20 * i, 200, 0.5);
+    const DocumentBlocks wide = BlocksOf({ShownLines(lines) + rules});
+    for (const TableRowBlock& row : std::get<TableBlock>(wide.sections.at(0).blocks.at(0)).rows)
+        EXPECT_LT(row.cells.at(0).paragraphs.at(0).pitch, 12);
+}
+
+// As the address does beside the number of a bill.
+TEST(Blocks, TextBesideATableIsACellOfIt) {
+    const auto grid = [](double x, double y) {
+        return Rule(x, y, 160, 0.5) + Rule(x, y + 20, 160, 0.5) + Rule(x, y + 40, 160, 0.5) + Rule(x, y, 0.5, 40) +
+               Rule(x + 80, y, 0.5, 40) + Rule(x + 160, y, 0.5, 40);
+    };
+    const std::vector<Line> bill{{290, 648, "No"}, {370, 648, "12"}, {290, 628, "Date"}, {370, 628, "1 May"}};
+    const auto with = [&](std::vector<Line> lines) {
+        lines.insert(lines.end(), bill.begin(), bill.end());
+        return ShownLines(lines) + grid(280, 620);
+    };
+    EXPECT_EQ(
+        Described({with({{72, 650, "Ada Miller"}, {72, 638, "1 Hill Road"}, {72, 626, "Folkham"}, {72, 560, "Hi"}})}),
+        "|Ada Miller1 Hill RoadFolkham|No|12|\n|Date|1 May|\nHi\n");
+    // What goes on below runs around it.
+    std::vector<Line> text = TextFrom(650, 6);
+    for (size_t i = 0; i < 3; ++i) text[i].text.resize(30);
+    EXPECT_EQ(Described({with(text)}).substr(0, 24), "|No|12|\n|Date|1 May|\nabc");
+    // Two tables
+    const std::vector<Line> other{{80, 648, "Sum"}, {160, 648, "9.50"}, {80, 628, "Tax"}, {160, 628, "1.50"}};
+    EXPECT_EQ(Described({with(other) + grid(72, 620)}), "|Sum|9.50||No|12|\n|Tax|1.50||Date|1 May|\n");
+}
+
+// A frame, every other row in a colour, and no line between the columns
+TEST(Blocks, BackgroundsTellCells) {
+    std::vector<Line> lines;
+    std::string drawn = "0.8 g\n", rows;
+    for (int i = 0; i < 4; ++i) {
+        const double y = 640 - 14 * i;
+        const std::string letter(1, static_cast<char>('a' + i));
+        if (i % 2 == 0) drawn += Rule(72, y - 4, 100, 14) + Rule(172, y - 4, 80, 14) + Rule(252, y - 4, 120, 14);
+        if (i % 2 == 0) lines.push_back({76, y, "Lamps of kind " + letter});
+        lines.insert(lines.end(), {{176, y, "harbour " + letter}, {256, y, letter + " b c"}});
+        rows += (i % 2 ? "|" : "|Lamps of kind " + letter) + "|harbour " + letter + '|' + letter + " b c|\n";
+    }
+    drawn +=
+        "f 0 g " + Rule(72, 594, 300, 0.5) + Rule(72, 650, 300, 0.5) + Rule(72, 594, 0.5, 56) + Rule(372, 594, 0.5, 56);
+    EXPECT_EQ(Described({drawn + "f " + ShownLines(lines)}), rows);
+}
+
+// Where lines part but some of the columns, as in many spreadsheets, the places of the numbers tell the others.
+TEST(Blocks, NumbersSideBySideAreInCellsOfTheirOwn) {
+    const std::string rules = Frame(72, 580, 320, 72) + Rule(150, 580, 0.5, 72) + Rule(72, 634, 320, 0.5);
+    std::vector<Line> lines{{76, 640, "Site"}, {160, 640, "2022"}, {250, 640, "2023"}, {340, 640, "2024"}};
+    std::string described = "|Site|2022|2023|2024|\n";
+    double y = 640;
+    for (const auto& [site, one, other, last] : {std::tuple{"Harbour", "107.30", "98.10", "112.75"},
+                                                 {"Station", "80.25", "81.00", "79.90"},
+                                                 {"Airport", "230.00", "251.40", "199.95"}}) {
+        lines.insert(lines.end(), {{76, y -= 16, site}, {160, y, one}, {250, y, other}, {340, y, last}});
+        described += std::string("|") + site + '|' + one + '|' + other + '|' + last + "|\n";
+    }
+    EXPECT_EQ(Described({rules + ShownLines(lines)}), described);
+}
+
+// As on a page of an encyclopedia: the table parts no paragraph beside it, and has its title.
+TEST(Blocks, ATableBesideTextKeepsItsTitle) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 12; ++i) {
+        const std::string start = i == 0 || i == 5 ? "The " : "the ";
+        lines.push_back({72, 680.0 - 12 * i - (i > 4 ? 8 : 0),
+                         start + "lamps of the harbour " + std::string(1, static_cast<char>('a' + i))});
+    }
+    lines.insert(lines.end(), {{310, 674, "Harbour"}, {276, 646, "Lamps"}, {372, 646, "12"}});
+    lines.insert(lines.end(), {{276, 626, "Keeper"}, {372, 626, "Ann"}, {276, 606, "Boats"}, {372, 606, "Two"}});
+    std::string grid;
+    for (const int y : {600, 620, 640, 660}) grid += Rule(270, y, 180, 0.5);
+    for (const int x : {270, 366, 450}) grid += Rule(x, 600, 0.5, 60);
+    const std::string text = Described({ShownLines(lines) + grid});
+    EXPECT_NE(text.find("|Harbour|\n|Lamps|12|\n|Keeper|Ann|\n|Boats|Two|\n"), text.npos) << text;
+    EXPECT_NE(text.find("harbour a the lamps of the harbour b the lamps"), text.npos) << text;
+}
+
+}  // namespace tavro

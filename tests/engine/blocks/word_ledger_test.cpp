@@ -1,0 +1,49 @@
+#include "engine/blocks/sheet/word_ledger.h"
+
+#include <gtest/gtest.h>
+
+namespace tavro {
+namespace {
+
+PageSheet SheetOf(const std::vector<std::u16string>& words) {
+    PageSheet sheet;
+    for (const std::u16string& word : words) {
+        SheetWord& added = sheet.words.emplace_back();
+        added.start = static_cast<uint32_t>(sheet.text.size());
+        sheet.text += word;
+        added.end = static_cast<uint32_t>(sheet.text.size());
+    }
+    return sheet;
+}
+
+std::string FaultsOf(const WordLedger& ledger) {
+    std::string faults;
+    for (const auto& [first, end] : ledger.FindFaults())
+        faults += std::to_string(first) + '-' + std::to_string(end) + ' ';
+    return faults;
+}
+
+TEST(WordLedger, NamesPagesWhoseWordsAreNotAllBookedOnce) {
+    WordLedger ledger({SheetOf({u"Basic", u"2,500.00"}), SheetOf({u"\U00020BB7", u"-"}), SheetOf({u"Net"})});
+    EXPECT_EQ(FaultsOf(ledger), "0-1 1-2 2-3 ");
+    ledger.Book(0, u"2500.00 Basic");  // blanks and signs may change
+    ledger.Book(1, u"\U00020BB7");
+    EXPECT_EQ(FaultsOf(ledger), "2-3 ");
+    ledger.Book(2, u"Net");
+    EXPECT_EQ(FaultsOf(ledger), "");
+    ledger.Book(2, u"Net");
+    EXPECT_EQ(FaultsOf(ledger), "2-3 ");
+}
+
+// A text that goes on may have its words on either page.
+TEST(WordLedger, CountsPagesTogetherThatWereJoined) {
+    WordLedger ledger({SheetOf({u"one"}), SheetOf({u"two"}), SheetOf({u"three"})});
+    ledger.Join(0, 1);
+    ledger.Book(0, u"one two");
+    EXPECT_EQ(FaultsOf(ledger), "2-3 ");
+    ledger.Join(1, 2);
+    EXPECT_EQ(FaultsOf(ledger), "0-3 ");
+}
+
+}  // namespace
+}  // namespace tavro
