@@ -44,13 +44,14 @@ std::optional<SIZE> GetImageFileSize(const std::u16string& path) {
     return base::AskDisk(base::EncodeUtf8(path), read) ? *size : std::nullopt;
 }
 
-bool IsKeptPictureThere(const std::u16string& path, const std::u16string& thing, const char16_t* caption) {
+bool CanReadKeptPicture(const std::u16string& path, const std::u16string& thing, const char16_t* caption) {
     std::u16string problem;
     const std::optional<std::string> file = ReadForeignFile(path, problem);
     if (file && SizeOfPicture(*file) && CanShowPicture(path)) return true;
-    if (file) problem = u"The file is damaged, or no picture.";
-    if (!problem.empty())  // else the user has given up
-        Warn(u"The picture of this " + thing + u" can't be read now:\n" + ShownPath(path) + u"\n\n" + problem, caption);
+    if (!file && problem.empty()) return false;  // the user has given up
+    Warn(u"The picture of this " + thing + u" can't be read now:\n" + ShownPath(path) + u"\n\n" +
+             (file ? u"The file is damaged, or no picture." : problem),
+         caption);
     return false;
 }
 

@@ -104,7 +104,7 @@ void PlaceSavedSignatureMenu() {
     if (saved.empty()) return;
     const auto pick = [&saved](size_t index) {
         const FsSignature signature = saved[index];
-        if (signature.kind != SignatureKind::Image || IsKeptPictureThere(signature.text, u"signature", u"Signature"))
+        if (signature.kind != SignatureKind::Image || CanReadKeptPicture(signature.text, u"signature", u"Signature"))
             PickSavedSignature(static_cast<int32_t>(index), cmd::kFillSignSaved);
     };
     PopupMenu menu;

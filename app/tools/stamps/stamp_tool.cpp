@@ -55,7 +55,7 @@ void CreateCustomStamp(int32_t command) {
 }
 
 void TakeFromGallery(const CustomStamp& stamp) {
-    if (stamp.kind != CustomStamp::Image || IsKeptPictureThere(stamp.text, u"stamp", u"Custom Stamp"))
+    if (stamp.kind != CustomStamp::Image || CanReadKeptPicture(stamp.text, u"stamp", u"Custom Stamp"))
         SelectCustomStamp(stamp, cmd::kToolStampGallery);
 }
 

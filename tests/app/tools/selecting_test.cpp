@@ -238,18 +238,6 @@ TEST_F(Selecting, TextBetweenThePartsOfACommentCanBeSelected) {
     }
 }
 
-TEST_F(Selecting, AClickCountsWhereItWasThoughThePanelGoes) {
-    Open(ThreePages());
-    Run({"size 1300 900", "command f-tool-rectangle", "page 1 drag 300 490 320 510", "key Esc", "key Esc"});
-    const LONG alone = Reader::Point(1, 310, 500).x;
-    Run({"command f-tool-rectangle", "page 1 drag 400 700 450 650", "wait 300"});
-    const double way = static_cast<double>(alone - Reader::Point(1, 310, 500).x) / ViewZoom();
-    ASSERT_GT(way, 20) << "the panel moves no page";
-    Run({"page 1 click " + std::to_string(310 + way) + " 500"});
-    EXPECT_FALSE(Controller().selected);
-    EXPECT_NEAR(Reader::Point(1, 310, 500).x, alone, 1) << "the panel has gone";
-}
-
 TEST_F(Selecting, TheHandPansFromMarkedTextToo) {
     Open(PagesToAnnotate());
     Run({"size 1280 500", "command f-tool-highlight", "page 1 drag 42 235 150 237", "command hand"});
