@@ -265,6 +265,22 @@ TEST_F(Objects, LinksAndMarksStayWithTheWordsBehindANewOne) {
     EXPECT_FALSE(CanUndo());
 }
 
+TEST_F(Objects, WhatIsOnAWordIsGoneWithIt) {
+    // "old" is from 92 to 105.4, and "new" begins at 108.1.
+    const std::string original = PagesPdf({{"BT /F 10 Tf 72 700 Td (The old new end) Tj ET 92.01 698 13.34 .6 re f",
+                                            "/Annots[<</Subtype/Highlight/F 2/Rect[91.5 697 106 709]"
+                                            "/QuadPoints[91.5 709 106 709 91.5 697 106 697]>>"
+                                            "<</Subtype/Link/Rect[91 696 107 711]/A<</S/URI/URI(http://a.b)>>>>]"}});
+    Write("rest.pdf", PagesPdf({{Line(72, 700, "The new end", 10)}}));
+    Open(original);
+    const auto marks = [] { return tavro::pdfGetPageAnnots(ActiveDocument(), 1).size(); };
+    Run({"command f-edit-text", "page 1 click 75 703 double", "set Text = The new end", "press Apply"});
+    EXPECT_EQ(marks(), 0u);
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
+    Run({"command f-edit-undo", "page 1 click 75 703 double", "set Text = The odd new end", "press Apply"});
+    EXPECT_EQ(marks(), 2u);
+}
+
 TEST_F(Objects, APartOfALigatureIsALetterOfItsOwn) {
     const std::string path = Open(PagesPdf({{Line(72, 700, "\\256nd")}}));
     Run({"command f-edit-text", "page 1 click 80 703 double", "set Text = ind", "press Apply", "key Ctrl+S"});
