@@ -593,6 +593,22 @@ TEST_F(Objects, WhatIsOnATextIsGoneWithIt) {
     }
 }
 
+TEST_F(Objects, OnATurnedPageTheRestOfALineStaysMarked) {
+    const std::string rest = "1 0 0 rg BT /F 10 Tf 0 1 -1 0 100 150 Tm (stays) Tj ET 102 150 .6 22 re f ";
+    Open(PagesPdf({{rest + "0 g BT /F 10 Tf 0 1 -1 0 100 50 Tm (This text goes now) Tj ET 102 50 .6 80 re f",
+                    "/Rotate 90/Annots[<</Subtype/Highlight/F 2/Rect[90 50 103 175]"
+                    "/QuadPoints[90 50 90 175 103 50 103 175]>>]"}}));
+    Write("rest.pdf", PagesPdf({{rest, "/Rotate 90"}}));
+    Run({"command f-edit-text", "page 1 click 96 80", "key Delete"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
+    const std::vector<int32_t> marks = tavro::pdfGetPageAnnots(ActiveDocument(), 1);
+    ASSERT_EQ(marks.size(), 1u);
+    tavro::TAnnotationInfo info;
+    EXPECT_TRUE(tavro::pdfGetAnnotInfo(ActiveDocument(), marks[0], &info));
+    EXPECT_NEAR(info.quadPoints[1], 150, 0.1);
+    EXPECT_NEAR(info.quadPoints[3], 173.34, 0.1);
+}
+
 TEST_F(Objects, AMarkOnAScanStaysWithoutItsRecognisedText) {
     Open(PagesPdf({{"3 Tr " + Line(72, 700, "word"),
                     "/Annots[<</Subtype/Highlight/Rect[72 697 96 712]/QuadPoints[72 712 96 712 72 697 96 697]>>]"}}));
