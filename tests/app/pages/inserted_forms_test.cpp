@@ -103,11 +103,16 @@ TEST_F(InsertedForms, ActionsAndSignaturesMeanTheFieldsOfTheirOwnForm) {
              "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[4 0 R 5 0 R 6 0 R]>>",
              "<</Subtype/Widget/FT/Tx/T(a)/Rect[9 9 99 29]>>", "<</Subtype/Widget/FT/Tx/T(b)/Rect[9 39 99 59]>>",
              "<</Subtype/Widget/T(button)/Rect[9 69 99 89]" + button + ">>"});
+        // Some files list their fields on their pages alone.
+        Write("third.pdf", std::regex_replace(form, std::regex("/Fields.4 0 R 5 0 R 6 0 R."), "/Fields[]"));
         Write("second.pdf", form);
         Open(form);
-        Run({"command f-pages-insert-file", "file " + Path("second.pdf"), "press Insert"});
-        const std::string text = Judge({"qpdf", "--qdf", "--object-streams=disable", Saved(), "-"});
-        EXPECT_PRED_FORMAT2(testing::IsSubstring, named, std::regex_replace(text, std::regex("[ \n]+"), " "));
+        for (const char* file : {"second.pdf", "third.pdf"}) {
+            Run({"command f-pages-insert-file", "file " + Path(file), "press Insert"});
+            const std::string text = Judge({"qpdf", "--qdf", "--object-streams=disable", Saved(), "-"});
+            EXPECT_PRED_FORMAT2(testing::IsSubstring, named, std::regex_replace(text, std::regex("[ \n]+"), " "));
+            Undo();
+        }
     }
 }
 
