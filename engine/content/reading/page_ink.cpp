@@ -9,13 +9,14 @@ namespace {
 
 constexpr double kThickestRule = 3, kShortestRule = 4, kLevel = 0.4;
 constexpr double kThickestLong = 8, kLong = 30;  // of a line over the page, which is so many times as long
+constexpr double kThickestBar = 5.5;             // likewise of a filled one: text may stand on what is thicker
 constexpr double kThickestFrame = 0.05;          // of what it is around
 constexpr double kLeaning = 0.004;               // of the length of a line that is drawn by hand
 constexpr size_t kMostMarks = 200'000;
 constexpr uint32_t kWhite = 0xFFFFFF;
 
-bool IsRule(double thickness, double length) {
-    return thickness <= kThickestRule || (thickness <= kThickestLong && length > kLong * thickness);
+bool IsRule(double thickness, double length, double thickest) {
+    return thickness <= kThickestRule || (thickness <= thickest && length > kLong * thickness);
 }
 
 Rect Grown(const Rect& box, double by) {
@@ -150,7 +151,8 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
         if (!isFilled && !isStroked) continue;
         const double thickness = std::min(part.box.Width(), part.box.Height());
         const double length = std::max(part.box.Width(), part.box.Height());
-        if (!part.isBent && IsRule(thickness, length) && IsRule(width, length) && part.points > 1) {
+        if (!part.isBent && IsRule(thickness, length, kThickestBar) && IsRule(width, length, kThickestLong) &&
+            part.points > 1) {
             if (length >= kShortestRule || !isFilled)
                 AddRule(Grown(part.box, width / 2), isStroked ? state.strokeColor : state.fillColor);
             continue;

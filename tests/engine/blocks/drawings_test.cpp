@@ -30,6 +30,13 @@ TEST(Blocks, DrawnLinesStayWhereTheyAre) {
     EXPECT_TRUE(tabs[0].hasLine && !tabs[1].hasLine && tabs[2].hasLine);
 }
 
+TEST(Blocks, ANarrowBarBehindSmallLettersIsNoLine) {
+    const std::string bar = "0 0 1 rg 72 598 360 8 re f 0 g\n";
+    const DocumentBlocks document =
+        BlocksOf({bar + ShownLines({{76, 600, "Terms of the harbour", 7}}) + ShownLines(TextFrom(580, 3))});
+    EXPECT_EQ(std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0)).color, 0xFF0000);
+}
+
 // As menus and certificates have them.
 TEST(Blocks, AFrameAroundAPageStaysThere) {
     const std::string frame = "0 0 1 RG 5 w 20 20 464 660 re S\n";
