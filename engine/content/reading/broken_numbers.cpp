@@ -233,11 +233,12 @@ class Finder {
         const bool isNextLine = AreOneRow(i, next) && (!joined.hasBlank || AreApart(i, next));
         if (LacksDecimals(i, next, joined) && (areInOneCell || isNextLine)) return Proof::Sure;
         // "12" above "345" may be two numbers.
+        if (areInOneCell && !HadRoomInCell(i, next)) {
+            const bool isCut = joined.decimals > 0 && (joined.hasBlank || CountDecimals(i, next, joined.decimals) > 0);
+            return isCut ? Proof::Sure : Proof::Unsure;
+        }
         const bool mayBeThousands = joined.hasBlank && isNextLine && IsNearerThanRows(i, next);
-        if (mayBeThousands && HasNoRoom(i, next, pieces_[next].width)) return Proof::Unsure;
-        if (!areInOneCell || HadRoomInCell(i, next)) return Proof::None;
-        const bool isCut = joined.decimals > 0 && (joined.hasBlank || CountDecimals(i, next, joined.decimals) > 0);
-        return isCut ? Proof::Sure : Proof::Unsure;
+        return mayBeThousands && HasNoRoom(i, next, pieces_[next].width) ? Proof::Unsure : Proof::None;
     }
 
     // Whether others have as many decimals as both parts together, and none had room for more.
