@@ -197,7 +197,8 @@ bool InputQueue::Takes(QObject* frame, QEvent* event) {
         return each.window && each.window->windowHandle() == receiver && IsBefore(time, each.shown);
     });
     const bool isBeside = !Add(receiver && !isTypedAhead ? receiver : landing, *event);
-    if (isBeside && IsPress(*event)) BringToFront(ModalDialog());
+    // None takes input while the end of a message above it is still being dealt with.
+    if (QWidget* dialog = isBeside && IsPress(*event) ? ModalDialog() : nullptr) BringToFront(dialog);
     if (!isBeside && !isTurnAwaited_) GoOn();
     return true;
 }

@@ -282,3 +282,27 @@ TEST_F(RealInput, WhatIsDoneBesideADialogIsDoneNever) {
                   std::vector<UINT>());
     }
 }
+
+TEST_F(RealInput, AClickBesideADialogCanComeTogetherWithTheEndOfItsMessage) {
+    TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {100, 100, 900, 700});
+    int answer = 0;
+    window.on[WM_KEYDOWN] = [&](WPARAM key, LPARAM) {
+        if (key != VK_F11) return 0;
+        TestWindow dialog(WS_POPUP | WS_CAPTION, &window, {300, 300, 600, 500}, {}, WS_EX_DLGMODALFRAME);
+        dialog.on[WM_COMMAND] = [&](WPARAM id, LPARAM) { return EndDialog(dialog.window, LOWORD(id)); };
+        dialog.on[WM_TIMER] = [&](WPARAM id, LPARAM) {
+            KillTimer(dialog.window, id);
+            if (id == 2) std::this_thread::sleep_for(std::chrono::milliseconds(1500));  // has much to do
+            if (id == 1) answer = MessageBoxW(dialog.window, u"No such page.", u"Reader", MB_OKCANCEL);
+            return 0;
+        };
+        SetTimer(dialog.window, 1, 100, nullptr);
+        SetTimer(dialog.window, 2, 1200, nullptr);
+        return static_cast<int>(RunDialog(dialog.window));
+    };
+    SetForegroundWindow(window.window);
+    ASSERT_TRUE(PumpUntil([&] { return GetFocus() == window.window; }, 2000));
+    User("key F11 sleep 1.6 key Escape " + At(window.window, 5, 595) + "click 1 sleep 1.8 key Escape");
+    EXPECT_EQ(answer, IDCANCEL);
+    EXPECT_EQ(window.Count(WM_LBUTTONDOWN), 0u);
+}
