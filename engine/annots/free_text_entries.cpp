@@ -353,19 +353,33 @@ bool IsSideways(double angle) {
     return std::fmod(angle, 180) != 0;
 }
 
+// From the first text that a form shows, itself or by a form within it, to where the form stands.
+std::optional<Matrix> FirstTextPlace(const ObjectSource& source, const IPtr<IPdfStreamObj>& form, int depth = 0) {
+    constexpr int kDeepest = 4;
+    const IPtr<IPdfDict> forms = source.ResolveKeyDict(source.ResolveKeyDict(form, "Resources"), "XObject");
+    TextStateTracker tracker;
+    tracker.state.ctm = ReadMatrix(source, form);
+    const std::shared_ptr<const PsrContent> content = ParseContentOps(source.GetDecodedStream(form));
+    for (const PsrOp& op : content->ops) {
+        if (ShowsText(op.op)) return tracker.matrices.tm * tracker.state.ctm;
+        const bool showsForm = op.op == PsrOperator::XObject && forms && depth < kDeepest;
+        const IPtr<IPdfStreamObj> inner =
+            showsForm ? AsStream(source.Resolve(forms->Get(std::string(OperandText(op, 0))))) : IPtr<IPdfStreamObj>();
+        if (inner && source.NameKey(inner, "Subtype") == "Form") {
+            if (const std::optional<Matrix> place = FirstTextPlace(source, inner, depth + 1))
+                return *place * tracker.state.ctm;
+        }
+        tracker.Follow(op);
+    }
+    return std::nullopt;
+}
+
 // How the text stands that another program has drawn.
 double AngleOfPicture(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
     constexpr double kTolerance = 0.5;
     const IPtr<IPdfStreamObj> form = AsStream(source.Resolve(ShownAppearance(source, annotation)));
     if (!form || form->Has(kGeneratedKey)) return 0;
-    TextStateTracker tracker;
-    tracker.state.ctm = ReadMatrix(source, form);
-    const std::shared_ptr<const PsrContent> content = ParseContentOps(source.GetDecodedStream(form));
-    for (const PsrOp& op : content->ops) {
-        if (ShowsText(op.op)) break;
-        tracker.Follow(op);
-    }
-    const Point way = (tracker.matrices.tm * tracker.state.ctm).ApplyVector({1, 0});
+    const Point way = FirstTextPlace(source, form).value_or(ReadMatrix(source, form)).ApplyVector({1, 0});
     const double angle = std::atan2(way.y, way.x) * 180 / std::numbers::pi, quarter = 90 * std::round(angle / 90);
     return std::abs(angle - quarter) < kTolerance ? quarter : angle;
 }

@@ -302,6 +302,9 @@ TEST_F(SecondTouch, ATextBoxStandsAsItsPictureShowsItWhenItIsTouched) {
     EXPECT_NEAR(OnlyShape().Box().Width(), 150, 2);
     EXPECT_EQ(LayoutOf(OnlyShape(), OnlyShape().Box().Width()).lines.size(), 1u);
     Undo();
+    Run({Choose(Change::Opacity, [](FormatPanelState& state) { state.opacity = 50; })});
+    EXPECT_EQ(OnlyShape().style.rotation, 0) << "a faded picture stands in another one";
+    Undo();
     ASSERT_TRUE(ChangeText(OnlyShape().Handle(), u"Another text"));
     EXPECT_EQ(OnlyShape().style.rotation, 0);
     Run({"command f-file-save"});
