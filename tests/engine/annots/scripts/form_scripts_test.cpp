@@ -342,6 +342,20 @@ TEST(FormScripts, AddUpWhatPeopleAndProgramsWrite) {
     total("", "200");
 }
 
+TEST(FormScripts, CountDeletedAmountsNoMoreAndKeepATotalThatCameWithoutThem) {
+    TTavroPdfDoc doc;
+    const auto total = [&](const char* fields) {
+        SetScriptValues(doc, fields);
+        return RunJavaScript(doc,
+                             "event.target = getField('t'); event.value = '7'; AFSimple_Calculate('PRD', 'a'); "
+                             "event.value")
+            .result;
+    };
+    EXPECT_EQ(total(R"({"t":"7"})"), "7");
+    EXPECT_EQ(total(R"({"t":"7","a":"5"})"), "5");
+    EXPECT_EQ(total(R"({"t":"5"})"), "0");
+}
+
 TEST(FormScripts, LeaveAsItIsWhatOnlyLooksLikeANumber) {
     TTavroPdfDoc doc;
     for (const char* text : {"01234", "+49301234567", "12345678901234567890", "1e3", "-0", ".5", "1.", " 7"}) {
