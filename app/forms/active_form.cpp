@@ -156,7 +156,7 @@ void CalculateAnew() {
     const auto first = form->byNumber.find(form->calculationOrder.front());
     const int32_t page = first == form->byNumber.end() ? 1 : std::max(form->fields[first->second].page, 1);
     RunEdit(u"Calculate fields", page, [](FormModel&, FieldScripts& scripts) {
-        scripts.RunCalculations();
+        scripts.RunCalculations(FieldScripts::Occasion::OtherPages);
         scripts.FormatChangedFields();
         return true;
     });

@@ -61,17 +61,21 @@ IPtr<IPdfArray> KidsLeft(const IPtr<IPdfDict>& field, const std::vector<int32_t>
     return kids.empty() ? nullptr : kept;
 }
 
-// Whether the value is the state of a box that is not left, and of no other.
+bool HasBoxWithState(const ObjectSource& table, const IPtr<IPdfArray>& boxes, const std::string& state) {
+    for (uint32_t i = 0; i < boxes->Size(); ++i) {
+        const IPtr<IPdfDict> box = table.ResolveDict(boxes->Get(i));
+        const IPtr<IPdfDict> states = table.ResolveKeyDict(table.ResolveKeyDict(box, "AP"), "N");
+        if ((states && states->Has(state)) || table.NameKey(box, "AS") == state) return true;
+    }
+    return false;
+}
+
+// Whether the value is the state of a box that is not left, and of no other. Some boxes don't tell theirs.
 bool HasLostItsState(const ObjectSource& table, const IPtr<IPdfDict>& field, const IPtr<IPdfArray>& kidsLeft) {
     const IPtr<IPdfArray> before = table.ResolveKeyArray(field, "Kids");
     const std::string state = table.NameKey(field, "V");  // no text is a name
-    if (state.empty() || !before || kidsLeft->Size() >= before->Size()) return false;
-    for (uint32_t i = 0; i < kidsLeft->Size(); ++i) {
-        const IPtr<IPdfDict> looks = table.ResolveKeyDict(table.ResolveDict(kidsLeft->Get(i)), "AP");
-        const IPtr<IPdfDict> states = table.ResolveKeyDict(looks, "N");
-        if (states && states->Has(state)) return false;
-    }
-    return true;
+    return !state.empty() && before && HasBoxWithState(table, before, state) &&
+           !HasBoxWithState(table, kidsLeft, state);
 }
 
 }  // namespace

@@ -66,9 +66,8 @@ void AddRows(const TTavroPdfDoc& doc, const ConfiguredList& order, int32_t depth
 
 using Objects = std::unordered_set<int32_t>;
 
-// Follows references, but not to other pages.
+// Follows references, but not to other pages, nor to fields, which may have widgets there. Resources may have any name.
 void FollowReferences(const ObjectSource& source, const IPtr<IPdfObj>& first, Objects& seen) {
-    constexpr std::string_view kToPages[] = {"P", "Parent", "D", "Dest", "Popup", "IRT"};
     std::vector<IPtr<IPdfObj>> open = {first};
     while (!open.empty()) {
         const IPtr<IPdfObj> value = std::move(open.back());
@@ -78,9 +77,9 @@ void FollowReferences(const ObjectSource& source, const IPtr<IPdfObj>& first, Ob
         const IPtr<IPdfObj> object = source.Resolve(value);
         if (const IPtr<IPdfArray> array = AsArray(object)) {
             for (uint32_t i = 0; i < array->Size(); ++i) open.push_back(array->Get(i));
-        } else if (const IPtr<IPdfDict> dict = AsDict(object)) {
+        } else if (const IPtr<IPdfDict> dict = AsDict(object); dict && source.NameKey(dict, "Type") != "Page") {
             for (uint32_t i = 0; i < dict->Count(); ++i) {
-                if (!std::ranges::count(kToPages, dict->KeyAt(i))) open.push_back(dict->ValueAt(i));
+                if (dict->KeyAt(i) != "Parent") open.push_back(dict->ValueAt(i));
             }
         }
     }

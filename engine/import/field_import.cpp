@@ -53,6 +53,37 @@ std::u16string NameInDocument(TTavroPdfDoc& doc, OpenedSource& source, const std
     return unique;
 }
 
+// The field above a field or widget; 0 when there is none.
+int32_t ParentOf(OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& field) {
+    const auto unnamed = source.form.unnamedParents.find(sourceObjNum);
+    const int32_t number =
+        unnamed == source.form.unnamedParents.end() ? RefObjNum(field->Get("Parent")) : unnamed->second;
+    const IPtr<IPdfDict> parent = number ? AsDict(source.parser->GetObject(number)) : IPtr<IPdfDict>();
+    const bool isPage = parent && (parent->Has("Contents") || parent->Has("MediaBox"));
+    return parent && !isPage ? number : 0;
+}
+
+// Those of /Fields. An inserted file may list its fields on its pages alone.
+IPtr<IPdfArray> FieldsAtTop(const TTavroPdfDoc& doc, OpenedSource& source) {
+    const ObjectSource file = source.Objects();
+    const IPtr<IPdfArray> listed = file.ResolveKeyArray(AcroForm(source), "Fields"), found = NewPdfArray();
+    if ((listed && listed->Size()) || doc.import->primary.get() == &source) return listed;
+    for (int32_t page = 0; page < source.parser->GetPageCount(); ++page) {
+        const IPtr<IPdfArray> annots = file.ResolveKeyArray(source.parser->GetPageDict(page), "Annots");
+        for (uint32_t i = 0; annots && i < annots->Size(); ++i) {
+            if (file.NameKey(file.ResolveDict(annots->Get(i)), "Subtype") != "Widget") continue;
+            int32_t top = 0;
+            size_t depth = 0;
+            for (int32_t above = RefObjNum(annots->Get(i)); above && depth < kMaxFieldDepth; ++depth) {
+                top = above;
+                above = ParentOf(source, top, AsDict(source.parser->GetObject(top)));
+            }
+            if (top) found->Append(NewPdfRef(top, 0));
+        }
+    }
+    return found;
+}
+
 // Walks the form from the top, once: some files leave out the way back up, and fields that neither are a widget nor
 // have any are found in no other way.
 void ReadFieldTree(TTavroPdfDoc& doc, OpenedSource& source) {
@@ -60,7 +91,7 @@ void ReadFieldTree(TTavroPdfDoc& doc, OpenedSource& source) {
     source.form.isTreeRead = true;
     const ObjectSource file = source.Objects();
     std::unordered_set<int32_t> seen;
-    std::vector<std::pair<int32_t, IPtr<IPdfArray>>> open{{0, file.ResolveKeyArray(AcroForm(source), "Fields")}};
+    std::vector<std::pair<int32_t, IPtr<IPdfArray>>> open{{0, source.form.top = FieldsAtTop(doc, source)}};
     while (!open.empty()) {
         const auto [parent, fields] = std::move(open.back());
         open.pop_back();
@@ -164,16 +195,6 @@ void ImportNode(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, i
         PlaceAtTop(doc, source, sourceObjNum, copy, {true, objNum});
     }
     Register(doc, source, sourceObjNum, parentHandle, std::move(entry));
-}
-
-// The field above a field or widget; 0 when there is none.
-int32_t ParentOf(OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& field) {
-    const auto unnamed = source.form.unnamedParents.find(sourceObjNum);
-    const int32_t number =
-        unnamed == source.form.unnamedParents.end() ? RefObjNum(field->Get("Parent")) : unnamed->second;
-    const IPtr<IPdfDict> parent = number ? AsDict(source.parser->GetObject(number)) : IPtr<IPdfDict>();
-    const bool isPage = parent && (parent->Has("Contents") || parent->Has("MediaBox"));
-    return parent && !isPage ? number : 0;
 }
 
 // Imports a field with all fields above it, from the top.

@@ -26,8 +26,7 @@ class OtherFields {
             const int32_t object = RefObjNum(others->Get(i));
             object ? void(objects_.insert(object)) : names_.push_back(TextOf(table, others->Get(i)));
         }
-        const IPtr<IPdfDict> form = file_.ResolveKeyDict(source.parser->GetCatalog(), "AcroForm");
-        AddAll(file_.ResolveKeyArray(form, "Fields"), u"", 0);
+        AddAll(source.form.top, u"", 0);
     }
 
     IPtr<IPdfArray> list = NewPdfArray();

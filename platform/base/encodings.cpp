@@ -31,12 +31,25 @@ std::optional<std::string> Convert(std::string_view bytes, const char* from, con
 
 // By their names in lower case, with "-" for "_". What calls itself by one of these is often the code page that grew
 // out of it.
-constexpr std::pair<std::string_view, const char*> kNames[] = {
-    {"us-ascii", "CP1252"},      {"ascii", "CP1252"},    {"iso-8859-1", "CP1252"}, {"latin1", "CP1252"},
-    {"iso-8859-9", "CP1254"},    {"shift-jis", "CP932"}, {"sjis", "CP932"},        {"x-sjis", "CP932"},
-    {"gb2312", "GB18030"},       {"gbk", "GB18030"},     {"euc-kr", "CP949"},      {"uhc", "CP949"},
-    {"big5", "CP950"},           {"bigfive", "CP950"},   {"utf-8", "UTF-8"},       {"utf-16", "UTF-16BE"},
-    {"x-mac-roman", "MACINTOSH"}};
+constexpr std::pair<std::string_view, const char*> kNames[] = {{"us-ascii", "CP1252"},
+                                                               {"ascii", "CP1252"},
+                                                               {"iso-8859-1", "CP1252"},
+                                                               {"latin1", "CP1252"},
+                                                               {"iso-8859-9", "CP1254"},
+                                                               {"shift-jis", "CP932"},
+                                                               {"sjis", "CP932"},
+                                                               {"x-sjis", "CP932"},
+                                                               {"gb2312", "GB18030"},
+                                                               {"gbk", "GB18030"},
+                                                               {"euc-kr", "CP949"},
+                                                               {"uhc", "CP949"},
+                                                               {"big5", "CP950"},
+                                                               {"bigfive", "CP950"},
+                                                               {"utf-8", "UTF-8"},
+                                                               {"utf-16", "UTF-16BE"},
+                                                               {"x-mac-roman", "MACINTOSH"},
+                                                               {"ks-c-5601-1987", "CP949"},
+                                                               {"iso-8859-8-i", "ISO-8859-8"}};
 
 constexpr struct {
     const char* codePage;

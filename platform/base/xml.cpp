@@ -66,10 +66,10 @@ std::optional<std::string> Recoded(std::string_view source) {
     if (source.starts_with("\0<"sv)) return Utf16ToUtf8(source, true);
     if (source.starts_with("<\0"sv)) return Utf16ToUtf8(source, false);
     const std::string encoding = DeclaredEncoding(source);
-    // What was UTF-16 while a program had it in memory still says so in its file.
     if (encoding.empty() || encoding.starts_with("utf")) return std::nullopt;
     const std::optional<std::u16string> text = DecodeNamedText(source, encoding);
-    return text ? std::optional(EncodeUtf8(*text)) : std::nullopt;
+    // What was UTF-16 or "unicode" while a program had it in memory still says so in its file.
+    return text && text->starts_with(u"<?xml") ? std::optional(EncodeUtf8(*text)) : std::nullopt;
 }
 
 class XmlCursor {

@@ -94,8 +94,7 @@ bool IsHeading(const PageTextCell& cell) {
            (std::ranges::any_of(text, base::IsLetter) && !ParseNumberCell(text));
 }
 
-// "10  100  1,000" above prices: how many one has to buy.
-bool AreQuantities(const PageTextRow& row) {
+bool AreRising(const PageTextRow& row) {
     constexpr double kMore = 1.5;
     double last = 0;
     int count = 0;
@@ -110,6 +109,15 @@ bool AreQuantities(const PageTextRow& row) {
         ++count;
     }
     return count > 1;
+}
+
+// "10  100  1,000" above prices: how many one has to buy. Above "2  1,500  3,000" it is an item with its price and sum.
+bool AreQuantities(const PageTextRow& row, const PageTextRow* next) {
+    if (!AreRising(row)) return false;
+    if (!next || next->table != row.table || !AreRising(*next)) return true;
+    const auto first =
+        std::ranges::find_if(next->cells, [](const auto& cell) { return ParseNumberCell(cell.text).has_value(); });
+    return ParseNumberCell(first->text)->HasSeparators();
 }
 
 // Brackets alone say something about the row above them.
@@ -141,11 +149,12 @@ bool CountsColumns(const PageTextRow& row) {
 
 PageNumbers::PageNumbers(const PageTextLayout& page) {
     std::set<int32_t> begun;  // tables below their headings
-    for (const PageTextRow& row : page.rows) {
+    for (size_t i = 0; i < page.rows.size(); ++i) {
+        const PageTextRow& row = page.rows[i];
         const bool isInTable = row.table >= 0, mayBeHeading = isInTable && !begun.contains(row.table);
         if (mayBeHeading && std::ranges::all_of(row.cells, IsHeading)) continue;
         begun.insert(row.table);
-        if (mayBeHeading && AreQuantities(row)) continue;
+        if (mayBeHeading && AreQuantities(row, i + 1 < page.rows.size() ? &page.rows[i + 1] : nullptr)) continue;
         for (const PageTextCell& cell : row.cells) {
             if (!cell.isPart) tables_[row.table][cell.column].Add(cell.text, isInTable);
         }

@@ -45,6 +45,12 @@ bool HasWordBefore(std::u16string_view text) {
            base::ParseWrittenNumber(text.substr(blank));
 }
 
+// "2.10" beside "2.9": sections or versions, which count on
+bool IsTenthBeside(const base::DigitsReading& number, const base::DigitsReading& other) {
+    return number.decimals == "10" && other.decimals.size() == 1 && other.decimals != "0" &&
+           number.whole == other.whole;
+}
+
 }  // namespace
 
 // ---- What stands behind the digits
@@ -65,11 +71,12 @@ void ColumnMarks::Add(const NumberCell& cell) {
     hasCurrency_ |= !cell.written.currency.empty();
 }
 
-// Where all numbers have raised figures, these are cents or exponents.
+// Where all numbers have raised figures, these are cents or exponents. Stars are neither, but "4*" is a hotel's class.
 bool ColumnMarks::IsNote(const NumberCell& cell) const {
     constexpr size_t kCents = 2;
     const std::u16string& note = cell.written.note;
-    if (note.empty()) return true;
+    const bool areStars = note.find_first_not_of(u'*') == note.npos;
+    if (note.empty() || (areStars && (cell.HasSeparators() || cell.Any().whole.size() > 1))) return true;
     const bool mayBeCents = note.size() >= kCents && note[0] != u'*' && !note.ends_with(u')') && !cell.HasSeparators();
     return 2 * notes_ < numbers_ && !mayBeCents && cell.written.digits != u"10";
 }
@@ -138,6 +145,9 @@ void ColumnNames::Add(const NumberCell& cell) {
     const WrittenNumber& written = cell.written;
     ++numbers_;
     hasMinus_ |= cell.IsMinus();
+    const base::DigitsReading number = cell.point.value_or(base::DigitsReading());
+    hasCodes_ |= IsTenthBeside(number, last_) || IsTenthBeside(last_, number);
+    last_ = number;
     const bool areGrouped = cell.Any().groups > 1 && cell.Any().decimals.empty() && cell.Any().separator != u',';
     if (!areGrouped || !written.currency.empty()) return;
     hasPhones_ |= written.sign == WrittenNumber::Sign::Plus;

@@ -45,7 +45,7 @@ class ColumnSigns {
     bool hasRanges_ = false, hasDashForCents_ = false, hasBareDecimals_ = false;
 };
 
-// Phone numbers, articles, addresses, days.
+// Phone numbers, articles, addresses, days, sections.
 class ColumnNames {
   public:
     void Add(const NumberCell& cell);
@@ -58,6 +58,7 @@ class ColumnNames {
 
     int numbers_ = 0, zerosInFront_ = 0;
     bool hasCodes_ = false, hasPhones_ = false, hasMinus_ = false, hasDays_ = false;
+    base::DigitsReading last_;
     int inGroups_ = 0;   // of three digits, two or more
     size_t digits_ = 0;  // that each of these has; 0 where they differ
 };

@@ -110,6 +110,12 @@ const char* EncodingOf(std::string_view sheet) {
     return codePage && base::DecodeText(sheet, codePage) ? codePage : nullptr;
 }
 
+std::u16string Plain(std::u16string_view heading) {
+    constexpr std::u16string_view kBlanks = u" \t\u00A0";
+    heading.remove_prefix(std::min(heading.find_first_not_of(kBlanks), heading.size()));
+    return base::Folded(heading.substr(0, heading.find_last_not_of(kBlanks) + 1));
+}
+
 // Before decimals; nothing where it can't be told, as in "1.200".
 std::optional<char16_t> DecimalSignIn(std::string_view cell) {
     constexpr std::string_view kDigits = "0123456789";
@@ -142,7 +148,7 @@ class Gathering {
         }
         FindHeadings(begin);
         PlaceFields();
-        CountDecimalSigns();
+        LookAtRows();
     }
 
     std::optional<std::string> WithRow(std::u16string_view fileName) const {
@@ -153,7 +159,10 @@ class Gathering {
                           : field               ? CellText(form_, *field, DecimalSignBelow(column))
                                                 : u"");
         }
-        std::string added;
+        // Some rows have remarks behind the last heading.
+        const size_t remarks = further_.empty() || widest_ <= row.size() ? 0 : widest_ - row.size();
+        std::string added(remarks, separator_);
+        row.resize(row.size() + remarks);
         for (const FormField* field : further_) {
             added += separator_ + CsvCell(field->name, separator_);
             row.push_back(CellText(form_, *field, DecimalSignBelow(row.size())));
@@ -175,12 +184,14 @@ class Gathering {
         return encoding_ ? base::EncodeText(base::DecodeUtf8(utf8), encoding_) : std::nullopt;
     }
 
-    // As CsvCell has written it.
-    bool IsHeadingOf(const std::u16string& heading, const FormField& field) const {
-        return heading == field.name || heading == u'\'' + field.name;
-    }
+    // As CsvCell has written it, or as people write it anew.
     const FormField* FieldOf(const std::u16string& heading) const {
-        const auto field = std::ranges::find_if(fields_, [&](const auto* each) { return IsHeadingOf(heading, *each); });
+        const auto isExact = [&](const FormField* field) {
+            return heading == field->name || heading == u'\'' + field->name;
+        };
+        const auto isAlike = [&](const FormField* field) { return Plain(heading) == Plain(field->name); };
+        auto field = std::ranges::find_if(fields_, isExact);
+        if (field == fields_.end() && !Plain(heading).empty()) field = std::ranges::find_if(fields_, isAlike);
         return field == fields_.end() ? nullptr : *field;
     }
 
@@ -194,8 +205,10 @@ class Gathering {
             std::vector<std::u16string> cells;
             for (const std::string& cell : row->cells) cells.push_back(Decoded(cell));
             const auto known = std::ranges::count_if(cells, [&](const auto& cell) { return FieldOf(cell) != nullptr; });
-            const bool namesFields = known > 0 && 2 * known >= std::ssize(cells) - std::ranges::count(cells, u"");
-            if (!headings_.empty() && !namesFields) continue;
+            // Where fields are called "1" and "2", a row of numbers below other headings looks like their names.
+            const auto filled = [](const auto& each) { return std::ssize(each) - std::ranges::count(each, u""); };
+            const bool namesFields = 2 * known >= filled(cells) && filled(cells) > filled(headings_);
+            if (!headings_.empty() && !(known > 0 && namesFields)) continue;
             headings_ = std::move(cells);
             headingsEnd_ = row->end;
             rowsBegin_ = reader.Place();
@@ -247,10 +260,13 @@ class Gathering {
         const int64_t surplus = own ? own : all;
         return surplus > 0 || (surplus == 0 && separator_ == ';') ? u',' : u'.';
     }
-    void CountDecimalSigns() {
+    void LookAtRows() {
         commas_.resize(below_.size());
         RowReader reader(sheet_, separator_, rowsBegin_);
         while (const std::optional<Row> row = reader.Next()) {
+            for (size_t column = below_.size(); column < row->cells.size(); ++column) {
+                if (!row->cells[column].empty()) widest_ = std::max(widest_, column + 1);
+            }
             for (size_t column = 0; column < std::min(row->cells.size(), below_.size()); ++column) {
                 if (!below_[column] || !IsAmount(*below_[column])) continue;
                 const std::optional<char16_t> sign = DecimalSignIn(row->cells[column]);
@@ -270,6 +286,7 @@ class Gathering {
     std::vector<const FormField*> below_;    // for each heading the field that belongs there, or null
     size_t fileColumn_ = 0;                  // as in a combined sheet; behind the last one when there is none
     std::vector<const FormField*> further_;  // that have no heading yet
+    size_t widest_ = 0;                      // of the rows that go on behind the headings
     std::vector<int64_t> commas_;            // of each column, how many more decimal commas than points it has
 };
 

@@ -119,7 +119,9 @@ std::u16string PlainAmount(const NumberFormat& format, const std::u16string& val
     }
     const std::u16string shown = read(shows());
     const double roundedAtMost = 0.51 * std::pow(10, -format.decimals);
-    const bool isPlain = !shown.empty() && std::abs(ValueOf(shown) - ValueOf(value)) <= roundedAtMost;
+    // Red digits are negative without a minus.
+    const double difference = std::abs(ValueOf(shown)) - std::abs(ValueOf(value));
+    const bool isPlain = !shown.empty() && std::abs(difference) <= roundedAtMost;
     return isPlain ? UnmistakableAmount(format, value) : plain;
 }
 

@@ -315,7 +315,11 @@ FieldScripts::KeystrokeAnswer FieldScripts::Type(const FormField& field, const K
     return {result.rc, result.change, result.effects};
 }
 
-void FieldScripts::RunCalculations() {
+void FieldScripts::RunCalculations(Occasion occasion) {
+    const auto isNothing = [](const Texts& values) {
+        return std::ranges::all_of(values,
+                                   [](const auto& value) { return value.find_first_not_of(u"0.") == value.npos; });
+    };
     const size_t count = model_.calculationOrder.size();
     for (size_t i = 0; i < count; ++i) {
         const FormField* field = FindField(model_, model_.calculationOrder[i]);
@@ -328,6 +332,8 @@ void FieldScripts::RunCalculations() {
         AddMessage(result.alerts);
         // An import brings totals along that nobody has checked yet.
         if (result.values == before && !field->hasNewValue) continue;
+        const bool isBegun = std::ranges::any_of(before, [](const auto& value) { return !value.empty(); });
+        if (occasion == Occasion::OtherPages && !isBegun && isNothing(result.values)) continue;
         // Many forms show a total, or pass it on, in its validation. What that refuses is still the right total.
         const Texts shown = TextsOfChoice(*field, result.values);
         const Result valid = RunScript(*field, tavro::kFieldValidation, {shown, true});

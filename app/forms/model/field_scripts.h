@@ -33,7 +33,9 @@ class FieldScripts {
     bool CommitFieldValue(const FormField& field, const std::u16string& text, std::u16string& error);
     bool CommitOptions(const FormField& field, const std::vector<int32_t>& options, std::u16string& error);
     bool CommitState(const FormField& button, bool on, std::u16string& error);
-    void RunCalculations();
+    // Pages that come and go put no "0" into totals of forms that nobody has begun to fill in.
+    enum class Occasion { NewValue, OtherPages };
+    void RunCalculations(Occasion occasion = Occasion::NewValue);
     // Runs the format scripts of the fields that are marked as changed, and shows the results.
     void FormatChangedFields();
     // The same for values that another program has put into the file without showing them.

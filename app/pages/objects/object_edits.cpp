@@ -1,6 +1,7 @@
 #include "app/pages/objects/object_edits.h"
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -191,25 +192,34 @@ bool ChangeObject(const std::u16string& label, const PickedObject& picked, const
     return true;
 }
 
+// Turns the page until a text that runs along one of its edges reads from left to right; nothing for slanted text.
+std::optional<tavro::Matrix> TurnToLevel(const PageObject& text) {
+    constexpr tavro::Matrix kClockwise[] = {{}, {0, -1, 1, 0, 0, 0}, {-1, 0, 0, -1, 0, 0}, {0, 1, -1, 0, 0, 0}};
+    constexpr double kTolerance = 0.5;  // degrees
+    const double quarters = std::round(text.angle / 90.0);
+    if (std::abs(text.angle - 90 * quarters) > kTolerance) return {};
+    return kClockwise[(static_cast<int>(quarters) % 4 + 4) % 4];
+}
+
 // Lines of the page's content that are drawn through a text or right beneath it, and reach no further than its words.
 // Those of tables and forms do.
 std::vector<tavro::Rect> RulesOf(const PickedObject& text) {
     constexpr double kThickest = 0.15, kShortest = 0.3, kOverhang = 0.25, kLowest = -0.2, kHighest = 0.7;
-    constexpr float kUpright = 0.5F;  // degrees
     std::vector<tavro::Rect> rules;
     PageObjectList paths;
-    const tavro::Rect words{text.object.minX, text.object.minY, text.object.maxX, text.object.maxY};
-    const double height = words.Height();
-    if (text.object.kind != PageObjectKind::Text || std::abs(text.object.angle) > kUpright ||
+    const std::optional<tavro::Matrix> toLevel = TurnToLevel(text.object);
+    if (text.object.kind != PageObjectKind::Text || !toLevel ||
         !LoadPageObjects(ActiveDocument(), paths, text.list->page, static_cast<uint32_t>(PageObjectKind::Path))) {
         return rules;
     }
+    const tavro::Rect words = toLevel->Apply(BoxOf(text.object));
+    const double height = words.Height();
     for (const PageObject& path : paths.objects) {
-        const tavro::Rect rule = BoxOf(path);
+        const tavro::Rect rule = toLevel->Apply(BoxOf(path));
         const double above = ((rule.y0 + rule.y1) / 2 - words.y0) / height;
         if (rule.Height() <= kThickest * height && rule.Width() >= kShortest * height && above > kLowest &&
             above < kHighest && rule.x0 >= words.x0 - kOverhang * height && rule.x1 <= words.x1 + kOverhang * height) {
-            rules.push_back(rule);
+            rules.push_back(BoxOf(path));
         }
     }
     return rules;
@@ -233,18 +243,20 @@ void ForEachRule(Handle document, int32_t page, const std::vector<tavro::Rect>& 
 }
 
 // What stays of a marked line when its text goes: the part on other words.
-tavro::Matrix WithoutText(const PickedObject& gone, const tavro::Rect& line) {
+tavro::Matrix WithoutText(const PickedObject& gone, const tavro::Rect& marked) {
     constexpr double kLeast = 1;  // point
+    const tavro::Matrix toLevel = TurnToLevel(gone.object).value_or(tavro::Matrix());
+    const tavro::Rect line = toLevel.Apply(marked);
     std::optional<tavro::Rect> rest;
     for (const PageObject& other : gone.list->objects) {
-        const tavro::Rect common = BoxOf(other).Intersected(line);
+        const tavro::Rect common = toLevel.Apply(BoxOf(other)).Intersected(line);
         const bool isOnLine = other.kind == PageObjectKind::Text && other.record != gone.object.record &&
                               common.Width() > kLeast && 2 * common.Height() > line.Height();
         if (isOnLine) rest = rest ? rest->United(common) : common;
     }
     if (!rest) return {0, 0, 0, 0, 0, 0};
     const double scale = rest->Width() / line.Width();
-    return {scale, 0, 0, 1, rest->x0 - scale * line.x0, 0};
+    return toLevel * tavro::Matrix{scale, 0, 0, 1, rest->x0 - scale * line.x0, 0} * toLevel.Inverted();
 }
 
 // What lies on a text goes with it.

@@ -222,7 +222,6 @@ void OnLeftUp(const MouseInput& mouse) {
     const AnswerToPress answer;
     ApplicationState& app = App();
     const auto [x, y] = mouse.at;
-    if (!IsClick(lastPress.at, x, y)) OfferText(nullptr);
     if (std::exchange(app.pointer.panning, false)) {
         ReleaseCapture();
         if (IsClick(app.pointer.panStart, x, y)) FollowLinkAt(x, y);
@@ -238,6 +237,7 @@ void OnLeftUp(const MouseInput& mouse) {
         LetMouseGo();
     }
     EndClick();
+    if (!IsClick(lastPress.at, x, y)) OfferText(nullptr);
 }
 
 bool OnRightClick(const MouseInput& mouse) {

@@ -43,6 +43,15 @@ bool IsLineToWriteOn(std::u16string_view word) {
     return word.size() >= kLeast && word.find_first_not_of(u'_') == word.npos;
 }
 
+// Within running text the lines to write on move with the words around them, and tab stops would hold them back. Only
+// in a line that stands alone, or at the end of a paragraph, do they keep their places.
+bool IsToFillIn(const ColumnLines& column, const SheetLine& line, const ParagraphBlock& block, bool isLast) {
+    const auto isLineToWriteOn = [&](uint32_t word) { return IsLineToWriteOn(TextOfWord(column.sheet, word)); };
+    const std::ptrdiff_t count = std::ranges::count_if(line.words, isLineToWriteOn);
+    if (block.align != Align::Start || count == 0 || !isLast) return false;
+    return block.pieces.empty() || (count == 1 && isLineToWriteOn(line.words.back()));
+}
+
 // "Name: ______ Town: ______" keeps its lines as long as they were, whatever the letters of another font are.
 void AddLineToFillIn(const ColumnLines& column, const SheetLine& line, ParagraphBlock& block, PieceWriter& writer) {
     bool isBehindTab = block.pieces.empty();
@@ -72,9 +81,7 @@ void AddLine(const ColumnLines& column, const SheetLine& line, ParagraphBlock& b
             {.position = StopAtEnd(column, line) - line.shift, .hasDots = !isDrawn, .hasLine = isDrawn});
         return;
     }
-    const auto isLineToWriteOn = [&](uint32_t word) { return IsLineToWriteOn(TextOfWord(column.sheet, word)); };
-    if (block.align == Align::Start && std::ranges::any_of(line.words, isLineToWriteOn))
-        return AddLineToFillIn(column, line, block, writer);
+    if (IsToFillIn(column, line, block, isLast)) return AddLineToFillIn(column, line, block, writer);
     if (!HasLeader(column.sheet, line)) {
         if (block.align == Align::Justify && !isLast && !line.tabs.empty()) {
             // Few words that fill the line; but the text of a paragraph that hangs begins at a tab stop.

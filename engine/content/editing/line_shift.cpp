@@ -19,7 +19,6 @@ constexpr double kTouching = 0.1, kLeastGap = 0.25;  // in front of the next col
 constexpr double kKerning = 0.3;                     // how far a letter may begin before the one in front of it ends
 constexpr double kSignTolerance = 0.65;  // how far the baseline of a quotation mark or a vowel sign may be off
 constexpr double kBelow = 0.45, kAbove = 1.2, kNearEnough = 0.1;  // of rules
-constexpr double kNothing = 0.01;                                 // of a rule's width
 constexpr double kAlmost = 0.1;                                   // points
 
 class LineMover {
@@ -410,7 +409,8 @@ double LineShift::At(double place) const {
     const double tolerance = kNearEnough * size_;
     if (place < line_.from - tolerance || place > line_.to + tolerance) return 0;
     if (line_.opensText && std::abs(place - line_.start) <= tolerance) return line_.before;
-    return place >= line_.end - tolerance ? line_.behind : line_.before;
+    if (place >= line_.end - tolerance) return line_.behind;
+    return std::min(line_.before, line_.end + line_.behind - place);  // the new text may end earlier
 }
 
 std::optional<Matrix> LineShift::Of(const Rect& box) const {
@@ -421,8 +421,9 @@ std::optional<Matrix> LineShift::Of(const Rect& box) const {
     const bool isOnLine = box.y0 > baseline_ - kBelow * size_ && box.y1 < baseline_ + kAbove * size_;
     const double start = At(box.x0), end = At(box.x1);
     if (!isOnLine || (start == 0 && end == 0)) return {};
-    double stretch = (box.Width() + end - start) / box.Width();
-    if (stretch < kNothing) stretch = 0;
+    // What was on a word that has gone may have begun a little in front of it.
+    const double width = box.Width() + end - start,
+                 stretch = end < start && width < 2 * tolerance ? 0 : width / box.Width();
     return toLine_ * Matrix{stretch, 0, 0, 1, box.x0 + start - stretch * box.x0, 0} * toLine_.Inverted();
 }
 

@@ -374,8 +374,7 @@ bool PSRContext::MoveObject(int32_t object, const Matrix& way, const ContentCarr
                      : TransformOperations(*content_, part, toPage * way * toPage.Inverted());
         if (more.empty()) return false;
         Append(changes, more);
-        const auto end = static_cast<uint32_t>(content_->text.size());
-        if (shown && out->endsPage) Append(changes, {{0, 0, "q\n"}, {end, end, "\nQ\n"}});
+        if (shown && out->endsPage) Append(changes, SaveStateOfPage(*content_));
     }
     return AddEdit(changes, {});
 }

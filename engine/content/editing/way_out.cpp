@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <vector>
 
 #include "engine/content/editing/graphics_settings.h"
 #include "engine/content/editing/object_edits.h"
@@ -138,6 +137,20 @@ int32_t EndOfOwnState(const PsrContent& content, std::span<const int32_t> ops, i
 }
 
 }  // namespace
+
+std::vector<ContentChange> SaveStateOfPage(const PsrContent& content) {
+    const auto end = static_cast<uint32_t>(content.text.size());
+    std::vector<ContentChange> changes{{0, 0, "q\n"}, {end, end, "\nQ\n"}};
+    int depth = 0;
+    for (const PsrOp& op : content.ops) {
+        if (op.op == Restore && depth == 0) {
+            changes.push_back({op.start, op.end, {}});
+        } else {
+            depth += (op.op == Save) - (op.op == Restore);
+        }
+    }
+    return changes;
+}
 
 std::optional<WayOut> FindWayOut(const PsrContent& content, const MovedObject& object, int32_t op) {
     StateReader reader(content, object);

@@ -3,9 +3,11 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "engine/api/geometry.h"
 #include "engine/content/editing/display_list.h"
+#include "engine/content/operators/content_serializer.h"
 
 namespace tavro {
 
@@ -29,5 +31,8 @@ struct WayOut {
 
 // From one of the object's operations. Nothing when it can change its place as it is.
 std::optional<WayOut> FindWayOut(const PsrContent& content, const MovedObject& object, int32_t op);
+
+// Puts all of a page's content in a saved state. A `Q` that had none to end, and so did nothing, would end that one.
+std::vector<ContentChange> SaveStateOfPage(const PsrContent& content);
 
 }  // namespace tavro

@@ -185,10 +185,12 @@ class Finder {
 
     std::pair<int32_t, int64_t> ColumnOf(size_t i) const { return {PartOf(i).table, std::llround(PartOf(i).right)}; }
 
-    bool IsMinusOf(size_t i, size_t next) const {
+    Proof ProofOfMinus(size_t i, size_t next) const {
         constexpr int kFew = 1;  // may stand so by chance
         const auto narrow = dashes_.find(ColumnOf(i));
-        return (narrow != dashes_.end() && narrow->second > kFew) || IsNearerThanRows(i, next);
+        const int count = narrow == dashes_.end() ? 0 : narrow->second;
+        if (count > kFew || IsNearerThanRows(i, next)) return Proof::Sure;
+        return count > 0 ? Proof::Unsure : Proof::None;
     }
 
     bool IsNearerThanRows(size_t i, size_t next) const {
@@ -226,12 +228,14 @@ class Finder {
         const bool isOpen = first.starts_with(u'(') && !first.ends_with(u')');
         const bool areDigits = HasDigits(first) && HasDigits(rest), areInOneCell = AreInOneCell(i, next);
         if (isOpen || (areInOneCell && !(areDigits && ReadNumber(first)))) return Proof::Sure;
-        if (IsDash(first)) return IsMinusOf(i, next) ? Proof::Sure : Proof::None;
+        if (IsDash(first)) return ProofOfMinus(i, next);
         if (!areDigits) return Proof::None;
         const bool isNextLine = AreOneRow(i, next) && (!joined.hasBlank || AreApart(i, next));
         if (LacksDecimals(i, next, joined) && (areInOneCell || isNextLine)) return Proof::Sure;
-        if (!areInOneCell || HadRoomInCell(i, next)) return Proof::None;
         // "12" above "345" may be two numbers.
+        const bool mayBeThousands = joined.hasBlank && isNextLine && IsNearerThanRows(i, next);
+        if (mayBeThousands && HasNoRoom(i, next, pieces_[next].width)) return Proof::Unsure;
+        if (!areInOneCell || HadRoomInCell(i, next)) return Proof::None;
         const bool isCut = joined.decimals > 0 && (joined.hasBlank || CountDecimals(i, next, joined.decimals) > 0);
         return isCut ? Proof::Sure : Proof::Unsure;
     }

@@ -90,8 +90,10 @@
     // In a sum, a cell without digits is nothing: it is empty, ticked or struck out. Of "10 h" the 10 counts. What can't be
     // read leaves the total empty, and is told once.
     const told = new Map();
+    const incomplete = new Set();  // the totals that are empty for that reason, so those that count them are as well
     function addend(field) {
         const {buttons, style} = formHost.record(field.name), text = field.valueAsString.trim();
+        if (text === '' && incomplete.has(field.name)) return NaN;
         const amount = formHost.amount(field);
         if (amount !== null || buttons || !/\d/.test(text)) return amount ?? 0;
         const amongWords = text.match(/^(?:\p{L}[\p{L}. ]* )?([-+\u2212]?\d[\d.,'’]*)(?: ?\p{L}[\p{L}./ ]*)?$/u)?.[1];
@@ -201,6 +203,8 @@
         const fields = AFMakeArrayFromList(list).flatMap(each => getField(each)?.getArray() ?? []);
         if (!fields.length) return;  // when they have gone with their page, the number stays
         const result = Number(calculations[name](fields.map(addend)).toPrecision(15));
+        if (isNaN(result)) incomplete.add(event.targetName);
+        else incomplete.delete(event.targetName);
         event.value = isFinite(result) ? result : '';
     }
 

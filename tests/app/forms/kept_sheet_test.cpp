@@ -32,6 +32,7 @@ std::string Added(const std::string& sheet, const FormModel& form) {
 }
 
 const FormModel kPerson = Form({{u"Text1", u"Smith"}, {u"Text2", u"Jane"}, {u"Text3", u"Vienna"}});
+const FormModel kFruit = Form({{u"1", u"3"}, {u"2", u"4"}});
 const FormModel kStay =
     Form({{u"Date", u"24.12"}, {u"Room", u"2.14"}, {u"Amount", u"12.5", true}, {u"- of which paid", u"3", true}});
 
@@ -47,11 +48,15 @@ TEST(KeptSheet, HasEachValueBelowItsHeadingOrOneOfItsOwn) {
         {"Members of 2024;;\r\n;;\r\nText3;Text1;Text2\r\n", "Vienna;Smith;Jane\r\n", kPerson},
         {"Text3;\"Text1\";Note;Text2\r\n\"a \"\"b\"\"\r\nc\";1;2;3\r\n", "Vienna;Smith;;Jane\r\n", kPerson},
         {"Date;Room;Amount;'- of which paid\n", "24.12;2.14;12,5;3\r\n", kStay},
+        {"TEXT3; text1 ;Text2\r\n", "Vienna;Smith;Jane\r\n", kPerson},
+        {"Apples;Pears\r\n2;1\r\n", "3;4\r\n", kFruit},
     };
     for (const auto& c : cases) EXPECT_EQ(Added(c.sheet, c.form), c.sheet + c.result);
     EXPECT_EQ(Added("Town,Year,Note,Name\nBonn,1,2,3\n", kPerson),
               "Town,Year,Note,Name,Text1,Text2,Text3\nBonn,1,2,3\n,,,,Smith,Jane,Vienna\r\n");
     EXPECT_EQ(Added("Text2;Phone\nEva;1\n", kPerson), "Text2;Phone;Text1;Text3\nEva;1\nJane;;Smith;Vienna\r\n");
+    EXPECT_EQ(Added("Text2,Text3\nEva,Bonn,paid\n", kPerson),
+              "Text2,Text3,,Text1\nEva,Bonn,paid\nJane,Vienna,,Smith\r\n");
     EXPECT_EQ(Added("", kPerson), "Text1,Text2,Text3\r\nSmith,Jane,Vienna\r\n");
 }
 

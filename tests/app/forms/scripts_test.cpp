@@ -263,11 +263,11 @@ TEST_F(FormScripts, CountWhatWasTypedElsewhereAsItsFieldWritesNumbers) {
 // Other programs keep more decimals than they show. Here such a value can't be taken for thousands.
 TEST_F(FormScripts, GoByThePageWhereAnAmountMayBeTwo) {
     const std::string format = "/AA<<" + Script("F", "AFNumber_Format(2, 2)") + ">>";
-    const auto form = [&](const std::string& shown) {
+    const auto form = [&](const std::string& shown, const std::string& value = "12.125") {
         return SmallPdf(
             {"<</Type/Catalog/Pages 2 0 R/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[4 0 R]>>>>",
              "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 300 300]>>", "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
-             "<</Subtype/Widget/F 4/FT/Tx/T(a)/V(12.125)/Rect[20 270 180 290]/AP<</N 5 0 R>>" + format + ">>",
+             "<</Subtype/Widget/F 4/FT/Tx/T(a)/V(" + value + ")/Rect[20 270 180 290]/AP<</N 5 0 R>>" + format + ">>",
              PdfStreamText("BT /F 12 Tf 2 5 Td (" + shown + ") Tj ET",
                            "/Subtype/Form/BBox[0 0 160 20]/Resources<</Font<</F<</Type/Font/Subtype/Type1"
                            "/BaseFont/Courier>>>>>>")});
@@ -276,6 +276,8 @@ TEST_F(FormScripts, GoByThePageWhereAnAmountMayBeTwo) {
         Open(form(shown), std::string(shown) + ".pdf");
         EXPECT_EQ(Value(u"a"), value) << shown;
     }
+    Open(form("12,13", "-12.125"), "red.pdf");
+    EXPECT_EQ(Value(u"a"), "-12.1250") << "red digits without a minus";
     Open(FormOfRows({"/FT/Tx/T(a)" + format}), "typed.pdf");
     Run({"page 1 click 100 280", "type 12,125", "key Enter", "command save-as", "file " + Path("again.pdf")});
     Open(base::ReadWholeFile(Path("again.pdf")).value(), "again.pdf");

@@ -103,11 +103,16 @@ TEST_F(InsertedForms, ActionsAndSignaturesMeanTheFieldsOfTheirOwnForm) {
              "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[4 0 R 5 0 R 6 0 R]>>",
              "<</Subtype/Widget/FT/Tx/T(a)/Rect[9 9 99 29]>>", "<</Subtype/Widget/FT/Tx/T(b)/Rect[9 39 99 59]>>",
              "<</Subtype/Widget/T(button)/Rect[9 69 99 89]" + button + ">>"});
+        // Some files list their fields on their pages alone.
+        Write("third.pdf", std::regex_replace(form, std::regex("/Fields.4 0 R 5 0 R 6 0 R."), "/Fields[]"));
         Write("second.pdf", form);
         Open(form);
-        Run({"command f-pages-insert-file", "file " + Path("second.pdf"), "press Insert"});
-        const std::string text = Judge({"qpdf", "--qdf", "--object-streams=disable", Saved(), "-"});
-        EXPECT_PRED_FORMAT2(testing::IsSubstring, named, std::regex_replace(text, std::regex("[ \n]+"), " "));
+        for (const char* file : {"second.pdf", "third.pdf"}) {
+            Run({"command f-pages-insert-file", "file " + Path(file), "press Insert"});
+            const std::string text = Judge({"qpdf", "--qdf", "--object-streams=disable", Saved(), "-"});
+            EXPECT_PRED_FORMAT2(testing::IsSubstring, named, std::regex_replace(text, std::regex("[ \n]+"), " "));
+            Undo();
+        }
     }
 }
 
@@ -160,6 +165,17 @@ TEST_F(InsertedForms, NothingOfADeletedPageStaysInTheFile) {
     EXPECT_FALSE(has("/c2") || has("SomebodysOwn"));
     Run({"key Ctrl+Z"});
     EXPECT_TRUE(has("/V /c2") && has("SomebodysOwn"));
+
+    // Of boxes without a look only /AS tells which one is ticked.
+    const std::string bare = "<</Subtype/Widget/Parent 5 0 R/Rect[9 9 29 29]/AS";
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R]>>>>",
+                   "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[6 0 R]>>",
+                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[7 0 R]>>",
+                   "<</FT/Btn/Ff 49152/T(choice)/V/c1/Kids[6 0 R 7 0 R]>>", bare + "/c1>>", bare + "/Off>>"}),
+         "bare.pdf");
+    Run({"command f-pages-delete", "set Pages (e.g. 1-3,7) = 2", "press Delete", "press Yes"});
+    EXPECT_TRUE(has("/V /c1"));
 }
 
 TEST_F(InsertedForms, TheOpenDocumentKeepsTheNamesOfItsFields) {

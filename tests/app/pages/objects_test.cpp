@@ -265,6 +265,22 @@ TEST_F(Objects, LinksAndMarksStayWithTheWordsBehindANewOne) {
     EXPECT_FALSE(CanUndo());
 }
 
+TEST_F(Objects, WhatIsOnAWordIsGoneWithIt) {
+    // "old" is from 92 to 105.4, and "new" begins at 108.1.
+    const std::string original = PagesPdf({{"BT /F 10 Tf 72 700 Td (The old new end) Tj ET 92.01 698 13.34 .6 re f",
+                                            "/Annots[<</Subtype/Highlight/F 2/Rect[91.5 697 106 709]"
+                                            "/QuadPoints[91.5 709 106 709 91.5 697 106 697]>>"
+                                            "<</Subtype/Link/Rect[91 696 107 711]/A<</S/URI/URI(http://a.b)>>>>]"}});
+    Write("rest.pdf", PagesPdf({{Line(72, 700, "The new end", 10)}}));
+    Open(original);
+    const auto marks = [] { return tavro::pdfGetPageAnnots(ActiveDocument(), 1).size(); };
+    Run({"command f-edit-text", "page 1 click 75 703 double", "set Text = The new end", "press Apply"});
+    EXPECT_EQ(marks(), 0u);
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
+    Run({"command f-edit-undo", "page 1 click 75 703 double", "set Text = The odd new end", "press Apply"});
+    EXPECT_EQ(marks(), 2u);
+}
+
 TEST_F(Objects, APartOfALigatureIsALetterOfItsOwn) {
     const std::string path = Open(PagesPdf({{Line(72, 700, "\\256nd")}}));
     Run({"command f-edit-text", "page 1 click 80 703 double", "set Text = ind", "press Apply", "key Ctrl+S"});
@@ -575,6 +591,22 @@ TEST_F(Objects, WhatIsOnATextIsGoneWithIt) {
         Run({"command f-edit-redo"});
         EXPECT_EQ(tops(), (std::vector<float>{672, 652})) << number;
     }
+}
+
+TEST_F(Objects, OnATurnedPageTheRestOfALineStaysMarked) {
+    const std::string rest = "1 0 0 rg BT /F 10 Tf 0 1 -1 0 100 150 Tm (stays) Tj ET 102 150 .6 22 re f ";
+    Open(PagesPdf({{rest + "0 g BT /F 10 Tf 0 1 -1 0 100 50 Tm (This text goes now) Tj ET 102 50 .6 80 re f",
+                    "/Rotate 90/Annots[<</Subtype/Highlight/F 2/Rect[90 50 103 175]"
+                    "/QuadPoints[90 50 90 175 103 50 103 175]>>]"}}));
+    Write("rest.pdf", PagesPdf({{rest, "/Rotate 90"}}));
+    Run({"command f-edit-text", "page 1 click 96 80", "key Delete"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
+    const std::vector<int32_t> marks = tavro::pdfGetPageAnnots(ActiveDocument(), 1);
+    ASSERT_EQ(marks.size(), 1u);
+    tavro::TAnnotationInfo info;
+    EXPECT_TRUE(tavro::pdfGetAnnotInfo(ActiveDocument(), marks[0], &info));
+    EXPECT_NEAR(info.quadPoints[1], 150, 0.1);
+    EXPECT_NEAR(info.quadPoints[3], 173.34, 0.1);
 }
 
 TEST_F(Objects, AMarkOnAScanStaysWithoutItsRecognisedText) {

@@ -542,17 +542,17 @@ TEST_F(Organising, ExtractedPagesHaveTheirLayersAsTheyAreShown) {
     EXPECT_EQ(Pages(), "B");  // a save keeps the document's own
 }
 
-// Each sheet of a plan has a layer of its own.
+// Each sheet of a plan has a layer of its own; its name there is that of a way to a page elsewhere.
 TEST_F(Organising, LayersOfSheetsThatAreNotHereAreNeitherListedNorSaved) {
     const auto sheet = [](const std::string& layer, const std::string& content) {
         return "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents " + content +
-               " 0 R/Resources<</Properties<</L " + layer + " 0 R>>>>>>";
+               " 0 R/Resources<</Properties<</P " + layer + " 0 R>>>>>>";
     };
     const std::string plan = SmallPdf(
         {"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[5 0 R 6 0 R]/D<</Order[[(One)5 0 R][(Two)6 0 R]]>>>>>>",
          "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>", sheet("5", "7"), sheet("6", "7"),
          "<</Type/OCG/Name(Walls of 1)>>", "<</Type/OCG/Name(Walls of 2)>>",
-         PdfStreamText("/OC /L BDC 9 9 99 99 re f EMC")});
+         PdfStreamText("/OC /P BDC 9 9 99 99 re f EMC")});
     Write("plan.pdf", plan);
     const auto listed = [] {
         std::string rows;

@@ -500,6 +500,23 @@ TEST_F(Annotating, AClickBesideTheLettersOfATextIsThePlaceOfTheNext) {
     Controller().keepToolSelected = false;
 }
 
+TEST_F(Annotating, APlaceForTheNextTextIsOnlyThereInItsDocumentAndAfterAClick) {
+    const std::vector<driver::Step> begun = {"command f-tool-typewriter", "page 1 click 50 200", "type Ann"};
+    Open(PagesToAnnotate(), "first.pdf");
+    Run(begun);
+    Run({"page 1 click 50 100"});
+    Open(PagesToAnnotate(), "of-another-program.pdf");
+    Run({"type 2", "key Enter"});
+    EXPECT_EQ(CurrentPage(), 2);
+    EXPECT_TRUE(Shapes().empty());
+
+    Run({"page 1 click 300 20"});
+    Run(begun);
+    Run({"page 1 drag 51 184 200 100", "type 2", "key Enter"});
+    EXPECT_EQ(CurrentPage(), 2) << "a drag is no click";
+    EXPECT_EQ(Shapes().size(), 1u);
+}
+
 TEST_F(Annotating, ANumberBehindATextTurnsToItsPageOnceSomethingElseWasDone) {
     Open(PagesToAnnotate());
     for (const char* between : {"key Down", "key Esc", "page 1 click 300 100 right", "command fit-page"}) {

@@ -24,6 +24,12 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 570, "and those of the library", 25},
           {72, 548, "and what the committee has learned", 17}},
          "The lamps of the harbour and those of the library\nand what the committee has learned\n"},
+        {"lines to fill in move with the sentence that they stand in",
+         {{72, 600, "The tenant ____________ lives in ____________ and rents"},
+          {72, 588, "the lamp of ____________ from the committee for a year,"},
+          {72, 576, "and pays ____________ on Saturdays."}},
+         "The tenant ____________ lives in ____________ and rents the lamp of ____________ from the committee for a "
+         "year, and pays ____________ on Saturdays.\n"},
         {"divided words become whole, others keep their hyphens",
          {{72, 600, "The temperature of the harbour was measured by a commit-"},
           {72, 588, "tee of residents, who went there on Saturdays and by Nord-"},

@@ -107,6 +107,9 @@ TEST(MovedObjects, TakeTheirLookAlongOnTheirPage) {
              circle + "0 0 1 rg 30 5 9 30 re f Q"},
         {circle + "1 0 0 rg 10 10 30 20 re f 0 0 1 rg 30 5 9 30 re f",
          "q 1 0 0 1 20 30 cm" + circle + "1 0 0 rg 10 10 30 20 re f Q" + circle + "0 0 1 rg 30 5 9 30 re f"},
+        // And a `Q` too many still does nothing
+        {"Q" + circle + "1 0 0 rg 10 10 30 20 re f Q 0 0 1 rg 30 5 9 30 re f",
+         "q 1 0 0 1 20 30 cm" + circle + "1 0 0 rg 10 10 30 20 re f Q" + circle + "0 0 1 rg 30 5 9 30 re f"},
         {"/Pattern cs /P scn 10 10 20 20 re f 32 10 9 20 re f",
          "/Pattern cs /Moved scn 30 40 20 20 re f /P scn 32 10 9 20 re f"},
         {"q 10 10 60 12 re W n BT /F 20 Tf 12 12 Td (A) Tj 30 0 Td (B) Tj ET Q",

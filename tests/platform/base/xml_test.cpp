@@ -49,6 +49,7 @@ TEST(Xml, ReadsTheEncodingsOfOtherProducers) {
     }
     EXPECT_EQ(ParseXml("<?xml encoding='windows-1252'?><a>\x80\x97</a>")->text, "\u20AC\u2014");
     EXPECT_EQ(ParseXml("<?xml encoding='ISO-8859-15'?><a>5 \xA4</a>")->text, "5 \u20AC");
+    EXPECT_EQ(ParseXml("<?xml encoding='ks_c_5601-1987'?><a>\xB1\xE8</a>")->text, "\uAE40");
     EXPECT_EQ(ParseXml("<?xml encoding='iso-8859-2'?><a>\xA3\xF3</a>")->text, "\u0141\u00F3");
 }
 
@@ -59,7 +60,8 @@ TEST(Xml, OfOthersComesInWithAllItsLettersOrNotAtAll) {
         EXPECT_FALSE(ParseImportedXml(source, &error));
         EXPECT_FALSE(error.empty());
     }
-    for (const char* source : {"<?xml encoding='Klingon'?><a>Ann</a>", "<?xml encoding='utf-16'?><a>Ann</a>"})
+    for (const char* source : {"<?xml encoding='Klingon'?><a>Ann</a>", "<?xml encoding='utf-16'?><a>Ann</a>",
+                               "<?xml encoding='unicode'?><a>Ann</a>"})
         EXPECT_EQ(ParseImportedXml(source)->text, "Ann") << source;
 }
 

@@ -223,6 +223,14 @@ TEST(TableNumbers, AddUp) {
           TextAt(72, 670, "Boats") + TextUpTo(300, 670, "12 345") + TextUpTo(300, 658, "678,00") +
           TextAt(72, 640, "Post") + TextUpTo(300, 640, "17,50")},
          "Lamps|=1234567.89;Boats|=12345678.00;Post|=17.50;/"},
+        {"thousands that are wrapped, or two numbers",
+         {TextAt(72, 700, "Lamps") + TextUpTo(300, 700, "12") + TextUpTo(300, 688, "500") + TextAt(72, 670, "Boats") +
+          TextUpTo(300, 670, "113") + TextUpTo(300, 658, "100") + TextAt(72, 640, "Post") + TextUpTo(300, 640, "950")},
+         "Lamps|12;|500;Boats|113;|100;Post|=950;/"},
+        {"a single dash above a number, which may be its minus",
+         {TextAt(72, 700, "Lamps") + TextUpTo(300, 700, "100.00") + TextAt(72, 680, "Shelves of") +
+          TextUpTo(300, 680, "-") + TextAt(72, 668, "oak") + TextUpTo(300, 668, "3,370.25")},
+         "Lamps|=100.00;Shelves of|-;oak|3,370.25;/"},
         {"sums of rows that have no label",
          {Table(two, {{"Lamps", "12"}, {"", "345,50"}, {"Boats", "1.345,50"}, {"", "7,25"}})},
          "Lamps|=12;|=345.50;Boats|=1345.50;|=7.25;/"},

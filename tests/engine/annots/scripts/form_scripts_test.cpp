@@ -332,6 +332,14 @@ TEST(FormScripts, AddUpWhatPeopleAndProgramsWrite) {
     }
     RunJavaScript(doc, kSum);
     EXPECT_EQ(FormScriptsOf(doc).alerts, "") << "What can't be read is told once.";
+
+    const auto total = [&](const char* part, const char* result) {
+        SetScriptValues(doc, R"({"a":")" + std::string(part) + R"(","b":"200","part":"","all":""})");
+        RunJavaScript(doc, "event.target = getField('part'); AFSimple_Calculate('SUM', 'a')");
+        EXPECT_EQ(RunJavaScript(doc, "AFSimple_Calculate('SUM', 'part, b'); event.value").result, result);
+    };
+    total("3-5", "");  // nor does one that counts it leave the amount out
+    total("", "200");
 }
 
 TEST(FormScripts, LeaveAsItIsWhatOnlyLooksLikeANumber) {
