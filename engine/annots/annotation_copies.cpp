@@ -95,6 +95,7 @@ AnnotCopy CopyAnnot(TTavroPdfDoc& doc, AnnotRecord& annot) {
             dict->Set("NM", NewTextString(StandInNameOf(doc, *member)));
         // A generated appearance uses whole font programs, which only their own document can subset.
         copy->needsAppearance.push_back(!dict->Has("AP") || HasGeneratedAppearance(table, dict));
+        if (copy->needsAppearance.back()) SayFillOfEnds(doc, dict);
         if (copy->needsAppearance.back()) dict->Remove("AP");
         objects.push_back(dict);
         numbers[member->object] = static_cast<int32_t>(objects.size());

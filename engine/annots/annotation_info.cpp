@@ -87,6 +87,9 @@ TAnnotationInfo ReadAnnotInfo(TTavroPdfDoc& doc, const AnnotRecord& annot) {
     info.rect = ShownAnnotRect(table, dict, annot.page ? annot.page->Geometry().Rotate() : 0);
     info.box = dict->Has("RD") ? AnnotInnerRect(table, dict) : info.rect;
     ReadLook(table, dict, info);
+    if (info.interiorColor == kNoColor && IsLineType(info.type))
+        info.interiorColor =
+            UnsaidFillOfEnds(doc.cache, table, dict, AsStream(table.Resolve(ShownAppearance(table, dict))));
     info.hiding = HidingOf(doc, dict, info.flags);
     ReadTexts(table, dict, info);
     info.fileName = AnnotFileName(doc, annot);

@@ -198,6 +198,8 @@ bool SetAnnotColor(TTavroPdfDoc& doc, int32_t handle, bool ofBorder, int32_t col
     } else {
         const bool hasOneColor = change.type == kTypeText || change.type == kTypeFileAttachment;
         SetColorEntry(change.dict, ofBorder || hasOneColor ? "C" : "IC", color);
+        // Without the entry a line's present appearance would say how its ends are filled.
+        if (!ofBorder && color == kNoColor && IsLineType(change.type)) change.dict->Set("IC", NewPdfArray());
     }
     const double width = ReadAnnotBorder(change.table, change.dict).width;
     if (color != kNoColor && RepaintSmoothStrokes(doc, *change.annot, {color, width, width})) return change.Done();

@@ -42,6 +42,9 @@ enum TAnnotType : int32_t {
     kTypeTrapNet = 30
 };
 
+constexpr bool IsLineType(int32_t type) {  // that has two ends
+    return type == kTypeLine || type == kTypePolyLine;
+}
 constexpr bool IsTextMarkupType(int32_t type) {
     return type == kTypeHighlight || type == kTypeSquiggly || type == kTypeStrikeOut || type == kTypeUnderline;
 }

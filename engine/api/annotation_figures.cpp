@@ -106,6 +106,10 @@ LineEndingFigure LineEndingAt(Point tip, Point outward, int32_t ending, double s
     }
 }
 
+bool HasAreaToFill(int32_t ending) {
+    return LineEndingAt({}, {1, 0}, ending, 1).isFilled;
+}
+
 CloudPath CloudScallops(double width, double height, int32_t intensity, double inset) {
     inset = std::max(inset, 0.0);
     const double radius = std::min(ScallopRadius(intensity), (std::min(width, height) - 2 * inset) / 4);

@@ -14,11 +14,12 @@ namespace tavro {
 struct LineEndingFigure {
     std::vector<Point> points;  // none for no ending; two opposite corners of its box for a circle
     bool isCircle = false;
-    bool isFilled = false;  // and closed
+    bool isFilled = false;  // and closed; open where its line has no fill colour
 };
 double LineEndingSize(double lineWidth);
 // `outward` has the length 1 and points away from the line.
 LineEndingFigure LineEndingAt(Point tip, Point outward, int32_t ending, double size);
+bool HasAreaToFill(int32_t ending);
 
 // A closed curve: each piece begins where the one before ends.
 struct CloudSegment {

@@ -70,6 +70,11 @@ LineEndings EndingsOf(ToolKind kind, const ToolStyle& style) {
     }
 }
 
+bool HasEndsToFill(ToolKind kind, const ToolStyle& style) {
+    const LineEndings endings = EndingsOf(kind, style);
+    return tavro::HasAreaToFill(endings.start) || tavro::HasAreaToFill(endings.end);
+}
+
 void GiveHead(ToolStyle& arrow) {
     constexpr int32_t kHeads[] = {tavro::kEndingOpenArrow, tavro::kEndingClosedArrow, tavro::kEndingROpenArrow,
                                   tavro::kEndingRClosedArrow};

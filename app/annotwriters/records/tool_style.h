@@ -77,6 +77,7 @@ struct LineEndings {
     friend bool operator==(const LineEndings&, const LineEndings&) = default;
 };
 LineEndings EndingsOf(ToolKind kind, const ToolStyle& style);
+bool HasEndsToFill(ToolKind kind, const ToolStyle& style);
 void GiveHead(ToolStyle& arrow);  // a new one always has one, whatever lines have
 
 std::vector<float> DashPattern(int32_t lineStyle, double width);            // none for a solid line

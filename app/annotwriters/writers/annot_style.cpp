@@ -11,10 +11,12 @@ namespace {
 
 constexpr double kDotRim = 0.5, kMarkStrokeShare = 0.125;
 
-// A new line has no fill of its own, but the heads of other programs' arrows do.
-bool HasInterior(const Created& shape) {
-    const bool isLine = shape.type == tavro::kTypeLine || shape.type == tavro::kTypePolyLine;
-    return IsKindIn(shape.kind, ToolKind::Rectangle, ToolKind::Cloud) || (isLine && !shape.handles.empty());
+// That of a line fills its endings, which a new one has in its own colour.
+int32_t FillOf(const Created& shape) {
+    if (IsKindIn(shape.kind, ToolKind::Rectangle, ToolKind::Cloud)) return shape.style.fillColor;
+    if (!tavro::IsLineType(shape.type)) return kNoColor;
+    if (!shape.handles.empty()) return shape.style.fillColor;
+    return HasEndsToFill(shape.kind, shape.style) ? shape.Color() : kNoColor;
 }
 
 // Calls `pair` with the fields that the two records have in common.
@@ -58,7 +60,7 @@ AnnotStyle AnnotStyleOf(const Created& shape) {
     look.opacity = std::clamp(style.opacity, 0.0, 1.0);
     look.width = style.*WidthFieldOf(shape.kind);
     look.endings = EndingsOf(shape.kind, style);
-    if (HasInterior(shape)) look.fillColor = style.fillColor;
+    look.fillColor = FillOf(shape);
     if (IsOutlineKind(shape.kind)) {
         look.lineStyle = style.lineStyle;
         look.dashes = DashPattern(style.lineStyle, look.width);

@@ -185,6 +185,7 @@ bool Complete(const AnnotPage& page, int32_t handle, const Created& shape, const
     AnnotStyle made = look;
     made.opacity = 1;
     made.dashes.clear();
+    if (tavro::IsLineType(shape.type)) made.fillColor = kNoColor;
     if (shape.shape == ShapeType::IconShape) made.color = kNoColor;
     if (!RestyleAnnot(page.document, handle, made, look)) return false;
     if (shape.type == kTypeFreeText) {

@@ -7,9 +7,11 @@
 #include <unordered_map>
 #include <utility>
 
+#include "app/annotwriters/document/shape_names.h"
 #include "app/comments/exchange/xfdf_names.h"
 #include "app/comments/records/comment_texts.h"
 #include "engine/api/annotation_codes.h"
+#include "engine/api/annotation_figures.h"
 #include "engine/api/geometry.h"
 #include "platform/base/base64.h"
 #include "platform/base/files.h"
@@ -149,6 +151,9 @@ void ReadLook(const Source& source, CommentSpec& spec) {
     if (style == "dash" && spec.dashes.empty()) spec.dashes = {3};
     spec.startEnding = source.Keyword<LineEnding>("head", kLineEndingNames);
     spec.endEnding = source.Keyword<LineEnding>("tail", kLineEndingNames);
+    // For long this program filled the endings of its lines without saying so.
+    const bool hasEnds = IsLineType(spec.type) && (HasAreaToFill(spec.startEnding) || HasAreaToFill(spec.endEnding));
+    if (hasEnds && !source.Has("interior-color") && tools::KindOfName(spec.name)) spec.interiorColor = spec.color;
     if (const double scale = source.Number("scale"); scale > 0) {
         spec.measurement = {source.Text("viewport"),
                             scale,

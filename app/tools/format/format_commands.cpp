@@ -117,9 +117,11 @@ void ResizeMark(Created& shape, double size) {
 void ApplyToShape(FormatChange change, int32_t value, const State& state, Created& shape) {
     const Created before = shape;
     ApplyFormatChange(change, shape.kind, state, value, shape.style);
-    const bool isLine = shape.type == tavro::kTypeLine || shape.type == tavro::kTypePolyLine;
-    if (change == StrokeColor && isLine && before.style.fillColor == before.Color())
-        shape.style.fillColor = shape.Color();  // of an arrow's head
+    // Endings are filled as the panel shows them, unless the line has open ones.
+    const bool isFilledLikeLine =
+        (change == StrokeColor && before.style.fillColor == before.Color()) ||
+        (IsOneOf(change, {StartEnding, EndEnding}) && !HasEndsToFill(before.kind, before.style));
+    if (tavro::IsLineType(shape.type) && isFilledLikeLine) shape.style.fillColor = shape.Color();
     if (shape.shape == ShapeType::StampShape) {
         ApplyStampChange(change, state, shape.stamp);
     } else if (shape.type == tavro::kTypeFreeText) {

@@ -52,7 +52,7 @@ Rect AppearanceCanvas::Cloud(const CloudPath& cloud) {
     return BoxAround(hull);
 }
 
-void AppearanceCanvas::Ending(Point tip, Point from, int32_t ending, double lineWidth) {
+void AppearanceCanvas::Ending(Point tip, Point from, int32_t ending, double lineWidth, bool fills) {
     const double length = std::hypot(tip.x - from.x, tip.y - from.y);
     if (length < 1e-6) return;
     const LineEndingFigure figure =
@@ -60,7 +60,7 @@ void AppearanceCanvas::Ending(Point tip, Point from, int32_t ending, double line
     if (figure.points.empty()) return;
     content({}, "[] 0 d");
     figure.isCircle ? Ellipse(BoxAround(figure.points)) : Lines(figure.points);
-    content({}, figure.isFilled ? "b" : "S");
+    content({}, !figure.isFilled ? "S" : fills ? "b" : "s");
     Cover(BoxAround(figure.points));
 }
 

@@ -45,7 +45,7 @@ class AppearanceCanvas {
     Rect Cloud(const CloudPath& cloud);  // the box around it
 
     // Paints and covers the figure at the end `tip` of a line that comes from `from`. It is never dashed.
-    void Ending(Point tip, Point from, int32_t ending, double lineWidth);
+    void Ending(Point tip, Point from, int32_t ending, double lineWidth, bool fills);
 };
 
 // The drawings of the kinds, from their entries.

@@ -31,7 +31,7 @@ void DrawCalloutLine(AppearanceCanvas& canvas, TFreeTextStyle style) {
     canvas.Lines(line);
     canvas.content({}, "S");
     canvas.Cover(BoxAround(line));
-    canvas.Ending(line[0], line[1], ReadLineEndings(canvas.source, canvas.dict).first, style.borderWidth);
+    canvas.Ending(line[0], line[1], ReadLineEndings(canvas.source, canvas.dict).first, style.borderWidth, true);
     canvas.bounds = Grown(*canvas.bounds, 1.5 * style.borderWidth);
     canvas.content({}, "Q");
 }

@@ -136,6 +136,7 @@ bool Regenerate(TTavroPdfDoc& doc, AnnotRecord& annot, RectFit fit) {
             annot.dict->Set(kMultipliesKey, NewPdfBool(true));
     }
     StandIconUpright(table, annot);
+    SayFillOfEnds(doc, annot.dict);
     // So far only the old picture may say how the text stands.
     if (const double angle = TextAngle(table, annot.dict); angle != 0 && !annot.dict->Has("Rotate"))
         annot.dict->Set("Rotate", NewPdfReal(angle));
@@ -190,6 +191,13 @@ bool TakeDrawnStroke(const TTavroPdfDoc& doc, const AnnotRecord& annot, std::spa
     SetAppearance(annot.dict, left->form);
     annot.dict->Set("Rect", MakeRectArray(left->rect));
     return true;
+}
+
+void SayFillOfEnds(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& annotation) {
+    const ObjectSource table(&doc.objects);
+    const IPtr<IPdfStreamObj> form = AsStream(table.Resolve(ShownAppearance(table, annotation)));
+    const int32_t fill = UnsaidFillOfEnds(doc.cache, table, annotation, form);
+    if (fill != kNoColor) SetColorEntry(annotation, "IC", fill);
 }
 
 bool RepaintSmoothStrokes(TTavroPdfDoc& doc, const AnnotRecord& annot, const StrokePen& pen) {

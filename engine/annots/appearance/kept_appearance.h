@@ -29,6 +29,8 @@ IPtr<IPdfObj> UnfadedAppearance(const ObjectSource& source, const IPtr<IPdfDict>
 // when it does not tell the strokes apart.
 bool TakeDrawnStroke(const TTavroPdfDoc& doc, const AnnotRecord& annot, std::span<const std::vector<Point>> strokes,
                      size_t stroke);
+// Writes down what only the present appearance says of a line's endings, before that goes.
+void SayFillOfEnds(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& annotation);
 // Draws the smooth strokes of another program with another pen. False when there are none.
 bool RepaintSmoothStrokes(TTavroPdfDoc& doc, const AnnotRecord& annot, const StrokePen& pen);
 void TurnAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Matrix& turn);

@@ -20,10 +20,9 @@ struct Pen {
     Pen(AppearanceCanvas& canvas, bool isClosed) : border(ReadAnnotBorder(canvas.source, canvas.dict)) {
         // An open shape would be invisible without a stroke colour.
         const std::string stroking = canvas.Color("C", true, isClosed ? kNoColor : kBlack);
-        std::string filling = canvas.Color("IC", false);
-        if (!isClosed && filling.empty()) filling = canvas.Color("C", false, kBlack);  // for its endings
+        const std::string filling = canvas.Color("IC", false);
         strokes = !stroking.empty() && border.width > 0;
-        fills = isClosed && !filling.empty();
+        fills = !filling.empty() && (isClosed || strokes);
         if (!strokes) border.width = 0;
         if (!strokes && !fills) return;
         canvas.content.text += stroking + filling;
@@ -34,7 +33,7 @@ struct Pen {
     std::string_view Closing() const { return strokes && fills ? "b" : fills ? "f" : "s"; }
 
     AnnotBorder border;
-    bool strokes = false, fills = false;
+    bool strokes = false, fills = false;  // of an open shape, its endings
 };
 
 // /Contents of a measurement may be a comment on it.
@@ -137,8 +136,8 @@ void DrawEndings(AppearanceCanvas& canvas, const Pen& pen, std::span<const Point
     const auto next = std::ranges::find_if(line, [&](Point p) { return p != line.front(); });
     const auto before = std::find_if(line.rbegin(), line.rend(), [&](Point p) { return p != line.back(); });
     if (next == line.end()) return;
-    canvas.Ending(line.front(), *next, start, pen.border.width);
-    canvas.Ending(line.back(), *before, end, pen.border.width);
+    canvas.Ending(line.front(), *next, start, pen.border.width, pen.fills);
+    canvas.Ending(line.back(), *before, end, pen.border.width, pen.fills);
 }
 
 // Writes the caption of a line that runs along the x axis of `toPage`, with its middle at the origin. Gives half the

@@ -8,6 +8,7 @@
 #include "engine/annots/appearance_text.h"
 #include "engine/annots/free_text_entries.h"
 #include "engine/annots/measurements.h"
+#include "engine/api/annotation_figures.h"
 #include "engine/content/operators/cached_values.h"
 #include "engine/content/reading/text_interpreter.h"
 #include "engine/document/annotations.h"
@@ -304,6 +305,17 @@ bool HasUnseenBorder(ObjectCache& cache, const ObjectSource& source, const IPtr<
     if (!form || form->Has(kGeneratedKey) || annotation->Has("BS") || annotation->Has("Border")) return false;
     const ShownThings& shown = *WhatFormShows(cache, source, form);
     return !shown.hasImage && !shown.text.empty() && shown.strokeColors.empty();
+}
+
+int32_t UnsaidFillOfEnds(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
+                         const IPtr<IPdfStreamObj>& form) {
+    const std::string subtype = source.NameKey(annotation, "Subtype");
+    if (!form || annotation->Has("IC") || (subtype != "Line" && subtype != "PolyLine")) return kNoColor;
+    const auto [start, end] = ReadLineEndings(source, annotation);
+    if (!HasAreaToFill(start) && !HasAreaToFill(end)) return kNoColor;
+    const std::shared_ptr<const ShownThings> shown = WhatFormShows(cache, source, form);
+    const auto isOfLine = [&](int32_t color) { return HasSome(shown->strokeColors, color); };
+    return std::ranges::any_of(shown->fillColors, isOfLine) ? ColorEntry(source, annotation, "C") : kNoColor;
 }
 
 bool ShowsMoreThanEntries(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,

@@ -47,6 +47,11 @@ bool HasUnseenBackground(ObjectCache& cache, const ObjectSource& source, const I
 bool HasUnseenBorder(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
                      const IPtr<IPdfStreamObj>& form);
 
+// The colour of a line's endings when its appearance, `form`, alone says that they are filled like the line itself: for
+// long this program drew them so. Without an appearance they are open.
+int32_t UnsaidFillOfEnds(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
+                         const IPtr<IPdfStreamObj>& form);
+
 // Whether an annotation's appearance, `form`, shows more than its other entries say: a tablet's swelling stroke, the
 // result beside a line, words in several styles. Drawn anew from the entries, that would be lost.
 bool ShowsMoreThanEntries(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,

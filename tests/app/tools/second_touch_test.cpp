@@ -324,6 +324,25 @@ TEST_F(SecondTouch, WhatOthersDrewIsChangedInWhatWasChosen) {
     EXPECT_EQ(InfoOf(Shapes()[1]).interiorColor, 0x00FF00) << "the head of an arrow has its colour";
 }
 
+TEST_F(SecondTouch, EndsOfLinesAreFilledOrOpenAsTheyWereDrawn) {
+    // The second one is as this program wrote them for long: its picture alone says that the end is filled.
+    const std::string line = "/C[0 0 1]/BS<</W 3>>/LE[/Circle/None]";
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 400]/Annots[4 0 R 5 0 R]>>",
+                   "<</F 4/Subtype/Line/Rect[40 90 210 110]/L[50 100 200 100]" + line + ">>",
+                   "<</F 4/Subtype/Line/Rect[40 140 210 160]/L[50 150 200 150]" + line + "/AP<</N 6 0 R>>>>",
+                   PdfStreamText("0 0 1 RG 0 0 1 rg 3 w 50 150 m 200 150 l S 45 145 10 10 re b",
+                                 "/Subtype/Form/BBox[40 140 210 160]/TavroGenerated true")}));
+    const auto select = [](size_t index) { return [=] { HoldShapesOf(Shapes()[index].handles); }; };
+    const auto green = Choose(Change::StrokeColor, [](FormatPanelState& state) { state.lineColour = 0x00FF00; });
+    const auto dot = Choose(Change::StartEnding, [](FormatPanelState& s) { s.startEnding = tavro::kEndingCircle; });
+    Run({select(0), green, select(1), green});
+    EXPECT_EQ(InfoOf(Shapes()[0]).interiorColor, kNoColor);
+    EXPECT_EQ(InfoOf(Shapes()[1]).interiorColor, 0x00FF00);
+    Run({"command f-tool-line", "page 1 drag 50 200 200 200", dot});
+    EXPECT_EQ(InfoOf(Shapes()[2]).interiorColor, Shapes()[2].Color()) << "as the panel shows it";
+}
+
 TEST_F(SecondTouch, FeetAndInchesAreRoundedTogether) {
     Open(
         PagesToAnnotate("/Annots[<</Subtype/Line/Rect[90 90 310 110]/L[100 100 292 100]/C[0 0 1]/BS<</W 1>>"

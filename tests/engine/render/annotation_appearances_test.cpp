@@ -61,6 +61,7 @@ TEST(AnnotationAppearances, AreMadeForShapesAndMarks) {
                   {{5, 20, kRed}, {15, 20, kWhite}}),
         Annotated("arrow", "/Line/L[5 20 35 20]/LE[/None/ClosedArrow]/IC[0 0 1]" + red,
                   {{28, 20, kBlue}, {15, 22, kWhite}}),
+        Annotated("open end", "/Line/L[5 20 30 20]/LE[/None/Square]" + red, {{10, 20, kRed}, {30, 22, kWhite}}),
         Annotated("leader lines", "/Line/L[10 5 30 5]/LL 15/LLO 5/LLE 5" + red,
                   {{20, 25, kRed}, {20, 5, kWhite}, {10, 7, kWhite}, {10, 12, kRed}, {30, 28, kRed}, {30, 32, kWhite}}),
         Annotated("a caption breaks its line", "/Line/L[5 20 39 20]/Cap true/Contents(    )" + red,
