@@ -663,7 +663,8 @@ class Replacement {
         }
         const size_t before = difference.start - 1, behind = difference.end;
         // A blank between a word and a number that reads the other way is in the cell of neither.
-        const bool opensNumber = IsLetterAt(behind) && !IsLetterAt(before) && behind < stretch_.end &&
+        const bool opensNumber = difference.start > 0 && IsLetterAt(behind) && !IsLetterAt(before) &&
+                                 behind < stretch_.end &&
                                  flow_.places[behind].readsLeft != flow_.places[before].readsLeft;
         const bool isBehind = RunAt(behind) && (difference.start <= stretch_.start || !RunAt(before) || opensNumber);
         return isBehind || !RunAt(before) ? behind : before;
