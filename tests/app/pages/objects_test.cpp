@@ -607,6 +607,11 @@ TEST_F(Objects, OnATurnedPageTheRestOfALineStaysMarked) {
     EXPECT_TRUE(tavro::pdfGetAnnotInfo(ActiveDocument(), marks[0], &info));
     EXPECT_NEAR(info.quadPoints[1], 150, 0.1);
     EXPECT_NEAR(info.quadPoints[3], 173.34, 0.1);
+    // The other text isn't under the middle of the mark.
+    Run({"command f-edit-undo", "page 1 click 96 160", "key Delete"});
+    EXPECT_TRUE(tavro::pdfGetAnnotInfo(ActiveDocument(), marks[0], &info));
+    EXPECT_NEAR(info.quadPoints[1], 50, 0.1);
+    EXPECT_LT(info.quadPoints[3], 149);
 }
 
 TEST_F(Objects, AMarkOnAScanStaysWithoutItsRecognisedText) {
