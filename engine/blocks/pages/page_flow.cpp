@@ -31,7 +31,7 @@ namespace {
 
 class PageArranger {
   public:
-    PageArranger(const PageSheet& sheet, const DocumentMeasures& measures, const std::vector<TextColumn>& before,
+    PageArranger(const PageSheet& sheet, const DocumentMeasures& measures, const std::vector<Span>& before,
                  const std::vector<std::u16string>& waitingMarks, bool mayHaveNotes)
         : sheet_(sheet),
           measures_(measures),
@@ -314,11 +314,11 @@ class PageArranger {
     }
 
     // Where there is one column, it is that of all pages on this paper, unless its text reaches further.
-    TextColumn SidesOf(const ColumnPart& part, const std::vector<SheetLine>& lines, bool isAlone) const {
+    Span SidesOf(const ColumnPart& part, const std::vector<SheetLine>& lines, bool isAlone) const {
         if (!isAlone) return part.sides;
         constexpr double kNear = 3;
         constexpr size_t kFew = 2, kMany = 12;
-        TextColumn sides = measures_.sides;
+        Span sides = measures_.sides;
         std::vector<double> starts, ends;
         for (const SheetLine& line : lines) {
             if (!line.tabs.empty()) continue;
@@ -448,7 +448,7 @@ class PageArranger {
 
     const PageSheet& sheet_;
     const DocumentMeasures& measures_;
-    const std::vector<TextColumn>& before_;
+    const std::vector<Span>& before_;
     const std::vector<std::u16string>& waitingMarks_;
     const bool mayHaveNotes_;
     std::vector<FlowBlock> obstacles_;
@@ -461,8 +461,8 @@ class PageArranger {
 }  // namespace
 
 std::vector<FlowBand> ArrangePage(const PageSheet& sheet, const DocumentMeasures& measures,
-                                  const std::vector<TextColumn>& before,
-                                  const std::vector<std::u16string>& waitingMarks, bool mayHaveNotes) {
+                                  const std::vector<Span>& before, const std::vector<std::u16string>& waitingMarks,
+                                  bool mayHaveNotes) {
     return PageArranger(sheet, measures, before, waitingMarks, mayHaveNotes).Arrange();
 }
 
