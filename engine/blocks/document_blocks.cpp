@@ -324,7 +324,7 @@ class DocumentArranger {
             placed.block = std::move(text);
         }
         for (PictureBlock& picture : heads_.pictures[page_]) hung.push_back({std::move(picture)});
-        if (!hung.empty()) HangOnPaper(std::move(hung), sheet.height / 2, bands);
+        if (!hung.empty()) HangOnPage(std::move(hung), bands);
         PageRoom room = measures_.rooms[static_cast<size_t>(heads_.kinds[page_])];
         room.top = std::max(room.top, heads_.bottoms[page_]);
         // Where a page that ends there flows over, one with a line or two comes behind it. On a slide a line or two may

@@ -423,13 +423,13 @@ class PageArranger {
     }
 
     void AddBeside(const WordIndices& words, std::vector<FlowBand>& bands) const {
-        for (PlacedParagraph& note : MarginNotesOf(sheet_, words, measures_.pitches)) HangNote(std::move(note), bands);
+        for (PlacedParagraph& note : MarginNotesOf(sheet_, words, measures_.pitches))
+            HangOnPage({TextBlockOf(std::move(note))}, bands);
         for (const auto& [index, own] : sideTexts_) {
             std::vector<FlowBlock> hung;
             for (PlacedParagraph& text : SideTextOf(sheet_, own, measures_.pitches, frames_))
-                hung.push_back({std::move(text)});
-            const double top = hung[0].Text()->top;
-            HangOnPaper(std::move(hung), top, bands);
+                hung.push_back(TextBlockOf(std::move(text)));
+            HangOnPage(std::move(hung), bands);
         }
     }
 
