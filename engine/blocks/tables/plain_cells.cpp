@@ -243,13 +243,20 @@ class PlainTable {
         return !text.empty() && text.front() >= u'0' && text.front() <= u'9';
     }
 
-    // A text that stands alone below another one of its column is more of that.
-    bool GoesOnInCell(const PageTextRow& before, const PageTextRow& line) const {
-        constexpr double kFarthest = 1.8;  // times the distance of lines
+    // A text that stands alone below another one of its column is more of that. In the first column it may be a row,
+    // unless both stand apart from the others.
+    bool GoesOnInCell(size_t i) const {
+        constexpr double kFarthest = 1.8, kApart = 1.5;  // times the distance of lines, and points more than it
+        const PageTextRow &before = *lines_[i - 1], &line = *lines_[i];
         const PageTextCell& cell = line.cells[0];
-        return line.cells.size() == 1 && cell.column > 0 && std::ranges::any_of(cell.text, base::IsLetter) &&
-               before.y - line.y < kFarthest * linePitch_ &&
-               std::ranges::count(before.cells, cell.column, &PageTextCell::column);
+        if (line.cells.size() > 1 || std::ranges::none_of(cell.text, base::IsLetter) ||
+            before.y - line.y > kFarthest * linePitch_ ||
+            !std::ranges::count(before.cells, cell.column, &PageTextCell::column))
+            return false;
+        if (cell.column > 0) return true;
+        const double distance = before.y - line.y + kApart;
+        return before.cells.size() > 1 && i > 1 && i + 1 < lines_.size() && lines_[i - 2]->y - before.y > distance &&
+               line.y - lines_[i + 1]->y > distance;
     }
 
     bool BeginsRow(size_t first, size_t i) const {
@@ -270,7 +277,7 @@ class PlainTable {
             if (std::ranges::any_of(before.cells, isSameRow)) return false;
         }
         if (ArePartedByRule(before, line)) return true;
-        if (areRowsRuled_ || GoesOnInCell(before, line)) return false;
+        if (areRowsRuled_ || GoesOnInCell(i)) return false;
         if (HasSum(i - 1, i)) return true;
         if (areRowsDense_ && distance < linePitch_ + 1.2)
             return HasFirst(line) ? !HasFirst(before) || WouldAnyFit(line, before) || IsBelowHeading(line, before)
