@@ -160,7 +160,7 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
     free_ = std::max(free_, free);
 }
 
-void BlockJoiner::HoldFigure(FlowBlock& figure, const TextColumn& sides, const PageSheet& sheet, double before) {
+void BlockJoiner::HoldFigure(FlowBlock& figure, const Span& sides, const PageSheet& sheet, double before) {
     const Rect box{sides.left, figure.top, sides.right, figure.bottom};
     places_.Add(sheet, box, {into_, document_.sections[into_].blocks.size() + 1 + figures_.size()});
     SetRoom(figure, before, false);

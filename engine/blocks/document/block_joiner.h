@@ -49,7 +49,7 @@ class BlockJoiner {
     double EmptyRoomAbove(const FlowBlock& block) const;
     bool Continue(FlowBlock& block);  // with the one that the column before ended with; whether it does
     size_t EndOfOpenText(const std::vector<FlowBlock>& blocks, size_t first) const;
-    void HoldFigure(FlowBlock& figure, const TextColumn& sides, const PageSheet& sheet, double before);
+    void HoldFigure(FlowBlock& figure, const Span& sides, const PageSheet& sheet, double before);
     size_t SkipFigures(FlowColumn& column, const PageSheet& sheet, double& bottom);
     size_t FindBehindFigures(const std::vector<FlowBlock>& blocks) const;
     void AddPlace(const PageSheet& sheet, const Rect& box);  // of the last block, the next one of its section

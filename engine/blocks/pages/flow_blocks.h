@@ -37,7 +37,7 @@ bool IsWithinFrame(const std::vector<FlowBlock>& blocks, size_t i);
 Rect BoxOf(const FlowBlock& block);
 FlowBlock TextBlockOf(PlacedParagraph paragraph);
 struct FlowColumn {
-    TextColumn sides;
+    Span sides;
     std::vector<FlowBlock> blocks;
     std::vector<FoundNote> notes;
     double notesHeight = 0;

@@ -15,9 +15,9 @@ namespace {
 class TaggedTable {
   public:
     TaggedTable(const PageSheet& sheet, const WordIndices& words)
-        : sheet_(sheet), columns_(static_cast<size_t>(sheet.words[words[0]].tag->cell.allColumns)) {
+        : sheet_(sheet), columns_(static_cast<size_t>(TagOf(sheet, words[0])->cell.allColumns)) {
         for (const uint32_t i : words) {
-            const TaggedCell& cell = sheet.words[i].tag->cell;
+            const TaggedCell& cell = TagOf(sheet, i)->cell;
             Cell& own = cells_[{cell.row, cell.column}];
             own.tag = &cell;
             own.words.push_back(i);
@@ -30,10 +30,10 @@ class TaggedTable {
         std::ranges::sort(rows_);
         for (const auto& [place, cell] : cells_) {
             if (cell.tag->columns > 1) continue;
-            TextColumn& column = columns_[static_cast<size_t>(place.second)];
+            Span& column = columns_[static_cast<size_t>(place.second)];
             column = column.right > column.left
-                         ? TextColumn{std::min(column.left, cell.left), std::max(column.right, cell.right)}
-                         : TextColumn{cell.left, cell.right};
+                         ? Span{std::min(column.left, cell.left), std::max(column.right, cell.right)}
+                         : Span{cell.left, cell.right};
         }
     }
 
@@ -43,7 +43,7 @@ class TaggedTable {
         constexpr size_t kLongest = 400;  // words of a cell
         double right = -HUGE_VAL;
         size_t known = 0;
-        for (const TextColumn& column : columns_) {
+        for (const Span& column : columns_) {
             if (column.right <= column.left) continue;
             if (column.left < right - kTouch) return false;
             right = column.right;
@@ -121,7 +121,7 @@ class TaggedTable {
     // Columns that are empty on this page share the room between others.
     void FillColumns() {
         constexpr double kWidth = 30;  // behind the last one
-        const auto isKnown = [](const TextColumn& column) { return column.right > column.left; };
+        const auto isKnown = [](const Span& column) { return column.right > column.left; };
         for (size_t i = 0; i < columns_.size(); ++i) {
             if (isKnown(columns_[i])) continue;
             const auto next = std::find_if(columns_.begin() + static_cast<ptrdiff_t>(i), columns_.end(), isKnown);
@@ -173,16 +173,16 @@ class TaggedTable {
             const auto column = static_cast<size_t>(place.second);
             TaggedRow& row = table.tagRows[RowFrom(place.first)];
             const auto [first, last] =
-                std::ranges::minmax(cell.words, {}, [&](uint32_t i) { return sheet_.words[i].tag->block; });
-            row.first[column] = sheet_.words[first].tag->block;
-            row.last[column] = sheet_.words[last].tag->block;
+                std::ranges::minmax(cell.words, {}, [&](uint32_t i) { return TagOf(sheet_, i)->block; });
+            row.first[column] = TagOf(sheet_, first)->block;
+            row.last[column] = TagOf(sheet_, last)->block;
         }
     }
 
     const PageSheet& sheet_;
     std::map<std::pair<int32_t, int32_t>, Cell> cells_;  // by row and column
     std::vector<int32_t> rows_;                          // that have words on this page
-    std::vector<TextColumn> columns_;                    // where the texts of one column stand
+    std::vector<Span> columns_;                          // where the texts of one column stand
 };
 
 bool HasWord(const CellGrid& table, const std::function<bool(uint32_t)>& isIt) {
@@ -202,7 +202,7 @@ bool HasInnerWord(const CellGrid& table, const std::function<bool(uint32_t)>& is
 void AddTaggedTables(const PageSheet& sheet, const WordIndices& words, std::vector<KnownTable>& tables) {
     std::map<int32_t, WordIndices> tagged;
     for (const uint32_t i : words) {
-        const ContentTag* tag = sheet.words[i].tag;
+        const ContentTag* tag = TagOf(sheet, i);
         if (tag && tag->cell.table) tagged[tag->cell.table].push_back(i);
     }
     for (const auto& [id, own] : tagged) {
