@@ -17,7 +17,7 @@ using Align = ParagraphBlock::Align;
 
 class PlainTable {
   public:
-    PlainTable(const PageSheet& sheet, const TableLines& rows, const std::vector<TextColumn>& columns,
+    PlainTable(const PageSheet& sheet, const TableLines& rows, const std::vector<Span>& columns,
                const LinePitches& pitches)
         : sheet_(sheet), lines_(rows), columns_(columns), pitches_(pitches) {
         constexpr double kNear = 2;  // text heights
@@ -294,8 +294,8 @@ class PlainTable {
         return line.cells.size() > 1 || line.cells[0].column == 0;
     }
 
-    static TextColumn ExtentOf(const std::vector<SheetLine>& lines) {
-        TextColumn extent{HUGE_VAL, -HUGE_VAL};
+    static Span ExtentOf(const std::vector<SheetLine>& lines) {
+        Span extent{HUGE_VAL, -HUGE_VAL};
         for (const SheetLine& line : lines)
             extent = {std::min(extent.left, line.left), std::max(extent.right, line.right)};
         return extent;
@@ -317,14 +317,14 @@ class PlainTable {
         for (size_t column = 0; column < texts.size(); ++column) {
             std::vector<SheetLine>& lines = texts[column];
             if (lines.empty()) continue;
-            TextColumn extent = ExtentOf(lines);
+            Span extent = ExtentOf(lines);
             size_t first = column, end = column + 1;
             for (; end < texts.size(); ++end) {
                 if (texts[end].empty()) {
                     if (extent.right <= edges_[end] + kReach) break;
                     continue;
                 }
-                const TextColumn other = ExtentOf(texts[end]);
+                const Span other = ExtentOf(texts[end]);
                 const double shared = std::min(extent.right, other.right) - std::max(extent.left, other.left);
                 if (shared < kSameText * std::min(extent.right - extent.left, other.right - other.left)) break;
                 std::ranges::move(texts[end], std::back_inserter(lines));
@@ -340,8 +340,8 @@ class PlainTable {
             const bool goesOn = std::any_of(lines.begin() + 1, lines.end(), [&](const SheetLine& line) {
                 return base::IsLowerCase(TextOfWord(sheet_, line.words[0])[0]);
             });
-            const TextColumn sides{std::min(extent.left, columns_[first].left),
-                                   std::max(extent.right, goesOn ? columns_[end - 1].right : rooms_[end - 1])};
+            const Span sides{std::min(extent.left, columns_[first].left),
+                             std::max(extent.right, goesOn ? columns_[end - 1].right : rooms_[end - 1])};
             CellText& placed =
                 placed_.emplace_back(FillCell(cell, sheet_, WholeLines(std::move(lines)), sides, pitches_));
             placed.row = table.rows.size() - 1;
@@ -416,7 +416,7 @@ class PlainTable {
     // its rows.
     void ReachToLines(std::vector<double>& edges) const {
         constexpr double kFarthest = 12, kHighest = 4;  // before the text, and text heights
-        TextColumn reach{edges.front(), edges.back()};
+        Span reach{edges.front(), edges.back()};
         const auto add = [&](const Rect& box) {
             const bool isAcross = box.x0 < columns_.front().right && box.x1 > columns_.back().left;
             if (!isAcross || box.x0 < edges.front() - kFarthest) return;
@@ -465,7 +465,7 @@ class PlainTable {
 
     const PageSheet& sheet_;
     const TableLines& lines_;
-    const std::vector<TextColumn>& columns_;
+    const std::vector<Span>& columns_;
     std::vector<Rect> rules_;  // level ones, from the top
     const LinePitches& pitches_;
     std::vector<double> rooms_;  // where the texts of each column have to end
@@ -477,7 +477,7 @@ class PlainTable {
 
 }  // namespace
 
-PlacedTable PlainTableOf(const PageSheet& sheet, const TableLines& lines, const std::vector<TextColumn>& columns,
+PlacedTable PlainTableOf(const PageSheet& sheet, const TableLines& lines, const std::vector<Span>& columns,
                          const LinePitches& pitches) {
     return PlainTable(sheet, lines, columns, pitches).Make();
 }

@@ -299,11 +299,11 @@ void PutInCell(CellGrid& table, CellGrid inner) {
 // ---- Frames
 
 // The free room between the texts of a row, from top to bottom.
-std::vector<TextColumn> RoomsOfRow(std::vector<TextColumn> texts, double least) {
-    std::ranges::sort(texts, {}, &TextColumn::left);
-    std::vector<TextColumn> rooms;
+std::vector<Span> RoomsOfRow(std::vector<Span> texts, double least) {
+    std::ranges::sort(texts, {}, &Span::left);
+    std::vector<Span> rooms;
     double right = HUGE_VAL;
-    for (const TextColumn& text : texts) {
+    for (const Span& text : texts) {
         if (text.left - right > least) rooms.push_back({right, text.left});
         right = std::isfinite(right) ? std::max(right, text.right) : text.right;
     }
@@ -314,7 +314,7 @@ std::vector<TextColumn> RoomsOfRow(std::vector<TextColumn> texts, double least) 
 // same places.
 void AddEdgesBetweenTexts(const PageSheet& sheet, const WordIndices& words, TableGrid& frame) {
     constexpr double kLeastRoom = 0.9;  // of the size of letters: more than a blank
-    std::vector<std::vector<TextColumn>> rows(frame.ys.size() - 1);
+    std::vector<std::vector<Span>> rows(frame.ys.size() - 1);
     double size = 0;
     for (const uint32_t i : words) {
         const SheetWord& word = sheet.words[i];
@@ -323,12 +323,12 @@ void AddEdgesBetweenTexts(const PageSheet& sheet, const WordIndices& words, Tabl
         rows[std::min(CellsOfGrid::IndexOf(frame.ys, middle.y), rows.size() - 1)].push_back({word.left, word.right});
         size = std::max<double>(size, word.size);
     }
-    std::vector<TextColumn> rooms;
-    for (const std::vector<TextColumn>& row : rows) {
-        const std::vector<TextColumn> own = RoomsOfRow(row, kLeastRoom * size);
+    std::vector<Span> rooms;
+    for (const std::vector<Span>& row : rows) {
+        const std::vector<Span> own = RoomsOfRow(row, kLeastRoom * size);
         rooms.insert(rooms.end(), own.begin(), own.end());
     }
-    std::ranges::sort(rooms, {}, &TextColumn::left);
+    std::ranges::sort(rooms, {}, &Span::left);
     std::vector<double> edges;
     for (size_t i = 0; i < rooms.size(); ++i) {
         // As far right as all can have it that have begun: behind that there is text.
@@ -342,16 +342,15 @@ void AddEdgesBetweenTexts(const PageSheet& sheet, const WordIndices& words, Tabl
         if (i + 1 < rooms.size() && rooms[i + 1].left < edge) continue;
         if (free < 2) continue;
         const auto crossingAt = [&](double x) {
-            return std::ranges::count_if(rows, [&](const std::vector<TextColumn>& row) {
-                return std::ranges::any_of(row,
-                                           [&](const TextColumn& text) { return text.left < x && text.right > x; });
+            return std::ranges::count_if(rows, [&](const std::vector<Span>& row) {
+                return std::ranges::any_of(row, [&](const Span& text) { return text.left < x && text.right > x; });
             });
         };
         double best = edge - 1;
         auto crossing = crossingAt(best);
         // A heading may begin before the texts below it.
-        for (const std::vector<TextColumn>& row : rows) {
-            for (const TextColumn& text : row) {
+        for (const std::vector<Span>& row : rows) {
+            for (const Span& text : row) {
                 const double place = text.left - 1;
                 if (crossing == 0 || place <= rooms[i].left || place >= best) continue;
                 if (const auto own = crossingAt(place); own < crossing) {
