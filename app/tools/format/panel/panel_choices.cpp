@@ -296,7 +296,6 @@ Change Toggle(bool& field, Change change) {
 
 std::optional<Change> UseTextControl(Choices& menu, PanelControl control, int32_t value, State& state) {
     using enum PanelControl;
-    constexpr int32_t kDeepestIndent = 10;
     switch (control) {
         case FontNameButton:
             return If(ChooseFont(menu, state), Change::FontName);
