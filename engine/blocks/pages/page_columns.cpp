@@ -417,7 +417,7 @@ void LevelWidths(PageBand& band, double paperWidth) {
     const double first = band.columns.front().sides.left, last = band.columns.back().sides.left;
     if (last + widest > std::max(paperWidth - first + kReach, band.columns.back().sides.right)) return;
     for (size_t i = 0; i < band.columns.size(); ++i) {
-        TextColumn& sides = band.columns[i].sides;
+        Span& sides = band.columns[i].sides;
         const double limit = i + 1 < band.columns.size() ? band.columns[i + 1].sides.left - band.gap / 2 : HUGE_VAL;
         if (sides.right - sides.left > 0.6 * widest) sides.right = std::min(sides.left + widest, limit);
     }

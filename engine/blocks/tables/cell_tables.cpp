@@ -18,9 +18,9 @@ using Align = ParagraphBlock::Align;
 class DrawnSides {
   public:
     // `edges` lie across the lines, `cells` along them.
-    DrawnSides(const std::vector<TextColumn>& edges, const std::vector<TextColumn>& cells)
+    DrawnSides(const std::vector<Span>& edges, const std::vector<Span>& cells)
         : edges_(edges), count_(cells.size() - 1), covered_(edges.size() * count_) {
-        for (const TextColumn& cell : cells) starts_.push_back((cell.left + cell.right) / 2);
+        for (const Span& cell : cells) starts_.push_back((cell.left + cell.right) / 2);
     }
 
     void Add(double place, double from, double to) {
@@ -40,15 +40,15 @@ class DrawnSides {
     }
 
   private:
-    const std::vector<TextColumn>& edges_;
+    const std::vector<Span>& edges_;
     const size_t count_;
     std::vector<double> starts_, covered_;
 };
 
 // What surrounds edges of which nothing but the place is known.
-std::vector<TextColumn> Around(const std::vector<double>& edges) {
+std::vector<Span> Around(const std::vector<double>& edges) {
     constexpr double kReach = 2.5;
-    std::vector<TextColumn> around;
+    std::vector<Span> around;
     for (const double edge : edges) around.push_back({edge - kReach, edge + kReach});
     return around;
 }
@@ -88,16 +88,15 @@ double WidestWordOf(const PageSheet& sheet, const SheetLine& line) {
 
 }  // namespace
 
-CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines,
-                  const TextColumn& sides, const LinePitches& pitches, const std::vector<PlacedTable>& tables) {
+CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines, const Span& sides,
+                  const LinePitches& pitches, const std::vector<PlacedTable>& tables) {
     std::vector<PlacedParagraph> paragraphs;
     std::vector<double> above;  // where what stands in front of each of them ends; 0 for nothing
     auto next = lines.begin();
     double bottom = 0;
     const auto addTo = [&](std::vector<SheetLine>::const_iterator end) {
         if (next == end) return;
-        for (PlacedParagraph& one :
-             ParagraphsOf(sheet, std::vector<SheetLine>(next, end), {sides.left, sides.right, true}, pitches)) {
+        for (PlacedParagraph& one : ParagraphsOf(sheet, std::vector<SheetLine>(next, end), sides, pitches, true)) {
             above.push_back(bottom);
             bottom = one.bottom;
             paragraphs.push_back(std::move(one));
@@ -239,18 +238,18 @@ void FitRows(TableBlock& table, const PageSheet& sheet, const std::vector<double
 
 // Where lines may be drawn between columns or rows that are told by their texts, from before the first to behind the
 // last.
-std::vector<TextColumn> BetweenColumns(const std::vector<TextColumn>& columns) {
+std::vector<Span> BetweenColumns(const std::vector<Span>& columns) {
     constexpr double kOutside = 12;
-    std::vector<TextColumn> between{{columns.front().left - kOutside, columns.front().left}};
+    std::vector<Span> between{{columns.front().left - kOutside, columns.front().left}};
     for (size_t i = 1; i < columns.size(); ++i) between.push_back({columns[i - 1].right, columns[i].left});
     between.push_back({columns.back().right, columns.back().right + kOutside});
     return between;
 }
 
-std::vector<TextColumn> BetweenRows(const TableBlock& table, const std::vector<double>& ys,
-                                    const std::vector<CellText>& texts) {
+std::vector<Span> BetweenRows(const TableBlock& table, const std::vector<double>& ys,
+                              const std::vector<CellText>& texts) {
     constexpr double kOutside = 6;
-    std::vector<TextColumn> between = Around(ys);
+    std::vector<Span> between = Around(ys);
     std::vector<double> letters(ys.size(), HUGE_VAL), ends(ys.size(), -HUGE_VAL);
     for (const CellText& text : texts) {
         const auto rows = static_cast<size_t>(table.rows[text.row].cells[text.cell].rows);
@@ -259,7 +258,7 @@ std::vector<TextColumn> BetweenRows(const TableBlock& table, const std::vector<d
         ends[end] = std::max(ends[end], text.bottom);
     }
     for (size_t i = 0; i < ys.size(); ++i) {
-        TextColumn& edge = between[i];
+        Span& edge = between[i];
         edge.left = std::min(edge.left, std::isfinite(ends[i]) ? ends[i] : ys[i] - (i == 0 ? kOutside : 0));
         edge.right = std::max(edge.right, std::isfinite(letters[i]) ? letters[i] : ys[i] + kOutside);
     }
@@ -267,8 +266,7 @@ std::vector<TextColumn> BetweenRows(const TableBlock& table, const std::vector<d
 }
 
 // Puts the lines of the page around the cells. An edge is anywhere between the two sides that it is given.
-void SetLines(TableBlock& table, const PageSheet& sheet, const std::vector<TextColumn>& xs,
-              const std::vector<TextColumn>& ys) {
+void SetLines(TableBlock& table, const PageSheet& sheet, const std::vector<Span>& xs, const std::vector<Span>& ys) {
     DrawnSides levels(ys, xs), uprights(xs, ys);
     for (const Rect& rule : sheet.rules) {
         if (rule.Width() >= rule.Height())
@@ -292,7 +290,7 @@ void SetLines(TableBlock& table, const PageSheet& sheet, const std::vector<TextC
     table.lineColor = ColorOfLines(sheet, [&](const Rect& rule) {
         const bool isLevel = rule.Width() >= rule.Height();
         const double place = isLevel ? (rule.y0 + rule.y1) / 2 : (rule.x0 + rule.x1) / 2;
-        const auto isAt = [&](const TextColumn& side) { return place >= side.left && place <= side.right; };
+        const auto isAt = [&](const Span& side) { return place >= side.left && place <= side.right; };
         const double length = isLevel ? std::min(rule.x1, box.x1) - std::max(rule.x0, box.x0)
                                       : std::min(rule.y1, box.y1) - std::max(rule.y0, box.y0);
         return std::ranges::any_of(isLevel ? ys : xs, isAt) ? std::max(length, 0.0) : 0;
@@ -328,7 +326,7 @@ void KeepEnds(const TableBlock& table, const std::vector<double>& xs, const std:
             ParagraphBlock& block = *paragraph.block;
             if (block.align != Align::End && block.align != Align::Center) continue;
             double width = 0;
-            for (const TextColumn& line : paragraph.lines) width = std::max(width, line.right - line.left);
+            for (const Span& line : paragraph.lines) width = std::max(width, line.right - line.left);
             const double before = paragraph.sides.left - xs[first] - table.sidePadding;
             const double behind = xs[end] - table.sidePadding - paragraph.sides.right;
             Column& column = columns[{block.align, cell.column}];
@@ -420,11 +418,11 @@ double SidePaddingOf(std::vector<double> rooms) {
 }
 
 // A text may reach beyond the padding of its cell. A single line does so before it becomes two in a wider font.
-void SetReach(const CellText& text, const TextColumn& inside, double padding) {
+void SetReach(const CellText& text, const Span& inside, double padding) {
     constexpr double kWider = 1.04;
     for (const CellParagraph& paragraph : text.paragraphs) {
         ParagraphBlock& block = *paragraph.block;
-        const TextColumn &sides = paragraph.sides, &line = paragraph.lines[0];
+        const Span &sides = paragraph.sides, &line = paragraph.lines[0];
         block.start += sides.left - inside.left;
         block.end += inside.right - sides.right;
         if (paragraph.lines.size() > 1) continue;
@@ -455,7 +453,7 @@ CellContent ContentOf(const PageSheet& sheet, const CellGrid::Cell& cell, const 
 
 }  // namespace
 
-std::vector<double> EdgesOf(const std::vector<TextColumn>& columns) {
+std::vector<double> EdgesOf(const std::vector<Span>& columns) {
     constexpr double kMargin = 5.4;  // on each side of a cell's text
     std::vector<double> edges{columns.front().left - kMargin};
     for (size_t i = 1; i < columns.size(); ++i) {
@@ -468,7 +466,7 @@ std::vector<double> EdgesOf(const std::vector<TextColumn>& columns) {
     return edges;
 }
 
-void FinishTable(PlacedTable& table, const PageSheet& sheet, const std::vector<TextColumn>& texts,
+void FinishTable(PlacedTable& table, const PageSheet& sheet, const std::vector<Span>& texts,
                  const std::vector<double>& xs, const std::vector<double>& ys, const std::vector<CellText>& placed) {
     const bool isRuled = texts.empty();
     AlignColumns(table.block, placed);
@@ -528,12 +526,12 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
         if (TurnOf(sheet, lines) != TextTurn::None) {
             FillTurnedCell(made, sheet, lines, box, pitches);
         } else if (!lines.empty()) {
-            TextColumn extent{HUGE_VAL, -HUGE_VAL};
+            Span extent{HUGE_VAL, -HUGE_VAL};
             for (const SheetLine& line : lines)
                 extent = {std::min(extent.left, line.left), std::max(extent.right, line.right)};
-            const TextColumn inside = isRuled ? TextColumn{box.x0 + padding, box.x1 - padding}
-                                              : TextColumn{grid.texts[cell.column].left, grid.texts[end - 1].right};
-            const TextColumn sides{std::min(inside.left, extent.left), std::max(inside.right, extent.right)};
+            const Span inside = isRuled ? Span{box.x0 + padding, box.x1 - padding}
+                                        : Span{grid.texts[cell.column].left, grid.texts[end - 1].right};
+            const Span sides{std::min(inside.left, extent.left), std::max(inside.right, extent.right)};
             CellText& text = placed.emplace_back(FillCell(made, sheet, lines, sides, pitches, inner));
             text.row = cell.row;
             text.cell = table.block.rows[cell.row].cells.size();

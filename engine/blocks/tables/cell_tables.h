@@ -17,7 +17,7 @@ struct CellGrid {
         std::vector<CellGrid> inner = {};  // tables that stand in it, from the top, with words of their own
     };
     std::vector<Cell> cells;
-    std::vector<TextColumn> texts;  // between which those of a column run, where no lines tell the edges
+    std::vector<Span> texts;  // between which those of a column run, where no lines tell the edges
 
     size_t CountTexts() const {
         return static_cast<size_t>(std::ranges::count_if(cells, [](const Cell& cell) { return !cell.words.empty(); }));
@@ -34,11 +34,11 @@ struct CellText {
     std::vector<CellParagraph> paragraphs = {};
 };
 // `tables` stand between the lines, from the top.
-CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines,
-                  const TextColumn& sides, const LinePitches& pitches, const std::vector<PlacedTable>& tables = {});
+CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines, const Span& sides,
+                  const LinePitches& pitches, const std::vector<PlacedTable>& tables = {});
 // Aligns the texts that its cells have, and gives it the heights and lines that it has on the page. `xs` and `ys` are
 // the edges of its columns and rows; `texts`, where no lines tell these, between which sides those of each column run.
-void FinishTable(PlacedTable& table, const PageSheet& sheet, const std::vector<TextColumn>& texts,
+void FinishTable(PlacedTable& table, const PageSheet& sheet, const std::vector<Span>& texts,
                  const std::vector<double>& xs, const std::vector<double>& ys, const std::vector<CellText>& placed);
 PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const LinePitches& pitches);
 // Lines around a table without any become its own.
@@ -49,6 +49,6 @@ void AddTitleBesideText(PlacedTable& table, const PageSheet& sheet, const WordIn
                         const LinePitches& pitches);
 
 // The edges of columns with such texts.
-std::vector<double> EdgesOf(const std::vector<TextColumn>& columns);
+std::vector<double> EdgesOf(const std::vector<Span>& columns);
 
 }  // namespace tavro

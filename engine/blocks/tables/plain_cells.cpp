@@ -17,7 +17,7 @@ using Align = ParagraphBlock::Align;
 
 class PlainTable {
   public:
-    PlainTable(const PageSheet& sheet, const TableLines& rows, const std::vector<TextColumn>& columns,
+    PlainTable(const PageSheet& sheet, const TableLines& rows, const std::vector<Span>& columns,
                const LinePitches& pitches)
         : sheet_(sheet), lines_(rows), columns_(columns), pitches_(pitches) {
         constexpr double kNear = 2;  // text heights
@@ -250,13 +250,20 @@ class PlainTable {
         return !text.empty() && text.front() >= u'0' && text.front() <= u'9';
     }
 
-    // A text that stands alone below another one of its column is more of that.
-    bool GoesOnInCell(const PageTextRow& before, const PageTextRow& line) const {
-        constexpr double kFarthest = 1.8;  // times the distance of lines
+    // A text that stands alone below another one of its column is more of that. In the first column it may be a row,
+    // unless both stand apart from the others.
+    bool GoesOnInCell(size_t i) const {
+        constexpr double kFarthest = 1.8, kApart = 1.5;  // times the distance of lines, and points more than it
+        const PageTextRow &before = *lines_[i - 1], &line = *lines_[i];
         const PageTextCell& cell = line.cells[0];
-        return line.cells.size() == 1 && cell.column > 0 && std::ranges::any_of(cell.text, base::IsLetter) &&
-               before.y - line.y < kFarthest * linePitch_ &&
-               std::ranges::count(before.cells, cell.column, &PageTextCell::column);
+        if (line.cells.size() > 1 || std::ranges::none_of(cell.text, base::IsLetter) ||
+            before.y - line.y > kFarthest * linePitch_ ||
+            !std::ranges::count(before.cells, cell.column, &PageTextCell::column))
+            return false;
+        if (cell.column > 0) return true;
+        const double distance = before.y - line.y + kApart;
+        return before.cells.size() > 1 && i > 1 && i + 1 < lines_.size() && lines_[i - 2]->y - before.y > distance &&
+               line.y - lines_[i + 1]->y > distance;
     }
 
     bool BeginsRow(size_t first, size_t i) const {
@@ -277,7 +284,7 @@ class PlainTable {
             if (std::ranges::any_of(before.cells, isSameRow)) return false;
         }
         if (ArePartedByRule(before, line)) return true;
-        if (areRowsRuled_ || GoesOnInCell(before, line)) return false;
+        if (areRowsRuled_ || GoesOnInCell(i)) return false;
         if (HasSum(i - 1, i)) return true;
         if (areRowsDense_ && distance < linePitch_ + 1.2)
             return HasFirst(line) ? !HasFirst(before) || WouldAnyFit(line, before) || IsBelowHeading(line, before)
@@ -287,8 +294,8 @@ class PlainTable {
         return line.cells.size() > 1 || line.cells[0].column == 0;
     }
 
-    static TextColumn ExtentOf(const std::vector<SheetLine>& lines) {
-        TextColumn extent{HUGE_VAL, -HUGE_VAL};
+    static Span ExtentOf(const std::vector<SheetLine>& lines) {
+        Span extent{HUGE_VAL, -HUGE_VAL};
         for (const SheetLine& line : lines)
             extent = {std::min(extent.left, line.left), std::max(extent.right, line.right)};
         return extent;
@@ -310,14 +317,14 @@ class PlainTable {
         for (size_t column = 0; column < texts.size(); ++column) {
             std::vector<SheetLine>& lines = texts[column];
             if (lines.empty()) continue;
-            TextColumn extent = ExtentOf(lines);
+            Span extent = ExtentOf(lines);
             size_t first = column, end = column + 1;
             for (; end < texts.size(); ++end) {
                 if (texts[end].empty()) {
                     if (extent.right <= edges_[end] + kReach) break;
                     continue;
                 }
-                const TextColumn other = ExtentOf(texts[end]);
+                const Span other = ExtentOf(texts[end]);
                 const double shared = std::min(extent.right, other.right) - std::max(extent.left, other.left);
                 if (shared < kSameText * std::min(extent.right - extent.left, other.right - other.left)) break;
                 std::ranges::move(texts[end], std::back_inserter(lines));
@@ -333,8 +340,8 @@ class PlainTable {
             const bool goesOn = std::any_of(lines.begin() + 1, lines.end(), [&](const SheetLine& line) {
                 return base::IsLowerCase(TextOfWord(sheet_, line.words[0])[0]);
             });
-            const TextColumn sides{std::min(extent.left, columns_[first].left),
-                                   std::max(extent.right, goesOn ? columns_[end - 1].right : rooms_[end - 1])};
+            const Span sides{std::min(extent.left, columns_[first].left),
+                             std::max(extent.right, goesOn ? columns_[end - 1].right : rooms_[end - 1])};
             CellText& placed =
                 placed_.emplace_back(FillCell(cell, sheet_, WholeLines(std::move(lines)), sides, pitches_));
             placed.row = table.rows.size() - 1;
@@ -409,7 +416,7 @@ class PlainTable {
     // its rows.
     void ReachToLines(std::vector<double>& edges) const {
         constexpr double kFarthest = 12, kHighest = 4;  // before the text, and text heights
-        TextColumn reach{edges.front(), edges.back()};
+        Span reach{edges.front(), edges.back()};
         const auto add = [&](const Rect& box) {
             const bool isAcross = box.x0 < columns_.front().right && box.x1 > columns_.back().left;
             if (!isAcross || box.x0 < edges.front() - kFarthest) return;
@@ -458,7 +465,7 @@ class PlainTable {
 
     const PageSheet& sheet_;
     const TableLines& lines_;
-    const std::vector<TextColumn>& columns_;
+    const std::vector<Span>& columns_;
     std::vector<Rect> rules_;  // level ones, from the top
     const LinePitches& pitches_;
     std::vector<double> rooms_;  // where the texts of each column have to end
@@ -470,7 +477,7 @@ class PlainTable {
 
 }  // namespace
 
-PlacedTable PlainTableOf(const PageSheet& sheet, const TableLines& lines, const std::vector<TextColumn>& columns,
+PlacedTable PlainTableOf(const PageSheet& sheet, const TableLines& lines, const std::vector<Span>& columns,
                          const LinePitches& pitches) {
     return PlainTable(sheet, lines, columns, pitches).Make();
 }

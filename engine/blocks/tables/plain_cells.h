@@ -9,7 +9,7 @@ namespace tavro {
 
 // Makes the rows and cells of a table that shows by nothing but the places of its words, and maybe by level
 // lines.
-PlacedTable PlainTableOf(const PageSheet& sheet, const TableLines& lines, const std::vector<TextColumn>& columns,
+PlacedTable PlainTableOf(const PageSheet& sheet, const TableLines& lines, const std::vector<Span>& columns,
                          const LinePitches& pitches);
 
 }  // namespace tavro

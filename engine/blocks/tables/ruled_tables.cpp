@@ -67,9 +67,10 @@ class CellsOfGrid {
             const size_t row = IndexOf(grid.ys, middle.y), column = IndexOf(grid.xs, middle.x);
             if (row < grid.ys.size() - 1 && column < columns_) words_[row * columns_ + column].push_back(i);
         }
-        for (const TableGrid::Cell& cell : grid.Cells()) {
+        const std::vector<TableGrid::Cell> drawn = grid.Cells();
+        for (const TableGrid::Cell& cell : drawn) {
             const size_t end = cell.column + cell.columns;
-            const bool isOpen = IsOpenRow(cell);
+            const bool isOpen = (cell.columns == columns_ || IsAboveColumns(cell, drawn)) && HasTextInEach(cell);
             TableGrid::Cell next = cell;
             for (size_t column = cell.column + 1; column < end; ++column) {
                 next.columns = column - next.column;
@@ -120,11 +121,20 @@ class CellsOfGrid {
         return std::isfinite(left) ? std::isfinite(right) && right - left > kApart * size : right - edge < kMargin;
     }
 
-    // Whether it is a whole row with a text for each column.
-    bool IsOpenRow(const TableGrid::Cell& cell) const {
-        if (cell.columns < 2 || cell.columns != columns_ || cell.rows > 1) return false;
-        for (size_t column = 0; column < columns_; ++column) {
-            if (words_[cell.row * columns_ + column].empty() || (column > 0 && !ArePartedAt(column, cell)))
+    // As headings are that no line parts.
+    static bool IsAboveColumns(const TableGrid::Cell& cell, const std::vector<TableGrid::Cell>& cells) {
+        const auto below = std::ranges::count_if(cells, [&](const TableGrid::Cell& other) {
+            return other.row == cell.row + 1 && other.columns == 1 && other.column >= cell.column &&
+                   other.column < cell.column + cell.columns;
+        });
+        return below == static_cast<std::ptrdiff_t>(cell.columns);
+    }
+
+    // Whether it is in one row and has a text for each column.
+    bool HasTextInEach(const TableGrid::Cell& cell) const {
+        if (cell.columns < 2 || cell.rows > 1) return false;
+        for (size_t column = cell.column; column < cell.column + cell.columns; ++column) {
+            if (words_[cell.row * columns_ + column].empty() || (column > cell.column && !ArePartedAt(column, cell)))
                 return false;
         }
         return true;
@@ -234,11 +244,11 @@ void PutInCell(CellGrid& table, CellGrid inner) {
 // ---- Frames
 
 // The free room between the texts of a row, from top to bottom.
-std::vector<TextColumn> RoomsOfRow(std::vector<TextColumn> texts, double least) {
-    std::ranges::sort(texts, {}, &TextColumn::left);
-    std::vector<TextColumn> rooms;
+std::vector<Span> RoomsOfRow(std::vector<Span> texts, double least) {
+    std::ranges::sort(texts, {}, &Span::left);
+    std::vector<Span> rooms;
     double right = HUGE_VAL;
-    for (const TextColumn& text : texts) {
+    for (const Span& text : texts) {
         if (text.left - right > least) rooms.push_back({right, text.left});
         right = std::isfinite(right) ? std::max(right, text.right) : text.right;
     }
@@ -249,7 +259,7 @@ std::vector<TextColumn> RoomsOfRow(std::vector<TextColumn> texts, double least) 
 // same places.
 void AddEdgesBetweenTexts(const PageSheet& sheet, const WordIndices& words, TableGrid& frame) {
     constexpr double kLeastRoom = 0.9;  // of the size of letters: more than a blank
-    std::vector<std::vector<TextColumn>> rows(frame.ys.size() - 1);
+    std::vector<std::vector<Span>> rows(frame.ys.size() - 1);
     double size = 0;
     for (const uint32_t i : words) {
         const SheetWord& word = sheet.words[i];
@@ -258,12 +268,12 @@ void AddEdgesBetweenTexts(const PageSheet& sheet, const WordIndices& words, Tabl
         rows[std::min(CellsOfGrid::IndexOf(frame.ys, middle.y), rows.size() - 1)].push_back({word.left, word.right});
         size = std::max<double>(size, word.size);
     }
-    std::vector<TextColumn> rooms;
-    for (const std::vector<TextColumn>& row : rows) {
-        const std::vector<TextColumn> own = RoomsOfRow(row, kLeastRoom * size);
+    std::vector<Span> rooms;
+    for (const std::vector<Span>& row : rows) {
+        const std::vector<Span> own = RoomsOfRow(row, kLeastRoom * size);
         rooms.insert(rooms.end(), own.begin(), own.end());
     }
-    std::ranges::sort(rooms, {}, &TextColumn::left);
+    std::ranges::sort(rooms, {}, &Span::left);
     std::vector<double> edges;
     for (size_t i = 0; i < rooms.size(); ++i) {
         // As far right as all can have it that have begun: behind that there is text.
@@ -277,16 +287,15 @@ void AddEdgesBetweenTexts(const PageSheet& sheet, const WordIndices& words, Tabl
         if (i + 1 < rooms.size() && rooms[i + 1].left < edge) continue;
         if (free < 2) continue;
         const auto crossingAt = [&](double x) {
-            return std::ranges::count_if(rows, [&](const std::vector<TextColumn>& row) {
-                return std::ranges::any_of(row,
-                                           [&](const TextColumn& text) { return text.left < x && text.right > x; });
+            return std::ranges::count_if(rows, [&](const std::vector<Span>& row) {
+                return std::ranges::any_of(row, [&](const Span& text) { return text.left < x && text.right > x; });
             });
         };
         double best = edge - 1;
         auto crossing = crossingAt(best);
         // A heading may begin before the texts below it.
-        for (const std::vector<TextColumn>& row : rows) {
-            for (const TextColumn& text : row) {
+        for (const std::vector<Span>& row : rows) {
+            for (const Span& text : row) {
                 const double place = text.left - 1;
                 if (crossing == 0 || place <= rooms[i].left || place >= best) continue;
                 if (const auto own = crossingAt(place); own < crossing) {

@@ -26,7 +26,7 @@ struct PlacedTable {
     TableBlock block;
     Rect box;
     WordIndices words;                // that stand in it
-    std::vector<TextColumn> columns;  // where their cells or texts lie
+    std::vector<Span> columns;        // where their cells or texts lie
     std::vector<CellEnds> ends = {};  // of those with text, by rows
     int32_t tag = 0;                  // TaggedCell::table, when its cells come from tags
     std::vector<TaggedRow> tagRows = {};

@@ -30,10 +30,10 @@ class TaggedTable {
         std::ranges::sort(rows_);
         for (const auto& [place, cell] : cells_) {
             if (cell.tag->columns > 1) continue;
-            TextColumn& column = columns_[static_cast<size_t>(place.second)];
+            Span& column = columns_[static_cast<size_t>(place.second)];
             column = column.right > column.left
-                         ? TextColumn{std::min(column.left, cell.left), std::max(column.right, cell.right)}
-                         : TextColumn{cell.left, cell.right};
+                         ? Span{std::min(column.left, cell.left), std::max(column.right, cell.right)}
+                         : Span{cell.left, cell.right};
         }
     }
 
@@ -43,7 +43,7 @@ class TaggedTable {
         constexpr size_t kLongest = 400;  // words of a cell
         double right = -HUGE_VAL;
         size_t known = 0;
-        for (const TextColumn& column : columns_) {
+        for (const Span& column : columns_) {
             if (column.right <= column.left) continue;
             if (column.left < right - kTouch) return false;
             right = column.right;
@@ -121,7 +121,7 @@ class TaggedTable {
     // Columns that are empty on this page share the room between others.
     void FillColumns() {
         constexpr double kWidth = 30;  // behind the last one
-        const auto isKnown = [](const TextColumn& column) { return column.right > column.left; };
+        const auto isKnown = [](const Span& column) { return column.right > column.left; };
         for (size_t i = 0; i < columns_.size(); ++i) {
             if (isKnown(columns_[i])) continue;
             const auto next = std::find_if(columns_.begin() + static_cast<ptrdiff_t>(i), columns_.end(), isKnown);
@@ -182,7 +182,7 @@ class TaggedTable {
     const PageSheet& sheet_;
     std::map<std::pair<int32_t, int32_t>, Cell> cells_;  // by row and column
     std::vector<int32_t> rows_;                          // that have words on this page
-    std::vector<TextColumn> columns_;                    // where the texts of one column stand
+    std::vector<Span> columns_;                          // where the texts of one column stand
 };
 
 bool HasWord(const CellGrid& table, const std::function<bool(uint32_t)>& isIt) {
