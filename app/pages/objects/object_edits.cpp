@@ -242,17 +242,23 @@ void ForEachRule(Handle document, int32_t page, const std::vector<tavro::Rect>& 
     }
 }
 
+// The part of a marked line that lies on a text. The matrix makes both level.
+std::optional<tavro::Rect> PartOnText(const tavro::Rect& marked, const PageObject& text, const tavro::Matrix& toLevel) {
+    constexpr double kLeast = 1;  // point
+    const tavro::Rect line = toLevel.Apply(marked), common = toLevel.Apply(BoxOf(text)).Intersected(line);
+    const bool isOnLine =
+        text.kind == PageObjectKind::Text && common.Width() > kLeast && 2 * common.Height() > line.Height();
+    return isOnLine ? std::optional(common) : std::nullopt;
+}
+
 // What stays of a marked line when its text goes: the part on other words.
 tavro::Matrix WithoutText(const PickedObject& gone, const tavro::Rect& marked) {
-    constexpr double kLeast = 1;  // point
     const tavro::Matrix toLevel = TurnToLevel(gone.object).value_or(tavro::Matrix());
     const tavro::Rect line = toLevel.Apply(marked);
     std::optional<tavro::Rect> rest;
     for (const PageObject& other : gone.list->objects) {
-        const tavro::Rect common = toLevel.Apply(BoxOf(other)).Intersected(line);
-        const bool isOnLine = other.kind == PageObjectKind::Text && other.record != gone.object.record &&
-                              common.Width() > kLeast && 2 * common.Height() > line.Height();
-        if (isOnLine) rest = rest ? rest->United(common) : common;
+        if (other.record == gone.object.record) continue;
+        if (const auto part = PartOnText(marked, other, toLevel)) rest = rest ? rest->United(*part) : part;
     }
     if (!rest) return {0, 0, 0, 0, 0, 0};
     const double scale = rest->Width() / line.Width();
@@ -390,9 +396,22 @@ namespace {
 
 // The words of a scan are still seen without the text that was recognised on them, and so are the marks on them.
 MarksOfText MarksThatGoWith(const PickedObject& picked) {
-    const bool isSeenText = picked.object.kind == PageObjectKind::Text &&
-                            !tavro::pdfPSRIsTextUnseen(picked.list->context, picked.object.record);
-    return isSeenText ? MarksOn(picked) : MarksOfText();
+    if (picked.object.kind != PageObjectKind::Text ||
+        tavro::pdfPSRIsTextUnseen(picked.list->context, picked.object.record)) {
+        return {};
+    }
+    MarksOfText marks = MarksOn(picked);
+    // A line that is marked together with other texts loses its part on this one.
+    const tavro::Matrix toLevel = TurnToLevel(picked.object).value_or(tavro::Matrix());
+    for (const Mark& mark : MarksOfPage(ActiveDocument(), picked.list->page)) {
+        for (size_t i = 0; i < mark.boxes.size(); ++i) {
+            const tavro::Rect& box = mark.boxes[i];
+            if (!PartOnText(box, picked.object, toLevel) || !WithoutText(picked, box).IsInvertible()) continue;
+            std::vector<size_t>& lines = marks.lines[mark.annotation];
+            if (!std::ranges::count(lines, i)) lines.push_back(i);
+        }
+    }
+    return marks;
 }
 
 }  // namespace

@@ -63,8 +63,8 @@ class BlockJoiner {
     WordLedger& ledger_;
     size_t page_ = 0;
     std::vector<TopBlock> tops_;
-    std::map<std::tuple<FlowBlock::Kind, double, bool>, double> rooms_;  // above the last blocks of each kind
-    size_t into_ = 0;                                                    // the section of the last block
+    std::map<std::tuple<size_t, double, bool>, double> rooms_;  // above the last blocks of each kind
+    size_t into_ = 0;                                           // the section of the last block
     PageStart start_ = PageStart::Other;
     double pageTop_ = 0, inkTop_ = 0, widest_ = 0;
     double pageEnd_ = 0;                   // down to which the page has room for text

@@ -37,9 +37,9 @@ void LinkedPlaces::Link(DocumentBlocks& document) const {
             if (piece.look.linkedPage < 1) continue;
             const Place* place = Find(piece.look.linkedPage, piece.look.linkedPoint);
             if (!place) continue;
-            DocumentBlock& target = document.sections[place->block.section].blocks[place->block.block];
-            const auto number = [&](auto& block) { return block.place ? block.place : block.place = ++count; };
-            piece.look.linkedPlace = std::visit(number, target);
+            BlockBase& target = BaseOf(document.sections[place->block.section].blocks[place->block.block]);
+            if (target.place == 0) target.place = ++count;
+            piece.look.linkedPlace = target.place;
         }
     });
 }
@@ -55,8 +55,8 @@ void LinkedPlaces::Hang(DocumentBlocks& document, int32_t page, SheetComment com
         if (document.sections.empty()) document.sections.push_back({.width = 612, .height = 792});
         if (document.sections[0].blocks.empty()) document.sections[0].blocks.emplace_back(ParagraphBlock{});
     }
-    std::visit([&](auto& block) { block.comments.push_back(static_cast<int32_t>(document.comments.size())); },
-               document.sections[index.section].blocks[index.block]);
+    BaseOf(document.sections[index.section].blocks[index.block])
+        .comments.push_back(static_cast<int32_t>(document.comments.size()));
     document.comments.push_back(std::move(comment.comment));
 }
 

@@ -94,17 +94,15 @@ void MoveSheet(PageSheet& sheet, double distance) {
 }
 
 void MoveOnPaper(std::vector<FlowBand>& bands, double distance) {
-    for (FlowBand& band : bands) {
-        for (FlowColumn& column : band.columns) {
-            for (FlowBlock& block : column.blocks) {
-                if (block.text.block.margin) block.text.block.margin->start += distance;
-                if (block.picture.isOnPaper) block.picture.start += distance;
-                for (BlockGround& ground : block.text.block.grounds) {
-                    if (ground.isOnPaper) ground.start += distance;
-                }
-            }
+    ForEachBlock(bands, [&](FlowBlock& block) {
+        if (PictureBlock* picture = block.Picture(); picture && picture->isOnPaper) picture->start += distance;
+        PlacedParagraph* text = block.Text();
+        if (!text) return;
+        if (text->block.margin) text->block.margin->start += distance;
+        for (BlockGround& ground : text->block.grounds) {
+            if (ground.isOnPaper) ground.start += distance;
         }
-    }
+    });
 }
 
 }  // namespace tavro

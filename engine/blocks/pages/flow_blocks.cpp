@@ -5,16 +5,23 @@
 
 namespace tavro {
 
+BlockBase& FlowBlock::Base() {
+    if (PlacedParagraph* text = Text()) return text->block;
+    if (PlacedTable* table = Table()) return table->block;
+    return *Picture();
+}
+
 Rect BoxOf(const FlowBlock& block) {
-    if (block.kind == FlowBlock::Kind::Table) return block.table.box;
-    return {block.picture.start, block.top, block.picture.start + block.picture.width, block.bottom};
+    if (const PlacedTable* table = block.Table()) return table->box;
+    const PictureBlock* picture = block.Picture();
+    return picture ? Rect{picture->start, block.top, picture->start + picture->width, block.bottom} : Rect{};
 }
 
 FlowBlock TextBlockOf(PlacedParagraph paragraph) {
     FlowBlock block;
     block.top = paragraph.top - paragraph.first.above;
     block.bottom = paragraph.bottom + paragraph.last.below;
-    block.text = std::move(paragraph);
+    block.content = std::move(paragraph);
     return block;
 }
 
@@ -42,8 +49,8 @@ FlowPlace NearestPlace(std::vector<FlowBand>& bands,
 }
 
 bool IsWithinFrame(const std::vector<FlowBlock>& blocks, size_t i) {
-    const int32_t frame = blocks[i].text.block.frame;
-    return i > 0 && frame > 0 && blocks[i - 1].text.block.frame == frame;
+    const auto frameOf = [](const FlowBlock& block) { return block.Text() ? block.Text()->block.frame : 0; };
+    return i > 0 && frameOf(blocks[i]) > 0 && frameOf(blocks[i]) == frameOf(blocks[i - 1]);
 }
 
 }  // namespace tavro

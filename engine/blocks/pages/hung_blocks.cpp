@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <iterator>
 #include <utility>
 
@@ -30,14 +31,14 @@ void HangGround(const PageSheet& sheet, int32_t index, std::vector<FlowBand>& ba
     for (FlowBand& band : bands) {
         for (FlowColumn& column : band.columns) {
             for (FlowBlock& block : column.blocks) {
-                if (!IsText(block)) continue;
+                if (!block.IsOwnText()) continue;
                 const double aside =
                     std::max({0.0, column.sides.left - ground.box.x1, ground.box.x0 - column.sides.right});
                 const double distance = std::max({0.0, block.top - ground.box.y1, ground.box.y0 - block.bottom});
                 const double own = hung.isOnPaper ? (count++ == 1 ? 0 : 1) : aside + distance;
                 if (own >= nearest) continue;
                 nearest = own;
-                target = &block.text.block;
+                target = &block.Text()->block;
                 if (hung.isOnPaper) continue;
                 hung.start = ground.box.x0 - column.sides.left;
                 hung.offset = ground.box.y0 - block.top;
@@ -49,26 +50,26 @@ void HangGround(const PageSheet& sheet, int32_t index, std::vector<FlowBand>& ba
         FlowColumn& column = bands.back().columns.back();
         FlowBlock& line = column.blocks.emplace_back();
         line.top = line.bottom = column.blocks.size() > 1 ? (&line - 1)->bottom : 0;
-        line.text.lines = 1;
-        line.text.block.pitch = 1;
-        line.text.block.isPitchExact = true;
-        target = &line.text.block;
+        line.Text()->lines = 1;
+        target = &line.Text()->block;
+        target->pitch = 1;
+        target->isPitchExact = true;
     }
     if (target) target->grounds.push_back(std::move(hung));
 }
 
 void HangBeside(FlowBlock block, FlowColumn& column, double pageTop) {
-    if (block.picture.isOnPaper) {
+    PictureBlock& picture = *block.Picture();
+    if (picture.isOnPaper) {
         // On the nearest text. A first one of several lines may go on from the page before.
         const auto distanceTo = [&](const FlowBlock& other) {
             constexpr double kFar = 1e5;
-            const bool mayGoOn = &other == &column.blocks.front() && other.text.lines > 1;
-            return other.kind == FlowBlock::Kind::Text ? std::abs(other.top - block.top) + (mayGoOn ? kFar : 0)
-                                                       : HUGE_VAL;
+            const bool mayGoOn = &other == &column.blocks.front() && other.Text() && other.Text()->lines > 1;
+            return other.Text() ? std::abs(other.top - block.top) + (mayGoOn ? kFar : 0) : HUGE_VAL;
         };
         auto text = std::ranges::min_element(column.blocks, {}, distanceTo);
         // Among tables it hangs behind the first one: the last may end on the next page.
-        if (text != column.blocks.end() && text->kind != FlowBlock::Kind::Text) text = column.blocks.begin() + 1;
+        if (text != column.blocks.end() && !text->Text()) text = column.blocks.begin() + 1;
         block.bottom = block.top =
             text == column.blocks.begin() ? std::max(block.top, pageTop) : std::prev(text)->bottom;
         column.blocks.insert(text, std::move(block));
@@ -77,16 +78,16 @@ void HangBeside(FlowBlock block, FlowColumn& column, double pageTop) {
     constexpr double kLeast = 0.5;  // of the size of letters: the line above may reach down to it
     // Another picture may stand beside it, too.
     auto place = std::ranges::find_if(column.blocks, [&](const FlowBlock& other) {
-        return other.kind != FlowBlock::Kind::Table && !other.picture.isBeside &&
-               other.bottom > block.top + kLeast * other.text.size;
+        return !other.Table() && !other.IsHung() &&
+               other.bottom > block.top + kLeast * (other.Text() ? other.Text()->size : 0);
     });
     if (place == column.blocks.end()) return column.blocks.push_back(std::move(block));
     // It counts from where the text above ends: the room between is that paragraph's.
     // Above the first text it may reach into the margin.
     const bool isFirst = place == column.blocks.begin();
     const double top = isFirst ? std::max(std::min(place->top, block.top), pageTop) : std::prev(place)->bottom;
-    block.picture.start -= column.sides.left;
-    block.picture.offset = isFirst ? block.top - top : std::max(block.top - top, 0.0);
+    picture.start -= column.sides.left;
+    picture.offset = isFirst ? block.top - top : std::max(block.top - top, 0.0);
     block.bottom = block.top = top;
     column.blocks.insert(place, std::move(block));
 }
@@ -95,7 +96,7 @@ void HangOnPaper(std::vector<FlowBlock> hung, double y, std::vector<FlowBand>& b
     FlowPlace place = NearestPlace(bands, [&](const FlowColumn& column, size_t i, bool isFirst) {
         constexpr double kFar = 1e5;
         const FlowBlock& block = column.blocks[i];
-        return std::abs(block.top - y) + (isFirst ? kFar : 0) + (IsText(block) ? 0 : 2 * kFar);
+        return std::abs(block.top - y) + (isFirst ? kFar : 0) + (block.IsOwnText() ? 0 : 2 * kFar);
     });
     if (!place.blocks) {
         if (bands.empty()) bands.emplace_back().columns.emplace_back();
@@ -117,18 +118,19 @@ void HangAcross(const PageSheet& sheet, const DocumentMeasures& measures, std::v
             !band->columns[0].notes.empty() || band->columns[0].blocks.size() != 1)
             continue;
         FlowBlock& figure = band->columns[0].blocks[0];
-        if (figure.kind != FlowBlock::Kind::Picture || figure.picture.isBeside) continue;
+        if (!figure.Picture() || figure.IsHung()) continue;
         // It hangs on a text that is on this page also when the lines are a little longer or shorter.
         std::vector<FlowBlock>& blocks = beside->columns[0].blocks;
-        const auto text = std::find_if(blocks.rbegin(), blocks.rend(), IsText);
+        const auto text = std::find_if(blocks.rbegin(), blocks.rend(), std::mem_fn(&FlowBlock::IsOwnText));
         if (text == blocks.rend() || std::next(text) == blocks.rend()) continue;
-        PutOnPaper(sheet, figure.picture);
-        figure.picture.isAcross = true;
-        figure.picture.align = ParagraphBlock::Align::Start;
+        PictureBlock& picture = *figure.Picture();
+        PutOnPaper(sheet, picture);
+        picture.isAcross = true;
+        picture.align = ParagraphBlock::Align::Start;
         if (isAtFoot) {
             // Notes come below it.
             const double notes = std::ranges::max(beside->columns, {}, &FlowColumn::notesHeight).notesHeight;
-            figure.picture.offset = std::min(figure.picture.offset, measures.bottom - notes - figure.picture.height);
+            picture.offset = std::min(picture.offset, measures.bottom - notes - picture.height);
             for (FlowColumn& column : beside->columns)
                 column.notesHeight += std::max(figure.bottom - column.blocks.back().bottom - notes, 0.0);
         }
@@ -148,16 +150,17 @@ void HangNote(PlacedParagraph note, std::vector<FlowBand>& bands) {
         }
     }
     if (!blocks) blocks = &bands.emplace_back(FlowBand{{FlowColumn{}}}).columns[0].blocks;
-    const auto last = std::find_if(blocks->rbegin(), blocks->rend(), IsText);
+    const auto isText = std::mem_fn(&FlowBlock::IsOwnText);
+    const auto last = std::find_if(blocks->rbegin(), blocks->rend(), isText);
     if (last == blocks->rend()) return blocks->push_back(std::move(block));
     const auto end = std::prev(last.base());
     auto place = std::find_if(blocks->begin(), end,
-                              [&](const FlowBlock& other) { return IsText(other) && other.bottom > block.top; });
-    if (place == blocks->begin() && place != end) place = std::find_if(std::next(place), end, IsText);
+                              [&](const FlowBlock& other) { return isText(other) && other.bottom > block.top; });
+    if (place == blocks->begin() && place != end) place = std::find_if(std::next(place), end, isText);
     while (IsWithinFrame(*blocks, static_cast<size_t>(place - blocks->begin()))) --place;
     // The room above that text is its own, as with pictures.
     const double top = place == blocks->begin() ? place->top : std::prev(place)->bottom;
-    block.text.block.margin->offset = block.top - top;
+    block.Text()->block.margin->offset = block.top - top;
     block.top = block.bottom = top;
     blocks->insert(place, std::move(block));
 }

@@ -31,7 +31,7 @@ EndSigns SignsOfEnd(const LineEnd& line, const LineStart& next, const LinePlace&
         {"next begins small", -1.6, next.isSmallLetter && !next.isOfProgram},
         {"next has a label", 1.3, next.isLabelled},
         {"next is an ideograph", -0.5, next.isIdeograph},
-        {"room among short ideographs", 4.5, next.isIdeograph && line.isAmongShort && line.room > kHalf * size},
+        {"room among short ideographs", 4.5, next.isIdeograph && line.isAmongShort && line.room > size},
         {"next has a mark", 1.7, next.isMark && (next.isSureMark || !place.isBelowIndented)},
         {"next has a sure mark", 1.5, next.isSureMark},
         {"farther below", 2.8, place.isFarther || place.hasRoomBetween},

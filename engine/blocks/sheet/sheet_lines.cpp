@@ -346,13 +346,13 @@ void PieceWriter::AddWord(uint32_t index, size_t blanks) {
             const double scale = picture.formula ? 1 : std::min((word.right - word.left) / box.Width(), 1.0);
             pieces_.push_back({.text = std::u16string(TextOfWord(sheet_, index)),
                                .look = look,
-                               .picture = {.page = sheet_.page,
-                                           .picture = word.picture,
-                                           .width = scale * box.Width(),
-                                           .height = scale * box.Height(),
-                                           .below = scale * (box.y1 - word.y),
-                                           .mark = word.mark,
-                                           .formula = picture.formula}});
+                               .picture = {{.page = sheet_.page,
+                                            .picture = word.picture,
+                                            .width = scale * box.Width(),
+                                            .height = scale * box.Height(),
+                                            .mark = word.mark},
+                                           scale * (box.y1 - word.y),
+                                           picture.formula}});
             return;
         }
         if (pieces_.empty() || !(pieces_.back().look == look) || !pieces_.back().IsText())

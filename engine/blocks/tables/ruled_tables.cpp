@@ -67,9 +67,10 @@ class CellsOfGrid {
             const size_t row = IndexOf(grid.ys, middle.y), column = IndexOf(grid.xs, middle.x);
             if (row < grid.ys.size() - 1 && column < columns_) words_[row * columns_ + column].push_back(i);
         }
-        for (const TableGrid::Cell& cell : grid.Cells()) {
+        const std::vector<TableGrid::Cell> drawn = grid.Cells();
+        for (const TableGrid::Cell& cell : drawn) {
             const size_t end = cell.column + cell.columns;
-            const bool isOpen = IsOpenRow(cell);
+            const bool isOpen = (cell.columns == columns_ || IsAboveColumns(cell, drawn)) && HasTextInEach(cell);
             TableGrid::Cell next = cell;
             for (size_t column = cell.column + 1; column < end; ++column) {
                 next.columns = column - next.column;
@@ -120,11 +121,20 @@ class CellsOfGrid {
         return std::isfinite(left) ? std::isfinite(right) && right - left > kApart * size : right - edge < kMargin;
     }
 
-    // Whether it is a whole row with a text for each column.
-    bool IsOpenRow(const TableGrid::Cell& cell) const {
-        if (cell.columns < 2 || cell.columns != columns_ || cell.rows > 1) return false;
-        for (size_t column = 0; column < columns_; ++column) {
-            if (words_[cell.row * columns_ + column].empty() || (column > 0 && !ArePartedAt(column, cell)))
+    // As headings are that no line parts.
+    static bool IsAboveColumns(const TableGrid::Cell& cell, const std::vector<TableGrid::Cell>& cells) {
+        const auto below = std::ranges::count_if(cells, [&](const TableGrid::Cell& other) {
+            return other.row == cell.row + 1 && other.columns == 1 && other.column >= cell.column &&
+                   other.column < cell.column + cell.columns;
+        });
+        return below == static_cast<std::ptrdiff_t>(cell.columns);
+    }
+
+    // Whether it is in one row and has a text for each column.
+    bool HasTextInEach(const TableGrid::Cell& cell) const {
+        if (cell.columns < 2 || cell.rows > 1) return false;
+        for (size_t column = cell.column; column < cell.column + cell.columns; ++column) {
+            if (words_[cell.row * columns_ + column].empty() || (column > cell.column && !ArePartedAt(column, cell)))
                 return false;
         }
         return true;

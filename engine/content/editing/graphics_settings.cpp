@@ -19,10 +19,31 @@ bool DependsOnMatrix(const std::string& what) {
     return what.empty() || what.front() == '/';
 }
 
+bool IsTextSetting(const std::string& what) {
+    return what.size() == 2 && what.front() == 'T';
+}
+
+std::string SetRenderMode(int32_t mode) {
+    return SerializeOperation({static_cast<double>(mode)}, TextRenderMode);
+}
+
+// Text that clips, without its paint; what doesn't clip in between only moves on.
+std::string SetClippingMode(int32_t mode) {
+    return SetRenderMode(ClipsToText(mode) ? kClippingText : kInvisibleText) + "\n";
+}
+
 }  // namespace
+
+GraphicsSettings GraphicsSettings::Within() const {
+    GraphicsSettings inner;
+    inner.renderMode_ = renderMode_;
+    return inner;
+}
 
 void GraphicsSettings::Follow(const PsrContent& content, const PsrOp& op) {
     const std::string source(content.Source(op));
+    if (IsBetween(op.op, MoveTo, ClipEvenOdd)) return FollowPath(op.op, source);
+    if (IsBetween(op.op, BeginText, NextLineShowSpaced)) FollowText(op, source);
     const auto number = [&](int operand) { return OperandNumberOr(op, operand, 0); };
     if (op.op == Concat) {
         Transform(MatrixOperands(op), source);
@@ -38,6 +59,32 @@ void GraphicsSettings::Follow(const PsrContent& content, const PsrOp& op) {
     } else if (IsBetween(op.op, LineWidth, Flatness) || IsBetween(op.op, CharSpacing, TextRise)) {
         Set(std::string(OperatorKeyword(op.op)), source);
     }
+}
+
+void GraphicsSettings::FollowPath(PsrOperator op, const std::string& source) {
+    path_.clips |= op == Clip || op == ClipEvenOdd;
+    if (IsBetween(op, Stroke, EndPath)) return End(path_, "n");
+    path_.source += source + "\n";
+}
+
+// The letters of a text object clip what follows it, all together.
+void GraphicsSettings::FollowText(const PsrOp& op, const std::string& source) {
+    if (op.op == BeginText) {
+        text_ = {};
+        for (const Line& line : lines_) {
+            if (IsTextSetting(line.what)) text_.source += line.text + "\n";
+        }
+        text_.source += SetClippingMode(renderMode_);
+    }
+    if (op.op == TextRenderMode) renderMode_ = static_cast<int32_t>(OperandNumberOr(op, 0, 0));
+    text_.source += op.op == TextRenderMode ? SetClippingMode(renderMode_) : source + "\n";
+    text_.clips |= ShowsText(op.op) && ClipsToText(renderMode_);
+    if (op.op == EndText) End(text_, SetRenderMode(renderMode_));
+}
+
+void GraphicsSettings::End(OpenClip& clip, const std::string& end) {
+    if (clip.clips) lines_.push_back({{}, clip.source + end, {}});
+    clip = {};
 }
 
 std::string GraphicsSettings::Text() const {

@@ -24,64 +24,36 @@ class ObjectLifter {
                  int32_t outside)
         : content_(content), page_(page), ranges_(ranges), outside_(outside) {}
 
-    std::optional<std::string> Lift() {
+    std::string Lift() {
         for (const DisplayList::OpRange& range : ranges_) {
             for (; next_ < range.first; ++next_) Follow(next_);
-            if (state_.clipsToText) return {};
             Add(range);
         }
         return text_;
     }
 
   private:
-    struct State {
-        GraphicsSettings settings;
-        bool clipsToText = false;
-        int32_t renderMode = 0;
-    };
-
     const PsrOp& OpAt(int32_t op) const { return content_.ops[static_cast<size_t>(op)]; }
 
     void Follow(int32_t index) {
-        constexpr int32_t kFirstClippingMode = 4;
         const PsrOp& op = OpAt(index);
         if (op.op == Save) {
-            saved_.push_back(state_);
+            saved_.push_back(settings_);
         } else if (op.op == Restore && !saved_.empty()) {
-            state_ = std::move(saved_.back());
+            settings_ = std::move(saved_.back());
             saved_.pop_back();
         } else if (BeginsMark(op.op) && index > outside_) {
             marks_.push_back(index);
         } else if (op.op == EndMarked && !marks_.empty()) {
             marks_.pop_back();
-        } else if (IsPartOfPath(op)) {
-            FollowPath(index);
         }
-        if (op.op == TextRenderMode) state_.renderMode = static_cast<int32_t>(OperandNumberOr(op, 0, 0));
-        if (ShowsText(op.op)) state_.clipsToText |= state_.renderMode >= kFirstClippingMode;
-        state_.settings.Follow(content_, op);
-    }
-
-    void FollowPath(int32_t index) {
-        const PsrOperator op = OpAt(index).op;
-        if (pathStart_ < 0) pathStart_ = index;
-        clips_ |= op == Clip || op == ClipEvenOdd;
-        if (op < Stroke || op > EndPath) return;
-        if (clips_) {
-            std::string path;
-            for (int32_t i = pathStart_; i < index; ++i) {
-                if (IsPartOfPath(OpAt(i))) path.append(content_.Source(OpAt(i))).append("\n");
-            }
-            state_.settings.AddClip(path + "n");
-        }
-        pathStart_ = -1;
-        clips_ = false;
+        settings_.Follow(content_, op);
     }
 
     void Add(const DisplayList::OpRange& range) {
         const PsrOp& first = OpAt(range.first);
         const bool isText = ShowsText(first.op);
-        GraphicsSettings settings = state_.settings;
+        GraphicsSettings settings = settings_;
         if (isText) settings.Follow(content_, first);  // " sets spaces before it shows its string
         text_ += "q\n" + settings.Text();
         if (isText) {
@@ -131,17 +103,15 @@ class ObjectLifter {
     const int32_t outside_;
     std::string text_;
     int32_t next_ = 0;
-    State state_;
-    std::vector<State> saved_;
+    GraphicsSettings settings_;
+    std::vector<GraphicsSettings> saved_;
     std::vector<int32_t> marks_;  // the open ones
-    int32_t pathStart_ = -1;
-    bool clips_ = false;
 };
 
 }  // namespace
 
-std::optional<std::string> ObjectAlone(const PsrContent& content, const PageText& page,
-                                       std::span<const DisplayList::OpRange> ranges, int32_t outside) {
+std::string ObjectAlone(const PsrContent& content, const PageText& page, std::span<const DisplayList::OpRange> ranges,
+                        int32_t outside) {
     return ObjectLifter(content, page, ranges, outside).Lift();
 }
 

@@ -79,25 +79,19 @@ std::vector<ContentChange> DeleteText(const PsrContent& content, const PageText&
 
 // What sets the state behind a restore as the operations would have left it; nothing when that can't be done.
 std::optional<std::string> StateAgain(const PsrContent& content, DisplayList::OpRange range) {
-    constexpr double kFirstClippingMode = 4;
     const std::span<const PsrOp> ops = OpsIn(content, range);
     TextStateTracker tracker(TextStateAt(content, range.first));
     GraphicsSettings settings;
-    std::string path;
-    bool clips = false;
     int depth = 0;
     for (const PsrOp& op : ops) {
         tracker.Follow(op);
         depth += (op.op == Save) - (op.op == Restore);
         if (depth < 0) return {};
         if (depth > 0) continue;
-        if (ShowsText(op.op) && tracker.state.renderMode >= kFirstClippingMode) return {};
+        if (ShowsText(op.op) && ClipsToText(tracker.state.renderMode)) return {};
         settings.Follow(content, op);
-        clips |= IsClip(op);
-        if (IsPartOfPath(op) && &op != &ops.back()) path.append(content.Source(op)).append("\n");
     }
-    if (depth != 0 || (clips && !IsPartOfPath(ops.back()))) return {};
-    return settings.Text() + (clips ? path + "n\n" : "");
+    return depth == 0 ? std::optional(settings.Text()) : std::nullopt;
 }
 
 // The text object around a range that is in one.

@@ -146,11 +146,11 @@ void ObjectFinder::AddTexts(const ShownTexts& texts) {
         AddTarget(reach, objectOfOp[op], PsrObjectKind::Text, static_cast<int32_t>(i));
         const int32_t text = op < texts.textOfOp.size() ? texts.textOfOp[op] : -1;
         if (text < 0) {
-            if (!run.isInvisible) AddTarget(box, objectOfOp[op], PsrObjectKind::Text);
+            if (!IsUnseen(run)) AddTarget(box, objectOfOp[op], PsrObjectKind::Text);
             continue;
         }
         std::optional<Whole>& whole = wholes[static_cast<size_t>(text)];
-        if (!run.isInvisible) whole = {whole ? whole->box.United(box) : box, objectOfOp[op]};
+        if (!IsUnseen(run)) whole = {whole ? whole->box.United(box) : box, objectOfOp[op]};
     }
     for (const std::optional<Whole>& whole : wholes) {
         if (whole) AddTarget(whole->box, whole->object, PsrObjectKind::Text);
@@ -178,6 +178,11 @@ void ObjectFinder::AddOthers() {
             if (box != Rect()) AddTarget(toPage.Apply(box), object, PsrObjectKind::Image);  // else it paints nothing
         }
     }
+}
+
+bool ObjectFinder::IsUnseen(const TextRun& run) const {
+    const VisibleContent::Paint* paint = visible_.PaintOf(run.opIndex);
+    return run.isInvisible || (paint && paint->onlyClips);
 }
 
 int32_t ObjectFinder::At(Point point, double reach, PsrObjectKind kind) const {
@@ -251,10 +256,11 @@ std::optional<ObjectFinder::Claim> ObjectFinder::ClaimOfString(const Target& tar
     const bool isInColumn = ink && beside == 0, isInLetter = isInColumn && above == 0,
                isOn = isInColumn && own.y >= ink->start - near && own.y <= ink->end + near;
     if (!isOn && above > least) return {};
-    const Rank rank = isOn              ? run.isInvisible ? Rank::OnUnseen : Rank::On
-                      : isInLetter      ? run.isInvisible ? Rank::InUnseenLetter : Rank::InLetter
-                      : run.isInvisible ? Rank::BesideUnseenLetter
-                                        : Rank::BesideLetter;
+    const bool isUnseen = IsUnseen(run);
+    const Rank rank = isOn         ? isUnseen ? Rank::OnUnseen : Rank::On
+                      : isInLetter ? isUnseen ? Rank::InUnseenLetter : Rank::InLetter
+                      : isUnseen   ? Rank::BesideUnseenLetter
+                                   : Rank::BesideLetter;
     return Claim{rank, isOn || isInLetter ? run.size : beside + above, 0, 0, point};
 }
 

@@ -35,6 +35,7 @@ class ObjectFinder {
         Around
     };
     static bool IsUnseen(Rank rank) { return rank >= Rank::OnUnseen && rank <= Rank::BesideUnseenLetter; }
+    bool IsUnseen(const TextRun& run) const;  // or only as the shape of something else
     struct Claim {
         Rank rank;
         double size;  // of what is hit, or its distance

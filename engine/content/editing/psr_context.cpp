@@ -354,8 +354,8 @@ bool PSRContext::MoveObject(int32_t object, const Matrix& way, const ContentCarr
     moved.isBounded = OpAt(ops[0]).op == PsrOperator::Shading;
 
     const auto shownOutside = [&](const WayOut& out, std::span<const DisplayList::OpRange> ranges, int32_t outside) {
-        const std::optional<std::string> alone = ObjectAlone(*content_, *text_, ranges, outside);
-        std::optional<std::string> shown = alone && out.matrix.IsInvertible() ? carry(*alone) : std::nullopt;
+        std::optional<std::string> shown;
+        if (out.matrix.IsInvertible()) shown = carry(ObjectAlone(*content_, *text_, ranges, outside));
         const Matrix m = way * out.matrix.Inverted();
         if (shown) shown = out.leave + "q\n" + SetMatrix(m) + *shown + "\nQ\n" + out.enter;
         return shown;

@@ -87,7 +87,6 @@ void VisibleContentReader::Operation(const PsrOp& op, const TextGState& state, c
 }
 
 void VisibleContentReader::FollowState(const PsrOp& op, const TextGState& state) {
-    constexpr int32_t kFirstClippingMode = 4;
     const size_t base = forms_.empty() ? 0 : forms_.back();
     if (op.op == Save && saved_.size() < kMostSaved) saved_.push_back(pen_);
     if (op.op == Restore && saved_.size() > base) {
@@ -102,7 +101,7 @@ void VisibleContentReader::FollowState(const PsrOp& op, const TextGState& state)
                op.op == FillCmyk) {
         pen_.hasPattern = pen_.hasShading = false;
     }
-    if (ShowsText(op.op) && state.renderMode >= kFirstClippingMode) pen_.clipsToText = true;
+    if (ShowsText(op.op) && ClipsToText(state.renderMode)) pen_.clipsToText = true;
 }
 
 void VisibleContentReader::LineTo(Point to) {
@@ -208,7 +207,7 @@ void VisibleContentReader::AddPaint(const TextGState& state, bool isTransparent,
     if (found_.matrices_.back() != state.ctm) found_.matrices_.push_back(state.ctm);
     found_.paints_.push_back({opIndex_, pen_.clip, static_cast<int32_t>(found_.matrices_.size()) - 1,
                               static_cast<float>(pen_.lineWidth * state.ctm.MeanScale()), isHidden_ || isTransparent,
-                              state.isMasked, isShading});
+                              state.isMasked, isShading, state.renderMode == kClippingText});
 }
 
 void VisibleContentReader::AddCover(const TextGState& state, VisibleContent::Cover kind, bool isEvenOdd) {

@@ -65,7 +65,8 @@ class StateReader {
         const Matrix matrix = tracker_.state.ctm;
         tracker_.Follow(op);
         if (op.op == Save) {
-            states.push_back({index, matrix, {}, false, states.back().fillsPattern, states.back().strokesPattern});
+            const SavedState& outer = states.back();
+            states.push_back({index, matrix, outer.settings.Within(), false, outer.fillsPattern, outer.strokesPattern});
         } else if (op.op == Restore && states.size() > 1) {
             states.pop_back();
         } else if (IsPartOfPath(op)) {
@@ -74,25 +75,26 @@ class StateReader {
         SavedState& state = states.back();
         state.settings.Follow(content_, op);
         if (op.op == ExtGState && object_.isMasked) state.shapes = true;
+        if (op.op == BeginText) clipsToText_ = false;
+        if (ShowsText(op.op) && ClipsToText(tracker_.state.renderMode)) {
+            clipsToText_ = true;
+            if (tracker_.state.renderMode == kClippingText) unpainted.push_back(index);
+        }
+        if (op.op == EndText && clipsToText_) state.shapes = true;
         if (op.op >= StrokeColorSpace && op.op <= FillCmyk) FollowColor(op);
     }
     const Matrix& MatrixNow() const { return tracker_.state.ctm; }
 
     std::vector<SavedState> states = std::vector<SavedState>(1);  // the page's own, and those within each other
+    std::vector<int32_t> unpainted;                               // texts that only clip
 
   private:
     void FollowPath(const PsrOp& op) {
         path_.Add(op, MatrixNow());
-        source_.append(content_.Source(op)).append("\n");
         clips_ |= op.op == Clip || op.op == ClipEvenOdd;
         if (op.op < Stroke || op.op > EndPath) return;
-        if (clips_) {
-            source_.resize(source_.size() - content_.Source(op).size() - 1);
-            states.back().settings.AddClip(source_ + "n");
-            states.back().shapes |= Shapes(path_.Box());
-        }
+        if (clips_) states.back().shapes |= Shapes(path_.Box());
         path_ = {};
-        source_.clear();
         clips_ = false;
     }
 
@@ -117,19 +119,19 @@ class StateReader {
     const MovedObject& object_;
     TextStateTracker tracker_;
     ClipPath path_;
-    std::string source_;
-    bool clips_ = false;
+    bool clips_ = false, clipsToText_ = false;
 };
 
 // The end of a saved state that is whole and in which nothing but the object is painted; -1 for others.
-int32_t EndOfOwnState(const PsrContent& content, std::span<const int32_t> ops, int32_t save) {
+int32_t EndOfOwnState(const PsrContent& content, std::span<const int32_t> ops, const std::vector<int32_t>& unpainted,
+                      int32_t save) {
     int depth = 0, marks = 0, texts = 0;
     for (int32_t i = save; i < std::ssize(content.ops); ++i) {
         const PsrOperator op = content.ops[static_cast<size_t>(i)].op;
         depth += (op == Save) - (op == Restore);
         marks += (op == BeginMarked || op == BeginMarkedProperties) - (op == EndMarked);
         texts += (op == BeginText) - (op == EndText);
-        if (Paints(op) && !std::ranges::binary_search(ops, i)) return -1;
+        if (Paints(op) && !std::ranges::binary_search(ops, i) && !std::ranges::binary_search(unpainted, i)) return -1;
         if (marks < 0 || texts < 0) return -1;
         if (depth == 0) return marks == 0 && texts == 0 && i > ops.back() ? i : -1;
     }
@@ -162,7 +164,7 @@ std::optional<WayOut> FindWayOut(const PsrContent& content, const MovedObject& o
     WayOut way;
     for (auto state = states.begin() + 1; state != states.end() && state <= outermost; ++state) {
         if (state->save > object.ops.front()) break;
-        const int32_t end = EndOfOwnState(content, object.ops, state->save);
+        const int32_t end = EndOfOwnState(content, object.ops, reader.unpainted, state->save);
         if (end < 0) continue;
         way.own = {state->save, end};
         way.matrix = state->outside;

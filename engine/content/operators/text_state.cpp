@@ -78,11 +78,10 @@ void FollowTextOperator(const PsrOp& op, TextParameters& text, TextMatrices& mat
 }
 
 bool IsTextInvisible(const TextGState& state) {
-    constexpr int32_t kOnlyClips = 7, kFirstClippingMode = 4;  // the modes from there on paint as those from 0 on
     if (state.renderMode == kInvisibleText) return true;
-    const int32_t paint = state.renderMode % kFirstClippingMode;
+    const int32_t paint = state.renderMode % kFirstClippingMode;  // clipping modes paint as those from 0 on
     const bool fills = paint != 1, strokes = paint != 0;
-    return state.renderMode != kOnlyClips && (!fills || state.fillOpacity == 0) &&
+    return state.renderMode != kClippingText && (!fills || state.fillOpacity == 0) &&
            (!strokes || state.strokeOpacity == 0);
 }
 

@@ -13,7 +13,11 @@ class ColorSpace;
 struct RunFont;
 struct TextRun;
 
-constexpr int32_t kInvisibleText = 3;  // a text rendering mode
+// Text rendering modes
+constexpr int32_t kInvisibleText = 3, kFirstClippingMode = 4, kClippingText = 7;  // the last one paints nothing
+inline bool ClipsToText(int32_t renderMode) {
+    return renderMode >= kFirstClippingMode;
+}
 
 // The text state (ISO 32000-1, 9.3) without its font, which each reader looks up in its own way.
 struct TextParameters {

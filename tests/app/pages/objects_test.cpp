@@ -607,6 +607,11 @@ TEST_F(Objects, OnATurnedPageTheRestOfALineStaysMarked) {
     EXPECT_TRUE(tavro::pdfGetAnnotInfo(ActiveDocument(), marks[0], &info));
     EXPECT_NEAR(info.quadPoints[1], 150, 0.1);
     EXPECT_NEAR(info.quadPoints[3], 173.34, 0.1);
+    // The other text isn't under the middle of the mark.
+    Run({"command f-edit-undo", "page 1 click 96 160", "key Delete"});
+    EXPECT_TRUE(tavro::pdfGetAnnotInfo(ActiveDocument(), marks[0], &info));
+    EXPECT_NEAR(info.quadPoints[1], 50, 0.1);
+    EXPECT_LT(info.quadPoints[3], 149);
 }
 
 TEST_F(Objects, AMarkOnAScanStaysWithoutItsRecognisedText) {
@@ -706,14 +711,17 @@ TEST_F(Objects, AMovedObjectIsNotLeftBehindByItsClip) {
     for (const char* content : {
              "q 100 500 50 50 re W n 100 500 50 50 re f Q 0 0 9 9 re f",
              "q 2 0 0 2 0 0 cm 50 250 25 25 re W n 40 240 99 99 re f Q 0 0 9 9 re f",  // a part that the clip cuts out
+             "0 0 9 9 re f q BT 7 Tr /F 60 Tf 100 500 Td (HH) Tj ET 90 490 99 99 re f Q",  // letters, of this alone
+             "0 0 9 9 re f BT 7 Tr /F 60 Tf 100 500 Td (HH) Tj /F 9 Tf ET 90 490 99 99 re f",
          }) {
-        Open(PagesPdf({{content}}), std::to_string(++number) + ".pdf");
+        const std::string original = Open(PagesPdf({{content}}), std::to_string(++number) + ".pdf");
+        const tavro::Rect before = Difference(PictureOf(original, 1), PictureOf(Path("rest.pdf"), 1));
         Run({"command f-edit-object", "page 1 drag 120 520 320 320"});
         const tavro::Rect seen = Difference(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
-        EXPECT_NEAR(seen.x0, 300, 1) << content;
-        EXPECT_NEAR(seen.x1, 350, 1) << content;
-        EXPECT_NEAR(seen.y0, 792 - 350, 1) << content;
-        EXPECT_NEAR(seen.y1, 792 - 300, 1) << content;
+        EXPECT_NEAR(seen.x0, before.x0 + 200, 1) << content;
+        EXPECT_NEAR(seen.x1, before.x1 + 200, 1) << content;
+        EXPECT_NEAR(seen.y0, before.y0 + 200, 1) << content;
+        EXPECT_NEAR(seen.y1, before.y1 + 200, 1) << content;
     }
 }
 

@@ -276,6 +276,23 @@ TEST(Blocks, ColumnsOfAFrameMayHaveNoLinesBetweenThem) {
               "|Lamps of all the streets|\n|Harbour|There are twelve of them which shine.|\n|Hill|None|\n");
 }
 
+// Lines part the first two headings, and all cells below.
+TEST(Blocks, HeadingsMayHaveNoLineBetweenThem) {
+    std::string rules;
+    for (const double y : {600, 620, 640, 660}) rules += Rule(72, y, 360, 0.5);
+    for (const double x : {72, 162, 432}) rules += Rule(x, 600, 0.5, 60);
+    for (const double x : {252, 342}) rules += Rule(x, 600, 0.5, 40);
+    const std::vector<Line> below{{80, 626, "0"}, {170, 626, "-10"}, {80, 606, "10"}, {170, 606, "-20"}};
+    const auto withHeadings = [&](std::vector<Line> lines) {
+        lines.insert(lines.end(), below.begin(), below.end());
+        return Described({ShownLines(lines) + rules});
+    };
+    EXPECT_EQ(withHeadings({{80, 646, "Angle"}, {170, 646, "Balance"}, {260, 646, "Force"}, {350, 646, "Mass"}}),
+              "|Angle|Balance|Force|Mass|\n|0|-10|||\n|10|-20|||\n");
+    EXPECT_EQ(withHeadings({{80, 646, "Angle"}, {170, 646, "Balances of all the harbours"}}),
+              "|Angle|Balances of all the harbours|\n|0|-10|||\n|10|-20|||\n");
+}
+
 TEST(Blocks, ATitleAboveTheLineBetweenTwoCellsIsARowOfItsOwn) {
     const std::vector<Line> lines{{150, 648, "What our words mean"}, {80, 628, "Lamp"}, {230, 628, "Harbour"}};
     std::string rules = Rule(72, 600, 300, 0.5) + Rule(72, 660, 300, 0.5) + Rule(72, 600, 0.5, 60);
