@@ -167,6 +167,7 @@ struct PageSheet {
     bool areEndedWithoutBlank = false;  // lines that have room for one, which the others have
     bool hasOtherFonts = false;         // or another page has: so what is in one of fixed width is a program
     bool areWrappedWithBlank = false;   // and hardly any other line has one
+    bool hasVerses = false;             // that are numbered: each line is one, however long
 };
 
 // A page as it is shown, comments and fields included. Any number of threads may ask at once. With `isTextAlone` it has
