@@ -414,6 +414,12 @@ TEST_F(Filling, ARefusedValueKeepsTheKeyboardWhateverToolIsSetDown) {
     }
 }
 
+TEST_F(Filling, APressThatOpensADialogEndsTheField) {
+    Open(OrderForm());
+    Run({"page 1 click 100 250", "command f-tool-file-attach", "page 1 click 210 60", "press Cancel"});
+    EXPECT_EQ(EditedField(), 0);
+}
+
 TEST_F(Filling, ARefusedValueStopsWhatWouldGoOnWithoutIt) {
     const std::u16string third = Write("third.pdf", ThreePages());
     Open(ThreePages(), "other.pdf");
