@@ -326,20 +326,25 @@ std::u16string ObjectText(const PageObjectList& list, const PageObject& object) 
 }
 
 bool HasTextAt(const PageObjectList& list, tavro::Point point) {
-    constexpr double kHalfLetter = 4, kLargest = 256;  // points
-    constexpr double kWidest = 0.6;                    // of the height of its line
-    for (double reach = kHalfLetter; reach <= kLargest; reach *= 2) {
-        const float from[] = {static_cast<float>(point.x - reach), static_cast<float>(point.y)},
-                    to[] = {static_cast<float>(point.x + reach), static_cast<float>(point.y)};
+    constexpr double kHalfLetter = 4, kLargest = 256, kStep = 1.25;  // points
+    constexpr double kWidest = 0.6;                                  // of the height of its line
+    const auto isInTextTo = [&](double x, double y) {
+        const float from[] = {static_cast<float>(point.x), static_cast<float>(point.y)},
+                    to[] = {static_cast<float>(point.x + x), static_cast<float>(point.y + y)};
         PsrFindResult match{};
         tavro::TTextQuad quad{};
         if (!tavro::pdfPSRSelectText(list.context, from, to, &match) || !tavro::pdfPSRMatchLineQuad(&match, 0, &quad)) {
-            continue;  // less than half of a large letter
+            return false;  // less than half of a letter
         }
         const auto [left, right] = std::minmax({quad.points[0], quad.points[2], quad.points[4], quad.points[6]});
         const auto [bottom, top] = std::minmax({quad.points[1], quad.points[3], quad.points[5], quad.points[7]});
-        return (reach == kHalfLetter || reach <= kWidest * static_cast<double>(top - bottom)) && point.x >= left &&
-               point.x <= right && point.y >= bottom && point.y <= top;
+        const double reach = std::abs(x + y), height = y == 0 ? top - bottom : right - left;
+        return (reach <= kHalfLetter || reach <= kWidest * height) &&
+               tavro::Rect{left, bottom, right, top}.Contains(point);
+    };
+    for (double reach = kHalfLetter; reach <= kLargest; reach *= kStep) {
+        // Some lines run along the sides of the page.
+        if (isInTextTo(reach, 0) || isInTextTo(-reach, 0) || isInTextTo(0, reach) || isInTextTo(0, -reach)) return true;
     }
     return false;
 }

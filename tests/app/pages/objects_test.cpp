@@ -742,6 +742,18 @@ TEST_F(Objects, ACommentAroundATextIsNotInTheWay) {
     EXPECT_EQ(tavro::pdfGetPageAnnots(ActiveDocument(), 1).size(), 1u);
 }
 
+TEST_F(Objects, ADoubleClickSaysWhyTextCannotBeEdited) {
+    Open(PagesPdf(
+        {{"", "/Annots[<</Subtype/FreeText/F 4/Rect[100 100 300 130]/DA(/Helv 12 Tf 0 g)/Contents(mmmmm)>>]"}}));
+    Run({"command f-edit-text"});
+    for (const char* x : {"104", "107", "110", "113", "116"})
+        Run({std::string("page 1 click ") + x + " 121 double", "expect cannot be edited here", "press OK"});
+    for (const char* angle : {"0", "90", "45"}) {
+        Run({"command f-watermark-add", std::string("set Rotation (degrees) = ") + angle, "press Add",
+             "page 1 click 306 396 double", "expect cannot be edited here", "press OK", "command f-edit-undo"});
+    }
+}
+
 TEST_F(Objects, OnlyALineThatLeavesThePageIsToldAsTooLong) {
     Open(PagesPdf({{Line(72, 778, "heading", 20)}}));
     Run({"command f-edit-text", "page 1 click 80 782 double", "set Text = aЖbЖcЖ", "press Apply"});
