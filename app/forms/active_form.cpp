@@ -138,7 +138,13 @@ FormModel* EnsureFormModel() {
 
 void FollowEdit() {
     if (state->isEditing) return;
-    state->model = KnownFormModel() ? std::optional(ReadFormFields(ActiveDocument())) : std::nullopt;
+    std::optional<FormModel> before = std::move(state->model);
+    state->model.reset();
+    if (!before || before->fields.empty()) return;
+    state->model = ReadFormFields(ActiveDocument());
+    state->model->deleted = std::move(before->deleted);
+    for (const auto& [name, records] : before->byName) state->model->deleted.insert(name);
+    std::erase_if(state->model->deleted, [](const auto& name) { return state->model->byName.contains(name); });
 }
 
 bool EditForm(const std::u16string& label, int32_t page, const std::function<bool(FormModel&, FieldScripts&)>& change) {

@@ -79,15 +79,11 @@ struct SheetWord {
     bool endsWithBlank = false;                  // that is drawn, also where its line ends
     bool isInvisible = false;                    // only there to be found, as over the picture of a scan
     bool isInitial = false;                      // it begins with a large letter that reaches into the lines below
-    bool isInMargin = false;                     // beside the text: ArrangeSheets finds these
-    int32_t sideText = 0;                        // likewise, from 1: that of which it is part
-    bool isWithinSentence = false;               // as "the" always is: ArrangeSheets finds these, too
     TextTurn turn = TextTurn::None;              // then its place is that in the cell when both are turned back
     int32_t cell = 0;                            // see PageTextItem
     int32_t mark = -1;                           // the marked content that it is in: see ContentTag
     int32_t picture = -1;                        // of the sheet's, when it is one: its text is kPictureSign
     int32_t drawnText = 0;                       // of those in pictures: which of them are read together
-    const ContentTag* tag = nullptr;             // what that says: ArrangeSheets finds it
 };
 struct SheetLook {
     uint32_t start;  // in the sheet's text; up to the next one
@@ -142,7 +138,7 @@ struct SheetComment {
     BlockComment comment;
     Point place;  // from the top left corner of the page as it is shown
 };
-struct PageSheet {
+struct Sheet {
     int32_t page = 0;
     double width = 0, height = 0;
     bool isMirrored = false;
@@ -163,28 +159,40 @@ struct PageSheet {
     // Then it is a picture as a whole, and what words there are come below that.
     enum class Look : uint8_t { Text, Scan, Tangled } look = Look::Text;
     int32_t glyphs = 0, unreadable = 0;  // as TShownPage has them
-    // What blanks at the ends of lines tell in this document: ArrangeSheets finds it.
-    bool areEndedWithoutBlank = false;  // lines that have room for one, which the others have
-    bool hasOtherFonts = false;         // or another page has: so what is in one of fixed width is a program
-    bool areWrappedWithBlank = false;   // and hardly any other line has one
 };
 
 // A page as it is shown, comments and fields included. Any number of threads may ask at once. With `isTextAlone` it has
 // no pictures, and all words: those of drawings and formulas too, and what is written sideways below the rest.
-int32_t pdfReadSheet(Handle document, int32_t page, PageSheet* sheet, bool isTextAlone = false);
+int32_t pdfReadSheet(Handle document, int32_t page, Sheet* sheet, bool isTextAlone = false);
 
 // A part of the page as a picture file, PNG or JPEG, the way up in which the sheet has it.
 struct SheetPictureFormat {
     double dpi = 200;
     bool isJpeg = false;
 };
-int32_t pdfWriteSheetPicture(Handle document, const PageSheet& sheet, const Rect& box, const SheetPictureFormat& format,
+int32_t pdfWriteSheetPicture(Handle document, const Sheet& sheet, const Rect& box, const SheetPictureFormat& format,
                              std::string* file);
 // Likewise, without the words that stand on it. It may be that of a picture with texts.
-int32_t pdfWriteSheetGround(Handle document, const PageSheet& sheet, const SheetGround& ground,
+int32_t pdfWriteSheetGround(Handle document, const Sheet& sheet, const SheetGround& ground,
                             const SheetPictureFormat& format, std::string* file);
 
 // ---- Blocks
+
+// What blocks of all kinds have.
+struct BlockBase {
+    double start = 0, before = 0;                   // from the column's side, and the free room above
+    bool startsPage = false, startsColumn = false;  // whatever room is left on the page or in the column before
+    bool endsPage = false;                          // what follows has begun the next one, or another column
+    int32_t place = 0;                              // from 1, when links lead to it
+    std::vector<int32_t> comments = {};             // that hang on it: of DocumentBlocks::comments
+};
+// One of a sheet, as large as it is in the text.
+struct ShownPicture {
+    int32_t page = 0, picture = 0;  // of that sheet's pictures, from 0
+    double width = 0, height = 0;
+    int32_t mark = -1;              // as those of the sheet's
+    std::u16string alternate = {};  // says what it shows
+};
 
 enum class NumberFormat : uint8_t { Digits, SmallRoman, LargeRoman };
 struct BlockPiece {
@@ -194,12 +202,9 @@ struct BlockPiece {
     // What word processors count there: the page, or how many the document or its section has.
     enum class Field : uint8_t { None, PageNumber, PageCount, SectionPageCount } field = Field::None;
     NumberFormat format = NumberFormat::Digits;
-    // Then it is a picture, of that page's sheet; its lower side is so far below the line.
-    struct Picture {
-        int32_t page = 0, picture = 0;
-        double width = 0, height = 0, below = 0;
-        int32_t mark = -1;                               // as those of the sheet's
-        std::u16string alternate = {};                   // says what it shows
+    // Then it is a picture.
+    struct Picture : ShownPicture {
+        double below = 0;                                // its lower side, from the line
         std::shared_ptr<const FormulaRow> formula = {};  // in its place
     } picture = {};
 
@@ -229,26 +234,21 @@ struct DrawnLine {
     double distance = 0, thickness = 0.5;  // from its letters
     int64_t color = -1;                    // if it isn't black
 };
-struct ParagraphBlock {
+struct ParagraphBlock : BlockBase {
     enum class Kind : uint8_t { Text, Heading, Item } kind = Kind::Text;
     int32_t level = 0;         // of a heading from 1, of an item from 0
     std::u16string mark = {};  // of an item: "•", "3.", "b)"
     int32_t list = 0;          // items that count on have the same, from 1
     enum class Align : uint8_t { Start, End, Center, Justify } align = Align::Start;
     bool readsLeft = false;
-    double before = 0, pitch = 0;           // free room above, and from one baseline to the next
-    bool isPitchExact = false;              // lines stand closer than their letters ask for
-    double start = 0, end = 0, indent = 0;  // of its lines from the column's sides, and of the first one from those
+    double pitch = 0;            // from one baseline to the next
+    bool isPitchExact = false;   // lines stand closer than their letters ask for
+    double end = 0, indent = 0;  // of its lines from the column's other side, and of the first one from `start`
     std::vector<TabStop> tabs = {};
     std::vector<BlockPiece> pieces = {};
-    bool startsPage = false;                 // whatever room is left on the page before
-    bool startsColumn = false;               // likewise
     bool isNotCounted = false;               // where lines have numbers
-    bool endsPage = false;                   // what follows has begun the next one, or another column
     bool keepsNext = false;                  // it stays on the page of what follows
     bool hasLoneLine = false;                // at the end or the top of a page
-    int32_t place = 0;                       // from 1, when links lead to it
-    std::vector<int32_t> comments = {};      // that hang on it: of DocumentBlocks::comments
     std::optional<MarginPlace> margin = {};  // for one that stands beside the text
     std::vector<BlockGround> grounds = {};   // behind it, and what follows
     int64_t color = -1;                      // of the area that it stands on, from one of its sides to the other
@@ -289,8 +289,7 @@ struct TableRowBlock {
     double height = 0;         // at least
     bool isOverPages = false;  // it began on one and ended on the next
 };
-struct TableBlock {
-    double start = 0, before = 0;
+struct TableBlock : BlockBase {
     std::vector<double> widths = {};  // of its columns
     std::vector<TableRowBlock> rows = {};
     bool readsLeft = false;
@@ -299,9 +298,6 @@ struct TableBlock {
     int64_t lineColor = -1;   // of most lines around its cells, if they aren't black
     double padding = 0;       // above and below the text of a cell
     double sidePadding = 4;   // before and behind it
-    bool startsPage = false, startsColumn = false;
-    int32_t place = 0;
-    std::vector<int32_t> comments = {};
 };
 // What stands in a cell, in the order in which it is read.
 template <class Cell, class VisitParagraph, class VisitTable>
@@ -319,11 +315,8 @@ void ForEachParagraphOf(Table& table, const Visit& visit) {
         for (auto& cell : row.cells) ForEachInCell(cell, visit, [&](auto& inner) { ForEachParagraphOf(inner, visit); });
     }
 }
-struct PictureBlock {
-    int32_t page = 0, picture = 0;  // of that sheet's pictures, from 0
-    double width = 0, height = 0, before = 0, start = 0;
+struct PictureBlock : BlockBase, ShownPicture {
     ParagraphBlock::Align align = ParagraphBlock::Align::Start;
-    bool startsPage = false, startsColumn = false;
     // Text runs beside it: it hangs on the next paragraph, `start` from the column's side and `offset` below what
     // stands above that one.
     bool isBeside = false;
@@ -332,12 +325,13 @@ struct PictureBlock {
     double offset = 0;
     double end = 0;  // below 0 where it reaches over the other side of the text
     bool isWholePage = false;
-    bool endsPage = false;  // what follows has begun the next one
-    int32_t place = 0;
-    std::vector<int32_t> comments = {};
-    std::u16string alternate = {};  // says what it shows
 };
 using DocumentBlock = std::variant<ParagraphBlock, TableBlock, PictureBlock>;
+template <class Block>
+auto& BaseOf(Block& block) {
+    using Base = std::conditional_t<std::is_const_v<Block>, const BlockBase, BlockBase>;
+    return std::visit([](Base& one) -> Base& { return one; }, block);
+}
 
 // What stands in the margins of pages.
 struct RunningText {
@@ -392,6 +386,6 @@ struct DocumentBlocks {
     std::vector<BlockLook> headings = {};  // how most headings of each level look
 };
 // Tags that don't fit the text are left aside.
-DocumentBlocks ArrangeSheets(std::vector<PageSheet> sheets, const std::vector<ContentTag>& tags = {});
+DocumentBlocks ArrangeSheets(std::vector<Sheet> sheets, const std::vector<ContentTag>& tags = {});
 
 }  // namespace tavro

@@ -24,11 +24,9 @@
 #include "engine/blocks/pages/page_columns.h"
 #include "engine/blocks/pages/page_flow.h"
 #include "engine/blocks/pages/page_rooms.h"
-#include "engine/blocks/paragraphs/line_blanks.h"
-#include "engine/blocks/paragraphs/open_sentences.h"
+#include "engine/blocks/paragraphs/text_habits.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/sheet_tags.h"
-#include "engine/fonts/font_family.h"
 
 namespace tavro {
 namespace {
@@ -47,9 +45,7 @@ class DocumentArranger {
     DocumentBlocks Arrange() {
         ApplyTags(sheets_, tags_);
         numberedLines_ = TakeLineNumbers(sheets_, document_, ledger_);
-        FindBlanksAtEnds(sheets_);
-        FindWordsWithinSentences(sheets_);
-        FindOtherFonts();
+        FindTextHabits(sheets_);
         measures_ = MeasureLetters(sheets_);
         MeasureLetterSpacing(sheets_);
         areLettersSpaced_ = AreLettersSpaced(sheets_);
@@ -58,8 +54,8 @@ class DocumentArranger {
             std::ranges::move(DrawnTextsOf(sheet, measures_.pitches), std::back_inserter(document_.drawnTexts));
         heads_ = TakeRunningHeads(sheets_, measures_.pitches, ledger_);
         document_.areEvenOthers = heads_.areEvenOthers;
-        for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
-        FindSideTexts(sheets_);
+        for (PageSheet& sheet : sheets_) TakeMarginNotes(sheet);
+        TakeSideTexts(sheets_);
         FaceMargins();
         MeasureSides(sheets_, heads_.kinds, measures_);
         measures_.columnStarts = FindCommonColumns(sheets_);
@@ -111,20 +107,6 @@ class DocumentArranger {
         return HasOnlyStrayNotes(bands) ? ArrangePage(sheet, measures_, columns_, waitingMarks_, false) : bands;
     }
 
-    void FindOtherFonts() {
-        constexpr double kLeast = 0.05;
-        double others = 0, all = 0;
-        for (const PageSheet& sheet : sheets_) {
-            for (uint32_t i = 0; i < sheet.words.size(); ++i) {
-                const double letters = sheet.words[i].end - sheet.words[i].start;
-                all += letters;
-                if (!IsFixedWidth(LookOfWord(sheet, i).font)) others += letters;
-            }
-        }
-        const bool areThere = others > kLeast * all;
-        for (PageSheet& sheet : sheets_) sheet.hasOtherFonts = areThere;
-    }
-
     // Word processors change the margins of even pages: what stands between them has one place on all.
     void FaceMargins() {
         evenShift_ = FindShiftOfEvenPages(sheets_, heads_.areEven);
@@ -151,8 +133,8 @@ class DocumentArranger {
             for (const FlowColumn& column : band.columns) {
                 for (const FoundNote& note : column.notes) known.push_back(note.mark);
                 for (const FlowBlock& block : column.blocks) {
-                    for (std::u16string& mark : MarksWithoutNote(block.text.block.pieces))
-                        marks.push_back(std::move(mark));
+                    if (const PlacedParagraph* text = block.Text())
+                        std::ranges::move(MarksWithoutNote(text->block.pieces), std::back_inserter(marks));
                 }
             }
         }
@@ -161,7 +143,7 @@ class DocumentArranger {
     }
 
     // Of columns that aren't equally wide, as a letter has one for its sender; none for others.
-    static std::vector<double> WidthsOf(const FlowBand& band, const TextColumn& sides) {
+    static std::vector<double> WidthsOf(const FlowBand& band, const Span& sides) {
         constexpr double kUneven = 1.25;
         const std::vector<FlowColumn>& columns = band.columns;
         std::vector<double> widths;
@@ -181,7 +163,7 @@ class DocumentArranger {
         const auto isSameSize = [&](const DocumentSection& section) {
             return IsSamePaper(section, sheet) && section.isMirrored == sheet.isMirrored;
         };
-        TextColumn sides = band.columns.front().sides;
+        Span sides = band.columns.front().sides;
         for (const FlowColumn& column : band.columns)
             sides = {std::min(sides.left, column.sides.left), std::max(sides.right, column.sides.right)};
         const bool isAlone = columns == 1;
@@ -256,33 +238,27 @@ class DocumentArranger {
     void CountLines(std::vector<FlowBand>& bands) const {
         const NumberedLines& lines = numberedLines_[page_];
         if (document_.lineNumberStep == 1) {
-            for (FlowBand& band : bands) {
-                for (FlowColumn& column : band.columns) {
-                    for (FlowBlock& block : column.blocks) {
-                        block.text.block.isNotCounted = std::ranges::none_of(
-                            lines.numbers, [&](double y) { return y > block.top && y < block.bottom; });
-                    }
-                }
-            }
+            ForEachBlock(bands, [&](FlowBlock& block) {
+                const auto isOwn = [&](double y) { return y > block.top && y < block.bottom; };
+                if (block.Text()) block.Text()->block.isNotCounted = std::ranges::none_of(lines.numbers, isOwn);
+            });
         }
         for (const double y : lines.empty) AddEmptyLine(y, bands);
     }
     // Between two blocks, or below them where there is room.
     void AddEmptyLine(double y, std::vector<FlowBand>& bands) const {
-        FlowBlock line;
-        line.text.size = measures_.bodySize;
-        line.text.lines = 1;
-        line.text.block.pitch = measures_.pitches.Of(measures_.bodySize);
-        line.top = y - 0.8 * measures_.bodySize;
-        line.bottom = y + 0.2 * measures_.bodySize;
+        PlacedParagraph line;
+        line.size = measures_.bodySize;
+        line.lines = 1;
+        line.block.pitch = measures_.pitches.Of(line.size);
         for (FlowBand& band : bands) {
             if (band.columns.size() > 1) continue;
             std::vector<FlowBlock>& blocks = band.columns[0].blocks;
             const auto next = std::ranges::find_if(blocks, [&](const FlowBlock& block) { return block.bottom > y; });
             if (next != blocks.end() && next->top < y) return;
-            const bool isLast = &band == &bands.back() && y + 2 * line.text.block.pitch < measures_.bottom;
+            const bool isLast = &band == &bands.back() && y + 2 * line.block.pitch < measures_.bottom;
             if (next == blocks.end() && !isLast) continue;
-            blocks.insert(next, std::move(line));
+            blocks.insert(next, {std::move(line), y - 0.8 * line.size, y + 0.2 * line.size});
             return;
         }
     }
@@ -294,7 +270,6 @@ class DocumentArranger {
 
     // With their picture, where that had to give way.
     void ScaleTextsOn(const PictureBlock& picture, const PageSheet& sheet) {
-        if (picture.page == 0) return;
         const double width = sheet.pictures[static_cast<size_t>(picture.picture)].box.Width();
         if (width <= 0 || picture.width >= width) return;
         const double scale = picture.width / width;
@@ -325,17 +300,13 @@ class DocumentArranger {
         // What stands in the margin of this page alone.
         std::vector<FlowBlock> hung;
         for (ParagraphBlock& text : heads_.texts[page_]) {
-            PlacedParagraph& placed = hung.emplace_back().text;
+            PlacedParagraph& placed = *hung.emplace_back().Text();
             placed.lines = 1;
             placed.size = text.pieces.empty() ? measures_.bodySize : text.pieces[0].look.size;
             placed.block = std::move(text);
         }
-        for (PictureBlock& picture : heads_.pictures[page_]) {
-            FlowBlock& block = hung.emplace_back();
-            block.kind = FlowBlock::Kind::Picture;
-            block.picture = std::move(picture);
-        }
-        if (!hung.empty()) HangOnPaper(std::move(hung), sheet.height / 2, bands);
+        for (PictureBlock& picture : heads_.pictures[page_]) hung.push_back({std::move(picture)});
+        if (!hung.empty()) HangOnPage(std::move(hung), bands);
         PageRoom room = measures_.rooms[static_cast<size_t>(heads_.kinds[page_])];
         room.top = std::max(room.top, heads_.bottoms[page_]);
         // Where a page that ends there flows over, one with a line or two comes behind it. On a slide a line or two may
@@ -346,11 +317,9 @@ class DocumentArranger {
         if (areLettersSpaced_ && endsThere) spare = std::max(spare, kGrowth * (measures_.bottom - measures_.top));
         const double end = measures_.pages == 1 ? measures_.height - BottomOfSinglePage() : room.bottom;
         const double widest = FitIntoPage(bands, {room.top, end - spare}, measures_.bodySize, endsThere);
-        for (const FlowBand& band : bands) {
-            for (const FlowColumn& column : band.columns) {
-                for (const FlowBlock& block : column.blocks) ScaleTextsOn(block.picture, sheet);
-            }
-        }
+        ForEachBlock(bands, [&](const FlowBlock& block) {
+            if (block.Picture()) ScaleTextsOn(*block.Picture(), sheet);
+        });
         const bool hasBlocks = !bands.empty() && !bands[0].columns[0].blocks.empty();
         if (ways_[page_] != PageWay::Usual || (page_ > 0 && ways_[page_ - 1] != PageWay::Usual)) {
             joiner_.Close();
@@ -416,23 +385,26 @@ class DocumentArranger {
         constexpr double kLeast = 3;
         if (section.columns != 1 || band.isWholePage) return;
         for (FlowBlock& block : band.columns[0].blocks) {
-            double& end = block.text.block.end;  // beyond the side, where it is less than 0
+            if (!block.Text()) continue;
+            double& end = block.Text()->block.end;  // beyond the side, where it is less than 0
             end = end < 0 || end > measures_.hair ? end - measures_.hair : 0;
         }
-        const TextColumn& sides = band.columns[0].sides;
+        const Span& sides = band.columns[0].sides;
         const double before = sides.left - section.start, behind = section.width - section.end - sides.right;
         if (before > -kLeast) return;
         for (FlowBlock& block : band.columns[0].blocks) {
-            ParagraphBlock& text = block.text.block;
+            if (block.Table()) block.Table()->block.start += before;
+            if (PictureBlock* picture = block.Picture();
+                picture && !picture->isOnPaper && picture->align == ParagraphBlock::Align::Start)
+                picture->start += before;
+            if (!block.Text()) continue;
+            ParagraphBlock& text = block.Text()->block;
             const bool isCentered = text.align == ParagraphBlock::Align::Center;
             if (text.align != ParagraphBlock::Align::End) text.start += before;
             if (isCentered || text.end > 0)
                 text.end = isCentered ? text.end + behind : std::max(text.end + behind, 0.0);
             for (TabStop& tab : text.tabs) tab.position += before;
             for (BlockGround& ground : text.grounds) ground.start += ground.isOnPaper ? 0 : before;
-            block.table.block.start += before;
-            if (!block.picture.isOnPaper && block.picture.align == ParagraphBlock::Align::Start)
-                block.picture.start += before;
         }
     }
 
@@ -445,7 +417,8 @@ class DocumentArranger {
             (section.width - section.start - section.end - (section.columns - 1) * section.gap) / section.columns;
         for (FlowColumn& column : band.columns) {
             for (FlowBlock& block : column.blocks) {
-                ParagraphBlock& text = block.text.block;
+                if (!block.Text()) continue;
+                ParagraphBlock& text = block.Text()->block;
                 if (width - text.start > kLeast * width) continue;
                 text.start = std::min(text.start, std::max(width / 2, 0.0));
                 text.indent = std::max(text.indent, -text.start);
@@ -468,14 +441,11 @@ class DocumentArranger {
 
     static std::vector<std::vector<BlockPiece>*> TextsOf(std::vector<FlowBand>& bands) {
         std::vector<std::vector<BlockPiece>*> texts;
-        for (FlowBand& band : bands) {
-            for (FlowColumn& column : band.columns) {
-                for (FlowBlock& block : column.blocks) {
-                    texts.push_back(&block.text.block.pieces);
-                    ForEachParagraphOf(block.table.block, [&](ParagraphBlock& text) { texts.push_back(&text.pieces); });
-                }
-            }
-        }
+        const auto add = [&](ParagraphBlock& text) { texts.push_back(&text.pieces); };
+        ForEachBlock(bands, [&](FlowBlock& block) {
+            if (block.Text()) add(block.Text()->block);
+            if (block.Table()) ForEachParagraphOf(block.Table()->block, add);
+        });
         return texts;
     }
     // Whether no mark refers to any of them: then they are text, and its lines have to be read as such.
@@ -522,11 +492,12 @@ class DocumentArranger {
         for (FoundNote& note : notes) {
             FlowBlock& block = rest.emplace_back();
             block.top = block.bottom = rest.size() > 1 ? (&block - 1)->bottom : measures_.bottom;
-            block.text.size = note.pieces[0].look.size;
-            block.text.lines = 1;
-            block.text.block.readsLeft = sheet.isMirrored;
+            PlacedParagraph& text = *block.Text();
+            text.size = note.pieces[0].look.size;
+            text.lines = 1;
+            text.block.readsLeft = sheet.isMirrored;
             if (!note.mark.empty()) note.pieces.insert(note.pieces.begin(), {note.mark + u" ", note.pieces[0].look});
-            block.text.block.pieces = std::move(note.pieces);
+            text.block.pieces = std::move(note.pieces);
         }
     }
 
@@ -540,7 +511,7 @@ class DocumentArranger {
     LinkedPlaces places_;
     BlockJoiner joiner_{document_, measures_, tags_, places_, ledger_};
     std::vector<NumberedLines> numberedLines_;  // of the pages
-    std::vector<TextColumn> columns_;           // with which the last page ended
+    std::vector<Span> columns_;                 // with which the last page ended
     std::vector<std::u16string> waitingMarks_;
     std::vector<std::pair<int32_t, SheetComment>> comments_;  // by their pages
     size_t page_ = 0, section_ = 0;
@@ -566,8 +537,11 @@ bool MakePlainer(const std::vector<WordLedger::Pages>& faults, std::vector<PageW
 
 }  // namespace
 
-DocumentBlocks ArrangeSheets(std::vector<PageSheet> sheets, const std::vector<ContentTag>& tags) {
+DocumentBlocks ArrangeSheets(std::vector<Sheet> read, const std::vector<ContentTag>& tags) {
     constexpr int kMostTries = 4;  // a page that is plainer may change those behind it
+    std::vector<PageSheet> sheets;
+    for (Sheet& sheet : read) sheets.emplace_back(std::move(sheet));
+    read.clear();
     std::vector<PageWay> ways(sheets.size());
     for (int tries = 1;; ++tries) {
         DocumentArranger arranger(sheets, tags, ways);

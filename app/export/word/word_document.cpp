@@ -28,7 +28,7 @@ using tavro::ParagraphBlock;
 constexpr char kFolder[] = "word/", kDocumentPart[] = "word/document.xml", kType[] = "wordprocessingml.";
 
 struct ReadPage {
-    tavro::PageSheet sheet;
+    tavro::Sheet sheet;
     std::vector<std::string> pictures, pictureGrounds, grounds;  // files
 };
 
@@ -58,7 +58,7 @@ class WordDocumentWriter {
     WordDocumentWriter(tavro::Handle document, const std::u16string& path) : document_(document), package_(path) {}
 
     ExportResult Write(const PageProgress& goOn) {
-        std::vector<tavro::PageSheet> sheets;
+        std::vector<tavro::Sheet> sheets;
         const int32_t count = tavro::pdfPageCount(document_);
         OrderedWork<ReadPage> pages(count, [this](int32_t number) { return ReadPageOf(document_, number); });
         for (int32_t number = 1; number <= count; ++number) {
@@ -84,8 +84,8 @@ class WordDocumentWriter {
     }
 
   private:
-    void Note(const tavro::PageSheet& sheet) {
-        using Look = tavro::PageSheet::Look;
+    void Note(const tavro::Sheet& sheet) {
+        using Look = tavro::Sheet::Look;
         if (sheet.look == Look::Tangled) tangled_.push_back(sheet.page);
         if (sheet.look == Look::Scan && sheet.words.empty()) scans_.push_back(sheet.page);
         if (tavro::LacksCharacters(sheet.glyphs, sheet.unreadable)) withLostLetters_.push_back(sheet.page);
@@ -123,7 +123,7 @@ class WordDocumentWriter {
         return place->second;
     }
 
-    StoredPicture FindPicture(const tavro::PictureBlock& picture) const {
+    StoredPicture FindPicture(const tavro::ShownPicture& picture) const {
         const auto place = pictures_.find({picture.page, picture.picture});
         return place == pictures_.end() ? StoredPicture() : place->second;
     }
@@ -152,7 +152,7 @@ class WordDocumentWriter {
         if (!blocks.footnotes.empty()) WriteFootnotes(blocks);
         if (!blocks.comments.empty()) WriteComments(blocks);
 
-        WordText text(blocks, drawings_, [this](const tavro::PictureBlock& picture) { return FindPicture(picture); });
+        WordText text(blocks, drawings_, [this](const tavro::ShownPicture& picture) { return FindPicture(picture); });
         std::string body;
         for (size_t i = 0; i < blocks.sections.size(); ++i) {
             const bool isLast = i + 1 == blocks.sections.size();
@@ -186,7 +186,7 @@ class WordDocumentWriter {
             return text && text->kind == ParagraphBlock::Kind::Heading;
         };
         const std::span others = std::span(blocks).subspan(next, std::min(kMostHeadings, blocks.size() - next));
-        return std::visit([](const auto& one) { return one.startsPage; }, blocks[next]) ||
+        return BaseOf(blocks[next]).startsPage ||
                (others.size() == kMostHeadings && std::ranges::all_of(others, isHeading));
     }
 
@@ -202,10 +202,9 @@ class WordDocumentWriter {
             // A table has no room above it by itself.
             const auto* table = isLast ? nullptr : std::get_if<tavro::TableBlock>(&blocks[i + 1]);
             const double below = isLast ? after : table ? table->before : 0;
-            if (const int32_t place = std::visit([](const auto& one) { return one.place; }, blocks[i]))
-                text.Mark(place);
-            for (const int32_t comment : std::visit([](const auto& one) { return one.comments; }, blocks[i]))
-                text.Comment(comment);
+            const tavro::BlockBase& base = BaseOf(blocks[i]);
+            if (base.place > 0) text.Mark(base.place);
+            for (const int32_t comment : base.comments) text.Comment(comment);
             if (const auto* paragraph = std::get_if<ParagraphBlock>(&blocks[i])) {
                 // Some programs leave out an empty paragraph that ends a section, and with it an empty page.
                 hasEnd = isLast && !paragraph->pieces.empty();
@@ -253,7 +252,7 @@ class WordDocumentWriter {
     }
 
     void WriteFootnotes(const DocumentBlocks& blocks) {
-        WordText text(blocks, drawings_, [](const tavro::PictureBlock&) { return StoredPicture(); });
+        WordText text(blocks, drawings_, [](const tavro::ShownPicture&) { return StoredPicture(); });
         std::string notes =
             R"(<w:footnote w:type="separator" w:id="-1"><w:p><w:r><w:separator/></w:r></w:p></w:footnote>)"
             R"(<w:footnote w:type="continuationSeparator" w:id="0"><w:p><w:r><w:continuationSeparator/></w:r></w:p></w:footnote>)";
@@ -302,7 +301,7 @@ class WordDocumentWriter {
         const double room = isHead ? running.belowHead : running.belowFoot;
         if (paragraphs.empty() && !hasPictures && margins_.empty() && room == 0) return {};
         std::string images;
-        WordText text(blocks, drawings_, [&](const tavro::PictureBlock& picture) {
+        WordText text(blocks, drawings_, [&](const tavro::ShownPicture& picture) {
             StoredPicture stored = FindPicture(picture);
             for (const std::string& id : {stored.id, stored.ground}) {
                 if (!id.empty() && images.find('"' + id + '"') == std::string::npos)

@@ -204,14 +204,9 @@ std::string WordText::Run(const BlockPiece& piece) {
             {piece.footnote, mark.empty() ? "" : R"( w:customMarkFollows="1")", TextXml(mark)});
     }
     if (piece.picture.formula) return FormulaXml(*piece.picture.formula, piece.look.size, piece.look.highlight);
-    if (const BlockPiece::Picture& picture = piece.picture; picture.page > 0) {
-        const tavro::PictureBlock block{.page = picture.page,
-                                        .picture = picture.picture,
-                                        .width = picture.width,
-                                        .height = picture.height,
-                                        .alternate = picture.alternate};
-        const StoredPicture stored = findPicture_(block);
-        return stored.id.empty() ? "" : PictureRun(Drawn(block, stored), picture.below);
+    if (piece.picture.page > 0) {
+        const StoredPicture stored = findPicture_(piece.picture);
+        return stored.id.empty() ? "" : PictureRun(Drawn(piece.picture, stored), piece.picture.below);
     }
     if (piece.field != BlockPiece::Field::None) {
         constexpr const char* kFields[] = {"", "PAGE", "NUMPAGES", "SECTIONPAGES"};
@@ -594,7 +589,7 @@ std::string WordText::Table(const tavro::TableBlock& block) {
 }
 
 // Where nobody has said what it shows, its words do, and can be found.
-WordPicture WordText::Drawn(const tavro::PictureBlock& block, const StoredPicture& picture) {
+WordPicture WordText::Drawn(const tavro::ShownPicture& block, const StoredPicture& picture) {
     WordPicture drawn{++drawings_, picture.id, block.width, block.height,
                       block.alternate.empty() ? picture.words : block.alternate};
     if (!picture.ground.empty()) {
@@ -604,7 +599,7 @@ WordPicture WordText::Drawn(const tavro::PictureBlock& block, const StoredPictur
     return drawn;
 }
 
-void WordText::AddTexts(const tavro::PictureBlock& block, WordPicture& drawn) {
+void WordText::AddTexts(const tavro::ShownPicture& block, WordPicture& drawn) {
     const auto texts = std::ranges::equal_range(document_.drawnTexts, std::pair(block.page, block.picture), {},
                                                 [](const auto& text) { return std::pair(text.page, text.picture); });
     for (const tavro::DrawnText& text : texts) {
@@ -686,7 +681,7 @@ void WordText::HangBehind(const tavro::BlockGround& ground, const ParagraphBlock
         hanging_ += FrameXml(ground);
         return;
     }
-    const tavro::PictureBlock picture{
+    const tavro::ShownPicture picture{
         .page = ground.page, .picture = PictureOfGround(ground.ground), .width = ground.width, .height = ground.height};
     const StoredPicture stored = findPicture_(picture);
     if (stored.id.empty()) return;

@@ -56,7 +56,7 @@ struct StoredPicture {
 // Writes blocks as the elements of a part. Lists are those of the numbering part, pictures those of the package.
 class WordText {
   public:
-    using FindPicture = std::function<StoredPicture(const tavro::PictureBlock&)>;
+    using FindPicture = std::function<StoredPicture(const tavro::ShownPicture&)>;
     // `drawings` counts those of all parts.
     WordText(const tavro::DocumentBlocks& document, int64_t& drawings, FindPicture findPicture)
         : document_(document), drawings_(drawings), findPicture_(std::move(findPicture)) {}
@@ -87,8 +87,8 @@ class WordText {
     void HangBehind(const tavro::BlockGround& ground, const tavro::ParagraphBlock& text);
     std::string WatermarkXml(const tavro::BlockGround& ground);
     std::string FrameXml(const tavro::BlockGround& ground);
-    WordPicture Drawn(const tavro::PictureBlock& block, const StoredPicture& picture);
-    void AddTexts(const tavro::PictureBlock& block, WordPicture& drawn);
+    WordPicture Drawn(const tavro::ShownPicture& block, const StoredPicture& picture);
+    void AddTexts(const tavro::ShownPicture& block, WordPicture& drawn);
 
     const tavro::DocumentBlocks& document_;
     tavro::BlockLook style_ = document_.body;  // that the paragraph has by itself

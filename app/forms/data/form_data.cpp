@@ -149,7 +149,9 @@ std::vector<const FormField*> WrittenFields(const FormModel& model) {
 std::string WriteFormsXfdf(const FormModel& model, std::u16string_view href) {
     XfdfFieldNode root;
     for (const FormField* field : WrittenFields(model)) {
-        InsertXfdfFieldNode(root, field->name, FieldValueList(model, *field));
+        std::vector<std::u16string> values = FieldValueList(model, *field);
+        if (values.empty()) values.emplace_back();  // nothing is chosen, where a field without a value says nothing
+        InsertXfdfFieldNode(root, field->name, std::move(values));
     }
     std::string out =
         "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n"

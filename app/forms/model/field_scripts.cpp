@@ -146,6 +146,7 @@ const char* FieldScripts::Run(const std::string& script) {
     if (!std::exchange(knowFields_, true)) {
         std::string fields;
         for (const auto& [name, records] : model_.byName) NoteField(fields, name);
+        if (!model_.deleted.empty() && !fields.empty()) fields += ",\"\":" + JsonArray(model_.deleted, JsonText);
         if (!fields.empty()) fields += '}';
         const std::string path = base::EncodeUtf8(host_.DocumentPath());
         tavro::pdfSetFormScriptValues(model_.document, fields.c_str(), path.c_str());
@@ -167,7 +168,7 @@ FieldScripts::Result FieldScripts::RunScript(const FormField& field, const std::
                               ",change:" + JsonText(event.change) + ",changeEx:" + JsonText(event.changeEx) +
                               ",selStart:" + std::to_string(event.start) + ",selEnd:" + std::to_string(event.end) +
                               ",name:\"" + event.name + "\",target:getField(" + JsonText(field.name) +
-                              ")});event.source=getField(" + JsonText(source_.empty() ? field.name : source_) + ");" +
+                              "),source:getField(" + JsonText(source_.empty() ? field.name : source_) + ")});" +
                               "Object.assign(event.target??{},{userName:" + JsonText(field.alternateName) +
                               ",required:" + (field.flags & tavro::kFieldFlagRequired ? "true" : "false") + "});\n";
     const std::u16string answer = base::Utf8CStringToWide(Run(setUp + *script + "\n;formHost.event();"));

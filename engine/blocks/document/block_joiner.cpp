@@ -15,68 +15,64 @@ namespace {
 using Align = ParagraphBlock::Align;
 
 void SetRoom(FlowBlock& block, double before, bool startsPage) {
-    const auto set = [&](auto& one, double room) {
-        one.before = std::max(room, 0.0);
-        one.startsPage = startsPage;
-    };
-    if (block.kind == FlowBlock::Kind::Text) {
-        ParagraphBlock& text = block.text.block;
+    BlockBase& base = block.Base();
+    base.startsPage = startsPage;
+    if (PlacedParagraph* placed = block.Text()) {
+        ParagraphBlock& text = placed->block;
         // The room above the texts in a frame is their own.
         if (text.margin && text.margin->isOnPaper) before = text.before;
         // One line may stand closer to the one above than those of a paragraph do. Or they stand beside each other.
-        const double above = block.text.first.above + before;
-        if (block.text.lines == 1 && before < 0 && !text.isPitchExact && above > kClosestLines * block.text.size) {
+        const double above = placed->first.above + before;
+        if (placed->lines == 1 && before < 0 && !text.isPitchExact && above > kClosestLines * placed->size) {
             constexpr double kHair = 0.25;
-            text.pitch = block.text.first.Height() + before;
-            text.isPitchExact = text.pitch < block.text.tightest - kHair;
+            text.pitch = placed->first.Height() + before;
+            text.isPitchExact = text.pitch < placed->tightest - kHair;
             if (text.isPitchExact) {
                 const LineBox tight = BoxOfTightLineAbove(above);
                 text.pitch = tight.Height();
-                block.bottom = block.text.bottom + tight.below;
+                block.bottom = placed->bottom + tight.below;
             }
         }
-        set(text, before);
-    } else if (block.kind == FlowBlock::Kind::Table) {
-        set(block.table.block, before);
-    } else {
-        set(block.picture, before);
     }
+    base.before = std::max(before, 0.0);
 }
 
 // How much of a block has to be on a page if any of it is.
 double LeastOf(const FlowBlock& block) {
     const double height = block.bottom - block.top;
-    if (block.kind == FlowBlock::Kind::Picture) return height;
-    if (block.kind == FlowBlock::Kind::Table) {
-        const std::vector<TableRowBlock>& rows = block.table.block.rows;
-        return rows.empty() ? height : std::min(height, rows[0].height);
+    if (const PlacedTable* table = block.Table()) {
+        // Headings stay with the row below.
+        const std::vector<TableRowBlock>& rows = table->block.rows;
+        return rows.size() < 2 ? height : std::min(height, rows[0].height + rows[1].height);
     }
     // Word processors leave no single line behind, and send none ahead.
     constexpr size_t kWhole = 3;
-    return block.text.lines <= kWhole ? height : std::min(height, block.text.first.Height() + block.text.block.pitch);
+    const PlacedParagraph* text = block.Text();
+    return text && text->lines > kWhole ? std::min(height, text->first.Height() + text->block.pitch) : height;
 }
 
 bool IsShort(const FlowBlock& block) {
     constexpr size_t kMostLines = 3;
-    return block.kind == FlowBlock::Kind::Text && block.text.lines <= kMostLines;
+    return block.Text() && block.Text()->lines <= kMostLines;
 }
 
 // It goes over to the next page with what it stands above.
 FlowBlock EmptyLineOf(double top, double bottom) {
-    FlowBlock line;
-    line.text.block.keepsNext = true;
-    line.top = top;
-    line.bottom = bottom;
-    line.text.lines = 1;
-    line.text.first.above = bottom - top;
-    line.text.block.pitch = bottom - top;
-    line.text.block.isPitchExact = true;
-    return line;
+    PlacedParagraph line;
+    line.lines = 1;
+    line.first.above = line.block.pitch = bottom - top;
+    line.block.isPitchExact = line.block.keepsNext = true;
+    return {std::move(line), top, bottom};
 }
 
 // Blocks of one kind have about the same room above them.
-std::tuple<FlowBlock::Kind, double, bool> KindOf(const FlowBlock& block) {
-    return {block.kind, block.text.size, block.text.start.isBold};
+std::tuple<size_t, double, bool> KindOf(const FlowBlock& block) {
+    const PlacedParagraph* text = block.Text();
+    return {block.content.index(), text ? text->size : 0, text && text->start.isBold};
+}
+
+size_t LinesOf(const FlowBlock& block) {
+    return block.Text() ? block.Text()->lines : 0;
 }
 
 }  // namespace
@@ -94,16 +90,14 @@ void BlockJoiner::BeginPage(size_t page, const PageRoom& room, double inkTop, do
 void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool startsPage, bool startsColumn,
                             const PageSheet& sheet, double bottom) {
     startsColumn_ = startsColumn;
-    if (startsPage && start_ == PageStart::Other && last_.kind == FlowBlock::Kind::Text) Close();
-    constexpr double kMostRoom = 5;  // in lines, for what has to stay together
-    roomBefore_ = startsPage ? lastEnd_ - lastBottom_ : 0;
-    hadRoom_ = roomBefore_ > kMostRoom * measures_.pitches.Of(measures_.bodySize);
+    if (startsPage && start_ == PageStart::Other && last_.Text()) Close();
+    beginsAnew_ = startsPage && start_ != PageStart::GoesOn;
     size_t first = 0;
     const size_t linesBefore = linesInColumn_;
     if (!column.blocks.empty() && Continue(column.blocks[0])) {
         const FlowBlock& block = column.blocks[0];
-        linesInColumn_ = block.text.lines;
-        last_.text.block.hasLoneLine |= std::min(linesBefore, linesInColumn_) == 1;
+        linesInColumn_ = LinesOf(block);
+        if (PlacedParagraph* text = last_.Text()) text->block.hasLoneLine |= std::min(linesBefore, linesInColumn_) == 1;
         bottom = block.bottom;
         AddPlace(sheet, {column.sides.left, block.top, column.sides.right, block.bottom});
         first = 1;
@@ -129,14 +123,14 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
             if (room > kWideRoom) free += room;
         }
         const bool isAtTop = i == 0 && startsPage;
-        linesInColumn_ = block.text.lines;
+        linesInColumn_ = LinesOf(block);
         const bool isInNewSection = section.blocks.empty() && !hasLast_ && section.startsPage;
         const bool isNewPage = isAtTop && !isInNewSection && start_ != PageStart::GoesOn;
         // A heading at the foot of a column stays there.
-        if (i == 0 && !startsPage && bottom < 0 && hasLast_) last_.text.block.endsPage = true;
+        if (i == 0 && !startsPage && bottom < 0 && hasLast_) last_.Base().endsPage = true;
         if (isAtTop && !isInNewSection && !isNewPage) {
-            last_.text.block.endsPage = last_.picture.endsPage = true;
-            block.text.block.keepsNext = HasRoomForAlone(block);
+            last_.Base().endsPage = true;
+            if (PlacedParagraph* text = block.Text()) text->block.keepsNext = HasRoomForAlone(block);
             // A title has such room by itself.
             const double empty = MayBeHeading(block) ? 0 : std::min(EmptyRoomAbove(block), widest_);
             if (empty > 0) {
@@ -147,7 +141,8 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
         const bool isLowered = isNewPage || (isAtTop && isInNewSection);
         // It has gone over to this page by itself, and does so again.
         constexpr double kHair = 2;
-        const double height = block.text.block.keepsNext ? HeightWithNext(column, i) : LeastOf(block);
+        const bool keepsNext = block.Text() && block.Text()->block.keepsNext;
+        const double height = keepsNext ? HeightWithNext(column, i) : LeastOf(block);
         double least = isAtTop ? std::max(lastEnd_ - lastBottom_ - height + kHair, 0.0) : 0;
         // Some programs keep the room above it.
         if (const double lowered = block.top - pageTop_; isAtTop && lowered > kHair)
@@ -165,7 +160,7 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
     free_ = std::max(free_, free);
 }
 
-void BlockJoiner::HoldFigure(FlowBlock& figure, const TextColumn& sides, const PageSheet& sheet, double before) {
+void BlockJoiner::HoldFigure(FlowBlock& figure, const Span& sides, const PageSheet& sheet, double before) {
     const Rect box{sides.left, figure.top, sides.right, figure.bottom};
     places_.Add(sheet, box, {into_, document_.sections[into_].blocks.size() + 1 + figures_.size()});
     SetRoom(figure, before, false);
@@ -178,13 +173,13 @@ void BlockJoiner::HoldFigure(FlowBlock& figure, const TextColumn& sides, const P
 size_t BlockJoiner::EndOfOpenText(const std::vector<FlowBlock>& blocks, size_t first) const {
     constexpr size_t kMostLines = 6;
     constexpr double kSmaller = 0.4, kMostRoom = 5, kGap = 1.5;  // the last two of the size of letters
-    const auto isFigure = [&](size_t i) { return i < blocks.size() && blocks[i].kind != FlowBlock::Kind::Text; };
+    const auto isFigure = [&](size_t i) { return i < blocks.size() && !blocks[i].Text(); };
     bool needsGap = false;
     for (size_t i = blocks.size(); i > 0 && i + 1 > first; --i) {
         const size_t place = i - 1;
-        if (blocks[place].isPage || blocks[place].picture.isWholePage) break;
+        if (blocks[place].IsWholePage()) break;
         if (isFigure(place)) continue;
-        const PlacedParagraph& text = place < first ? last_.text : blocks[place].text;
+        const PlacedParagraph& text = *(place < first ? last_ : blocks[place]).Text();
         if (text.block.margin) break;
         const bool isSmall = text.size < measures_.bodySize - kSmaller;
         const std::vector<BlockPiece>& pieces = text.block.pieces;
@@ -226,8 +221,8 @@ size_t BlockJoiner::SkipFigures(FlowColumn& column, const PageSheet& sheet, doub
 // doesn't, the number of all blocks if there is nothing else.
 size_t BlockJoiner::FindBehindFigures(const std::vector<FlowBlock>& blocks) const {
     constexpr size_t kMostLines = 6;  // of such a text
-    if (!hasLast_ || last_.kind != FlowBlock::Kind::Text || last_.text.lines < 2) return 0;
-    const std::vector<BlockPiece>& pieces = last_.text.block.pieces;
+    if (!hasLast_ || LinesOf(last_) < 2) return 0;
+    const std::vector<BlockPiece>& pieces = last_.Text()->block.pieces;
     constexpr std::u16string_view kEnds = u".:!?", kClosing = u"\"')]»”’“";
     constexpr char16_t kLastWithCase = 0x58F;  // of the alphabets that have small letters
     if (pieces.empty()) return 0;
@@ -235,22 +230,21 @@ size_t BlockJoiner::FindBehindFigures(const std::vector<FlowBlock>& blocks) cons
     if (end == std::u16string::npos || kEnds.find(pieces.back().text[end]) != kEnds.npos) return 0;
     size_t figures = 0;
     for (size_t i = 0; i < blocks.size(); ++i) {
-        const FlowBlock& block = blocks[i];
-        if (block.kind != FlowBlock::Kind::Text) {
-            figures += block.picture.isWholePage ? 0 : 1;
+        const PlacedParagraph* text = blocks[i].Text();
+        if (!text) {
+            figures += !blocks[i].IsWholePage();
             continue;
         }
-        const char16_t letter = block.text.block.pieces.empty() || block.text.block.pieces[0].text.empty()
-                                    ? u'\0'
-                                    : block.text.block.pieces[0].text[0];
+        const std::vector<BlockPiece>& own = text->block.pieces;
+        const char16_t letter = own.empty() || own[0].text.empty() ? u'\0' : own[0].text[0];
         const bool isSmall =
             letter < kLastWithCase && base::IsLetterOrDigit(letter) && base::FoldCase(letter) == letter;
-        if (figures > 0 && isSmall && std::abs(block.text.size - last_.text.size) < 0.3) return i;
-        const auto isFigure = [&](size_t k) { return k < blocks.size() && blocks[k].kind != FlowBlock::Kind::Text; };
+        if (figures > 0 && isSmall && std::abs(text->size - last_.Text()->size) < 0.3) return i;
+        const auto isFigure = [&](size_t k) { return k < blocks.size() && !blocks[k].Text(); };
         const bool isBeside = isFigure(i - 1) || isFigure(i + 1) || isFigure(i - 2);
-        if (block.text.lines > kMostLines || !isBeside) return 0;
+        if (text->lines > kMostLines || !isBeside) return 0;
     }
-    return figures > 0 && !hadRoom_ ? blocks.size() : 0;
+    return figures > 0 && !beginsAnew_ ? blocks.size() : 0;
 }
 
 void BlockJoiner::AddPlace(const PageSheet& sheet, const Rect& box) {
@@ -266,13 +260,13 @@ std::vector<std::vector<BlockPiece>*> BlockJoiner::LastTexts() {
             if (auto* text = std::get_if<ParagraphBlock>(&blocks[i])) texts.push_back(&text->pieces);
         }
     }
-    if (hasLast_) texts.push_back(&last_.text.block.pieces);
+    if (hasLast_ && last_.Text()) texts.push_back(&last_.Text()->block.pieces);
     return texts;
 }
 
 void BlockJoiner::SetStart(PageStart byWords, const FlowColumn& column) {
     start_ = byWords;
-    if (column.blocks[0].isPage || column.blocks[0].picture.isWholePage) start_ = PageStart::Other;
+    if (column.blocks[0].IsWholePage()) start_ = PageStart::Other;
     // Only blocks tell how much room they would have needed on the page before.
     if (start_ != PageStart::GoesOn && start_ != PageStart::Heading && start_ != PageStart::Room) return;
     // Texts that are spread over a page, as on a cover, fill it by themselves.
@@ -287,7 +281,7 @@ double BlockJoiner::HeightWithNext(const FlowColumn& column, size_t i) const {
     constexpr size_t kMostHeadings = 4;
     size_t last = i;
     while (last + 1 < column.blocks.size() && last < i + kMostHeadings &&
-           (column.blocks[last].picture.isBeside ||
+           ((column.blocks[last].Picture() && column.blocks[last].IsHung()) ||
             (last == i ? IsShort(column.blocks[i]) : MayBeHeading(column.blocks[last]))))
         ++last;
     return column.blocks[last].top - column.blocks[i].top + LeastOf(column.blocks[last]);
@@ -321,8 +315,8 @@ double BlockJoiner::EmptyRoomAbove(const FlowBlock& block) const {
 
 bool BlockJoiner::MayBeHeading(const FlowBlock& block) const {
     constexpr size_t kMostLines = 2;
-    return block.kind == FlowBlock::Kind::Text && block.text.lines <= kMostLines &&
-           (block.text.start.isBold || block.text.size > measures_.bodySize);
+    const PlacedParagraph* text = block.Text();
+    return text && text->lines <= kMostLines && (text->start.isBold || text->size > measures_.bodySize);
 }
 
 // As between others of its kind before. At the top of a page there is none.
@@ -334,17 +328,16 @@ double BlockJoiner::UsualRoomAbove(const FlowBlock& block) const {
 // Whether a block goes on with the one that the column before ended with.
 bool BlockJoiner::Continue(FlowBlock& block) {
     if (!hasLast_) return false;
-    if (block.kind == FlowBlock::Kind::Table && last_.kind == FlowBlock::Kind::Table) {
-        const std::optional<std::u16string> repeated = JoinTables(last_.table, block.table, roomBefore_);
+    if (block.Table() && last_.Table()) {
+        const std::optional<std::u16string> repeated = JoinTables(*last_.Table(), *block.Table(), beginsAnew_);
         if (!repeated) return false;
-        last_.table.block.isDivided = true;
+        last_.Table()->block.isDivided = true;
         ledger_.Book(page_, *repeated);
         ledger_.Join(last_.page, page_);
         return true;
     }
-    if (block.kind != FlowBlock::Kind::Text || last_.kind != FlowBlock::Kind::Text) return false;
-    if (block.text.block.margin || last_.text.block.margin) return false;
-    PlacedParagraph &before = last_.text, &text = block.text;
+    if (!block.IsOwnText() || !last_.IsOwnText()) return false;
+    PlacedParagraph &before = *last_.Text(), &text = *block.Text();
     const auto hasText = [](const ParagraphBlock& one) {
         return std::ranges::any_of(one.pieces, [](const BlockPiece& piece) {
             return piece.picture.page == 0 &&
@@ -363,7 +356,7 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     const bool isIndented = text.isIndented && before.block.kind != ParagraphBlock::Kind::Item;
     const bool isTaggedAsOne = text.firstTag && text.firstTag == before.lastTag;
     if (EndsParagraph(before.end, text.start,
-                      {.isIndented = isIndented, .isTaggedAsOne = isTaggedAsOne, .hasRoomBetween = hadRoom_}))
+                      {.isIndented = isIndented, .isTaggedAsOne = isTaggedAsOne, .hasRoomBetween = beginsAnew_}))
         return false;
     JoinPieces(before.block.pieces, std::move(text.block.pieces));
     std::ranges::move(text.block.grounds, std::back_inserter(before.block.grounds));
@@ -390,8 +383,7 @@ void BlockJoiner::Push(FlowBlock block, double before, bool startsPage) {
     SetRoom(block, before, startsPage);
     last_ = std::move(block);
     last_.page = page_;
-    last_.text.block.startsColumn = last_.table.block.startsColumn = last_.picture.startsColumn = startsColumn_;
-    startsColumn_ = false;
+    last_.Base().startsColumn = std::exchange(startsColumn_, false);
     hasLast_ = true;
     into_ = document_.sections.size() - 1;
 }
@@ -405,23 +397,22 @@ void BlockJoiner::Close() {
 }
 
 void BlockJoiner::Write(FlowBlock block) {
-    ledger_.Book(block.page, block.text.block);
-    ForEachParagraphOf(block.table.block, [&](const ParagraphBlock& text) { ledger_.Book(block.page, text); });
     std::vector<DocumentBlock>& blocks = document_.sections[into_].blocks;
-    const auto alternateOf = [&](int32_t page, int32_t mark) {
-        const ContentTag* tag = FindTag(tags_, page, mark);
-        return tag && tag->alternate ? *tag->alternate : std::u16string();
+    const auto book = [&](const ParagraphBlock& text) { ledger_.Book(block.page, text); };
+    const auto explain = [&](ShownPicture& picture) {
+        const ContentTag* tag = picture.page > 0 ? FindTag(tags_, picture.page, picture.mark) : nullptr;
+        if (tag && tag->alternate) picture.alternate = *tag->alternate;
     };
-    if (block.kind == FlowBlock::Kind::Text) {
-        for (BlockPiece& piece : block.text.block.pieces) {
-            if (piece.picture.page > 0) piece.picture.alternate = alternateOf(piece.picture.page, piece.picture.mark);
-        }
-        blocks.emplace_back(std::move(block.text.block));
-    } else if (block.kind == FlowBlock::Kind::Table) {
-        blocks.emplace_back(std::move(block.table.block));
+    if (PlacedParagraph* text = block.Text()) {
+        book(text->block);
+        for (BlockPiece& piece : text->block.pieces) explain(piece.picture);
+        blocks.emplace_back(std::move(text->block));
+    } else if (PlacedTable* table = block.Table()) {
+        ForEachParagraphOf(table->block, book);
+        blocks.emplace_back(std::move(table->block));
     } else {
-        block.picture.alternate = alternateOf(block.picture.page, block.pictureMark);
-        blocks.emplace_back(std::move(block.picture));
+        explain(*block.Picture());
+        blocks.emplace_back(std::move(*block.Picture()));
     }
 }
 

@@ -25,18 +25,15 @@ void SetRoomOfTops(DocumentBlocks& document, const std::vector<TopBlock>& tops, 
         return Kind{0, text->kind, text->level, isHeading ? 0 : std::llround(2 * text->pieces[0].look.size),
                     !isHeading && text->indent > 0};
     };
-    const auto roomOf = [](DocumentBlock& block) -> double& {
-        return std::visit([](auto& one) -> double& { return one.before; }, block);
-    };
     std::set<std::pair<size_t, size_t>> places;
     for (const TopBlock& top : tops) places.emplace(top.section, top.block);
     std::map<Kind, std::vector<base::WeightedValue>> rooms;
     for (size_t section = 0; section < document.sections.size(); ++section) {
         std::vector<DocumentBlock>& blocks = document.sections[section].blocks;
         for (size_t i = 1; i < blocks.size(); ++i) {
-            if (places.contains({section, i}) || std::visit([](const auto& one) { return one.startsPage; }, blocks[i]))
-                continue;
-            rooms[kindOf(blocks[i])].push_back({roomOf(blocks[i]), 1});
+            const BlockBase& base = BaseOf(blocks[i]);
+            if (!places.contains({section, i}) && !base.startsPage)
+                rooms[kindOf(blocks[i])].push_back({base.before, 1});
         }
     }
     std::map<Kind, double> usual;
@@ -47,11 +44,11 @@ void SetRoomOfTops(DocumentBlocks& document, const std::vector<TopBlock>& tops, 
         const auto isFigure = [&](size_t k) {
             return k < blocks.size() && !std::holds_alternative<ParagraphBlock>(blocks[k]);
         };
+        double& before = BaseOf(blocks[i]).before;
         const auto room = usual.find(kindOf(blocks[i]));
-        if (room != usual.end()) roomOf(blocks[i]) = room->second;
-        roomOf(blocks[i]) = std::max(roomOf(blocks[i]), least);
+        before = std::max(room == usual.end() ? before : room->second, least);
         // With what is written above it
-        if (isFigure(i) || isFigure(i + 1)) roomOf(blocks[i]) = std::max(roomOf(blocks[i]), bodySize);
+        if (isFigure(i) || isFigure(i + 1)) before = std::max(before, bodySize);
     }
 }
 

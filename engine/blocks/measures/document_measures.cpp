@@ -22,10 +22,7 @@ DocumentMeasures MeasureLetters(const std::vector<PageSheet>& sheets) {
     std::map<double, double> sizes, sizesOfPrograms;
     const size_t step = std::max<size_t>(sheets.size() / 300, 1);
     for (size_t i = 0; i < sheets.size(); i += step) {
-        WordIndices words(sheets[i].words.size());
-        std::iota(words.begin(), words.end(), 0u);
-        if (words.empty()) continue;
-        measures.pitches.Add(LinesOfWords(sheets[i], std::move(words)));
+        measures.pitches.Add(sheets[i].lines);
         for (uint32_t k = 0; k < sheets[i].words.size(); ++k) {
             const SheetWord& word = sheets[i].words[k];
             const bool isOfProgram = IsFixedWidth(LookOfWord(sheets[i], k).font);
@@ -79,13 +76,13 @@ std::optional<double> NearestShared(std::vector<double> lefts) {
 }
 
 // Between which sides the text of a paper runs, with the lines of all its pages.
-void SetSides(const std::vector<TextColumn>& lines, DocumentMeasures& measures) {
+void SetSides(const std::vector<Span>& lines, DocumentMeasures& measures) {
     std::vector<double> lefts, rights;
-    for (const TextColumn& line : lines) {
+    for (const Span& line : lines) {
         lefts.push_back(line.left);
         rights.push_back(line.right);
     }
-    TextColumn sides{At(lefts, lefts.size() > 100 ? 0.01 : 0), At(rights, rights.size() > 100 ? 0.99 : 1)};
+    Span sides{At(lefts, lefts.size() > 100 ? 0.01 : 0), At(rights, rights.size() > 100 ? 0.99 : 1)};
     sides.left = NearestShared(lefts).value_or(sides.left);
     std::ranges::sort(rights);
     if (rights.size() > 100) sides.right = FarthestShared(rights).value_or(sides.right);
@@ -130,13 +127,13 @@ bool AreSlides(const DocumentMeasures& measures) {
 
 // Lines that are all centred, as on a certificate, don't tell how wide the text may be: a longer name has to find its
 // room, too.
-void WidenCentredText(const std::vector<TextColumn>& texts, DocumentMeasures& measures) {
+void WidenCentredText(const std::vector<Span>& texts, DocumentMeasures& measures) {
     constexpr double kSame = 2, kUsualMargin = 57, kLargestMargin = 0.15;  // the last of the page
-    const auto isCentred = [&](const TextColumn& text) {
+    const auto isCentred = [&](const Span& text) {
         return std::abs(text.left + text.right - measures.width) < 2 * kSame;
     };
-    const double left = std::ranges::min(texts, {}, &TextColumn::left).left;
-    const auto widest = std::ranges::count_if(texts, [&](const TextColumn& one) { return one.left < left + kSame; });
+    const double left = std::ranges::min(texts, {}, &Span::left).left;
+    const auto widest = std::ranges::count_if(texts, [&](const Span& one) { return one.left < left + kSame; });
     if (!std::ranges::all_of(texts, isCentred) || 2 * widest > std::ssize(texts)) return;
     const double margin = std::min(kUsualMargin, kLargestMargin * measures.width);
     measures.sides.left = std::min(measures.sides.left, margin);
@@ -148,19 +145,16 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
                   DocumentMeasures& measures) {
     std::array<std::vector<PageExtent>, 4> pages;  // by their kinds
     std::vector<double> tops;
-    std::vector<TextColumn> texts, rows;  // rows of tables, which may be wider than the text, and of several columns
-    std::vector<TextColumn> cells;        // the tables around those of lines
-    bool goesOn = false;                  // text from one page to the next
-    PageExtent* last = nullptr;           // the page before, if it ended with a long line
-    constexpr double kTitle = 1.15;       // of the size of the text
-    size_t titles = 0;                    // pages that begin with one
+    std::vector<Span> texts, rows;   // rows of tables, which may be wider than the text, and of several columns
+    std::vector<Span> cells;         // the tables around those of lines
+    bool goesOn = false;             // text from one page to the next
+    PageExtent* last = nullptr;      // the page before, if it ended with a long line
+    constexpr double kTitle = 1.15;  // of the size of the text
+    size_t titles = 0;               // pages that begin with one
     for (const PageSheet& sheet : sheets) {
         if (!IsSamePaper(sheet, measures) || sheet.look != PageSheet::Look::Text) continue;
-        WordIndices words(sheet.words.size());
-        std::iota(words.begin(), words.end(), 0u);
-        std::erase_if(words, [&](uint32_t i) { return sheet.words[i].isInMargin; });
-        if (words.empty()) continue;
-        const std::vector<SheetLine> lines = LinesOfWords(sheet, std::move(words));
+        const std::vector<SheetLine>& lines = sheet.lines;
+        if (lines.empty()) continue;
         constexpr size_t kLeastRules = 4;
         const std::vector<TableGrid> grids =
             sheet.rules.size() < kLeastRules ? std::vector<TableGrid>() : FindGrids(sheet);

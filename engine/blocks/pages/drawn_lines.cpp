@@ -28,9 +28,8 @@ bool IsFree(const PageSheet& sheet, const std::vector<FlowBand>& bands, const Re
     for (const FlowBand& band : bands) {
         for (const FlowColumn& column : band.columns) {
             const auto isOther = [&](const FlowBlock& block) {
-                return block.kind != FlowBlock::Kind::Text && line.y1 > block.top - kThickest &&
-                       line.y0 < block.bottom + kThickest && line.x0 < column.sides.right &&
-                       line.x1 > column.sides.left;
+                return !block.Text() && line.y1 > block.top - kThickest && line.y0 < block.bottom + kThickest &&
+                       line.x0 < column.sides.right && line.x1 > column.sides.left;
             };
             if (std::ranges::any_of(column.blocks, isOther)) return false;
         }
@@ -57,10 +56,12 @@ class LineAdder {
         for (const auto line : {&ParagraphBlock::lineAbove, &ParagraphBlock::lineBelow}) {
             for (size_t i = 1; i < column_.blocks.size(); ++i) {
                 constexpr double kOther = 0.125;
-                const std::optional<DrawnLine>& above = column_.blocks[i - 1].text.block.*line;
-                std::optional<DrawnLine>& own = column_.blocks[i].text.block.*line;
-                if (above && own && std::abs(above->thickness - own->thickness) < kOther)
-                    own->thickness = above->thickness + (i % 2 ? kOther : -kOther);
+                const PlacedParagraph* above = column_.blocks[i - 1].Text();
+                PlacedParagraph* text = column_.blocks[i].Text();
+                if (!above || !text || !(above->block.*line) || !(text->block.*line)) continue;
+                const double thickness = (above->block.*line)->thickness;
+                double& own = (text->block.*line)->thickness;
+                if (std::abs(thickness - own) < kOther) own = thickness + (i % 2 ? kOther : -kOther);
             }
         }
     }
@@ -69,7 +70,7 @@ class LineAdder {
     // Uneven lines of text may all end before their side.
     bool IsOwn(const Rect& line) const {
         constexpr double kReach = 8, kBeyond = 0.1;  // the last one of the column
-        const TextColumn& sides = column_.sides;
+        const Span& sides = column_.sides;
         const bool isOfNotes =
             !column_.notes.empty() && (column_.blocks.empty() || line.y0 > column_.blocks.back().top);
         return !isOfNotes && line.x0 > sides.left - kReach && line.x0 < sides.right &&
@@ -77,21 +78,22 @@ class LineAdder {
                line.y0 < bottom_;
     }
 
-    static bool IsPlain(const FlowBlock& block) { return IsText(block) && block.text.block.frame == 0; }
+    // The text of a block, if it may have a line.
+    static PlacedParagraph* PlainText(FlowBlock& block) {
+        return block.Text() && block.Text()->block.frame == 0 ? block.Text() : nullptr;
+    }
 
     // Some are only there for a line.
-    static bool IsLined(const FlowBlock& block) {
-        const std::vector<TabStop>& tabs = block.text.block.tabs;
-        return block.text.block.lineBelow || std::ranges::any_of(tabs, [](const TabStop& tab) { return tab.hasLine; });
+    static bool IsLined(const ParagraphBlock& text) {
+        return text.lineBelow || std::ranges::any_of(text.tabs, [](const TabStop& tab) { return tab.hasLine; });
     }
 
     // `following` is where the next row stands.
     void AddRow(std::vector<Rect> lines, double following) {
         const double y = (lines[0].y0 + lines[0].y1) / 2;
         std::vector<FlowBlock>& blocks = column_.blocks;
-        const auto next = std::ranges::find_if(blocks, [&](const FlowBlock& block) {
-            return !block.text.block.margin && (block.top + block.bottom) / 2 > y;
-        });
+        const auto next =
+            std::ranges::find_if(blocks, [&](const FlowBlock& block) { return (block.top + block.bottom) / 2 > y; });
         const double above = next == blocks.begin() ? -HUGE_VAL : std::prev(next)->bottom;
         const double below = next == blocks.end() ? HUGE_VAL : next->top;
         // Through a text of several lines
@@ -99,15 +101,16 @@ class LineAdder {
         constexpr double kNear = 1.2, kWhole = 0.9;  // of the size of letters, and of the column
         const bool isWhole =
             lines.size() == 1 && lines[0].Width() > kWhole * (column_.sides.right - column_.sides.left);
-        if (isWhole && next != blocks.begin() && IsPlain(*std::prev(next)) && !IsLined(*std::prev(next)) &&
-            y - above < std::min(kNear * std::prev(next)->text.size, 2 * (below - y) + 1)) {
-            BeginAt(lines[0].x0, std::prev(next)->text);
-            std::prev(next)->text.block.lineBelow = LineAt(sheet_, lines[0], y - above);
+        PlacedParagraph* const before = next == blocks.begin() ? nullptr : PlainText(*std::prev(next));
+        PlacedParagraph* const behind = next == blocks.end() ? nullptr : PlainText(*next);
+        if (isWhole && before && !IsLined(before->block) &&
+            y - above < std::min(kNear * before->size, 2 * (below - y) + 1)) {
+            BeginAt(lines[0].x0, *before);
+            before->block.lineBelow = LineAt(sheet_, lines[0], y - above);
             std::prev(next)->bottom = std::max(above, y);
-        } else if (isWhole && next != blocks.end() && IsPlain(*next) && following > below &&
-                   below - y < kNear * next->text.size) {
-            BeginAt(lines[0].x0, next->text);
-            next->text.block.lineAbove = LineAt(sheet_, lines[0], below - y);
+        } else if (isWhole && behind && following > below && below - y < kNear * behind->size) {
+            BeginAt(lines[0].x0, *behind);
+            behind->block.lineAbove = LineAt(sheet_, lines[0], below - y);
             next->top = std::min(below, y);
         } else if (constexpr double kLeast = 0.6; y - above > kLeast * bodySize_) {  // or else it is below words
             blocks.insert(next, LineOf(lines, std::min(y - above, bodySize_)));
@@ -128,10 +131,10 @@ class LineAdder {
 
     // Tabs draw it, so that several may stand beside each other.
     FlowBlock LineOf(const std::vector<Rect>& lines, double room) const {
-        FlowBlock block;
+        PlacedParagraph placed;
         constexpr double kLetters = 0.8, kPitch = 1.2;
         const double size = kLetters * room, y = lines[0].y0;
-        ParagraphBlock& text = block.text.block;
+        ParagraphBlock& text = placed.block;
         BlockPiece piece;
         piece.look.size = size;
         piece.look.color = static_cast<uint32_t>(std::max<int64_t>(ColorOfLines(sheet_, lines[0]), 0));
@@ -149,11 +152,9 @@ class LineAdder {
         }
         text.pieces.push_back(std::move(piece));
         text.pitch = kPitch * size;
-        block.text.size = size;
-        block.text.lines = 1;
-        block.top = y - size;
-        block.bottom = y;
-        return block;
+        placed.size = size;
+        placed.lines = 1;
+        return {std::move(placed), y - size, y};
     }
 
     const PageSheet& sheet_;

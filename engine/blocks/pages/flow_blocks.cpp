@@ -1,49 +1,32 @@
 #include "engine/blocks/pages/flow_blocks.h"
 
-#include <cmath>
 #include <utility>
 
 namespace tavro {
 
+BlockBase& FlowBlock::Base() {
+    if (PlacedParagraph* text = Text()) return text->block;
+    if (PlacedTable* table = Table()) return table->block;
+    return *Picture();
+}
+
 Rect BoxOf(const FlowBlock& block) {
-    if (block.kind == FlowBlock::Kind::Table) return block.table.box;
-    return {block.picture.start, block.top, block.picture.start + block.picture.width, block.bottom};
+    if (const PlacedTable* table = block.Table()) return table->box;
+    const PictureBlock* picture = block.Picture();
+    return picture ? Rect{picture->start, block.top, picture->start + picture->width, block.bottom} : Rect{};
 }
 
 FlowBlock TextBlockOf(PlacedParagraph paragraph) {
     FlowBlock block;
     block.top = paragraph.top - paragraph.first.above;
     block.bottom = paragraph.bottom + paragraph.last.below;
-    block.text = std::move(paragraph);
+    block.content = std::move(paragraph);
     return block;
 }
 
-double FlowPlace::Top() const {
-    if (index > 0) return (*blocks)[index - 1].bottom;
-    return blocks->empty() ? 0 : (*blocks)[0].top;
-}
-
-FlowPlace NearestPlace(std::vector<FlowBand>& bands,
-                       const std::function<double(const FlowColumn&, size_t, bool)>& distance) {
-    FlowPlace place;
-    double nearest = HUGE_VAL;
-    for (FlowBand& band : bands) {
-        for (FlowColumn& column : band.columns) {
-            for (size_t i = 0; i < column.blocks.size(); ++i) {
-                if (IsWithinFrame(column.blocks, i)) continue;
-                const double own = distance(column, i, &band == &bands[0] && i == 0);
-                if (own >= nearest) continue;
-                nearest = own;
-                place = {&column.blocks, i};
-            }
-        }
-    }
-    return place;
-}
-
 bool IsWithinFrame(const std::vector<FlowBlock>& blocks, size_t i) {
-    const int32_t frame = blocks[i].text.block.frame;
-    return i > 0 && frame > 0 && blocks[i - 1].text.block.frame == frame;
+    const auto frameOf = [](const FlowBlock& block) { return block.Text() ? block.Text()->block.frame : 0; };
+    return i > 0 && frameOf(blocks[i]) > 0 && frameOf(blocks[i]) == frameOf(blocks[i - 1]);
 }
 
 }  // namespace tavro

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <functional>
+#include <algorithm>
+#include <variant>
 #include <vector>
 
 #include "engine/blocks/pages/footnotes.h"
@@ -11,25 +12,32 @@ namespace tavro {
 
 // A block and where it stands on its page.
 struct FlowBlock {
-    enum class Kind : uint8_t { Text, Table, Picture } kind = Kind::Text;
-    PlacedParagraph text = {};
-    PlacedTable table = {};
-    PictureBlock picture = {};
-    int32_t pictureMark = -1;
+    std::variant<PlacedParagraph, PlacedTable, PictureBlock> content = {};
     double top = 0, bottom = 0;  // of its letters or box
     size_t page = 0;             // on which it begins, from 0: BlockJoiner knows
     bool isPage = false;         // nothing else stands on the page
+
+    // Null for another kind.
+    PlacedParagraph* Text() { return std::get_if<PlacedParagraph>(&content); }
+    const PlacedParagraph* Text() const { return std::get_if<PlacedParagraph>(&content); }
+    PlacedTable* Table() { return std::get_if<PlacedTable>(&content); }
+    const PlacedTable* Table() const { return std::get_if<PlacedTable>(&content); }
+    PictureBlock* Picture() { return std::get_if<PictureBlock>(&content); }
+    const PictureBlock* Picture() const { return std::get_if<PictureBlock>(&content); }
+
+    BlockBase& Base();
+    // Whether it is a text of its column, which notes in the margin aren't.
+    bool IsOwnText() const { return Text() && !Text()->block.margin; }
+    // Whether it hangs on the next text, and takes no room from its column.
+    bool IsHung() const { return Text() ? Text()->block.margin.has_value() : Picture() && Picture()->isBeside; }
+    bool IsWholePage() const { return isPage || (Picture() && Picture()->isWholePage); }
 };
-// Of its column, which notes in the margin aren't.
-inline bool IsText(const FlowBlock& block) {
-    return block.kind == FlowBlock::Kind::Text && !block.text.block.margin;
-}
 // Whether the same frame is around this text and the one before: what comes between them would make it two.
 bool IsWithinFrame(const std::vector<FlowBlock>& blocks, size_t i);
 Rect BoxOf(const FlowBlock& block);
 FlowBlock TextBlockOf(PlacedParagraph paragraph);
 struct FlowColumn {
-    TextColumn sides;
+    Span sides;
     std::vector<FlowBlock> blocks;
     std::vector<FoundNote> notes;
     double notesHeight = 0;
@@ -41,18 +49,11 @@ struct FlowBand {
     bool isParted = false;     // by a line or a colour: nothing goes on from one column to the other
     bool isWholePage = false;  // of a page that is a picture: it has the measures of its own sheet
 };
-
-// Where something may be put in front of a block.
-struct FlowPlace {
-    std::vector<FlowBlock>* blocks = nullptr;
-    size_t index = 0;
-
-    double Top() const;
-};
-// Before the nearest block, but not between those in one frame; without `blocks` when there is none. `distance` gets a
-// column, which of its blocks, and whether that may go on from the page before; it is HUGE_VAL where nothing shall be
-// put.
-FlowPlace NearestPlace(std::vector<FlowBand>& bands,
-                       const std::function<double(const FlowColumn&, size_t, bool)>& distance);
+template <class Bands, class Do>
+void ForEachBlock(Bands& bands, const Do& act) {
+    for (auto& band : bands) {
+        for (auto& column : band.columns) std::ranges::for_each(column.blocks, act);
+    }
+}
 
 }  // namespace tavro

@@ -31,7 +31,7 @@ namespace {
 
 class PageArranger {
   public:
-    PageArranger(const PageSheet& sheet, const DocumentMeasures& measures, const std::vector<TextColumn>& before,
+    PageArranger(const PageSheet& sheet, const DocumentMeasures& measures, const std::vector<Span>& before,
                  const std::vector<std::u16string>& waitingMarks, bool mayHaveNotes)
         : sheet_(sheet),
           measures_(measures),
@@ -40,23 +40,14 @@ class PageArranger {
           mayHaveNotes_(mayHaveNotes) {}
 
     std::vector<FlowBand> Arrange() {
-        WordIndices words(sheet_.words.size());
-        std::iota(words.begin(), words.end(), 0u);
+        WordIndices words = WordsOfText(sheet_);
         if (sheet_.look != PageSheet::Look::Text) return ArrangeWhole(words);
-        const auto beside =
-            std::ranges::stable_partition(words, [&](uint32_t i) { return !sheet_.words[i].isInMargin; });
-        WordIndices notes(beside.begin(), beside.end());
-        words.erase(beside.begin(), beside.end());
-        for (const uint32_t i : notes) {
-            if (const int32_t text = sheet_.words[i].sideText) sideTexts_[text].push_back(i);
-        }
-        std::erase_if(notes, [&](uint32_t i) { return sheet_.words[i].sideText > 0; });
-        for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(static_cast<int32_t>(i));
+        for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(i);
         for (const TableGrid& frame : FindFrames(sheet_)) {
             if (frame.ys.size() == 2) frames_.push_back(frame.Box());
         }
-        for (KnownTable& table : FindKnownTables(sheet_, words)) {
-            AddTable(PlaceTable(sheet_, table, measures_.pitches), words);
+        for (CellGrid& table : FindKnownTables(sheet_, words)) {
+            AddTable(TableOfCells(sheet_, table, measures_.pitches), words);
             if (!table.tag) ruled_.emplace(obstacles_.size() - 1, std::move(table));
         }
         for (PlacedTable& table : FindFramedTables(sheet_, words, measures_.pitches)) AddTable(std::move(table), words);
@@ -83,13 +74,13 @@ class PageArranger {
         HangAcross(sheet_, measures_, bands);
         AddDrawnLines(sheet_, measures_.bodySize, bands);
         for (size_t i = 0; i < sheet_.grounds.size(); ++i) HangGround(sheet_, static_cast<int32_t>(i), bands);
-        AddBeside(notes, bands);
+        AddBeside(bands);
         return bands;
     }
 
     std::vector<FlowBand> ArrangeAsText() {
         isPlain_ = true;
-        for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(static_cast<int32_t>(i));
+        for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(i);
         ColumnPart all{measures_.sides, WordIndices(sheet_.words.size()), std::vector<size_t>(obstacles_.size())};
         std::iota(all.words.begin(), all.words.end(), 0u);
         std::iota(all.obstacles.begin(), all.obstacles.end(), size_t{0});
@@ -127,7 +118,7 @@ class PageArranger {
             for (const auto& [k, other] : ruled_) {
                 const Rect left = BoxOf(obstacles_[i]), right = BoxOf(obstacles_[k]);
                 const Rect gap{left.x1, std::max(left.y0, right.y0), right.x0, std::min(left.y1, right.y1)};
-                if (gap.x1 > gap.x0 && gap.y1 > gap.y0 && !JoinedBeside(table.cells, other.cells)) gaps.push_back(gap);
+                if (gap.x1 > gap.x0 && gap.y1 > gap.y0 && !JoinedBeside(table, other)) gaps.push_back(gap);
             }
         }
         return gaps;
@@ -169,10 +160,11 @@ class PageArranger {
         const double scale = std::max(std::min((sheet_.width - 2 * kEdgeOfPicturePage) / sheet_.width,
                                                (sheet_.height - 2 * kEdgeOfPicturePage - kRoomForLine) / sheet_.height),
                                       0.1);
-        block.picture.width *= scale;
-        block.picture.height *= scale;
-        block.picture.start = 0;
-        block.picture.isWholePage = true;
+        PictureBlock& picture = *block.Picture();
+        picture.width *= scale;
+        picture.height *= scale;
+        picture.start = 0;
+        picture.isWholePage = true;
         if (words.empty()) return {whole};
         for (const PageBand& band : FindBands(sheet_, words, {}, {})) {
             for (const ColumnPart& part : band.columns) {
@@ -188,13 +180,13 @@ class PageArranger {
     void MakeRoomBelow(FlowColumn& column) const {
         constexpr double kLargest = 10, kLine = 1.25, kLeastPicture = 0.5;  // points, of the letters, and of the page
         const double width = column.sides.right - column.sides.left;
-        PictureBlock& picture = column.blocks[0].picture;
+        PictureBlock& picture = *column.blocks[0].Picture();
         double height = kLine * kLargest;
         for (size_t i = 1; i < column.blocks.size(); ++i) {
-            const FlowBlock& block = column.blocks[i];
-            if (block.kind != FlowBlock::Kind::Text) return;
+            const PlacedParagraph* text = column.blocks[i].Text();
+            if (!text) return;
             size_t letters = 0;
-            for (const BlockPiece& piece : block.text.block.pieces) letters += piece.text.size();
+            for (const BlockPiece& piece : text->block.pieces) letters += piece.text.size();
             constexpr double kLetter = 0.6;  // of its size
             height += kLine * kLargest * std::ceil(static_cast<double>(letters + 1) * kLetter * kLargest / width);
         }
@@ -206,9 +198,9 @@ class PageArranger {
         }
         for (size_t i = 1; i < column.blocks.size(); ++i) {
             FlowBlock& block = column.blocks[i];
-            ParagraphBlock& text = block.text.block;
+            ParagraphBlock& text = block.Text()->block;
             for (BlockPiece& piece : text.pieces) piece.look.size = std::min(piece.look.size, kLargest);
-            block.text.size = std::min(block.text.size, kLargest);
+            block.Text()->size = std::min(block.Text()->size, kLargest);
             text.pitch = std::min(text.pitch, kLine * kLargest);
             text.start = text.indent = text.end = 0;
             text.tabs.clear();
@@ -228,19 +220,15 @@ class PageArranger {
                                    [&](size_t i) { return BoxOf(obstacles_[i]).x1 < before_[0].right + kSame; });
     }
 
-    void AddPicture(int32_t index) {
-        const Rect& box = sheet_.pictures[static_cast<size_t>(index)].box;
-        if (box.IsEmpty() || sheet_.pictures[static_cast<size_t>(index)].isWord) return;
-        FlowBlock& block = obstacles_.emplace_back();
-        block.kind = FlowBlock::Kind::Picture;
-        block.picture.page = sheet_.page;
-        block.picture.picture = index;
-        block.pictureMark = sheet_.pictures[static_cast<size_t>(index)].mark;
-        block.picture.width = box.Width();
-        block.picture.height = box.Height();
-        block.picture.start = box.x0;
-        block.top = box.y0;
-        block.bottom = box.y1;
+    void AddPicture(size_t index) {
+        const SheetPicture& picture = sheet_.pictures[index];
+        const Rect& box = picture.box;
+        if (box.IsEmpty() || picture.isWord) return;
+        PictureBlock block;
+        static_cast<ShownPicture&>(block) = {sheet_.page, static_cast<int32_t>(index), box.Width(), box.Height(),
+                                             picture.mark};
+        block.start = box.x0;
+        obstacles_.push_back({std::move(block), box.y0, box.y1});
     }
 
     // That has nothing else in it.
@@ -258,12 +246,8 @@ class PageArranger {
     FlowBlock TableBlockOf(PlacedTable table, WordIndices& words) {
         std::ranges::sort(table.words);
         std::erase_if(words, [&](uint32_t word) { return std::ranges::binary_search(table.words, word); });
-        FlowBlock block;
-        block.kind = FlowBlock::Kind::Table;
-        block.top = table.box.y0;
-        block.bottom = table.box.y1;
-        block.table = std::move(table);
-        return block;
+        const Rect box = table.box;
+        return {std::move(table), box.y0, box.y1};
     }
     FlowBlock TitledTableOf(PlacedTable table, WordIndices& words) {
         AddTitleBesideText(table, sheet_, words, measures_.pitches);
@@ -278,22 +262,21 @@ class PageArranger {
         std::vector<size_t>& obstacles = part.obstacles;
         std::vector<SheetLine> lines;
         const auto giveBack = [&](size_t table) {
-            const WordIndices& words = obstacles_[table].table.words;
+            const WordIndices& words = obstacles_[table].Table()->words;
             part.words.insert(part.words.end(), words.begin(), words.end());
             std::ranges::sort(part.words);
         };
         const auto replace = [&](size_t table, CellGrid cells) {
             giveBack(table);
-            ruled_[table].cells = std::move(cells);
-            obstacles_[table] = TitledTableOf(PlaceTable(sheet_, ruled_[table], measures_.pitches), part.words);
+            ruled_[table] = std::move(cells);
+            obstacles_[table] = TitledTableOf(TableOfCells(sheet_, ruled_[table], measures_.pitches), part.words);
             lines.clear();
         };
         for (size_t i = 0; i < obstacles.size(); ++i) {
             if (!ruled_.contains(obstacles[i])) continue;
             for (size_t k = i + 1; k < obstacles.size();) {
                 std::optional<CellGrid> joined;
-                if (ruled_.contains(obstacles[k]))
-                    joined = JoinedBeside(ruled_[obstacles[i]].cells, ruled_[obstacles[k]].cells);
+                if (ruled_.contains(obstacles[k])) joined = JoinedBeside(ruled_[obstacles[i]], ruled_[obstacles[k]]);
                 if (!joined) {
                     ++k;
                     continue;
@@ -304,7 +287,7 @@ class PageArranger {
             }
             if (part.words.empty()) continue;
             if (lines.empty()) lines = LinesOfWords(sheet_, part.words);
-            std::optional<CellGrid> with = WithTextBeside(sheet_, ruled_[obstacles[i]].cells, lines);
+            std::optional<CellGrid> with = WithTextBeside(sheet_, ruled_[obstacles[i]], lines);
             if (with) replace(obstacles[i], std::move(*with));
         }
     }
@@ -321,11 +304,11 @@ class PageArranger {
     }
 
     // Where there is one column, it is that of all pages on this paper, unless its text reaches further.
-    TextColumn SidesOf(const ColumnPart& part, const std::vector<SheetLine>& lines, bool isAlone) const {
+    Span SidesOf(const ColumnPart& part, const std::vector<SheetLine>& lines, bool isAlone) const {
         if (!isAlone) return part.sides;
         constexpr double kNear = 3;
         constexpr size_t kFew = 2, kMany = 12;
-        TextColumn sides = measures_.sides;
+        Span sides = measures_.sides;
         std::vector<double> starts, ends;
         for (const SheetLine& line : lines) {
             if (!line.tabs.empty()) continue;
@@ -376,27 +359,26 @@ class PageArranger {
         JoinPicturesBeside(sheet_, measures_, blocks, lines, column.sides);
         std::vector<bool> haveTextBeside(blocks.size());
         for (FlowBlock& block : blocks) {
-            if (block.kind == FlowBlock::Kind::Text) continue;
+            if (block.Text()) continue;
+            PictureBlock* const picture = block.Picture();
             // What a box is for may stand before it.
-            const bool isBox = block.kind == FlowBlock::Kind::Picture &&
-                               sheet_.pictures[static_cast<size_t>(block.picture.picture)].isBox;
+            const bool isBox = picture && sheet_.pictures[static_cast<size_t>(picture->picture)].isBox;
             const bool isInMargin = IsInMargin(block, lines, column.sides);
             const bool isBeside =
-                !isInMargin &&
-                (EndLinesBeside(sheet_, BoxOf(block), lines, column.sides, isBox ? 1 : 2) ||
-                 (block.kind == FlowBlock::Kind::Picture && IsBesideTitle(BoxOf(block), lines, column.sides)));
+                !isInMargin && (EndLinesBeside(sheet_, BoxOf(block), lines, column.sides, isBox ? 1 : 2) ||
+                                (picture && IsBesideTitle(BoxOf(block), lines, column.sides)));
             haveTextBeside[static_cast<size_t>(&block - blocks.data())] = isBeside;
-            block.picture.isBeside = isBeside && block.kind == FlowBlock::Kind::Picture;
+            if (picture) picture->isBeside = isBeside;
             if (isInMargin || (!isBeside && (IsBesideTable(block, blocks) ||
                                              IsOutside(sheet_, measures_, block, lines, column.sides))))
-                PutOnPaper(sheet_, block.picture);
+                PutOnPaper(sheet_, *picture);
         }
         EndLinesInFrames(sheet_, lines);
-        for (const auto& [index, text] : sideTexts_) EndLinesBesideText(sheet_, text, lines);
+        for (const WordIndices& text : sheet_.sideTexts) EndLinesBesideText(sheet_, text, lines);
         size_t next = 0;
         std::vector<FlowBlock> beside;
         for (FlowBlock& block : blocks) {
-            if (block.picture.isBeside) {
+            if (block.IsHung()) {
                 beside.push_back(std::move(block));
                 continue;
             }
@@ -430,25 +412,22 @@ class PageArranger {
         for (PlacedParagraph& text : texts) column.blocks.push_back(TextBlockOf(std::move(text)));
     }
 
-    void AddBeside(const WordIndices& words, std::vector<FlowBand>& bands) const {
-        for (PlacedParagraph& note : MarginNotesOf(sheet_, words, measures_.pitches)) HangNote(std::move(note), bands);
-        for (const auto& [index, own] : sideTexts_) {
+    void AddBeside(std::vector<FlowBand>& bands) const {
+        for (PlacedParagraph& note : MarginNotesOf(sheet_, sheet_.notes, measures_.pitches))
+            HangOnPage({TextBlockOf(std::move(note))}, bands);
+        for (const WordIndices& own : sheet_.sideTexts) {
             std::vector<FlowBlock> hung;
             for (PlacedParagraph& text : SideTextOf(sheet_, own, measures_.pitches, frames_))
-                hung.emplace_back().text = std::move(text);
-            const double top = hung[0].text.top;
-            HangOnPaper(std::move(hung), top, bands);
+                hung.push_back(TextBlockOf(std::move(text)));
+            HangOnPage(std::move(hung), bands);
         }
     }
 
     static void Place(FlowBlock& block, const FlowColumn& column) {
         constexpr double kSame = 4, kHair = 1;
-        if (block.kind == FlowBlock::Kind::Text) return;
-        if (block.kind == FlowBlock::Kind::Table) {
-            block.table.block.start -= column.sides.left;
-            return;
-        }
-        PictureBlock& picture = block.picture;
+        if (PlacedTable* table = block.Table()) table->block.start -= column.sides.left;
+        if (!block.Picture()) return;
+        PictureBlock& picture = *block.Picture();
         const double left = picture.start - column.sides.left;
         const double right = column.sides.right - picture.start - picture.width;
         if (std::abs(left - right) < kSame && left > kSame) picture.align = ParagraphBlock::Align::Center;
@@ -459,21 +438,20 @@ class PageArranger {
 
     const PageSheet& sheet_;
     const DocumentMeasures& measures_;
-    const std::vector<TextColumn>& before_;
+    const std::vector<Span>& before_;
     const std::vector<std::u16string>& waitingMarks_;
     const bool mayHaveNotes_;
     std::vector<FlowBlock> obstacles_;
-    std::map<size_t, KnownTable> ruled_;  // those of them that are tables with lines
-    std::vector<Rect> frames_;            // around text
-    std::map<int32_t, WordIndices> sideTexts_;
+    std::map<size_t, CellGrid> ruled_;  // those of them that are tables with lines
+    std::vector<Rect> frames_;          // around text
     bool isPlain_ = false;
 };
 
 }  // namespace
 
 std::vector<FlowBand> ArrangePage(const PageSheet& sheet, const DocumentMeasures& measures,
-                                  const std::vector<TextColumn>& before,
-                                  const std::vector<std::u16string>& waitingMarks, bool mayHaveNotes) {
+                                  const std::vector<Span>& before, const std::vector<std::u16string>& waitingMarks,
+                                  bool mayHaveNotes) {
     return PageArranger(sheet, measures, before, waitingMarks, mayHaveNotes).Arrange();
 }
 

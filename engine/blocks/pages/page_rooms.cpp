@@ -10,16 +10,15 @@ namespace {
 // By how much a block becomes higher.
 double GrowthOf(const FlowBlock& block) {
     constexpr double kBorder = 0.5;
-    if (block.kind == FlowBlock::Kind::Table) {
+    if (const PlacedTable* table = block.Table()) {
         double height = kBorder;
-        for (const TableRowBlock& row : block.table.block.rows) height += row.height;
+        for (const TableRowBlock& row : table->block.rows) height += row.height;
         return std::max(height - (block.bottom - block.top), 0.0);
     }
-    if (block.kind == FlowBlock::Kind::Picture || block.text.block.margin || block.text.lines < 2) return 0;
-    const ParagraphBlock& text = block.text.block;
-    const double line = text.isPitchExact ? text.pitch : std::max(text.pitch, block.text.tightest);
-    const auto lines = static_cast<double>(block.text.lines - 1);
-    return std::max(lines * line - (block.text.bottom - block.text.top), 0.0);
+    if (!block.IsOwnText() || block.Text()->lines < 2) return 0;
+    const PlacedParagraph& text = *block.Text();
+    const double pitch = text.block.isPitchExact ? text.block.pitch : std::max(text.block.pitch, text.tightest);
+    return std::max(static_cast<double>(text.lines - 1) * pitch - (text.bottom - text.top), 0.0);
 }
 
 class PageRooms {
@@ -31,7 +30,7 @@ class PageRooms {
             for (FlowColumn& column : band.columns) {
                 double own = 0;
                 for (const FlowBlock& block : column.blocks) {
-                    if (block.picture.isOnPaper) continue;
+                    if (block.Picture() && block.Picture()->isOnPaper) continue;
                     top = std::min(top, block.top);
                     bottom = std::max(bottom, block.bottom);
                     own += GrowthOf(block);
@@ -80,13 +79,12 @@ class PageRooms {
     void AddRoomsBetween(const std::vector<FlowBlock>& blocks, bool endsThere) {
         const FlowBlock* above = nullptr;
         for (const FlowBlock& block : blocks) {
-            if (block.picture.isBeside || block.text.block.margin) continue;
+            if (block.IsHung()) continue;
             if (above) {
                 const double between = block.top - above->bottom;
                 rooms_.push_back(between);
                 // What stood beside a picture comes below it.
-                if (endsThere && (block.kind == FlowBlock::Kind::Picture || above->kind == FlowBlock::Kind::Picture))
-                    excess_ += std::max(-between, 0.0);
+                if (endsThere && (block.Picture() || above->Picture())) excess_ += std::max(-between, 0.0);
             }
             above = &block;
         }
@@ -96,15 +94,11 @@ class PageRooms {
         constexpr double kLeast = 0.9;
         std::vector<PictureBlock*> pictures;
         double height = 0;
-        for (FlowBand& band : bands_) {
-            for (FlowColumn& column : band.columns) {
-                for (FlowBlock& block : column.blocks) {
-                    if (block.kind != FlowBlock::Kind::Picture || block.picture.isBeside) continue;
-                    pictures.push_back(&block.picture);
-                    height += block.picture.height;
-                }
-            }
-        }
+        ForEachBlock(bands_, [&](FlowBlock& block) {
+            if (!block.Picture() || block.IsHung()) return;
+            pictures.push_back(block.Picture());
+            height += pictures.back()->height;
+        });
         if (height <= 0) return;
         const double scale = std::max(1 - missing / height, kLeast);
         for (PictureBlock* picture : pictures) {

@@ -8,10 +8,9 @@ namespace tavro {
 namespace {
 
 FlowBlock LineOfPictures(const PageSheet& sheet, const DocumentMeasures& measures, const std::vector<FlowBlock>& blocks,
-                         const std::vector<size_t>& row, double top, double bottom, const TextColumn& sides) {
+                         const std::vector<size_t>& row, double top, double bottom, const Span& sides) {
     constexpr double kBelow = 0.25, kGap = 1.5;  // the first one of the size of letters
-    FlowBlock line;
-    PlacedParagraph& text = line.text;
+    PlacedParagraph text;
     text.size = measures.bodySize;
     text.lines = 1;
     text.top = text.bottom = bottom - kBelow * text.size;
@@ -23,7 +22,7 @@ FlowBlock LineOfPictures(const PageSheet& sheet, const DocumentMeasures& measure
     look.size = text.size;
     double end = sides.left;
     for (const size_t i : row) {
-        const PictureBlock& picture = blocks[i].picture;
+        const PictureBlock& picture = *blocks[i].Picture();
         if (i == row.front()) {
             text.block.start = picture.start - sides.left;
         } else if (picture.start - end > kGap) {
@@ -32,24 +31,21 @@ FlowBlock LineOfPictures(const PageSheet& sheet, const DocumentMeasures& measure
         }
         text.block.pieces.push_back({.text = std::u16string(1, kPictureSign),
                                      .look = look,
-                                     .picture = {picture.page, picture.picture, picture.width, picture.height,
-                                                 blocks[i].bottom - text.bottom, blocks[i].pictureMark}});
+                                     .picture = {picture, blocks[i].bottom - text.bottom}});
         end = picture.start + picture.width;
     }
     text.block.end = std::min(sides.right - end, 0.0);
-    line.top = top;
-    line.bottom = bottom;
-    return line;
+    return {std::move(text), top, bottom};
 }
 
 }  // namespace
 
 void JoinPicturesBeside(const PageSheet& sheet, const DocumentMeasures& measures, std::vector<FlowBlock>& blocks,
-                        const std::vector<SheetLine>& lines, const TextColumn& sides) {
+                        const std::vector<SheetLine>& lines, const Span& sides) {
     constexpr double kTouch = 3;
     const auto isPicture = [&](const FlowBlock& block) {
-        return block.kind == FlowBlock::Kind::Picture && !IsBesideTable(block, blocks) &&
-               !sheet.pictures[static_cast<size_t>(block.picture.picture)].isBox;
+        return block.Picture() && !IsBesideTable(block, blocks) &&
+               !sheet.pictures[static_cast<size_t>(block.Picture()->picture)].isBox;
     };
     const auto isBeside = [&](const FlowBlock& a, const FlowBlock& b) {
         const double shared = std::min(a.bottom, b.bottom) - std::max(a.top, b.top);
@@ -72,7 +68,7 @@ void JoinPicturesBeside(const PageSheet& sheet, const DocumentMeasures& measures
                 return line.y > top && line.y - line.size / 2 < bottom;
             }))
             continue;
-        std::ranges::sort(row, {}, [&](size_t one) { return blocks[one].picture.start; });
+        std::ranges::sort(row, {}, [&](size_t one) { return blocks[one].Picture()->start; });
         blocks[first] = LineOfPictures(sheet, measures, blocks, row, top, bottom, sides);
         std::ranges::sort(row);
         for (size_t i = row.size(); i-- > 1;) blocks.erase(blocks.begin() + static_cast<ptrdiff_t>(row[i]));
@@ -80,27 +76,26 @@ void JoinPicturesBeside(const PageSheet& sheet, const DocumentMeasures& measures
 }
 
 bool IsBesideTable(const FlowBlock& picture, const std::vector<FlowBlock>& blocks) {
-    if (picture.kind != FlowBlock::Kind::Picture) return false;
+    if (!picture.Picture()) return false;
     const Rect box = BoxOf(picture);
     return std::ranges::any_of(blocks, [&](const FlowBlock& block) {
         const double shared = std::min(block.bottom, box.y1) - std::max(block.top, box.y0);
-        return block.kind == FlowBlock::Kind::Table && 2 * shared > box.Height();
+        return block.Table() && 2 * shared > box.Height();
     });
 }
 
 bool IsOutside(const PageSheet& sheet, const DocumentMeasures& measures, const FlowBlock& picture,
-               const std::vector<SheetLine>& lines, const TextColumn& sides) {
+               const std::vector<SheetLine>& lines, const Span& sides) {
     constexpr double kTouch = 3, kAbove = 12, kEdge = 12;
     const Rect box = BoxOf(picture);
-    return picture.kind == FlowBlock::Kind::Picture &&
-           (box.x0 > sides.right - kTouch || box.x1 < sides.left + kTouch ||
-            (!lines.empty() && (box.y0 < measures.top - kAbove || box.y1 > sheet.height - kEdge)));
+    return picture.Picture() && (box.x0 > sides.right - kTouch || box.x1 < sides.left + kTouch ||
+                                 (!lines.empty() && (box.y0 < measures.top - kAbove || box.y1 > sheet.height - kEdge)));
 }
 
-bool IsInMargin(const FlowBlock& picture, const std::vector<SheetLine>& lines, const TextColumn& sides) {
+bool IsInMargin(const FlowBlock& picture, const std::vector<SheetLine>& lines, const Span& sides) {
     const Rect box = BoxOf(picture);
     const double middle = (box.x0 + box.x1) / 2;
-    return picture.kind == FlowBlock::Kind::Picture && (middle > sides.right || middle < sides.left) &&
+    return picture.Picture() && (middle > sides.right || middle < sides.left) &&
            std::ranges::none_of(lines,
                                 [&](const SheetLine& line) { return line.right > box.x0 && line.left < box.x1; });
 }

@@ -54,7 +54,9 @@ TextEnd EndAmong(const std::vector<SheetLine>& lines, const std::vector<LineStar
         words += lines[i].words.size();
         if (i + 1 == lines.size()) continue;
         ++pairs;
-        full += free < starts[i + 1].need + kLeftFree * lines[i + 1].size;
+        // Lines of ideographs may end behind any of them.
+        const double size = lines[i + 1].size;
+        full += free < (starts[i + 1].isIdeograph ? size : starts[i + 1].need + kLeftFree * size);
         small += starts[i + 1].isSmallLetter;
     }
     // Hardly a line has room for the next word: they are as long as they can be. Those of programs are short.

@@ -346,13 +346,13 @@ void PieceWriter::AddWord(uint32_t index, size_t blanks) {
             const double scale = picture.formula ? 1 : std::min((word.right - word.left) / box.Width(), 1.0);
             pieces_.push_back({.text = std::u16string(TextOfWord(sheet_, index)),
                                .look = look,
-                               .picture = {.page = sheet_.page,
-                                           .picture = word.picture,
-                                           .width = scale * box.Width(),
-                                           .height = scale * box.Height(),
-                                           .below = scale * (box.y1 - word.y),
-                                           .mark = word.mark,
-                                           .formula = picture.formula}});
+                               .picture = {{.page = sheet_.page,
+                                            .picture = word.picture,
+                                            .width = scale * box.Width(),
+                                            .height = scale * box.Height(),
+                                            .mark = word.mark},
+                                           scale * (box.y1 - word.y),
+                                           picture.formula}});
             return;
         }
         if (pieces_.empty() || !(pieces_.back().look == look) || !pieces_.back().IsText())
@@ -438,7 +438,7 @@ void PieceWriter::AddLine(const SheetLine& line, size_t first) {
         AddWord(line.words[i], blanks);
     }
     // Some programs draw one behind the hyphen of a divided word, too.
-    endsWithBlank_ = sheet_.areEndedWithoutBlank && !line.words.empty() &&
+    endsWithBlank_ = sheet_.habits->areEndedWithoutBlank && !line.words.empty() &&
                      sheet_.words[line.words.back()].endsWithBlank &&
                      kHyphens.find(TextOfWord(sheet_, line.words.back()).back()) == kHyphens.npos;
 }

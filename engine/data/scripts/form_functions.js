@@ -199,12 +199,10 @@
     function AFSimple(name, a, b) {
         return calculations[name]([a, b].map(value => value === '' ? 0 : AFMakeNumber(value) ?? NaN));
     }
-    const counted = new Set();  // the totals whose fields have been here
     function AFSimple_Calculate(name, list) {
-        const fields = AFMakeArrayFromList(list).flatMap(each => getField(each)?.getArray() ?? []);
+        const names = AFMakeArrayFromList(list), fields = names.flatMap(each => getField(each)?.getArray() ?? []);
         // On a page that was taken out of its form, the number stays. Amounts that were here and are deleted are nothing.
-        if (fields.length) counted.add(event.targetName);
-        else if (!counted.has(event.targetName)) return;
+        if (!fields.length && !names.some(formHost.wasDeleted)) return;
         const result = Number(calculations[name](fields.length ? fields.map(addend) : [0]).toPrecision(15));
         if (isNaN(result)) incomplete.add(event.targetName);
         else incomplete.delete(event.targetName);

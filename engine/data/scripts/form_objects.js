@@ -4,24 +4,32 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
 
 (function (doc) {
     'use strict';
-    const {parse, stringify} = JSON, {askUser} = doc;
+    const {parse, stringify} = JSON, {askUser, makeEqualNull} = doc;
     delete doc.askUser;
+    delete doc.makeEqualNull;
     // By name, what is known of each field: its value, and what pdfSetFormScriptFields lists. Texts are read when a
     // script asks for a field. `before` is what the script has overwritten: what it did counts only when it is handed
     // in again.
     let records, unread, changed, before, alerts, log, fields, style, about = {properties: {}};
+    // Fields that have gone with their pages, and what the script that runs has asked for. See beginWithGaps.
+    let deleted, asked, fillsGaps;
 
     const nothing = function () {};
     const functions = names => Object.fromEntries(names.split(' ').map(name => [name, nothing]));
     const hidden = 1, visible = 0;
     const allRecords = () => {
         if (unread.length) style = undefined;
-        while (unread.length) Object.assign(records, parse(unread.shift()));
+        while (unread.length) {
+            const {'': gone = [], ...news} = parse(unread.shift());
+            gone.forEach(name => deleted.add(name));
+            Object.assign(records, news);
+        }
         return records;
     };
     function recordOf(name) {
         const known = allRecords()[name];
-        return typeof known === 'object' ? known : (records[name] = {value: known ?? ''});
+        if (typeof known === 'object') return known;
+        return known === undefined ? {value: ''} : (records[name] = {value: known});
     }
     const namesBelow = name => Object.keys(allRecords()).filter(each => each.startsWith(name + '.'));
     // A text that looks like a number is one only when nothing is lost: no zero at the front, no plus, no digit.
@@ -167,10 +175,23 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
     Object.assign(Field.prototype, functions('setFocus setAction buttonSetCaption buttonSetIcon buttonImportIcon ' +
                                              'setLock signatureSetSeedValue setExportValues signatureSign'));
 
+    // Stands for a field that isn't there: an empty one, which counts nothing where its reader is a number.
+    class Gap extends Field {
+        get value() {
+            const {value, style} = recordOf(event.targetName);
+            return style !== undefined || typeof numberOrText(value) === 'number' ? 0 : '';
+        }
+        set value(value) {}
+    }
+    const wasDeleted = name => allRecords() && [...deleted].some(each => each === name || each.startsWith(name + '.'));
     getField = function (name) {
         name = String(name);
         if (!fields.has(name) && (name in allRecords() || namesBelow(name).length)) fields.set(name, new Field(name));
-        return fields.get(name) ?? null;
+        const field = fields.get(name);
+        if (event.target && name !== event.targetName) asked.forOthers ||= !!field || wasDeleted(name);
+        if (field) return field;
+        asked.forGaps = true;
+        return fillsGaps ? makeEqualNull(new Gap(name)) : null;
     };
     getNthFieldName = index => Object.keys(allRecords()).sort()[index] ?? null;
     Object.defineProperty(doc, 'numFields', {get: () => Object.keys(allRecords()).length});
@@ -191,7 +212,10 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
         // What asks for more than OK waits for the user's answer.
         alert(message, icon = 0, buttons = 0) {
             const {cMsg = message, nIcon = icon, nType = buttons} = Object(message);
-            if (Number(nType)) return askUser(String(cMsg), Number(nIcon), Number(nType));
+            if (Number(nType)) {
+                asked.user = true;
+                return askUser(String(cMsg), Number(nIcon), Number(nType));
+            }
             formHost.tell('The form says: ' + cMsg);
             return 1;
         },
@@ -226,6 +250,7 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
         setValues(text) {
             records = Object.create(null);
             before = Object.create(null);
+            deleted = new Set();
             unread = text ? [text] : [];
         },
         // The document's own properties are its global variables. Where its scripts have made others of them, these stay.
@@ -243,6 +268,8 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
             before = Object.create(null);
             changed = new Map();
             fields = new Map();
+            asked = {};
+            fillsGaps = false;
             alerts = [];
             log = [];
             event = {
@@ -251,8 +278,19 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
                 get targetName() { return this.target?.name ?? ''; },
             };
         },
+        // A field that isn't there is null, and a script that doesn't expect this ends: a total would stay as it was
+        // when a page has gone. Such a script runs again, with gaps for these fields, and counts when it finds others.
+        // One that compares with "Off" may mean a box, which can't be told any more.
+        beginWithGaps(script) {
+            const mayMeanBox = script.includes("'Off'") || script.includes('"Off"');
+            if (!event.target || !asked.forGaps || asked.user || mayMeanBox) return false;
+            formHost.begin('');
+            return fillsGaps = true;
+        },
+        wasDeleted,
         // How a field's script has left its event.
         event() {
+            if (fillsGaps && !asked.forOthers) throw new TypeError('None of its fields is there');
             const text = value => event.name === 'Format' ? textOf(value) : textFor(value, event.targetName);
             return stringify([[String(!!event.rc), textOf(event.change), ...[event.value].flat().map(text)]]);
         },

@@ -132,7 +132,7 @@ void Folder::CheckMayChange(const std::string& name, const File& before) const {
                hasHeard("Insert into | " + InEntryField(base::AbsolutePath(file)) + " |");
     };
     const auto isIt = [&](const std::string& file) { return file == name || base::SamePath(file, name); };
-    if (hasHeard("already exist")) return;
+    if (hasHeard("already exist") || hasHeard(" has been renamed to " + name + " since")) return;
     for (const std::string& each : AllNames()) {
         if (isIt(each) && isNamed(each)) return;
     }

@@ -314,6 +314,20 @@ TEST_F(Filling, ATotalIsRightWhenAPageWithAnAmountGoesOrComesBack) {
     EXPECT_EQ(Value(u"sum") + " " + std::to_string(PageCount()), "10 1");
 }
 
+// In a filled-in file that was only opened, nothing has been calculated yet.
+TEST_F(Filling, ATotalIsNothingWhenAllItsAmountsGoWithTheirPage) {
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[5 0 R 6 0 R]/CO[6 0 R]>>>>",
+                   "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 300 300]>>",
+                   "<</Type/Page/Parent 2 0 R/Annots[6 0 R]>>", "<</Type/Page/Parent 2 0 R/Annots[5 0 R]>>",
+                   "<</Subtype/Widget/F 4/FT/Tx/T(a)/V(20)/Rect[20 270 180 290]>>",
+                   "<</Subtype/Widget/F 4/FT/Tx/T(sum)/V(20)/Rect[20 20 180 40]/AA<<" +
+                       Script("C", "AFSimple_Calculate('SUM', 'a')") + ">>>>"}));
+    Run({"wait 100", "command f-pages-delete", "set Pages = 2", "press Delete", "press Yes"});
+    EXPECT_EQ(Value(u"sum"), "0");
+    Run({"key Ctrl+Z"});
+    EXPECT_EQ(Value(u"sum"), "20");
+}
+
 TEST_F(Filling, WhatIsPastedIntoOneLineBecomesOne) {
     Open(FormOfRows({Text("zip", "", "/MaxLen 5"), Text("street")}));
     CopyText(u"12345\r\n");

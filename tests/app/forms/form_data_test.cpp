@@ -192,13 +192,14 @@ TEST_F(FormData, OfTwoHalvesComesTogether) {
     Open(OrderForm());
     Run({"page 1 click 100 60", "type theirs", "key Tab", "command f-form-export-file", "file " + Path("half.xfdf")});
     Open(OrderForm(), "own.pdf");
-    Run({"page 1 click 100 280", "type mine", "key Tab", "command f-form-import", "file " + Path("half.xfdf"),
-         "expect 1 field(s) are filled in here and empty in the file.", "press No"});
-    EXPECT_EQ(Value(u"buyer.name") + " " + Value(u"notes"), "mine theirs");
+    const auto values = [] { return Value(u"buyer.name") + " " + Value(u"extras") + " " + Value(u"notes"); };
+    Run({"page 1 click 100 280", "type mine", "key Tab", "page 1 click 60 130", "key Enter", "command f-form-import",
+         "file " + Path("half.xfdf"), "expect 2 field(s) are filled in here and empty in the file.", "press No"});
+    EXPECT_EQ(values(), "mine a theirs");
     Run({"command f-form-import", "file " + Path("half.xfdf"), "press Yes"});
-    EXPECT_EQ(Value(u"buyer.name") + " " + Value(u"notes"), " theirs");
+    EXPECT_EQ(values(), "  theirs");
     Run({"key Ctrl+Z"});
-    EXPECT_EQ(Value(u"buyer.name") + " " + Value(u"notes"), "mine theirs");
+    EXPECT_EQ(values(), "mine a theirs");
 }
 
 TEST_F(FormData, ComesWithTheCommentsOfItsFile) {

@@ -105,6 +105,20 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {330, 588, "at noon"}},
          "The heading of this paper runs over the width of all of it.\nPhone 1555 at Bristol\tFax 1556 or by a letter\n"
          "Notwithstanding 1557\tFax 1558\tat noon\n"},
+        {"entries of an index begin small, also where their first word would hardly have fitted above",
+         {{72, 640, "The harbour was measured by all of the residents who had a"},
+          {72, 628, "train to it on that Saturday, and so was the old library of"},
+          {72, 616, "the town, which the committee had visited on an evening and"},
+          {72, 604, "found closed."},
+          {72, 580, "lamps of the harbour, 12"},
+          {72, 568, "libraries, 14"},
+          {72, 556, "residents who went to many a harbour on a Saturday, 25"},
+          {72, 544, "sea, 27"},
+          {72, 532, "trains, 31"}},
+         "The harbour was measured by all of the residents who had a train to it on that Saturday, and so was the old "
+         "library of the town, which the committee had visited on an evening and found closed.\n"
+         "lamps of the harbour, 12\nlibraries, 14\nresidents who went to many a harbour on a Saturday, 25\nsea, 27\n"
+         "trains, 31\n"},
         {"raised letters make room above their line",
          {{72, 640, "The fields of all of the magnets were measured by residents"},
           {72, 628, "who went there on trains, and the unit of them is a tesla."},
@@ -518,36 +532,56 @@ TEST(Blocks, ABoldLineByItselfIsNotTheEndOfTheTextAboveIt) {
     EXPECT_EQ(found("Hugo comes."), " Hugo comes.\nHow many lamps there may be.\n");
 }
 
-// Chinese has no blanks: its lines end where the next sign has no room, and a comma behind the last one stands in the
-// margin.
-TEST(Blocks, LinesOfIdeographsHoldAsManyAsTheyDid) {
-    constexpr double kSpacing = 0.75, kSize = 9, kSide = 90;
-    PageSheet sheet;
+// Lines of ideographs, with so much room behind each.
+Sheet SheetOfIdeographs(const std::vector<std::u16string>& lines, double size, double spacing) {
+    constexpr double kSide = 90;
+    Sheet sheet;
     sheet.page = 1;
     sheet.width = 595;
     sheet.height = 842;
-    sheet.looks.push_back({.font = u"SimSun", .size = kSize});
+    sheet.looks.push_back({.font = u"SimSun", .size = size});
     sheet.lookStarts.push_back({0, 0});
+    for (const std::u16string& line : lines) {
+        SheetWord word;
+        word.start = static_cast<uint32_t>(sheet.text.size());
+        sheet.text += line;
+        word.end = static_cast<uint32_t>(sheet.text.size());
+        word.left = static_cast<float>(kSide);
+        word.right = static_cast<float>(kSide + static_cast<double>(line.size()) * (size + spacing) - spacing);
+        word.y = static_cast<float>(100 + 15 * sheet.words.size());
+        word.size = static_cast<float>(size);
+        sheet.words.push_back(word);
+    }
+    return sheet;
+}
+
+// Chinese has no blanks: its lines end where the next sign has no room, and a comma behind the last one stands in the
+// margin.
+TEST(Blocks, LinesOfIdeographsHoldAsManyAsTheyDid) {
+    constexpr double kSpacing = 0.75, kSize = 9;
+    std::vector<std::u16string> lines;
     for (int i = 0; i < 12; ++i) {
         const bool isLast = i % 4 == 3, hangs = i % 4 == 1;
         const size_t count = isLast ? 12 : hangs ? 43 : 42;
-        SheetWord word;
-        word.start = static_cast<uint32_t>(sheet.text.size());
-        sheet.text.append(count - 1, static_cast<char16_t>(0x4E00 + i))
-            .append(1, hangs || isLast ? u'\uFF0C' : u'\u4E8C');
-        word.end = static_cast<uint32_t>(sheet.text.size());
-        word.left = static_cast<float>(kSide);
-        word.right = static_cast<float>(kSide + static_cast<double>(count) * (kSize + kSpacing) - kSpacing);
-        word.y = static_cast<float>(100 + 15 * i);
-        word.size = static_cast<float>(kSize);
-        sheet.words.push_back(word);
+        lines.push_back(std::u16string(count - 1, static_cast<char16_t>(0x4E00 + i)) +
+                        (hangs || isLast ? u'\uFF0C' : u'\u4E8C'));
     }
-    const DocumentBlocks document = ArrangeSheets({sheet});
+    const DocumentBlocks document = ArrangeSheets({SheetOfIdeographs(lines, kSize, kSpacing)});
     EXPECT_NEAR(document.body.spacing, kSpacing, 0.03);
     const DocumentSection& section = document.sections.at(0);
     const double width = section.width - section.start - section.end;
     EXPECT_GT(width, 42 * (kSize + kSpacing) - kSpacing);
     EXPECT_LT(width, 43 * (kSize + kSpacing) - kSpacing);
+}
+
+// Most titles of a list leave room for two ideographs more, or for three. Only those that are full may go on.
+TEST(Blocks, ShortLinesOfIdeographsStayLines) {
+    std::vector<std::u16string> titles;
+    for (const size_t count : {14, 15, 17, 14, 15, 11, 14, 15, 17, 15, 14, 10, 17, 14, 15, 14})
+        titles.emplace_back(count, static_cast<char16_t>(0x4E00 + titles.size()));
+    const DocumentBlocks document = ArrangeSheets({SheetOfIdeographs(titles, 10.5, 0)});
+    const auto full = static_cast<size_t>(std::ranges::count(titles, 17u, &std::u16string::size));
+    EXPECT_GE(document.sections.at(0).blocks.size(), titles.size() - full);
 }
 
 // Headings stand as far from each other as the words of a stretched line, but not all alike.
@@ -674,7 +708,7 @@ TEST(Blocks, SignaturesMayReachOutOfTheText) {
 
 // Between Arabic texts an English one has its full stop at the right.
 TEST(Blocks, ATextMayRunTheOtherWayThanItsPage) {
-    PageSheet sheet{.page = 1, .width = 500, .height = 700, .isMirrored = true};
+    Sheet sheet{.page = 1, .width = 500, .height = 700, .isMirrored = true};
     sheet.looks = {{.font = u"Arial", .size = 10}};
     sheet.lookStarts = {{0, 0}};
     for (const std::u16string text : {u"\u0643\u062A\u0627\u0628", u"Lamps.", u"\u0628\u0644\u062F"}) {

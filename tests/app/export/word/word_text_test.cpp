@@ -16,14 +16,17 @@ struct WordTexts : testing::Test {
 
     tavro::DocumentBlocks document;
     int64_t drawings = 0;
-    WordText text{document, drawings, [](const tavro::PictureBlock&) { return StoredPicture{.id = "rId1"}; }};
+    WordText text{document, drawings, [](const tavro::ShownPicture&) { return StoredPicture{.id = "rId1"}; }};
 };
 
 }  // namespace
 
 // Its frame is as small as the note, and would hide them.
 TEST_F(WordTexts, PicturesHangOnTheTextBehindANote) {
-    EXPECT_EQ(text.Picture({.page = 1, .width = 90, .height = 90, .isBeside = true}), "");
+    tavro::PictureBlock picture;
+    picture.width = picture.height = 90;
+    picture.isBeside = true;
+    EXPECT_EQ(text.Picture(picture), "");
     tavro::ParagraphBlock note = TextOf(u"Note");
     note.margin = tavro::MarginPlace{.start = 20, .width = 30, .offset = 0};
     EXPECT_FALSE(Has(text.Paragraph(note), "<w:drawing>"));
