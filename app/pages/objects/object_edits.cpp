@@ -201,25 +201,44 @@ std::optional<tavro::Matrix> TurnToLevel(const PageObject& text) {
     return kClockwise[(static_cast<int>(quarters) % 4 + 4) % 4];
 }
 
-// Lines of the page's content that are drawn through a text or right beneath it, and reach no further than its words.
-// Those of tables and forms do.
+// Whether a line or a ground belongs to a table, a form or a frame: it reaches beyond the words, and as far as one of
+// another row, or stands against an upright line.
+bool IsOfCell(const tavro::Rect& rule, const tavro::Rect& words, const std::vector<tavro::Rect>& paths) {
+    constexpr double kSame = 0.3, kTouching = 1;  // points
+    if (rule.x0 > words.x0 - kSame && rule.x1 < words.x1 + kSame) return false;
+    return std::ranges::any_of(paths, [&](const tavro::Rect& path) {
+        const bool isInOtherRow = path.y0 > rule.y1 - kSame || path.y1 < rule.y0 + kSame,
+                   isAsWide = std::abs(path.x0 - rule.x0) < kSame && std::abs(path.x1 - rule.x1) < kSame,
+                   isUpright = path.Width() < kTouching && 2 * path.Height() > words.Height();
+        const double away = std::min(std::abs(path.x0 - rule.x0), std::abs(path.x1 - rule.x1));
+        return isUpright ? away < kTouching && path.y0 < rule.y1 + kTouching && path.y1 > rule.y0 - kTouching
+                         : isInOtherRow && isAsWide;
+    });
+}
+
+// Lines of the page's content that are drawn through a text or right beneath it, and the ground that highlights it.
+// They reach no further than its words.
 std::vector<tavro::Rect> RulesOf(const PickedObject& text) {
-    constexpr double kThickest = 0.15, kShortest = 0.3, kOverhang = 0.25, kLowest = -0.2, kHighest = 0.7;
-    std::vector<tavro::Rect> rules;
+    constexpr double kThickest = 0.15, kShortest = 0.3, kOverhang = 0.25, kLowest = -0.2, kHighest = 0.7,
+                     kLeastGround = 0.8, kHighestGround = 1.5;  // of the height of the words
     PageObjectList paths;
     const std::optional<tavro::Matrix> toLevel = TurnToLevel(text.object);
     if (text.object.kind != PageObjectKind::Text || !toLevel ||
         !LoadPageObjects(ActiveDocument(), paths, text.list->page, static_cast<uint32_t>(PageObjectKind::Path))) {
-        return rules;
+        return {};
     }
+    std::vector<tavro::Rect> boxes, rules;
+    for (const PageObject& path : paths.objects) boxes.push_back(toLevel->Apply(BoxOf(path)));
     const tavro::Rect words = toLevel->Apply(BoxOf(text.object));
     const double height = words.Height();
-    for (const PageObject& path : paths.objects) {
-        const tavro::Rect rule = toLevel->Apply(BoxOf(path));
-        const double above = ((rule.y0 + rule.y1) / 2 - words.y0) / height;
-        if (rule.Height() <= kThickest * height && rule.Width() >= kShortest * height && above > kLowest &&
-            above < kHighest && rule.x0 >= words.x0 - kOverhang * height && rule.x1 <= words.x1 + kOverhang * height) {
-            rules.push_back(BoxOf(path));
+    for (size_t i = 0; i < boxes.size(); ++i) {
+        const tavro::Rect& rule = boxes[i];
+        const double above = ((rule.y0 + rule.y1) / 2 - words.y0) / height, thickness = rule.Height() / height;
+        const bool isLine = thickness <= kThickest && above > kLowest && above < kHighest,
+                   isGround = thickness >= kLeastGround && thickness <= kHighestGround && std::abs(above - 0.5) < 0.25;
+        if ((isLine || isGround) && rule.Width() >= kShortest * height && rule.x0 >= words.x0 - kOverhang * height &&
+            rule.x1 <= words.x1 + kOverhang * height && !IsOfCell(rule, words, boxes)) {
+            rules.push_back(BoxOf(paths.objects[i]));
         }
     }
     return rules;
@@ -450,6 +469,9 @@ bool MoveObjectToPage(const PickedObject& picked, int32_t page, const tavro::Mat
     const KeptContent before({from, page});
     const Handle document = ActiveDocument();
     const MarksOfText marks = MarksOn(picked);
+    ForEachRule(document, from, marks.rules, [&](const PageObjectList& rules, const PageObject& rule) {
+        return tavro::pdfPSRMoveObjectToPage(document, rules.context, rule.record, page, &way) != 0;
+    });  // first, since each comes to lie above the others
     PageObjectList list;
     const bool isLoaded =
         LoadPageObjects(document, list, from, static_cast<uint32_t>(picked.object.kind), picked.list.get());
@@ -459,9 +481,6 @@ bool MoveObjectToPage(const PickedObject& picked, int32_t page, const tavro::Mat
         scope.Cancel();
         return false;
     }
-    ForEachRule(document, from, marks.rules, [&](const PageObjectList& rules, const PageObject& rule) {
-        return tavro::pdfPSRMoveObjectToPage(document, rules.context, rule.record, page, &way) != 0;
-    });
     before.PushUndo(kLabel, 0, TakeToPage(marks, from, page, way));
     return true;
 }
