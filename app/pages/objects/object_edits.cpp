@@ -143,7 +143,7 @@ class MovedMarks {
 };
 
 // Takes the marks to another page that lie on nothing but the text that goes there. The answer is for undo and redo.
-std::function<bool()> TakeToPage(const MarksOfText& marks, int32_t from, int32_t page, const tavro::Matrix& way) {
+std::function<bool()> TakeToPage(const MarksOfObject& marks, int32_t from, int32_t page, const tavro::Matrix& way) {
     const Handle document = ActiveDocument();
     std::vector<int32_t> gone, shown;
     for (Mark& mark : marks.lines.empty() ? std::vector<Mark>() : MarksOfPage(document, from)) {
@@ -285,7 +285,7 @@ tavro::Matrix WithoutText(const PickedObject& gone, const tavro::Rect& marked) {
 }
 
 // What lies on a text goes with it.
-void RemoveMarks(const PickedObject& text, const MarksOfText& marks, MovedMarks& changed) {
+void RemoveMarks(const PickedObject& text, const MarksOfObject& marks, MovedMarks& changed) {
     const Handle document = ActiveDocument();
     const int32_t page = text.list->page;
     ForEachRule(document, page, marks.rules, [&](const PageObjectList& rules, const PageObject& rule) {
@@ -300,6 +300,14 @@ void RemoveMarks(const PickedObject& text, const MarksOfText& marks, MovedMarks&
                                                         : std::nullopt;
         });
     }
+}
+
+// As a link does with its picture.
+bool HaveOnePlace(const tavro::Rect& one, const tavro::Rect& other) {
+    constexpr double kLeast = 0.7;
+    const auto area = [](const tavro::Rect& box) { return box.Width() * box.Height(); };
+    const tavro::Rect common = one.Intersected(other);
+    return common.Width() > 0 && common.Height() > 0 && area(common) >= kLeast * std::max(area(one), area(other));
 }
 
 // Whether a point lies on one of the text's lines.
@@ -400,31 +408,32 @@ std::pair<size_t, size_t> WordInText(const PageObjectList& list, const PageObjec
     return start < end ? std::pair(start, end) : std::pair(size_t{0}, text.size());
 }
 
-MarksOfText MarksOn(const PickedObject& text) {
-    MarksOfText marks;
-    const std::optional<PsrFindResult> match = TextOf(*text.list, text.object);
-    if (!match) return marks;
-    for (const Mark& mark : MarksOfPage(ActiveDocument(), text.list->page)) {
+MarksOfObject MarksOn(const PickedObject& picked) {
+    MarksOfObject marks;
+    const std::optional<PsrFindResult> text = TextOf(*picked.list, picked.object);
+    const auto isOn = [&](const Mark& mark, const tavro::Rect& box) {
+        return text ? IsOnText(*text, {(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2})
+                    : !tavro::IsTextMarkupType(mark.info.type) && HaveOnePlace(box, BoxOf(picked.object));
+    };
+    for (const Mark& mark : MarksOfPage(ActiveDocument(), picked.list->page)) {
         std::vector<size_t> lines;
         for (size_t i = 0; i < mark.boxes.size(); ++i) {
-            const tavro::Rect& box = mark.boxes[i];
-            if (IsOnText(*match, {(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2})) lines.push_back(i);
+            if (isOn(mark, mark.boxes[i])) lines.push_back(i);
         }
         if (!lines.empty()) marks.lines[mark.annotation] = std::move(lines);
     }
-    marks.rules = RulesOf(text);
+    marks.rules = RulesOf(picked);
     return marks;
 }
 
 namespace {
 
 // The words of a scan are still seen without the text that was recognised on them, and so are the marks on them.
-MarksOfText MarksThatGoWith(const PickedObject& picked) {
-    if (picked.object.kind != PageObjectKind::Text ||
-        tavro::pdfPSRIsTextUnseen(picked.list->context, picked.object.record)) {
-        return {};
-    }
-    MarksOfText marks = MarksOn(picked);
+MarksOfObject MarksThatGoWith(const PickedObject& picked) {
+    const bool isText = picked.object.kind == PageObjectKind::Text;
+    if (isText && tavro::pdfPSRIsTextUnseen(picked.list->context, picked.object.record)) return {};
+    MarksOfObject marks = MarksOn(picked);
+    if (!isText) return marks;
     // A line that is marked together with other texts loses its part on this one.
     const tavro::Matrix toLevel = TurnToLevel(picked.object).value_or(tavro::Matrix());
     for (const Mark& mark : MarksOfPage(ActiveDocument(), picked.list->page)) {
@@ -441,7 +450,7 @@ MarksOfText MarksThatGoWith(const PickedObject& picked) {
 }  // namespace
 
 bool TransformObjectCommand(const std::u16string& label, const PickedObject& picked, const tavro::Matrix& matrix,
-                            const MarksOfText& marks, uint64_t series, const std::optional<tavro::Point>& inForm) {
+                            const MarksOfObject& marks, uint64_t series, const std::optional<tavro::Point>& inForm) {
     const auto transform = [&](Handle document, const PageObjectList& list, const PageObject& object,
                                MovedMarks& moved) {
         if (!TransformPageObject(document, list, object, matrix)) return false;
@@ -468,7 +477,7 @@ bool MoveObjectToPage(const PickedObject& picked, int32_t page, const tavro::Mat
     scope.AddPage(page);
     const KeptContent before({from, page});
     const Handle document = ActiveDocument();
-    const MarksOfText marks = MarksOn(picked);
+    const MarksOfObject marks = MarksOn(picked);
     ForEachRule(document, from, marks.rules, [&](const PageObjectList& rules, const PageObject& rule) {
         return tavro::pdfPSRMoveObjectToPage(document, rules.context, rule.record, page, &way) != 0;
     });  // first, since each comes to lie above the others
@@ -488,7 +497,7 @@ bool MoveObjectToPage(const PickedObject& picked, int32_t page, const tavro::Mat
 bool ReplaceObjectText(const PickedObject& text, const std::u16string& newText,
                        const std::optional<tavro::Point>& inForm) {
     const bool goes = std::ranges::all_of(newText, [](char16_t unit) { return unit == u' '; });
-    const MarksOfText own = goes ? MarksThatGoWith(text) : MarksOfText();
+    const MarksOfObject own = goes ? MarksThatGoWith(text) : MarksOfObject();
     const auto replace = [&](Handle document, const PageObjectList& list, const PageObject& object, MovedMarks& marks) {
         const std::optional<PsrFindResult> match = TextOf(list, object);
         if (!match || !ReplaceMatch(document, list.context, *match, newText) ||
@@ -522,7 +531,7 @@ bool FindTextOfForm(int32_t page, tavro::Point point, PageObjectList& list) {
 }
 
 bool DeletePageObject(const PickedObject& picked) {
-    const MarksOfText own = MarksThatGoWith(picked);
+    const MarksOfObject own = MarksThatGoWith(picked);
     const auto remove = [&](Handle document, const PageObjectList& list, const PageObject& object, MovedMarks& marks) {
         if (!tavro::pdfPSRDeleteObject(list.context, object.record) ||
             !tavro::pdfPSRWriteBack(document, list.context, 0, 0)) {

@@ -593,6 +593,29 @@ TEST_F(Objects, WhatIsOnATextIsGoneWithIt) {
     }
 }
 
+TEST_F(Objects, ALinkGoesWithItsPicture) {
+    Open(PagesPdf({{"100 500 50 40 re f 300 500 150 150 re f",
+                    "/Annots[<</Subtype/Link/Rect[99 500 150 541]/A<</S/URI/URI(http://a.b)>>>>"
+                    "<</Subtype/Link/Rect[310 510 360 530]/A<</S/URI/URI(http://c.d)>>>>]"}}));
+    const auto lefts = [] {
+        std::vector<int64_t> found;
+        for (const int32_t annot : tavro::pdfGetPageAnnots(ActiveDocument(), 1)) {
+            tavro::TAnnotationInfo info;
+            EXPECT_TRUE(tavro::pdfGetAnnotInfo(ActiveDocument(), annot, &info));
+            found.push_back(std::lround(info.rect.x0));
+        }
+        return found;
+    };
+    Run({"command f-edit-object", "page 1 click 120 520 double", "set Move X (pt) = 40", "press Apply"});
+    EXPECT_EQ(lefts(), (std::vector<int64_t>{139, 310}));
+    Run({"page 1 click 160 520", "key Delete"});
+    EXPECT_EQ(lefts(), (std::vector<int64_t>{310}));
+    Run({"page 1 click 400 600", "key Delete"});  // a link that is on a part of it leads there for other reasons
+    EXPECT_EQ(lefts(), (std::vector<int64_t>{310}));
+    Run({"command f-edit-undo", "command f-edit-undo", "command f-edit-undo"});
+    EXPECT_EQ(lefts(), (std::vector<int64_t>{99, 310}));
+}
+
 TEST_F(Objects, AFrameAndTheGroundOfACellStayWholeWithoutTheirText) {
     const std::string frame = ".5 w 70 696 m 98 696 l S 70 711 m 98 711 l S 70 696 m 70 711 l S 98 696 m 98 711 l S ",
                       cells = ".9 g 200 696 28 14 re f 200 676 28 14 re f 0 g " + Line(202, 680, "cell");
