@@ -327,9 +327,10 @@ class DocumentArranger {
         if (!hung.empty()) HangOnPaper(std::move(hung), sheet.height / 2, bands);
         PageRoom room = measures_.rooms[static_cast<size_t>(heads_.kinds[page_])];
         room.top = std::max(room.top, heads_.bottoms[page_]);
-        // Where a page that ends there flows over, one with a line or two comes behind it. On a slide a line or two may
-        // take another one in a font that is hardly wider.
-        const bool endsThere = page_ + 1 == heads_.starts.size() || heads_.starts[page_ + 1] != PageStart::GoesOn;
+        // Where a page that ends there flows over, one with a line or two comes behind it. Those that had room have it
+        // still. On a slide a line or two may take another one in a font that is hardly wider.
+        const PageStart next = page_ + 1 < heads_.starts.size() ? heads_.starts[page_ + 1] : PageStart::Other;
+        const bool endsThere = next != PageStart::GoesOn && next != PageStart::Room;
         const int32_t lines = measures_.arePagesWhole ? 2 : endsThere ? 1 : 0;
         double spare = lines * measures_.pitches.Of(measures_.bodySize);
         if (areLettersSpaced_ && endsThere) spare = std::max(spare, kGrowth * (measures_.bottom - measures_.top));
