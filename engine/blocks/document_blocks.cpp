@@ -56,7 +56,7 @@ class DocumentArranger {
         document_.areLettersKerned = AreLettersKerned(sheets_);
         for (const PageSheet& sheet : sheets_)
             std::ranges::move(DrawnTextsOf(sheet, measures_.pitches), std::back_inserter(document_.drawnTexts));
-        heads_ = TakeRunningHeads(sheets_, measures_.pitches, ledger_);
+        heads_ = TakeRunningHeads(sheets_, measures_.pitches, measures_.bodySize, ledger_);
         document_.areEvenOthers = heads_.areEvenOthers;
         for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
         FindSideTexts(sheets_);
