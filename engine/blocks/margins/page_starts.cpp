@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "engine/blocks/sheet/sheet_places.h"
-#include "platform/base/median.h"
 
 namespace tavro {
 namespace {
@@ -73,13 +72,10 @@ double TopOf(const PageSheet& sheet, const PageMargins& page, const UsualPage& u
 
 }  // namespace
 
-std::vector<PageStart> FindPageStarts(const std::vector<PageSheet>& sheets, const std::vector<PageMargins>& margins) {
-    constexpr double kLowered = 30, kRoom = 60, kTitle = 1.15;  // the last one of the size of most lines
-    std::vector<base::WeightedValue> sizes;
-    for (const PageMargins& page : margins) {
-        for (const double size : page.sizes) sizes.push_back({size, 1});
-    }
-    const double largest = kTitle * base::MedianOf(std::move(sizes));  // of letters that are no title
+std::vector<PageStart> FindPageStarts(const std::vector<PageSheet>& sheets, const std::vector<PageMargins>& margins,
+                                      double letters) {
+    constexpr double kLowered = 30, kRoom = 60, kTitle = 1.15;  // the last one of the size of letters
+    const double largest = kTitle * letters;                    // of those that are no title
     const std::vector<double> titles = SizesOfTitles(margins, largest);
     const UsualPage usual = FindUsualPage(margins);
     std::vector<PageStart> starts(margins.size(), PageStart::Other);

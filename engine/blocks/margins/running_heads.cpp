@@ -42,10 +42,10 @@ class HeadFinder {
     HeadFinder(std::vector<PageSheet>& sheets, const LinePitches& pitches, WordLedger& ledger)
         : sheets_(sheets), pitches_(pitches), ledger_(ledger), margins_(FindMargins(sheets, pitches)) {}
 
-    HeadsOfPages Take() {
+    HeadsOfPages Take(double letters) {
         FindNumbers();
         heads_.areEvenOthers = DoSidesDiffer();
-        heads_.starts = FindPageStarts(sheets_, margins_);
+        heads_.starts = FindPageStarts(sheets_, margins_, letters);
         FindParts();
         heads_.texts.resize(sheets_.size());
         heads_.pictures.resize(sheets_.size());
@@ -605,10 +605,11 @@ void Widen(ParagraphBlock& text) {
 
 }  // namespace
 
-HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches, WordLedger& ledger) {
+HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches, double letters,
+                              WordLedger& ledger) {
     if (sheets.empty()) return {};
     FreeMarginPictures(sheets);
-    return HeadFinder(sheets, pitches, ledger).Take();
+    return HeadFinder(sheets, pitches, ledger).Take(letters);
 }
 
 void PlaceHeads(RunningText& running, double start, double end) {
