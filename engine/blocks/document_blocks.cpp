@@ -52,7 +52,7 @@ class DocumentArranger {
         document_.areLettersKerned = AreLettersKerned(sheets_);
         for (const PageSheet& sheet : sheets_)
             std::ranges::move(DrawnTextsOf(sheet, measures_.pitches), std::back_inserter(document_.drawnTexts));
-        heads_ = TakeRunningHeads(sheets_, measures_.pitches, ledger_);
+        heads_ = TakeRunningHeads(sheets_, measures_.pitches, measures_.bodySize, ledger_);
         document_.areEvenOthers = heads_.areEvenOthers;
         for (PageSheet& sheet : sheets_) TakeMarginNotes(sheet);
         TakeSideTexts(sheets_);
@@ -309,9 +309,10 @@ class DocumentArranger {
         if (!hung.empty()) HangOnPage(std::move(hung), bands);
         PageRoom room = measures_.rooms[static_cast<size_t>(heads_.kinds[page_])];
         room.top = std::max(room.top, heads_.bottoms[page_]);
-        // Where a page that ends there flows over, one with a line or two comes behind it. On a slide a line or two may
-        // take another one in a font that is hardly wider.
-        const bool endsThere = page_ + 1 == heads_.starts.size() || heads_.starts[page_ + 1] != PageStart::GoesOn;
+        // Where a page that ends there flows over, one with a line or two comes behind it. Those that had room have it
+        // still. On a slide a line or two may take another one in a font that is hardly wider.
+        const PageStart next = page_ + 1 < heads_.starts.size() ? heads_.starts[page_ + 1] : PageStart::Other;
+        const bool endsThere = next != PageStart::GoesOn && next != PageStart::Room;
         const int32_t lines = measures_.arePagesWhole ? 2 : endsThere ? 1 : 0;
         double spare = lines * measures_.pitches.Of(measures_.bodySize);
         if (areLettersSpaced_ && endsThere) spare = std::max(spare, kGrowth * (measures_.bottom - measures_.top));

@@ -42,16 +42,18 @@ bool IsFieldNameInUse(TTavroPdfDoc& doc, const OpenedSource& source, const std::
            });
 }
 
-// The name that a field at the top of a file's form has in the document.
-std::u16string NameInDocument(TTavroPdfDoc& doc, OpenedSource& source, const std::u16string& name) {
-    if (name.empty()) return name;
+// The name that a field at the top of a file's form has in the document. Some programs write whole names there, such as
+// "row.1.price", and scripts may name them in pieces: what stands before the first point changes, as for any other.
+std::u16string NameInDocument(TTavroPdfDoc& doc, OpenedSource& source, const std::u16string& wholeName) {
+    const std::u16string name = wholeName.substr(0, wholeName.find(u'.'));
+    if (name.empty()) return wholeName;
     const auto [known, isNew] = source.form.names.try_emplace(name, name);
     std::u16string& unique = known->second;
     for (int n = 1; isNew && IsFieldNameInUse(doc, source, unique); ++n)
         unique = name + u"_" + base::DecodeUtf8(std::to_string(n));
     std::vector<uint32_t>& owners = doc.forms->importedNames[unique];
     if (!std::ranges::count(owners, source.id)) owners.push_back(source.id);
-    return unique;
+    return unique + wholeName.substr(name.size());
 }
 
 // The field above a field or widget; 0 when there is none.

@@ -66,6 +66,20 @@ TEST_F(InsertedForms, EachCopyOfAFormCalculatesWithItsOwnFields) {
     }
 }
 
+// Their proper place for "p.a" would be a field "a" below a field "p".
+TEST_F(InsertedForms, FieldsWithWholeNamesAreCountedInTheirOwnCopy) {
+    const auto form = [](int a, int b) {
+        const std::string plain = SumForm(
+            a, b, "var s = 0; for \\(const n of ['a', 'b']\\) s += getField\\('p.' + n\\).value; event.value = s;");
+        return std::regex_replace(plain, std::regex("/T.([ab])."), "/T(p.$1)");
+    };
+    Write("second.pdf", form(10, 20));
+    Open(form(1, 2));
+    Run({"command f-pages-insert-file", "file " + Path("second.pdf"), "press Insert"});
+    Type(2, 720, "50");
+    EXPECT_EQ(Values(), "p.a=1 p.b=2 p_1.a=50 p_1.b=20 total=3 total_1=70 ");
+}
+
 TEST_F(InsertedForms, TheFunctionsThatAFormCallsComeAlong) {
     const std::string calculation =
         "event.value = dbl\\(getField\\('a'\\).value\\) + dbl\\(getField\\('b'\\).value\\);";

@@ -238,6 +238,18 @@ TEST_F(SecondTouch, WhatIsWrittenIsSeenWholeWhateverIsDoneToIt) {
     }
 }
 
+// The editor, which measures in pixels, may find that there is no room.
+TEST_F(SecondTouch, ASignatureStaysInOneLineWhereItJustFits) {
+    Open(PagesToAnnotate("/Rotate 270"));
+    for (int place = 0; place < 12; ++place) {
+        Run({"command f-fs-sign-type",
+             "page 1 click " + std::to_string(30 + 30 * place) + " " + std::to_string(274 - 2 * place), "key Ctrl+A",
+             "type Margarete Hollenstein", "key Ctrl+Enter", "key Esc"});
+        const Created last = Shapes().back();
+        EXPECT_EQ(LayoutOf(last, last.Box().Width()).lines.size(), 1u) << place;
+    }
+}
+
 TEST_F(SecondTouch, InASmallViewTextLandsWhereItWasClicked) {
     Open(PagesToAnnotate());
     SetZoom(0.3F);
