@@ -171,11 +171,10 @@ std::vector<double> EmptyLinesOf(std::vector<Counted> numbers) {
 // Most lines of a text reach its side, or nearly so. Verses end anywhere.
 bool AreVerses(const PageSheet& sheet) {
     constexpr double kShort = 0.85;  // of the widest line
-    const std::vector<SheetLine>& lines = sheet.lines;
-    if (lines.empty()) return false;
-    const double widest = std::ranges::max(lines, {}, &SheetLine::Width).Width();
+    if (sheet.lines.empty()) return false;
+    const double widest = std::ranges::max(sheet.lines, {}, &SheetLine::Width).Width();
     const auto isShort = [&](const SheetLine& line) { return line.Width() < kShort * widest; };
-    return 2 * std::ranges::count_if(lines, isShort) > std::ssize(lines);
+    return 2 * std::ranges::count_if(sheet.lines, isShort) > std::ssize(sheet.lines);
 }
 
 }  // namespace
