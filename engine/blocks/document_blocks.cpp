@@ -24,11 +24,9 @@
 #include "engine/blocks/pages/page_columns.h"
 #include "engine/blocks/pages/page_flow.h"
 #include "engine/blocks/pages/page_rooms.h"
-#include "engine/blocks/paragraphs/line_blanks.h"
-#include "engine/blocks/paragraphs/open_sentences.h"
+#include "engine/blocks/paragraphs/text_habits.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/sheet_tags.h"
-#include "engine/fonts/font_family.h"
 
 namespace tavro {
 namespace {
@@ -47,9 +45,7 @@ class DocumentArranger {
     DocumentBlocks Arrange() {
         ApplyTags(sheets_, tags_);
         numberedLines_ = TakeLineNumbers(sheets_, document_, ledger_);
-        FindBlanksAtEnds(sheets_);
-        FindWordsWithinSentences(sheets_);
-        FindOtherFonts();
+        FindTextHabits(sheets_);
         measures_ = MeasureLetters(sheets_);
         MeasureLetterSpacing(sheets_);
         areLettersSpaced_ = AreLettersSpaced(sheets_);
@@ -58,8 +54,8 @@ class DocumentArranger {
             std::ranges::move(DrawnTextsOf(sheet, measures_.pitches), std::back_inserter(document_.drawnTexts));
         heads_ = TakeRunningHeads(sheets_, measures_.pitches, measures_.bodySize, ledger_);
         document_.areEvenOthers = heads_.areEvenOthers;
-        for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
-        FindSideTexts(sheets_);
+        for (PageSheet& sheet : sheets_) TakeMarginNotes(sheet);
+        TakeSideTexts(sheets_);
         FaceMargins();
         MeasureSides(sheets_, heads_.kinds, measures_);
         measures_.columnStarts = FindCommonColumns(sheets_);
@@ -111,20 +107,6 @@ class DocumentArranger {
         return HasOnlyStrayNotes(bands) ? ArrangePage(sheet, measures_, columns_, waitingMarks_, false) : bands;
     }
 
-    void FindOtherFonts() {
-        constexpr double kLeast = 0.05;
-        double others = 0, all = 0;
-        for (const PageSheet& sheet : sheets_) {
-            for (uint32_t i = 0; i < sheet.words.size(); ++i) {
-                const double letters = sheet.words[i].end - sheet.words[i].start;
-                all += letters;
-                if (!IsFixedWidth(LookOfWord(sheet, i).font)) others += letters;
-            }
-        }
-        const bool areThere = others > kLeast * all;
-        for (PageSheet& sheet : sheets_) sheet.hasOtherFonts = areThere;
-    }
-
     // Word processors change the margins of even pages: what stands between them has one place on all.
     void FaceMargins() {
         evenShift_ = FindShiftOfEvenPages(sheets_, heads_.areEven);
@@ -161,7 +143,7 @@ class DocumentArranger {
     }
 
     // Of columns that aren't equally wide, as a letter has one for its sender; none for others.
-    static std::vector<double> WidthsOf(const FlowBand& band, const TextColumn& sides) {
+    static std::vector<double> WidthsOf(const FlowBand& band, const Span& sides) {
         constexpr double kUneven = 1.25;
         const std::vector<FlowColumn>& columns = band.columns;
         std::vector<double> widths;
@@ -181,7 +163,7 @@ class DocumentArranger {
         const auto isSameSize = [&](const DocumentSection& section) {
             return IsSamePaper(section, sheet) && section.isMirrored == sheet.isMirrored;
         };
-        TextColumn sides = band.columns.front().sides;
+        Span sides = band.columns.front().sides;
         for (const FlowColumn& column : band.columns)
             sides = {std::min(sides.left, column.sides.left), std::max(sides.right, column.sides.right)};
         const bool isAlone = columns == 1;
@@ -324,7 +306,7 @@ class DocumentArranger {
             placed.block = std::move(text);
         }
         for (PictureBlock& picture : heads_.pictures[page_]) hung.push_back({std::move(picture)});
-        if (!hung.empty()) HangOnPaper(std::move(hung), sheet.height / 2, bands);
+        if (!hung.empty()) HangOnPage(std::move(hung), bands);
         PageRoom room = measures_.rooms[static_cast<size_t>(heads_.kinds[page_])];
         room.top = std::max(room.top, heads_.bottoms[page_]);
         // Where a page that ends there flows over, one with a line or two comes behind it. Those that had room have it
@@ -408,7 +390,7 @@ class DocumentArranger {
             double& end = block.Text()->block.end;  // beyond the side, where it is less than 0
             end = end < 0 || end > measures_.hair ? end - measures_.hair : 0;
         }
-        const TextColumn& sides = band.columns[0].sides;
+        const Span& sides = band.columns[0].sides;
         const double before = sides.left - section.start, behind = section.width - section.end - sides.right;
         if (before > -kLeast) return;
         for (FlowBlock& block : band.columns[0].blocks) {
@@ -530,7 +512,7 @@ class DocumentArranger {
     LinkedPlaces places_;
     BlockJoiner joiner_{document_, measures_, tags_, places_, ledger_};
     std::vector<NumberedLines> numberedLines_;  // of the pages
-    std::vector<TextColumn> columns_;           // with which the last page ended
+    std::vector<Span> columns_;                 // with which the last page ended
     std::vector<std::u16string> waitingMarks_;
     std::vector<std::pair<int32_t, SheetComment>> comments_;  // by their pages
     size_t page_ = 0, section_ = 0;
@@ -556,8 +538,11 @@ bool MakePlainer(const std::vector<WordLedger::Pages>& faults, std::vector<PageW
 
 }  // namespace
 
-DocumentBlocks ArrangeSheets(std::vector<PageSheet> sheets, const std::vector<ContentTag>& tags) {
+DocumentBlocks ArrangeSheets(std::vector<Sheet> read, const std::vector<ContentTag>& tags) {
     constexpr int kMostTries = 4;  // a page that is plainer may change those behind it
+    std::vector<PageSheet> sheets;
+    for (Sheet& sheet : read) sheets.emplace_back(std::move(sheet));
+    read.clear();
     std::vector<PageWay> ways(sheets.size());
     for (int tries = 1;; ++tries) {
         DocumentArranger arranger(sheets, tags, ways);

@@ -16,7 +16,7 @@ struct PageRoom {
 // What all pages have in common.
 struct DocumentMeasures {
     LinePitches pitches;
-    TextColumn sides;                  // between which text runs on a page with one column
+    Span sides;                        // between which text runs on a page with one column
     double hair = 0;                   // by which those are wider than the text, so that all of its lines are inside
     double width = 0, height = 0;      // of the pages for which that holds
     std::vector<double> columnStarts;  // where columns begin that several pages have

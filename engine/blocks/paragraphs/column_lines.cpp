@@ -43,10 +43,11 @@ bool IsBoldAlone(const ColumnLines& column, size_t i) {
 }  // namespace
 
 ColumnLines::ColumnLines(const PageSheet& sheetOfLines, const std::vector<SheetLine>& linesFromTop,
-                         const TextColumn& sidesOfLines, const LinePitches& pitchesOfDocument)
+                         const Span& sidesOfLines, const LinePitches& pitchesOfDocument, bool areInCell)
     : sheet(sheetOfLines),
       lines(linesFromTop),
       sides(sidesOfLines),
+      isCell(areInCell),
       pitches(pitchesOfDocument),
       starts(StartsOfLines(sheet, lines)),
       firstIndent(lines, starts, sides.left, sides.right),
@@ -77,7 +78,7 @@ ColumnLines::ColumnLines(const PageSheet& sheetOfLines, const std::vector<SheetL
 }
 
 char16_t ColumnLines::BreakBehind(size_t line) const {
-    return line + 1 < lines.size() ? BreakBetween(sheet, lines[line], lines[line + 1], sides) : u'\0';
+    return line + 1 < lines.size() ? BreakBetween(sheet, lines[line], lines[line + 1], sides, isCell) : u'\0';
 }
 
 }  // namespace tavro

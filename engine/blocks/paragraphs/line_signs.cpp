@@ -73,7 +73,7 @@ LineEnd EndOfLine(const ColumnLines& column, size_t i) {
     const bool isSameLook = i + 1 == column.lines.size() || LookOfWord(column.sheet, line.words.back()) ==
                                                                 LookOfWord(column.sheet, column.lines[i + 1].words[0]);
     end.isEnded = isSameLook && !IsInMiddle(column, line) && !column.BreakBehind(i) &&
-                  column.blanks.IsEnded(i, end.room, column.sides.isSure);
+                  column.blanks.IsEnded(i, end.room, column.isCell);
     end.isShort = text.isEven && end.roomAmongLines > 1;
     end.isAmongShort = text.areShort;
     if (i + 1 == column.lines.size()) return end;
@@ -93,8 +93,8 @@ LinePlace PlaceOfLine(const ColumnLines& column, size_t first, size_t i) {
     const SheetLine &line = column.lines[i], &before = column.lines[i - 1];
     const double larger = std::max(line.size, before.size), pitch = line.y - before.y;
     LinePlace place;
-    const int32_t tag = BlockOf(column.WordAt(line, 0));
-    place.isTaggedAsOne = tag && tag == BlockOf(column.sheet.words[before.words.back()]);
+    const int32_t tag = BlockOf(column.sheet, line.words[0]);
+    place.isTaggedAsOne = tag && tag == BlockOf(column.sheet, before.words.back());
     // Raised and lowered letters make room for themselves, and so do those of higher fonts, and pictures.
     constexpr double kUsual = 0.1, kShifted = 0.17;  // of the size of letters
     const bool isShifted =

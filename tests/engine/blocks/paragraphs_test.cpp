@@ -538,9 +538,9 @@ TEST(Blocks, ABoldLineByItselfIsNotTheEndOfTheTextAboveIt) {
 }
 
 // Lines of ideographs, with so much room behind each.
-PageSheet SheetOfIdeographs(const std::vector<std::u16string>& lines, double size, double spacing) {
+Sheet SheetOfIdeographs(const std::vector<std::u16string>& lines, double size, double spacing) {
     constexpr double kSide = 90;
-    PageSheet sheet;
+    Sheet sheet;
     sheet.page = 1;
     sheet.width = 595;
     sheet.height = 842;
@@ -713,7 +713,7 @@ TEST(Blocks, SignaturesMayReachOutOfTheText) {
 
 // Between Arabic texts an English one has its full stop at the right.
 TEST(Blocks, ATextMayRunTheOtherWayThanItsPage) {
-    PageSheet sheet{.page = 1, .width = 500, .height = 700, .isMirrored = true};
+    Sheet sheet{.page = 1, .width = 500, .height = 700, .isMirrored = true};
     sheet.looks = {{.font = u"Arial", .size = 10}};
     sheet.lookStarts = {{0, 0}};
     for (const std::u16string text : {u"\u0643\u062A\u0627\u0628", u"Lamps.", u"\u0628\u0644\u062F"}) {
