@@ -171,7 +171,7 @@ std::vector<double> EmptyLinesOf(std::vector<Counted> numbers) {
 // Most lines of a text reach its side, or nearly so. Verses end anywhere.
 bool AreVerses(const PageSheet& sheet) {
     constexpr double kShort = 0.85;  // of the widest line
-    const std::vector<SheetLine> lines = LinesBeside(sheet, {});
+    const std::vector<SheetLine>& lines = sheet.lines;
     if (lines.empty()) return false;
     const double widest = std::ranges::max(lines, {}, &SheetLine::Width).Width();
     const auto isShort = [&](const SheetLine& line) { return line.Width() < kShort * widest; };
