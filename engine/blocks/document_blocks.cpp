@@ -24,11 +24,9 @@
 #include "engine/blocks/pages/page_columns.h"
 #include "engine/blocks/pages/page_flow.h"
 #include "engine/blocks/pages/page_rooms.h"
-#include "engine/blocks/paragraphs/line_blanks.h"
-#include "engine/blocks/paragraphs/open_sentences.h"
+#include "engine/blocks/paragraphs/text_habits.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/sheet_tags.h"
-#include "engine/fonts/font_family.h"
 
 namespace tavro {
 namespace {
@@ -47,9 +45,7 @@ class DocumentArranger {
     DocumentBlocks Arrange() {
         ApplyTags(sheets_, tags_);
         numberedLines_ = TakeLineNumbers(sheets_, document_, ledger_);
-        FindBlanksAtEnds(sheets_);
-        FindWordsWithinSentences(sheets_);
-        FindOtherFonts();
+        FindTextHabits(sheets_);
         measures_ = MeasureLetters(sheets_);
         MeasureLetterSpacing(sheets_);
         areLettersSpaced_ = AreLettersSpaced(sheets_);
@@ -58,8 +54,8 @@ class DocumentArranger {
             std::ranges::move(DrawnTextsOf(sheet, measures_.pitches), std::back_inserter(document_.drawnTexts));
         heads_ = TakeRunningHeads(sheets_, measures_.pitches, ledger_);
         document_.areEvenOthers = heads_.areEvenOthers;
-        for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
-        FindSideTexts(sheets_);
+        for (PageSheet& sheet : sheets_) TakeMarginNotes(sheet);
+        TakeSideTexts(sheets_);
         FaceMargins();
         MeasureSides(sheets_, heads_.kinds, measures_);
         measures_.columnStarts = FindCommonColumns(sheets_);
@@ -109,20 +105,6 @@ class DocumentArranger {
         if (ways_[page_] == PageWay::AsText) return ArrangePageAsText(sheet, measures_);
         std::vector<FlowBand> bands = ArrangePage(sheet, measures_, columns_, waitingMarks_);
         return HasOnlyStrayNotes(bands) ? ArrangePage(sheet, measures_, columns_, waitingMarks_, false) : bands;
-    }
-
-    void FindOtherFonts() {
-        constexpr double kLeast = 0.05;
-        double others = 0, all = 0;
-        for (const PageSheet& sheet : sheets_) {
-            for (uint32_t i = 0; i < sheet.words.size(); ++i) {
-                const double letters = sheet.words[i].end - sheet.words[i].start;
-                all += letters;
-                if (!IsFixedWidth(LookOfWord(sheet, i).font)) others += letters;
-            }
-        }
-        const bool areThere = others > kLeast * all;
-        for (PageSheet& sheet : sheets_) sheet.hasOtherFonts = areThere;
     }
 
     // Word processors change the margins of even pages: what stands between them has one place on all.
@@ -555,8 +537,11 @@ bool MakePlainer(const std::vector<WordLedger::Pages>& faults, std::vector<PageW
 
 }  // namespace
 
-DocumentBlocks ArrangeSheets(std::vector<PageSheet> sheets, const std::vector<ContentTag>& tags) {
+DocumentBlocks ArrangeSheets(std::vector<Sheet> read, const std::vector<ContentTag>& tags) {
     constexpr int kMostTries = 4;  // a page that is plainer may change those behind it
+    std::vector<PageSheet> sheets;
+    for (Sheet& sheet : read) sheets.emplace_back(std::move(sheet));
+    read.clear();
     std::vector<PageWay> ways(sheets.size());
     for (int tries = 1;; ++tries) {
         DocumentArranger arranger(sheets, tags, ways);

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
-#include <numeric>
 #include <optional>
 #include <utility>
 
@@ -16,10 +15,11 @@ namespace {
 // One side of a page. Places count from the other side, so that notes stand behind the text.
 class MarginFinder {
   public:
-    MarginFinder(PageSheet& sheet, const WordIndices& words, bool isAtEnd)
-        : sheet_(sheet), words_(words), lines_(LinesOfWords(sheet, words)), isAtEnd_(isAtEnd) {}
+    MarginFinder(const PageSheet& sheet, const std::vector<SheetLine>& lines, bool isAtEnd)
+        : sheet_(sheet), lines_(lines), isAtEnd_(isAtEnd) {}
 
-    bool Find() {
+    // Whether there are any.
+    bool Find(std::vector<bool>& areNotes) const {
         for (const double edge : Edges()) {
             const std::optional<double> textEnd = EndOfTextBefore(edge);
             if (!textEnd) continue;
@@ -27,7 +27,9 @@ class MarginFinder {
             const auto isNote = [&](const SheetWord& word) {
                 return IsBehind(word, edge) || Start(word) > *textEnd + kSameEdge;
             };
-            for (const uint32_t i : words_) sheet_.words[i].isInMargin |= isNote(sheet_.words[i]);
+            for (const SheetLine& line : lines_) {
+                for (const uint32_t i : line.words) areNotes[i] = areNotes[i] || isNote(sheet_.words[i]);
+            }
             return true;
         }
         return false;
@@ -144,14 +146,13 @@ class MarginFinder {
         return textEnd;
     }
 
-    PageSheet& sheet_;
-    const WordIndices& words_;
-    const std::vector<SheetLine> lines_;
+    const PageSheet& sheet_;
+    const std::vector<SheetLine>& lines_;
     const bool isAtEnd_;
 };
 
-// Takes out signs that show where to fold or to cut, or stand in a text that runs along the edge.
-void TakeSignsAtEdges(PageSheet& sheet) {
+// Signs that show where to fold or to cut, or stand in a text that runs along the edge.
+void FindSignsAtEdges(const PageSheet& sheet, std::vector<bool>& areNotes) {
     constexpr double kEdge = 0.03, kApart = 1.5;  // of the page's width, and of the size of letters
     constexpr size_t kMost = 3;
     // The halves of rare ideographs, too
@@ -168,23 +169,35 @@ void TakeSignsAtEdges(PageSheet& sheet) {
         if (isAlone) signs.push_back(i);
     }
     if (signs.size() > kMost) return;
-    for (const uint32_t i : signs) sheet.words[i].isInMargin = true;
+    for (const uint32_t i : signs) areNotes[i] = true;
+}
+
+void FindNotes(const PageSheet& sheet, std::vector<bool>& areNotes) {
+    constexpr size_t kLeastWords = 60, kMostWords = 5000;
+    if (sheet.words.size() < kLeastWords || sheet.words.size() > kMostWords) return;
+    // What stands between the lines of a table is none, such as the numbers of its rows.
+    const std::vector<TableGrid> tables = FindGrids(sheet);
+    std::vector<bool> areInTables(sheet.words.size());
+    for (size_t i = 0; i < areInTables.size(); ++i) {
+        const Point middle = MiddleOfWord(sheet.words[i]);
+        areInTables[i] = std::ranges::any_of(tables, [&](const TableGrid& one) { return one.Box().Contains(middle); });
+    }
+    if (static_cast<size_t>(std::ranges::count(areInTables, false)) < kLeastWords) return;
+    const std::vector<SheetLine> lines = LinesWithout(sheet, areInTables);
+    if (!MarginFinder(sheet, lines, true).Find(areNotes)) MarginFinder(sheet, lines, false).Find(areNotes);
 }
 
 }  // namespace
 
-void FindMarginNotes(PageSheet& sheet) {
+void TakeMarginNotes(PageSheet& sheet) {
     if (sheet.look != PageSheet::Look::Text) return;
-    TakeSignsAtEdges(sheet);
-    constexpr size_t kLeastWords = 60, kMostWords = 5000;
-    if (sheet.words.size() < kLeastWords || sheet.words.size() > kMostWords) return;
-    WordIndices words(sheet.words.size());
-    std::iota(words.begin(), words.end(), 0u);
-    // What stands between the lines of a table is none, such as the numbers of its rows.
-    for (const TableGrid& table : FindGrids(sheet))
-        std::erase_if(words, [&](uint32_t i) { return table.Box().Contains(MiddleOfWord(sheet.words[i])); });
-    if (words.size() < kLeastWords) return;
-    if (!MarginFinder(sheet, words, true).Find()) MarginFinder(sheet, words, false).Find();
+    std::vector<bool> areNotes(sheet.words.size());
+    FindSignsAtEdges(sheet, areNotes);
+    FindNotes(sheet, areNotes);
+    for (uint32_t i = 0; i < areNotes.size(); ++i) {
+        if (areNotes[i]) sheet.notes.push_back(i);
+    }
+    if (!sheet.notes.empty()) sheet.lines = LinesWithout(sheet, areNotes);
 }
 
 std::vector<PlacedParagraph> MarginNotesOf(const PageSheet& sheet, const WordIndices& words,

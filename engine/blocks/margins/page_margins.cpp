@@ -4,7 +4,6 @@
 #include <cmath>
 #include <functional>
 #include <iterator>
-#include <numeric>
 #include <utility>
 
 #include "engine/blocks/sheet/sheet_places.h"
@@ -57,7 +56,7 @@ class MarginFinder {
 
     std::vector<PageMargins> Find() {
         for (size_t page = 0; page < sheets_.size(); ++page) AddPage(page);
-        for (const std::vector<SheetLine>& lines : lines_) AddTexts(lines);
+        for (size_t page = 0; page < sheets_.size(); ++page) AddTexts(page);
         for (size_t page = 0; page < sheets_.size(); ++page) FindKnown(page);
         const std::vector<Place> places = KnownPlaces();
         FindFootOfLetter();
@@ -71,19 +70,22 @@ class MarginFinder {
     static constexpr double kTop = 0.2, kBottom = 0.8;  // of the page: where margins may end and begin
     static constexpr size_t kMostRows = 8, kMostOutside = 4;
 
+    // None of a page that is a picture as a whole.
+    const std::vector<SheetLine>& LinesOf(size_t page) const {
+        static const std::vector<SheetLine> kNone;
+        return sheets_[page].look == PageSheet::Look::Text ? sheets_[page].lines : kNone;
+    }
+
     void AddPage(size_t page) {
         const PageSheet& sheet = sheets_[page];
         PageMargins& margins = margins_.emplace_back();
         margins.width = sheet.width;
         margins.height = sheet.height;
-        std::vector<SheetLine>& lines = lines_.emplace_back();
         margins.hasContent = !sheet.words.empty() || !sheet.pictures.empty();
         if (sheet.look != PageSheet::Look::Text) return;
-        WordIndices words(sheet.words.size());
-        std::iota(words.begin(), words.end(), 0u);
-        if (!words.empty()) lines = LinesOfWords(sheet, std::move(words));
+        const std::vector<SheetLine>& lines = sheet.lines;
         const auto isInTable = [&](const SheetLine& line) {
-            const ContentTag* tag = sheet.words[line.words[0]].tag;
+            const ContentTag* tag = TagOf(sheet, line.words[0]);
             return tag && tag->cell.table;
         };
         size_t top = 0;
@@ -109,7 +111,7 @@ class MarginFinder {
 
     void AddRow(size_t page, size_t index, bool isAtTop, size_t row, double gap) {
         const PageSheet& sheet = sheets_[page];
-        const SheetLine& line = lines_[page][index];
+        const SheetLine& line = LinesOf(page)[index];
         const std::u16string rowText = TextOfLine(sheet, line);
         std::vector<size_t> starts{0};
         starts.insert(starts.end(), line.tabs.begin(), line.tabs.end());
@@ -155,10 +157,10 @@ class MarginFinder {
         });
     }
 
-    void AddTexts(const std::vector<SheetLine>& lines) {
-        const PageSheet& sheet = sheets_[texts_.size()];
+    void AddTexts(size_t page) {
         std::vector<size_t>& texts = texts_.emplace_back();
-        for (const SheetLine& line : lines) texts.push_back(std::hash<std::u16string>()(TextOfLine(sheet, line)));
+        for (const SheetLine& line : LinesOf(page))
+            texts.push_back(std::hash<std::u16string>()(TextOfLine(sheets_[page], line)));
         std::ranges::sort(texts);
     }
     // Slides say the same again and one thing more: all of it is text.
@@ -313,7 +315,7 @@ class MarginFinder {
     // letters.
     bool IsParagraph(const MarginThing& foot) const {
         constexpr double kSame = 0.9, kMost = 1.5;
-        const std::vector<SheetLine>& lines = lines_[0];
+        const std::vector<SheetLine>& lines = LinesOf(0);
         size_t others = 0;
         for (size_t i = 1; i + 1 < lines.size(); ++i) {
             const double gap = lines[i].y - lines[i - 1].y;
@@ -347,7 +349,7 @@ class MarginFinder {
     };
 
     RunningRows FindRunning(size_t page, bool isAtTop, const std::vector<Place>& places) {
-        RunningRows running{{}, lines_[page].size()};
+        RunningRows running{{}, LinesOf(page).size()};
         // Nor is what stands further out than the number.
         size_t outside = 0;
         for (const MarginThing& thing : margins_[page].things) {
@@ -387,7 +389,7 @@ class MarginFinder {
     bool BeginsInSentence(size_t page) const {
         constexpr double kFull = 0.9;                  // of the widest line
         constexpr char16_t kFirstWithoutCase = 0x590;  // Hebrew, and what comes behind it
-        const std::vector<SheetLine>& lines = lines_[page];
+        const std::vector<SheetLine>& lines = LinesOf(page);
         const SheetLine& first = lines[0];
         const char16_t letter = TextOfWord(sheets_[page], first.words[0])[0];
         const double widest = std::ranges::max(lines, {}, &SheetLine::Width).Width();
@@ -432,7 +434,7 @@ class MarginFinder {
 
     // As the logo of a journal on its first page, if that keeps clear of the text.
     bool IsBesideHead(size_t page, const MarginThing& picture, size_t rows) const {
-        const std::vector<SheetLine>& lines = lines_[page];
+        const std::vector<SheetLine>& lines = LinesOf(page);
         const auto lineAt = [&](size_t row) -> const SheetLine& {
             return lines[picture.isAtTop ? row : lines.size() - 1 - row];
         };
@@ -446,7 +448,7 @@ class MarginFinder {
     // The headings of a table come again on each page, too. Some heads are tables by themselves.
     bool IsInTable(size_t page, bool isAtTop, size_t row) const {
         const PageSheet& sheet = sheets_[page];
-        const std::vector<SheetLine>& lines = lines_[page];
+        const std::vector<SheetLine>& lines = LinesOf(page);
         const SheetLine& line = lines[isAtTop ? row : lines.size() - 1 - row];
         constexpr size_t kLeastLines = 4, kLeastColumns = 3;
         if (sheet.rules.size() >= kLeastLines) {
@@ -472,7 +474,7 @@ class MarginFinder {
         for (const MarginThing& thing : margins.things) {
             if (!thing.picture) (thing.isAtTop ? top : bottom) = std::max(thing.isAtTop ? top : bottom, thing.row + 1);
         }
-        const std::vector<SheetLine>& lines = lines_[page];
+        const std::vector<SheetLine>& lines = LinesOf(page);
         const bool hasText = top + bottom < lines.size();
         const auto isOther = [&](size_t picture) {
             return std::ranges::none_of(margins.things, [&](const MarginThing& thing) {
@@ -535,8 +537,7 @@ class MarginFinder {
     const LinePitches& pitches_;
     double usualSize_ = 0;  // of letters
     std::vector<PageMargins> margins_;
-    std::vector<std::vector<SheetLine>> lines_;  // of the pages
-    std::vector<std::vector<size_t>> texts_;     // hashes of what those say
+    std::vector<std::vector<size_t>> texts_;  // hashes of what those say
 };
 
 }  // namespace
@@ -575,7 +576,9 @@ void FreeMarginPictures(std::vector<PageSheet>& sheets) {
             }
             if (count < kLeast) continue;
             picture.isWord = false;
-            std::erase_if(sheet.words, [&](const SheetWord& word) { return word.picture == static_cast<int32_t>(i); });
+            std::vector<bool> areOfPicture;
+            for (const SheetWord& word : sheet.words) areOfPicture.push_back(word.picture == static_cast<int32_t>(i));
+            TakeWords(sheet, areOfPicture);
         }
     }
 }

@@ -534,15 +534,11 @@ class HeadFinder {
                                       text.align == ParagraphBlock::Align::End, true};
         }
         const std::vector<Rect> frames = FramesAround(sheet, isGone);
-        std::vector<SheetWord> kept;
         for (size_t i = 0; i < sheet.words.size(); ++i) {
-            const SheetWord& word = sheet.words[i];
-            if (!isGone[i])
-                kept.push_back(word);
-            else if (word.picture >= 0)
-                sheet.pictures[static_cast<size_t>(word.picture)].box = {};
+            const int32_t picture = sheet.words[i].picture;
+            if (isGone[i] && picture >= 0) sheet.pictures[static_cast<size_t>(picture)].box = {};
         }
-        sheet.words = std::move(kept);
+        TakeWords(sheet, isGone);
         heads_.haveTakenAll[page] = sheet.words.empty() && !things.empty();
         // With the lines that part them from the text.
         constexpr double kNear = 14;

@@ -29,28 +29,31 @@ bool HasSide(std::span<const SheetLine> text, double SheetLine::*side) {
 
 class SideTextFinder {
   public:
-    explicit SideTextFinder(PageSheet& sheet) : sheet_(sheet) {
+    explicit SideTextFinder(PageSheet& sheet)
+        : sheet_(sheet), words_(WordsOfText(sheet)), areInCells_(sheet.words.size()), areTaken_(sheet.words.size()) {
         const std::vector<TableGrid> grids = FindGrids(sheet);
-        areInCells_.resize(sheet.words.size());
-        for (uint32_t i = 0; i < sheet.words.size(); ++i) {
-            const SheetWord& word = sheet.words[i];
-            if (!word.isInMargin) words_.push_back(i);
-            areInCells_[i] = (word.tag && word.tag->cell.table > 0) ||
-                             std::ranges::any_of(
-                                 grids, [&](const TableGrid& grid) { return grid.Box().Contains(MiddleOfWord(word)); });
+        for (const uint32_t i : words_) {
+            const ContentTag* tag = TagOf(sheet, i);
+            const Point middle = MiddleOfWord(sheet.words[i]);
+            areInCells_[i] = (tag && tag->cell.table > 0) || std::ranges::any_of(grids, [&](const TableGrid& grid) {
+                                 return grid.Box().Contains(middle);
+                             });
         }
     }
 
-    bool Find() {
+    // Whether there are any.
+    bool Take() {
         for (const double edge : Edges()) FindAt(edge);
-        return count_ > 0;
+        if (sheet_.sideTexts.empty()) return false;
+        sheet_.lines = LinesWithout(sheet_, areTaken_);
+        return true;
     }
 
   private:
     // Where several texts begin that are lines or stand apart in one, or the longest of several that end at one place.
     std::vector<double> Edges() const {
         std::vector<std::pair<double, double>> texts;  // their sides
-        for (const SheetLine& line : LinesOfWords(sheet_, words_)) {
+        for (const SheetLine& line : sheet_.lines) {
             std::vector<size_t> starts = line.tabs;
             starts.insert(starts.begin(), 0);
             for (size_t i = 0; i < starts.size(); ++i) {
@@ -81,7 +84,7 @@ class SideTextFinder {
         std::vector<double> across{HUGE_VAL};
         for (const uint32_t i : words_) {
             const SheetWord& word = sheet_.words[i];
-            if (word.isInMargin) continue;
+            if (areTaken_[i]) continue;
             if (word.left > edge - kSameEdge)
                 behind.push_back(i);
             else if (word.right < edge - kLeastGap * word.size)
@@ -103,7 +106,7 @@ class SideTextFinder {
             if (next < side[first].y + kSameLine * side[first].size) continue;
             const std::span<const SheetLine> text(side.begin() + static_cast<ptrdiff_t>(first),
                                                   side.begin() + static_cast<ptrdiff_t>(end));
-            if (IsSideText(text, main)) Take(text);
+            if (IsSideText(text, main)) TakeText(text);
         }
     }
 
@@ -216,30 +219,26 @@ class SideTextFinder {
         return 5 * std::ranges::count_if(text, goesOn) > std::ssize(text);
     }
 
-    void Take(std::span<const SheetLine> text) {
-        ++count_;
-        for (const SheetLine& line : text) {
-            for (const uint32_t i : line.words) {
-                sheet_.words[i].isInMargin = true;
-                sheet_.words[i].sideText = count_;
-            }
-        }
+    void TakeText(std::span<const SheetLine> text) {
+        WordIndices& words = sheet_.sideTexts.emplace_back();
+        for (const SheetLine& line : text) words.insert(words.end(), line.words.begin(), line.words.end());
+        std::ranges::sort(words);
+        for (const uint32_t i : words) areTaken_[i] = true;
     }
 
     PageSheet& sheet_;
-    WordIndices words_;
-    std::vector<bool> areInCells_;
-    int32_t count_ = 0;
+    const WordIndices words_;
+    std::vector<bool> areInCells_, areTaken_;
 };
 
 }  // namespace
 
-void FindSideTexts(std::vector<PageSheet>& sheets) {
+void TakeSideTexts(std::vector<PageSheet>& sheets) {
     constexpr size_t kMostWords = 5000;
     for (PageSheet& sheet : sheets) {
         const bool mayHave = sheet.look == PageSheet::Look::Text && sheet.words.size() <= kMostWords &&
                              sheet.width <= sheet.height && !IsMostlyColoured(sheet);
-        const bool hasText = mayHave && SideTextFinder(sheet).Find();
+        const bool hasText = mayHave && SideTextFinder(sheet).Take();
         if (!hasText && &sheet == sheets.data()) return;
     }
 }

@@ -22,10 +22,7 @@ DocumentMeasures MeasureLetters(const std::vector<PageSheet>& sheets) {
     std::map<double, double> sizes, sizesOfPrograms;
     const size_t step = std::max<size_t>(sheets.size() / 300, 1);
     for (size_t i = 0; i < sheets.size(); i += step) {
-        WordIndices words(sheets[i].words.size());
-        std::iota(words.begin(), words.end(), 0u);
-        if (words.empty()) continue;
-        measures.pitches.Add(LinesOfWords(sheets[i], std::move(words)));
+        measures.pitches.Add(sheets[i].lines);
         for (uint32_t k = 0; k < sheets[i].words.size(); ++k) {
             const SheetWord& word = sheets[i].words[k];
             const bool isOfProgram = IsFixedWidth(LookOfWord(sheets[i], k).font);
@@ -156,11 +153,8 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     size_t titles = 0;               // pages that begin with one
     for (const PageSheet& sheet : sheets) {
         if (!IsSamePaper(sheet, measures) || sheet.look != PageSheet::Look::Text) continue;
-        WordIndices words(sheet.words.size());
-        std::iota(words.begin(), words.end(), 0u);
-        std::erase_if(words, [&](uint32_t i) { return sheet.words[i].isInMargin; });
-        if (words.empty()) continue;
-        const std::vector<SheetLine> lines = LinesOfWords(sheet, std::move(words));
+        const std::vector<SheetLine>& lines = sheet.lines;
+        if (lines.empty()) continue;
         constexpr size_t kLeastRules = 4;
         const std::vector<TableGrid> grids =
             sheet.rules.size() < kLeastRules ? std::vector<TableGrid>() : FindGrids(sheet);

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <numeric>
 #include <optional>
 
 #include "engine/blocks/sheet/sheet_places.h"
@@ -28,13 +27,9 @@ std::optional<double> SharedEnd(const std::vector<SheetLine>& lines, double Shee
 }
 
 std::optional<Span> ColumnOf(const PageSheet& sheet) {
-    WordIndices words(sheet.words.size());
-    std::iota(words.begin(), words.end(), 0u);
-    std::erase_if(words, [&](uint32_t i) { return sheet.words[i].isInMargin; });
-    if (words.empty() || sheet.look != PageSheet::Look::Text || sheet.isMirrored) return {};
-    const std::vector<SheetLine> lines = LinesOfWords(sheet, std::move(words));
-    const std::optional<double> left = SharedEnd(lines, &SheetLine::left, -1);
-    const std::optional<double> right = SharedEnd(lines, &SheetLine::right, 1);
+    if (sheet.look != PageSheet::Look::Text || sheet.isMirrored) return {};
+    const std::optional<double> left = SharedEnd(sheet.lines, &SheetLine::left, -1);
+    const std::optional<double> right = SharedEnd(sheet.lines, &SheetLine::right, 1);
     if (!left || !right) return {};
     return Span{*left, *right};
 }
@@ -80,6 +75,10 @@ void MoveSheet(PageSheet& sheet, double distance) {
     for (SheetWord& word : sheet.words) {
         word.left += static_cast<float>(distance);
         word.right += static_cast<float>(distance);
+    }
+    for (SheetLine& line : sheet.lines) {
+        line.left += distance;
+        line.right += distance;
     }
     for (Rect& rule : sheet.rules) {
         rule.x0 += distance;

@@ -474,7 +474,7 @@ bool OrderByTags(const PageSheet& sheet, PageBand& band) {
         reading.column = readings.size() - 1;
         size_t untagged = 0;
         for (const uint32_t word : column.words) {
-            const ContentTag* tag = sheet.words[word].tag;
+            const ContentTag* tag = TagOf(sheet, word);
             untagged += !tag;
             if (!tag) continue;
             reading.first = std::min(reading.first, tag->order);
@@ -520,10 +520,7 @@ std::vector<double> FindCommonColumns(const std::vector<PageSheet>& sheets) {
     for (size_t page = 0; page < sheets.size(); page += step) {
         const PageSheet& sheet = sheets[page];
         if (sheet.look != PageSheet::Look::Text) continue;
-        WordIndices words(sheet.words.size());
-        std::iota(words.begin(), words.end(), 0u);
-        std::erase_if(words, [&](uint32_t i) { return sheet.words[i].isInMargin; });
-        for (const PageBand& band : FindBands(sheet, words, {}, {})) {
+        for (const PageBand& band : FindBands(sheet, WordsOfText(sheet), {}, {})) {
             for (size_t i = 1; i < band.columns.size(); ++i) {
                 const double x = band.columns[i].sides.left;
                 const auto place =

@@ -40,23 +40,14 @@ class PageArranger {
           mayHaveNotes_(mayHaveNotes) {}
 
     std::vector<FlowBand> Arrange() {
-        WordIndices words(sheet_.words.size());
-        std::iota(words.begin(), words.end(), 0u);
+        WordIndices words = WordsOfText(sheet_);
         if (sheet_.look != PageSheet::Look::Text) return ArrangeWhole(words);
-        const auto beside =
-            std::ranges::stable_partition(words, [&](uint32_t i) { return !sheet_.words[i].isInMargin; });
-        WordIndices notes(beside.begin(), beside.end());
-        words.erase(beside.begin(), beside.end());
-        for (const uint32_t i : notes) {
-            if (const int32_t text = sheet_.words[i].sideText) sideTexts_[text].push_back(i);
-        }
-        std::erase_if(notes, [&](uint32_t i) { return sheet_.words[i].sideText > 0; });
         for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(i);
         for (const TableGrid& frame : FindFrames(sheet_)) {
             if (frame.ys.size() == 2) frames_.push_back(frame.Box());
         }
-        for (KnownTable& table : FindKnownTables(sheet_, words)) {
-            AddTable(PlaceTable(sheet_, table, measures_.pitches), words);
+        for (CellGrid& table : FindKnownTables(sheet_, words)) {
+            AddTable(TableOfCells(sheet_, table, measures_.pitches), words);
             if (!table.tag) ruled_.emplace(obstacles_.size() - 1, std::move(table));
         }
         for (PlacedTable& table : FindFramedTables(sheet_, words, measures_.pitches)) AddTable(std::move(table), words);
@@ -83,7 +74,7 @@ class PageArranger {
         HangAcross(sheet_, measures_, bands);
         AddDrawnLines(sheet_, measures_.bodySize, bands);
         for (size_t i = 0; i < sheet_.grounds.size(); ++i) HangGround(sheet_, static_cast<int32_t>(i), bands);
-        AddBeside(notes, bands);
+        AddBeside(bands);
         return bands;
     }
 
@@ -127,7 +118,7 @@ class PageArranger {
             for (const auto& [k, other] : ruled_) {
                 const Rect left = BoxOf(obstacles_[i]), right = BoxOf(obstacles_[k]);
                 const Rect gap{left.x1, std::max(left.y0, right.y0), right.x0, std::min(left.y1, right.y1)};
-                if (gap.x1 > gap.x0 && gap.y1 > gap.y0 && !JoinedBeside(table.cells, other.cells)) gaps.push_back(gap);
+                if (gap.x1 > gap.x0 && gap.y1 > gap.y0 && !JoinedBeside(table, other)) gaps.push_back(gap);
             }
         }
         return gaps;
@@ -277,16 +268,15 @@ class PageArranger {
         };
         const auto replace = [&](size_t table, CellGrid cells) {
             giveBack(table);
-            ruled_[table].cells = std::move(cells);
-            obstacles_[table] = TitledTableOf(PlaceTable(sheet_, ruled_[table], measures_.pitches), part.words);
+            ruled_[table] = std::move(cells);
+            obstacles_[table] = TitledTableOf(TableOfCells(sheet_, ruled_[table], measures_.pitches), part.words);
             lines.clear();
         };
         for (size_t i = 0; i < obstacles.size(); ++i) {
             if (!ruled_.contains(obstacles[i])) continue;
             for (size_t k = i + 1; k < obstacles.size();) {
                 std::optional<CellGrid> joined;
-                if (ruled_.contains(obstacles[k]))
-                    joined = JoinedBeside(ruled_[obstacles[i]].cells, ruled_[obstacles[k]].cells);
+                if (ruled_.contains(obstacles[k])) joined = JoinedBeside(ruled_[obstacles[i]], ruled_[obstacles[k]]);
                 if (!joined) {
                     ++k;
                     continue;
@@ -297,7 +287,7 @@ class PageArranger {
             }
             if (part.words.empty()) continue;
             if (lines.empty()) lines = LinesOfWords(sheet_, part.words);
-            std::optional<CellGrid> with = WithTextBeside(sheet_, ruled_[obstacles[i]].cells, lines);
+            std::optional<CellGrid> with = WithTextBeside(sheet_, ruled_[obstacles[i]], lines);
             if (with) replace(obstacles[i], std::move(*with));
         }
     }
@@ -384,7 +374,7 @@ class PageArranger {
                 PutOnPaper(sheet_, *picture);
         }
         EndLinesInFrames(sheet_, lines);
-        for (const auto& [index, text] : sideTexts_) EndLinesBesideText(sheet_, text, lines);
+        for (const WordIndices& text : sheet_.sideTexts) EndLinesBesideText(sheet_, text, lines);
         size_t next = 0;
         std::vector<FlowBlock> beside;
         for (FlowBlock& block : blocks) {
@@ -422,10 +412,10 @@ class PageArranger {
         for (PlacedParagraph& text : texts) column.blocks.push_back(TextBlockOf(std::move(text)));
     }
 
-    void AddBeside(const WordIndices& words, std::vector<FlowBand>& bands) const {
-        for (PlacedParagraph& note : MarginNotesOf(sheet_, words, measures_.pitches))
+    void AddBeside(std::vector<FlowBand>& bands) const {
+        for (PlacedParagraph& note : MarginNotesOf(sheet_, sheet_.notes, measures_.pitches))
             HangOnPage({TextBlockOf(std::move(note))}, bands);
-        for (const auto& [index, own] : sideTexts_) {
+        for (const WordIndices& own : sheet_.sideTexts) {
             std::vector<FlowBlock> hung;
             for (PlacedParagraph& text : SideTextOf(sheet_, own, measures_.pitches, frames_))
                 hung.push_back(TextBlockOf(std::move(text)));
@@ -452,9 +442,8 @@ class PageArranger {
     const std::vector<std::u16string>& waitingMarks_;
     const bool mayHaveNotes_;
     std::vector<FlowBlock> obstacles_;
-    std::map<size_t, KnownTable> ruled_;  // those of them that are tables with lines
-    std::vector<Rect> frames_;            // around text
-    std::map<int32_t, WordIndices> sideTexts_;
+    std::map<size_t, CellGrid> ruled_;  // those of them that are tables with lines
+    std::vector<Rect> frames_;          // around text
     bool isPlain_ = false;
 };
 

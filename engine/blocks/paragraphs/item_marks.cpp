@@ -33,8 +33,8 @@ class MarkFinder {
 
     // Whether the tags say that an item of a list begins with this line.
     bool BeginsTaggedItem(size_t i) const {
-        const ContentTag* tag = WordAt(lines_[i], 0).tag;
-        const ContentTag* before = i > 0 ? sheet_.words[lines_[i - 1].words.back()].tag : nullptr;
+        const ContentTag* tag = TagOf(sheet_, lines_[i].words[0]);
+        const ContentTag* before = i > 0 ? TagOf(sheet_, lines_[i - 1].words.back()) : nullptr;
         return tag && tag->item && !(before && before->item == tag->item);
     }
 
@@ -46,9 +46,9 @@ class MarkFinder {
         const double gap = WordAt(line, 1).left - WordAt(line, 0).right;
         constexpr double kWide = 0.42;
         // Word processors have an "o" for a bullet.
-        const ContentTag* next = WordAt(line, 1).tag;
+        const ContentTag* next = TagOf(sheet_, line.words[1]);
         const std::u16string_view first = TextOfWord(sheet_, line.words[0]);
-        const bool isTaggedSign = isTagged && WordAt(line, 0).tag->isLabel && !(next && next->isLabel);
+        const bool isTaggedSign = isTagged && TagOf(sheet_, line.words[0])->isLabel && !(next && next->isLabel);
         if (!mark && first.size() == 1 && (isTaggedSign || (first == u"o" && gap > kWide * line.size)))
             mark = ListMark{};
         // A row of numbers that end with stops

@@ -93,8 +93,8 @@ LinePlace PlaceOfLine(const ColumnLines& column, size_t first, size_t i) {
     const SheetLine &line = column.lines[i], &before = column.lines[i - 1];
     const double larger = std::max(line.size, before.size), pitch = line.y - before.y;
     LinePlace place;
-    const int32_t tag = BlockOf(column.WordAt(line, 0));
-    place.isTaggedAsOne = tag && tag == BlockOf(column.sheet.words[before.words.back()]);
+    const int32_t tag = BlockOf(column.sheet, line.words[0]);
+    place.isTaggedAsOne = tag && tag == BlockOf(column.sheet, before.words.back());
     // Raised and lowered letters make room for themselves, and so do those of higher fonts, and pictures.
     constexpr double kUsual = 0.1, kShifted = 0.17;  // of the size of letters
     const bool isShifted =

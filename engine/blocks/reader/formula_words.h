@@ -4,10 +4,10 @@
 #include <optional>
 #include <vector>
 
-#include "engine/api/page_blocks.h"
 #include "engine/blocks/formulas/formula_tree.h"
 #include "engine/blocks/formulas/fractions.h"
 #include "engine/blocks/reader/sheet_draft.h"
+#include "engine/blocks/sheet/page_sheet.h"
 
 namespace tavro {
 

@@ -7,8 +7,8 @@
 #include <utility>
 #include <vector>
 
-#include "engine/api/page_blocks.h"
 #include "engine/blocks/formulas/formulas.h"
+#include "engine/blocks/sheet/page_sheet.h"
 #include "engine/content/reading/page_ink.h"
 #include "engine/content/reading/text_layout.h"
 #include "engine/fonts/font_family.h"

@@ -371,7 +371,7 @@ Matrix ShownToSheet(const PageGeometry& geometry, int32_t quarterTurn, bool isMi
     return isMirrored ? turn * Matrix{-1, 0, 0, 1, quarterTurn % 2 ? height : width, 0} : turn;
 }
 
-bool HasTextAslant(const PageSheet& sheet, const Rect& box) {
+bool HasTextAslant(const Sheet& sheet, const Rect& box) {
     const auto isTurned = [](const SheetWord& word) { return word.turn != TextTurn::None; };
     return std::ranges::any_of(sheet.words, isTurned) || std::ranges::any_of(sheet.drawnWords, isTurned) ||
            std::ranges::any_of(sheet.grounds, [&](const SheetGround& ground) {

@@ -438,7 +438,7 @@ void PieceWriter::AddLine(const SheetLine& line, size_t first) {
         AddWord(line.words[i], blanks);
     }
     // Some programs draw one behind the hyphen of a divided word, too.
-    endsWithBlank_ = sheet_.areEndedWithoutBlank && !line.words.empty() &&
+    endsWithBlank_ = sheet_.habits->areEndedWithoutBlank && !line.words.empty() &&
                      sheet_.words[line.words.back()].endsWithBlank &&
                      kHyphens.find(TextOfWord(sheet_, line.words.back()).back()) == kHyphens.npos;
 }

@@ -219,7 +219,7 @@ CellGrid CellsOf(const PageSheet& sheet, const TableGrid& grid, const WordIndice
                     grid.ys[cell.row + cell.rows]};
     };
 
-    CellGrid made{grid.xs, {}, {}, {}};
+    CellGrid made{.xs = grid.xs};
     std::vector<size_t> firsts;  // of the rows between lines, among all
     for (size_t row = 0; row < rows; ++row) {
         firsts.push_back(made.ys.size());
@@ -253,10 +253,6 @@ CellGrid CellsOf(const PageSheet& sheet, const TableGrid& grid, const WordIndice
 
 // ---- Tables in cells of others
 
-Rect BoxOf(const CellGrid& grid) {
-    return {grid.xs.front(), grid.ys.front(), grid.xs.back(), grid.ys.back()};
-}
-
 // Takes the tables that stand in a single cell of another one, from the top.
 std::vector<CellGrid> TakeInner(const TableGrid& table, std::vector<CellGrid>& found) {
     constexpr double kTouch = 1;
@@ -264,7 +260,7 @@ std::vector<CellGrid> TakeInner(const TableGrid& table, std::vector<CellGrid>& f
     std::vector<CellGrid> inner;
     for (CellGrid& one : found) {
         if (one.cells.empty()) continue;
-        const Rect box = BoxOf(one);
+        const Rect box = one.Box();
         const bool isInside = std::ranges::any_of(cells, [&](const TableGrid::Cell& cell) {
             return box.x0 > table.xs[cell.column] - kTouch && box.x1 < table.xs[cell.column + cell.columns] + kTouch &&
                    box.y0 > table.ys[cell.row] - kTouch && box.y1 < table.ys[cell.row + cell.rows] + kTouch;
@@ -284,7 +280,7 @@ void TakeOut(const CellGrid& table, WordIndices& words) {
 }
 
 void PutInCell(CellGrid& table, CellGrid inner) {
-    const Rect box = BoxOf(inner);
+    const Rect box = inner.Box();
     const size_t row = CellsOfGrid::IndexOf(table.ys, (box.y0 + box.y1) / 2);
     const size_t column = CellsOfGrid::IndexOf(table.xs, (box.x0 + box.x1) / 2);
     for (CellGrid::Cell& cell : table.cells) {

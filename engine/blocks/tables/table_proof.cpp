@@ -31,7 +31,7 @@ bool RunsOn(const PageSheet& sheet, const SheetLine& line, const SheetLine& next
 // tables, too, unless blanks keep their columns: as text they look the same.
 bool IsCode(const PageSheet& sheet, const SheetLine& line) {
     const auto isTyped = [&](size_t tab) { return AreBlanksTyped(sheet, line.words[tab]); };
-    if (!sheet.hasOtherFonts && (line.tabs.empty() || !std::ranges::all_of(line.tabs, isTyped))) return false;
+    if (!sheet.habits->haveOtherFonts && (line.tabs.empty() || !std::ranges::all_of(line.tabs, isTyped))) return false;
     return std::ranges::all_of(line.words, [&](uint32_t word) { return IsFixedWidth(LookOfWord(sheet, word).font); });
 }
 

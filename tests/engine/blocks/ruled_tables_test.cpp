@@ -334,7 +334,7 @@ TEST(Blocks, TextMayRunUpOrDownInItsCell) {
     for (const double x : {72, 132, 158, 180}) content += Rule(x, 560, 0.5, 94);
     for (const double y : {560, 580, 654}) content += Rule(72, y, 108, 0.5);
     const DocumentBlocks document = BlocksOf({content});
-    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.back());
     EXPECT_EQ(Describe(table), "|Name|Reads a book|Runs all day|\n|Ada|2|3|\n");
     EXPECT_EQ(table.rows[0].cells[0].turn, TextTurn::None);
     EXPECT_EQ(table.rows[0].cells[1].turn, TextTurn::Up);
