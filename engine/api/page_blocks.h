@@ -384,6 +384,7 @@ struct DocumentBlocks {
     BlockLook body = {};                    // of most of the text
     double bodyPitch = 0, bodyBelow = 0;    // of its lines: the distance, and what they have below their baselines
     std::vector<BlockLook> headings = {};   // how most headings of each level look
+    std::vector<int32_t> flawedPages = {};  // which lack words or have some twice, however plain they are
 };
 // Tags that don't fit the text are left aside.
 DocumentBlocks ArrangeSheets(std::vector<Sheet> sheets, const std::vector<ContentTag>& tags = {});
