@@ -54,7 +54,7 @@ bool IsToFillIn(const ColumnLines& column, const SheetLine& line, const Paragrap
 
 // "Name: ______ Town: ______" keeps its lines as long as they were, whatever the letters of another font are.
 void AddLineToFillIn(const ColumnLines& column, const SheetLine& line, ParagraphBlock& block, PieceWriter& writer) {
-    bool isBehindTab = block.pieces.empty();
+    const bool isEmpty = block.pieces.empty();
     for (size_t i = 0; i < line.words.size(); ++i) {
         const SheetWord& word = column.WordAt(line, i);
         const bool isLine = IsLineToWriteOn(TextOfWord(column.sheet, line.words[i]));
@@ -62,11 +62,11 @@ void AddLineToFillIn(const ColumnLines& column, const SheetLine& line, Paragraph
         const double side = isLine ? std::min<double>(word.right, column.sides.right) : word.left;
         if (isLine || isAtTab) {
             if (block.pieces.empty()) block.pieces.push_back({u"", LookOfWord(column.sheet, line.words[i])});
+            if (i > 0 && !isAtTab && word.followsBlank) writer.AddText(u' ');
             writer.AddText(u'\t');
             block.tabs.push_back({.position = side - line.shift - column.sides.left, .hasLine = isLine});
         }
-        if (!isLine) writer.AddWord(line.words[i], !isAtTab && !isBehindTab && (i == 0 || word.followsBlank));
-        isBehindTab = isLine;
+        if (!isLine) writer.AddWord(line.words[i], !isAtTab && (i == 0 ? !isEmpty : word.followsBlank));
     }
 }
 

@@ -186,7 +186,7 @@ TEST(Blocks, LinesBecomeParagraphs) {
          {{72, 600, "Name: __________________________________________________"},
           {72, 582, "city: __________________________________________________"},
           {72, 564, "year: __________________________________________________"}},
-         "Name:\t\ncity:\t\nyear:\t\n"},
+         "Name: \t\ncity: \t\nyear: \t\n"},
         {"hyphens that belong to their words, as other lines show",
          {{72, 600, "The self-employed have gone to the harbour, and who is self-"}, {72, 588, "employed stays."}},
          "The self-employed have gone to the harbour, and who is self-employed stays.\n"},
