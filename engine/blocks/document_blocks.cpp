@@ -547,7 +547,12 @@ DocumentBlocks ArrangeSheets(std::vector<Sheet> read, const std::vector<ContentT
     for (int tries = 1;; ++tries) {
         DocumentArranger arranger(sheets, tags, ways);
         DocumentBlocks document = arranger.Arrange();
-        if (tries == kMostTries || !MakePlainer(arranger.Faults(), ways)) return document;
+        const std::vector<WordLedger::Pages> faults = arranger.Faults();
+        if (tries < kMostTries && MakePlainer(faults, ways)) continue;
+        for (const auto& [first, end] : faults) {
+            for (size_t page = first; page < end; ++page) document.flawedPages.push_back(sheets[page].page);
+        }
+        return document;
     }
 }
 

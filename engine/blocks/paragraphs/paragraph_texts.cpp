@@ -58,10 +58,11 @@ void AddLineToFillIn(const ColumnLines& column, const SheetLine& line, Paragraph
         writer.AddText(u'\t');
         block.tabs.push_back({.position = end - line.shift - column.sides.left, .hasLine = hasLine});
     };
+    const bool goesOn = !block.pieces.empty();
     for (size_t i = 0; i < line.words.size(); ++i) {
         const SheetWord& word = column.WordAt(line, i);
         const bool isAtTab = std::ranges::count(line.tabs, i) > 0;
-        const bool isBehindBlank = i > 0 && word.followsBlank && !isAtTab;
+        const bool isBehindBlank = i == 0 ? goesOn : word.followsBlank && !isAtTab;
         if (block.pieces.empty()) block.pieces.push_back({u"", LookOfWord(column.sheet, line.words[i])});
         if (isAtTab) addTab(word.left, false);
         if (IsLineToWriteOn(TextOfWord(column.sheet, line.words[i]))) {
