@@ -7,6 +7,7 @@
 
 #include "engine/api/geometry.h"
 #include "engine/api/handles.h"
+#include "engine/api/span.h"
 
 // Where the text of a page stands: in rows and cells, and in the columns of its tables. Positions are in points, y up,
 // on the page turned so that most of its text reads from left to right.
@@ -58,17 +59,12 @@ int32_t pdfReadTextItems(Handle document, int32_t page, PageTextItems* items,
 // Where most of a page is Hebrew or Arabic, its first column is the one at the right. Whether it is so.
 bool MirrorForReading(PageTextItems& items);
 
-// How far the cells of a column reach.
-struct PageTextColumn {
-    double left, right;
-};
-
 struct PageTextCell {
     std::u16string text;  // never empty; in the first column with blanks in front where it is indented
     double left = 0, right = 0;
     int32_t column = 0;
     std::vector<int32_t> words = {};  // by their order
-    PageTextColumn room = {};         // between the lines beside it, or else as wide as its text
+    Span room = {};                   // between the lines beside it, or else as wide as its text
     KnownCell known = {};
     bool isPart = false;  // perhaps: of a number that goes on below it, or above
 };
@@ -82,9 +78,9 @@ struct PageTextRow {
 struct PageTextLayout {
     std::vector<PageTextRow> rows = {};  // from the top
     int32_t columnCount = 0;
-    std::vector<std::vector<PageTextColumn>> tables = {};  // their columns, from left to right
-    size_t knownTables = 0;                                // the last ones, whose columns lines or tags tell
-    bool isMirrored = false;                               // the first column stands at the right
+    std::vector<std::vector<Span>> tables = {};  // how far the cells of their columns reach, from left to right
+    size_t knownTables = 0;                      // the last ones, whose columns lines or tags tell
+    bool isMirrored = false;                     // the first column stands at the right
 };
 
 constexpr int32_t kMostColumns = 16384;  // of a spreadsheet

@@ -143,7 +143,7 @@ class DocumentArranger {
     }
 
     // Of columns that aren't equally wide, as a letter has one for its sender; none for others.
-    static std::vector<double> WidthsOf(const FlowBand& band, const TextColumn& sides) {
+    static std::vector<double> WidthsOf(const FlowBand& band, const Span& sides) {
         constexpr double kUneven = 1.25;
         const std::vector<FlowColumn>& columns = band.columns;
         std::vector<double> widths;
@@ -163,7 +163,7 @@ class DocumentArranger {
         const auto isSameSize = [&](const DocumentSection& section) {
             return IsSamePaper(section, sheet) && section.isMirrored == sheet.isMirrored;
         };
-        TextColumn sides = band.columns.front().sides;
+        Span sides = band.columns.front().sides;
         for (const FlowColumn& column : band.columns)
             sides = {std::min(sides.left, column.sides.left), std::max(sides.right, column.sides.right)};
         const bool isAlone = columns == 1;
@@ -306,8 +306,8 @@ class DocumentArranger {
             placed.block = std::move(text);
         }
         for (PictureBlock& picture : heads_.pictures[page_]) hung.push_back({std::move(picture)});
-        if (!hung.empty()) HangOnPaper(std::move(hung), sheet.height / 2, bands);
-        PageRoom room = measures_.rooms[static_cast<size_t>(heads_.kinds[page_])];
+        if (!hung.empty()) HangOnPage(std::move(hung), bands);
+        PageBounds room = measures_.bounds[static_cast<size_t>(heads_.kinds[page_])];
         room.top = std::max(room.top, heads_.bottoms[page_]);
         // Where a page that ends there flows over, one with a line or two comes behind it. On a slide a line or two may
         // take another one in a font that is hardly wider.
@@ -389,7 +389,7 @@ class DocumentArranger {
             double& end = block.Text()->block.end;  // beyond the side, where it is less than 0
             end = end < 0 || end > measures_.hair ? end - measures_.hair : 0;
         }
-        const TextColumn& sides = band.columns[0].sides;
+        const Span& sides = band.columns[0].sides;
         const double before = sides.left - section.start, behind = section.width - section.end - sides.right;
         if (before > -kLeast) return;
         for (FlowBlock& block : band.columns[0].blocks) {
@@ -511,7 +511,7 @@ class DocumentArranger {
     LinkedPlaces places_;
     BlockJoiner joiner_{document_, measures_, tags_, places_, ledger_};
     std::vector<NumberedLines> numberedLines_;  // of the pages
-    std::vector<TextColumn> columns_;           // with which the last page ended
+    std::vector<Span> columns_;                 // with which the last page ended
     std::vector<std::u16string> waitingMarks_;
     std::vector<std::pair<int32_t, SheetComment>> comments_;  // by their pages
     size_t page_ = 0, section_ = 0;

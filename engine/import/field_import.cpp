@@ -9,6 +9,7 @@
 #include "engine/document/new_objects.h"
 #include "engine/document/objects.h"
 #include "engine/document/pages/pages.h"
+#include "engine/document/source/listed_annotations.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/import/field_actions.h"
 #include "engine/import/field_names.h"
@@ -317,10 +318,7 @@ void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum,
 }
 
 void AdaptLink(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& annotation) {
-    constexpr std::string_view kOnFields[] = {"JavaScript", "ResetForm", "SubmitForm", "Hide"};
-    const ObjectSource table(&doc.objects);
-    const std::string action = table.NameKey(table.ResolveKeyDict(annotation, "A"), "S");
-    if (doc.import->primary.get() == &source || !std::ranges::count(kOnFields, action)) return;
+    if (doc.import->primary.get() == &source || !ActsOnFields(ObjectSource(&doc.objects), annotation)) return;
     ReadFieldTree(doc, source);
     AdaptFieldActions(doc, source, annotation);
 }

@@ -152,8 +152,8 @@ void ReadLook(const Source& source, CommentSpec& spec) {
     spec.startEnding = source.Keyword<LineEnding>("head", kLineEndingNames);
     spec.endEnding = source.Keyword<LineEnding>("tail", kLineEndingNames);
     // For long this program filled the endings of its lines without saying so.
-    const bool hasEnds = IsLineType(spec.type) && (HasAreaToFill(spec.startEnding) || HasAreaToFill(spec.endEnding));
-    if (hasEnds && !source.Has("interior-color") && tools::KindOfName(spec.name)) spec.interiorColor = spec.color;
+    const bool saysFill = source.Has("interior-color") || source.IsYes("no-fill");
+    if (HasEndsToFill(spec) && !saysFill && tools::KindOfName(spec.name)) spec.interiorColor = spec.color;
     if (const double scale = source.Number("scale"); scale > 0) {
         spec.measurement = {source.Text("viewport"),
                             scale,

@@ -141,6 +141,7 @@ std::string OwnAttributes(const CommentSpec& record) {
     // Readers give a colour to what comes without one, except for these.
     const bool mayLackColor = record.type == kTypeText || record.type == kTypeFreeText || record.type == kTypeStamp;
     if (!record.HasColor() && !mayLackColor) text += Attribute("own:no-color", "yes");
+    if (HasEndsToFill(record) && record.interiorColor == kNoColor) text += Attribute("own:no-fill", "yes");
     text += NumberAttribute("own:turns", record.turns) + TextAttribute("own:words", record.markedWords) +
             TextAttribute("own:page-text", base::DecodeUtf8(record.pageSum));
     if (const std::optional<TAnnotMeasurement>& scale = record.measurement) {

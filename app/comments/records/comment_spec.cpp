@@ -8,6 +8,7 @@
 #include "app/annotwriters/document/annot_page.h"
 #include "app/annotwriters/writers/annot_style.h"
 #include "app/comments/records/comment_texts.h"
+#include "engine/api/annotation_figures.h"
 #include "engine/api/free_text.h"
 #include "engine/api/pages.h"
 #include "platform/base/text.h"
@@ -319,6 +320,10 @@ CommentSpec DescribeComment(Handle document, const AnnotInfo& record) {
         spec.measurement = measurement;
     if (spec.measurement) spec.measureUnits = pdfGetMeasureUnits(document, spec.id);
     return spec;
+}
+
+bool HasEndsToFill(const AnnotInfo& record) {
+    return IsLineType(record.type) && (HasAreaToFill(record.startEnding) || HasAreaToFill(record.endEnding));
 }
 
 bool HasEnoughPoints(const AnnotInfo& record) {

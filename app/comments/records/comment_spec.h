@@ -45,6 +45,7 @@ CommentSpec DescribeComment(tavro::Handle document, const AnnotInfo& record);
 
 // Whether it has as many points as its type needs.
 bool HasEnoughPoints(const AnnotInfo& record);
+bool HasEndsToFill(const AnnotInfo& record);  // a line with an arrow head or the like
 tavro::Rect BoxAroundPoints(std::span<const float> coordinates);
 
 // Makes `newer.existing` say and look what its newer version does; false when nothing was to be changed.

@@ -23,7 +23,7 @@ class BlockJoiner {
 
     // Pages count from 0. Text has that room between the heads and the feet; lines and colours begin at `inkTop`. No
     // distance between blocks is wider than `widest`.
-    void BeginPage(size_t page, const PageRoom& room, double inkTop, double widest);
+    void BeginPage(size_t page, const PageBounds& room, double inkTop, double widest);
     // `bottom` is where what stands above it in the same section ends, or -1. `startsColumn` keeps it out of the column
     // before, whatever room that has.
     void AddColumn(DocumentSection& section, FlowColumn& column, bool startsPage, bool startsColumn,
@@ -49,7 +49,7 @@ class BlockJoiner {
     double EmptyRoomAbove(const FlowBlock& block) const;
     bool Continue(FlowBlock& block);  // with the one that the column before ended with; whether it does
     size_t EndOfOpenText(const std::vector<FlowBlock>& blocks, size_t first) const;
-    void HoldFigure(FlowBlock& figure, const TextColumn& sides, const PageSheet& sheet, double before);
+    void HoldFigure(FlowBlock& figure, const Span& sides, const PageSheet& sheet, double before);
     size_t SkipFigures(FlowColumn& column, const PageSheet& sheet, double& bottom);
     size_t FindBehindFigures(const std::vector<FlowBlock>& blocks) const;
     void AddPlace(const PageSheet& sheet, const Rect& box);  // of the last block, the next one of its section
@@ -70,8 +70,7 @@ class BlockJoiner {
     double pageEnd_ = 0;                   // down to which the page has room for text
     double lastBottom_ = 0, lastEnd_ = 0;  // of the last column, and of its page
     double free_ = 0, freeBefore_ = 0;     // between the texts of the page, and of the one before
-    double roomBefore_ = 0;                // below what the page before ended with; 0 within a page
-    bool hadRoom_ = false;                 // there, for some more lines
+    bool beginsAnew_ = false;              // the column, and with it its page
 
     FlowBlock last_;            // that what comes next may go on with
     size_t linesInColumn_ = 0;  // of it, in the last column

@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "engine/blocks/document/document_texts.h"
+#include "engine/blocks/pages/hung_blocks.h"
 
 namespace tavro {
 
@@ -17,17 +18,12 @@ void LinkedPlaces::Add(const PageSheet& sheet, const Rect& box, BlockIndex block
 }
 
 const LinkedPlaces::Place* LinkedPlaces::Find(int32_t page, Point point) const {
-    constexpr double kOverlap = 1;
     // A page without blocks of its own has its text where the next one begins.
     const auto first = std::ranges::lower_bound(places_, page, {}, &Place::page);
     if (first == places_.end()) return nullptr;
     const auto end = std::ranges::upper_bound(first, places_.end(), first->page, {}, &Place::page);
     if (first->page != page) return &*first;
-    const auto isBelow = [&](const Place& place) { return place.box.y1 > point.y + kOverlap; };
-    const auto isThere = [&](const Place& place) { return isBelow(place) && place.box.x1 > point.x + kOverlap; };
-    auto found = std::find_if(first, end, isThere);
-    if (found == end) found = std::find_if(first, end, isBelow);
-    return found == end ? &*std::prev(end) : &*found;
+    return &*FindBeside(first, end, point, [](const Place& place) { return place.box; });
 }
 
 void LinkedPlaces::Link(DocumentBlocks& document) const {

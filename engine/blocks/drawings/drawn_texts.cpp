@@ -141,7 +141,7 @@ double RoomBeside(const PageSheet& sheet, const std::vector<SheetLine>& part, do
 DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices& indices, const LinePitches& pitches) {
     using Align = ParagraphBlock::Align;
     std::vector<SheetLine> lines = LinesOfWords(sheet, indices);
-    TextColumn sides{lines[0].left, lines[0].right};
+    Span sides{lines[0].left, lines[0].right};
     for (const SheetLine& line : lines) sides = {std::min(sides.left, line.left), std::max(sides.right, line.right)};
     const double width = sides.right - sides.left, size = lines.back().size;
     const bool isLine = lines.size() == 1;

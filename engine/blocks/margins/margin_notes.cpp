@@ -204,7 +204,7 @@ std::vector<PlacedParagraph> MarginNotesOf(const PageSheet& sheet, const WordInd
                                            const LinePitches& pitches) {
     if (words.empty()) return {};
     const std::vector<SheetLine> lines = LinesOfWords(sheet, words);
-    TextColumn column{HUGE_VAL, -HUGE_VAL};
+    Span column{HUGE_VAL, -HUGE_VAL};
     for (const SheetLine& line : lines) column = {std::min(column.left, line.left), std::max(column.right, line.right)};
     // Each stands beside its own text.
     constexpr double kApart = 1.6;  // of the size of letters

@@ -275,7 +275,7 @@ class HeadFinder {
     }
 
     // Of most pages like this one, which may have nothing but its foot.
-    TextColumn SidesOf(const Part& part, size_t page) const {
+    Span SidesOf(const Part& part, size_t page) const {
         std::vector<base::WeightedValue> lefts, rights;
         for (size_t i = part.first; i < part.end; ++i) {
             const PageSheet& sheet = sheets_[i];
@@ -294,7 +294,7 @@ class HeadFinder {
     RunningText TextOf(const Part& part, const CommonThings& common) {
         RunningText text;
         const PageSheet& sheet = sheets_[common.page];
-        const TextColumn sides = SidesOf(part, common.page);
+        const Span sides = SidesOf(part, common.page);
         std::vector<double> headLines, footLines;
         std::map<std::pair<bool, size_t>, std::vector<CommonThings::Common>> rows;
         for (const CommonThings::Common& one : common.things) {
@@ -312,7 +312,7 @@ class HeadFinder {
             }
             const SheetLine line = LineOfWords(sheet, std::move(words));
             // What stands at its end is set to that side.
-            TextColumn own = sides;
+            Span own = sides;
             if (line.right > sides.right - 0.1 * sheet.width) own.right = line.right;
             ParagraphBlock paragraph = ParagraphOf(sheet, line, own);
             MoveSides(paragraph, own.left, sheet.width - own.right);
@@ -382,7 +382,7 @@ class HeadFinder {
         if (foot) text.foot.back().lineAbove = FindLineAbove(sheet, running, foot->box.y1, foot->size);
     }
 
-    ParagraphBlock ParagraphOf(const PageSheet& sheet, const SheetLine& line, const TextColumn& column) const {
+    ParagraphBlock ParagraphOf(const PageSheet& sheet, const SheetLine& line, const Span& column) const {
         ParagraphBlock block = std::move(ParagraphsOf(sheet, {line}, column, pitches_).at(0).block);
         SetToEnd(sheet, line, column, block);
         if (block.kind == ParagraphBlock::Kind::Item) {
@@ -394,8 +394,7 @@ class HeadFinder {
     }
 
     // A title in front of the number at the end makes room when that has more figures.
-    static void SetToEnd(const PageSheet& sheet, const SheetLine& line, const TextColumn& column,
-                         ParagraphBlock& block) {
+    static void SetToEnd(const PageSheet& sheet, const SheetLine& line, const Span& column, ParagraphBlock& block) {
         constexpr double kWidestGap = 4, kBlank = 0.25;  // of the size of letters
         if (line.tabs.size() != 1 || column.right - line.right > kAtOnePlace || sheet.isMirrored ||
             line.left - column.left < (column.right - column.left) / 4)

@@ -239,14 +239,13 @@ std::vector<PlacedParagraph> SideTextOf(const PageSheet& sheet, const WordIndice
     // A colour reaches from one side of the frame to the other.
     const bool hasColor = area != sheet.areas.rend() && area->color != kWhite;
     constexpr double kPadding = 4;  // between a line and its text
-    const TextColumn place = frame != frames.end() ? TextColumn{frame->x0 + kPadding, frame->x1 - kPadding}
-                             : hasColor            ? TextColumn{area->box.x0, area->box.x1}
-                                                   : TextColumn{box.x0, box.x1};
+    const Span place = frame != frames.end() ? Span{frame->x0 + kPadding, frame->x1 - kPadding}
+                       : hasColor            ? Span{area->box.x0, area->box.x1}
+                                             : Span{box.x0, box.x1};
     // Whoever wrote it has ended its lines: nothing tells how long they might be.
     constexpr double kMore = 200;
     const bool isAtEnd = !HasSide(lines, &SheetLine::left);
-    const TextColumn column =
-        isAtEnd ? TextColumn{place.left - kMore, place.right} : TextColumn{place.left, place.right + kMore};
+    const Span column = isAtEnd ? Span{place.left - kMore, place.right} : Span{place.left, place.right + kMore};
     std::vector<PlacedParagraph> text;
     if (isAtEnd) {
         // Two lines that are equally long would look full.

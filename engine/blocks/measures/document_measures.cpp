@@ -7,7 +7,7 @@
 #include <optional>
 #include <tuple>
 
-#include "engine/blocks/measures/page_ends.h"
+#include "engine/blocks/measures/page_bounds.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/table_rules.h"
 #include "engine/fonts/font_family.h"
@@ -76,13 +76,13 @@ std::optional<double> NearestShared(std::vector<double> lefts) {
 }
 
 // Between which sides the text of a paper runs, with the lines of all its pages.
-void SetSides(const std::vector<TextColumn>& lines, DocumentMeasures& measures) {
+void SetSides(const std::vector<Span>& lines, DocumentMeasures& measures) {
     std::vector<double> lefts, rights;
-    for (const TextColumn& line : lines) {
+    for (const Span& line : lines) {
         lefts.push_back(line.left);
         rights.push_back(line.right);
     }
-    TextColumn sides{At(lefts, lefts.size() > 100 ? 0.01 : 0), At(rights, rights.size() > 100 ? 0.99 : 1)};
+    Span sides{At(lefts, lefts.size() > 100 ? 0.01 : 0), At(rights, rights.size() > 100 ? 0.99 : 1)};
     sides.left = NearestShared(lefts).value_or(sides.left);
     std::ranges::sort(rights);
     if (rights.size() > 100) sides.right = FarthestShared(rights).value_or(sides.right);
@@ -127,14 +127,13 @@ bool AreSlides(const DocumentMeasures& measures) {
 
 // Lines that are all centred, as on a certificate, don't tell how wide the text may be: a longer name has to find its
 // room, too.
-void WidenCentredText(const std::vector<TextColumn>& texts, DocumentMeasures& measures) {
+void WidenCentredText(const std::vector<Span>& texts, DocumentMeasures& measures) {
     constexpr double kUsualMargin = 57, kLargestMargin = 0.15;  // the last of the page
-    const auto isCentred = [&](const TextColumn& text) {
+    const auto isCentred = [&](const Span& text) {
         return std::abs(text.left + text.right - measures.width) < 2 * kAtOnePlace;
     };
-    const double left = std::ranges::min(texts, {}, &TextColumn::left).left;
-    const auto widest =
-        std::ranges::count_if(texts, [&](const TextColumn& one) { return one.left < left + kAtOnePlace; });
+    const double left = std::ranges::min(texts, {}, &Span::left).left;
+    const auto widest = std::ranges::count_if(texts, [&](const Span& one) { return one.left < left + kAtOnePlace; });
     if (!std::ranges::all_of(texts, isCentred) || 2 * widest > std::ssize(texts)) return;
     const double margin = std::min(kUsualMargin, kLargestMargin * measures.width);
     measures.sides.left = std::min(measures.sides.left, margin);
@@ -144,14 +143,14 @@ void WidenCentredText(const std::vector<TextColumn>& texts, DocumentMeasures& me
 // Texts, tables and pictures that a few pages have in their margins don't count.
 void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
                   DocumentMeasures& measures) {
-    std::array<std::vector<PageExtent>, 4> pages;  // by their kinds
+    std::array<std::vector<TextOnPage>, 4> pages;  // by their kinds
     std::vector<double> tops;
-    std::vector<TextColumn> texts, rows;  // rows of tables, which may be wider than the text, and of several columns
-    std::vector<TextColumn> cells;        // the tables around those of lines
-    bool goesOn = false;                  // text from one page to the next
-    PageExtent* last = nullptr;           // the page before, if it ended with a long line
-    constexpr double kTitle = 1.15;       // of the size of the text
-    size_t titles = 0;                    // pages that begin with one
+    std::vector<Span> texts, rows;   // rows of tables, which may be wider than the text, and of several columns
+    std::vector<Span> cells;         // the tables around those of lines
+    bool goesOn = false;             // text from one page to the next
+    TextOnPage* last = nullptr;      // the page before, if it ended with a long line
+    constexpr double kTitle = 1.15;  // of the size of the text
+    size_t titles = 0;               // pages that begin with one
     for (const PageSheet& sheet : sheets) {
         if (!IsSamePaper(sheet, measures) || sheet.look != PageSheet::Look::Text) continue;
         const std::vector<SheetLine>& lines = sheet.lines;
@@ -206,7 +205,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
             if (box.y1 > bottom && box.y0 < lines.back().y) bottom = box.y1;
         }
         tops.push_back(top);
-        std::vector<PageExtent>& alike = pages[static_cast<size_t>(kinds[static_cast<size_t>(&sheet - sheets.data())])];
+        std::vector<TextOnPage>& alike = pages[static_cast<size_t>(kinds[static_cast<size_t>(&sheet - sheets.data())])];
         alike.push_back({top, bottom});
         last = isLong(lines.back()) ? &alike.back() : nullptr;
     }
@@ -243,7 +242,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     const auto same =
         std::ranges::count_if(tops, [&](double top) { return std::abs(top - middle) < 0.3 * measures.bodySize; });
     if (tops.size() > 3 && 2 * same > std::ssize(tops)) measures.usualTop = middle;
-    SetRooms(pages, measures);
+    SetBounds(pages, measures);
     // Letters to many people and certificates are all as long, and yet none is full.
     constexpr double kMargin = 72, kWide = 1.5;
     measures.arePagesWhole = !goesOn && measures.pages > 1 && measures.height - measures.bottom > kWide * kMargin;
@@ -253,7 +252,7 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         return;
     }
     measures.bottom = measures.height - kMargin;
-    for (PageRoom& room : measures.rooms) room.bottom = measures.bottom;
+    for (PageBounds& room : measures.bounds) room.bottom = measures.bottom;
 }
 
 }  // namespace
@@ -288,10 +287,10 @@ DocumentMeasures MeasureOtherPaper(const std::vector<PageSheet>& sheets, const s
         std::tie(own.sides.right, own.hair) = std::tie(right, usual.hair);
     own.top = std::min(own.top, usual.top);
     own.bottom = std::max(own.bottom, own.height - (usual.height - usual.bottom));
-    for (size_t kind = 0; kind < own.rooms.size(); ++kind) {
-        PageRoom& room = own.rooms[kind];
-        room.top = std::min(room.top, usual.rooms[kind].top);
-        room.bottom = std::max(room.bottom, own.height - (usual.height - usual.rooms[kind].bottom));
+    for (size_t kind = 0; kind < own.bounds.size(); ++kind) {
+        PageBounds& room = own.bounds[kind];
+        room.top = std::min(room.top, usual.bounds[kind].top);
+        room.bottom = std::max(room.bottom, own.height - (usual.height - usual.bounds[kind].bottom));
     }
     own.arePagesWhole = usual.arePagesWhole;
     return own;

@@ -9,23 +9,23 @@
 namespace tavro {
 
 // Where text begins and ends on pages of one kind; 0 where that isn't known.
-struct PageRoom {
+struct PageBounds {
     double top = 0, bottom = 0;
 };
 
 // What all pages have in common.
 struct DocumentMeasures {
     LinePitches pitches;
-    TextColumn sides;                  // between which text runs on a page with one column
+    Span sides;                        // between which text runs on a page with one column
     double hair = 0;                   // by which those are wider than the text, so that all of its lines are inside
     double width = 0, height = 0;      // of the pages for which that holds
     std::vector<double> columnStarts;  // where columns begin that several pages have
     double bodySize = 10;
-    double top = 0, bottom = 0;     // where it begins and ends
-    std::array<PageRoom, 4> rooms;  // by PageKind
-    double usualTop = 0;            // where most pages begin, if they do
-    size_t pages = 0;               // that aren't empty
-    bool arePagesWhole = false;     // each begins with something new
+    double top = 0, bottom = 0;        // where it begins and ends
+    std::array<PageBounds, 4> bounds;  // by PageKind
+    double usualTop = 0;               // where most pages begin, if they do
+    size_t pages = 0;                  // that aren't empty
+    bool arePagesWhole = false;        // each begins with something new
 };
 
 // Knows only the letters and their lines. Once heads and notes are out of the sheets, MeasureSides tells the rest.

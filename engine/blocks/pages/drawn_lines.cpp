@@ -70,7 +70,7 @@ class LineAdder {
     // Uneven lines of text may all end before their side.
     bool IsOwn(const Rect& line) const {
         constexpr double kReach = 8, kBeyond = 0.1;  // the last one of the column
-        const TextColumn& sides = column_.sides;
+        const Span& sides = column_.sides;
         const bool isOfNotes =
             !column_.notes.empty() && (column_.blocks.empty() || line.y0 > column_.blocks.back().top);
         return !isOfNotes && line.x0 > sides.left - kReach && line.x0 < sides.right &&

@@ -24,12 +24,12 @@ std::optional<double> SharedEnd(const std::vector<SheetLine>& lines, double Shee
     return shared;
 }
 
-std::optional<TextColumn> ColumnOf(const PageSheet& sheet) {
+std::optional<Span> ColumnOf(const PageSheet& sheet) {
     if (sheet.look != PageSheet::Look::Text || sheet.isMirrored) return {};
     const std::optional<double> left = SharedEnd(sheet.lines, &SheetLine::left, -1);
     const std::optional<double> right = SharedEnd(sheet.lines, &SheetLine::right, 1);
     if (!left || !right) return {};
-    return TextColumn{*left, *right};
+    return Span{*left, *right};
 }
 
 }  // namespace
@@ -37,21 +37,21 @@ std::optional<TextColumn> ColumnOf(const PageSheet& sheet) {
 double FindShiftOfEvenPages(const std::vector<PageSheet>& sheets, const std::vector<bool>& areEven) {
     constexpr size_t kMost = 200, kLeast = 2;  // pages, and those of each side
     constexpr double kLeastShift = 3, kEvenMargins = 0.06;
-    std::array<std::vector<TextColumn>, 2> columns;
+    std::array<std::vector<Span>, 2> columns;
     for (size_t i = 0; i < std::min(sheets.size(), kMost); ++i) {
         if (!IsSamePaper(sheets[i], sheets[0])) continue;
-        if (const std::optional<TextColumn> column = ColumnOf(sheets[i])) columns[areEven[i]].push_back(*column);
+        if (const std::optional<Span> column = ColumnOf(sheets[i])) columns[areEven[i]].push_back(*column);
     }
     if (std::min(columns[0].size(), columns[1].size()) < kLeast) return 0;
-    std::array<TextColumn, 2> usual;
+    std::array<Span, 2> usual;
     for (const size_t side : {0u, 1u}) {
         std::vector<base::WeightedValue> lefts, rights;
-        for (const TextColumn& column : columns[side]) {
+        for (const Span& column : columns[side]) {
             lefts.push_back({column.left, 1});
             rights.push_back({column.right, 1});
         }
         usual[side] = {base::MedianOf(std::move(lefts)), base::MedianOf(std::move(rights))};
-        const auto alike = std::ranges::count_if(columns[side], [&](const TextColumn& column) {
+        const auto alike = std::ranges::count_if(columns[side], [&](const Span& column) {
             return std::abs(column.left - usual[side].left) < kAtOnePlace ||
                    std::abs(column.right - usual[side].right) < kAtOnePlace;
         });

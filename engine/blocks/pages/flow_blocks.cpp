@@ -1,6 +1,5 @@
 #include "engine/blocks/pages/flow_blocks.h"
 
-#include <cmath>
 #include <utility>
 
 namespace tavro {
@@ -23,29 +22,6 @@ FlowBlock TextBlockOf(PlacedParagraph paragraph) {
     block.bottom = paragraph.bottom + paragraph.last.below;
     block.content = std::move(paragraph);
     return block;
-}
-
-double FlowPlace::Top() const {
-    if (index > 0) return (*blocks)[index - 1].bottom;
-    return blocks->empty() ? 0 : (*blocks)[0].top;
-}
-
-FlowPlace NearestPlace(std::vector<FlowBand>& bands,
-                       const std::function<double(const FlowColumn&, size_t, bool)>& distance) {
-    FlowPlace place;
-    double nearest = HUGE_VAL;
-    for (FlowBand& band : bands) {
-        for (FlowColumn& column : band.columns) {
-            for (size_t i = 0; i < column.blocks.size(); ++i) {
-                if (IsWithinFrame(column.blocks, i)) continue;
-                const double own = distance(column, i, &band == &bands[0] && i == 0);
-                if (own >= nearest) continue;
-                nearest = own;
-                place = {&column.blocks, i};
-            }
-        }
-    }
-    return place;
 }
 
 bool IsWithinFrame(const std::vector<FlowBlock>& blocks, size_t i) {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <algorithm>
-#include <functional>
 #include <variant>
 #include <vector>
 
@@ -38,7 +37,7 @@ bool IsWithinFrame(const std::vector<FlowBlock>& blocks, size_t i);
 Rect BoxOf(const FlowBlock& block);
 FlowBlock TextBlockOf(PlacedParagraph paragraph);
 struct FlowColumn {
-    TextColumn sides;
+    Span sides;
     std::vector<FlowBlock> blocks;
     std::vector<FoundNote> notes;
     double notesHeight = 0;
@@ -56,18 +55,5 @@ void ForEachBlock(Bands& bands, const Do& act) {
         for (auto& column : band.columns) std::ranges::for_each(column.blocks, act);
     }
 }
-
-// Where something may be put in front of a block.
-struct FlowPlace {
-    std::vector<FlowBlock>* blocks = nullptr;
-    size_t index = 0;
-
-    double Top() const;
-};
-// Before the nearest block, but not between those in one frame; without `blocks` when there is none. `distance` gets a
-// column, which of its blocks, and whether that may go on from the page before; it is HUGE_VAL where nothing shall be
-// put.
-FlowPlace NearestPlace(std::vector<FlowBand>& bands,
-                       const std::function<double(const FlowColumn&, size_t, bool)>& distance);
 
 }  // namespace tavro

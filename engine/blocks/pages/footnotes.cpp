@@ -115,7 +115,7 @@ void RemoveMark(std::vector<BlockPiece>& pieces, size_t length) {
 
 }  // namespace
 
-std::vector<FoundNote> TakeFootnotes(const PageSheet& sheet, std::vector<SheetLine>& lines, const TextColumn& column,
+std::vector<FoundNote> TakeFootnotes(const PageSheet& sheet, std::vector<SheetLine>& lines, const Span& column,
                                      double bodySize, const std::vector<std::u16string>& waiting) {
     constexpr double kSmaller = 0.93;
     std::set<std::u16string, std::less<>> marks = RaisedTexts(sheet);

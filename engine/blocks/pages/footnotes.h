@@ -15,7 +15,7 @@ struct FoundNote {
 };
 // Takes the footnotes off the end of a column's lines. `bodySize` is that of the letters of the document's text, and
 // `waiting` the marks of the page before that had no note there.
-std::vector<FoundNote> TakeFootnotes(const PageSheet& sheet, std::vector<SheetLine>& lines, const TextColumn& column,
+std::vector<FoundNote> TakeFootnotes(const PageSheet& sheet, std::vector<SheetLine>& lines, const Span& column,
                                      double bodySize, const std::vector<std::u16string>& waiting = {});
 
 // The raised marks of a text that have no note yet.

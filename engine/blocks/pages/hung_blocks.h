@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <iterator>
 #include <vector>
 
 #include "engine/blocks/measures/document_measures.h"
@@ -7,20 +9,28 @@
 
 namespace tavro {
 
-// What stands behind a text or beside it hangs on one, and goes with it when somebody writes on.
+// What stands behind a text or beside it hangs on that, and goes with it when somebody writes on. So do comments, and
+// links lead there.
 
-// On the text that stands on it, or else near it. What lies on the whole page hangs on its second text, as the first
-// one may go on from the page before.
+// On which of several boxes, in the order of reading, that hangs which stands at this point of their page: the first
+// one that ends below and behind it, or else below it, or else the last one.
+template <class Iterator, class Project>
+Iterator FindBeside(Iterator first, Iterator end, Point point, Project boxOf) {
+    constexpr double kOverlap = 1;
+    const auto isAbove = [&](const auto& one) { return boxOf(one).y1 > point.y + kOverlap; };
+    const auto isBeside = [&](const auto& one) { return isAbove(one) && boxOf(one).x1 > point.x + kOverlap; };
+    Iterator found = std::find_if(first, end, isBeside);
+    if (found == end) found = std::find_if(first, end, isAbove);
+    return found == end && first != end ? std::prev(end) : found;
+}
+
+// One of the sheet's grounds.
 void HangGround(const PageSheet& sheet, int32_t index, std::vector<FlowBand>& bands);
-// A picture, before the text that runs beside it. Texts begin at `pageTop`.
+// A picture. Texts begin at `pageTop`.
 void HangBeside(FlowBlock block, FlowColumn& column, double pageTop);
-// What has its own place on the paper, in front of the text nearest to `y` that can't go on from the page before: so it
-// stays on its page when somebody writes on.
-void HangOnPaper(std::vector<FlowBlock> hung, double y, std::vector<FlowBand>& bands);
+// What has a place of its own on the paper or in the margin, and stays together.
+void HangOnPage(std::vector<FlowBlock> hung, std::vector<FlowBand>& bands);
 // A picture over all columns, at the top of a page or at its foot, parts no text: that goes on from page to page.
 void HangAcross(const PageSheet& sheet, const DocumentMeasures& measures, std::vector<FlowBand>& bands);
-// A note in the margin, on the text beside it. The first and the last text of a column may go on elsewhere, so that
-// nothing comes between.
-void HangNote(PlacedParagraph note, std::vector<FlowBand>& bands);
 
 }  // namespace tavro

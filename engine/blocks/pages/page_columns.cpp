@@ -237,10 +237,10 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap = nul
         const size_t textWeight = AreBeside(left, right) ? std::min(left.weight, right.weight) : 0;
         const size_t weight = std::max<size_t>(textWeight, areTables ? 1 : 0);
         const bool areRows = AreRows(left, right) || AreRows(right, left);
-        const bool areTexts = weight > best.weight && !areRows && left.IsText() && right.IsText() &&
-                              !AreWrittenInTurns(left, right, drawn);
+        const bool areInTurns = weight > best.weight && AreWrittenInTurns(left, right, drawn);
+        const bool areTexts = weight > best.weight && !areRows && !areInTurns && left.IsText() && right.IsText();
         const bool areShort =
-            areTables || AreList(left, right) ||
+            areTables || (!areInTurns && AreList(left, right)) ||
             (isKnown && !areRows && (left.IsText() || left.IsColumn()) && (right.IsText() || right.IsColumn()));
         if (areTexts || (weight > best.weight && areShort))
             // The last line of what stands above both may be short.
@@ -417,7 +417,7 @@ void LevelWidths(PageBand& band, double paperWidth) {
     const double first = band.columns.front().sides.left, last = band.columns.back().sides.left;
     if (last + widest > std::max(paperWidth - first + kReach, band.columns.back().sides.right)) return;
     for (size_t i = 0; i < band.columns.size(); ++i) {
-        TextColumn& sides = band.columns[i].sides;
+        Span& sides = band.columns[i].sides;
         const double limit = i + 1 < band.columns.size() ? band.columns[i + 1].sides.left - band.gap / 2 : HUGE_VAL;
         if (sides.right - sides.left > 0.6 * widest) sides.right = std::min(sides.left + widest, limit);
     }

@@ -8,7 +8,7 @@ namespace tavro {
 
 // A column of text on a page, with the tables and pictures that stand in it.
 struct ColumnPart {
-    TextColumn sides;
+    Span sides;
     WordIndices words;
     std::vector<size_t> obstacles;
 };

@@ -8,7 +8,7 @@ namespace tavro {
 namespace {
 
 FlowBlock LineOfPictures(const PageSheet& sheet, const DocumentMeasures& measures, const std::vector<FlowBlock>& blocks,
-                         const std::vector<size_t>& row, double top, double bottom, const TextColumn& sides) {
+                         const std::vector<size_t>& row, double top, double bottom, const Span& sides) {
     constexpr double kBelow = 0.25, kGap = 1.5;  // the first one of the size of letters
     PlacedParagraph text;
     text.size = measures.bodySize;
@@ -41,7 +41,7 @@ FlowBlock LineOfPictures(const PageSheet& sheet, const DocumentMeasures& measure
 }  // namespace
 
 void JoinPicturesBeside(const PageSheet& sheet, const DocumentMeasures& measures, std::vector<FlowBlock>& blocks,
-                        const std::vector<SheetLine>& lines, const TextColumn& sides) {
+                        const std::vector<SheetLine>& lines, const Span& sides) {
     constexpr double kTouch = 3;
     const auto isPicture = [&](const FlowBlock& block) {
         return block.Picture() && !IsBesideTable(block, blocks) &&
@@ -85,14 +85,14 @@ bool IsBesideTable(const FlowBlock& picture, const std::vector<FlowBlock>& block
 }
 
 bool IsOutside(const PageSheet& sheet, const DocumentMeasures& measures, const FlowBlock& picture,
-               const std::vector<SheetLine>& lines, const TextColumn& sides) {
+               const std::vector<SheetLine>& lines, const Span& sides) {
     constexpr double kTouch = 3, kAbove = 12, kEdge = 12;
     const Rect box = BoxOf(picture);
     return picture.Picture() && (box.x0 > sides.right - kTouch || box.x1 < sides.left + kTouch ||
                                  (!lines.empty() && (box.y0 < measures.top - kAbove || box.y1 > sheet.height - kEdge)));
 }
 
-bool IsInMargin(const FlowBlock& picture, const std::vector<SheetLine>& lines, const TextColumn& sides) {
+bool IsInMargin(const FlowBlock& picture, const std::vector<SheetLine>& lines, const Span& sides) {
     const Rect box = BoxOf(picture);
     const double middle = (box.x0 + box.x1) / 2;
     return picture.Picture() && (middle > sides.right || middle < sides.left) &&

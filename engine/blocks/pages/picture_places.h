@@ -9,15 +9,15 @@ namespace tavro {
 
 // Pictures that stand beside each other, without text between them, are one line of a text.
 void JoinPicturesBeside(const PageSheet& sheet, const DocumentMeasures& measures, std::vector<FlowBlock>& blocks,
-                        const std::vector<SheetLine>& lines, const TextColumn& sides);
+                        const std::vector<SheetLine>& lines, const Span& sides);
 
 // Or in it, where text has become a cell.
 bool IsBesideTable(const FlowBlock& picture, const std::vector<FlowBlock>& blocks);
 // As the logo above a letter's sender, who stands beside the text, and bands along the paper's edges.
 bool IsOutside(const PageSheet& sheet, const DocumentMeasures& measures, const FlowBlock& picture,
-               const std::vector<SheetLine>& lines, const TextColumn& sides);
+               const std::vector<SheetLine>& lines, const Span& sides);
 // Words that run up there, say. Text that goes around it would lose room that it had.
-bool IsInMargin(const FlowBlock& picture, const std::vector<SheetLine>& lines, const TextColumn& sides);
+bool IsInMargin(const FlowBlock& picture, const std::vector<SheetLine>& lines, const Span& sides);
 // No word processor lets a table run beside a picture that hangs on a text.
 void PutOnPaper(const PageSheet& sheet, PictureBlock& picture);
 

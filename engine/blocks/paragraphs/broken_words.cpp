@@ -60,7 +60,8 @@ char16_t BreakBehindSign(std::u16string_view before, std::u16string_view behind)
 
 }  // namespace
 
-char16_t BreakBetween(const PageSheet& sheet, const SheetLine& line, const SheetLine& next, const TextColumn& column) {
+char16_t BreakBetween(const PageSheet& sheet, const SheetLine& line, const SheetLine& next, const Span& column,
+                      bool isCell) {
     const SheetWord &last = sheet.words[line.words.back()], &rest = sheet.words[next.words[0]];
     const char16_t before = sheet.text[last.end - 1], behind = sheet.text[rest.start];
     if (last.endsWithBlank) return u'\0';
@@ -69,7 +70,7 @@ char16_t BreakBetween(const PageSheet& sheet, const SheetLine& line, const Sheet
         if (sign) return sign == kBrokenOption && sheet.habits->areWrappedWithBlank ? kBrokenSigns : sign;
     }
     const std::u16string_view whole = TextOfWord(sheet, line.words.back());
-    const bool isInNumber = column.isSure && (before == u'.' || before == u',') && whole.size() > 1 &&
+    const bool isInNumber = isCell && (before == u'.' || before == u',') && whole.size() > 1 &&
                             base::IsDigit(whole[whole.size() - 2]) &&
                             std::ranges::all_of(TextOfWord(sheet, next.words[0]), base::IsDigit);
     if (!isInNumber && (!IsInsideWord(before) || !IsInsideWord(behind))) return u'\0';
@@ -78,7 +79,7 @@ char16_t BreakBetween(const PageSheet& sheet, const SheetLine& line, const Sheet
                                                              [&](uint32_t i) { return sheet.words[i].followsBlank; });
     if (!isOneWord) return u'\0';
     const std::u16string_view text = TextOfWord(sheet, next.words[0]);
-    if (!column.isSure) {
+    if (!isCell) {
         // No other word is so long, but an address below another one.
         constexpr double kLongest = 15, kLetter = 0.8;  // of the size of letters
         const bool isBroken = line.Width() > kLongest * line.size && column.right - line.right < kLetter * line.size &&

@@ -16,8 +16,8 @@ constexpr double kSameEdge = 1.5;  // lines that are no farther apart begin or e
 
 // The lines of a column, and what is known of them before it is asked where paragraphs end.
 struct ColumnLines {
-    ColumnLines(const PageSheet& sheetOfLines, const std::vector<SheetLine>& linesFromTop,
-                const TextColumn& sidesOfLines, const LinePitches& pitchesOfDocument);
+    ColumnLines(const PageSheet& sheetOfLines, const std::vector<SheetLine>& linesFromTop, const Span& sidesOfLines,
+                const LinePitches& pitchesOfDocument, bool areInCell);
 
     const SheetWord& WordAt(const SheetLine& line, size_t place) const { return tavro::WordAt(sheet, line, place); }
     // Between two lines whose end divides a word or an address, see BreakBetween.
@@ -25,7 +25,8 @@ struct ColumnLines {
 
     const PageSheet& sheet;
     const std::vector<SheetLine>& lines;
-    const TextColumn sides;
+    const Span sides;
+    const bool isCell;
     const LinePitches& pitches;
     std::vector<LineStart> starts;
     const FirstIndent firstIndent;

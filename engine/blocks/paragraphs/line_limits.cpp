@@ -25,7 +25,7 @@ void EndLinesAround(const PageSheet& sheet, std::vector<SheetLine>& lines, size_
 
 }  // namespace
 
-bool EndLinesBeside(const PageSheet& sheet, const Rect& box, std::vector<SheetLine>& lines, const TextColumn& sides,
+bool EndLinesBeside(const PageSheet& sheet, const Rect& box, std::vector<SheetLine>& lines, const Span& sides,
                     size_t least) {
     constexpr double kTouch = 3;
     std::vector<SheetLine*> left, right;
@@ -48,7 +48,7 @@ bool EndLinesBeside(const PageSheet& sheet, const Rect& box, std::vector<SheetLi
     return true;
 }
 
-bool IsBesideTitle(const Rect& box, const std::vector<SheetLine>& lines, const TextColumn& sides) {
+bool IsBesideTitle(const Rect& box, const std::vector<SheetLine>& lines, const Span& sides) {
     constexpr double kTouch = 3, kLeastHeight = 1.5, kWidest = 0.4, kFarthest = 0.3;  // of the line, of the column
     const double width = sides.right - sides.left;
     const bool isAtStart = box.x0 < sides.left + kTouch;

@@ -9,11 +9,11 @@
 namespace tavro {
 
 // Lines beside a picture or a table end where it begins, or begin where it ends. Whether there are at least so many.
-bool EndLinesBeside(const PageSheet& sheet, const Rect& box, std::vector<SheetLine>& lines, const TextColumn& sides,
+bool EndLinesBeside(const PageSheet& sheet, const Rect& box, std::vector<SheetLine>& lines, const Span& sides,
                     size_t least);
 
 // A logo at a side of the text may have a single line beside it: a name or a title.
-bool IsBesideTitle(const Rect& box, const std::vector<SheetLine>& lines, const TextColumn& sides);
+bool IsBesideTitle(const Rect& box, const std::vector<SheetLine>& lines, const Span& sides);
 
 // No text runs around one in the margin: what is beside it has to end there by itself.
 void EndLinesBesideText(const PageSheet& sheet, const WordIndices& text, std::vector<SheetLine>& lines);

@@ -73,7 +73,7 @@ LineEnd EndOfLine(const ColumnLines& column, size_t i) {
     const bool isSameLook = i + 1 == column.lines.size() || LookOfWord(column.sheet, line.words.back()) ==
                                                                 LookOfWord(column.sheet, column.lines[i + 1].words[0]);
     end.isEnded = isSameLook && !IsInMiddle(column, line) && !column.BreakBehind(i) &&
-                  column.blanks.IsEnded(i, end.room, column.sides.isSure);
+                  column.blanks.IsEnded(i, end.room, column.isCell);
     end.isShort = text.isEven && end.roomAmongLines > 1;
     end.isAmongShort = text.areShort;
     if (i + 1 == column.lines.size()) return end;

@@ -6,18 +6,13 @@
 #include <string>
 #include <vector>
 
+#include "engine/api/span.h"
 #include "engine/blocks/paragraphs/line_boxes.h"
 #include "engine/blocks/paragraphs/line_pitches.h"
 #include "engine/blocks/paragraphs/paragraph_ends.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 
 namespace tavro {
-
-// The sides between which text runs.
-struct TextColumn {
-    double left = 0, right = 0;
-    bool isSure = false;  // as those of a cell are: else its text tells them
-};
 
 struct PlacedParagraph {
     ParagraphBlock block;
@@ -32,9 +27,10 @@ struct PlacedParagraph {
     int32_t firstTag = 0, lastTag = 0;  // the tagged blocks in which it begins and ends
 };
 
-// Joins lines into paragraphs: where the next word would still have fitted into a line, it ends one.
+// Joins lines into paragraphs: where the next word would still have fitted into a line, it ends one. The sides of a
+// cell are sure, unlike those of a column that its text tells.
 std::vector<PlacedParagraph> ParagraphsOf(const PageSheet& sheet, const std::vector<SheetLine>& lines,
-                                          const TextColumn& column, const LinePitches& pitches);
+                                          const Span& sides, const LinePitches& pitches, bool isCell = false);
 
 // A line behind which a paragraph may end, and what shows that.
 struct WeighedLine {

@@ -69,7 +69,7 @@ Shade ShadeBehind(const PageSheet& sheet, const std::vector<Rect>& frames, std::
 // A colour reaches as far as its paragraph does. Lines that begin further in, as those of a program, are set in from
 // the side that all have.
 void SetSides(ParagraphBlock& text, const Shade& shade, double textLeft, bool isLine, bool isCentered,
-              const TextColumn& column) {
+              const Span& column) {
     constexpr double kWidestPadding = 6, kWidestInFrame = 14, kLeast = 2;
     const double padding = std::clamp(textLeft - shade.box.x0, 0.0, shade.frame > 0 ? kWidestInFrame : kWidestPadding);
     const double start = std::max(shade.box.x0 + padding - column.left, 0.0);
@@ -103,7 +103,7 @@ bool IsCentered(const Shade& shade, std::span<const SheetLine> lines) {
 }
 
 // A line whose colour ends with its letters is marked with that, and so are the blanks in front of it.
-bool IsMarked(const Shade& shade, const PlacedParagraph& text, const SheetLine& line, const TextColumn& column) {
+bool IsMarked(const Shade& shade, const PlacedParagraph& text, const SheetLine& line, const Span& column) {
     constexpr double kBlank = 0.4;  // of the size of letters
     return text.lines == 1 && shade.frame == 0 && text.block.align != Align::End && text.block.align != Align::Center &&
            shade.box.x1 < line.right + kBlank * line.size && shade.box.x1 < column.right - line.size;
@@ -123,7 +123,7 @@ bool HugsWords(const SheetArea& area, double left, double right, double size) {
 }
 
 void ShadeTexts(const PageSheet& sheet, const std::vector<Rect>& frames, const std::vector<SheetLine>& lines,
-                const TextColumn& column, std::vector<PlacedParagraph>& texts) {
+                const Span& column, std::vector<PlacedParagraph>& texts) {
     constexpr size_t kMostAreas = 5000;
     if ((sheet.areas.empty() && frames.empty()) || sheet.areas.size() > kMostAreas) return;
     std::vector<Shade> shades;

@@ -8,7 +8,7 @@ namespace tavro {
 
 // Texts that stand on a coloured area or in a frame keep that. They are those of the lines, in their order.
 void ShadeTexts(const PageSheet& sheet, const std::vector<Rect>& frames, const std::vector<SheetLine>& lines,
-                const TextColumn& column, std::vector<PlacedParagraph>& texts);
+                const Span& column, std::vector<PlacedParagraph>& texts);
 
 // Whether an area is as long and high as the words of a line that stand on it: then they are marked with its colour.
 bool HugsWords(const SheetArea& area, double left, double right, double size);

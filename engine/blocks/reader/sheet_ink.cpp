@@ -316,13 +316,13 @@ class InkReader : DraftReader {
     }
 
     // Nothing for blanks, and for signs that are drawn.
-    std::optional<TextColumn> ExtentOfLetter(uint32_t i) const {
+    std::optional<Span> ExtentOfLetter(uint32_t i) const {
         if (i >= flow_.places.size()) return std::nullopt;
         const TextPlace& place = flow_.places[i];
         const TextRun& run = page_.Run(place.run);
         const CharExtent extent = CharOffsetInRun(run, static_cast<size_t>(place.unit));
         const double start = toSheet_.Apply(run.At(extent.start, 0)).x, end = toSheet_.Apply(run.At(extent.end, 0)).x;
-        return TextColumn{std::min(start, end), std::max(start, end)};
+        return Span{std::min(start, end), std::max(start, end)};
     }
 
     // A rule below letters or through them, as long as they are, belongs to them. It may go on below the blank behind
@@ -345,7 +345,7 @@ class InkReader : DraftReader {
                     continue;
                 }
                 for (uint32_t i = word.start; i < word.end; ++i) {
-                    const std::optional<TextColumn> letter = ExtentOfLetter(i);
+                    const std::optional<Span> letter = ExtentOfLetter(i);
                     if (!letter) continue;
                     const double middle = (letter->left + letter->right) / 2;
                     if (middle < rule.x0) before = std::max(before, letter->right);

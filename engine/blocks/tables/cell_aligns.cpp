@@ -13,14 +13,13 @@ using Align = ParagraphBlock::Align;
 
 constexpr double kSame = 1, kIndent = 1.5;  // points
 
-double PlaceOf(const TextColumn& text, Align align) {
+double PlaceOf(const Span& text, Align align) {
     return align == Align::Start ? text.left : align == Align::End ? text.right : (text.left + text.right) / 2;
 }
 
-TextColumn ExtentOf(const std::vector<TextColumn>& lines) {
-    TextColumn extent = lines.front();
-    for (const TextColumn& line : lines)
-        extent = {std::min(extent.left, line.left), std::max(extent.right, line.right)};
+Span ExtentOf(const std::vector<Span>& lines) {
+    Span extent = lines.front();
+    for (const Span& line : lines) extent = {std::min(extent.left, line.left), std::max(extent.right, line.right)};
     return extent;
 }
 
@@ -37,13 +36,13 @@ struct CommonPlace {
 };
 
 // Where most of the texts begin, end, or have their middle. Amounts that are about as long end there.
-std::optional<CommonPlace> CommonPlaceOf(const std::vector<TextColumn>& texts, bool areAmounts) {
+std::optional<CommonPlace> CommonPlaceOf(const std::vector<Span>& texts, bool areAmounts) {
     CommonPlace most, next;
     for (const Align align : {Align::Start, Align::End, Align::Center}) {
         CommonPlace own;
-        for (const TextColumn& text : texts) {
+        for (const Span& text : texts) {
             CommonPlace here{align, PlaceOf(text, align)};
-            for (const TextColumn& other : texts) {
+            for (const Span& other : texts) {
                 const double distance = std::abs(PlaceOf(other, align) - here.place);
                 if (distance < kSame) ++here.count, here.spread = std::max(here.spread, distance);
             }
@@ -63,7 +62,7 @@ std::optional<CommonPlace> CommonPlaceOf(const std::vector<TextColumn>& texts, b
 }
 
 // How a text is set, by its own lines if they differ. The first one may only be indented.
-std::optional<Align> AlignOfLines(const std::vector<TextColumn>& lines) {
+std::optional<Align> AlignOfLines(const std::vector<Span>& lines) {
     constexpr double kOther = 3;
     const auto spread = [&](Align align, size_t from) {
         double least = HUGE_VAL, most = -HUGE_VAL;
@@ -79,14 +78,14 @@ std::optional<Align> AlignOfLines(const std::vector<TextColumn>& lines) {
     return spread(Align::End, 0) < kSame && !mayBeIndented ? std::optional(Align::End) : std::nullopt;
 }
 
-bool AreEquallyWide(const std::vector<TextColumn>& lines) {
-    return std::ranges::all_of(lines, [&](const TextColumn& line) {
+bool AreEquallyWide(const std::vector<Span>& lines) {
+    return std::ranges::all_of(lines, [&](const Span& line) {
         return std::abs(line.left - lines[0].left) < kSame && std::abs(line.right - lines[0].right) < kSame;
     });
 }
 
 // How a text is set, by the free room on both sides of it.
-Align AlignBetween(const TextColumn& text, const TextColumn& sides) {
+Align AlignBetween(const Span& text, const Span& sides) {
     const double before = text.left - sides.left, behind = sides.right - text.right;
     if (before < kIndent) return Align::Start;
     if (std::abs(before - behind) < 2 * kSame) return Align::Center;
@@ -118,12 +117,12 @@ bool AreMostlyAmounts(const std::vector<CellParagraph>& column) {
 }  // namespace
 
 void AlignTexts(std::vector<CellParagraph>& column) {
-    std::vector<TextColumn> texts;
+    std::vector<Span> texts;
     for (const CellParagraph& one : column) texts.push_back(ExtentOf(one.lines));
     const std::optional<CommonPlace> common = CommonPlaceOf(texts, AreMostlyAmounts(column));
     for (size_t i = 0; i < column.size(); ++i) {
         ParagraphBlock& block = *column[i].block;
-        const TextColumn &text = texts[i], &sides = column[i].sides;
+        const Span &text = texts[i], &sides = column[i].sides;
         if (block.kind == ParagraphBlock::Kind::Item || !block.tabs.empty()) continue;
         const std::optional<Align> own = AlignOfLines(column[i].lines);
         const bool isCommon = common && std::abs(PlaceOf(text, common->align) - common->place) < kSame;

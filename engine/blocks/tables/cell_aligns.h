@@ -9,8 +9,8 @@ namespace tavro {
 // The lines of a cell's paragraph, between the sides up to which text may run there.
 struct CellParagraph {
     ParagraphBlock* block;
-    std::vector<TextColumn> lines;
-    TextColumn sides;
+    std::vector<Span> lines;
+    Span sides;
     double lineHeight = 0;  // that its letters ask for
 };
 

@@ -14,7 +14,7 @@ namespace {
 
 // A line of a cell.
 struct CellLine {
-    TextColumn sides;
+    Span sides;
     double y, size;
     WordIndices words;
     size_t column = 0;
@@ -81,11 +81,11 @@ class MiddleTableFinder {
         constexpr double kFarthest = 2.2, kLeastGap = 0.5;  // of the size of letters
         const bool isLeft = lines_[line].front().sides.left < lines_[line - 1].front().sides.left;
         const auto &left = lines_[isLeft ? line : line - 1], &right = lines_[isLeft ? line - 1 : line];
-        TextColumn gap{left.back().sides.right, right.front().sides.left};
+        Span gap{left.back().sides.right, right.front().sides.left};
         const auto take = [&](size_t next, size_t from) {
             const double size = lines_[from].front().size;
             if (std::abs(lines_[next].front().y - lines_[from].front().y) > kFarthest * size) return false;
-            TextColumn free = gap;
+            Span free = gap;
             for (const CellLine& cell : lines_[next]) {
                 if (cell.sides.left < (gap.left + gap.right) / 2)
                     free.left = std::max(free.left, cell.sides.right);
@@ -103,13 +103,13 @@ class MiddleTableFinder {
     }
 
     // Those whose words stand above one another.
-    std::vector<TextColumn> ColumnsOf(size_t first, size_t end) const {
-        std::vector<TextColumn> sides, columns;
+    std::vector<Span> ColumnsOf(size_t first, size_t end) const {
+        std::vector<Span> sides, columns;
         for (size_t i = first; i < end; ++i) {
             for (const CellLine& cell : lines_[i]) sides.push_back(cell.sides);
         }
-        std::ranges::sort(sides, {}, &TextColumn::left);
-        for (const TextColumn& one : sides) {
+        std::ranges::sort(sides, {}, &Span::left);
+        for (const Span& one : sides) {
             if (columns.empty() || one.left > columns.back().right)
                 columns.push_back(one);
             else
@@ -118,7 +118,7 @@ class MiddleTableFinder {
         return columns;
     }
 
-    std::vector<Band> BandsOf(size_t first, size_t end, const std::vector<TextColumn>& columns) const {
+    std::vector<Band> BandsOf(size_t first, size_t end, const std::vector<Span>& columns) const {
         constexpr double kHeight = 0.7, kBelow = 0.1;  // of letters
         std::vector<Band> bands;
         double bottom = -HUGE_VAL;
@@ -131,7 +131,7 @@ class MiddleTableFinder {
             bottom = line.y + kBelow * line.size;
             for (const CellLine& cell : lines_[i]) {
                 const auto column =
-                    std::ranges::find_if(columns, [&](const TextColumn& one) { return cell.sides.left < one.right; });
+                    std::ranges::find_if(columns, [&](const Span& one) { return cell.sides.left < one.right; });
                 bands.back().lines.push_back(cell);
                 bands.back().lines.back().column = static_cast<size_t>(column - columns.begin());
             }
@@ -208,7 +208,7 @@ class MiddleTableFinder {
     }
 
     std::optional<PlacedTable> TableOf(size_t first, size_t end) const {
-        const std::vector<TextColumn> columns = ColumnsOf(first, end);
+        const std::vector<Span> columns = ColumnsOf(first, end);
         const std::vector<Band> bands = BandsOf(first, end, columns);
         for (std::vector<Band> rows : {JoinClose(bands), JoinToMiddles(bands, columns.size())}) {
             // Headings and other texts above and below
@@ -225,21 +225,12 @@ class MiddleTableFinder {
         for (const Band& row : rows) {
             for (const CellLine& line : row.lines) {
                 grid.texts.resize(std::max(grid.texts.size(), line.column + 1), {HUGE_VAL, -HUGE_VAL});
-                TextColumn& text = grid.texts[line.column];
+                Span& text = grid.texts[line.column];
                 text = {std::min(text.left, line.sides.left), std::max(text.right, line.sides.right)};
             }
         }
-        grid.xs = EdgesOf(grid.texts);
-        constexpr double kAbove = 0.9, kBelow = 0.25;  // of the size of letters
-        double bottom = 0;
+        grid.xs = EdgesOfColumns(grid.texts);
         for (size_t i = 0; i < rows.size(); ++i) {
-            double top = HUGE_VAL, own = -HUGE_VAL;
-            for (const CellLine& line : rows[i].lines) {
-                top = std::min(top, line.y - kAbove * line.size);
-                own = std::max(own, line.y + kBelow * line.size);
-            }
-            grid.ys.push_back(i == 0 ? top : (bottom + top) / 2);
-            bottom = own;
             for (size_t column = 0; column < grid.texts.size(); ++column) {
                 CellGrid::Cell& cell = grid.cells.emplace_back(CellGrid::Cell{i, column});
                 for (const CellLine& line : rows[i].lines) {
@@ -247,7 +238,7 @@ class MiddleTableFinder {
                 }
             }
         }
-        grid.ys.push_back(bottom);
+        grid.ys = EdgesOfRows(sheet_, grid.cells);
         return TableOfCells(sheet_, grid, pitches_);
     }
 

@@ -50,7 +50,7 @@ WordIndices WithoutLines(const PageSheet& sheet, const WordIndices& words, const
 
 // The parts of a table between which other text stands. Texts of the first column that have their rows for themselves
 // belong to it: what follows is summed up under them, or they take several lines. So does a short heading.
-std::vector<TableLines> PartsOf(const TableLines& rows, const std::vector<TextColumn>& columns,
+std::vector<TableLines> PartsOf(const TableLines& rows, const std::vector<Span>& columns,
                                 const std::vector<double>& otherLines) {
     constexpr double kFarthest = 3.5;  // text heights
     constexpr double kShort = 0.6;     // of the table's width
@@ -91,8 +91,7 @@ std::vector<TableLines> PartsOf(const TableLines& rows, const std::vector<TextCo
 
 class PlainTableFinder {
   public:
-    PlainTableFinder(const PageSheet& sheet, const TextColumn& column, const LinePitches& pitches,
-                     OtherLines otherLines)
+    PlainTableFinder(const PageSheet& sheet, const Span& column, const LinePitches& pitches, OtherLines otherLines)
         : sheet_(sheet), column_(column), pitches_(pitches), otherLines_(std::move(otherLines)) {}
 
     std::vector<PlacedTable> Find(const WordIndices& words) {
@@ -109,8 +108,7 @@ class PlainTableFinder {
             for (const PageTextRow& row : layout.rows) {
                 if (row.table == static_cast<int32_t>(t)) rows.push_back(&row);
             }
-            std::vector<TextColumn> columns;
-            for (const PageTextColumn& one : layout.tables[t]) columns.push_back({one.left, one.right});
+            std::vector<Span> columns = layout.tables[t];
             if (const std::optional<double> edge = EdgeAboveLines(rows, columns)) {
                 FindInHalves(rows, words, *edge);
                 continue;
@@ -139,7 +137,7 @@ class PlainTableFinder {
 
     // Rows that level lines part have their headings right above the first of those. What stands further up is no part
     // of the table.
-    std::optional<double> EdgeAboveLines(const TableLines& rows, const std::vector<TextColumn>& columns) const {
+    std::optional<double> EdgeAboveLines(const TableLines& rows, const std::vector<Span>& columns) const {
         constexpr double kWide = 0.8, kNextLine = 1.8;  // of the table, and of the size of letters
         const double left = columns.front().left, right = columns.back().right;
         for (const Rect& frame : levelFrames_) {
@@ -174,7 +172,7 @@ class PlainTableFinder {
     }
 
     // Where the texts of the first column have a second line, the last one has it, too.
-    static void AddLastLabel(TableLines& rows, const std::vector<TextColumn>& columns, const PageTextLayout& layout) {
+    static void AddLastLabel(TableLines& rows, const std::vector<Span>& columns, const PageTextLayout& layout) {
         constexpr size_t kLeast = 2;
         constexpr double kSame = 1;
         if (rows.size() < 2 * kLeast || columns.size() < 2 || rows.back() == &layout.rows.back()) return;
@@ -192,7 +190,7 @@ class PlainTableFinder {
     }
 
     // By texts that stand on lines of their own.
-    static void Widen(std::vector<TextColumn>& columns, const TableLines& rows) {
+    static void Widen(std::vector<Span>& columns, const TableLines& rows) {
         for (const PageTextRow* row : rows) {
             for (const PageTextCell& cell : row->cells) {
                 const auto column = static_cast<size_t>(cell.column);
@@ -231,7 +229,7 @@ class PlainTableFinder {
         return true;
     }
 
-    void Add(const TableLines& rows, const std::vector<TextColumn>& columns) {
+    void Add(const TableLines& rows, const std::vector<Span>& columns) {
         std::vector<double> between = otherLines_.apart;
         for (const SheetPicture& picture : sheet_.pictures) {
             constexpr double kLeastHeight = 12;
@@ -243,7 +241,7 @@ class PlainTableFinder {
         for (const TableLines& part : parts) {
             if (parts.size() > 1 && (part.size() < 2 || !IsTable(sheet_, part, columns, column_))) continue;
             if (!Take(part)) continue;
-            tables_.push_back(PlainTableOf(sheet_, part, columns, pitches_));
+            tables_.push_back(TableOfCells(sheet_, CellsOfPlainTable(sheet_, part, columns, pitches_), pitches_));
         }
     }
 
@@ -259,7 +257,7 @@ class PlainTableFinder {
     }
 
     const PageSheet& sheet_;
-    const TextColumn column_;
+    const Span column_;
     const LinePitches& pitches_;
     const OtherLines otherLines_;
     const std::vector<Rect> levelFrames_ = FindLevelFrames(sheet_);
@@ -275,7 +273,7 @@ WordIndices WordsWithin(const PageSheet& sheet, const WordIndices& words, const 
 
 }  // namespace
 
-std::vector<PlacedTable> FindPlainTables(const PageSheet& sheet, const WordIndices& words, const TextColumn& column,
+std::vector<PlacedTable> FindPlainTables(const PageSheet& sheet, const WordIndices& words, const Span& column,
                                          const LinePitches& pitches) {
     return PlainTableFinder(sheet, column, pitches, FindOtherLines(sheet, words, column)).Find(words);
 }

@@ -8,7 +8,7 @@
 namespace tavro {
 
 // Tables that show by nothing but the places of their words, within one column of the page.
-std::vector<PlacedTable> FindPlainTables(const PageSheet& sheet, const WordIndices& words, const TextColumn& column,
+std::vector<PlacedTable> FindPlainTables(const PageSheet& sheet, const WordIndices& words, const Span& column,
                                          const LinePitches& pitches);
 // The one that all in this box belongs to.
 std::optional<PlacedTable> FindFramedTable(const PageSheet& sheet, const WordIndices& words, const Rect& box,

@@ -15,7 +15,7 @@ namespace {
 
 // Whether a line is full of text that goes on in the next one. Several blanks behind a sentence make no cells, nor do
 // the blanks of a justified line with few words.
-bool RunsOn(const PageSheet& sheet, const SheetLine& line, const SheetLine& next, const TextColumn& column) {
+bool RunsOn(const PageSheet& sheet, const SheetLine& line, const SheetLine& next, const Span& column) {
     constexpr double kFull = 0.85, kFarthest = 2.5, kSameEdge = 1.5;  // the first two of the column and of the letters
     double covered = line.Width();
     for (const size_t tab : line.tabs)
@@ -37,11 +37,11 @@ bool IsCode(const PageSheet& sheet, const SheetLine& line) {
 
 // How many of the cells begin, end or have their middle where others of their column do. The words of a justified text
 // stand anywhere, but for its sides.
-double AlignedShare(const TableLines& rows, const std::vector<TextColumn>& columns, const TextColumn& sides) {
+double AlignedShare(const TableLines& rows, const std::vector<Span>& columns, const Span& sides) {
     constexpr double kSame = 1;
     size_t aligned = 0, all = 0, alignedWithin = 0, allWithin = 0;
     for (size_t column = 0; column < columns.size(); ++column) {
-        std::vector<TextColumn> cells;
+        std::vector<Span> cells;
         for (const PageTextRow* row : rows) {
             for (const PageTextCell& cell : row->cells) {
                 if (static_cast<size_t>(cell.column) == column && row->cells.size() > 1)
@@ -50,9 +50,9 @@ double AlignedShare(const TableLines& rows, const std::vector<TextColumn>& colum
         }
         const auto most = [&](auto place, double side) {
             size_t count = 0;
-            for (const TextColumn& one : cells) {
+            for (const Span& one : cells) {
                 if (std::abs(place(one) - side) < kSame) continue;
-                count = std::max(count, static_cast<size_t>(std::ranges::count_if(cells, [&](const TextColumn& other) {
+                count = std::max(count, static_cast<size_t>(std::ranges::count_if(cells, [&](const Span& other) {
                                      return std::abs(place(one) - place(other)) < kSame;
                                  })));
             }
@@ -60,11 +60,10 @@ double AlignedShare(const TableLines& rows, const std::vector<TextColumn>& colum
         };
         const double width = sides.right - sides.left;
         const bool isNarrow =
-            std::ranges::all_of(cells, [&](const TextColumn& cell) { return cell.right - cell.left < 0.3 * width; });
-        const size_t lefts = most([](const TextColumn& cell) { return cell.left; }, isNarrow ? HUGE_VAL : sides.left);
-        const size_t rights =
-            most([](const TextColumn& cell) { return cell.right; }, isNarrow ? HUGE_VAL : sides.right);
-        const size_t middles = most([](const TextColumn& cell) { return (cell.left + cell.right) / 2; }, HUGE_VAL);
+            std::ranges::all_of(cells, [&](const Span& cell) { return cell.right - cell.left < 0.3 * width; });
+        const size_t lefts = most([](const Span& cell) { return cell.left; }, isNarrow ? HUGE_VAL : sides.left);
+        const size_t rights = most([](const Span& cell) { return cell.right; }, isNarrow ? HUGE_VAL : sides.right);
+        const size_t middles = most([](const Span& cell) { return (cell.left + cell.right) / 2; }, HUGE_VAL);
         const size_t best = std::max({lefts, rights, middles});
         aligned += best > 1 ? best : 0;
         all += cells.size();
@@ -94,7 +93,7 @@ bool AreApart(const PageSheet& sheet, const TableLines& rows) {
 
 }  // namespace
 
-OtherLines FindOtherLines(const PageSheet& sheet, const WordIndices& words, const TextColumn& column) {
+OtherLines FindOtherLines(const PageSheet& sheet, const WordIndices& words, const Span& column) {
     constexpr double kLarge = 1.6;
     OtherLines found;
     if (words.empty()) return {};
@@ -117,7 +116,7 @@ OtherLines FindOtherLines(const PageSheet& sheet, const WordIndices& words, cons
     return found;
 }
 
-bool AreTextsBeside(const PageSheet& sheet, const TableLines& rows, const std::vector<TextColumn>& columns) {
+bool AreTextsBeside(const PageSheet& sheet, const TableLines& rows, const std::vector<Span>& columns) {
     constexpr double kSame = 1, kLeastGap = 0.9, kNextLine = 1.6, kBlank = 0.2;  // but for the first, text heights
     constexpr size_t kLeast = 2;
     if (columns.size() != 2) return false;
@@ -178,8 +177,7 @@ bool IsOutline(const TableLines& rows) {
 
 }  // namespace
 
-bool IsTable(const PageSheet& sheet, const TableLines& rows, const std::vector<TextColumn>& columns,
-             const TextColumn& sides) {
+bool IsTable(const PageSheet& sheet, const TableLines& rows, const std::vector<Span>& columns, const Span& sides) {
     size_t shared = 0, labels = 0, longTexts = 0, rowsOfThree = 0, onGrounds = 0;
     for (const PageTextRow* row : rows) {
         shared += row->cells.size() > 1;

@@ -15,16 +15,15 @@ using TableLines = std::vector<const PageTextRow*>;
 struct OtherLines {
     std::vector<double> apart, running;
 };
-OtherLines FindOtherLines(const PageSheet& sheet, const WordIndices& words, const TextColumn& column);
+OtherLines FindOtherLines(const PageSheet& sheet, const WordIndices& words, const Span& column);
 
 // Whether texts of two columns go on in the next line, side by side: no paragraph does that, whatever tabs it has.
-bool AreTextsBeside(const PageSheet& sheet, const TableLines& rows, const std::vector<TextColumn>& columns);
+bool AreTextsBeside(const PageSheet& sheet, const TableLines& rows, const std::vector<Span>& columns);
 
 // The background of the cell in which a word stands: it has another one of the same height beside it. Null without one.
 const SheetArea* GroundOfCell(const PageSheet& sheet, uint32_t word);
 
 // Lists, outlines with numbers and texts beside a heading are no tables. `sides` are those of the text around.
-bool IsTable(const PageSheet& sheet, const TableLines& rows, const std::vector<TextColumn>& columns,
-             const TextColumn& sides);
+bool IsTable(const PageSheet& sheet, const TableLines& rows, const std::vector<Span>& columns, const Span& sides);
 
 }  // namespace tavro

@@ -222,12 +222,12 @@ bool BeginsAnew(const TableBlock& table, const TableBlock& next, size_t headings
 
 }  // namespace
 
-std::optional<std::u16string> JoinTables(PlacedTable& table, PlacedTable& next, double room) {
+std::optional<std::u16string> JoinTables(PlacedTable& table, PlacedTable& next, bool beginsAnew) {
     if (table.tag && table.tag == next.tag) return JoinTaggedTables(table, next);
-    constexpr double kSameEdge = 2, kHair = 2;
+    constexpr double kSameEdge = 2;
     constexpr size_t kMostHeadings = 4;
-    if (table.columns.size() != next.columns.size() || table.block.rows.empty() || next.block.rows.empty() ||
-        (table.tag && next.tag))
+    if (beginsAnew || table.columns.size() != next.columns.size() || table.block.rows.empty() ||
+        next.block.rows.empty() || (table.tag && next.tag))
         return {};
     size_t same = 0;
     for (size_t i = 0; i < table.columns.size(); ++i) {
@@ -238,7 +238,7 @@ std::optional<std::u16string> JoinTables(PlacedTable& table, PlacedTable& next, 
     // Headings come again on each page.
     size_t headings = CountHeadings(next.block, CountEqualRows(table.block, next.block, kMostHeadings));
     if (headings == next.block.rows.size()) headings = 0;
-    if (next.block.rows[headings].height + kHair < room || BeginsAnew(table.block, next.block, headings)) return {};
+    if (BeginsAnew(table.block, next.block, headings)) return {};
     std::u16string repeated = TextOfRows(next.block, headings);
     table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(headings));
     if (headings < next.block.rows.size() && GoesOn(table, next, headings) &&

@@ -26,15 +26,15 @@ struct PlacedTable {
     TableBlock block;
     Rect box;
     WordIndices words;                // that stand in it
-    std::vector<TextColumn> columns;  // where their cells or texts lie
+    std::vector<Span> columns;        // where their cells or texts lie
     std::vector<CellEnds> ends = {};  // of those with text, by rows
     int32_t tag = 0;                  // TaggedCell::table, when its cells come from tags
     std::vector<TaggedRow> tagRows = {};
 };
 
 // Where the second one, at the top of the next page or column, goes on with the first, its rows go there. Returns the
-// headings that have come again, which stay out; nothing for another table, as where the first one had `room` below it
-// for a further row.
-std::optional<std::u16string> JoinTables(PlacedTable& table, PlacedTable& next, double room);
+// headings that have come again, which stay out; nothing for another table, as on a page that `beginsAnew`, unless its
+// tags say that it is the same.
+std::optional<std::u16string> JoinTables(PlacedTable& table, PlacedTable& next, bool beginsAnew);
 
 }  // namespace tavro

@@ -29,7 +29,7 @@ struct Chunk {
     double left, right;
     std::u16string text;
     bool isNumber, isApart;
-    PageTextColumn room;  // see PageTextCell
+    Span room;  // see PageTextCell
     bool IsSum() const { return isNumber && HasCents(text); }
 };
 
@@ -71,7 +71,7 @@ void FindChunks(Row& row) {
 }
 
 // The upright lines on both sides of a text, which may run across some; infinite where there is none.
-PageTextColumn LinesBeside(const Row& row, const Chunk& chunk) {
+Span LinesBeside(const Row& row, const Chunk& chunk) {
     constexpr double kOverhang = 1;  // points
     const auto right = std::ranges::lower_bound(row.edges, chunk.right - kOverhang);
     const auto left = std::ranges::upper_bound(row.edges, chunk.left + kOverhang);
@@ -83,7 +83,7 @@ void FindRooms(std::vector<Row>& rows) {
     constexpr double kLine = 0.3;  // points
     constexpr int kFew = 5;
     std::map<std::pair<int64_t, int64_t>, int> cells;  // between the same lines; negative where these hold several
-    const auto placeOf = [](const PageTextColumn& lines) {
+    const auto placeOf = [](const Span& lines) {
         const auto rounded = [](double x) {
             return std::isfinite(x) ? static_cast<int64_t>(std::llround(x)) : INT64_MAX;
         };
@@ -99,7 +99,7 @@ void FindRooms(std::vector<Row>& rows) {
     }
     for (Row& row : rows) {
         for (Chunk& chunk : row.chunks) {
-            const PageTextColumn lines = LinesBeside(row, chunk);
+            const Span lines = LinesBeside(row, chunk);
             if (cells[placeOf(lines)] <= 0) continue;
             if (std::isfinite(lines.left)) chunk.room.left = lines.left + kLine;
             if (std::isfinite(lines.right)) chunk.room.right = std::max(lines.right - kLine, chunk.room.left);
@@ -140,7 +140,7 @@ class KnownTables {
 
   private:
     void AddRow(Row& row) {
-        std::vector<PageTextColumn>& columns = tables_[row.known];
+        std::vector<Span>& columns = tables_[row.known];
         columns.resize(static_cast<size_t>(row.line[0].known.allColumns), {HUGE_VAL, -HUGE_VAL});
         for (const Chunk& chunk : row.chunks) {
             const KnownCell& cell = row.line[chunk.first].known;
@@ -153,7 +153,7 @@ class KnownTables {
     void GoOn(const Row& before, Row& row) const {
         constexpr double kFar = 3.5;  // text heights
         if (!before.known || row.known || std::abs(before.Y() - row.Y()) > kFar * row.Height()) return;
-        const std::vector<PageTextColumn>& columns = tables_.at(before.known);
+        const std::vector<Span>& columns = tables_.at(before.known);
         std::vector<int32_t> found;
         for (size_t i = 0; i < row.chunks.size(); ++i) {
             const int32_t last = found.empty() ? -1 : found.back();
@@ -167,7 +167,7 @@ class KnownTables {
     }
 
     // -1 for what fits none. The text before a sum may be longer than its column is wide.
-    static int32_t ColumnOf(const std::vector<PageTextColumn>& columns, const Chunk& chunk, bool mayReachOver) {
+    static int32_t ColumnOf(const std::vector<Span>& columns, const Chunk& chunk, bool mayReachOver) {
         constexpr double kOverhang = 1.5;  // points
         for (size_t i = 0; i < columns.size(); ++i) {
             if (chunk.left > columns[i].right - kOverhang || chunk.left < columns[i].left - kOverhang) continue;
@@ -178,7 +178,7 @@ class KnownTables {
     }
 
     std::vector<Row>& rows_;
-    std::map<int32_t, std::vector<PageTextColumn>> tables_;
+    std::map<int32_t, std::vector<Span>> tables_;
 };
 
 class Table {
@@ -205,7 +205,7 @@ class Table {
                 columns.push_back(column);
                 if (static_cast<size_t>(column) >= columns_.size())
                     columns_.resize(static_cast<size_t>(column) + 1, {HUGE_VAL, -HUGE_VAL});
-                PageTextColumn& extent = columns_[static_cast<size_t>(column)];
+                Span& extent = columns_[static_cast<size_t>(column)];
                 extent = {std::min(extent.left, chunk.left), std::max(extent.right, chunk.right)};
             }
         }
@@ -214,8 +214,7 @@ class Table {
     // A text between two columns that no row with other cells has: of a column whose texts all stand on lines of their
     // own.
     bool IsBetweenColumns(const Chunk& chunk) const {
-        const auto next =
-            std::ranges::find_if(columns_, [&](const PageTextColumn& column) { return column.right > chunk.left; });
+        const auto next = std::ranges::find_if(columns_, [&](const Span& column) { return column.right > chunk.left; });
         return next != columns_.begin() && next != columns_.end() && next->left > chunk.right;
     }
 
@@ -240,12 +239,12 @@ class Table {
     }
 
     const std::vector<size_t>& Rows() const { return rows_; }
-    const std::vector<PageTextColumn>& Columns() const { return columns_; }
+    const std::vector<Span>& Columns() const { return columns_; }
 
   private:
     std::vector<Row>* all_;
     std::vector<size_t> rows_;
-    std::vector<PageTextColumn> columns_;
+    std::vector<Span> columns_;
 };
 
 std::vector<Table> FindTables(std::vector<Row>& rows) {

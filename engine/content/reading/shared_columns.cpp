@@ -10,7 +10,7 @@
 namespace tavro {
 
 bool HasTableOverBreak(const PageTextLayout& page, const PageTextLayout& next) {
-    return std::ranges::any_of(next.tables, [&](const std::vector<PageTextColumn>& table) {
+    return std::ranges::any_of(next.tables, [&](const std::vector<Span>& table) {
         return std::ranges::any_of(page.tables, [&](const auto& before) { return GoOn(before, table); });
     });
 }

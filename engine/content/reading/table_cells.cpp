@@ -22,9 +22,9 @@ void AddCells(PageTextItems items, std::span<const WordPlace> words, int32_t& ro
     const PageTextLayout layout = ArrangeTextItems(std::move(items));
     for (const PageTextRow& row : layout.rows) {
         for (const PageTextCell& cell : row.cells) {
-            PageTextColumn column{cell.left, cell.right};
+            Span column{cell.left, cell.right};
             if (row.table >= 0) {
-                const std::vector<PageTextColumn>& columns = layout.tables[static_cast<size_t>(row.table)];
+                const std::vector<Span>& columns = layout.tables[static_cast<size_t>(row.table)];
                 if (static_cast<size_t>(cell.column) < columns.size())
                     column = columns[static_cast<size_t>(cell.column)];
             }

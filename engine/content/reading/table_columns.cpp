@@ -210,10 +210,10 @@ void AssignColumns(std::vector<CellSpan>& spans) {
     ColumnFinder(spans).Run();
 }
 
-bool GoOn(std::span<const PageTextColumn> columns, std::span<const PageTextColumn> next) {
+bool GoOn(std::span<const Span> columns, std::span<const Span> next) {
     constexpr double kSameEdge = 1;
-    const auto isThere = [&](const PageTextColumn& column) {
-        return std::ranges::any_of(columns, [&](const PageTextColumn& own) {
+    const auto isThere = [&](const Span& column) {
+        return std::ranges::any_of(columns, [&](const Span& own) {
             return std::min(std::abs(own.left - column.left), std::abs(own.right - column.right)) < kSameEdge;
         });
     };

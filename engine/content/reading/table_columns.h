@@ -25,6 +25,6 @@ void AssignColumns(std::vector<CellSpan>& spans);
 
 // Whether columns begin or end where others do, so that one table goes on in the other. Among many columns some always
 // fit those of another table.
-bool GoOn(std::span<const PageTextColumn> columns, std::span<const PageTextColumn> next);
+bool GoOn(std::span<const Span> columns, std::span<const Span> next);
 
 }  // namespace tavro

@@ -869,6 +869,18 @@ TEST_F(Exchanging, ACommentThatWasDraggedToAnotherPageKeepsItsThread) {
     EXPECT_EQ(std::ranges::count(OnPage(5), OnPage(5).at(0).id, &AnnotInfo::inReplyTo), 1);
 }
 
+// Those of older files, which don't say so, were filled.
+TEST_F(Exchanging, AnArrowHeadWithoutFillArrivesSo) {
+    Open(
+        ReviewedPdf({{{"/Subtype/Line/Rect[200 150 300 220]/L[215 165 285 185]/C[0 0 1]/IC[]/LE[/None/ClosedArrow]"
+                       "/NM(Arrow-949781b7-1)"}}}));
+    Run({"command f-comments-export 0", "file " + Path("open.xfdf")});
+    Open(ReviewedPdf({{}}), "bare.pdf");
+    Import("open.xfdf");
+    ASSERT_EQ(OnPage(1).size(), 1u);
+    EXPECT_EQ(OnPage(1).at(0).interiorColor, kNoColor);
+}
+
 TEST_F(Exchanging, WhatACoAuthorChangedInACommentIsTakenOver) {
     const std::vector<std::string> kinds = {
         "/Subtype/Text/Rect[200 250 220 270]/Name/Key/C[0 1 0]/Contents(note)",

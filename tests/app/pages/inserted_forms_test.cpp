@@ -116,6 +116,21 @@ TEST_F(InsertedForms, ActionsAndSignaturesMeanTheFieldsOfTheirOwnForm) {
     }
 }
 
+// A page that has nothing but links is left in its file, unless they do something to fields.
+TEST_F(InsertedForms, ALinkOnAPageOfItsOwnMeansTheFieldsOfItsForm) {
+    const std::string form = SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R]>>>>",
+                                       "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+                                       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[5 0 R]>>",
+                                       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[6 0 R]>>",
+                                       "<</Subtype/Widget/FT/Tx/T(a)/Rect[9 9 99 29]>>",
+                                       "<</Subtype/Link/Rect[9 9 99 29]/A<</S/ResetForm/Fields[(a)]>>>>"});
+    Write("second.pdf", form);
+    Open(form);
+    Run({"command f-pages-insert-file", "file " + Path("second.pdf"), "press Insert"});
+    const std::string text = Judge({"qpdf", "--qdf", "--object-streams=disable", Saved(), "-"});
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "/Fields [ (a_1) ]", std::regex_replace(text, std::regex("[ \n]+"), " "));
+}
+
 TEST_F(InsertedForms, AFieldOnNoPageComesWithItsFormOrWithAScriptThatNamesIt) {
     const auto form = [](const std::string& script) {
         return SmallPdf(

@@ -124,6 +124,12 @@ TEST_F(SecondTouch, OneChoiceForSeveralChangesThatOneThing) {
         EXPECT_TRUE(shapes[0].style.*each.ofBoth && shapes[1].style.*each.ofBoth);
         EXPECT_TRUE(!(shapes[0].style.*each.ofOne) && shapes[1].style.*each.ofOne);
     }
+    // An indent is a step for each.
+    Run({"key Esc", "page 1 click 100 140", Choose(Change::Indent, [](FormatPanelState& state) { state.indent = 2; })});
+    select();
+    Run({Choose(Change::Indent, [](FormatPanelState& state) { ++state.indent; })});
+    EXPECT_EQ(Shapes()[0].style.indent, 1);
+    EXPECT_EQ(Shapes()[1].style.indent, 3);
     Open(PagesToAnnotate(), "lines.pdf");
     Run({"command f-tool-line", "page 1 drag 50 200 200 200", "command f-tool-arrow", "page 1 drag 50 100 200 100",
          "key Esc", "page 1 click 100 200", "page 1 click 100 100 Ctrl+",

@@ -132,6 +132,27 @@ TEST(Blocks, TheLastLabelOfATableHasItsSecondLine) {
     EXPECT_EQ(Described({ShownLines(lines)}), described);
 }
 
+// Below them rows may be as close as lines.
+TEST(Blocks, ALabelMayHaveASecondLine) {
+    const std::vector<std::vector<std::string>> rows{{"Number:", "A-2041", "Day:", "May 4"},
+                                                     {"Shipping", "June 11", "User:", "Lena"},
+                                                     {"Status:"},
+                                                     {"Name:", "Hugo Berg"},
+                                                     {"Telephone:", "555 0123"},
+                                                     {"Address:", "Quay 7"},
+                                                     {"Post:", "No"}};
+    const int distances[] = {0, 22, 12, 22, 12, 12, 12};
+    std::vector<Line> lines;
+    double y = 640;
+    for (size_t row = 0; row < rows.size(); ++row) {
+        y -= distances[row];
+        for (size_t i = 0; i < rows[row].size(); ++i)
+            lines.push_back({std::vector<double>{72, 180, 280, 360}[i], y, rows[row][i]});
+    }
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_NE(text.find("Status:|June 11|User:|Lena|\n|Name:|"), text.npos) << text;
+}
+
 TEST(Blocks, EachTableIsThereOnce) {
     const struct {
         double left, y, right;
