@@ -8,7 +8,7 @@
 
 namespace tavro {
 
-// As they may have heads of their own. Without a foot the text goes further down.
+// Pages that may have heads of their own. Without a foot the text goes further down.
 enum class PageKind : uint8_t { Usual, Even, First, Footless };
 
 struct HeadsOfPages {
@@ -31,7 +31,7 @@ struct HeadsOfPages {
 // Takes heads and feet out of the sheets. A part has what all its pages have in common, with their numbers: so each
 // page still says what it said.
 HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches, WordLedger& ledger);
-// Between these margins.
+// Places heads and feet between these margins.
 void PlaceHeads(RunningText& running, double start, double end);
 
 }  // namespace tavro
