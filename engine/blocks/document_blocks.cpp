@@ -307,7 +307,7 @@ class DocumentArranger {
         }
         for (PictureBlock& picture : heads_.pictures[page_]) hung.push_back({std::move(picture)});
         if (!hung.empty()) HangOnPage(std::move(hung), bands);
-        PageRoom room = measures_.rooms[static_cast<size_t>(heads_.kinds[page_])];
+        PageBounds room = measures_.bounds[static_cast<size_t>(heads_.kinds[page_])];
         room.top = std::max(room.top, heads_.bottoms[page_]);
         // Where a page that ends there flows over, one with a line or two comes behind it. Those that had room have it
         // still. On a slide a line or two may take another one in a font that is hardly wider.

@@ -52,7 +52,7 @@ std::optional<int64_t> ValueOf(const PageSheet& sheet, uint32_t word) {
     return text.empty() || text.size() > kLongest ? std::nullopt : base::ParseInteger(digits);
 }
 
-// From the top, on one side of all other text
+// Numbers on one side of all other text, from the top
 std::vector<Number> NumbersBeside(const PageSheet& sheet, bool isAtStart) {
     constexpr double kGap = 4;  // points
     double left = HUGE_VAL, right = -HUGE_VAL;
