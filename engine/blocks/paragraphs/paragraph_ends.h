@@ -66,7 +66,7 @@ struct EndSign {
     bool isThere;
 };
 constexpr double kSureEnd = 2.6;  // most lines are followed by their paragraph's next one
-using EndSigns = std::array<EndSign, 38>;
+using EndSigns = std::array<EndSign, 35>;
 EndSigns SignsOfEnd(const LineEnd& line, const LineStart& next, const LinePlace& place);
 
 bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& place = {});

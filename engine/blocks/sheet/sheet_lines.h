@@ -29,8 +29,6 @@ constexpr char16_t kNoLetter = 0xFFFF;
 
 using WordIndices = std::vector<uint32_t>;
 
-constexpr double kLineAscent = 0.75, kLineDescent = 0.22;  // how far letters reach from their line, of their size
-
 // Lines from the top, of the words with these indices.
 std::vector<SheetLine> LinesOfWords(const PageSheet& sheet, WordIndices words);
 SheetLine LineOfWords(const PageSheet& sheet, WordIndices words);  // that are known to stand on one
