@@ -79,15 +79,11 @@ struct SheetWord {
     bool endsWithBlank = false;                  // that is drawn, also where its line ends
     bool isInvisible = false;                    // only there to be found, as over the picture of a scan
     bool isInitial = false;                      // it begins with a large letter that reaches into the lines below
-    bool isInMargin = false;                     // beside the text: ArrangeSheets finds these
-    int32_t sideText = 0;                        // likewise, from 1: that of which it is part
-    bool isWithinSentence = false;               // as "the" always is: ArrangeSheets finds these, too
     TextTurn turn = TextTurn::None;              // then its place is that in the cell when both are turned back
     int32_t cell = 0;                            // see PageTextItem
     int32_t mark = -1;                           // the marked content that it is in: see ContentTag
     int32_t picture = -1;                        // of the sheet's, when it is one: its text is kPictureSign
     int32_t drawnText = 0;                       // of those in pictures: which of them are read together
-    const ContentTag* tag = nullptr;             // what that says: ArrangeSheets finds it
 };
 struct SheetLook {
     uint32_t start;  // in the sheet's text; up to the next one
@@ -142,7 +138,7 @@ struct SheetComment {
     BlockComment comment;
     Point place;  // from the top left corner of the page as it is shown
 };
-struct PageSheet {
+struct Sheet {
     int32_t page = 0;
     double width = 0, height = 0;
     bool isMirrored = false;
@@ -163,25 +159,21 @@ struct PageSheet {
     // Then it is a picture as a whole, and what words there are come below that.
     enum class Look : uint8_t { Text, Scan, Tangled } look = Look::Text;
     int32_t glyphs = 0, unreadable = 0;  // as TShownPage has them
-    // What blanks at the ends of lines tell in this document: ArrangeSheets finds it.
-    bool areEndedWithoutBlank = false;  // lines that have room for one, which the others have
-    bool hasOtherFonts = false;         // or another page has: so what is in one of fixed width is a program
-    bool areWrappedWithBlank = false;   // and hardly any other line has one
 };
 
 // A page as it is shown, comments and fields included. Any number of threads may ask at once. With `isTextAlone` it has
 // no pictures, and all words: those of drawings and formulas too, and what is written sideways below the rest.
-int32_t pdfReadSheet(Handle document, int32_t page, PageSheet* sheet, bool isTextAlone = false);
+int32_t pdfReadSheet(Handle document, int32_t page, Sheet* sheet, bool isTextAlone = false);
 
 // A part of the page as a picture file, PNG or JPEG, the way up in which the sheet has it.
 struct SheetPictureFormat {
     double dpi = 200;
     bool isJpeg = false;
 };
-int32_t pdfWriteSheetPicture(Handle document, const PageSheet& sheet, const Rect& box, const SheetPictureFormat& format,
+int32_t pdfWriteSheetPicture(Handle document, const Sheet& sheet, const Rect& box, const SheetPictureFormat& format,
                              std::string* file);
 // Likewise, without the words that stand on it. It may be that of a picture with texts.
-int32_t pdfWriteSheetGround(Handle document, const PageSheet& sheet, const SheetGround& ground,
+int32_t pdfWriteSheetGround(Handle document, const Sheet& sheet, const SheetGround& ground,
                             const SheetPictureFormat& format, std::string* file);
 
 // ---- Blocks
@@ -394,6 +386,6 @@ struct DocumentBlocks {
     std::vector<BlockLook> headings = {};  // how most headings of each level look
 };
 // Tags that don't fit the text are left aside.
-DocumentBlocks ArrangeSheets(std::vector<PageSheet> sheets, const std::vector<ContentTag>& tags = {});
+DocumentBlocks ArrangeSheets(std::vector<Sheet> sheets, const std::vector<ContentTag>& tags = {});
 
 }  // namespace tavro

@@ -24,11 +24,9 @@
 #include "engine/blocks/pages/page_columns.h"
 #include "engine/blocks/pages/page_flow.h"
 #include "engine/blocks/pages/page_rooms.h"
-#include "engine/blocks/paragraphs/line_blanks.h"
-#include "engine/blocks/paragraphs/open_sentences.h"
+#include "engine/blocks/paragraphs/text_habits.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/sheet_tags.h"
-#include "engine/fonts/font_family.h"
 
 namespace tavro {
 namespace {
@@ -47,19 +45,17 @@ class DocumentArranger {
     DocumentBlocks Arrange() {
         ApplyTags(sheets_, tags_);
         numberedLines_ = TakeLineNumbers(sheets_, document_, ledger_);
-        FindBlanksAtEnds(sheets_);
-        FindWordsWithinSentences(sheets_);
-        FindOtherFonts();
+        FindTextHabits(sheets_);
         measures_ = MeasureLetters(sheets_);
         MeasureLetterSpacing(sheets_);
         areLettersSpaced_ = AreLettersSpaced(sheets_);
         document_.areLettersKerned = AreLettersKerned(sheets_);
         for (const PageSheet& sheet : sheets_)
             std::ranges::move(DrawnTextsOf(sheet, measures_.pitches), std::back_inserter(document_.drawnTexts));
-        heads_ = TakeRunningHeads(sheets_, measures_.pitches, ledger_);
+        heads_ = TakeRunningHeads(sheets_, measures_.pitches, measures_.bodySize, ledger_);
         document_.areEvenOthers = heads_.areEvenOthers;
-        for (PageSheet& sheet : sheets_) FindMarginNotes(sheet);
-        FindSideTexts(sheets_);
+        for (PageSheet& sheet : sheets_) TakeMarginNotes(sheet);
+        TakeSideTexts(sheets_);
         FaceMargins();
         MeasureSides(sheets_, heads_.kinds, measures_);
         measures_.columnStarts = FindCommonColumns(sheets_);
@@ -109,20 +105,6 @@ class DocumentArranger {
         if (ways_[page_] == PageWay::AsText) return ArrangePageAsText(sheet, measures_);
         std::vector<FlowBand> bands = ArrangePage(sheet, measures_, columns_, waitingMarks_);
         return HasOnlyStrayNotes(bands) ? ArrangePage(sheet, measures_, columns_, waitingMarks_, false) : bands;
-    }
-
-    void FindOtherFonts() {
-        constexpr double kLeast = 0.05;
-        double others = 0, all = 0;
-        for (const PageSheet& sheet : sheets_) {
-            for (uint32_t i = 0; i < sheet.words.size(); ++i) {
-                const double letters = sheet.words[i].end - sheet.words[i].start;
-                all += letters;
-                if (!IsFixedWidth(LookOfWord(sheet, i).font)) others += letters;
-            }
-        }
-        const bool areThere = others > kLeast * all;
-        for (PageSheet& sheet : sheets_) sheet.hasOtherFonts = areThere;
     }
 
     // Word processors change the margins of even pages: what stands between them has one place on all.
@@ -327,9 +309,10 @@ class DocumentArranger {
         if (!hung.empty()) HangOnPage(std::move(hung), bands);
         PageRoom room = measures_.rooms[static_cast<size_t>(heads_.kinds[page_])];
         room.top = std::max(room.top, heads_.bottoms[page_]);
-        // Where a page that ends there flows over, one with a line or two comes behind it. On a slide a line or two may
-        // take another one in a font that is hardly wider.
-        const bool endsThere = page_ + 1 == heads_.starts.size() || heads_.starts[page_ + 1] != PageStart::GoesOn;
+        // Where a page that ends there flows over, one with a line or two comes behind it. Those that had room have it
+        // still. On a slide a line or two may take another one in a font that is hardly wider.
+        const PageStart next = page_ + 1 < heads_.starts.size() ? heads_.starts[page_ + 1] : PageStart::Other;
+        const bool endsThere = next != PageStart::GoesOn && next != PageStart::Room;
         const int32_t lines = measures_.arePagesWhole ? 2 : endsThere ? 1 : 0;
         double spare = lines * measures_.pitches.Of(measures_.bodySize);
         if (areLettersSpaced_ && endsThere) spare = std::max(spare, kGrowth * (measures_.bottom - measures_.top));
@@ -555,8 +538,11 @@ bool MakePlainer(const std::vector<WordLedger::Pages>& faults, std::vector<PageW
 
 }  // namespace
 
-DocumentBlocks ArrangeSheets(std::vector<PageSheet> sheets, const std::vector<ContentTag>& tags) {
+DocumentBlocks ArrangeSheets(std::vector<Sheet> read, const std::vector<ContentTag>& tags) {
     constexpr int kMostTries = 4;  // a page that is plainer may change those behind it
+    std::vector<PageSheet> sheets;
+    for (Sheet& sheet : read) sheets.emplace_back(std::move(sheet));
+    read.clear();
     std::vector<PageWay> ways(sheets.size());
     for (int tries = 1;; ++tries) {
         DocumentArranger arranger(sheets, tags, ways);

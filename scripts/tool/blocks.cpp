@@ -102,7 +102,7 @@ void Print(const SectionHeads& heads, bool areEvenOthers) {
 
 DocumentBlocks BlocksOf(const char* path, const char* password) {
     const OpenedFile file(path, password);
-    std::vector<PageSheet> sheets(static_cast<size_t>(pdfPageCount(file.document)));
+    std::vector<Sheet> sheets(static_cast<size_t>(pdfPageCount(file.document)));
     for (size_t i = 0; i < sheets.size(); ++i) pdfReadSheet(file.document, static_cast<int32_t>(i) + 1, &sheets[i]);
     std::vector<ContentTag> tags;
     pdfReadTags(file.document, &tags);

@@ -28,7 +28,7 @@ using tavro::ParagraphBlock;
 constexpr char kFolder[] = "word/", kDocumentPart[] = "word/document.xml", kType[] = "wordprocessingml.";
 
 struct ReadPage {
-    tavro::PageSheet sheet;
+    tavro::Sheet sheet;
     std::vector<std::string> pictures, pictureGrounds, grounds;  // files
 };
 
@@ -58,7 +58,7 @@ class WordDocumentWriter {
     WordDocumentWriter(tavro::Handle document, const std::u16string& path) : document_(document), package_(path) {}
 
     ExportResult Write(const PageProgress& goOn) {
-        std::vector<tavro::PageSheet> sheets;
+        std::vector<tavro::Sheet> sheets;
         const int32_t count = tavro::pdfPageCount(document_);
         OrderedWork<ReadPage> pages(count, [this](int32_t number) { return ReadPageOf(document_, number); });
         for (int32_t number = 1; number <= count; ++number) {
@@ -84,8 +84,8 @@ class WordDocumentWriter {
     }
 
   private:
-    void Note(const tavro::PageSheet& sheet) {
-        using Look = tavro::PageSheet::Look;
+    void Note(const tavro::Sheet& sheet) {
+        using Look = tavro::Sheet::Look;
         if (sheet.look == Look::Tangled) tangled_.push_back(sheet.page);
         if (sheet.look == Look::Scan && sheet.words.empty()) scans_.push_back(sheet.page);
         if (tavro::LacksCharacters(sheet.glyphs, sheet.unreadable)) withLostLetters_.push_back(sheet.page);

@@ -117,7 +117,7 @@ void AddRows(const tavro::TableBlock& table, std::vector<std::u16string>& paragr
 }  // namespace
 
 std::vector<std::u16string> ParagraphsOf(tavro::Handle document, int32_t page) {
-    std::vector<tavro::PageSheet> sheets(1);
+    std::vector<tavro::Sheet> sheets(1);
     if (!tavro::pdfReadSheet(document, page, &sheets[0], true)) return {};
     const tavro::DocumentBlocks blocks = tavro::ArrangeSheets(std::move(sheets));
     std::vector<std::u16string> paragraphs;

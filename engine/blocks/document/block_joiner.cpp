@@ -40,8 +40,11 @@ void SetRoom(FlowBlock& block, double before, bool startsPage) {
 // How much of a block has to be on a page if any of it is.
 double LeastOf(const FlowBlock& block) {
     const double height = block.bottom - block.top;
-    if (const PlacedTable* table = block.Table())
-        return table->block.rows.empty() ? height : std::min(height, table->block.rows[0].height);
+    if (const PlacedTable* table = block.Table()) {
+        // Headings stay with the row below.
+        const std::vector<TableRowBlock>& rows = table->block.rows;
+        return rows.size() < 2 ? height : std::min(height, rows[0].height + rows[1].height);
+    }
     // Word processors leave no single line behind, and send none ahead.
     constexpr size_t kWhole = 3;
     const PlacedParagraph* text = block.Text();
@@ -88,9 +91,7 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
                             const PageSheet& sheet, double bottom) {
     startsColumn_ = startsColumn;
     if (startsPage && start_ == PageStart::Other && last_.Text()) Close();
-    constexpr double kMostRoom = 5;  // in lines, for what has to stay together
-    roomBefore_ = startsPage ? lastEnd_ - lastBottom_ : 0;
-    hadRoom_ = roomBefore_ > kMostRoom * measures_.pitches.Of(measures_.bodySize);
+    beginsAnew_ = startsPage && start_ != PageStart::GoesOn;
     size_t first = 0;
     const size_t linesBefore = linesInColumn_;
     if (!column.blocks.empty() && Continue(column.blocks[0])) {
@@ -243,7 +244,7 @@ size_t BlockJoiner::FindBehindFigures(const std::vector<FlowBlock>& blocks) cons
         const bool isBeside = isFigure(i - 1) || isFigure(i + 1) || isFigure(i - 2);
         if (text->lines > kMostLines || !isBeside) return 0;
     }
-    return figures > 0 && !hadRoom_ ? blocks.size() : 0;
+    return figures > 0 && !beginsAnew_ ? blocks.size() : 0;
 }
 
 void BlockJoiner::AddPlace(const PageSheet& sheet, const Rect& box) {
@@ -328,7 +329,7 @@ double BlockJoiner::UsualRoomAbove(const FlowBlock& block) const {
 bool BlockJoiner::Continue(FlowBlock& block) {
     if (!hasLast_) return false;
     if (block.Table() && last_.Table()) {
-        const std::optional<std::u16string> repeated = JoinTables(*last_.Table(), *block.Table(), roomBefore_);
+        const std::optional<std::u16string> repeated = JoinTables(*last_.Table(), *block.Table(), beginsAnew_);
         if (!repeated) return false;
         last_.Table()->block.isDivided = true;
         ledger_.Book(page_, *repeated);
@@ -355,7 +356,7 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     const bool isIndented = text.isIndented && before.block.kind != ParagraphBlock::Kind::Item;
     const bool isTaggedAsOne = text.firstTag && text.firstTag == before.lastTag;
     if (EndsParagraph(before.end, text.start,
-                      {.isIndented = isIndented, .isTaggedAsOne = isTaggedAsOne, .hasRoomBetween = hadRoom_}))
+                      {.isIndented = isIndented, .isTaggedAsOne = isTaggedAsOne, .hasRoomBetween = beginsAnew_}))
         return false;
     JoinPieces(before.block.pieces, std::move(text.block.pieces));
     std::ranges::move(text.block.grounds, std::back_inserter(before.block.grounds));

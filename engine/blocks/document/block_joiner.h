@@ -70,8 +70,7 @@ class BlockJoiner {
     double pageEnd_ = 0;                   // down to which the page has room for text
     double lastBottom_ = 0, lastEnd_ = 0;  // of the last column, and of its page
     double free_ = 0, freeBefore_ = 0;     // between the texts of the page, and of the one before
-    double roomBefore_ = 0;                // below what the page before ended with; 0 within a page
-    bool hadRoom_ = false;                 // there, for some more lines
+    bool beginsAnew_ = false;              // the column, and with it its page
 
     FlowBlock last_;            // that what comes next may go on with
     size_t linesInColumn_ = 0;  // of it, in the last column

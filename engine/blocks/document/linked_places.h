@@ -3,7 +3,7 @@
 #include <cstddef>
 #include <vector>
 
-#include "engine/api/page_blocks.h"
+#include "engine/blocks/sheet/page_sheet.h"
 
 namespace tavro {
 

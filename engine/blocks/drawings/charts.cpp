@@ -45,7 +45,7 @@ bool CountOn(std::vector<AxisNumber> numbers, float SheetWord::*side, bool isLev
     for (const AxisNumber& first : numbers) {
         std::vector<AxisNumber> line;
         std::ranges::copy_if(numbers, std::back_inserter(line),
-                             [&](const AxisNumber& one) { return IsSamePlace(one.word->*side, first.word->*side); });
+                             [&](const AxisNumber& one) { return AreAtOnePlace(one.word->*side, first.word->*side); });
         std::ranges::sort(line, {}, along);
         for (size_t i = 2; i < line.size(); ++i) {
             const double step = line[i].value - line[i - 1].value, before = line[i - 1].value - line[i - 2].value;
@@ -113,19 +113,19 @@ class ChartReader {
             std::erase_if(rules, [&](const Rect& rule) {
                 const double start = isLevel ? rule.x0 - one.x0 : rule.y0 - one.y0;
                 const double end = isLevel ? rule.x1 - one.x1 : rule.y1 - one.y1;
-                const bool isSame = std::max(std::abs(start), std::abs(end)) < kOnePlace;
+                const bool isSame = std::max(std::abs(start), std::abs(end)) < kAtOnePlace;
                 if (isSame) grid.push_back(rule);
                 return isSame;
             });
             if (std::max(one.Width(), one.Height()) < kLeastSide) continue;
             std::ranges::sort(grid, {}, placeOf);
             const auto again = std::ranges::unique(
-                grid, [&](const Rect& a, const Rect& b) { return IsSamePlace(placeOf(a), placeOf(b)); });
+                grid, [&](const Rect& a, const Rect& b) { return AreAtOnePlace(placeOf(a), placeOf(b)); });
             grid.erase(again.begin(), again.end());
             const auto hasNumber = [&](const Rect& rule) {
                 return std::ranges::any_of(numbers_, [&](const Number& number) {
                     const double gap = isLevel ? rule.x0 - number.box.x1 : number.box.y0 - rule.y1;
-                    return gap > -1 && gap < kNear && std::abs(placeOf(number.box) - placeOf(rule)) < 2 * kOnePlace;
+                    return gap > -1 && gap < kNear && std::abs(placeOf(number.box) - placeOf(rule)) < 2 * kAtOnePlace;
                 });
             };
             const auto numbered = static_cast<size_t>(std::ranges::count_if(grid, hasNumber));

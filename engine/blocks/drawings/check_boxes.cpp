@@ -28,14 +28,14 @@ std::vector<Rect> SquaresOf(const std::vector<Rect>& rules) {
     std::ranges::sort(levels, {}, &Rect::y0);
     const auto hasUpright = [&](double x, double top, double bottom) {
         return std::ranges::any_of(uprights, [&](const Rect& side) {
-            return IsSamePlace(MiddleOf(side).x, x) && IsSamePlace(side.y0, top) && IsSamePlace(side.y1, bottom);
+            return AreAtOnePlace(MiddleOf(side).x, x) && AreAtOnePlace(side.y0, top) && AreAtOnePlace(side.y1, bottom);
         });
     };
     for (size_t i = 0; i < levels.size(); ++i) {
         const Rect& top = levels[i];
         for (size_t k = i + 1; k < levels.size() && levels[k].y0 < top.y0 + kLargest; ++k) {
             const Rect square = top.United(levels[k]);
-            if (!IsSamePlace(levels[k].x0, top.x0) || !IsSamePlace(levels[k].x1, top.x1) ||
+            if (!AreAtOnePlace(levels[k].x0, top.x0) || !AreAtOnePlace(levels[k].x1, top.x1) ||
                 std::abs(square.Height() - square.Width()) > kSquare * square.Width())
                 continue;
             if (hasUpright(square.x0, square.y0, square.y1) && hasUpright(square.x1, square.y0, square.y1))
@@ -63,7 +63,7 @@ bool IsBesideText(const PageSheet& sheet, const Rect& box, bool& isTicked) {
             continue;
         }
         const double gap = std::max(word.left - box.x1, box.x0 - word.right);
-        isBeside |= middle.y > box.y0 && middle.y < box.y1 && gap < kNear * word.size && gap > -kOnePlace &&
+        isBeside |= middle.y > box.y0 && middle.y < box.y1 && gap < kNear * word.size && gap > -kAtOnePlace &&
                     box.Height() < kHighest * word.size;
     }
     return isBeside;

@@ -3,7 +3,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/api/page_blocks.h"
+#include "engine/blocks/sheet/page_sheet.h"
 
 namespace tavro {
 

@@ -32,7 +32,7 @@ std::vector<PictureRow> RowsOf(const PageSheet& sheet) {
     std::ranges::sort(pictures, {}, &Rect::y0);
     std::vector<PictureRow> rows;
     for (const Rect& picture : pictures) {
-        if (rows.empty() || picture.y0 > rows.back()[0].y0 + kOnePlace) rows.emplace_back();
+        if (rows.empty() || picture.y0 > rows.back()[0].y0 + kAtOnePlace) rows.emplace_back();
         rows.back().push_back(picture);
     }
     for (PictureRow& row : rows) std::ranges::sort(row, {}, &Rect::x0);
@@ -82,7 +82,7 @@ std::optional<RowTexts> TextsBeside(const PageSheet& sheet, const PictureRow& ro
 }
 
 bool AreAlike(const PictureRow& one, const PictureRow& other) {
-    return std::ranges::equal(one, other, IsSamePlace, &Rect::x0, &Rect::x0);
+    return std::ranges::equal(one, other, AreAtOnePlace, &Rect::x0, &Rect::x0);
 }
 
 }  // namespace
@@ -103,7 +103,7 @@ std::vector<SheetCells> FindPictureRows(const PageSheet& sheet) {
             const double top = TopOf(rows[i]) - kAbove;
             const std::optional<RowTexts> texts = TextsBeside(
                 sheet, rows[i], top, i + 1 < end ? std::optional(TopOf(rows[i + 1]) - kAbove) : std::nullopt);
-            if (!texts || (i > first && !std::ranges::equal(all.lefts, texts->lefts, IsSamePlace))) break;
+            if (!texts || (i > first && !std::ranges::equal(all.lefts, texts->lefts, AreAtOnePlace))) break;
             cells.ys.push_back(top);
             all = {texts->lefts, std::max(all.right, texts->right), texts->bottom};
             for (size_t k = 0; k < rights.size(); ++k) rights[k] = std::max(rights[k], rows[i][k].x1);

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "engine/api/page_blocks.h"
+#include "engine/blocks/sheet/page_sheet.h"
 
 namespace tavro {
 

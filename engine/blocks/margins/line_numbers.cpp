@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <numeric>
 #include <optional>
 
 #include "engine/blocks/sheet/sheet_lines.h"
@@ -74,11 +73,10 @@ std::vector<Number> NumbersBeside(const PageSheet& sheet, bool isAtStart) {
     return numbers;
 }
 
-std::vector<SheetLine> LinesBeside(const PageSheet& sheet, const std::vector<Number>& numbers) {
-    WordIndices others(sheet.words.size());
-    std::iota(others.begin(), others.end(), 0u);
-    std::erase_if(others, [&](uint32_t word) { return std::ranges::count(numbers, word, &Number::word) > 0; });
-    return others.empty() ? std::vector<SheetLine>() : LinesOfWords(sheet, std::move(others));
+std::vector<bool> WordsOf(const PageSheet& sheet, const std::vector<Number>& numbers) {
+    std::vector<bool> areNumbers(sheet.words.size());
+    for (const Number& number : numbers) areNumbers[number.word] = true;
+    return areNumbers;
 }
 
 struct Counted {
@@ -112,7 +110,7 @@ bool IsCountedText(const PageSheet& sheet, const CountedLines& counted) {
     for (const TableGrid& grid : FindGrids(sheet)) {
         if (grid.Box().Contains({first.left, first.y - 0.3 * first.size})) return false;
     }
-    const std::vector<SheetLine> lines = LinesBeside(sheet, counted.numbers);
+    const std::vector<SheetLine> lines = LinesWithout(sheet, WordsOf(sheet, counted.numbers));
     const auto whole = std::ranges::count_if(lines, [](const SheetLine& line) {
         return std::ranges::all_of(line.tabs, [](size_t tab) { return tab < 2; });
     });
@@ -170,6 +168,16 @@ std::vector<double> EmptyLinesOf(std::vector<Counted> numbers) {
     return empty;
 }
 
+// Most lines of a text reach its side, or nearly so. Verses end anywhere.
+bool AreVerses(const PageSheet& sheet) {
+    constexpr double kShort = 0.85;  // of the widest line
+    const std::vector<SheetLine>& lines = sheet.lines;
+    if (lines.empty()) return false;
+    const double widest = std::ranges::max(lines, {}, &SheetLine::Width).Width();
+    const auto isShort = [&](const SheetLine& line) { return line.Width() < kShort * widest; };
+    return 2 * std::ranges::count_if(lines, isShort) > std::ssize(lines);
+}
+
 }  // namespace
 
 std::vector<NumberedLines> TakeLineNumbers(std::vector<PageSheet>& sheets, DocumentBlocks& document,
@@ -208,18 +216,13 @@ std::vector<NumberedLines> TakeLineNumbers(std::vector<PageSheet>& sheets, Docum
             if (!found || found->numbers[0].value != next || (found->step != step && found->step != 0)) continue;
         }
         next = found->numbers.back().value + step;
-        const std::vector<Counted> lines =
-            LinesOfNumbers(sheets[i], found->numbers, LinesBeside(sheets[i], found->numbers));
+        for (const Number& number : found->numbers) ledger.Book(i, TextOfWord(sheets[i], number.word));
+        const std::vector<bool> words = WordsOf(sheets[i], found->numbers);
+        const std::vector<Counted> lines = LinesOfNumbers(sheets[i], found->numbers, LinesWithout(sheets[i], words));
         numbered[i].empty = EmptyLinesOf(lines);
         for (const Counted& one : lines) numbered[i].numbers.push_back(one.end);
-        std::vector<SheetWord> kept;
-        for (uint32_t word = 0; word < sheets[i].words.size(); ++word) {
-            if (std::ranges::count(found->numbers, word, &Number::word))
-                ledger.Book(i, TextOfWord(sheets[i], word));
-            else
-                kept.push_back(sheets[i].words[word]);
-        }
-        sheets[i].words = std::move(kept);
+        TakeWords(sheets[i], words);
+        sheets[i].hasVerses = AreVerses(sheets[i]);
     }
     return numbered;
 }

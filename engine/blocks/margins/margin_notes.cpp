@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
-#include <numeric>
 #include <optional>
 #include <utility>
 
@@ -14,32 +13,35 @@ namespace tavro {
 namespace {
 
 // One side of a page. Places count from the other side, so that notes stand behind the text.
-class MarginFinder {
+class NoteFinder {
   public:
-    MarginFinder(PageSheet& sheet, const WordIndices& words, bool isAtEnd)
-        : sheet_(sheet), words_(words), lines_(LinesOfWords(sheet, words)), isAtEnd_(isAtEnd) {}
+    NoteFinder(const PageSheet& sheet, const std::vector<SheetLine>& lines, bool isAtEnd)
+        : sheet_(sheet), lines_(lines), isAtEnd_(isAtEnd) {}
 
-    bool Find() {
+    // Whether there are any.
+    bool Find(std::vector<bool>& areNotes) const {
         for (const double edge : Edges()) {
             const std::optional<double> textEnd = EndOfTextBefore(edge);
             if (!textEnd) continue;
             // A long one may reach over the edge of the others, close to the text.
             const auto isNote = [&](const SheetWord& word) {
-                return IsBehind(word, edge) || Start(word) > *textEnd + kSameEdge;
+                return IsBehind(word, edge) || Start(word) > *textEnd + kAtOnePlace;
             };
-            for (const uint32_t i : words_) sheet_.words[i].isInMargin |= isNote(sheet_.words[i]);
+            for (const SheetLine& line : lines_) {
+                for (const uint32_t i : line.words) areNotes[i] = areNotes[i] || isNote(sheet_.words[i]);
+            }
             return true;
         }
         return false;
     }
 
   private:
-    static constexpr double kSameEdge = 1.5, kLeastGap = 0.8;  // the last of the size of letters
-    static constexpr size_t kLeastShare = 3;                   // how much more the text says than its notes
+    static constexpr double kLeastGap = 0.8;  // of the size of letters
+    static constexpr size_t kLeastShare = 3;  // how much more the text says than its notes
 
     double Start(const SheetWord& word) const { return isAtEnd_ ? word.left : sheet_.width - word.right; }
     double End(const SheetWord& word) const { return isAtEnd_ ? word.right : sheet_.width - word.left; }
-    bool IsBehind(const SheetWord& word, double edge) const { return Start(word) > edge - kSameEdge; }
+    bool IsBehind(const SheetWord& word, double edge) const { return Start(word) > edge - kAtOnePlace; }
 
     // Where lines of notes may begin, from the text on.
     std::vector<double> Edges() const {
@@ -59,8 +61,8 @@ class MarginFinder {
         std::ranges::sort(starts);
         std::vector<double> edges;
         for (size_t i = 1; i < starts.size(); ++i) {
-            const bool isKnown = !edges.empty() && starts[i - 1] - edges.back() < kSameEdge;
-            if (starts[i] - starts[i - 1] < kSameEdge && !isKnown) edges.push_back(starts[i - 1]);
+            const bool isKnown = !edges.empty() && AreAtOnePlace(starts[i - 1], edges.back());
+            if (AreAtOnePlace(starts[i], starts[i - 1]) && !isKnown) edges.push_back(starts[i - 1]);
         }
         return edges;
     }
@@ -113,7 +115,7 @@ class MarginFinder {
             if (noteStart < HUGE_VAL) {
                 if (lineEnd > edge - kLeastGap * line.size) return {};
                 notes.push_back(line.y);
-                aligned += noteStart - edge < kSameEdge;
+                aligned += noteStart < edge + kAtOnePlace;
                 numbers += isNumber;
                 torn += isTorn;
                 close += noteStart - lineEnd < kWider * widest;
@@ -134,7 +136,7 @@ class MarginFinder {
         const double full = textEnd - 0.12 * (textEnd - textStart);
         const auto isBesideText = [&](double y) {
             const auto next =
-                std::ranges::find_if(text, [&](const TextLine& line) { return line.y > y - 0.4 * line.size; });
+                std::ranges::find_if(text, [&](const TextLine& line) { return line.y > y - kOnOneLine * line.size; });
             if (next == text.begin() || next == text.end()) return false;
             const TextLine& before = *std::prev(next);
             constexpr double kFarthest = 1.7;  // of the size of letters
@@ -144,14 +146,13 @@ class MarginFinder {
         return textEnd;
     }
 
-    PageSheet& sheet_;
-    const WordIndices& words_;
-    const std::vector<SheetLine> lines_;
+    const PageSheet& sheet_;
+    const std::vector<SheetLine>& lines_;
     const bool isAtEnd_;
 };
 
-// Takes out signs that show where to fold or to cut, or stand in a text that runs along the edge.
-void TakeSignsAtEdges(PageSheet& sheet) {
+// Signs that show where to fold or to cut, or stand in a text that runs along the edge.
+void FindSignsAtEdges(const PageSheet& sheet, std::vector<bool>& areNotes) {
     constexpr double kEdge = 0.03, kApart = 1.5;  // of the page's width, and of the size of letters
     constexpr size_t kMost = 3;
     // The halves of rare ideographs, too
@@ -168,23 +169,35 @@ void TakeSignsAtEdges(PageSheet& sheet) {
         if (isAlone) signs.push_back(i);
     }
     if (signs.size() > kMost) return;
-    for (const uint32_t i : signs) sheet.words[i].isInMargin = true;
+    for (const uint32_t i : signs) areNotes[i] = true;
+}
+
+void FindNotes(const PageSheet& sheet, std::vector<bool>& areNotes) {
+    constexpr size_t kLeastWords = 60, kMostWords = 5000;
+    if (sheet.words.size() < kLeastWords || sheet.words.size() > kMostWords) return;
+    // What stands between the lines of a table is none, such as the numbers of its rows.
+    const std::vector<TableGrid> tables = FindGrids(sheet);
+    std::vector<bool> areInTables(sheet.words.size());
+    for (size_t i = 0; i < areInTables.size(); ++i) {
+        const Point middle = MiddleOfWord(sheet.words[i]);
+        areInTables[i] = std::ranges::any_of(tables, [&](const TableGrid& one) { return one.Box().Contains(middle); });
+    }
+    if (static_cast<size_t>(std::ranges::count(areInTables, false)) < kLeastWords) return;
+    const std::vector<SheetLine> lines = LinesWithout(sheet, areInTables);
+    if (!NoteFinder(sheet, lines, true).Find(areNotes)) NoteFinder(sheet, lines, false).Find(areNotes);
 }
 
 }  // namespace
 
-void FindMarginNotes(PageSheet& sheet) {
+void TakeMarginNotes(PageSheet& sheet) {
     if (sheet.look != PageSheet::Look::Text) return;
-    TakeSignsAtEdges(sheet);
-    constexpr size_t kLeastWords = 60, kMostWords = 5000;
-    if (sheet.words.size() < kLeastWords || sheet.words.size() > kMostWords) return;
-    WordIndices words(sheet.words.size());
-    std::iota(words.begin(), words.end(), 0u);
-    // What stands between the lines of a table is none, such as the numbers of its rows.
-    for (const TableGrid& table : FindGrids(sheet))
-        std::erase_if(words, [&](uint32_t i) { return table.Box().Contains(MiddleOfWord(sheet.words[i])); });
-    if (words.size() < kLeastWords) return;
-    if (!MarginFinder(sheet, words, true).Find()) MarginFinder(sheet, words, false).Find();
+    std::vector<bool> areNotes(sheet.words.size());
+    FindSignsAtEdges(sheet, areNotes);
+    FindNotes(sheet, areNotes);
+    for (uint32_t i = 0; i < areNotes.size(); ++i) {
+        if (areNotes[i]) sheet.notes.push_back(i);
+    }
+    if (!sheet.notes.empty()) sheet.lines = LinesWithout(sheet, areNotes);
 }
 
 std::vector<PlacedParagraph> MarginNotesOf(const PageSheet& sheet, const WordIndices& words,
@@ -202,16 +215,12 @@ std::vector<PlacedParagraph> MarginNotesOf(const PageSheet& sheet, const WordInd
                                          lines.begin() + static_cast<ptrdiff_t>(end));
         std::ranges::move(ParagraphsOf(sheet, own, column, pitches), std::back_inserter(notes));
     }
-    const auto countAlike = [&](double SheetLine::*side) {
-        size_t most = 0;
-        for (const SheetLine& line : lines) {
-            most = std::max(most, static_cast<size_t>(std::ranges::count_if(lines, [&](const SheetLine& other) {
-                                return std::abs(line.*side - other.*side) < 1;
-                            })));
-        }
-        return most;
-    };
-    const bool isAtEnd = countAlike(&SheetLine::right) > countAlike(&SheetLine::left);
+    std::vector<double> lefts, rights;
+    for (const SheetLine& line : lines) {
+        lefts.push_back(line.left);
+        rights.push_back(line.right);
+    }
+    const bool isAtEnd = MostAtOnePlace(rights) > MostAtOnePlace(lefts);
     for (PlacedParagraph& note : notes) {
         note.block.margin = MarginPlace{column.left, column.right - column.left, 0, isAtEnd};
         if (!isAtEnd) continue;

@@ -6,8 +6,8 @@
 
 namespace tavro {
 
-// Tells which words stand beside the text, in the margin, and not in a column or a table.
-void FindMarginNotes(PageSheet& sheet);
+// Takes words out of the text that stand beside it, in the margin, and not in a column or a table.
+void TakeMarginNotes(PageSheet& sheet);
 
 // Their paragraphs, from the top.
 std::vector<PlacedParagraph> MarginNotesOf(const PageSheet& sheet, const WordIndices& words,

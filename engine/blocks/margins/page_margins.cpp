@@ -4,7 +4,6 @@
 #include <cmath>
 #include <functional>
 #include <iterator>
-#include <numeric>
 #include <utility>
 
 #include "engine/blocks/sheet/sheet_places.h"
@@ -15,17 +14,17 @@
 namespace tavro {
 namespace {
 
-constexpr double kSamePlace = 2.5, kSameSize = 0.3, kApart = 1.3;  // points; of the distance between lines
+constexpr double kApart = 1.3;  // of the distance between lines
 
 // A number beside it that has grown by a figure or two may have moved it along by `aside`.
 bool IsSamePlace(const Rect& one, const Rect& other, double aside = 0) {
-    const auto isNear = [&](double a, double b) { return std::abs(a - b) < kSamePlace + aside; };
-    return std::abs(one.y1 - other.y1) < kSamePlace &&
+    const auto isNear = [&](double a, double b) { return std::abs(a - b) < kAtOnePlace + aside; };
+    return AreAtOnePlace(one.y1, other.y1) &&
            (isNear(one.x0, other.x0) || isNear(one.x1, other.x1) || isNear(one.x0 + one.x1, other.x0 + other.x1));
 }
 
-bool IsAsLarge(const Rect& one, const Rect& other) {
-    return std::abs(one.Width() - other.Width()) < kSamePlace && std::abs(one.Height() - other.Height()) < kSamePlace;
+bool AreEquallyLarge(const Rect& one, const Rect& other) {
+    return AreAtOnePlace(one.Width(), other.Width()) && AreAtOnePlace(one.Height(), other.Height());
 }
 
 std::optional<int32_t> CompareTexts(const MarginThing& one, const MarginThing& other, int64_t pagesBetween) {
@@ -57,7 +56,7 @@ class MarginFinder {
 
     std::vector<PageMargins> Find() {
         for (size_t page = 0; page < sheets_.size(); ++page) AddPage(page);
-        for (const std::vector<SheetLine>& lines : lines_) AddTexts(lines);
+        for (size_t page = 0; page < sheets_.size(); ++page) AddTexts(page);
         for (size_t page = 0; page < sheets_.size(); ++page) FindKnown(page);
         const std::vector<Place> places = KnownPlaces();
         FindFootOfLetter();
@@ -71,19 +70,22 @@ class MarginFinder {
     static constexpr double kTop = 0.2, kBottom = 0.8;  // of the page: where margins may end and begin
     static constexpr size_t kMostRows = 8, kMostOutside = 4;
 
+    // None of a page that is a picture as a whole.
+    const std::vector<SheetLine>& LinesOf(size_t page) const {
+        static const std::vector<SheetLine> kNone;
+        return sheets_[page].look == PageSheet::Look::Text ? sheets_[page].lines : kNone;
+    }
+
     void AddPage(size_t page) {
         const PageSheet& sheet = sheets_[page];
         PageMargins& margins = margins_.emplace_back();
         margins.width = sheet.width;
         margins.height = sheet.height;
-        std::vector<SheetLine>& lines = lines_.emplace_back();
         margins.hasContent = !sheet.words.empty() || !sheet.pictures.empty();
         if (sheet.look != PageSheet::Look::Text) return;
-        WordIndices words(sheet.words.size());
-        std::iota(words.begin(), words.end(), 0u);
-        if (!words.empty()) lines = LinesOfWords(sheet, std::move(words));
+        const std::vector<SheetLine>& lines = sheet.lines;
         const auto isInTable = [&](const SheetLine& line) {
-            const ContentTag* tag = sheet.words[line.words[0]].tag;
+            const ContentTag* tag = TagOf(sheet, line.words[0]);
             return tag && tag->cell.table;
         };
         size_t top = 0;
@@ -109,7 +111,7 @@ class MarginFinder {
 
     void AddRow(size_t page, size_t index, bool isAtTop, size_t row, double gap) {
         const PageSheet& sheet = sheets_[page];
-        const SheetLine& line = lines_[page][index];
+        const SheetLine& line = LinesOf(page)[index];
         const std::u16string rowText = TextOfLine(sheet, line);
         std::vector<size_t> starts{0};
         starts.insert(starts.end(), line.tabs.begin(), line.tabs.end());
@@ -149,16 +151,16 @@ class MarginFinder {
         const bool isOtherPaper = !IsSamePaper(margins_[page], margins_[other]);
         const bool isAboveText = thing.gap < HUGE_VAL && thing.rowText.size() > kLongText;
         return !thing.picture && std::ranges::any_of(margins_[other].things, [&](const MarginThing& one) {
-            return !one.picture && one.isAtTop == thing.isAtTop && std::abs(one.size - thing.size) < kSameSize &&
+            return !one.picture && one.isAtTop == thing.isAtTop && AreAsLarge(one.size, thing.size) &&
                    (isOtherPaper ? CompareTexts(thing, one, between).has_value()
                                  : isAboveText && one.row == thing.row && one.rowText == thing.rowText);
         });
     }
 
-    void AddTexts(const std::vector<SheetLine>& lines) {
-        const PageSheet& sheet = sheets_[texts_.size()];
+    void AddTexts(size_t page) {
         std::vector<size_t>& texts = texts_.emplace_back();
-        for (const SheetLine& line : lines) texts.push_back(std::hash<std::u16string>()(TextOfLine(sheet, line)));
+        for (const SheetLine& line : LinesOf(page))
+            texts.push_back(std::hash<std::u16string>()(TextOfLine(sheets_[page], line)));
         std::ranges::sort(texts);
     }
     // Slides say the same again and one thing more: all of it is text.
@@ -209,7 +211,7 @@ class MarginFinder {
             }
             thing.isCounting = counting > 1;
             const auto isThere = [&](const MarginThing& other) {
-                return other.picture && IsSamePlace(other.box, thing.box) && IsAsLarge(other.box, thing.box);
+                return other.picture && IsSamePlace(other.box, thing.box) && AreEquallyLarge(other.box, thing.box);
             };
             for (size_t other : {page - 1, page + 1, page - 2, page + 2}) {
                 if (thing.picture && other < margins_.size())
@@ -243,8 +245,8 @@ class MarginFinder {
         size_t count = 0, apart = 0;  // how many things stand there, and how many of them apart from the text
     };
     static bool IsAt(const Place& place, const MarginThing& thing) {
-        return place.isAtTop == thing.isAtTop && place.row == thing.row &&
-               std::abs(place.y - thing.box.y1) < kSamePlace && std::abs(place.size - thing.size) < kSameSize;
+        return place.isAtTop == thing.isAtTop && place.row == thing.row && AreAtOnePlace(place.y, thing.box.y1) &&
+               AreAsLarge(place.size, thing.size);
     }
     std::vector<Place> KnownPlaces() const {
         std::vector<Place> places;
@@ -270,7 +272,8 @@ class MarginFinder {
     // account. On a single page a line above the text is a head when there is a number at the other end.
     void FindFootOfLetter() {
         const bool isSingle = margins_.size() == 1;
-        const double lowest = isSingle ? 0.925 : 0.94, far = isSingle ? 3 : kApart;  // of the page, and of a line
+        constexpr double kLowest = 0.925;          // of the page: where text hardly ever ends
+        const double far = isSingle ? 3 : kApart;  // of the distance between lines
         std::vector<MarginThing>& things = margins_[0].things;
         const auto find = [&](bool isAtTop, size_t row) {
             return std::ranges::find_if(things, [&](const MarginThing& thing) {
@@ -281,13 +284,12 @@ class MarginFinder {
         if (foot == things.end()) return;
         constexpr double kHead = 0.12;
         const bool hasHead = isSingle && head != things.end() && head->box.y1 < kHead * margins_[0].height &&
-                             std::abs(head->size - foot->size) < kSameSize;
+                             AreAsLarge(head->size, foot->size);
         if (hasHead && foot->isKnown) head->isKnown = true;
-        if (foot->box.y1 < lowest * margins_[0].height) return;
+        if (foot->box.y1 < kLowest * margins_[0].height) return;
         // Where other pages say something of their own, it is no foot.
         const auto isThere = [&](const MarginThing& thing) {
-            return !thing.isAtTop && !thing.picture && thing.row == 0 &&
-                   std::abs(thing.box.y1 - foot->box.y1) < kSamePlace;
+            return !thing.isAtTop && !thing.picture && thing.row == 0 && AreAtOnePlace(thing.box.y1, foot->box.y1);
         };
         if (!isSingle && !foot->isKnown && (IsParagraph(*foot) || std::ranges::any_of(margins_[1].things, isThere)))
             return;
@@ -304,7 +306,7 @@ class MarginFinder {
         const double top = find(false, row)->box.y0;
         for (MarginThing& thing : things)
             thing.isKnown |= !thing.isAtTop && (thing.picture ? thing.box.y1 > top : thing.row <= row);
-        // Browsers print a title and an address above the page, and its number and the day below it.
+        // Two texts side by side above such a page are its head, as the title and the address that browsers print.
         const auto isHead = [](const MarginThing& thing) { return thing.isAtTop && !thing.picture && thing.row == 0; };
         if (hasHead && std::ranges::count_if(things, isHead) > 1) head->isKnown = true;
     }
@@ -313,13 +315,13 @@ class MarginFinder {
     // letters.
     bool IsParagraph(const MarginThing& foot) const {
         constexpr double kSame = 0.9, kMost = 1.5;
-        const std::vector<SheetLine>& lines = lines_[0];
+        const std::vector<SheetLine>& lines = LinesOf(0);
         size_t others = 0;
         for (size_t i = 1; i + 1 < lines.size(); ++i) {
             const double gap = lines[i].y - lines[i - 1].y;
             others += gap > kSame * foot.gap && gap < kMost * foot.gap;
         }
-        return others > 1 && std::abs(foot.size - usualSize_) < kSameSize;
+        return others > 1 && AreAsLarge(foot.size, usualSize_);
     }
 
     // Footnotes stand there, too.
@@ -347,7 +349,7 @@ class MarginFinder {
     };
 
     RunningRows FindRunning(size_t page, bool isAtTop, const std::vector<Place>& places) {
-        RunningRows running{{}, lines_[page].size()};
+        RunningRows running{{}, LinesOf(page).size()};
         // Nor is what stands further out than the number.
         size_t outside = 0;
         for (const MarginThing& thing : margins_[page].things) {
@@ -387,7 +389,7 @@ class MarginFinder {
     bool BeginsInSentence(size_t page) const {
         constexpr double kFull = 0.9;                  // of the widest line
         constexpr char16_t kFirstWithoutCase = 0x590;  // Hebrew, and what comes behind it
-        const std::vector<SheetLine>& lines = lines_[page];
+        const std::vector<SheetLine>& lines = LinesOf(page);
         const SheetLine& first = lines[0];
         const char16_t letter = TextOfWord(sheets_[page], first.words[0])[0];
         const double widest = std::ranges::max(lines, {}, &SheetLine::Width).Width();
@@ -432,7 +434,7 @@ class MarginFinder {
 
     // As the logo of a journal on its first page, if that keeps clear of the text.
     bool IsBesideHead(size_t page, const MarginThing& picture, size_t rows) const {
-        const std::vector<SheetLine>& lines = lines_[page];
+        const std::vector<SheetLine>& lines = LinesOf(page);
         const auto lineAt = [&](size_t row) -> const SheetLine& {
             return lines[picture.isAtTop ? row : lines.size() - 1 - row];
         };
@@ -446,7 +448,7 @@ class MarginFinder {
     // The headings of a table come again on each page, too. Some heads are tables by themselves.
     bool IsInTable(size_t page, bool isAtTop, size_t row) const {
         const PageSheet& sheet = sheets_[page];
-        const std::vector<SheetLine>& lines = lines_[page];
+        const std::vector<SheetLine>& lines = LinesOf(page);
         const SheetLine& line = lines[isAtTop ? row : lines.size() - 1 - row];
         constexpr size_t kLeastLines = 4, kLeastColumns = 3;
         if (sheet.rules.size() >= kLeastLines) {
@@ -472,7 +474,7 @@ class MarginFinder {
         for (const MarginThing& thing : margins.things) {
             if (!thing.picture) (thing.isAtTop ? top : bottom) = std::max(thing.isAtTop ? top : bottom, thing.row + 1);
         }
-        const std::vector<SheetLine>& lines = lines_[page];
+        const std::vector<SheetLine>& lines = LinesOf(page);
         const bool hasText = top + bottom < lines.size();
         const auto isOther = [&](size_t picture) {
             return std::ranges::none_of(margins.things, [&](const MarginThing& thing) {
@@ -503,7 +505,7 @@ class MarginFinder {
             std::vector<size_t> pages;
         };
         std::vector<Known> lines;
-        constexpr double kShortest = 0.3, kThickest = 4, kApartFromText = 8, kSame = 1;
+        constexpr double kShortest = 0.3, kThickest = 4, kApartFromText = 8;
         constexpr size_t kMost = 200;
         for (size_t page = 0; page < margins_.size(); ++page) {
             const PageMargins& margins = margins_[page];
@@ -514,8 +516,8 @@ class MarginFinder {
                     continue;
                 const bool isApart = (isAtTop ? margins.top - rule.y1 : rule.y0 - margins.bottom) > kApartFromText;
                 const auto known = std::ranges::find_if(lines, [&](const Known& one) {
-                    return one.isAtTop == isAtTop && std::abs(one.line.y0 - rule.y0) < kSame &&
-                           std::abs(one.line.x0 - rule.x0) < kSame && std::abs(one.line.x1 - rule.x1) < kSame;
+                    return one.isAtTop == isAtTop && AreAtOnePlace(one.line.y0, rule.y0) &&
+                           AreAtOnePlace(one.line.x0, rule.x0) && AreAtOnePlace(one.line.x1, rule.x1);
                 });
                 if (known != lines.end()) {
                     known->isApart |= isApart;
@@ -535,8 +537,7 @@ class MarginFinder {
     const LinePitches& pitches_;
     double usualSize_ = 0;  // of letters
     std::vector<PageMargins> margins_;
-    std::vector<std::vector<SheetLine>> lines_;  // of the pages
-    std::vector<std::vector<size_t>> texts_;     // hashes of what those say
+    std::vector<std::vector<size_t>> texts_;  // hashes of what those say
 };
 
 }  // namespace
@@ -545,12 +546,11 @@ std::optional<int32_t> FindSame(const MarginThing& thing, const std::vector<Marg
                                 int64_t pagesBetween) {
     constexpr double kFigures = 1.1;  // of the size of letters
     for (const MarginThing& other : others) {
-        if (thing.isAtTop != other.isAtTop || !thing.picture != !other.picture ||
-            std::abs(thing.size - other.size) > kSameSize ||
+        if (thing.isAtTop != other.isAtTop || !thing.picture != !other.picture || !AreAsLarge(thing.size, other.size) ||
             !IsSamePlace(thing.box, other.box, thing.picture ? 0 : kFigures * thing.size))
             continue;
         if (thing.picture) {
-            if (IsAsLarge(thing.box, other.box) && thing.look == other.look) return kNoNumber;
+            if (AreEquallyLarge(thing.box, other.box) && thing.look == other.look) return kNoNumber;
             continue;
         }
         if (const std::optional<int32_t> same = CompareTexts(thing, other, pagesBetween)) return same;
@@ -570,12 +570,14 @@ void FreeMarginPictures(std::vector<PageSheet>& sheets) {
                  ++other) {
                 count += std::ranges::any_of(sheets[other].pictures, [&](const SheetPicture& one) {
                     return !one.isWord && one.look == picture.look && IsSamePlace(one.box, picture.box) &&
-                           IsAsLarge(one.box, picture.box);
+                           AreEquallyLarge(one.box, picture.box);
                 });
             }
             if (count < kLeast) continue;
             picture.isWord = false;
-            std::erase_if(sheet.words, [&](const SheetWord& word) { return word.picture == static_cast<int32_t>(i); });
+            std::vector<bool> areOfPicture;
+            for (const SheetWord& word : sheet.words) areOfPicture.push_back(word.picture == static_cast<int32_t>(i));
+            TakeWords(sheet, areOfPicture);
         }
     }
 }

@@ -18,8 +18,9 @@ enum class PageStart : uint8_t {
     Room,     // what it begins with had room on the page before
 };
 
-// For each page, by its words alone. How much room its first paragraphs, rows and pictures would have needed on the
-// page before, BlockJoiner knows, and says so too (`Start`).
-std::vector<PageStart> FindPageStarts(const std::vector<PageSheet>& sheets, const std::vector<PageMargins>& margins);
+// For each page, by its words alone. `letters` is the size of most text. How much room its first paragraphs, rows and
+// pictures would have needed on the page before, BlockJoiner knows, and says so too (`Start`).
+std::vector<PageStart> FindPageStarts(const std::vector<PageSheet>& sheets, const std::vector<PageMargins>& margins,
+                                      double letters);
 
 }  // namespace tavro

@@ -14,43 +14,42 @@
 namespace tavro {
 namespace {
 
-constexpr double kSameEdge = 1.5;
-
 using Lines = std::vector<SheetLine>;
 
 // Whether most lines begin or end at one place.
 bool HasSide(std::span<const SheetLine> text, double SheetLine::*side) {
-    return std::ranges::any_of(text, [&](const SheetLine& one) {
-        const auto same = std::ranges::count_if(
-            text, [&](const SheetLine& other) { return std::abs(one.*side - other.*side) < kSameEdge; });
-        return 3 * same >= 2 * std::ssize(text);
-    });
+    std::vector<double> places;
+    for (const SheetLine& line : text) places.push_back(line.*side);
+    return 3 * MostAtOnePlace(places) >= 2 * text.size();
 }
 
 class SideTextFinder {
   public:
-    explicit SideTextFinder(PageSheet& sheet) : sheet_(sheet) {
+    explicit SideTextFinder(PageSheet& sheet)
+        : sheet_(sheet), words_(WordsOfText(sheet)), areInCells_(sheet.words.size()), areTaken_(sheet.words.size()) {
         const std::vector<TableGrid> grids = FindGrids(sheet);
-        areInCells_.resize(sheet.words.size());
-        for (uint32_t i = 0; i < sheet.words.size(); ++i) {
-            const SheetWord& word = sheet.words[i];
-            if (!word.isInMargin) words_.push_back(i);
-            areInCells_[i] = (word.tag && word.tag->cell.table > 0) ||
-                             std::ranges::any_of(
-                                 grids, [&](const TableGrid& grid) { return grid.Box().Contains(MiddleOfWord(word)); });
+        for (const uint32_t i : words_) {
+            const ContentTag* tag = TagOf(sheet, i);
+            const Point middle = MiddleOfWord(sheet.words[i]);
+            areInCells_[i] = (tag && tag->cell.table > 0) || std::ranges::any_of(grids, [&](const TableGrid& grid) {
+                                 return grid.Box().Contains(middle);
+                             });
         }
     }
 
-    bool Find() {
+    // Whether there are any.
+    bool Take() {
         for (const double edge : Edges()) FindAt(edge);
-        return count_ > 0;
+        if (sheet_.sideTexts.empty()) return false;
+        sheet_.lines = LinesWithout(sheet_, areTaken_);
+        return true;
     }
 
   private:
     // Where several texts begin that are lines or stand apart in one, or the longest of several that end at one place.
     std::vector<double> Edges() const {
         std::vector<std::pair<double, double>> texts;  // their sides
-        for (const SheetLine& line : LinesOfWords(sheet_, words_)) {
+        for (const SheetLine& line : sheet_.lines) {
             std::vector<size_t> starts = line.tabs;
             starts.insert(starts.begin(), 0);
             for (size_t i = 0; i < starts.size(); ++i) {
@@ -64,7 +63,7 @@ class SideTextFinder {
             std::ranges::sort(texts, {}, side);
             for (size_t from = 0, to = 0; from < texts.size(); from = to) {
                 double left = HUGE_VAL;
-                for (; to < texts.size() && side(texts[to]) - side(texts[from]) < kSameEdge; ++to)
+                for (; to < texts.size() && AreAtOnePlace(side(texts[to]), side(texts[from])); ++to)
                     left = std::min(left, texts[to].first);
                 if (to - from >= kLeast) edges.push_back(left);
             }
@@ -76,13 +75,14 @@ class SideTextFinder {
 
     // Between lines that run over the edge
     void FindAt(double edge) {
-        constexpr double kLeastGap = 0.8, kSameLine = 0.4;  // of the size of letters
+        constexpr double kLeastGap = 0.8,
+                         kFarthest = 3.5;  // of the size of letters: there may be an empty line in a text
         WordIndices before, behind;
         std::vector<double> across{HUGE_VAL};
         for (const uint32_t i : words_) {
             const SheetWord& word = sheet_.words[i];
-            if (word.isInMargin) continue;
-            if (word.left > edge - kSameEdge)
+            if (areTaken_[i]) continue;
+            if (word.left > edge - kAtOnePlace)
                 behind.push_back(i);
             else if (word.right < edge - kLeastGap * word.size)
                 before.push_back(i);
@@ -96,23 +96,15 @@ class SideTextFinder {
         const Lines side = LinesOfWords(sheet_, isAtEnd ? behind : before);
         const Lines main = LinesOfWords(sheet_, isAtEnd ? before : behind);
         for (size_t first = 0, end = 0; first < side.size(); first = end) {
-            const double next = *std::ranges::lower_bound(across, side[first].y - kSameLine * side[first].size);
-            for (end = first + 1; end < side.size() && side[end].y < next - kSameLine * side[end].size &&
-                                  side[end].y - side[end - 1].y < FarthestBehind(side, first);)
+            const double next = *std::ranges::lower_bound(across, side[first].y - kOnOneLine * side[first].size);
+            for (end = first + 1; end < side.size() && side[end].y < next - kOnOneLine * side[end].size &&
+                                  side[end].y - side[end - 1].y < kFarthest * side[first].size;)
                 ++end;
-            if (next < side[first].y + kSameLine * side[first].size) continue;
+            if (next < side[first].y + kOnOneLine * side[first].size) continue;
             const std::span<const SheetLine> text(side.begin() + static_cast<ptrdiff_t>(first),
                                                   side.begin() + static_cast<ptrdiff_t>(end));
-            if (IsSideText(text, main)) Take(text);
+            if (IsSideText(text, main)) TakeText(text);
         }
-    }
-
-    // There may be an empty line in a text, however far its lines are from each other.
-    static double FarthestBehind(const Lines& side, size_t first) {
-        constexpr double kFarthest = 3.5, kWidestPitch = 2.2, kTwoLines = 2.2;  // the first two of the size of letters
-        const double size = side[first].size;
-        const double pitch = first + 1 < side.size() ? side[first + 1].y - side[first].y : 0;
-        return std::max(kFarthest * size, pitch < kWidestPitch * size ? kTwoLines * pitch : 0);
     }
 
     double WidthOf(const WordIndices& words) const {
@@ -126,7 +118,7 @@ class SideTextFinder {
 
     bool IsSideText(std::span<const SheetLine> text, const Lines& main) const {
         constexpr size_t kLeastLines = 3, kMostLines = 60;
-        constexpr double kWidest = 0.45, kLowest = 0.5, kWidestPitch = 2.5, kSamePitch = 1;
+        constexpr double kWidest = 0.45, kLowest = 0.5, kWidestPitch = 2.5;
         if (text.size() < kLeastLines || text.size() > kMostLines || text[0].y > kLowest * sheet_.height) return false;
         double left = HUGE_VAL, right = 0;
         size_t amounts = 0, cells = 0;
@@ -143,8 +135,7 @@ class SideTextFinder {
         for (size_t i = 1; i < text.size(); ++i) pitches.push_back(text[i].y - text[i - 1].y);
         std::ranges::sort(pitches);
         const double usual = pitches[pitches.size() / 4];
-        const auto alike =
-            std::ranges::count_if(pitches, [&](double pitch) { return std::abs(pitch - usual) < kSamePitch; });
+        const auto alike = std::ranges::count_if(pitches, [&](double pitch) { return AreAtOnePlace(pitch, usual); });
         if (usual > kWidestPitch * text[0].size || 2 * alike < std::ssize(pitches)) return false;
         return !IsRunningText(text, right - left) && !IsInSidebar(text) && !HasRows(text, left, right) &&
                (HasOwnHeights(text, main) || IsBesideLogo(text, left));
@@ -172,14 +163,9 @@ class SideTextFinder {
             }
             distances.push_back(nearest);
         }
-        size_t most = 0;
-        for (const double one : distances) {
-            most = std::max(most, static_cast<size_t>(std::ranges::count_if(distances, [&](double other) {
-                                return std::abs(one - other) < kSame * text.front().size;
-                            })));
-        }
-        return distances.size() == 1 ? std::abs(distances[0]) > kSame * text.front().size
-                                     : !distances.empty() && 2 * most <= distances.size();
+        const double same = kSame * text.front().size;
+        return distances.size() == 1 ? std::abs(distances[0]) > same
+                                     : !distances.empty() && 2 * MostAtOnePlace(distances, same) <= distances.size();
     }
 
     // Several cells in its lines, or lines of the page between them that begin before it, are those of a table.
@@ -216,30 +202,26 @@ class SideTextFinder {
         return 5 * std::ranges::count_if(text, goesOn) > std::ssize(text);
     }
 
-    void Take(std::span<const SheetLine> text) {
-        ++count_;
-        for (const SheetLine& line : text) {
-            for (const uint32_t i : line.words) {
-                sheet_.words[i].isInMargin = true;
-                sheet_.words[i].sideText = count_;
-            }
-        }
+    void TakeText(std::span<const SheetLine> text) {
+        WordIndices& words = sheet_.sideTexts.emplace_back();
+        for (const SheetLine& line : text) words.insert(words.end(), line.words.begin(), line.words.end());
+        std::ranges::sort(words);
+        for (const uint32_t i : words) areTaken_[i] = true;
     }
 
     PageSheet& sheet_;
-    WordIndices words_;
-    std::vector<bool> areInCells_;
-    int32_t count_ = 0;
+    const WordIndices words_;
+    std::vector<bool> areInCells_, areTaken_;
 };
 
 }  // namespace
 
-void FindSideTexts(std::vector<PageSheet>& sheets) {
+void TakeSideTexts(std::vector<PageSheet>& sheets) {
     constexpr size_t kMostWords = 5000;
     for (PageSheet& sheet : sheets) {
         const bool mayHave = sheet.look == PageSheet::Look::Text && sheet.words.size() <= kMostWords &&
                              sheet.width <= sheet.height && !IsMostlyColoured(sheet);
-        const bool hasText = mayHave && SideTextFinder(sheet).Find();
+        const bool hasText = mayHave && SideTextFinder(sheet).Take();
         if (!hasText && &sheet == sheets.data()) return;
     }
 }

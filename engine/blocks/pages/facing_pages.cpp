@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <numeric>
 #include <optional>
 
 #include "engine/blocks/sheet/sheet_places.h"
@@ -12,15 +11,13 @@
 namespace tavro {
 namespace {
 
-constexpr double kSame = 1.5;
-
 // The outermost place that many lines share; `sign` is -1 for that at the left.
 std::optional<double> SharedEnd(const std::vector<SheetLine>& lines, double SheetLine::*end, double sign) {
     constexpr size_t kLeast = 3, kShare = 6;
     std::optional<double> shared;
     for (const SheetLine& line : lines) {
         const auto same = std::ranges::count_if(
-            lines, [&](const SheetLine& other) { return std::abs(other.*end - line.*end) < kSame / 2; });
+            lines, [&](const SheetLine& other) { return std::abs(other.*end - line.*end) < kAtOnePlace / 2; });
         const bool isCommon = static_cast<size_t>(same) >= std::max(kLeast, lines.size() / kShare);
         if (isCommon && (!shared || sign * (line.*end - *shared) > 0)) shared = line.*end;
     }
@@ -28,13 +25,9 @@ std::optional<double> SharedEnd(const std::vector<SheetLine>& lines, double Shee
 }
 
 std::optional<Span> ColumnOf(const PageSheet& sheet) {
-    WordIndices words(sheet.words.size());
-    std::iota(words.begin(), words.end(), 0u);
-    std::erase_if(words, [&](uint32_t i) { return sheet.words[i].isInMargin; });
-    if (words.empty() || sheet.look != PageSheet::Look::Text || sheet.isMirrored) return {};
-    const std::vector<SheetLine> lines = LinesOfWords(sheet, std::move(words));
-    const std::optional<double> left = SharedEnd(lines, &SheetLine::left, -1);
-    const std::optional<double> right = SharedEnd(lines, &SheetLine::right, 1);
+    if (sheet.look != PageSheet::Look::Text || sheet.isMirrored) return {};
+    const std::optional<double> left = SharedEnd(sheet.lines, &SheetLine::left, -1);
+    const std::optional<double> right = SharedEnd(sheet.lines, &SheetLine::right, 1);
     if (!left || !right) return {};
     return Span{*left, *right};
 }
@@ -59,15 +52,15 @@ double FindShiftOfEvenPages(const std::vector<PageSheet>& sheets, const std::vec
         }
         usual[side] = {base::MedianOf(std::move(lefts)), base::MedianOf(std::move(rights))};
         const auto alike = std::ranges::count_if(columns[side], [&](const Span& column) {
-            return std::abs(column.left - usual[side].left) < kSame ||
-                   std::abs(column.right - usual[side].right) < kSame;
+            return std::abs(column.left - usual[side].left) < kAtOnePlace ||
+                   std::abs(column.right - usual[side].right) < kAtOnePlace;
         });
         if (3 * static_cast<size_t>(alike) < 2 * columns[side].size()) return 0;
     }
     const double shift = usual[1].left - usual[0].left;
     const bool areMirrored =
         std::abs(usual[1].left - (sheets[0].width - usual[0].right)) < kEvenMargins * sheets[0].width;
-    const bool areAsWide = std::abs(usual[1].right - usual[0].right - shift) < 2 * kSame;
+    const bool areAsWide = std::abs(usual[1].right - usual[0].right - shift) < 2 * kAtOnePlace;
     return std::abs(shift) > kLeastShift && areMirrored && areAsWide ? shift : 0;
 }
 
@@ -80,6 +73,10 @@ void MoveSheet(PageSheet& sheet, double distance) {
     for (SheetWord& word : sheet.words) {
         word.left += static_cast<float>(distance);
         word.right += static_cast<float>(distance);
+    }
+    for (SheetLine& line : sheet.lines) {
+        line.left += distance;
+        line.right += distance;
     }
     for (Rect& rule : sheet.rules) {
         rule.x0 += distance;

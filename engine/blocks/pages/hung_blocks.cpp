@@ -29,7 +29,10 @@ struct HungPlace {
                                                                                   : nullptr;
     }
     // The room above a block is its own.
-    double Top() const { return index > 0 ? column->blocks[index - 1].bottom : box.y0; }
+    double Top() const {
+        const std::vector<FlowBlock>& blocks = column->blocks;
+        return index > 0 ? blocks[index - 1].bottom : blocks.empty() ? 0 : blocks[0].top;
+    }
 
     // What comes before it ends at `top`.
     void Insert(std::vector<FlowBlock> hung, double top) const {
@@ -66,8 +69,8 @@ HungPlace FindPlace(const Columns& columns, Point point, bool mayBeFirst = false
                 texts.push_back({column, i, {column->sides.left, block.top, column->sides.right, block.bottom}});
         }
     }
-    // Among tables and pictures it comes behind the first one: the last may end on the next page.
-    if (texts.empty()) return {columns.back(), std::min<size_t>(columns.back()->blocks.size(), 1)};
+    // The first of several tables may have begun on the page before, and the last one may end on the next.
+    if (texts.empty()) return {columns.back(), columns.back()->blocks.size() > 1 ? size_t{1} : 0};
     const auto isFirst = [](const HungPlace& text) { return text.index == 0; };
     if (!mayBeFirst && !std::ranges::all_of(texts, isFirst)) std::erase_if(texts, isFirst);
     return *FindBeside(texts.begin(), texts.end(), point, [](const HungPlace& text) { return text.box; });

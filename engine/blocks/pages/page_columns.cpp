@@ -237,10 +237,10 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap = nul
         const size_t textWeight = AreBeside(left, right) ? std::min(left.weight, right.weight) : 0;
         const size_t weight = std::max<size_t>(textWeight, areTables ? 1 : 0);
         const bool areRows = AreRows(left, right) || AreRows(right, left);
-        const bool areTexts = weight > best.weight && !areRows && left.IsText() && right.IsText() &&
-                              !AreWrittenInTurns(left, right, drawn);
+        const bool areInTurns = weight > best.weight && AreWrittenInTurns(left, right, drawn);
+        const bool areTexts = weight > best.weight && !areRows && !areInTurns && left.IsText() && right.IsText();
         const bool areShort =
-            areTables || AreList(left, right) ||
+            areTables || (!areInTurns && AreList(left, right)) ||
             (isKnown && !areRows && (left.IsText() || left.IsColumn()) && (right.IsText() || right.IsColumn()));
         if (areTexts || (weight > best.weight && areShort))
             // The last line of what stands above both may be short.
@@ -474,7 +474,7 @@ bool OrderByTags(const PageSheet& sheet, PageBand& band) {
         reading.column = readings.size() - 1;
         size_t untagged = 0;
         for (const uint32_t word : column.words) {
-            const ContentTag* tag = sheet.words[word].tag;
+            const ContentTag* tag = TagOf(sheet, word);
             untagged += !tag;
             if (!tag) continue;
             reading.first = std::min(reading.first, tag->order);
@@ -520,10 +520,7 @@ std::vector<double> FindCommonColumns(const std::vector<PageSheet>& sheets) {
     for (size_t page = 0; page < sheets.size(); page += step) {
         const PageSheet& sheet = sheets[page];
         if (sheet.look != PageSheet::Look::Text) continue;
-        WordIndices words(sheet.words.size());
-        std::iota(words.begin(), words.end(), 0u);
-        std::erase_if(words, [&](uint32_t i) { return sheet.words[i].isInMargin; });
-        for (const PageBand& band : FindBands(sheet, words, {}, {})) {
+        for (const PageBand& band : FindBands(sheet, WordsOfText(sheet), {}, {})) {
             for (size_t i = 1; i < band.columns.size(); ++i) {
                 const double x = band.columns[i].sides.left;
                 const auto place =

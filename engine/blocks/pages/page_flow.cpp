@@ -40,17 +40,8 @@ class PageArranger {
           mayHaveNotes_(mayHaveNotes) {}
 
     std::vector<FlowBand> Arrange() {
-        WordIndices words(sheet_.words.size());
-        std::iota(words.begin(), words.end(), 0u);
+        WordIndices words = WordsOfText(sheet_);
         if (sheet_.look != PageSheet::Look::Text) return ArrangeWhole(words);
-        const auto beside =
-            std::ranges::stable_partition(words, [&](uint32_t i) { return !sheet_.words[i].isInMargin; });
-        WordIndices notes(beside.begin(), beside.end());
-        words.erase(beside.begin(), beside.end());
-        for (const uint32_t i : notes) {
-            if (const int32_t text = sheet_.words[i].sideText) sideTexts_[text].push_back(i);
-        }
-        std::erase_if(notes, [&](uint32_t i) { return sheet_.words[i].sideText > 0; });
         for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(i);
         for (const TableGrid& frame : FindFrames(sheet_)) {
             if (frame.ys.size() == 2) frames_.push_back(frame.Box());
@@ -83,7 +74,7 @@ class PageArranger {
         HangAcross(sheet_, measures_, bands);
         AddDrawnLines(sheet_, measures_.bodySize, bands);
         for (size_t i = 0; i < sheet_.grounds.size(); ++i) HangGround(sheet_, static_cast<int32_t>(i), bands);
-        AddBeside(notes, bands);
+        AddBeside(bands);
         return bands;
     }
 
@@ -383,7 +374,7 @@ class PageArranger {
                 PutOnPaper(sheet_, *picture);
         }
         EndLinesInFrames(sheet_, lines);
-        for (const auto& [index, text] : sideTexts_) EndLinesBesideText(sheet_, text, lines);
+        for (const WordIndices& text : sheet_.sideTexts) EndLinesBesideText(sheet_, text, lines);
         size_t next = 0;
         std::vector<FlowBlock> beside;
         for (FlowBlock& block : blocks) {
@@ -421,10 +412,10 @@ class PageArranger {
         for (PlacedParagraph& text : texts) column.blocks.push_back(TextBlockOf(std::move(text)));
     }
 
-    void AddBeside(const WordIndices& words, std::vector<FlowBand>& bands) const {
-        for (PlacedParagraph& note : MarginNotesOf(sheet_, words, measures_.pitches))
+    void AddBeside(std::vector<FlowBand>& bands) const {
+        for (PlacedParagraph& note : MarginNotesOf(sheet_, sheet_.notes, measures_.pitches))
             HangOnPage({TextBlockOf(std::move(note))}, bands);
-        for (const auto& [index, own] : sideTexts_) {
+        for (const WordIndices& own : sheet_.sideTexts) {
             std::vector<FlowBlock> hung;
             for (PlacedParagraph& text : SideTextOf(sheet_, own, measures_.pitches, frames_))
                 hung.push_back(TextBlockOf(std::move(text)));
@@ -453,7 +444,6 @@ class PageArranger {
     std::vector<FlowBlock> obstacles_;
     std::map<size_t, CellGrid> ruled_;  // those of them that are tables with lines
     std::vector<Rect> frames_;          // around text
-    std::map<int32_t, WordIndices> sideTexts_;
     bool isPlain_ = false;
 };
 

@@ -67,7 +67,7 @@ char16_t BreakBetween(const PageSheet& sheet, const SheetLine& line, const Sheet
     if (last.endsWithBlank) return u'\0';
     if (!base::IsLetterOrDigit(before) || behind == u'%') {
         const char16_t sign = BreakBehindSign(LastTextOf(sheet, line), TextOfWord(sheet, next.words[0]));
-        if (sign) return sign == kBrokenOption && sheet.areWrappedWithBlank ? kBrokenSigns : sign;
+        if (sign) return sign == kBrokenOption && sheet.habits->areWrappedWithBlank ? kBrokenSigns : sign;
     }
     const std::u16string_view whole = TextOfWord(sheet, line.words.back());
     const bool isInNumber = isCell && (before == u'.' || before == u',') && whole.size() > 1 &&
@@ -90,7 +90,7 @@ char16_t BreakBetween(const PageSheet& sheet, const SheetLine& line, const Sheet
     const double room = column.right - column.left - line.Width();
     const double letter = kWider * (rest.right - rest.left) / static_cast<double>(text.size());
     if (room > letter + kHair) return u'\0';
-    const bool hasRoomForBlank = sheet.areEndedWithoutBlank && room > kUsualBlank * line.size;
+    const bool hasRoomForBlank = sheet.habits->areEndedWithoutBlank && room > kUsualBlank * line.size;
     return hasRoomForBlank || isInNumber || IsDateWith(whole, text) ? kBrokenWord : kFullLine;
 }
 

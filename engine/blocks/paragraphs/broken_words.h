@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/api/page_blocks.h"
 #include "engine/blocks/paragraphs/paragraphs.h"
+#include "engine/blocks/sheet/page_sheet.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 
 namespace tavro {

@@ -11,7 +11,7 @@ namespace {
 bool EndsAsEntries(const ColumnLines& column, size_t i) {
     constexpr size_t kNear = 6;
     for (size_t k = i > kNear ? i - kNear : 0; k < std::min(i + kNear + 1, column.lines.size()); ++k) {
-        if (IsSamePlace(column.lines[k].right, column.lines[i].right) && HasLeader(column.sheet, column.lines[k]))
+        if (AreAtOnePlace(column.lines[k].right, column.lines[i].right) && HasLeader(column.sheet, column.lines[k]))
             return true;
     }
     return false;
@@ -41,7 +41,7 @@ bool IsLongEntry(const ColumnLines& column, size_t i) {
     if (IsFilled(TextOfWord(column.sheet, column.lines[i].words.back()))) return false;
     return column.sides.right - column.lines[i].right < next.need + kMargin * next.size &&
            column.starts[i].isBold == next.isBold &&  // on a menu small letters tell what the entry above is made of
-           AreEquallyLarge(column.starts[i], next);
+           AreAsLarge(column.starts[i].size, next.size);
 }
 
 }  // namespace
@@ -61,7 +61,7 @@ bool HasLeader(const PageSheet& sheet, const SheetLine& line) {
 
 bool EndsAsContents(const ColumnLines& column, const SheetLine& line) {
     return std::ranges::any_of(column.lines, [&](const SheetLine& other) {
-        return IsSamePlace(other.right, line.right) && HasLeader(column.sheet, other);
+        return AreAtOnePlace(other.right, line.right) && HasLeader(column.sheet, other);
     });
 }
 
@@ -76,7 +76,7 @@ bool EndsApart(const ColumnLines& column, size_t i) {
     if (gapBefore(tab) <= kFar * line.size) return false;
     // Rows have their parts below one another.
     const auto isBelow = [&](size_t word) {
-        return IsSamePlace(column.WordAt(column.lines[i + 1], word).left, column.WordAt(line, tab).left);
+        return AreAtOnePlace(column.WordAt(column.lines[i + 1], word).left, column.WordAt(line, tab).left);
     };
     const bool isFull = std::abs(column.ends.Of(i).right - line.right) < kNear * line.size;
     const bool isLong = 2 * (line.right - column.WordAt(line, tab).left) > column.sides.right - column.sides.left;

@@ -21,7 +21,7 @@ HangingEntries::HangingEntries(const std::vector<SheetLine>& lines, const std::v
         const auto isAt = [&](size_t i, double left) { return IsEvenWith(lines[i].left, left); };
         // Below a full line another one that begins there belongs to the same paragraph: those of a text do.
         size_t entries = 0;
-        for (end = first; end < lines.size() && AreEquallyLarge(lines[end], lines[first]); ++end) {
+        for (end = first; end < lines.size() && AreAsLarge(lines[end].size, lines[first].size); ++end) {
             if (!isAt(end, out) && !isAt(end, in)) break;
             if (end > first && isAt(end, out) && isAt(end - 1, out) && isFull(end - 1)) break;
             entries += isFull(end) && isAt(end, out) && end + 1 < lines.size() && isAt(end + 1, in);

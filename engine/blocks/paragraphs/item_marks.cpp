@@ -31,8 +31,8 @@ class MarkFinder {
 
     // Whether the tags say that an item of a list begins with this line.
     bool BeginsTaggedItem(size_t i) const {
-        const ContentTag* tag = WordAt(lines_[i], 0).tag;
-        const ContentTag* before = i > 0 ? sheet_.words[lines_[i - 1].words.back()].tag : nullptr;
+        const ContentTag* tag = TagOf(sheet_, lines_[i].words[0]);
+        const ContentTag* before = i > 0 ? TagOf(sheet_, lines_[i - 1].words.back()) : nullptr;
         return tag && tag->item && !(before && before->item == tag->item);
     }
 
@@ -44,9 +44,9 @@ class MarkFinder {
         const double gap = WordAt(line, 1).left - WordAt(line, 0).right;
         constexpr double kWide = 0.42;
         // Word processors have an "o" for a bullet.
-        const ContentTag* next = WordAt(line, 1).tag;
+        const ContentTag* next = TagOf(sheet_, line.words[1]);
         const std::u16string_view first = TextOfWord(sheet_, line.words[0]);
-        const bool isTaggedSign = isTagged && WordAt(line, 0).tag->isLabel && !(next && next->isLabel);
+        const bool isTaggedSign = isTagged && TagOf(sheet_, line.words[0])->isLabel && !(next && next->isLabel);
         if (!mark && first.size() == 1 && (isTaggedSign || (first == u"o" && gap > kWide * line.size)))
             mark = ListMark{};
         // A row of numbers that end with stops
@@ -69,7 +69,7 @@ class MarkFinder {
         for (size_t k = 0; k < lines_.size(); ++k) {
             if (k != i && marks_[k].isThere && CountsOn(std::min(i, k), std::max(i, k))) return true;
             if (k != i && marks_[k].isThere && marks_[k].isSure && marks_[k].mark.kind == marks_[i].mark.kind &&
-                IsSamePlace(marks_[k].textLeft, marks_[i].textLeft))
+                AreAtOnePlace(marks_[k].textLeft, marks_[i].textLeft))
                 return true;
         }
         return false;
@@ -83,7 +83,7 @@ class MarkFinder {
             return WordAt(line, 1).left - WordAt(line, 0).right > kTouching * line.size;
         };
         return one.kind != ListMark::Kind::Bullet && one.kind == other.kind && one.value + 1 == other.value &&
-               signOf(i) == signOf(next) && IsSamePlace(lines_[i].left, lines_[next].left) && isFree(lines_[i]) &&
+               signOf(i) == signOf(next) && AreAtOnePlace(lines_[i].left, lines_[next].left) && isFree(lines_[i]) &&
                isFree(lines_[next]);
     }
 
@@ -92,9 +92,9 @@ class MarkFinder {
     bool Hangs(size_t i) const {
         const SheetWord& text = WordAt(lines_[i], 1);
         const bool isWide = IsIdeographic(sheet_.text[text.start]);
-        const double reach = isWide ? 1.1 * lines_[i].size : kOnePlace;
+        const double reach = isWide ? 1.1 * lines_[i].size : kAtOnePlace;
         const auto hangs = [&](size_t k) { return std::abs(lines_[k].left - marks_[i].textLeft) < reach; };
-        return i + 1 < lines_.size() && hangs(i + 1) && lines_[i + 1].left > lines_[i].left + kOnePlace &&
+        return i + 1 < lines_.size() && hangs(i + 1) && lines_[i + 1].left > lines_[i].left + kAtOnePlace &&
                (i + 2 == lines_.size() || hangs(i + 2) || marks_[i + 2].isThere) &&
                columnRight_ - lines_[i].right < starts_[i + 1].need + 0.5;
     }
@@ -103,7 +103,7 @@ class MarkFinder {
     bool IsFirstLineIndented(size_t i) const {
         if (i + 1 == lines_.size() || marks_[i + 1].isThere) return false;
         const SheetLine &line = lines_[i], &next = lines_[i + 1];
-        return next.left < line.left - 0.5 * line.size && AreEquallyLarge(next, line) &&
+        return next.left < line.left - 0.5 * line.size && AreAsLarge(next.size, line.size) &&
                next.y - line.y < kToNextLine * line.size && columnRight_ - line.right < starts_[i + 1].need + 0.5;
     }
 

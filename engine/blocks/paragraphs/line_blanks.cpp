@@ -27,36 +27,15 @@ bool GoesOn(char16_t last) {
 
 }  // namespace
 
-void FindBlanksAtEnds(std::vector<PageSheet>& sheets) {
-    constexpr size_t kLeast = 5, kFewest = 4;  // one of so many
-    Tally wrapped, ended;
-    for (const PageSheet& sheet : sheets) {
-        for (size_t i = 1; i < sheet.words.size(); ++i) {
-            const SheetWord &before = sheet.words[i - 1], &word = sheet.words[i];
-            if (word.start == 0 || word.start < before.end || sheet.text[word.start - 1] != u'\n') continue;
-            const char16_t last = sheet.text[before.end - 1], next = sheet.text[word.start];
-            if (base::IsLowerCase(next) && base::IsLetter(last)) wrapped.Add(before.endsWithBlank);
-            if (!base::IsLowerCase(next) && last == u'.') ended.Add(before.endsWithBlank);
-        }
-    }
-    // Full lines have no room for one, and some people type one behind their last sentence.
-    const bool areThere = wrapped.with >= kLeast && 2 * wrapped.with >= wrapped.without &&
-                          kFewest * ended.without >= ended.with && ended.without > 1;
-    for (PageSheet& sheet : sheets) {
-        sheet.areEndedWithoutBlank = areThere;
-        sheet.areWrappedWithBlank = areThere && ended.without >= 2 * ended.with;
-    }
-}
-
 LineBlanks::LineBlanks(const PageSheet& sheet, const std::vector<SheetLine>& lines,
                        const std::vector<LineStart>& starts)
     : lines_(lines.size()) {
-    if (!sheet.areEndedWithoutBlank) return;
+    if (!sheet.habits->areEndedWithoutBlank) return;
     constexpr double kHair = 0.3;
     constexpr size_t kNear = 8, kFewest = 4;  // lines above and below; one of so many
     const auto forOthers = [&](size_t i, const auto& take) {
         for (size_t k = i > kNear ? i - kNear : 0; k < std::min(i + kNear + 1, lines.size()); ++k) {
-            if (k != i && AreEquallyLarge(lines[k], lines[i])) take(k);
+            if (k != i && AreAsLarge(lines[k].size, lines[i].size)) take(k);
         }
     };
     for (size_t i = 0; i < lines.size(); ++i) {
@@ -64,7 +43,7 @@ LineBlanks::LineBlanks(const PageSheet& sheet, const std::vector<SheetLine>& lin
         const bool hasBlank = sheet.words[lines[i].words.back()].endsWithBlank;
         lines_[i].blank = kUsualBlank * lines[i].size;
         lines_[i].hasBlank = hasBlank;
-        lines_[i].isWrapped = hasBlank && sheet.areWrappedWithBlank && !IsIdeographic(last);
+        lines_[i].isWrapped = hasBlank && sheet.habits->areWrappedWithBlank && !IsIdeographic(last);
         lines_[i].hasNone = !hasBlank && NeedsBlank(last);
     }
     for (size_t i = 0; i < lines.size(); ++i) {

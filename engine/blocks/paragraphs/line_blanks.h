@@ -2,18 +2,13 @@
 
 #include <vector>
 
-#include "engine/api/page_blocks.h"
 #include "engine/blocks/paragraphs/paragraph_ends.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 
 namespace tavro {
 
-// Some programs draw the blank at which they have wrapped a line, where there is room for it. Then a line that has room
-// and ends without was ended by its writer. Whether a document has such blanks, its own lines tell.
-void FindBlanksAtEnds(std::vector<PageSheet>& sheets);
-
-// What the ends of a column's lines show in such a document. Lines that are centred, or end at the side, never have
-// these blanks; whoever asks knows them.
+// What the ends of a column's lines show in a document that has blanks where lines were wrapped. Lines that are
+// centred, or end at the side, never have these blanks; whoever asks knows them.
 class LineBlanks {
   public:
     LineBlanks(const PageSheet& sheet, const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts);

@@ -89,7 +89,8 @@ std::vector<LineStart> StartsOfLines(const PageSheet& sheet, const std::vector<S
     for (const SheetLine& line : lines) {
         const double behindLabel = TextBehindLabel(sheet, line);
         // What is typed as a whole may be a letter.
-        const bool isOfProgram = (sheet.hasOtherFonts || HasTypedGap(sheet, line)) && IsOfFixedWidth(sheet, line);
+        const bool isOfProgram =
+            (sheet.habits->haveOtherFonts || HasTypedGap(sheet, line)) && IsOfFixedWidth(sheet, line);
         starts.push_back({.left = behindLabel > 0 ? behindLabel : line.left,
                           .need = NeedOf(sheet, line),
                           .isSmallLetter = BeginsSmall(TextOfWord(sheet, line.words[0])) &&

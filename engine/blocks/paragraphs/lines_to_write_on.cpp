@@ -13,7 +13,7 @@ double LineToWriteOn(const ColumnLines& column, const SheetLine& line, double fr
     const auto isCorner = [&](const Rect& rule) {
         return std::ranges::any_of(column.sheet.rules, [&](const Rect& other) {
             return other.Height() > other.Width() && other.y0 < rule.y1 + 1 && other.y1 > rule.y0 - 1 &&
-                   (IsSamePlace(other.x0, rule.x0) || IsSamePlace(other.x1, rule.x1));
+                   (AreAtOnePlace(other.x0, rule.x0) || AreAtOnePlace(other.x1, rule.x1));
         });
     };
     // Below blanks and tabs it is drawn in pieces.
@@ -21,7 +21,7 @@ double LineToWriteOn(const ColumnLines& column, const SheetLine& line, double fr
         for (bool isWhole = false; !isWhole;) {
             isWhole = true;
             for (const Rect& next : column.sheet.rules) {
-                if (next.Height() > 2 || !IsSamePlace(next.y0, rule.y0) || next.x0 > rule.x1 + kOnePlace ||
+                if (next.Height() > 2 || !AreAtOnePlace(next.y0, rule.y0) || next.x0 > rule.x1 + kAtOnePlace ||
                     next.x0 < rule.x0 || next.x1 <= rule.x1)
                     continue;
                 rule.x1 = next.x1;

@@ -115,14 +115,14 @@ bool IsTextAtEnd(const ColumnLines& column, size_t first, size_t end) {
     if (!line.tabs.empty()) return false;
     if (AreTwoAtEnd(column, first, end)) return true;
     if (end - first == 1)
-        return IsAtEnd(column, line) || (line.left > column.sides.left + kOnePlace && EndAllAt(column, line.right));
+        return IsAtEnd(column, line) || (line.left > column.sides.left + kAtOnePlace && EndAllAt(column, line.right));
     const std::span<const SheetLine> lines = LinesOf(column, first, end);
     const double body = std::ranges::min(lines.subspan(1), {}, &SheetLine::left).left;
     const double right = std::ranges::max(lines, {}, &SheetLine::right).right;
     return IsAtEnd(column, line) &&
            std::ranges::all_of(lines, [&](const SheetLine& one) { return IsEvenWith(one.right, right); }) &&
            std::ranges::any_of(lines.subspan(1),
-                               [&](const SheetLine& one) { return std::abs(one.left - body) >= kOnePlace; });
+                               [&](const SheetLine& one) { return std::abs(one.left - body) >= kAtOnePlace; });
 }
 
 void SetStart(const ColumnLines& column, size_t first, size_t end, PlacedParagraph& made) {
@@ -145,8 +145,8 @@ void SetStart(const ColumnLines& column, size_t first, size_t end, PlacedParagra
     }
     block.start = base - column.sides.left;
     block.indent = line.left - base;
-    if (std::abs(block.start) < kOnePlace) block.start = 0;
-    if (std::abs(block.indent) < kOnePlace) block.indent = 0;
+    if (std::abs(block.start) < kAtOnePlace) block.start = 0;
+    if (std::abs(block.indent) < kAtOnePlace) block.indent = 0;
 }
 
 void SetEnd(const ColumnLines& column, size_t first, size_t end, ParagraphBlock& block) {
@@ -164,14 +164,14 @@ void SetEnd(const ColumnLines& column, size_t first, size_t end, ParagraphBlock&
         block.align = Align::Justify;
         if (side - right > 1.2 * line.size && count > 2) block.end = side - right;
     } else if ((count > 2 || (count > 1 && line.isBesideText)) && textEnd < side - kNarrower * line.size &&
-               right < textEnd + kOnePlace) {
+               right < textEnd + kAtOnePlace) {
         block.end = side - textEnd;
     } else {
         block.end = EndOfWrapping(column, first, end, right);
     }
     // What stands at tab stops may reach out of the column, as the foot of a letter does.
     const bool hasTabs = std::ranges::any_of(lines, [](const SheetLine& one) { return !one.tabs.empty(); });
-    if (hasTabs && right > side + kOnePlace) block.end = side - right - line.size;
+    if (hasTabs && right > side + kAtOnePlace) block.end = side - right - line.size;
 }
 
 }  // namespace

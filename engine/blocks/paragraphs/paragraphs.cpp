@@ -51,7 +51,7 @@ bool IsSum(const PageSheet& sheet, const SheetLine& line) {
 
 // Whether two lines are parts of different paragraphs by their tags, if both have one.
 std::optional<bool> AreTaggedApart(const PageSheet& sheet, const SheetLine& before, const SheetLine& line) {
-    const int32_t last = BlockOf(sheet.words[before.words.back()]), next = BlockOf(WordAt(sheet, line, 0));
+    const int32_t last = BlockOf(sheet, before.words.back()), next = BlockOf(sheet, line.words[0]);
     return last && next ? std::optional(last != next) : std::nullopt;
 }
 
@@ -66,6 +66,7 @@ bool Ends(const ColumnLines& column, size_t first, size_t i) {
     if (IsFormulaAlone(column.sheet, line, before) || IsFormulaAlone(column.sheet, before, line)) return true;
     if (AreRows(column.sheet, before, line) || (IsSum(column.sheet, before) && IsSum(column.sheet, line))) return true;
     if (IsToWriteOn(column.sheet, before) || IsToWriteOn(column.sheet, line)) return true;
+    if (column.sheet.hasVerses && !column.BreakBehind(i - 1)) return true;
     if (const std::optional<bool> endsEntry = EndsEntry(column, i)) return areTaggedApart.value_or(false) || *endsEntry;
     LineEnd end = EndOfLine(column, i - 1);
     if (column.entries.Has(i - 1) && column.entries.Has(i)) {
@@ -91,12 +92,11 @@ PlacedParagraph Make(const ColumnLines& column, size_t first, size_t end) {
     made.size = line.size;
     made.end = EndOfLine(column, end - 1);
     made.start = column.starts[first];
-    const SheetWord& word = column.WordAt(line, line.words.size() - 1);
-    made.firstTag = BlockOf(word);
-    made.lastTag = BlockOf(column.sheet.words[last.words.back()]);
-    if (word.tag) {
-        block.tagHeading = word.tag->heading;
-        block.tagLevel = word.tag->listLevel;
+    made.firstTag = BlockOf(column.sheet, line.words.back());
+    made.lastTag = BlockOf(column.sheet, last.words.back());
+    if (const ContentTag* tag = TagOf(column.sheet, line.words.back())) {
+        block.tagHeading = tag->heading;
+        block.tagLevel = tag->listLevel;
     }
     block.readsLeft = column.sheet.isMirrored;
     SetPitch(column, first, end, made);

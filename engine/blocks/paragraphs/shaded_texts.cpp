@@ -21,8 +21,8 @@ struct Shade {
 
     bool IsThere() const { return frame > 0 || color >= 0; }
     bool IsLike(const Shade& other) const {
-        return color == other.color && frame == other.frame && IsSamePlace(box.x0, other.box.x0) &&
-               IsSamePlace(box.x1, other.box.x1);
+        return color == other.color && frame == other.frame && AreAtOnePlace(box.x0, other.box.x0) &&
+               AreAtOnePlace(box.x1, other.box.x1);
     }
 };
 
@@ -32,7 +32,7 @@ Shade ShadeBehind(const PageSheet& sheet, const std::vector<Rect>& frames, const
     constexpr double kWholePage = 0.8;
     const double left = line.left + line.shift, middle = MiddleHeightOf(line);
     const auto isBehind = [&](const Rect& box) {
-        return box.y0 < middle && box.y1 > middle && box.x0 < left + kOnePlace && box.x1 > line.right - kOnePlace;
+        return box.y0 < middle && box.y1 > middle && box.x0 < left + kAtOnePlace && box.x1 > line.right - kAtOnePlace;
     };
     Shade shade{.textLeft = left};
     // Or it has a picture behind it, with all that is drawn there.
@@ -96,7 +96,7 @@ bool IsCentered(const Shade& shade, std::span<const SheetLine> lines) {
     constexpr double kLeastRoom = 1.5;  // in letters
     return std::ranges::all_of(lines, [&](const SheetLine& line) {
         const double before = line.left + line.shift - shade.box.x0, behind = shade.box.x1 - line.right;
-        return IsSamePlace(before, behind) && line.tabs.empty() &&
+        return AreAtOnePlace(before, behind) && line.tabs.empty() &&
                (lines.size() > 1 || before > kLeastRoom * line.size);
     });
 }

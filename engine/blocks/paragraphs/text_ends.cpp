@@ -107,8 +107,8 @@ TextEnds::TextEnds(const std::vector<SheetLine>& lines, const std::vector<LineSt
         // Those beside a picture have less room than the others.
         const auto roomOf = [&](size_t line) { return std::min(lines[line].limit, columnRight); };
         const auto isAlike = [&](size_t other) {
-            return IsSamePlace(sides[other], sides[i]) && AreEquallyLarge(lines[other], lines[i]) &&
-                   IsSamePlace(roomOf(other), roomOf(i));
+            return AreAtOnePlace(sides[other], sides[i]) && AreAsLarge(lines[other].size, lines[i].size) &&
+                   AreAtOnePlace(roomOf(other), roomOf(i));
         };
         const auto isNear = [&](size_t k) { return lines[k].y - lines[k - 1].y < kWidestGap * lines[i].size; };
         std::vector<size_t> alike{i};

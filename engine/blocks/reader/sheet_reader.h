@@ -3,7 +3,7 @@
 #include <span>
 #include <string>
 
-#include "engine/api/page_blocks.h"
+#include "engine/blocks/sheet/page_sheet.h"
 #include "engine/content/reading/page_ink.h"
 #include "engine/content/reading/text_layout.h"
 
@@ -21,7 +21,7 @@ struct TextMark {
 
 // Whether text that isn't level may stand there for itself: watermarks, and the headings of narrow columns. Else what
 // is aslant belongs to a drawing.
-bool HasTextAslant(const PageSheet& sheet, const Rect& box);
+bool HasTextAslant(const Sheet& sheet, const Rect& box);
 
 PageSheet MakeSheet(const PageText& page, const TextFlow& flow, const PageInk& ink, const PageGeometry& geometry,
                     std::span<const TextMark> marks, bool isTextAlone);

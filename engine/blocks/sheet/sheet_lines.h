@@ -12,22 +12,10 @@
 
 namespace tavro {
 
-// Words of a sheet that stand on one line of a column.
-struct SheetLine {
-    double left = 0, right = 0, y = 0, size = 0;
-    double pictureTop = 1e9;      // of the highest picture among its words
-    std::vector<uint32_t> words;  // in the order in which they are read
-    std::vector<size_t> tabs;     // which of those, by their place in `words`, stand behind a wide gap
-    double limit = 1e9;           // where a picture or a text beside it ends its room
-    bool isBesideText = false;    // then that is one around which no text runs
-    double shift = 0;             // how much further from the start its words stand, behind such a picture
-
-    double Width() const { return right - left; }
-};
 // In a sheet's text: what is drawn there means nothing.
 constexpr char16_t kNoLetter = 0xFFFF;
 
-using WordIndices = std::vector<uint32_t>;
+constexpr double kWordGap = 0.12;  // the least between two words, of the size of letters
 
 // Lines from the top, of the words with these indices.
 std::vector<SheetLine> LinesOfWords(const PageSheet& sheet, WordIndices words);

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/api/page_blocks.h"
+#include "engine/blocks/sheet/page_sheet.h"
 
 namespace tavro {
 
@@ -18,11 +18,14 @@ inline Rect Around(const Rect& box, double by) {
     return {box.x0 - by, box.y0 - by, box.x1 + by, box.y1 + by};
 }
 
-// Sides and edges that are no farther apart were meant to lie at one place: in points.
-constexpr double kOnePlace = 1.5;
-inline bool IsSamePlace(double one, double other) {
-    return std::abs(one - other) < kOnePlace;
+// Edges that are no further apart are meant to be one: of texts, pictures and drawn lines.
+constexpr double kAtOnePlace = 1.5;  // points
+inline bool AreAtOnePlace(double one, double other) {
+    return std::abs(one - other) < kAtOnePlace;
 }
+// How many of these places are one, at most; they may be that far apart.
+size_t MostAtOnePlace(const std::vector<double>& places, double apart = kAtOnePlace);
+
 // Where many lines begin or end, as those of justified text do, they are closer.
 constexpr double kEvenPlace = 0.7;
 inline bool IsEvenWith(double one, double other) {
@@ -40,12 +43,19 @@ inline Point MiddleOfWord(const SheetWord& word) {
 inline Rect BoxOfWord(const SheetWord& word) {
     return {word.left, word.y - kLineAscent * word.size, word.right, word.y + kLineDescent * word.size};
 }
+
+// Whether two words or lines stand on one line of text.
+constexpr double kOnOneLine = 0.4;  // of the size of letters
 bool AreOnOneLine(const auto& one, const auto& other) {
-    return std::abs(one.y - other.y) < 0.4 * std::max(one.size, other.size);
+    return std::abs(one.y - other.y) < kOnOneLine * std::max<double>(one.size, other.size);
 }
-bool AreEquallyLarge(const auto& one, const auto& other) {
-    return std::abs(one.size - other.size) < 0.5;
+
+// Whether letters are as large as others.
+constexpr double kAsLarge = 0.3;  // points
+inline bool AreAsLarge(double size, double other) {
+    return std::abs(size - other) < kAsLarge;
 }
+
 constexpr double kUsualBlank = 0.25;  // of the size of letters
 constexpr double kToNextLine = 1.8;   // likewise: another line of the same text is no farther below
 

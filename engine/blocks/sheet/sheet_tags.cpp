@@ -4,12 +4,13 @@
 #include <array>
 #include <cmath>
 #include <map>
+#include <optional>
 #include <string>
-#include <string_view>
 #include <tuple>
 #include <utility>
 
-#include "engine/api/geometry.h"
+#include "engine/blocks/sheet/sheet_lines.h"
+#include "engine/blocks/sheet/sheet_places.h"
 
 namespace tavro {
 namespace {
@@ -18,22 +19,28 @@ namespace {
 class LineCheck {
   public:
     void Add(const PageSheet& sheet) {
-        constexpr double kSameEdge = 2, kFarthest = 1.6;
-        const SheetWord *first = nullptr, *last = nullptr;  // of the line before
-        const SheetWord* start = nullptr;
-        for (size_t i = 0; i < sheet.words.size(); ++i) {
-            const SheetWord& word = sheet.words[i];
-            if (start && std::abs(word.y - start->y) < word.size / 2) continue;
-            const SheetWord* end = i > 0 ? &sheet.words[i - 1] : nullptr;
-            if (first && start->y - first->y < kFarthest * start->size && start->y > first->y &&
-                std::abs(start->left - first->left) < kSameEdge && std::abs(end->right - last->right) < kSameEdge) {
-                ++lines_;
-                // A line of two columns ends in another paragraph than it begins.
-                apart_ += BlockOf(*last) != BlockOf(*start) && BlockOf(*first) != BlockOf(*start);
+        constexpr double kFarthest = 1.6;
+        struct Line {
+            uint32_t first, last;
+        };
+        std::optional<Line> before;
+        for (uint32_t first = 0, end = 0; first < sheet.words.size(); first = end) {
+            const SheetWord& start = sheet.words[first];
+            for (end = first + 1; end < sheet.words.size() && AreOnOneLine(sheet.words[end], start);) ++end;
+            if (end == sheet.words.size()) return;
+            const Line line{first, end - 1};
+            if (before) {
+                const SheetWord& above = sheet.words[before->first];
+                const double pitch = start.y - above.y;
+                if (pitch > 0 && pitch < kFarthest * start.size && AreAtOnePlace(start.left, above.left) &&
+                    AreAtOnePlace(sheet.words[line.last].right, sheet.words[before->last].right)) {
+                    ++lines_;
+                    // A line of two columns ends in another paragraph than it begins.
+                    const int32_t block = BlockOf(sheet, first);
+                    apart_ += BlockOf(sheet, before->last) != block && BlockOf(sheet, before->first) != block;
+                }
             }
-            first = start;
-            last = end;
-            start = &word;
+            before = line;
         }
     }
     bool AreLinesApart() const { return 2 * apart_ > lines_; }
@@ -42,21 +49,26 @@ class LineCheck {
     size_t lines_ = 0, apart_ = 0;
 };
 
+int32_t TableOf(const PageSheet& sheet, uint32_t word) {
+    return sheet.tags[word] ? sheet.tags[word]->cell.table : 0;
+}
+
 // Some of the words in a cell may have no tags, as an address behind a link that is there for paper alone.
 void FillCells(PageSheet& sheet) {
     std::map<int32_t, Rect> boxes;
-    for (const SheetWord& word : sheet.words) {
-        if (!word.tag || !word.tag->cell.table) continue;
-        const Rect box{word.left, word.y - word.size, word.right, word.y + word.size / 2};
-        const auto [place, isNew] = boxes.try_emplace(word.tag->cell.table, box);
-        if (!isNew) place->second = place->second.United(box);
+    for (uint32_t i = 0; i < sheet.words.size(); ++i) {
+        const SheetWord& word = sheet.words[i];
+        if (const int32_t table = TableOf(sheet, i)) {
+            const Rect box{word.left, word.y - word.size, word.right, word.y + word.size / 2};
+            const auto [place, isNew] = boxes.try_emplace(table, box);
+            if (!isNew) place->second = place->second.United(box);
+        }
     }
-    for (size_t i = 1; i < sheet.words.size(); ++i) {
-        SheetWord& word = sheet.words[i];
-        const ContentTag* before = sheet.words[i - 1].tag;
-        if (!word.tag && before && before->cell.table &&
-            boxes[before->cell.table].Contains({(word.left + word.right) / 2, word.y}))
-            word.tag = before;
+    for (uint32_t i = 1; i < sheet.words.size(); ++i) {
+        const SheetWord& word = sheet.words[i];
+        const int32_t before = TableOf(sheet, i - 1);
+        if (!sheet.tags[i] && before && boxes[before].Contains({(word.left + word.right) / 2, word.y}))
+            sheet.tags[i] = sheet.tags[i - 1];
     }
 }
 
@@ -65,11 +77,11 @@ class HeadingRows {
   public:
     void Find(PageSheet& sheet) {
         std::map<int32_t, Part> parts;
-        for (const SheetWord& word : sheet.words) {
-            if (!word.tag || !word.tag->cell.table) continue;
-            Part& part = parts[word.tag->cell.table];
-            part.top = std::min<double>(part.top, word.y);
-            part.firstRow = std::min(part.firstRow, word.tag->cell.row);
+        for (uint32_t i = 0; i < sheet.words.size(); ++i) {
+            if (!TableOf(sheet, i)) continue;
+            Part& part = parts[TableOf(sheet, i)];
+            part.top = std::min<double>(part.top, sheet.words[i].y);
+            part.firstRow = std::min(part.firstRow, sheet.tags[i]->cell.row);
         }
         for (const auto& [table, part] : parts) {
             if (part.firstRow > 0) {
@@ -93,33 +105,32 @@ class HeadingRows {
     };
     using Rows = std::array<std::vector<Word>, kMostRows>;
 
-    static std::u16string_view TextOf(const PageSheet& sheet, const SheetWord& word) {
-        return std::u16string_view(sheet.text).substr(word.start, word.end - word.start);
-    }
-
     static Rows RowsOf(const PageSheet& sheet, int32_t table) {
         Rows rows;
-        for (const SheetWord& word : sheet.words) {
-            if (word.tag && word.tag->cell.table == table && word.tag->cell.row < kMostRows)
-                rows[static_cast<size_t>(word.tag->cell.row)].push_back(
-                    {word.left, std::u16string(TextOf(sheet, word)), word.tag});
+        for (uint32_t i = 0; i < sheet.words.size(); ++i) {
+            const ContentTag* tag = sheet.tags[i];
+            if (TableOf(sheet, i) == table && tag->cell.row < kMostRows)
+                rows[static_cast<size_t>(tag->cell.row)].push_back(
+                    {sheet.words[i].left, std::u16string(TextOfWord(sheet, i)), tag});
         }
         return rows;
     }
 
     static void Repeat(PageSheet& sheet, const Rows& rows, double top) {
-        constexpr double kSamePlace = 2;
         for (const std::vector<Word>& row : rows) {
-            std::vector<std::pair<SheetWord*, const ContentTag*>> found;
+            std::vector<std::pair<uint32_t, const ContentTag*>> found;
             for (const Word& word : row) {
-                const auto same = std::ranges::find_if(sheet.words, [&](const SheetWord& other) {
-                    return !other.tag && other.y < top && std::abs(other.left - word.left) < kSamePlace &&
-                           TextOf(sheet, other) == word.text;
-                });
-                if (same != sheet.words.end()) found.emplace_back(&*same, word.tag);
+                for (uint32_t i = 0; i < sheet.words.size(); ++i) {
+                    const SheetWord& other = sheet.words[i];
+                    if (sheet.tags[i] || other.y >= top || !AreAtOnePlace(other.left, word.left) ||
+                        TextOfWord(sheet, i) != word.text)
+                        continue;
+                    found.emplace_back(i, word.tag);
+                    break;
+                }
             }
             if (row.empty() || found.size() < row.size()) return;
-            for (const auto& [word, tag] : found) word->tag = tag;
+            for (const auto& [word, tag] : found) sheet.tags[word] = tag;
         }
     }
 
@@ -127,10 +138,6 @@ class HeadingRows {
 };
 
 }  // namespace
-
-int32_t BlockOf(const SheetWord& word) {
-    return word.tag ? word.tag->block : 0;
-}
 
 const ContentTag* FindTag(const std::vector<ContentTag>& tags, int32_t page, int32_t mark) {
     if (mark < 0) return nullptr;
@@ -144,17 +151,14 @@ void ApplyTags(std::vector<PageSheet>& sheets, const std::vector<ContentTag>& ta
     size_t words = 0, tagged = 0;
     LineCheck check;
     for (PageSheet& sheet : sheets) {
-        for (SheetWord& word : sheet.words) {
+        for (const SheetWord& word : sheet.words) {
             ++words;
-            word.tag = FindTag(tags, sheet.page, word.mark);
-            tagged += word.tag != nullptr;
+            tagged += sheet.tags.emplace_back(FindTag(tags, sheet.page, word.mark)) != nullptr;
         }
         check.Add(sheet);
     }
     if (2 * tagged <= words || check.AreLinesApart()) {
-        for (PageSheet& sheet : sheets) {
-            for (SheetWord& word : sheet.words) word.tag = nullptr;
-        }
+        for (PageSheet& sheet : sheets) sheet.tags.clear();
         return;
     }
     HeadingRows headings;

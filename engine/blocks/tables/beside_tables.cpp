@@ -99,8 +99,8 @@ class TextBeside {
         for (size_t i = first + 1; i < end; ++i) pitch = std::max(pitch, lines[i].y - lines[i - 1].y);
         const auto goesOn = [&](const SheetLine& line, const SheetLine& next) {
             constexpr double kHair = 1;
-            return next.y - line.y < std::max(kToNextLine * line.size, pitch + kHair) && AreEquallyLarge(next, line) &&
-                   line.left < next.right && next.left < line.right;
+            return next.y - line.y < std::max(kToNextLine * line.size, pitch + kHair) &&
+                   AreAsLarge(next.size, line.size) && line.left < next.right && next.left < line.right;
         };
         while (first > 0 && goesOn(lines[first - 1], lines[first]) && IsOnSide(lines[first - 1])) --first;
         while (end < lines.size() && goesOn(lines[end - 1], lines[end]) && IsOnSide(lines[end])) ++end;

@@ -28,8 +28,8 @@ void AddRowsOfFrames(const PageSheet& sheet, const WordIndices& words, std::vect
         CellGrid grid;
         grid.ys = {first.y0, first.y1};
         std::erase_if(frames, [&](const Rect& frame) {
-            if (!IsSamePlace(frame.y0, first.y0) || !IsSamePlace(frame.y1, first.y1)) return false;
-            if (!grid.xs.empty() && frame.x0 < grid.xs.back() + kOnePlace) return false;
+            if (!AreAtOnePlace(frame.y0, first.y0) || !AreAtOnePlace(frame.y1, first.y1)) return false;
+            if (!grid.xs.empty() && frame.x0 < grid.xs.back() + kAtOnePlace) return false;
             if (!grid.xs.empty()) grid.cells.push_back({0, grid.xs.size() - 1});
             CellGrid::Cell& cell = grid.cells.emplace_back(CellGrid::Cell{0, grid.xs.size()});
             for (const uint32_t i : words) {

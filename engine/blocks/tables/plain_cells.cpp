@@ -70,7 +70,7 @@ class PlainTable {
                 for (const PageTextCell& cell : row->cells) {
                     const auto place = static_cast<size_t>(cell.column);
                     if (place == column && !cell.text.empty()) ++texts, small += base::IsLowerCase(cell.text[0]);
-                    if (place == column + 1) ++next, aside += cell.left > columns_[place].left + kOnePlace;
+                    if (place == column + 1) ++next, aside += cell.left > columns_[place].left + kAtOnePlace;
                 }
             }
             const double right = columns_[column].right;
@@ -177,7 +177,7 @@ class PlainTable {
         };
         for (const PageTextCell& cell : lines_[line]->cells) {
             const auto isAbove = [&](const PageTextCell& other) {
-                return other.column == cell.column && isNumber(other) && IsSamePlace(cell.right, other.right);
+                return other.column == cell.column && isNumber(other) && AreAtOnePlace(cell.right, other.right);
             };
             for (size_t i = first; i < line && isNumber(cell); ++i) {
                 if (std::ranges::any_of(lines_[i]->cells, isAbove)) return true;
@@ -269,7 +269,7 @@ class PlainTable {
             if (ground->box.y0 > -before.y) return true;
             const auto isSameRow = [&](const PageTextCell& other) {
                 const SheetArea* const above = groundOf(other);
-                return above && IsSamePlace(above->box.y0, ground->box.y0);
+                return above && AreAtOnePlace(above->box.y0, ground->box.y0);
             };
             if (std::ranges::any_of(before.cells, isSameRow)) return false;
         }
@@ -335,8 +335,8 @@ class PlainTable {
         for (const PageTextRow* row : lines_) {
             const auto cell = std::ranges::find(row->cells, static_cast<int32_t>(column), &PageTextCell::column);
             if (cell == row->cells.end()) continue;
-            if (!IsSamePlace(cell->right, columns_[column].right)) return false;
-            aside += cell->left > columns_[column].left + kOnePlace;
+            if (!AreAtOnePlace(cell->right, columns_[column].right)) return false;
+            aside += cell->left > columns_[column].left + kAtOnePlace;
         }
         return aside > 0;
     }

@@ -165,7 +165,7 @@ class PlainTableFinder {
         const auto isTitle = [&](const PageTextRow* row) {
             const PageTextCell& cell = row->cells[0];
             return row->cells.size() == 1 && cell.column > 0 &&
-                   IsSamePlace((cell.left + cell.right) / 2, column_.Middle());
+                   AreAtOnePlace((cell.left + cell.right) / 2, column_.Middle());
         };
         rows.erase(rows.begin(), std::ranges::find_if_not(rows, isTitle));
     }
@@ -177,13 +177,13 @@ class PlainTableFinder {
         const PageTextRow& next = rows.back()[1];
         const double distance = rows.back()->y - next.y;
         const auto isLabel = [&](const PageTextRow& row) {
-            return row.cells.size() == 1 && IsSamePlace(row.cells[0].left, columns[0].left) &&
+            return row.cells.size() == 1 && AreAtOnePlace(row.cells[0].left, columns[0].left) &&
                    row.cells[0].right < columns[1].left;
         };
         if (next.table >= 0 || !isLabel(next)) return;
         size_t same = 0;
         for (const PageTextRow* row = rows.front() + 1; row <= rows.back(); ++row)
-            same += isLabel(*row) && row[-1].cells.size() > 1 && IsSamePlace(row[-1].y - row->y, distance);
+            same += isLabel(*row) && row[-1].cells.size() > 1 && AreAtOnePlace(row[-1].y - row->y, distance);
         if (same >= kLeast) rows.push_back(&next);
     }
 

@@ -21,7 +21,7 @@ bool RunsOn(const PageSheet& sheet, const SheetLine& line, const SheetLine& next
     for (const size_t tab : line.tabs)
         covered -= sheet.words[line.words[tab]].left - sheet.words[line.words[tab - 1]].right;
     const char16_t last = TextOfWord(sheet, line.words.back()).back();
-    const bool isFull = covered > kFull * (column.right - column.left) || IsSamePlace(line.right, column.right);
+    const bool isFull = covered > kFull * (column.right - column.left) || AreAtOnePlace(line.right, column.right);
     return isFull && next.y - line.y < kFarthest * line.size &&
            base::IsLowerCase(TextOfWord(sheet, next.words[0])[0]) && (base::IsLetter(last) || last == u',');
 }
@@ -30,7 +30,7 @@ bool RunsOn(const PageSheet& sheet, const SheetLine& line, const SheetLine& next
 // tables, too, unless blanks keep their columns: as text they look the same.
 bool IsCode(const PageSheet& sheet, const SheetLine& line) {
     const auto isTyped = [&](size_t tab) { return AreBlanksTyped(sheet, line.words[tab]); };
-    if (!sheet.hasOtherFonts && (line.tabs.empty() || !std::ranges::all_of(line.tabs, isTyped))) return false;
+    if (!sheet.habits->haveOtherFonts && (line.tabs.empty() || !std::ranges::all_of(line.tabs, isTyped))) return false;
     return std::ranges::all_of(line.words, [&](uint32_t word) { return IsFixedWidth(LookOfWord(sheet, word).font); });
 }
 
@@ -128,7 +128,7 @@ bool AreTextsBeside(const PageSheet& sheet, const TableLines& rows, const std::v
     for (size_t i = 0; i < rows.size(); ++i) {
         const PageTextRow& row = *rows[i];
         if (row.cells.size() < 2) continue;
-        if (!IsSamePlace(row.cells[1].left, columns[1].left) ||
+        if (!AreAtOnePlace(row.cells[1].left, columns[1].left) ||
             row.cells[1].left - row.cells[0].right < kLeastGap * row.height)
             return false;
         if (i + 1 == rows.size() || rows[i + 1]->cells.size() < 2) continue;
@@ -147,8 +147,8 @@ const SheetArea* GroundOfCell(const PageSheet& sheet, uint32_t word) {
     const Point middle = MiddleOfWord(sheet.words[word]);
     const auto isOwn = [&](const SheetArea& area) {
         return area.box.Contains(middle) && std::ranges::any_of(sheet.areas, [&](const SheetArea& other) {
-                   return IsSamePlace(other.box.y0, area.box.y0) && IsSamePlace(other.box.y1, area.box.y1) &&
-                          (IsSamePlace(other.box.x0, area.box.x1) || IsSamePlace(other.box.x1, area.box.x0));
+                   return AreAtOnePlace(other.box.y0, area.box.y0) && AreAtOnePlace(other.box.y1, area.box.y1) &&
+                          (AreAtOnePlace(other.box.x0, area.box.x1) || AreAtOnePlace(other.box.x1, area.box.x0));
                });
     };
     const auto own = std::ranges::find_if(sheet.areas, isOwn);

@@ -31,7 +31,7 @@ const TableCellBlock* CellAt(const TableRowBlock& row, int32_t column) {
 }
 
 bool HaveSameColumns(const TableBlock& one, const TableBlock& other) {
-    return std::ranges::equal(one.widths, other.widths, IsSamePlace);
+    return std::ranges::equal(one.widths, other.widths, AreAtOnePlace);
 }
 
 bool EndsWithTable(const TableCellBlock& cell) {
@@ -221,23 +221,22 @@ bool BeginsAnew(const TableBlock& table, const TableBlock& next, size_t headings
 
 }  // namespace
 
-std::optional<std::u16string> JoinTables(PlacedTable& table, PlacedTable& next, double room) {
+std::optional<std::u16string> JoinTables(PlacedTable& table, PlacedTable& next, bool beginsAnew) {
     if (table.tag && table.tag == next.tag) return JoinTaggedTables(table, next);
-    constexpr double kHair = 2;
     constexpr size_t kMostHeadings = 4;
-    if (table.columns.size() != next.columns.size() || table.block.rows.empty() || next.block.rows.empty() ||
-        (table.tag && next.tag))
+    if (beginsAnew || table.columns.size() != next.columns.size() || table.block.rows.empty() ||
+        next.block.rows.empty() || (table.tag && next.tag))
         return {};
     size_t same = 0;
     for (size_t i = 0; i < table.columns.size(); ++i) {
-        same += IsSamePlace(table.columns[i].left, next.columns[i].left) ||
-                IsSamePlace(table.columns[i].right, next.columns[i].right);
+        same += AreAtOnePlace(table.columns[i].left, next.columns[i].left) ||
+                AreAtOnePlace(table.columns[i].right, next.columns[i].right);
     }
     if (same + (same > 2 ? 1 : 0) < table.columns.size()) return {};
     // Headings come again on each page.
     size_t headings = CountHeadings(next.block, CountEqualRows(table.block, next.block, kMostHeadings));
     if (headings == next.block.rows.size()) headings = 0;
-    if (next.block.rows[headings].height + kHair < room || BeginsAnew(table.block, next.block, headings)) return {};
+    if (BeginsAnew(table.block, next.block, headings)) return {};
     std::u16string repeated = TextOfRows(next.block, headings);
     table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(headings));
     if (headings < next.block.rows.size() && GoesOn(table, next, headings) &&

@@ -33,8 +33,8 @@ struct PlacedTable {
 };
 
 // Where the second one, at the top of the next page or column, goes on with the first, its rows go there. Returns the
-// headings that have come again, which stay out; nothing for another table, as where the first one had `room` below it
-// for a further row.
-std::optional<std::u16string> JoinTables(PlacedTable& table, PlacedTable& next, double room);
+// headings that have come again, which stay out; nothing for another table, as on a page that `beginsAnew`, unless its
+// tags say that it is the same.
+std::optional<std::u16string> JoinTables(PlacedTable& table, PlacedTable& next, bool beginsAnew);
 
 }  // namespace tavro

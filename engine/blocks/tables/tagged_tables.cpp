@@ -15,9 +15,9 @@ namespace {
 class TaggedTable {
   public:
     TaggedTable(const PageSheet& sheet, const WordIndices& words)
-        : sheet_(sheet), columns_(static_cast<size_t>(sheet.words[words[0]].tag->cell.allColumns)) {
+        : sheet_(sheet), columns_(static_cast<size_t>(TagOf(sheet, words[0])->cell.allColumns)) {
         for (const uint32_t i : words) {
-            const TaggedCell& cell = sheet.words[i].tag->cell;
+            const TaggedCell& cell = TagOf(sheet, i)->cell;
             Cell& own = cells_[{cell.row, cell.column}];
             own.tag = &cell;
             own.words.push_back(i);
@@ -139,9 +139,9 @@ class TaggedTable {
             const auto column = static_cast<size_t>(place.second);
             TaggedRow& row = table.tagRows[RowFrom(place.first)];
             const auto [first, last] =
-                std::ranges::minmax(cell.words, {}, [&](uint32_t i) { return sheet_.words[i].tag->block; });
-            row.first[column] = sheet_.words[first].tag->block;
-            row.last[column] = sheet_.words[last].tag->block;
+                std::ranges::minmax(cell.words, {}, [&](uint32_t i) { return TagOf(sheet_, i)->block; });
+            row.first[column] = TagOf(sheet_, first)->block;
+            row.last[column] = TagOf(sheet_, last)->block;
         }
     }
 
@@ -168,7 +168,7 @@ bool HasInnerWord(const CellGrid& table, const std::function<bool(uint32_t)>& is
 void AddTaggedTables(const PageSheet& sheet, const WordIndices& words, std::vector<CellGrid>& tables) {
     std::map<int32_t, WordIndices> tagged;
     for (const uint32_t i : words) {
-        const ContentTag* tag = sheet.words[i].tag;
+        const ContentTag* tag = TagOf(sheet, i);
         if (tag && tag->cell.table) tagged[tag->cell.table].push_back(i);
     }
     for (const auto& [id, own] : tagged) {

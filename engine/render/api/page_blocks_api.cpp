@@ -18,7 +18,7 @@
 
 namespace tavro {
 
-int32_t pdfReadSheet(Handle document, int32_t number, PageSheet* sheet, bool isTextAlone) {
+int32_t pdfReadSheet(Handle document, int32_t number, Sheet* sheet, bool isTextAlone) {
     if (!sheet) return 0;
     *sheet = {};
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
@@ -52,8 +52,8 @@ int32_t pdfReadTags(Handle document, std::vector<ContentTag>* tags) {
 
 namespace {
 
-int32_t WritePart(Handle document, const PageSheet& sheet, const Rect& box, ShownInk ink,
-                  const SheetPictureFormat& format, std::string* file) {
+int32_t WritePart(Handle document, const Sheet& sheet, const Rect& box, ShownInk ink, const SheetPictureFormat& format,
+                  std::string* file) {
     constexpr double kMostPixels = 32e6;
     if (!file || box.IsEmpty()) return 0;
     file->clear();
@@ -96,7 +96,7 @@ int32_t WritePart(Handle document, const PageSheet& sheet, const Rect& box, Show
 }
 
 // A picture may reach over the end of a line that stays text beside it.
-bool IsBelowText(const PageSheet& sheet, const Rect& box) {
+bool IsBelowText(const Sheet& sheet, const Rect& box) {
     const auto hasOwnWords = [&](const SheetPicture& picture) { return picture.box == box && !picture.words.empty(); };
     return std::ranges::none_of(sheet.pictures, hasOwnWords) &&
            std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
@@ -106,13 +106,13 @@ bool IsBelowText(const PageSheet& sheet, const Rect& box) {
 
 }  // namespace
 
-int32_t pdfWriteSheetPicture(Handle document, const PageSheet& sheet, const Rect& box, const SheetPictureFormat& format,
+int32_t pdfWriteSheetPicture(Handle document, const Sheet& sheet, const Rect& box, const SheetPictureFormat& format,
                              std::string* file) {
     const bool isBelowText = IsBelowText(sheet, box) && !HasTextAslant(sheet, box);
     return WritePart(document, sheet, box, isBelowText ? ShownInk::WithoutLevelText : ShownInk::All, format, file);
 }
 
-int32_t pdfWriteSheetGround(Handle document, const PageSheet& sheet, const SheetGround& ground,
+int32_t pdfWriteSheetGround(Handle document, const Sheet& sheet, const SheetGround& ground,
                             const SheetPictureFormat& format, std::string* file) {
     const ShownInk ink = ground.isPage                      ? ShownInk::ImagesAlone
                          : ground.isDrawnMark               ? ShownInk::SheerShapesAlone

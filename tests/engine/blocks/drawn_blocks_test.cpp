@@ -17,8 +17,8 @@ std::string Text(double x, double y, const std::string& text, int size = 10) {
            ") Tj ET\n";
 }
 
-PageSheet SheetOf(const OpenedPdf& opened, bool isTextAlone = false) {
-    PageSheet sheet;
+Sheet SheetOf(const OpenedPdf& opened, bool isTextAlone = false) {
+    Sheet sheet;
     EXPECT_EQ(pdfReadSheet(opened.document, 1, &sheet, isTextAlone), -1);
     return sheet;
 }
@@ -32,7 +32,7 @@ OpenedPdf Opened(const std::string& content, const std::string& entries = {}) {
                                PdfStreamText(content)}));
 }
 
-std::u16string WordsOf(const PageSheet& sheet) {
+std::u16string WordsOf(const Sheet& sheet) {
     std::u16string text;
     for (const SheetWord& word : sheet.words)
         text += (text.empty() ? u"" : u" ") + sheet.text.substr(word.start, word.end - word.start);
@@ -59,7 +59,7 @@ TEST(DrawnBlocks, HiddenCommentsStayHidden) {
     EXPECT_EQ(WordsOf(SheetOf(opened)), u"Words PRIVATE");
     EXPECT_EQ(SheetOf(opened).comments.size(), 1u);
     ASSERT_EQ(pdfHideComments(opened.document, 1), -1);
-    const PageSheet sheet = SheetOf(opened);
+    const Sheet sheet = SheetOf(opened);
     EXPECT_EQ(WordsOf(sheet), u"Words");
     EXPECT_TRUE(sheet.comments.empty() && sheet.pictures.empty());
 }
@@ -68,7 +68,7 @@ TEST(DrawnBlocks, HiddenCommentsStayHidden) {
 TEST(DrawnBlocks, APictureOfThePageStaysBehindItsWords) {
     const std::string picture = "q 500 0 0 700 0 0 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n";
     const OpenedPdf typed = Opened(picture + Text(72, 600, "Typed"));
-    std::vector<PageSheet> sheets{SheetOf(typed)};
+    std::vector<Sheet> sheets{SheetOf(typed)};
     ASSERT_EQ(sheets[0].grounds.size(), 1u);
     EXPECT_TRUE(sheets[0].grounds[0].isPage && sheets[0].pictures.empty());
     std::string file;
@@ -81,12 +81,12 @@ TEST(DrawnBlocks, APictureOfThePageStaysBehindItsWords) {
 
     // So do those of a slide, unless they stand on what is drawn there.
     const std::string slide = "/CropBox[0 300 500 700]", box = "0 0 1 rg 60 580 90 40 re f 0 g\n";
-    EXPECT_EQ(SheetOf(Opened(picture + Text(72, 600, "Typed"), slide)).look, PageSheet::Look::Text);
-    EXPECT_EQ(SheetOf(Opened(picture + box + Text(72, 600, "Typed"), slide)).look, PageSheet::Look::Tangled);
+    EXPECT_EQ(SheetOf(Opened(picture + Text(72, 600, "Typed"), slide)).look, Sheet::Look::Text);
+    EXPECT_EQ(SheetOf(Opened(picture + box + Text(72, 600, "Typed"), slide)).look, Sheet::Look::Tangled);
 
     // A stamp is a picture itself.
     const OpenedPdf stamped = Opened(picture, "/Annots[<</Subtype/Stamp/Name/Draft/Rect[72 100 200 130]>>]");
-    EXPECT_EQ(SheetOf(stamped).look, PageSheet::Look::Scan);
+    EXPECT_EQ(SheetOf(stamped).look, Sheet::Look::Scan);
 }
 
 // As the band above a title, and a screenshot that is wider than the text.
@@ -99,7 +99,7 @@ TEST(DrawnBlocks, PicturesStandWhereTheyDoBesideTheText) {
         lines += Text(72, 500 - 14 * i, "some words of a line that goes on and on, as texts do");
     const OpenedPdf opened =
         Opened(picture("500 0 0 80 0 620") + Text(72, 560, "Title", 24) + lines + picture("420 0 0 90 40 200"));
-    std::vector<PageSheet> sheets(3, SheetOf(Opened(Text(72, 640, "Next") + lines)));
+    std::vector<Sheet> sheets(3, SheetOf(Opened(Text(72, 640, "Next") + lines)));
     sheets.insert(sheets.begin(), SheetOf(opened));
     const DocumentBlocks blocks = ArrangeSheets(std::move(sheets));
     std::vector<PictureBlock> pictures;
@@ -120,7 +120,7 @@ TEST(DrawnBlocks, AWatermarkIsInNoSentence) {
     for (const bool isTagged : {false, true}) {
         const OpenedPdf opened =
             Opened(lines + (isTagged ? "/Artifact <</Subtype/Watermark>> BDC " + mark + " EMC" : mark));
-        const PageSheet sheet = SheetOf(opened);
+        const Sheet sheet = SheetOf(opened);
         EXPECT_EQ(WordsOf(sheet).find(u"DRAFT"), std::u16string::npos);
         ASSERT_EQ(sheet.grounds.size(), 1u);
         EXPECT_EQ(sheet.grounds[0].watermark.text, u"DRAFT");
@@ -139,7 +139,7 @@ TEST(DrawnBlocks, TextStaysTextOnADrawnWatermark) {
                    std::to_string(y + 70) + " l " + std::to_string(x + 80) + ' ' + std::to_string(y + 40) + " l h\n";
     }
     const OpenedPdf opened = Opened("q .7 g /Sheer gs " + letters + "f Q\n" + lines);
-    const PageSheet sheet = SheetOf(opened);
+    const Sheet sheet = SheetOf(opened);
     EXPECT_TRUE(sheet.pictures.empty());
     EXPECT_EQ(sheet.words.size(), 24u * 8);
     ASSERT_EQ(sheet.grounds.size(), 1u);
@@ -209,7 +209,7 @@ TEST(DrawnBlocks, AFrameAroundItemsIsACell) {
     const OpenedPdf opened(Opened(Text(72, 660, "above") + Polygon(60, 500, 400, 120) + "S\n" + Text(72, 600, "aims") +
                                   Text(90, 580, "1.") + Text(110, 580, "lamps") + Text(90, 566, "2.") +
                                   Text(110, 566, "trains") + Text(72, 540, "last")));
-    std::vector<PageSheet> sheets(1);
+    std::vector<Sheet> sheets(1);
     ASSERT_EQ(pdfReadSheet(opened.document, 1, &sheets[0]), -1);
     const DocumentBlocks document = ArrangeSheets(std::move(sheets));
     const std::vector<DocumentBlock>& blocks = document.sections.at(0).blocks;
@@ -220,7 +220,7 @@ TEST(DrawnBlocks, AFrameAroundItemsIsACell) {
 }
 
 TEST(DrawnBlocks, WordsThatAreMarkedWithAColourKeepIt) {
-    const PageSheet sheet =
+    const Sheet sheet =
         SheetOf(Opened("1 1 0 rg 132 597 24 12 re f 0 g\n" + Text(72, 600, "some word") + Text(132, 600, "mark")));
     size_t marked = 0;
     for (const SheetLook& look : sheet.lookStarts) marked += sheet.looks[look.look].highlight == 0x00FFFF;
@@ -248,7 +248,7 @@ TEST(DrawnBlocks, ATableWithAnArrowInItIsNoDiagram) {
     for (int x = 72; x <= 432; x += 180) content += std::to_string(x) + " 500 m " + std::to_string(x) + " 620 l S\n";
     content += "100 520 m 130 520 l S 130 516 m 138 520 l 130 524 l f\n";
     for (int i = 0; i < 3; ++i) content += Text(260, 596 - 40 * i, "cell") + Text(80, 606 - 40 * i, "word");
-    const PageSheet sheet = SheetOf(Opened(content));
+    const Sheet sheet = SheetOf(Opened(content));
     EXPECT_EQ(sheet.words.size(), sheet.pictures.size() + 6);
 }
 
@@ -267,7 +267,7 @@ TEST(DrawnBlocks, ASignalIsAPicture) {
 }
 
 TEST(DrawnBlocks, ATreeOfWordsIsOnePicture) {
-    const PageSheet sheet =
+    const Sheet sheet =
         SheetOf(Opened(Text(72, 660, "Words above the tree") + Text(200, 600, "sentence") +
                        "222 596 m 172 572 l S 226 596 m 276 572 l S " + Text(155, 562, "noun") +
                        Text(265, 562, "verb") + "275 558 m 245 532 l S 279 558 m 309 532 l S " +
@@ -278,16 +278,15 @@ TEST(DrawnBlocks, ATreeOfWordsIsOnePicture) {
 }
 
 TEST(DrawnBlocks, LettersAtTheCornersOfATriangleBelongToIt) {
-    const PageSheet sheet =
-        SheetOf(Opened(Text(72, 660, "Words above it") + "200 500 m 240 540 l 280 500 l 200 500 l S\n" +
-                       Text(192, 492, "A") + Text(237, 543, "B") + Text(282, 492, "C")));
+    const Sheet sheet = SheetOf(Opened(Text(72, 660, "Words above it") + "200 500 m 240 540 l 280 500 l 200 500 l S\n" +
+                                       Text(192, 492, "A") + Text(237, 543, "B") + Text(282, 492, "C")));
     EXPECT_EQ(WordsOf(sheet), u"Words above it");
     EXPECT_EQ(sheet.pictures.size(), 1u);
 }
 
 // What stands in a drawing can still be found and read aloud.
 TEST(DrawnBlocks, APictureSaysItsWords) {
-    const PageSheet sheet = SheetOf(Opened("100 500 m 150 560 220 440 300 600 c S\n" + Text(180, 520, "peak")));
+    const Sheet sheet = SheetOf(Opened("100 500 m 150 560 220 440 300 600 c S\n" + Text(180, 520, "peak")));
     ASSERT_EQ(sheet.pictures.size(), 1u);
     EXPECT_EQ(sheet.pictures[0].words, u"peak");
     EXPECT_TRUE(sheet.words.empty());
@@ -298,12 +297,12 @@ TEST(DrawnBlocks, PhotosTakeNoWordsOutOfTheTextBesideThem) {
         return "q " + place + " cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n";
     };
     const std::string line = "The end of this line runs over a picture";
-    const PageSheet beside = SheetOf(Opened(photo("100 0 0 100 290 550") + Text(72, 600, line)));
+    const Sheet beside = SheetOf(Opened(photo("100 0 0 100 290 550") + Text(72, 600, line)));
     EXPECT_EQ(WordsOf(beside), std::u16string(line.begin(), line.end()));
     EXPECT_EQ(beside.pictures.size(), 1u);
 
     // Two of them touch, and a text stands in the corner between them.
-    const PageSheet between =
+    const Sheet between =
         SheetOf(Opened(photo("100 0 0 100 100 500") + photo("200 0 0 100 100 400") + Text(210, 550, "Between")));
     EXPECT_EQ(WordsOf(between), u"Between");
     EXPECT_EQ(between.pictures.size(), 2u);
@@ -317,7 +316,7 @@ TEST(DrawnBlocks, TheTextsOfADiagramCanBeChanged) {
     };
     std::string diagram = Text(72, 660, "above") + circle(100, 500) + "200 530 m 300 530 l S\n" + circle(300, 500) +
                           Text(130, 533, "open") + Text(130, 521, "door") + Text(330, 527, "way");
-    std::vector<PageSheet> sheets{SheetOf(Opened(diagram))};
+    std::vector<Sheet> sheets{SheetOf(Opened(diagram))};
     ASSERT_EQ(sheets[0].pictures.size(), 1u);
     EXPECT_EQ(sheets[0].pictures[0].words, u"open door way");
     EXPECT_EQ(WordsOf(sheets[0]), u"above");
@@ -346,7 +345,7 @@ TEST(DrawnBlocks, AFrameHoldsItsDrawingTogether) {
     const OpenedPdf opened = Opened("72 440 360 120 re S\n" + boxes + arrows + Text(90, 540, "Input") +
                                     Text(180, 500, "Filter") + Text(310, 495, "Mixer") + Text(380, 450, "Output") +
                                     Text(72, 400, "The text goes on below the drawing."));
-    const PageSheet sheet = SheetOf(opened);
+    const Sheet sheet = SheetOf(opened);
     ASSERT_EQ(sheet.pictures.size(), 1u);
     EXPECT_NEAR(sheet.pictures[0].box.Width(), 360, 2);
     EXPECT_TRUE(sheet.pictures[0].hasTexts);
@@ -390,7 +389,7 @@ TEST(DrawnBlocks, TextsStayOnAPictureThatGivesWay) {
     const std::string diagram = circle(100, 20) + circle(300, 20) + circle(100, 620) + circle(300, 620) +
                                 "200 50 m 300 50 l 200 650 m 300 650 l 150 60 m 150 640 l S\n" + Text(130, 47, "door") +
                                 Text(330, 47, "way") + Text(130, 647, "gate") + Text(330, 647, "street");
-    std::vector<PageSheet> sheets{SheetOf(Opened(diagram))};
+    std::vector<Sheet> sheets{SheetOf(Opened(diagram))};
     ASSERT_EQ(sheets[0].pictures.size(), 1u);
     const double height = sheets[0].pictures[0].box.Height();
     const DocumentBlocks blocks = ArrangeSheets(std::move(sheets));
@@ -406,7 +405,7 @@ TEST(DrawnBlocks, ALabelThatRunsAslantLeavesTheOthersTheirTexts) {
     const std::string circle = "100 530 m 100 570 200 570 200 530 c 200 490 100 490 100 530 c S\n";
     const auto ground = [&](const std::string& texts) {
         const OpenedPdf opened = Opened(circle + texts);
-        const PageSheet sheet = SheetOf(opened);
+        const Sheet sheet = SheetOf(opened);
         EXPECT_TRUE(sheet.pictures.size() == 1 && sheet.pictures[0].hasTexts == (texts.size() > 0));
         std::string file;
         EXPECT_EQ(pdfWriteSheetGround(opened.document, sheet, {{100, 130, 200, 210}}, {}, &file), -1);
@@ -432,7 +431,7 @@ TEST(DrawnBlocks, AChartWithoutAFrameKeepsWhatStandsAroundIt) {
                      Text(96 + 50 * i, 388, std::to_string(1 + i), 7);
         }
         chart += Text(182, 378, "years", 7) + Text(174, 367, "ships", 7);
-        const PageSheet sheet = SheetOf(Opened(chart + Text(72, 350, text) + Text(72, 338, text)));
+        const Sheet sheet = SheetOf(Opened(chart + Text(72, 350, text) + Text(72, 338, text)));
         ASSERT_EQ(sheet.pictures.size(), 1u) << plot;
         EXPECT_EQ(WordsOf(sheet), words + u" " + words) << plot;
         EXPECT_FALSE(sheet.pictures[0].hasTexts) << plot;
@@ -445,8 +444,8 @@ TEST(DrawnBlocks, WordsAroundTheShapesOfADiagramBelongToIt) {
     const std::string circles =
         "q 1 0 0 1 100 500 cm 0 20 m 0 48 60 48 60 20 c 60 -8 0 -8 0 20 c S Q\n"
         "q 1 0 0 1 250 500 cm 0 20 m 0 48 60 48 60 20 c 60 -8 0 -8 0 20 c S Q\n";
-    const PageSheet sheet = SheetOf(Opened(circles + arrow + Text(206, 517, "middle") + Text(315, 517, "side") +
-                                           Text(72, 400, "a text of its own that is much longer than labels")));
+    const Sheet sheet = SheetOf(Opened(circles + arrow + Text(206, 517, "middle") + Text(315, 517, "side") +
+                                       Text(72, 400, "a text of its own that is much longer than labels")));
     ASSERT_EQ(sheet.pictures.size(), 1u);
     EXPECT_EQ(sheet.pictures[0].words, u"middle side");
     EXPECT_TRUE(sheet.pictures[0].hasTexts);
@@ -463,9 +462,8 @@ TEST(DrawnBlocks, TheEndsOfADiagramAreSomeOfIt) {
     std::string drawn = ellipse(100, 540, 80, 60) + ellipse(260, 540, 80, 60);
     drawn += "180 570 m 250 570 l S 250 565 m 260 570 l 250 575 l f ";  // an arrow
     for (const int x : {130, 172, 214}) drawn += ellipse(x, 512, 40, 14);
-    const PageSheet sheet =
-        SheetOf(Opened(Text(72, 650, "Words above the diagram") + drawn + Text(140, 516, "File", 7) +
-                       Text(182, 516, "Sound", 7) + Text(224, 516, "Net", 7)));
+    const Sheet sheet = SheetOf(Opened(Text(72, 650, "Words above the diagram") + drawn + Text(140, 516, "File", 7) +
+                                       Text(182, 516, "Sound", 7) + Text(224, 516, "Net", 7)));
     EXPECT_EQ(WordsOf(sheet), u"Words above the diagram");
     EXPECT_EQ(sheet.pictures.size(), 1u);
 }
@@ -474,9 +472,8 @@ TEST(DrawnBlocks, TheEndsOfADiagramAreSomeOfIt) {
 TEST(DrawnBlocks, BoxesThatASlantedArrowJoinsAreADiagram) {
     const std::string boxes =
         Polygon(100, 500, 60, 40) + "S\n" + Polygon(100, 540, 60, 20) + "S\n" + Polygon(250, 440, 60, 40) + "S\n";
-    const PageSheet sheet =
-        SheetOf(Opened(boxes + "160 520 m 240 467 l S 236 464 m 250 460 l 242 472 l f\n" + Text(110, 547, "first") +
-                       Text(110, 517, "second") + Text(260, 457, "last")));
+    const Sheet sheet = SheetOf(Opened(boxes + "160 520 m 240 467 l S 236 464 m 250 460 l 242 472 l f\n" +
+                                       Text(110, 547, "first") + Text(110, 517, "second") + Text(260, 457, "last")));
     ASSERT_EQ(sheet.pictures.size(), 1u);
     EXPECT_EQ(sheet.pictures[0].words, u"first second last");
     EXPECT_TRUE(sheet.pictures[0].hasTexts);
@@ -523,7 +520,7 @@ TEST(DrawnBlocks, WordsKeepTheirHeightWidthAndShadowWithinTheirLine) {
 
 // A plan has few words beside it.
 TEST(DrawnBlocks, ASlantedWatermarkDoesNotTurnThePage) {
-    const PageSheet sheet =
+    const Sheet sheet =
         SheetOf(Opened(Text(72, 600, "Plan") + "BT /F 60 Tf 0.6 0.8 -0.8 0.6 120 100 Tm (NOT FOR SALE) Tj ET\n"));
     EXPECT_EQ(sheet.quarterTurn, 0);
     EXPECT_EQ(WordsOf(sheet), u"Plan");
@@ -536,8 +533,8 @@ TEST(DrawnBlocks, APageWhoseLettersAreDrawnIsOnePicture) {
     for (int i = 0; i < 40; ++i)
         content += "q 1 0 0 1 " + std::to_string(60 + 40 * (i % 10)) + ' ' + std::to_string(300 + 40 * (i / 10)) +
                    " cm 0 0 m 4 9 8 2 12 12 c S Q\n";
-    const PageSheet sheet = SheetOf(Opened(content));
-    EXPECT_EQ(sheet.look, PageSheet::Look::Tangled);
+    const Sheet sheet = SheetOf(Opened(content));
+    EXPECT_EQ(sheet.look, Sheet::Look::Tangled);
     EXPECT_EQ(sheet.pictures.size(), 1u);
 }
 
@@ -552,7 +549,7 @@ TEST(DrawnBlocks, SignsThatAreDrawnInFrontOfWordsAreSigns) {
                  {"crossed", "57 599 9 9 re S 57 599 m 66 608 l S 57 608 m 66 599 l S\n", u"\u2612 word"},
                  {"a ball", bullet, u"\u2022 word"}};
     for (const auto& c : cases) {
-        const PageSheet sheet = SheetOf(Opened(c.content + Text(72, 600, "word") + "1 0 0 rg " + Text(72, 560, "red")));
+        const Sheet sheet = SheetOf(Opened(c.content + Text(72, 600, "word") + "1 0 0 rg " + Text(72, 560, "red")));
         EXPECT_EQ(WordsOf(sheet), c.words + u" red") << c.what;
         EXPECT_EQ(sheet.looks[sheet.lookStarts.at(1).look].color, 0xFFu) << c.what;
         EXPECT_TRUE(sheet.pictures.empty() && sheet.rules.empty()) << c.what;
@@ -571,19 +568,18 @@ TEST(DrawnBlocks, AFractionStaysInItsLine) {
     for (const auto& c : cases) {
         const OpenedPdf opened(Opened(Text(72, 600, "where x =") + Text(130, 604, c.above) + bar +
                                       Text(130, 594, c.below) + Text(142, 600, "holds")));
-        const PageSheet sheet = SheetOf(opened);
+        const Sheet sheet = SheetOf(opened);
         EXPECT_EQ(WordsOf(sheet), c.words) << c.what;
         ASSERT_EQ(sheet.pictures.size(), 1u) << c.what;
         const auto formula = sheet.pictures[0].formula;
         ASSERT_TRUE(formula && formula->size() == 1) << c.what;
         EXPECT_EQ((*formula)[0].kind, FormulaPart::Kind::Fraction) << c.what;
-        const PageSheet text = SheetOf(opened, true);
+        const Sheet text = SheetOf(opened, true);
         EXPECT_EQ(WordsOf(text), c.words) << c.what;
         EXPECT_TRUE(text.pictures.empty()) << c.what;
     }
     // A title with a line below it, and another text in the middle below that
-    const PageSheet title =
-        SheetOf(Opened(Text(72, 600, "Title") + "72 598.8 m 102 598.8 l S\n" + Text(81, 588, "by")));
+    const Sheet title = SheetOf(Opened(Text(72, 600, "Title") + "72 598.8 m 102 598.8 l S\n" + Text(81, 588, "by")));
     EXPECT_EQ(WordsOf(title), u"Title by");
 }
 
@@ -600,7 +596,7 @@ TEST(DrawnBlocks, LinesAndSignsOfATextAreNoFormula) {
                  {"ticks", Text(72, 600, "A") + Text(102, 600, "#") + Text(72, 585, "B") + Text(102, 585, "="),
                   u"A \u221A B ="}};
     for (const auto& c : cases) {
-        const PageSheet sheet = SheetOf(Opened(c.content));
+        const Sheet sheet = SheetOf(Opened(c.content));
         EXPECT_EQ(WordsOf(sheet), c.words) << c.what;
         EXPECT_TRUE(sheet.pictures.empty()) << c.what;
     }

@@ -271,7 +271,7 @@ TEST(Blocks, APageOnItsSideHasTheSameHeadsAndMargins) {
     };
     const OpenedPdf opened(DocumentOf({page(504, 660, TextFrom(620, 30)), page(700, 670, {{90, 600, "The plan"}}),
                                        page(504, 660, TextFrom(620, 30))}));
-    std::vector<PageSheet> sheets(3);
+    std::vector<Sheet> sheets(3);
     for (int32_t i = 0; i < 3; ++i)
         EXPECT_EQ(pdfReadSheet(opened.document, i + 1, &sheets[static_cast<size_t>(i)]), -1);
     std::swap(sheets[1].width, sheets[1].height);
@@ -297,6 +297,20 @@ TEST(Blocks, NumbersOfLinesAreNoText) {
         EXPECT_EQ(document.lineNumberStep, 5);
         EXPECT_EQ(document.areLinesCountedByPage, isAnew);
     }
+}
+
+// Numbers of verses stand at either side, and a verse may be as long as any line.
+TEST(Blocks, NumberedVersesStayLines) {
+    std::vector<Line> lines;
+    std::string verses;
+    for (int i = 0; i < 20; ++i) {
+        const std::string verse =
+            std::string(i % 4 ? "Lamps of the old" : "Lamps and boats and ropes and sails and") + " harbours";
+        lines.push_back({72, 640.0 - 14 * i, verse});
+        if (i % 5 == 4) lines.push_back({400, 640.0 - 14 * i, std::to_string(i + 1), 8});
+        verses += verse + "\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), verses);
 }
 
 TEST(Blocks, LinesAreCountedAsTheyWere) {
@@ -578,7 +592,7 @@ TEST(Blocks, TheSenderBesideALetterIsOneText) {
 
     // A poster has columns, also for those who only read its text.
     const OpenedPdf poster(DocumentOf({"0 0 0.4 rg 0 0 612 792 re f 1 g " + ShownLines(lines)}, {}, {}));
-    std::vector<PageSheet> sheets(1);
+    std::vector<Sheet> sheets(1);
     ASSERT_EQ(pdfReadSheet(poster.document, 1, &sheets[0], true), -1);
     const DocumentBlocks text = ArrangeSheets(std::move(sheets));
     for (const DocumentBlock& block : text.sections.at(0).blocks) {

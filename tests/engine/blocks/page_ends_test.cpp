@@ -29,7 +29,7 @@ TEST(Blocks, APageThatBeginsFurtherOutKeepsItsPlaces) {
 TEST(Blocks, EachSlideBeginsAPage) {
     const OpenedPdf opened(
         DocumentOf({ShownLines({{72, 600, "What we have"}}), ShownLines({{72, 600, "learned so far"}})}));
-    std::vector<PageSheet> sheets(2);
+    std::vector<Sheet> sheets(2);
     for (int32_t page : {1, 2}) {
         EXPECT_EQ(pdfReadSheet(opened.document, page, &sheets[static_cast<size_t>(page) - 1]), -1);
         sheets[static_cast<size_t>(page) - 1].height = 378;

@@ -123,7 +123,7 @@ inline std::string Describe(const DocumentBlock& block) {
 inline DocumentBlocks BlocksOf(const std::vector<std::string>& pages, const std::vector<std::string>& roles = {},
                                const std::string& annotations = {}) {
     const OpenedPdf opened(DocumentOf(pages, roles, annotations));
-    std::vector<PageSheet> sheets(pages.size());
+    std::vector<Sheet> sheets(pages.size());
     for (size_t i = 0; i < pages.size(); ++i)
         EXPECT_EQ(pdfReadSheet(opened.document, static_cast<int32_t>(i) + 1, &sheets[i]), -1);
     std::vector<ContentTag> tags;

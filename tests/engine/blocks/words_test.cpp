@@ -233,7 +233,7 @@ TEST(Blocks, LettersKeepTheirDistances) {
 TEST(Blocks, LinesStayAsLongInOurLetters) {
     constexpr double kSize = 10, kOurs = 0.6 * kSize;
     const auto spacingOf = [](const std::u16string& text, double advance, double blank) {
-        PageSheet sheet;
+        Sheet sheet;
         sheet.page = 1;
         sheet.width = 595;
         sheet.height = 842;
@@ -295,7 +295,7 @@ TEST(Blocks, WordsStayWhereTypedBlanksPutThem) {
 // It isn't one that anybody has typed, and a word processor leaves it again.
 TEST(Blocks, TheRoomBesideIdeographsIsNoBlank) {
     const auto textWith = [](double room) {
-        PageSheet sheet;
+        Sheet sheet;
         sheet.page = 1;
         sheet.width = 595;
         sheet.height = 842;
@@ -364,7 +364,7 @@ TEST(Blocks, StretchedWordsAreWhole) {
     };
     const auto read = [&](const std::string& codes) {
         const OpenedPdf opened(file(codes));
-        std::vector<PageSheet> sheets(1);
+        std::vector<Sheet> sheets(1);
         EXPECT_EQ(pdfReadSheet(opened.document, 1, &sheets[0]), -1);
         const DocumentBlocks document = ArrangeSheets(std::move(sheets), {});
         return Describe(document.sections.at(0).blocks.at(0));
@@ -412,7 +412,7 @@ TEST(Blocks, TextThatClipsHideStaysOut) {
                                 "Q\n" + ShownLines({{72, 400, "Not clipped."}});
     EXPECT_EQ(Described({content}), "In sight.\nNot clipped.\n");
     const OpenedPdf opened(DocumentOf({content}));
-    PageSheet sheet;
+    Sheet sheet;
     EXPECT_EQ(pdfReadSheet(opened.document, 1, &sheet, true), -1);
     EXPECT_EQ(sheet.words.size(), 7u);
 

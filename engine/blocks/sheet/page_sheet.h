@@ -1,0 +1,63 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "engine/api/page_blocks.h"
+
+namespace tavro {
+
+using WordIndices = std::vector<uint32_t>;
+
+// Words of a sheet that stand on one line of a column.
+struct SheetLine {
+    double left = 0, right = 0, y = 0, size = 0;
+    double pictureTop = 1e9;      // of the highest picture among its words
+    std::vector<uint32_t> words;  // in the order in which they are read
+    std::vector<size_t> tabs;     // which of those, by their place in `words`, stand behind a wide gap
+    double limit = 1e9;           // where a picture or a text beside it ends its room
+    bool isBesideText = false;    // then that is one around which no text runs
+    double shift = 0;             // how much further from the start its words stand, behind such a picture
+
+    double Width() const { return right - left; }
+};
+
+// How the texts of a document are written, which only all its pages together tell.
+struct TextHabits {
+    // Lines have a blank where they were wrapped, if they have room for one: those without were ended by their writer.
+    bool areEndedWithoutBlank = false;
+    bool areWrappedWithBlank = false;  // and hardly any other line has one
+    bool haveOtherFonts = false;       // than those of fixed width: what is in one of these is a program
+    std::set<std::u16string, std::less<>> wordsWithinSentences = {};  // no sentence ends with them, such as "the"
+};
+
+// A page while its document is arranged: what has been read from it, and what its document tells of it.
+struct PageSheet : Sheet {
+    PageSheet() = default;
+    explicit PageSheet(Sheet sheet);  // with its lines
+
+    // All lines of its text, from the top. What turns out to be none of it leaves them: numbers of lines and running
+    // heads, which leave the sheet as well, notes and side texts.
+    std::vector<SheetLine> lines = {};
+    WordIndices notes = {};                    // words in its margins
+    std::vector<WordIndices> sideTexts = {};   // texts that stand beside others, as the sender of a letter does
+    std::vector<const ContentTag*> tags = {};  // of the words, null for some; empty without tags that fit
+    bool hasVerses = false;                    // that are numbered: each line is one, however long
+    std::shared_ptr<const TextHabits> habits = std::make_shared<const TextHabits>();
+};
+
+const ContentTag* TagOf(const PageSheet& sheet, uint32_t word);  // null for none
+int32_t BlockOf(const PageSheet& sheet, uint32_t word);          // by its tag, or 0
+
+// The lines without some words.
+std::vector<SheetLine> LinesWithout(const PageSheet& sheet, const std::vector<bool>& areGone);
+// Takes words out of a sheet.
+void TakeWords(PageSheet& sheet, const std::vector<bool>& areGone);
+// The words of its lines, in the order of reading.
+WordIndices WordsOfText(const PageSheet& sheet);
+
+}  // namespace tavro
