@@ -17,7 +17,7 @@
 namespace tavro {
 namespace {
 
-constexpr double kSmaller = 0.93, kSameSize = 0.5;  // than the text of the page, and points
+constexpr double kSmaller = 0.93, kOtherSize = 0.5;  // than the text of the page, and points
 constexpr size_t kLeastNumbers = 3;
 constexpr double kLeastSide = 40;
 
@@ -40,13 +40,12 @@ std::optional<double> ValueOf(std::u16string_view text) {
 
 // Whether some that stand in one line do so by equal steps.
 bool CountOn(std::vector<AxisNumber> numbers, float SheetWord::*side, bool isLevel) {
-    constexpr double kSame = 2, kEven = 0.15;  // points, and of the distance between two
+    constexpr double kEven = 0.15;  // of the distance between two
     const auto along = [&](const AxisNumber& one) { return isLevel ? MiddleOfWord(*one.word).x : one.word->y; };
     for (const AxisNumber& first : numbers) {
         std::vector<AxisNumber> line;
-        std::ranges::copy_if(numbers, std::back_inserter(line), [&](const AxisNumber& one) {
-            return std::abs(one.word->*side - first.word->*side) < kSame;
-        });
+        std::ranges::copy_if(numbers, std::back_inserter(line),
+                             [&](const AxisNumber& one) { return AreAtOnePlace(one.word->*side, first.word->*side); });
         std::ranges::sort(line, {}, along);
         for (size_t i = 2; i < line.size(); ++i) {
             const double step = line[i].value - line[i - 1].value, before = line[i - 1].value - line[i - 2].value;
@@ -102,7 +101,7 @@ class ChartReader {
     // Lines that begin and end at the same places, half of which at least have a number at their end: those of a table
     // have their texts in between.
     std::vector<Rect> PlotsWithGrid() const {
-        constexpr double kSame = 1.5, kNear = 16;
+        constexpr double kNear = 16;
         constexpr size_t kMostRules = 500;
         std::vector<Rect> plots, rules = sheet_.rules;
         if (rules.size() > kMostRules) return plots;
@@ -114,19 +113,19 @@ class ChartReader {
             std::erase_if(rules, [&](const Rect& rule) {
                 const double start = isLevel ? rule.x0 - one.x0 : rule.y0 - one.y0;
                 const double end = isLevel ? rule.x1 - one.x1 : rule.y1 - one.y1;
-                const bool isSame = std::max(std::abs(start), std::abs(end)) < kSame;
+                const bool isSame = std::max(std::abs(start), std::abs(end)) < kAtOnePlace;
                 if (isSame) grid.push_back(rule);
                 return isSame;
             });
             if (std::max(one.Width(), one.Height()) < kLeastSide) continue;
             std::ranges::sort(grid, {}, placeOf);
             const auto again = std::ranges::unique(
-                grid, [&](const Rect& a, const Rect& b) { return placeOf(b) - placeOf(a) < kSame; });
+                grid, [&](const Rect& a, const Rect& b) { return AreAtOnePlace(placeOf(a), placeOf(b)); });
             grid.erase(again.begin(), again.end());
             const auto hasNumber = [&](const Rect& rule) {
                 return std::ranges::any_of(numbers_, [&](const Number& number) {
                     const double gap = isLevel ? rule.x0 - number.box.x1 : number.box.y0 - rule.y1;
-                    return gap > -1 && gap < kNear && std::abs(placeOf(number.box) - placeOf(rule)) < 2 * kSame;
+                    return gap > -1 && gap < kNear && std::abs(placeOf(number.box) - placeOf(rule)) < 2 * kAtOnePlace;
                 });
             };
             const auto numbered = static_cast<size_t>(std::ranges::count_if(grid, hasNumber));
@@ -152,7 +151,7 @@ class ChartReader {
         }
         for (const SheetWord& word : sheet_.words) {
             const Rect box = BoxOfWord(word);
-            if (std::abs(word.size - size) > kSameSize || !below.Contains({MiddleOf(box).x, box.y0})) continue;
+            if (std::abs(word.size - size) > kOtherSize || !below.Contains({MiddleOf(box).x, box.y0})) continue;
             whole = whole.United(box);
             ++labels;
         }
@@ -172,7 +171,7 @@ class ChartReader {
                 chart = chart.United(group.box);
         }
         for (const Rect& line : lines_) {
-            if (line.Height() / kLetters > size + kSameSize || !Overlap(chart, line, kFar) ||
+            if (line.Height() / kLetters > size + kOtherSize || !Overlap(chart, line, kFar) ||
                 line.Width() > kWidest * chart.Width())
                 continue;
             const double aside = std::abs(MiddleOf(line).x - MiddleOf(chart).x);
@@ -187,7 +186,7 @@ class ChartReader {
         return !(before == chart);
     }
 
-    // Of a cake, whose parts have different colours.
+    // A cake has a legend for its colours, and no axes.
     void TakeLegend(const std::vector<DrawnGroup>& groups, Rect& chart) const {
         constexpr double kNear = 24, kWidest = 100, kLetters = 0.95, kMarker = 12;
         std::vector<Rect> legend;
@@ -209,7 +208,7 @@ class ChartReader {
         const Rect place{line.x0 - longest, line.y0, line.x0 + size, line.y1};
         const auto isMarker = [&](const Rect& mark) { return mark.Width() < longest && Overlap(place, mark); };
         const auto isSign = [&](const SheetWord& word) {
-            return sheet_.text[word.start] == kBullet && place.Contains(MiddleOf(BoxOfWord(word)));
+            return sheet_.text[word.start] == kBullet && place.Contains(MiddleOfWord(word));
         };
         const bool isThere = std::ranges::any_of(sheet_.words, isSign) || std::ranges::any_of(sheet_.rules, isMarker) ||
                              std::ranges::any_of(groups, isMarker, &DrawnGroup::box);

@@ -4,12 +4,13 @@
 #include <cmath>
 #include <string_view>
 
+#include "engine/blocks/drawings/drawing_groups.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 
 namespace tavro {
 namespace {
 
-constexpr double kSmallest = 5, kLargest = 16, kSame = 1;  // points
+constexpr double kSmallest = 5, kLargest = 16;  // points
 
 bool IsSide(double length, double thickness) {
     return length > kSmallest && length < kLargest && thickness < 2;
@@ -27,15 +28,14 @@ std::vector<Rect> SquaresOf(const std::vector<Rect>& rules) {
     std::ranges::sort(levels, {}, &Rect::y0);
     const auto hasUpright = [&](double x, double top, double bottom) {
         return std::ranges::any_of(uprights, [&](const Rect& side) {
-            return std::abs((side.x0 + side.x1) / 2 - x) < kSame && std::abs(side.y0 - top) < kSame &&
-                   std::abs(side.y1 - bottom) < kSame;
+            return AreAtOnePlace(MiddleOf(side).x, x) && AreAtOnePlace(side.y0, top) && AreAtOnePlace(side.y1, bottom);
         });
     };
     for (size_t i = 0; i < levels.size(); ++i) {
         const Rect& top = levels[i];
         for (size_t k = i + 1; k < levels.size() && levels[k].y0 < top.y0 + kLargest; ++k) {
             const Rect square = top.United(levels[k]);
-            if (std::abs(levels[k].x0 - top.x0) > kSame || std::abs(levels[k].x1 - top.x1) > kSame ||
+            if (!AreAtOnePlace(levels[k].x0, top.x0) || !AreAtOnePlace(levels[k].x1, top.x1) ||
                 std::abs(square.Height() - square.Width()) > kSquare * square.Width())
                 continue;
             if (hasUpright(square.x0, square.y0, square.y1) && hasUpright(square.x1, square.y0, square.y1))
@@ -43,11 +43,6 @@ std::vector<Rect> SquaresOf(const std::vector<Rect>& rules) {
         }
     }
     return squares;
-}
-
-bool Touch(const Rect& one, const Rect& other) {
-    constexpr double kGap = 0.9;
-    return one.x0 < other.x1 + kGap && one.x1 > other.x0 - kGap && one.y0 < other.y1 + kGap && one.y1 > other.y0 - kGap;
 }
 
 bool IsTick(std::u16string_view text) {
@@ -68,7 +63,7 @@ bool IsBesideText(const PageSheet& sheet, const Rect& box, bool& isTicked) {
             continue;
         }
         const double gap = std::max(word.left - box.x1, box.x0 - word.right);
-        isBeside |= middle.y > box.y0 && middle.y < box.y1 && gap < kNear * word.size && gap > -kSame &&
+        isBeside |= middle.y > box.y0 && middle.y < box.y1 && gap < kNear * word.size && gap > -kAtOnePlace &&
                     box.Height() < kHighest * word.size;
     }
     return isBeside;
@@ -80,13 +75,12 @@ std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, std::vector<Rect>& shapes
     const std::vector<Rect> squares = SquaresOf(sheet.rules);
     std::vector<CheckBox> boxes;
     for (const Rect& square : squares) {
-        const auto touching = std::ranges::count_if(squares, [&](const Rect& other) { return Touch(square, other); });
+        const auto touching =
+            std::ranges::count_if(squares, [&](const Rect& other) { return Overlap(square, other, 1); });
         CheckBox found{square};
         if (touching > 1 || !IsBesideText(sheet, square, found.isTicked)) continue;
-        const auto isInside = [&](const Rect& one) {
-            return one.x0 > square.x0 - kSame && one.x1 < square.x1 + kSame && one.y0 > square.y0 - kSame &&
-                   one.y1 < square.y1 + kSame;
-        };
+        const Rect around = Around(square, 1);
+        const auto isInside = [&](const Rect& one) { return around.United(one) == around; };
         found.isTicked |= std::erase_if(shapes, isInside) > 0;
         std::erase_if(sheet.rules, isInside);
         std::erase_if(sheet.areas, [&](const SheetArea& area) { return isInside(area.box); });

@@ -12,18 +12,21 @@
 namespace tavro {
 namespace {
 
+constexpr double kTouch = 2;  // points
+// More than so many would take too long to compare, each with each or with all lines of the text.
+constexpr size_t kMostShapes = 3000, kMostGroups = 300;
+
 struct Arrow {
     Rect head, line;
 };
 // Each head touches the end of one straight line. The rounded corners of a table join two.
 std::vector<Arrow> ArrowsOf(const PageSheet& sheet, const std::vector<Rect>& shapes) {
-    constexpr double kLargest = 14, kTouch = 2;
-    constexpr size_t kMost = 3000;
+    constexpr double kLargest = 14;
     std::vector<Arrow> arrows;
-    if (shapes.size() > kMost || IsOfLines(sheet)) return arrows;
+    if (shapes.size() > kMostShapes || IsOfLines(sheet)) return arrows;
     for (const Rect& shape : shapes) {
         if (std::max(shape.Width(), shape.Height()) > kLargest || std::min(shape.Width(), shape.Height()) < 1) continue;
-        const Rect reach{shape.x0 - kTouch, shape.y0 - kTouch, shape.x1 + kTouch, shape.y1 + kTouch};
+        const Rect reach = Around(shape, kTouch);
         const auto ends = [&](const Rect& rule) {
             const bool isLevel = rule.Width() > rule.Height();
             const Point middle = MiddleOf(rule);
@@ -41,10 +44,8 @@ std::vector<Arrow> ArrowsOf(const PageSheet& sheet, const std::vector<Rect>& sha
 // Arrows that run aslant from one box to another.
 std::vector<Arrow> SlantedArrowsOf(const PageSheet& sheet, const std::vector<Rect>& shapes,
                                    const std::vector<Rect>& boxes) {
-    constexpr double kTouch = 2;
-    constexpr size_t kMost = 300;
     std::vector<Arrow> arrows;
-    if (boxes.empty() || boxes.size() > kMost || shapes.size() > kMost) return arrows;
+    if (boxes.empty() || boxes.size() > kMostGroups || shapes.size() > kMostGroups) return arrows;
     for (const DrawnGroup& group : GroupsOf(sheet, {}, shapes)) {
         if (group.shapes < 2) continue;  // a line and its head
         std::vector<Rect> ends;
@@ -60,9 +61,8 @@ std::vector<Arrow> SlantedArrowsOf(const PageSheet& sheet, const std::vector<Rec
 // Upright lines of a signal: each leads from the end of a level one to the start of another. One that falls is followed
 // by one that rises as high, unlike the steps at the side of a table.
 std::vector<Arrow> StepsOf(const PageSheet& sheet) {
-    constexpr double kLeast = 4, kTouch = 1.5;
-    constexpr size_t kMost = 3000;
-    if (sheet.rules.size() > kMost || IsOfLines(sheet)) return {};
+    constexpr double kLeast = 4;
+    if (sheet.rules.size() > kMostShapes || IsOfLines(sheet)) return {};
     // -1 where level lines lead only to the left, 1 where only to the right.
     const auto sideAt = [&](const Rect& upright, double y) {
         const double x = MiddleOf(upright).x;
@@ -91,22 +91,20 @@ std::vector<Arrow> StepsOf(const PageSheet& sheet) {
     return falling;
 }
 
-// From outside. Then it is a box of a diagram, whatever lines are in it.
+// An arrow that leads to a table from outside shows that it is a box of a diagram, whatever lines are in it.
 bool LeadsTo(const Arrow& arrow, const Rect& table) {
-    constexpr double kTouch = 2;
     return Overlap(table, arrow.head.United(arrow.line), kTouch) && !table.Contains(MiddleOf(arrow.line)) &&
            !table.Contains(MiddleOf(arrow.head));
 }
 
 // Straight lines from one shape to another, as between the knots of a tree.
 std::vector<Rect> ConnectorsOf(const PageSheet& sheet, const std::vector<Rect>& shapes) {
-    constexpr double kLeast = 12, kTouch = 2;  // corners of frames may be round
-    constexpr size_t kMost = 3000;
+    constexpr double kLeast = 12;  // corners of frames may be round
     std::vector<Rect> connectors;
-    if (shapes.size() > kMost || IsOfLines(sheet)) return connectors;
+    if (shapes.size() > kMostShapes || IsOfLines(sheet)) return connectors;
     const auto isAt = [&](Point end, const Rect& line) {
         return std::ranges::any_of(shapes, [&](const Rect& shape) {
-            const Rect reach{shape.x0 - kTouch, shape.y0 - kTouch, shape.x1 + kTouch, shape.y1 + kTouch};
+            const Rect reach = Around(shape, kTouch);
             return std::min(shape.Width(), shape.Height()) > kLeast && reach.Contains(end) &&
                    !reach.Contains(MiddleOf(line));
         });
@@ -126,7 +124,7 @@ std::vector<Rect> ClosedTablesOf(const PageSheet& sheet) {
     std::vector<Rect> tables;
     for (const TableGrid& grid : FindGrids(sheet)) {
         const Rect box = grid.Box();
-        if (IsClosed(grid)) tables.push_back({box.x0 - 1, box.y0 - 1, box.x1 + 1, box.y1 + 1});
+        if (IsClosed(grid)) tables.push_back(Around(box, 1));
     }
     return tables;
 }
@@ -135,11 +133,10 @@ std::vector<Rect> ClosedTablesOf(const PageSheet& sheet) {
 std::vector<DrawnGroup> TreesOf(const PageSheet& sheet, const std::vector<Rect>& shapes,
                                 const std::vector<Rect>& lines) {
     constexpr double kNear = 7, kLongest = 150, kLeast = 6, kHighest = 80;
-    constexpr size_t kMost = 1000;
     std::vector<Rect> strokes, tables;
     std::ranges::copy_if(shapes, std::back_inserter(strokes),
                          [](const Rect& one) { return one.Height() > kLeast && one.Height() < kHighest; });
-    if (strokes.size() > kMost || IsOfLines(sheet)) return {};
+    if (strokes.size() > kMostShapes || IsOfLines(sheet)) return {};
     const auto isAbove = [](const Rect& one, const Rect& other) {
         return std::abs(other.y0 - one.y1) < kNear && one.x0 < other.x1 && one.x1 > other.x0;
     };
@@ -166,7 +163,7 @@ std::vector<DrawnGroup> TreesOf(const PageSheet& sheet, const std::vector<Rect>&
     return trees;
 }
 
-// Boxes that arrows join: their straight lines are no table.
+// Diagrams are boxes that arrows join: their straight lines are no table.
 std::vector<DrawnGroup> DiagramsOf(const PageSheet& sheet, const std::vector<Rect>& shapes,
                                    const std::vector<Rect>& boxes) {
     constexpr double kLargest = 0.7;  // of the page
@@ -201,8 +198,7 @@ std::vector<DrawnGroup> DiagramsOf(const PageSheet& sheet, const std::vector<Rec
 // Short texts that reach out of a drawing are its own, and those that touch a diagram at its sides.
 void TakeLabels(const std::vector<Rect>& lines, std::vector<DrawnGroup>& groups) {
     constexpr double kNear = 10, kLongest = 180;
-    constexpr size_t kMost = 300;
-    if (groups.size() > kMost) return;
+    if (groups.size() > kMostGroups) return;
     for (DrawnGroup& group : groups) {
         if (group.shapes == 0) continue;
         for (const Rect& line : lines) {
@@ -218,11 +214,10 @@ void TakeLabels(const std::vector<Rect>& lines, std::vector<DrawnGroup>& groups)
     }
 }
 
-// So are single letters and numbers that touch it, as at the corners of a triangle.
+// Single letters and numbers that touch a drawing belong to it, as at the corners of a triangle.
 void TakeLetters(const PageSheet& sheet, const std::vector<Rect>& lines, std::vector<DrawnGroup>& groups) {
-    constexpr double kTouch = 3, kLongest = 20, kLeastSide = 6;
-    constexpr size_t kMost = 300;
-    if (groups.size() > kMost) return;
+    constexpr double kLongest = 20, kLeastSide = 6;
+    if (groups.size() > kMostGroups) return;
     const std::vector<Rect> tables = ClosedTablesOf(sheet);
     for (DrawnGroup& group : groups) {
         const bool isDrawing = group.images == 0 && std::min(group.box.Width(), group.box.Height()) > kLeastSide &&
@@ -280,20 +275,19 @@ void JoinDiagrams(const std::vector<Rect>& lines, std::vector<DrawnGroup>& group
 
 // A box that a drawing reaches into from outside is one of its parts, such as a legend.
 void TakeCrossedBoxes(const PageSheet& sheet, const std::vector<Rect>& boxes, std::vector<DrawnGroup>& groups) {
-    constexpr double kReach = 2, kLargest = 0.5;  // the last of the page
-    constexpr size_t kMost = 300;
-    if (groups.size() > kMost || boxes.size() > kMost || boxes.empty()) return;
+    constexpr double kLargest = 0.5;  // of the page
+    if (groups.size() > kMostGroups || boxes.size() > kMostGroups || boxes.empty()) return;
     const std::vector<Rect> tables = ClosedTablesOf(sheet);
     const auto isWithin = [](const Rect& inner, const Rect& outer) {
-        return inner.x0 > outer.x0 - kReach && inner.x1 < outer.x1 + kReach && inner.y0 > outer.y0 - kReach &&
-               inner.y1 < outer.y1 + kReach;
+        const Rect around = Around(outer, kTouch);
+        return around.United(inner) == around;
     };
     for (const Rect& box : boxes) {
         if (box.Width() * box.Height() > kLargest * sheet.width * sheet.height ||
             std::ranges::any_of(tables, [&](const Rect& table) { return table.Contains(MiddleOf(box)); }))
             continue;
         for (DrawnGroup& group : groups) {
-            if (group.images == 0 && Overlap(group.box, box, -kReach) && !isWithin(box, group.box) &&
+            if (group.images == 0 && Overlap(group.box, box, -kTouch) && !isWithin(box, group.box) &&
                 !isWithin(group.box, box))
                 group.box = group.box.United(box);
         }
@@ -304,11 +298,11 @@ void TakeCrossedBoxes(const PageSheet& sheet, const std::vector<Rect>& boxes, st
 }  // namespace
 
 std::vector<Rect> LinesOfText(const PageSheet& sheet, std::vector<size_t>* lineOfWords) {
-    constexpr double kWidestGap = 1.2, kSameLine = 0.3;  // of the size of letters
+    constexpr double kWidestGap = 1.2;  // of the size of letters
     std::vector<Rect> lines;
     for (size_t i = 0; i < sheet.words.size(); ++i) {
         const SheetWord& word = sheet.words[i];
-        const bool goesOn = i > 0 && std::abs(word.y - sheet.words[i - 1].y) < kSameLine * word.size &&
+        const bool goesOn = i > 0 && AreOnOneLine(word, sheet.words[i - 1]) &&
                             std::abs(word.left - sheet.words[i - 1].right) < kWidestGap * word.size;
         if (!goesOn) lines.push_back(BoxOfWord(word));
         lines.back() = lines.back().United(BoxOfWord(word));

@@ -86,10 +86,6 @@ bool Overlap(const Rect& one, const Rect& other, double by) {
     return one.x0 < other.x1 + by && one.x1 > other.x0 - by && one.y0 < other.y1 + by && one.y1 > other.y0 - by;
 }
 
-Rect BoxOfWord(const SheetWord& word) {
-    return {word.left, word.y - 0.75 * word.size, word.right, word.y + 0.2 * word.size};
-}
-
 std::vector<DrawnGroup> GroupsOf(const PageSheet& sheet, const std::vector<Rect>& images,
                                  const std::vector<Rect>& shapes) {
     Grid grid(sheet.width, sheet.height);

@@ -19,11 +19,10 @@ struct DrawnGroup {
 
 std::vector<DrawnGroup> GroupsOf(const PageSheet& sheet, const std::vector<Rect>& images,
                                  const std::vector<Rect>& shapes);
-// Those whose boxes overlap become one.
+// Groups whose boxes overlap become one.
 void MergeOverlapping(std::vector<DrawnGroup>& groups);
 
 bool Overlap(const Rect& one, const Rect& other, double by = 0);
-Rect BoxOfWord(const SheetWord& word);
 
 // How much of the width of a box its lines of text fill, and how many lines there are.
 struct TextInside {

@@ -43,7 +43,7 @@ bool HasOtherTextBeside(const PageSheet& sheet, const Rect& box) {
     constexpr double kNear = 1.5;  // of the size of letters
     bool isThere = false;
     for (const SheetWord& word : sheet.words) {
-        const Point middle = MiddleOf(BoxOfWord(word));
+        const Point middle = MiddleOfWord(word);
         if (middle.y < box.y0 || middle.y > box.y1 || box.Contains(middle)) continue;
         isThere = true;
         if (std::max(word.left - box.x1, box.x0 - word.right) < kNear * word.size) return false;
@@ -57,7 +57,7 @@ bool IsBehindWords(const PageSheet& sheet, const std::vector<Rect>& lines, const
     constexpr double kHighest = 2.2, kFilled = 0.5;  // of the size of letters, and of its width
     double left = HUGE_VAL, right = -HUGE_VAL, y = 0, size = 0;
     for (const SheetWord& word : sheet.words) {
-        if (!shape.Contains(MiddleOf(BoxOfWord(word)))) continue;
+        if (!shape.Contains(MiddleOfWord(word))) continue;
         if (size > 0 && std::abs(word.y - y) > size / 2) return false;
         left = std::min<double>(left, word.left);
         right = std::max<double>(right, word.right);
@@ -68,12 +68,12 @@ bool IsBehindWords(const PageSheet& sheet, const std::vector<Rect>& lines, const
            IsInRunningText(lines, shape);
 }
 
-// As a small formula, which may touch one in the next line.
+// A photo within a line may be a small formula, and touch one in the next line.
 bool StandsBetweenWords(const PageSheet& sheet, const Rect& photo) {
     constexpr double kLowest = 0.8, kHighest = 1.6, kNear = 1.5;  // of the size of letters
     bool hasBefore = false, hasBehind = false;
     for (const SheetWord& word : sheet.words) {
-        const double y = MiddleOf(BoxOfWord(word)).y, height = photo.Height() / word.size;
+        const double y = MiddleOfWord(word).y, height = photo.Height() / word.size;
         if (y < photo.y0 || y > photo.y1 || height < kLowest || height > kHighest) continue;
         const double before = photo.x0 - word.right, behind = word.left - photo.x1, near = kNear * word.size;
         hasBefore |= std::abs(before) < near;
@@ -104,7 +104,7 @@ void PartPhotos(const PageSheet& sheet, const std::vector<Rect>& photos, std::ve
             parts.push_back(part);
         }
         const bool hasTextBetween = std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
-            const Point middle = MiddleOf(BoxOfWord(word));
+            const Point middle = MiddleOfWord(word);
             return group.box.Contains(middle) &&
                    std::ranges::none_of(parts, [&](const DrawnGroup& part) { return part.box.Contains(middle); });
         });
@@ -133,7 +133,7 @@ void JoinRows(PageSheet& sheet) {
                                                rule.y1 > both.y0;
                                     }) &&
                std::ranges::none_of(sheet.words, [&](const SheetWord& word) {
-                   const Point middle = MiddleOf(BoxOfWord(word));
+                   const Point middle = MiddleOfWord(word);
                    return both.Contains(middle) && !one.Contains(middle) && !other.Contains(middle);
                });
     };
@@ -196,7 +196,7 @@ std::vector<Rect> HollowBoxes(const PageSheet& sheet, const std::vector<Rect>& b
     for (const Rect& box : boxes) {
         size_t letters = 0;
         for (const SheetWord& word : sheet.words)
-            letters += box.Contains(MiddleOf(BoxOfWord(word))) ? word.end - word.start : 0;
+            letters += box.Contains(MiddleOfWord(word)) ? word.end - word.start : 0;
         if (letters == 0) {
             hollow.push_back(box);
             continue;
@@ -239,9 +239,9 @@ std::vector<Rect> BoxesOfDrawings(const PageSheet& sheet, const std::vector<Rect
         // A paper may have a drawing on it, such as a logo. What it says stands apart from that.
         std::vector<const SheetWord*> words;
         for (const SheetWord& word : sheet.words) {
-            if (box.Contains(MiddleOf(BoxOfWord(word)))) words.push_back(&word);
+            if (box.Contains(MiddleOfWord(word))) words.push_back(&word);
         }
-        const Rect around{plot.box.x0 - kNear, plot.box.y0 - kNear, plot.box.x1 + kNear, plot.box.y1 + kNear};
+        const Rect around = Around(plot.box, kNear);
         const bool hasLabels = 2 * TextIn(sheet, around.Intersected(box)).letters >= TextIn(sheet, box).letters;
         if (!(plot.shapes >= kLeastShapes && hasLabels) && !HasAxis(sheet, words)) continue;
         const auto isLong = [&](const Rect& line) {
@@ -320,8 +320,7 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
             (!group.isDiagram && hasOwnText && !(text.lines <= kMostLines && HasOtherTextBeside(sheet, group.box)))) {
             constexpr double kLine = 1;  // that surrounds it
             const Rect& box = group.box;
-            sheet.grounds.push_back(
-                {Rect{box.x0 - kLine, box.y0 - kLine, box.x1 + kLine, box.y1 + kLine}.Intersected(page)});
+            sheet.grounds.push_back({Around(box, kLine).Intersected(page)});
             continue;
         }
         // A stroke by itself, such as a curved line below a heading.
@@ -331,8 +330,7 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
     for (const Rect& box : FindEmptyBoxes(sheet, fields)) {
         constexpr double kLine = 1;
         if (std::ranges::none_of(sheet.pictures, [&](const SheetPicture& one) { return Overlap(one.box, box); }))
-            sheet.pictures.push_back(
-                {{box.x0 - kLine, box.y0 - kLine, box.x1 + kLine, box.y1 + kLine}, false, -1, true});
+            sheet.pictures.push_back({Around(box, kLine), false, -1, true});
     }
     JoinRows(sheet);
     std::vector<SheetPicture> written;
@@ -353,7 +351,7 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
         return std::ranges::any_of(sheet.pictures, [&](const SheetPicture& one) { return one.box.Contains(point); });
     };
     std::erase_if(sheet.words, [&](const SheetWord& word) {
-        const Point middle = MiddleOf(BoxOfWord(word));
+        const Point middle = MiddleOfWord(word);
         const auto picture =
             std::ranges::find_if(sheet.pictures, [&](const SheetPicture& one) { return one.box.Contains(middle); });
         // A picture may reach over the end of a line that runs beside it.

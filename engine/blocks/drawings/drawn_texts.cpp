@@ -42,11 +42,11 @@ class TextGrouper {
 
   private:
     bool AreTogether(const SheetWord& one, const SheetWord& other) const {
-        constexpr double kSameLine = 0.4, kWidestGap = 0.9, kLowest = 0.8, kHighest = 1.7, kSameSize = 0.3;
+        constexpr double kWidestGap = 0.9, kLowest = 0.8, kHighest = 1.7, kSameSize = 0.3;
         const double size = std::max(one.size, other.size), down = std::abs(one.y - other.y);
         const double gap = std::max(one.left, other.left) - std::min(one.right, other.right);
         if (one.picture != other.picture || std::abs(one.size - other.size) > kSameSize * size) return false;
-        const bool isLine = down < kSameLine * size && gap < kWidestGap * size;
+        const bool isLine = AreOnOneLine(one, other) && gap < kWidestGap * size;
         const bool isBelow = down > kLowest * size && down < kHighest * size && gap < 0;
         return (isLine || isBelow) && !IsLineBetween(MiddleOfWord(one), MiddleOfWord(other), isLine);
     }
@@ -79,7 +79,7 @@ bool IsChartOrMap(const PageSheet& sheet, const std::vector<const SheetWord*>& w
     return texts.size() - rest.size() > kMostTexts || 2 * small > words.size() || HasAxis(sheet, words);
 }
 
-// Some are covered by others, and can't be seen.
+// Words that lie under others can't be seen.
 bool LieOverEachOther(const std::vector<const SheetWord*>& words) {
     constexpr float kLeast = 0.5F;     // of the shorter one, and of the size of letters
     constexpr uint32_t kShortest = 3;  // single signs may be drawn close to each other
@@ -96,7 +96,7 @@ bool LieOverEachOther(const std::vector<const SheetWord*>& words) {
     return false;
 }
 
-// Only words and what they look like.
+// A sheet with nothing but the words in its pictures, and what they look like.
 PageSheet WordsAlone(const PageSheet& sheet) {
     PageSheet words;
     words.page = sheet.page;
@@ -118,11 +118,10 @@ double FirstWordOf(const PageSheet& sheet, const SheetLine& line) {
 
 // Lines behind which the next word would have had room are whole, as in a list of names.
 std::vector<std::vector<SheetLine>> PartsOf(const PageSheet& sheet, std::vector<SheetLine> lines, double width) {
-    constexpr double kBlank = 0.25;  // of the size of letters
     std::vector<std::vector<SheetLine>> parts;
     double last = -HUGE_VAL;
     for (SheetLine& line : lines) {
-        if (last + kBlank * line.size + FirstWordOf(sheet, line) < width) parts.emplace_back();
+        if (last + kUsualBlank * line.size + FirstWordOf(sheet, line) < width) parts.emplace_back();
         last = line.Width();
         parts.back().push_back(std::move(line));
     }

@@ -11,10 +11,6 @@
 namespace tavro {
 namespace {
 
-double MiddleOf(const SheetWord& word) {
-    return word.y - 0.3 * word.size;
-}
-
 // All that stands beside a formula may be its number, at the end of the line, or a full stop. The number of all words
 // if there is none.
 size_t FindNumber(const PageSheet& sheet, const Rect& box) {
@@ -28,7 +24,7 @@ size_t FindNumber(const PageSheet& sheet, const Rect& box) {
     size_t found = none;
     for (size_t i = 0; i < none; ++i) {
         const SheetWord& word = sheet.words[i];
-        if (MiddleOf(word) < box.y0 || MiddleOf(word) > box.y1) continue;
+        if (MiddleHeightOf(word) < box.y0 || MiddleHeightOf(word) > box.y1) continue;
         const std::u16string_view text = TextOfWord(sheet, static_cast<uint32_t>(i));
         const bool isStop = text.size() == 1 && kStops.find(text[0]) != kStops.npos;
         if (found != none || word.left < box.x1 || box.Height() > kHighest * word.size || !(isStop || isNumber(text)))
@@ -41,22 +37,22 @@ size_t FindNumber(const PageSheet& sheet, const Rect& box) {
 // The one line that runs past the picture. Beside a text of several lines it stands for itself, as a high one does that
 // the line only begins or ends at.
 std::optional<InlinePicture> InLine(const PageSheet& sheet, const Rect& box) {
-    constexpr double kHighest = 2.5, kHighestWithin = 4, kNear = 1.5, kSameLine = 0.4;  // of the size of letters
+    constexpr double kHighest = 2.5, kHighestWithin = 4, kNear = 1.5;  // of the size of letters
     // An icon may be higher than its line, and reach into those above and below. What explains it may begin at a tab.
     constexpr double kIcon = 1.6, kBehindIcon = 4;
     bool hasBefore = false, hasBehind = false;
     size_t nearest = FindNumber(sheet, box);
     const bool isNumbered = nearest < sheet.words.size();
     double distance = HUGE_VAL;
-    std::vector<double> lines;
+    std::vector<const SheetWord*> lines;
     for (size_t i = 0; i < sheet.words.size() && !isNumbered; ++i) {
         const SheetWord& word = sheet.words[i];
-        const double middle = MiddleOf(word), gap = std::max(box.x0 - word.right, word.left - box.x1);
+        const double middle = MiddleHeightOf(word), gap = std::max(box.x0 - word.right, word.left - box.x1);
         const double near = word.left > box.x1 && box.Height() < kIcon * word.size ? kBehindIcon : kNear;
         if (middle < box.y0 || middle > box.y1 || gap > near * word.size || box.Height() > kHighestWithin * word.size)
             continue;
-        if (std::ranges::none_of(lines, [&](double y) { return std::abs(word.y - y) < kSameLine * word.size; }))
-            lines.push_back(word.y);
+        if (std::ranges::none_of(lines, [&](const SheetWord* other) { return AreOnOneLine(word, *other); }))
+            lines.push_back(&word);
         (word.right <= (box.x0 + box.x1) / 2 ? hasBefore : hasBehind) = true;
         constexpr double kAlong = 0.01;  // of those on one line the next one
         const double own = std::abs(middle - (box.y0 + box.y1) / 2) + kAlong * std::max(gap, 0.0);
@@ -80,7 +76,7 @@ std::optional<InlinePicture> InLine(const PageSheet& sheet, const Rect& box) {
 bool HasTextBeside(const PageSheet& sheet, const Rect& frame, const Rect& box) {
     constexpr std::ptrdiff_t kLeastWords = 3;
     return std::ranges::count_if(sheet.words, [&](const SheetWord& word) {
-               const double middle = MiddleOf(word);
+               const double middle = MiddleHeightOf(word);
                return middle > box.y0 && middle < box.y1 && frame.Contains({word.left, middle}) &&
                       (word.right < box.x0 || word.left > box.x1);
            }) >= kLeastWords;
@@ -108,7 +104,7 @@ std::optional<InlinePicture> InCell(const PageSheet& sheet, const std::vector<Re
     found.right = std::min(box.x1, std::max(cell->x1, box.x0 + kWithin * box.Width()));
     for (size_t i = 0; i < sheet.words.size(); ++i) {
         const SheetWord& word = sheet.words[i];
-        if (!cell->Contains({(word.left + word.right) / 2, MiddleOf(word)})) continue;
+        if (!cell->Contains({(word.left + word.right) / 2, MiddleHeightOf(word)})) continue;
         const bool isBefore = areRows ? word.right <= (box.x0 + box.x1) / 2 : word.y < found.y;
         found.word = isBefore ? i + 1 : std::min(found.word, i);
         if (found.like == sheet.words.size()) found.like = i;
@@ -118,7 +114,7 @@ std::optional<InlinePicture> InCell(const PageSheet& sheet, const std::vector<Re
 
 // Boxes for letters stand in a row: where one is part of a line, so is the next one.
 void AddRows(const std::vector<Rect>& pictures, std::vector<InlinePicture>& found) {
-    constexpr double kSame = 1, kNear = 1.5;  // points, of its height
+    constexpr double kNear = 1.5;  // of its height
     std::vector<size_t> others;
     for (size_t i = 0; i < pictures.size(); ++i) {
         if (std::ranges::count(found, i, &InlinePicture::picture) == 0) others.push_back(i);
@@ -128,8 +124,8 @@ void AddRows(const std::vector<Rect>& pictures, std::vector<InlinePicture>& foun
         const Rect& box = pictures[i];
         const auto before = std::ranges::find_if(found, [&](const InlinePicture& one) {
             const Rect& other = pictures[one.picture];
-            return std::abs(other.y0 - box.y0) < kSame && std::abs(other.y1 - box.y1) < kSame && box.x0 > other.x0 &&
-                   std::abs(other.Width() - box.Width()) < kSame && box.x0 - other.x1 < kNear * box.Height();
+            return AreAtOnePlace(other.y0, box.y0) && AreAtOnePlace(other.y1, box.y1) && box.x0 > other.x0 &&
+                   AreAtOnePlace(other.Width(), box.Width()) && box.x0 - other.x1 < kNear * box.Height();
         });
         if (before == found.end()) continue;
         InlinePicture next = *before;
@@ -161,7 +157,7 @@ void PutInLine(const PageSheet& sheet, std::vector<CellPicture>& pictures) {
                 continue;
             const Rect beside{cell.x0, top, cell.x1, bottom};
             const auto isBeside = [&](const SheetWord& word) {
-                return beside.Contains({(word.left + word.right) / 2, MiddleOf(word)});
+                return beside.Contains({(word.left + word.right) / 2, MiddleHeightOf(word)});
             };
             if (std::ranges::none_of(sheet.words, isBeside))
                 one->place.y = next->place.y = std::max(one->place.y, next->place.y);

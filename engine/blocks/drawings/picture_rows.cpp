@@ -19,7 +19,7 @@ double TopOf(const PictureRow& row) {
 }
 
 std::vector<PictureRow> RowsOf(const PageSheet& sheet) {
-    constexpr double kLeastHeight = 28, kWidest = 0.45, kSameTop = 3;  // points, and of the page
+    constexpr double kLeastHeight = 28, kWidest = 0.45;  // points, and of the page
     std::vector<TableGrid> grids = FindGrids(sheet);
     std::ranges::move(FindFrames(sheet), std::back_inserter(grids));
     std::vector<Rect> pictures;
@@ -32,7 +32,7 @@ std::vector<PictureRow> RowsOf(const PageSheet& sheet) {
     std::ranges::sort(pictures, {}, &Rect::y0);
     std::vector<PictureRow> rows;
     for (const Rect& picture : pictures) {
-        if (rows.empty() || picture.y0 > rows.back()[0].y0 + kSameTop) rows.emplace_back();
+        if (rows.empty() || picture.y0 > rows.back()[0].y0 + kAtOnePlace) rows.emplace_back();
         rows.back().push_back(picture);
     }
     for (PictureRow& row : rows) std::ranges::sort(row, {}, &Rect::x0);
@@ -49,7 +49,6 @@ struct RowTexts {
 // and others where the next one begins.
 std::optional<RowTexts> TextsBeside(const PageSheet& sheet, const PictureRow& row, double top,
                                     std::optional<double> next) {
-    constexpr double kNextLine = 1.6;  // of the size of letters
     double end = std::ranges::max(row, {}, &Rect::y1).y1;
     std::vector<const SheetWord*> words;
     for (const SheetWord& word : sheet.words) {
@@ -71,7 +70,7 @@ std::optional<RowTexts> TextsBeside(const PageSheet& sheet, const PictureRow& ro
         texts.lefts[place] = std::min<double>(texts.lefts[place], word->left);
         texts.right = std::max<double>(texts.right, word->right);
         texts.bottom = std::max(texts.bottom, lasts[place]);
-        end = std::max(end, above + kNextLine * word->size);
+        end = std::max(end, above + kToNextLine * word->size);
         size = word->size;
     }
     for (size_t i = 0; i < row.size(); ++i) {
@@ -83,14 +82,13 @@ std::optional<RowTexts> TextsBeside(const PageSheet& sheet, const PictureRow& ro
 }
 
 bool AreAlike(const PictureRow& one, const PictureRow& other) {
-    constexpr double kSame = 2;
-    return std::ranges::equal(one, other, [](const Rect& a, const Rect& b) { return std::abs(a.x0 - b.x0) < kSame; });
+    return std::ranges::equal(one, other, AreAtOnePlace, &Rect::x0, &Rect::x0);
 }
 
 }  // namespace
 
 std::vector<SheetCells> FindPictureRows(const PageSheet& sheet) {
-    constexpr double kAbove = 2, kSameLeft = 2;
+    constexpr double kAbove = 2;
     std::vector<SheetCells> found;
     if (sheet.pictures.size() < 2) return found;
     const std::vector<PictureRow> rows = RowsOf(sheet);
@@ -105,8 +103,7 @@ std::vector<SheetCells> FindPictureRows(const PageSheet& sheet) {
             const double top = TopOf(rows[i]) - kAbove;
             const std::optional<RowTexts> texts = TextsBeside(
                 sheet, rows[i], top, i + 1 < end ? std::optional(TopOf(rows[i + 1]) - kAbove) : std::nullopt);
-            const auto isSame = [](double a, double b) { return std::abs(a - b) < kSameLeft; };
-            if (!texts || (i > first && !std::ranges::equal(all.lefts, texts->lefts, isSame))) break;
+            if (!texts || (i > first && !std::ranges::equal(all.lefts, texts->lefts, AreAtOnePlace))) break;
             cells.ys.push_back(top);
             all = {texts->lefts, std::max(all.right, texts->right), texts->bottom};
             for (size_t k = 0; k < rights.size(); ++k) rights[k] = std::max(rights[k], rows[i][k].x1);

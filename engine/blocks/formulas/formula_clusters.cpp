@@ -136,7 +136,7 @@ class ClusterFinder {
         for (const uint32_t i : words) places_[i] = whole;
     }
 
-    // Of sums and the like, and what stands below "lim".
+    // The limits of sums and the like, and what stands below "lim", belong to these.
     void JoinLimits(uint32_t i) {
         constexpr double kSmaller = 0.85, kOver = 0.3, kReach = 1, kBeside = 0.5;
         const FormulaWord& sign = words_[i];

@@ -11,7 +11,7 @@ struct FormulaLine {
     double y = 0, size = 0;  // of its letters
 };
 FormulaLine LineOf(const FormulaPieces& pieces);
-// From the top. Small letters are marks of the others.
+// The lines of a formula, from the top. Small letters are marks of the others.
 std::vector<FormulaPieces> LinesOf(FormulaPieces pieces);
 // What stands far apart on a line. Its number may be closer.
 std::vector<FormulaPieces> PartsOf(FormulaPieces line);

@@ -68,7 +68,7 @@ class FormulaFinder {
         constexpr double kSameLine = 0.1, kWidestGap = 2.5;  // of the size of letters
         for (uint32_t i = 0; i < sheet_.words.size(); ++i) {
             const SheetWord& word = sheet_.words[i];
-            const Rect box{word.left, word.y - 0.8 * word.size, word.right, word.y + 0.25 * word.size};
+            const Rect box = BoxOfWord(word);
             const bool goesOn = !strips_.empty() && std::abs(word.y - strips_.back().y) < kSameLine * word.size &&
                                 word.left - strips_.back().box.x1 < kWidestGap * word.size &&
                                 word.left > strips_.back().box.x0;
@@ -87,7 +87,7 @@ class FormulaFinder {
         }
     }
 
-    // By itself the sign ticks something off.
+    // A root has something below it. By itself the sign ticks something off.
     bool IsRoot(uint32_t i) const {
         constexpr double kNear = 0.3;  // of the size of letters
         const SheetWord& root = sheet_.words[i];
@@ -119,7 +119,7 @@ class FormulaFinder {
             constexpr double kWidestGap = 1.5, kUnderline = 0.16;  // of the size of letters
             std::vector<const SheetWord*> words;
             for (const SheetWord& word : sheet_.words) {
-                const double middle = word.y - 0.3 * word.size;
+                const double middle = MiddleHeightOf(word);
                 if (middle > from && middle < to && word.left > rule.x0 - 2 && word.right < rule.x1 + 2)
                     words.push_back(&word);
             }

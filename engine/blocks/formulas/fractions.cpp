@@ -13,10 +13,6 @@ namespace {
 // Where signs stand that are centred on the height of a line's letters: minus, plus and the bars of fractions.
 constexpr double kAxis = 0.3;
 
-Rect BoxOf(const SheetWord& word) {
-    return {word.left, word.y - 0.75 * word.size, word.right, word.y + 0.22 * word.size};
-}
-
 class FractionFinder {
   public:
     explicit FractionFinder(const PageSheet& sheet) : sheet_(sheet) {
@@ -75,7 +71,7 @@ class FractionFinder {
                 left = std::min<double>(left, word.left);
                 right = std::max<double>(right, word.right);
                 size = std::max<double>(size, word.size);
-                fraction.box = fraction.box.United(BoxOf(word));
+                fraction.box = fraction.box.United(BoxOfWord(word));
             }
             if (left < bar.x0 - kSide || right > bar.x1 + kSide) return false;
             if (std::abs(left + right - bar.x0 - bar.x1) > size) return false;  // both are centred
@@ -105,8 +101,7 @@ class FractionFinder {
         const double y = (bar.y0 + bar.y1) / 2;
         const WordIndices beside = WordsNear(y + kAxis * size, size, [&](const SheetWord& word) {
             const double gap = std::max(bar.x0 - word.right, word.left - bar.x1);
-            return std::abs(word.y - kAxis * word.size - y) < kOff * word.size && gap > -1 &&
-                   gap < kNearest * word.size;
+            return std::abs(MiddleHeightOf(word) - y) < kOff * word.size && gap > -1 && gap < kNearest * word.size;
         });
         if (beside.empty()) return false;
         // Brackets may be as high as the fraction.
@@ -159,17 +154,17 @@ std::vector<Rect> FindHighBrackets(const PageSheet& sheet, const std::vector<Fra
     std::vector<Rect> found;
     for (uint32_t i = 0; i < words.size(); ++i) {
         if (!isHigh(i, kOpening)) continue;
-        Rect box = BoxOf(words[i]);
+        Rect box = BoxOfWord(words[i]);
         WordIndices inside;
         for (uint32_t k = 0; k < words.size(); ++k) {
-            const double middle = words[k].y - kAxis * words[k].size;
+            const double middle = MiddleHeightOf(words[k]);
             if (k != i && words[k].left >= box.x1 - 1 && middle > box.y0 && middle < box.y1) inside.push_back(k);
         }
         std::ranges::sort(inside, {}, [&](uint32_t k) { return words[k].left; });
         std::vector<double> lines;
         for (const uint32_t k : inside) {
             if (words[k].left - box.x1 > kWidestGap * usual) break;
-            box = box.United(BoxOf(words[k]));
+            box = box.United(BoxOfWord(words[k]));
             if (isHigh(k, kClosing)) break;
             double y = words[k].y;
             for (const Fraction& fraction : fractions) {

@@ -71,7 +71,7 @@ ColumnLines::ColumnLines(const PageSheet& sheetOfLines, const std::vector<SheetL
     for (size_t i = 0; i < lines.size(); ++i) {
         if (marks[i].isThere)
             itemLeft = marks[i].textLeft;
-        else if (std::abs(lines[i].left - itemLeft) > kSameEdge)
+        else if (std::abs(lines[i].left - itemLeft) > kAtOnePlace)
             itemLeft = HUGE_VAL;
         areInItem.push_back(itemLeft < HUGE_VAL);
     }

@@ -12,8 +12,6 @@
 
 namespace tavro {
 
-constexpr double kSameEdge = 1.5;  // lines that are no farther apart begin or end at one place
-
 // The lines of a column, and what is known of them before it is asked where paragraphs end.
 struct ColumnLines {
     ColumnLines(const PageSheet& sheetOfLines, const std::vector<SheetLine>& linesFromTop, const Span& sidesOfLines,

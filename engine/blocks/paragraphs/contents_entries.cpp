@@ -11,8 +11,7 @@ namespace {
 bool EndsAsEntries(const ColumnLines& column, size_t i) {
     constexpr size_t kNear = 6;
     for (size_t k = i > kNear ? i - kNear : 0; k < std::min(i + kNear + 1, column.lines.size()); ++k) {
-        if (std::abs(column.lines[k].right - column.lines[i].right) < kSameEdge &&
-            HasLeader(column.sheet, column.lines[k]))
+        if (AreAtOnePlace(column.lines[k].right, column.lines[i].right) && HasLeader(column.sheet, column.lines[k]))
             return true;
     }
     return false;
@@ -27,7 +26,7 @@ bool IsEntry(const ColumnLines& column, size_t i) {
            (!isNumber && base::IsDigit(TextOfWord(column.sheet, line.words.back()).back()) && EndsAsEntries(column, i));
 }
 
-// As an entry of an index does that has many pages, or a long name.
+// An entry of an index that has many pages, or a long name, goes on in the next line.
 bool HasMoreNumbers(const ColumnLines& column, size_t i) {
     const auto isNumber = [&](uint32_t word) { return base::IsDigit(TextOfWord(column.sheet, word)[0]); };
     const char16_t last = TextOfWord(column.sheet, column.lines[i].words.back()).back();
@@ -35,14 +34,14 @@ bool HasMoreNumbers(const ColumnLines& column, size_t i) {
            std::ranges::all_of(column.lines[i + 1].words, isNumber) && EndsAsEntries(column, i);
 }
 
-// So that its dots and its number stand in the next line.
+// Whether an entry is so long that its dots and its number stand in the next line.
 bool IsLongEntry(const ColumnLines& column, size_t i) {
-    constexpr double kMargin = 8;      // of the size of letters: most leave room above the numbers
-    constexpr double kSameSize = 0.5;  // on a menu small letters tell what the entry above is made of
+    constexpr double kMargin = 8;  // of the size of letters: most leave room above the numbers
     const LineStart& next = column.starts[i + 1];
     if (IsFilled(TextOfWord(column.sheet, column.lines[i].words.back()))) return false;
     return column.sides.right - column.lines[i].right < next.need + kMargin * next.size &&
-           column.starts[i].isBold == next.isBold && std::abs(column.starts[i].size - next.size) < kSameSize;
+           column.starts[i].isBold == next.isBold &&  // on a menu small letters tell what the entry above is made of
+           AreAsLarge(column.starts[i].size, next.size);
 }
 
 }  // namespace
@@ -62,7 +61,7 @@ bool HasLeader(const PageSheet& sheet, const SheetLine& line) {
 
 bool EndsAsContents(const ColumnLines& column, const SheetLine& line) {
     return std::ranges::any_of(column.lines, [&](const SheetLine& other) {
-        return std::abs(other.right - line.right) < kSameEdge && HasLeader(column.sheet, other);
+        return AreAtOnePlace(other.right, line.right) && HasLeader(column.sheet, other);
     });
 }
 
@@ -76,9 +75,8 @@ bool EndsApart(const ColumnLines& column, size_t i) {
     const size_t last = line.words.size() - 1, tab = line.tabs.back();
     if (gapBefore(tab) <= kFar * line.size) return false;
     // Rows have their parts below one another.
-    constexpr double kSamePlace = 1;
     const auto isBelow = [&](size_t word) {
-        return std::abs(column.WordAt(column.lines[i + 1], word).left - column.WordAt(line, tab).left) < kSamePlace;
+        return AreAtOnePlace(column.WordAt(column.lines[i + 1], word).left, column.WordAt(line, tab).left);
     };
     const bool isFull = std::abs(column.ends.Of(i).right - line.right) < kNear * line.size;
     const bool isLong = 2 * (line.right - column.WordAt(line, tab).left) > column.sides.right - column.sides.left;

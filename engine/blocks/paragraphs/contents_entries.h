@@ -7,7 +7,7 @@
 
 namespace tavro {
 
-// As a line to write on is, or one that dots fill.
+// Whether a word ends as a line to write on does, or one that dots fill.
 bool IsFilled(std::u16string_view word);
 bool HasLeader(const PageSheet& sheet, const SheetLine& line);
 // Chapters have no dots in front of their numbers, and their sections do.

@@ -4,11 +4,6 @@
 #include <cmath>
 
 namespace tavro {
-namespace {
-
-constexpr double kSamePlace = 0.7;
-
-}  // namespace
 
 // Full lines there are followed by such as begin at the side. A quotation goes on where it began.
 FirstIndent::FirstIndent(const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts, double columnLeft,
@@ -25,16 +20,15 @@ FirstIndent::FirstIndent(const std::vector<SheetLine>& lines, const std::vector<
         const SheetLine &line = lines[i], &next = lines[i + 1];
         const double indent = line.left - columnLeft, room = columnRight - line.right;
         if (indent < kLeast * line.size || indent > kMost * line.size || room > starts[i + 1].need) continue;
-        auto place =
-            std::ranges::find_if(places, [&](const Place& one) { return std::abs(one.left - line.left) < kSamePlace; });
+        auto place = std::ranges::find_if(places, [&](const Place& one) { return IsEvenWith(one.left, line.left); });
         if (place == places.end()) place = places.insert(place, {line.left});
-        if (std::abs(next.left - columnLeft) < kSamePlace) place->wrapped.push_back(room);
-        if (std::abs(next.left - line.left) < kSamePlace) place->kept.push_back(room);
+        if (IsEvenWith(next.left, columnLeft)) place->wrapped.push_back(room);
+        if (IsEvenWith(next.left, line.left)) place->kept.push_back(room);
     }
     for (const Place& place : places) {
         if (place.wrapped.size() < kLeastLines) continue;
         // What has more room is a paragraph of one line.
-        const double most = std::ranges::max(place.wrapped) + kSamePlace;
+        const double most = std::ranges::max(place.wrapped) + kEvenPlace;
         const auto kept = std::ranges::count_if(place.kept, [&](double room) { return room < most; });
         if (kMuchRarer * static_cast<size_t>(kept) > place.wrapped.size()) continue;
         isThere_ = true;
@@ -44,10 +38,10 @@ FirstIndent::FirstIndent(const std::vector<SheetLine>& lines, const std::vector<
 }
 
 bool FirstIndent::Has(const SheetLine& line) const {
-    return isThere_ && std::abs(line.left - left_) < kSamePlace;
+    return isThere_ && IsEvenWith(line.left, left_);
 }
 bool FirstIndent::IsSide(const SheetLine& line) const {
-    return isThere_ && std::abs(line.left - side_) < kSamePlace;
+    return isThere_ && IsEvenWith(line.left, side_);
 }
 
 }  // namespace tavro

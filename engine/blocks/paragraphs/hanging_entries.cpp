@@ -8,7 +8,7 @@ namespace tavro {
 HangingEntries::HangingEntries(const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts,
                                double columnRight)
     : places_(lines.size()) {
-    constexpr double kSame = 0.7, kLeast = 0.7, kMost = 6;  // points, and of the size of letters
+    constexpr double kLeast = 0.7, kMost = 6;  // of the size of letters
     constexpr size_t kLeastEntries = 3;
     const auto isFull = [&](size_t i) {
         return i + 1 < lines.size() && columnRight - lines[i].right < starts[i + 1].need;
@@ -18,10 +18,10 @@ HangingEntries::HangingEntries(const std::vector<SheetLine>& lines, const std::v
         if (first + 1 == lines.size()) break;
         const double out = lines[first].left, in = lines[first + 1].left, indent = (in - out) / lines[first].size;
         if (indent < kLeast || indent > kMost) continue;
-        const auto isAt = [&](size_t i, double left) { return std::abs(lines[i].left - left) < kSame; };
+        const auto isAt = [&](size_t i, double left) { return IsEvenWith(lines[i].left, left); };
         // Below a full line another one that begins there belongs to the same paragraph: those of a text do.
         size_t entries = 0;
-        for (end = first; end < lines.size() && std::abs(lines[end].size - lines[first].size) < kSame; ++end) {
+        for (end = first; end < lines.size() && AreAsLarge(lines[end].size, lines[first].size); ++end) {
             if (!isAt(end, out) && !isAt(end, in)) break;
             if (end > first && isAt(end, out) && isAt(end - 1, out) && isFull(end - 1)) break;
             entries += isFull(end) && isAt(end, out) && end + 1 < lines.size() && isAt(end + 1, in);

@@ -8,8 +8,6 @@
 namespace tavro {
 namespace {
 
-constexpr double kSameEdge = 1.5;
-
 class MarkFinder {
   public:
     MarkFinder(const PageSheet& sheet, const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts,
@@ -71,7 +69,7 @@ class MarkFinder {
         for (size_t k = 0; k < lines_.size(); ++k) {
             if (k != i && marks_[k].isThere && CountsOn(std::min(i, k), std::max(i, k))) return true;
             if (k != i && marks_[k].isThere && marks_[k].isSure && marks_[k].mark.kind == marks_[i].mark.kind &&
-                std::abs(marks_[k].textLeft - marks_[i].textLeft) < kSameEdge)
+                AreAtOnePlace(marks_[k].textLeft, marks_[i].textLeft))
                 return true;
         }
         return false;
@@ -85,8 +83,8 @@ class MarkFinder {
             return WordAt(line, 1).left - WordAt(line, 0).right > kTouching * line.size;
         };
         return one.kind != ListMark::Kind::Bullet && one.kind == other.kind && one.value + 1 == other.value &&
-               signOf(i) == signOf(next) && std::abs(lines_[i].left - lines_[next].left) < kSameEdge &&
-               isFree(lines_[i]) && isFree(lines_[next]);
+               signOf(i) == signOf(next) && AreAtOnePlace(lines_[i].left, lines_[next].left) && isFree(lines_[i]) &&
+               isFree(lines_[next]);
     }
 
     // Whether the next lines begin below the text behind a mark, and not just with an indent. Below Chinese and
@@ -94,20 +92,19 @@ class MarkFinder {
     bool Hangs(size_t i) const {
         const SheetWord& text = WordAt(lines_[i], 1);
         const bool isWide = IsIdeographic(sheet_.text[text.start]);
-        const double reach = isWide ? 1.1 * lines_[i].size : kSameEdge;
+        const double reach = isWide ? 1.1 * lines_[i].size : kAtOnePlace;
         const auto hangs = [&](size_t k) { return std::abs(lines_[k].left - marks_[i].textLeft) < reach; };
-        return i + 1 < lines_.size() && hangs(i + 1) && lines_[i + 1].left > lines_[i].left + kSameEdge &&
+        return i + 1 < lines_.size() && hangs(i + 1) && lines_[i + 1].left > lines_[i].left + kAtOnePlace &&
                (i + 2 == lines_.size() || hangs(i + 2) || marks_[i + 2].isThere) &&
                columnRight_ - lines_[i].right < starts_[i + 1].need + 0.5;
     }
 
     // A text that begins with "a." and goes on at the column's side.
     bool IsFirstLineIndented(size_t i) const {
-        constexpr double kFarthest = 1.8;  // of the size of letters
         if (i + 1 == lines_.size() || marks_[i + 1].isThere) return false;
         const SheetLine &line = lines_[i], &next = lines_[i + 1];
-        return next.left < line.left - 0.5 * line.size && std::abs(next.size - line.size) < 0.5 &&
-               next.y - line.y < kFarthest * line.size && columnRight_ - line.right < starts_[i + 1].need + 0.5;
+        return next.left < line.left - 0.5 * line.size && AreAsLarge(next.size, line.size) &&
+               next.y - line.y < kToNextLine * line.size && columnRight_ - line.right < starts_[i + 1].need + 0.5;
     }
 
     const PageSheet& sheet_;

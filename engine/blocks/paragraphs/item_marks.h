@@ -16,7 +16,7 @@ struct ItemMark {
     double textLeft = 0;  // where the text of the item begins
 };
 
-// For each line. A centred one may begin with a number without being an item.
+// The marks of all lines. A centred one may begin with a number without being an item.
 std::vector<ItemMark> FindItemMarks(const PageSheet& sheet, const std::vector<SheetLine>& lines,
                                     const std::vector<LineStart>& starts, const std::vector<bool>& areCentered,
                                     double columnRight);

@@ -9,7 +9,7 @@ namespace tavro {
 bool EndAllAt(const ColumnLines& column, double right) {
     constexpr size_t kLeast = 5;
     return column.lines.size() >= kLeast && std::ranges::all_of(column.lines, [&](const SheetLine& line) {
-               return std::abs(line.right - right) < 0.7 && line.tabs.empty() && !HasLeader(column.sheet, line);
+               return IsEvenWith(line.right, right) && line.tabs.empty() && !HasLeader(column.sheet, line);
            });
 }
 
@@ -21,7 +21,7 @@ bool IsCentered(const ColumnLines& column, size_t i) {
     constexpr size_t kNear = 6;
     for (size_t k = i > kNear ? i - kNear : 0; k < std::min(i + kNear, column.lines.size()); ++k) {
         if (std::abs(column.lines[k].left - line.left) < 0.3 &&
-            std::abs(column.lines[k].right - line.right) > kSameEdge)
+            std::abs(column.lines[k].right - line.right) > kAtOnePlace)
             return false;
     }
     return true;
@@ -44,8 +44,7 @@ bool AreCentered(const ColumnLines& column, size_t i, size_t k) {
     const size_t end = std::min(std::max(i, k) + 4, column.lines.size());
     for (size_t next = std::max(i, k) + 1; next < end; ++next) {
         const SheetLine &last = column.lines[next - 1], &line = column.lines[next];
-        const bool goesOn =
-            line.y - last.y < 1.3 * column.pitches.Of(last.size) && std::abs(line.left - last.left) < kSameEdge;
+        const bool goesOn = line.y - last.y < 1.3 * column.pitches.Of(last.size) && AreAtOnePlace(line.left, last.left);
         if (!goesOn) break;
         if (std::abs(line.left + line.right - middle) > 1.6) return false;
     }
@@ -67,17 +66,17 @@ bool IsAtEnd(const ColumnLines& column, const SheetLine& line) {
 bool AreTwoAtEnd(const ColumnLines& column, size_t first, size_t end) {
     if (end - first != 2) return false;
     const SheetLine &line = column.lines[first], &next = column.lines[first + 1];
-    if (std::abs(line.right - next.right) > 0.7) return false;
-    if (next.left > line.left + kSameEdge && EndAllAt(column, line.right)) return true;
+    if (!IsEvenWith(line.right, next.right)) return false;
+    if (next.left > line.left + kAtOnePlace && EndAllAt(column, line.right)) return true;
     const double far = 0.2 * (column.sides.right - column.sides.left);
-    return std::abs(column.sides.right - line.right) < 2 && std::abs(line.left - next.left) > far &&
+    return AreAtOnePlace(column.sides.right, line.right) && std::abs(line.left - next.left) > far &&
            std::max(line.left - column.sides.left, next.left - line.left) > far;
 }
 
 bool IsInQuotation(const ColumnLines& column, size_t i) {
     const SheetLine& line = column.lines[i];
     const double left = line.left - column.sides.left, right = column.sides.right - line.right;
-    return left > line.size && std::abs(left - right) < kSameEdge && !column.firstIndent.Has(line) &&
+    return left > line.size && AreAtOnePlace(left, right) && !column.firstIndent.Has(line) &&
            i + 1 < column.lines.size() && std::abs(column.lines[i + 1].left - line.left) < 0.3 &&
            column.lines[i + 1].right < line.right + 0.3 && column.starts[i + 1].isSmallLetter;
 }

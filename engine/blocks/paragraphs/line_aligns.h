@@ -4,7 +4,7 @@
 
 namespace tavro {
 
-// As the labels do beside a text, wherever that begins. Those of contents are led there by dots.
+// Labels beside a text may all end at one place, wherever they begin. Those of contents are led there by dots.
 bool EndAllAt(const ColumnLines& column, double right);
 bool IsCentered(const ColumnLines& column, size_t i);
 // The longest line of a title page may fill its column.
@@ -12,12 +12,12 @@ bool IsAsWideAsAmongCentered(const ColumnLines& column, size_t i);
 // Lines with one middle and different ends. One of them may be as wide as the column.
 bool AreCentered(const ColumnLines& column, size_t i, size_t k);
 bool IsInMiddle(const ColumnLines& column, const SheetLine& line);
-// As a date or a number does above a letter. No paragraph has such an indent.
+// A date or a number may stand at the end above a letter. No paragraph has such an indent.
 bool IsAtEnd(const ColumnLines& column, const SheetLine& line);
 // Of two justified lines the last one would hardly ever end just there: they are set to the right, unless the first
 // is only indented.
 bool AreTwoAtEnd(const ColumnLines& column, size_t first, size_t end);
-// Which is as far from both sides. Of two lines the first one is full then.
+// A quotation is as far from both sides. Of two lines the first one is full then.
 bool IsInQuotation(const ColumnLines& column, size_t i);
 
 }  // namespace tavro

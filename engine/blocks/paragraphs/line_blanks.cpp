@@ -31,17 +31,17 @@ LineBlanks::LineBlanks(const PageSheet& sheet, const std::vector<SheetLine>& lin
                        const std::vector<LineStart>& starts)
     : lines_(lines.size()) {
     if (!sheet.habits->areEndedWithoutBlank) return;
-    constexpr double kBlank = 0.27, kHair = 0.3;
+    constexpr double kHair = 0.3;
     constexpr size_t kNear = 8, kFewest = 4;  // lines above and below; one of so many
     const auto forOthers = [&](size_t i, const auto& take) {
         for (size_t k = i > kNear ? i - kNear : 0; k < std::min(i + kNear + 1, lines.size()); ++k) {
-            if (k != i && std::abs(lines[k].size - lines[i].size) < 0.5) take(k);
+            if (k != i && AreAsLarge(lines[k].size, lines[i].size)) take(k);
         }
     };
     for (size_t i = 0; i < lines.size(); ++i) {
         const char16_t last = TextOfWord(sheet, lines[i].words.back()).back();
         const bool hasBlank = sheet.words[lines[i].words.back()].endsWithBlank;
-        lines_[i].blank = kBlank * lines[i].size;
+        lines_[i].blank = kUsualBlank * lines[i].size;
         lines_[i].hasBlank = hasBlank;
         lines_[i].isWrapped = hasBlank && sheet.habits->areWrappedWithBlank && !IsIdeographic(last);
         lines_[i].hasNone = !hasBlank && NeedsBlank(last);

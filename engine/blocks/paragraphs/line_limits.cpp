@@ -9,14 +9,13 @@ namespace {
 // What belongs to a picture, as the room around it and its title do, narrows further lines above and below it. Then
 // the next word would have fitted only beyond the picture's side.
 void EndLinesAround(const PageSheet& sheet, std::vector<SheetLine>& lines, size_t first, size_t count) {
-    constexpr double kFarthest = 2.2, kBlank = 0.25;  // of the size of letters
     const double limit = lines[first].limit;
     const auto isNarrowed = [&](size_t i, size_t neighbour) {
         if (i + 1 >= lines.size()) return false;
         const SheetLine &line = lines[i], &next = lines[i + 1];
         const SheetWord& word = sheet.words[next.words[0]];
-        return std::abs(line.y - lines[neighbour].y) < kFarthest * line.size && line.right <= limit &&
-               line.right + word.right - word.left + kBlank * line.size > limit;
+        return std::abs(line.y - lines[neighbour].y) < kToNextLine * line.size && line.right <= limit &&
+               line.right + word.right - word.left + kUsualBlank * line.size > limit;
     };
     for (size_t i = first; i > 0 && isNarrowed(i - 1, i); --i) lines[i - 1].limit = std::min(lines[i - 1].limit, limit);
     for (size_t i = first + count; i < lines.size() && isNarrowed(i, i - 1); ++i)
@@ -30,7 +29,7 @@ bool EndLinesBeside(const PageSheet& sheet, const Rect& box, std::vector<SheetLi
     constexpr double kTouch = 3;
     std::vector<SheetLine*> left, right;
     for (SheetLine& line : lines) {
-        if (line.y < box.y0 || line.y - 0.7 * line.size > box.y1) continue;
+        if (line.y < box.y0 || line.y - kLineAscent * line.size > box.y1) continue;
         if (line.right < box.x0 + kTouch) left.push_back(&line);
         if (line.left > box.x1 - kTouch) right.push_back(&line);
     }
@@ -83,7 +82,7 @@ void EndLinesInFrames(const PageSheet& sheet, std::vector<SheetLine>& lines) {
         if (rule.Height() > rule.Width()) sides.push_back(&rule);
     }
     for (SheetLine& line : lines) {
-        const double middle = line.y - 0.3 * line.size, left = line.left + line.shift, right = line.right;
+        const double middle = MiddleHeightOf(line), left = line.left + line.shift, right = line.right;
         const auto limit = [&](const Rect& frame) {
             line.limit = std::min(line.limit, frame.x1 - std::clamp(left - frame.x0, 0.0, kWidestPadding));
         };

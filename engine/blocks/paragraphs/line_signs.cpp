@@ -42,7 +42,7 @@ double PitchAround(const ColumnLines& column, size_t i) {
     constexpr size_t kNear = 3;
     constexpr double kFarthest = 3;  // of the size of letters
     double least = HUGE_VAL;
-    const auto isAlike = [&](size_t k) { return std::abs(column.lines[k].size - column.lines[i].size) < 0.5; };
+    const auto isAlike = [&](size_t k) { return AreAsLarge(column.lines[k].size, column.lines[i].size); };
     for (size_t k = i > kNear ? i - kNear : 1; k < std::min(i + kNear + 1, column.lines.size()); ++k) {
         const double pitch = column.lines[k].y - column.lines[k - 1].y;
         if (isAlike(k) && isAlike(k - 1)) least = std::min(least, pitch);
@@ -80,7 +80,7 @@ LineEnd EndOfLine(const ColumnLines& column, size_t i) {
     // Lines that don't begin at the side have their room there, too.
     const SheetLine& next = column.lines[i + 1];
     end.isAboveAddress = next.words.size() == 1 && IsAddress(TextOfWord(column.sheet, next.words[0])) && !end.isWrapped;
-    const bool isAtEnd = IsAtEnd(column, line) && std::abs(line.left - next.left) > kSameEdge;
+    const bool isAtEnd = IsAtEnd(column, line) && std::abs(line.left - next.left) > kAtOnePlace;
     if (isAtEnd || AreCentered(column, i, i + 1)) {
         end.room = column.sides.right - column.sides.left - line.Width();
         end.roomAmongLines = std::max(next.Width() - line.Width(), 0.0);
@@ -132,9 +132,9 @@ LinePlace PlaceOfLine(const ColumnLines& column, size_t first, size_t i) {
     if (AreCentered(column, i, i - 1) || (IsAtEnd(column, line) && IsAtEnd(column, before))) return place;
     // The text of an item, or behind a tab, may go on below its beginning or below the number.
     const auto startsAtTab = [&](size_t tab) {
-        return std::abs(column.WordAt(before, tab).left - before.shift - line.left) < kSameEdge;
+        return AreAtOnePlace(column.WordAt(before, tab).left - before.shift, line.left);
     };
-    const bool isBelowMark = column.marks[first].isThere && std::abs(line.left - before.left) < kSameEdge;
+    const bool isBelowMark = column.marks[first].isThere && AreAtOnePlace(line.left, before.left);
     if (count == 1 && (isBelowMark || std::ranges::any_of(before.tabs, startsAtTab))) return place;
     const double base = count > 1                     ? column.lines[first + 1].left
                         : column.marks[first].isThere ? column.marks[first].textLeft

@@ -21,12 +21,11 @@ bool BeginsStatement(std::u16string_view word) {
 }
 
 double BlankOf(const PageSheet& sheet, const SheetLine& line) {
-    constexpr double kBlank = 0.25;  // as wide as most are, of the size of letters
     for (size_t i = 1; i < line.words.size(); ++i) {
         const SheetWord& word = WordAt(sheet, line, i);
         if (word.blanks == 1) return std::clamp<double>(word.blankWidth, 0.2 * line.size, 0.4 * line.size);
     }
-    return kBlank * line.size;
+    return kUsualBlank * line.size;
 }
 
 // Whether a line has one word or two in front of a colon.

@@ -11,7 +11,7 @@ namespace tavro {
 // What lines begin with, as far as each tells it alone.
 std::vector<LineStart> StartsOfLines(const PageSheet& sheet, const std::vector<SheetLine>& lines);
 
-// Where the text begins whose number or the like has a tab behind it; 0 without one.
+// A number or the like may have a tab behind it: where the text begins then, or 0.
 double TextBehindLabel(const PageSheet& sheet, const SheetLine& line);
 bool IsOfFixedWidth(const PageSheet& sheet, const SheetLine& line);
 bool HasTypedGap(const PageSheet& sheet, const SheetLine& line);

@@ -13,16 +13,15 @@ double LineToWriteOn(const ColumnLines& column, const SheetLine& line, double fr
     const auto isCorner = [&](const Rect& rule) {
         return std::ranges::any_of(column.sheet.rules, [&](const Rect& other) {
             return other.Height() > other.Width() && other.y0 < rule.y1 + 1 && other.y1 > rule.y0 - 1 &&
-                   (std::abs(other.x0 - rule.x0) < kTouch || std::abs(other.x1 - rule.x1) < kTouch);
+                   (AreAtOnePlace(other.x0, rule.x0) || AreAtOnePlace(other.x1, rule.x1));
         });
     };
     // Below blanks and tabs it is drawn in pieces.
     const auto wholeOf = [&](Rect rule) {
-        constexpr double kSame = 1;
         for (bool isWhole = false; !isWhole;) {
             isWhole = true;
             for (const Rect& next : column.sheet.rules) {
-                if (next.Height() > 2 || std::abs(next.y0 - rule.y0) > kSame || next.x0 > rule.x1 + kSame ||
+                if (next.Height() > 2 || !AreAtOnePlace(next.y0, rule.y0) || next.x0 > rule.x1 + kAtOnePlace ||
                     next.x0 < rule.x0 || next.x1 <= rule.x1)
                     continue;
                 rule.x1 = next.x1;

@@ -20,7 +20,6 @@ EndSigns SignsOfEnd(const LineEnd& line, const LineStart& next, const LinePlace&
         // Whatever comes next: names may be long.
         {"line of a program", 2.0, line.isOfProgram && !line.isWrapped && line.room > size},
         {"statement of a program", 2.4, line.isStatement || next.isStatement},
-        {"program beside text", 2.0, line.isOfProgram != next.isOfProgram},
         {"open sentence", -2.2, line.isOpen},
         {"no blank behind it", 5.5, line.isEnded},
         {"blank behind it", -1.5, line.isWrapped && line.room - next.need < size},
@@ -30,7 +29,6 @@ EndSigns SignsOfEnd(const LineEnd& line, const LineStart& next, const LinePlace&
         {"another size", 4.2, std::abs(line.size - next.size) > 0.05 * size && !place.hasBothSizes},
         {"next begins small", -1.6, next.isSmallLetter && !next.isOfProgram},
         {"others begin small as well", 1.3, next.isSmallLetter && next.isSmallUsual},
-        {"next has a label", 1.3, next.isLabelled},
         {"next is an ideograph", -0.5, next.isIdeograph},
         {"room among short ideographs", 4.5, next.isIdeograph && line.isAmongShort && line.room > size},
         {"next has a mark", 1.7, next.isMark && (next.isSureMark || !place.isBelowIndented)},
@@ -38,7 +36,6 @@ EndSigns SignsOfEnd(const LineEnd& line, const LineStart& next, const LinePlace&
         {"farther below", 2.8, place.isFarther || place.hasRoomBetween},
         {"far below", 4.0, place.isApart},
         {"both begin alike", 1.4, place.beginsAlike},
-        {"both begin alike in a program", 1.4, place.beginsAlike && next.isOfProgram},
         {"both have labels", 2.8, place.areLabelled},
         {"as far below as others", -1.1, place.isAsFar},
         {"indented", 2.3, place.isIndented},

@@ -67,7 +67,7 @@ struct EndSign {
     bool isThere;
 };
 constexpr double kSureEnd = 2.6;  // most lines are followed by their paragraph's next one
-using EndSigns = std::array<EndSign, 39>;
+using EndSigns = std::array<EndSign, 36>;
 EndSigns SignsOfEnd(const LineEnd& line, const LineStart& next, const LinePlace& place);
 
 bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& place = {});

@@ -61,9 +61,9 @@ bool AreStretched(const ColumnLines& column, size_t first, size_t end, double ri
         if (gaps.size() > 1) blanks.push_back(base::MedianOf(std::move(gaps)));
     }
     const auto same =
-        std::ranges::count_if(column.lines, [&](const SheetLine& line) { return std::abs(line.right - right) < 0.7; });
+        std::ranges::count_if(column.lines, [&](const SheetLine& line) { return IsEvenWith(line.right, right); });
     // The longer one of two lines always ends where both do.
-    if (end - first == 2 && same == 1 && column.sides.right - right > 0.7) return false;
+    if (end - first == 2 && same == 1 && column.sides.right - right > kEvenPlace) return false;
     if (blanks.size() < 2) return true;
     const auto [least, most] = std::ranges::minmax(blanks);
     if (most - least > kLeast * column.lines[first].size) return true;
@@ -115,14 +115,14 @@ bool IsTextAtEnd(const ColumnLines& column, size_t first, size_t end) {
     if (!line.tabs.empty()) return false;
     if (AreTwoAtEnd(column, first, end)) return true;
     if (end - first == 1)
-        return IsAtEnd(column, line) || (line.left > column.sides.left + kSameEdge && EndAllAt(column, line.right));
+        return IsAtEnd(column, line) || (line.left > column.sides.left + kAtOnePlace && EndAllAt(column, line.right));
     const std::span<const SheetLine> lines = LinesOf(column, first, end);
     const double body = std::ranges::min(lines.subspan(1), {}, &SheetLine::left).left;
     const double right = std::ranges::max(lines, {}, &SheetLine::right).right;
     return IsAtEnd(column, line) &&
-           std::ranges::all_of(lines, [&](const SheetLine& one) { return std::abs(one.right - right) < 0.7; }) &&
+           std::ranges::all_of(lines, [&](const SheetLine& one) { return IsEvenWith(one.right, right); }) &&
            std::ranges::any_of(lines.subspan(1),
-                               [&](const SheetLine& one) { return std::abs(one.left - body) >= kSameEdge; });
+                               [&](const SheetLine& one) { return std::abs(one.left - body) >= kAtOnePlace; });
 }
 
 void SetStart(const ColumnLines& column, size_t first, size_t end, PlacedParagraph& made) {
@@ -145,8 +145,8 @@ void SetStart(const ColumnLines& column, size_t first, size_t end, PlacedParagra
     }
     block.start = base - column.sides.left;
     block.indent = line.left - base;
-    if (std::abs(block.start) < kSameEdge) block.start = 0;
-    if (std::abs(block.indent) < kSameEdge) block.indent = 0;
+    if (std::abs(block.start) < kAtOnePlace) block.start = 0;
+    if (std::abs(block.indent) < kAtOnePlace) block.indent = 0;
 }
 
 void SetEnd(const ColumnLines& column, size_t first, size_t end, ParagraphBlock& block) {
@@ -156,7 +156,7 @@ void SetEnd(const ColumnLines& column, size_t first, size_t end, ParagraphBlock&
     const double side = column.sides.right, right = std::ranges::max(lines, {}, &SheetLine::right).right;
     const size_t count = lines.size();
     const auto even = static_cast<size_t>(
-        std::ranges::count_if(lines, [&](const SheetLine& one) { return std::abs(one.right - right) < 0.7; }));
+        std::ranges::count_if(lines, [&](const SheetLine& one) { return IsEvenWith(one.right, right); }));
     // The last line of a justified paragraph ends where it likes.
     const bool isEven = count > 1 && even + 1 >= count &&
                         std::ranges::none_of(lines, [&](const SheetLine& one) { return HasLeader(column.sheet, one); });
@@ -164,14 +164,14 @@ void SetEnd(const ColumnLines& column, size_t first, size_t end, ParagraphBlock&
         block.align = Align::Justify;
         if (side - right > 1.2 * line.size && count > 2) block.end = side - right;
     } else if ((count > 2 || (count > 1 && line.isBesideText)) && textEnd < side - kNarrower * line.size &&
-               right < textEnd + kSameEdge) {
+               right < textEnd + kAtOnePlace) {
         block.end = side - textEnd;
     } else {
         block.end = EndOfWrapping(column, first, end, right);
     }
     // What stands at tab stops may reach out of the column, as the foot of a letter does.
     const bool hasTabs = std::ranges::any_of(lines, [](const SheetLine& one) { return !one.tabs.empty(); });
-    if (hasTabs && right > side + kSameEdge) block.end = side - right - line.size;
+    if (hasTabs && right > side + kAtOnePlace) block.end = side - right - line.size;
 }
 
 }  // namespace

@@ -12,7 +12,7 @@ namespace {
 using Align = ParagraphBlock::Align;
 // Where the number at its end is set to. What reached out of the column by a hair would go over into the next line.
 double StopAtEnd(const ColumnLines& column, const SheetLine& line) {
-    const bool isAtEnd = std::abs(column.sides.right - line.right) < kSameEdge;
+    const bool isAtEnd = AreAtOnePlace(column.sides.right, line.right);
     return (isAtEnd ? std::min(line.right, column.sides.right) : line.right) - column.sides.left;
 }
 
@@ -23,9 +23,9 @@ void AddTabStops(const ColumnLines& column, const SheetLine& line, ParagraphBloc
         // A long title that fills its line only begins there.
         const bool isRight = tab == line.tabs.back() &&
                              2 * (line.right - word.left) < column.sides.right - column.sides.left &&
-                             (std::abs(column.sides.right - line.right) < kSameEdge || EndsAsContents(column, line));
+                             (AreAtOnePlace(column.sides.right, line.right) || EndsAsContents(column, line));
         const double position = isRight ? StopAtEnd(column, line) : word.left - line.shift - column.sides.left;
-        const auto isThere = [&](const TabStop& stop) { return std::abs(stop.position - position) < kSameEdge; };
+        const auto isThere = [&](const TabStop& stop) { return AreAtOnePlace(stop.position, position); };
         const bool hasLine = LineToWriteOn(column, line, column.WordAt(line, tab - 1).right, word.left) > 0;
         if (std::ranges::none_of(block.tabs, isThere)) block.tabs.push_back({position, isRight, false, hasLine});
     }
@@ -92,7 +92,7 @@ void AddLine(const ColumnLines& column, const SheetLine& line, ParagraphBlock& b
             SheetLine text = line;
             std::erase_if(text.tabs, [&](size_t tab) {
                 return block.indent >= 0 || std::abs(column.WordAt(line, tab).left - line.shift - column.sides.left -
-                                                     block.start) > kSameEdge;
+                                                     block.start) > kAtOnePlace;
             });
             return writer.AddLine(text);
         }
@@ -110,7 +110,7 @@ void AddLine(const ColumnLines& column, const SheetLine& line, ParagraphBlock& b
     number.tabs.clear();
     for (const size_t tab : text.tabs) {
         const double position = column.WordAt(line, tab).left - line.shift - column.sides.left;
-        const auto isThere = [&](const TabStop& stop) { return std::abs(stop.position - position) < kSameEdge; };
+        const auto isThere = [&](const TabStop& stop) { return AreAtOnePlace(stop.position, position); };
         if (std::ranges::none_of(block.tabs, isThere)) block.tabs.push_back({position});
     }
     if (!text.words.empty()) writer.AddLine(text);

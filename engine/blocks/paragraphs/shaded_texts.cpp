@@ -21,19 +21,18 @@ struct Shade {
 
     bool IsThere() const { return frame > 0 || color >= 0; }
     bool IsLike(const Shade& other) const {
-        constexpr double kSameSide = 1;
-        return color == other.color && frame == other.frame && std::abs(box.x0 - other.box.x0) < kSameSide &&
-               std::abs(box.x1 - other.box.x1) < kSameSide;
+        return color == other.color && frame == other.frame && AreAtOnePlace(box.x0, other.box.x0) &&
+               AreAtOnePlace(box.x1, other.box.x1);
     }
 };
 
 // What lies uppermost behind a line, from one of its ends to the other. The colour of the whole page is none of its
 // texts'.
 Shade ShadeBehind(const PageSheet& sheet, const std::vector<Rect>& frames, const SheetLine& line) {
-    constexpr double kWholePage = 0.8, kReach = 1;
-    const double left = line.left + line.shift, middle = line.y - 0.3 * line.size;
+    constexpr double kWholePage = 0.8;
+    const double left = line.left + line.shift, middle = MiddleHeightOf(line);
     const auto isBehind = [&](const Rect& box) {
-        return box.y0 < middle && box.y1 > middle && box.x0 < left + kReach && box.x1 > line.right - kReach;
+        return box.y0 < middle && box.y1 > middle && box.x0 < left + kAtOnePlace && box.x1 > line.right - kAtOnePlace;
     };
     Shade shade{.textLeft = left};
     // Or it has a picture behind it, with all that is drawn there.
@@ -92,12 +91,12 @@ void SetSides(ParagraphBlock& text, const Shade& shade, double textLeft, bool is
     if (text.align != Align::End && end > text.end + kLeast) text.end = end;
 }
 
-// Between the sides of its own ground: the page's text says nothing about that.
+// Whether lines are centred between the sides of their own ground: the page's text says nothing about that.
 bool IsCentered(const Shade& shade, std::span<const SheetLine> lines) {
-    constexpr double kSame = 2, kLeastRoom = 1.5;  // the last in letters
+    constexpr double kLeastRoom = 1.5;  // in letters
     return std::ranges::all_of(lines, [&](const SheetLine& line) {
         const double before = line.left + line.shift - shade.box.x0, behind = shade.box.x1 - line.right;
-        return std::abs(before - behind) < kSame && line.tabs.empty() &&
+        return AreAtOnePlace(before, behind) && line.tabs.empty() &&
                (lines.size() > 1 || before > kLeastRoom * line.size);
     });
 }

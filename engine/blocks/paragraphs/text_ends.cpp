@@ -7,8 +7,6 @@
 namespace tavro {
 namespace {
 
-constexpr double kSameEdge = 1.5, kSameEnd = 0.6;
-
 // Where the text of a line begins: an indented first line counts to those below it.
 double SideOf(const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts, size_t i) {
     constexpr double kWidestIndent = 4;  // of the size of letters
@@ -23,7 +21,7 @@ std::pair<double, size_t> CommonestEnd(const std::vector<SheetLine>& lines, cons
     for (const size_t i : indices) {
         const double right = lines[i].right;
         const auto same = static_cast<size_t>(std::ranges::count_if(
-            indices, [&](size_t k) { return lines[k].right <= right && right - lines[k].right < kSameEnd; }));
+            indices, [&](size_t k) { return lines[k].right <= right && right - lines[k].right < kEvenPlace; }));
         if (same > most.second || (same == most.second && right > most.first)) most = {right, same};
     }
     return most;
@@ -45,7 +43,7 @@ TextEnd EndAmong(const std::vector<SheetLine>& lines, const std::vector<LineStar
     const auto [end, same] = CommonestEnd(lines, longOnes);
     constexpr size_t kFew = 6;  // one of so many
     const auto beyond = static_cast<size_t>(
-        std::ranges::count_if(alike, [&, side = end](size_t i) { return lines[i].right > side + kSameEnd; }));
+        std::ranges::count_if(alike, [&, side = end](size_t i) { return lines[i].right > side + kEvenPlace; }));
     found.isEven = same > 2 && 2 * same >= alike.size() && kFew * beyond <= alike.size();
     if (found.isEven) found.farthest = end;
     size_t pairs = 0, full = 0, words = 0, small = 0;
@@ -78,13 +76,13 @@ TextEnd EndAmong(const std::vector<SheetLine>& lines, const std::vector<LineStar
 }
 
 // Long lines end somewhere between the longest one and the first word that had no room, wherever they begin. That
-// place, or infinity.
-double CommonEnd(const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts) {
+// place among these lines, or infinity.
+double CommonEnd(const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts, size_t first, size_t end) {
     constexpr size_t kLeastPairs = 2, kLeastWords = 6, kLeastInAll = 22;
     constexpr double kHair = 0.5;
     double farthest = 0, fitted = HUGE_VAL;
     size_t pairs = 0, words = 0;
-    for (size_t i = 0; i < lines.size(); ++i) {
+    for (size_t i = first; i < end; ++i) {
         if (lines[i].words.size() < kLeastWords || !lines[i].tabs.empty()) continue;
         farthest = std::max(farthest, lines[i].right);
         if (i + 1 == lines.size() || !starts[i + 1].isSmallLetter) continue;
@@ -100,9 +98,8 @@ double CommonEnd(const std::vector<SheetLine>& lines, const std::vector<LineStar
 
 TextEnds::TextEnds(const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts, double columnRight,
                    const FirstIndent& firstIndent) {
-    constexpr size_t kMost = 8, kFarthest = 40;  // lines above and below
+    constexpr size_t kMost = 8, kFarthest = 20;  // lines above and below
     constexpr double kWidestGap = 3;             // between them, of the size of letters
-    const double common = CommonEnd(lines, starts);
     std::vector<double> sides;
     for (size_t i = 0; i < lines.size(); ++i)
         sides.push_back(firstIndent.Has(lines[i]) ? firstIndent.Side() : SideOf(lines, starts, i));
@@ -110,8 +107,8 @@ TextEnds::TextEnds(const std::vector<SheetLine>& lines, const std::vector<LineSt
         // Those beside a picture have less room than the others.
         const auto roomOf = [&](size_t line) { return std::min(lines[line].limit, columnRight); };
         const auto isAlike = [&](size_t other) {
-            return std::abs(sides[other] - sides[i]) < kSameEdge && std::abs(lines[other].size - lines[i].size) < 0.5 &&
-                   std::abs(roomOf(other) - roomOf(i)) < kSameEdge;
+            return AreAtOnePlace(sides[other], sides[i]) && AreAsLarge(lines[other].size, lines[i].size) &&
+                   AreAtOnePlace(roomOf(other), roomOf(i));
         };
         const auto isNear = [&](size_t k) { return lines[k].y - lines[k - 1].y < kWidestGap * lines[i].size; };
         std::vector<size_t> alike{i};
@@ -121,6 +118,8 @@ TextEnds::TextEnds(const std::vector<SheetLine>& lines, const std::vector<LineSt
         for (size_t k = i + 1, most = kMost; k < lines.size() && k - i < kFarthest && most > 0 && isNear(k); ++k) {
             if (isAlike(k)) alike.push_back(k), --most;
         }
+        const double common =
+            CommonEnd(lines, starts, i > kFarthest ? i - kFarthest : 0, std::min(i + kFarthest + 1, lines.size()));
         TextEnd found = EndAmong(lines, starts, alike);
         found.right = std::min({found.right, columnRight, lines[i].limit, std::max(common, lines[i].right)});
         ends_.push_back(found);

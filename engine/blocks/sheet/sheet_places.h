@@ -14,8 +14,8 @@ constexpr uint32_t kWhite = 0xFFFFFF;  // paper has no other colour
 inline Point MiddleOf(const Rect& box) {
     return {(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
 }
-inline Point MiddleOfWord(const SheetWord& word) {  // of its letters
-    return {(word.left + word.right) / 2, word.y - 0.3 * word.size};
+inline Rect Around(const Rect& box, double by) {
+    return {box.x0 - by, box.y0 - by, box.x1 + by, box.y1 + by};
 }
 
 // Edges that are no further apart are meant to be one: of texts, pictures and drawn lines.
@@ -25,6 +25,24 @@ inline bool AreAtOnePlace(double one, double other) {
 }
 // How many of these places are one, at most; they may be that far apart.
 size_t MostAtOnePlace(const std::vector<double>& places, double apart = kAtOnePlace);
+
+// Where many lines begin or end, as those of justified text do, they are closer.
+constexpr double kEvenPlace = 0.7;
+inline bool IsEvenWith(double one, double other) {
+    return std::abs(one - other) < kEvenPlace;
+}
+
+// Letters reach so far from their line, of their size. A text below is a word or a line.
+constexpr double kLineAscent = 0.75, kLineDescent = 0.22;
+double MiddleHeightOf(const auto& text) {
+    return text.y - 0.3 * text.size;
+}
+inline Point MiddleOfWord(const SheetWord& word) {
+    return {(word.left + word.right) / 2, MiddleHeightOf(word)};
+}
+inline Rect BoxOfWord(const SheetWord& word) {
+    return {word.left, word.y - kLineAscent * word.size, word.right, word.y + kLineDescent * word.size};
+}
 
 // Whether two words or lines stand on one line of text.
 constexpr double kOnOneLine = 0.4;  // of the size of letters
@@ -37,6 +55,9 @@ constexpr double kAsLarge = 0.3;  // points
 inline bool AreAsLarge(double size, double other) {
     return std::abs(size - other) < kAsLarge;
 }
+
+constexpr double kUsualBlank = 0.25;  // of the size of letters
+constexpr double kToNextLine = 1.8;   // likewise: another line of the same text is no farther below
 
 // Whether two pages, or what holds for them, have the same paper.
 bool IsSamePaper(const auto& one, const auto& other) {

@@ -62,7 +62,7 @@ class TextBeside {
 
   private:
     static size_t RowOf(const CellGrid& grid, const SheetLine& line) {
-        const auto next = std::ranges::upper_bound(grid.ys, line.y - 0.3 * line.size) - grid.ys.begin();
+        const auto next = std::ranges::upper_bound(grid.ys, MiddleHeightOf(line)) - grid.ys.begin();
         return static_cast<size_t>(std::clamp<ptrdiff_t>(next - 1, 0, std::ssize(grid.ys) - 2));
     }
 
@@ -71,7 +71,7 @@ class TextBeside {
         return isBefore_ ? text.right < table_.xs.front() + kTouch : text.left > table_.xs.back() - kTouch;
     }
     bool IsWithin(const SheetLine& line) const {
-        const double middle = line.y - 0.3 * line.size;
+        const double middle = MiddleHeightOf(line);
         return middle > table_.ys.front() && middle < table_.ys.back();
     }
 
@@ -98,9 +98,9 @@ class TextBeside {
         double pitch = 0;
         for (size_t i = first + 1; i < end; ++i) pitch = std::max(pitch, lines[i].y - lines[i - 1].y);
         const auto goesOn = [&](const SheetLine& line, const SheetLine& next) {
-            constexpr double kFarthest = 1.7, kSameSize = 0.5, kHair = 1;  // the first of the size of letters
-            return next.y - line.y < std::max(kFarthest * line.size, pitch + kHair) &&
-                   std::abs(next.size - line.size) < kSameSize && line.left < next.right && next.left < line.right;
+            constexpr double kHair = 1;
+            return next.y - line.y < std::max(kToNextLine * line.size, pitch + kHair) &&
+                   AreAsLarge(next.size, line.size) && line.left < next.right && next.left < line.right;
         };
         while (first > 0 && goesOn(lines[first - 1], lines[first]) && IsOnSide(lines[first - 1])) --first;
         while (end < lines.size() && goesOn(lines[end - 1], lines[end]) && IsOnSide(lines[end])) ++end;

@@ -15,6 +15,8 @@ namespace {
 
 using Align = ParagraphBlock::Align;
 
+constexpr double kWider = 1.04;  // lines may be in another font
+
 // Where a word processor sets the text of a cell: from the first line's upper edge to the last one's lower edge.
 struct CellText {
     size_t row = 0, cell = 0;  // by its place among those of the row
@@ -85,7 +87,6 @@ void LeaveRoomBelow(TableBlock& table, const PageSheet& sheet, const std::vector
 }
 
 double WidestWordOf(const PageSheet& sheet, const SheetLine& line) {
-    constexpr double kWider = 1.04;  // letters may be in another font
     double widest = 0, start = 0;
     for (size_t i = 0; i < line.words.size(); ++i) {
         const SheetWord& word = sheet.words[line.words[i]];
@@ -321,7 +322,7 @@ void AlignColumns(const TableBlock& table, const std::vector<CellText>& texts) {
 // What ends or has its middle at the place of its column's texts does so in cells that are wider than these, and
 // running text keeps a wide gap to the next column, but for some room for a wider font. `xs` are the cells' edges.
 void KeepEnds(const TableBlock& table, const std::vector<double>& xs, const std::vector<CellText>& texts) {
-    constexpr double kWider = 1.04, kWide = 3;  // in another font, and of the height of lines
+    constexpr double kWide = 3;  // of the height of lines
     struct Column {
         double end = HUGE_VAL;  // the room that all its texts leave behind them
         std::vector<ParagraphBlock*> texts = {};
@@ -401,7 +402,7 @@ void FillTurnedCell(TableCellBlock& cell, const PageSheet& sheet, const std::vec
     const double scale = box.Width() / box.Height();
     if (lines.size() == 1) {
         // It would become two in a wider font, or beside the padding of the cell.
-        constexpr double kWider = 1.04, kPadding = 6;
+        constexpr double kPadding = 6;
         const double missing = kWider * lines[0].Width() / scale + kPadding - box.Height();
         block.end = -std::max(missing, 0.0);
         if (block.align == Align::Center) block.start = block.end;
@@ -417,7 +418,6 @@ void FillTurnedCell(TableCellBlock& cell, const PageSheet& sheet, const std::vec
 
 // A text may reach beyond the padding of its cell. A single line does so before it becomes two in a wider font.
 void SetReach(const TableBlock& table, const std::vector<double>& xs, const std::vector<CellText>& texts) {
-    constexpr double kWider = 1.04;
     const double padding = table.sidePadding;
     for (const CellText& text : texts) {
         const TableCellBlock& cell = table.rows[text.row].cells[text.cell];

@@ -44,7 +44,7 @@ void AddTitleBesideText(PlacedTable& table, const PageSheet& sheet, const WordIn
 void FillGaps(CellGrid& grid);
 // The edges of columns whose texts run between these sides.
 std::vector<double> EdgesOfColumns(const std::vector<Span>& texts);
-// Likewise those of rows, by the words of the cells.
+// The edges of rows that no lines tell, by the words of their cells.
 std::vector<double> EdgesOfRows(const PageSheet& sheet, const std::vector<CellGrid::Cell>& cells);
 
 }  // namespace tavro

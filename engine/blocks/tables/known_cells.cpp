@@ -9,7 +9,7 @@
 namespace tavro {
 namespace {
 
-// As much of a page as tells its tables.
+// A sheet with as much of a page as tells its tables.
 PageSheet SheetOf(const PageTextItems& items, const PageInk& ink, int32_t page) {
     PageSheet sheet;
     sheet.page = page;

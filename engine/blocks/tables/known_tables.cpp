@@ -15,7 +15,6 @@ namespace {
 // Frames side by side, each around a text: word processors have a row of cells for them. What is between them is an
 // empty one.
 void AddRowsOfFrames(const PageSheet& sheet, const WordIndices& words, std::vector<CellGrid>& tables) {
-    constexpr double kSame = 2;
     std::vector<Rect> frames;
     for (const TableGrid& frame : FindFrames(sheet)) {
         const Rect box = frame.Box();
@@ -29,8 +28,8 @@ void AddRowsOfFrames(const PageSheet& sheet, const WordIndices& words, std::vect
         CellGrid grid;
         grid.ys = {first.y0, first.y1};
         std::erase_if(frames, [&](const Rect& frame) {
-            if (std::abs(frame.y0 - first.y0) > kSame || std::abs(frame.y1 - first.y1) > kSame) return false;
-            if (!grid.xs.empty() && frame.x0 < grid.xs.back() + kSame) return false;
+            if (!AreAtOnePlace(frame.y0, first.y0) || !AreAtOnePlace(frame.y1, first.y1)) return false;
+            if (!grid.xs.empty() && frame.x0 < grid.xs.back() + kAtOnePlace) return false;
             if (!grid.xs.empty()) grid.cells.push_back({0, grid.xs.size() - 1});
             CellGrid::Cell& cell = grid.cells.emplace_back(CellGrid::Cell{0, grid.xs.size()});
             for (const uint32_t i : words) {

@@ -102,7 +102,7 @@ class MiddleTableFinder {
         return {first, end};
     }
 
-    // Those whose words stand above one another.
+    // Words that stand above one another are a column.
     std::vector<Span> ColumnsOf(size_t first, size_t end) const {
         std::vector<Span> sides, columns;
         for (size_t i = first; i < end; ++i) {
@@ -187,7 +187,7 @@ class MiddleTableFinder {
         return rows;
     }
 
-    // Where they aren't, a row ends as soon as its texts have the same middle.
+    // Where lines of a cell aren't closer, a row ends as soon as its texts have the same middle.
     static std::vector<Band> JoinToMiddles(const std::vector<Band>& bands, size_t columns) {
         constexpr size_t kMost = 12;
         std::vector<Band> rows;

@@ -63,14 +63,14 @@ class PlainTable {
     // Short texts have room up to the next column, if it is plain where that begins: its texts have one side. Running
     // text tells itself how far it goes.
     void FindRooms() {
-        constexpr double kSameEdge = 1.5, kPadding = 1;  // the last in text heights
+        constexpr double kPadding = 1;  // text heights
         for (size_t column = 0; column < columns_.size(); ++column) {
             size_t texts = 0, small = 0, next = 0, aside = 0;
             for (const PageTextRow* row : lines_) {
                 for (const PageTextCell& cell : row->cells) {
                     const auto place = static_cast<size_t>(cell.column);
                     if (place == column && !cell.text.empty()) ++texts, small += base::IsLowerCase(cell.text[0]);
-                    if (place == column + 1) ++next, aside += cell.left > columns_[place].left + kSameEdge;
+                    if (place == column + 1) ++next, aside += cell.left > columns_[place].left + kAtOnePlace;
                 }
             }
             const double right = columns_[column].right;
@@ -172,13 +172,12 @@ class PlainTable {
 
     // Whether a number stands below another one of a row's lines that ends at the same place: it is no more of that.
     bool HasSum(size_t first, size_t line) const {
-        constexpr double kSame = 1;
         const auto isNumber = [](const PageTextCell& cell) {
             return cell.column > 0 && IsNumber(cell.text) && std::ranges::none_of(cell.text, base::IsLetter);
         };
         for (const PageTextCell& cell : lines_[line]->cells) {
             const auto isAbove = [&](const PageTextCell& other) {
-                return other.column == cell.column && isNumber(other) && std::abs(cell.right - other.right) < kSame;
+                return other.column == cell.column && isNumber(other) && AreAtOnePlace(cell.right, other.right);
             };
             for (size_t i = first; i < line && isNumber(cell); ++i) {
                 if (std::ranges::any_of(lines_[i]->cells, isAbove)) return true;
@@ -221,10 +220,9 @@ class PlainTable {
 
     // Whether what a cell begins with has room in the line above.
     bool WouldFit(const PageTextCell& cell, const PageTextCell& above, double height) const {
-        constexpr double kBlank = 0.3;  // text heights
         const SheetWord& word = sheet_.words[static_cast<size_t>(cell.words[0])];
         const size_t column = std::min(static_cast<size_t>(cell.column), columns_.size() - 1);
-        return rooms_[column] - above.right > word.right - word.left + kBlank * height;
+        return rooms_[column] - above.right > word.right - word.left + kUsualBlank * height;
     }
     bool WouldAnyFit(const PageTextRow& line, const PageTextRow& before) const {
         return std::ranges::any_of(line.cells, [&](const PageTextCell& cell) {
@@ -270,9 +268,8 @@ class PlainTable {
             if (!ground) continue;
             if (ground->box.y0 > -before.y) return true;
             const auto isSameRow = [&](const PageTextCell& other) {
-                constexpr double kSame = 1.5;
                 const SheetArea* const above = groundOf(other);
-                return above && std::abs(above->box.y0 - ground->box.y0) < kSame;
+                return above && AreAtOnePlace(above->box.y0, ground->box.y0);
             };
             if (std::ranges::any_of(before.cells, isSameRow)) return false;
         }
@@ -334,13 +331,12 @@ class PlainTable {
 
     // Whether the texts of a column end at one place, and begin at several.
     bool AreAtEnd(size_t column) const {
-        constexpr double kSame = 1.5;
         size_t aside = 0;
         for (const PageTextRow* row : lines_) {
             const auto cell = std::ranges::find(row->cells, static_cast<int32_t>(column), &PageTextCell::column);
             if (cell == row->cells.end()) continue;
-            if (std::abs(cell->right - columns_[column].right) > kSame) return false;
-            aside += cell->left > columns_[column].left + kSame;
+            if (!AreAtOnePlace(cell->right, columns_[column].right)) return false;
+            aside += cell->left > columns_[column].left + kAtOnePlace;
         }
         return aside > 0;
     }

@@ -138,14 +138,14 @@ class PlainTableFinder {
     // Rows that level lines part have their headings right above the first of those. What stands further up is no part
     // of the table.
     std::optional<double> EdgeAboveLines(const TableLines& rows, const std::vector<Span>& columns) const {
-        constexpr double kWide = 0.8, kNextLine = 1.8;  // of the table, and of the size of letters
+        constexpr double kWide = 0.8;  // of the table
         const double left = columns.front().left, right = columns.back().right;
         for (const Rect& frame : levelFrames_) {
             const bool isWithin = frame.y0 > -rows.front()->y && frame.y0 < -rows.back()->y;
             if (!isWithin || std::min(frame.x1, right) - std::max(frame.x0, left) < kWide * (right - left)) continue;
             const PageTextRow* heading = rows.back();
             while (-heading->y > frame.y0) --heading;
-            while (heading > rows.front() && heading[-1].y - heading->y < kNextLine * heading->height) --heading;
+            while (heading > rows.front() && heading[-1].y - heading->y < kToNextLine * heading->height) --heading;
             if (heading > rows.front()) return -(heading->y + heading[-1].y) / 2;
         }
         return {};
@@ -162,11 +162,10 @@ class PlainTableFinder {
 
     // Lines in the middle of the page, above the first row with several cells.
     void RemoveTitles(TableLines& rows) const {
-        constexpr double kSameMiddle = 3;
         const auto isTitle = [&](const PageTextRow* row) {
             const PageTextCell& cell = row->cells[0];
             return row->cells.size() == 1 && cell.column > 0 &&
-                   std::abs(cell.left + cell.right - column_.left - column_.right) < 2 * kSameMiddle;
+                   AreAtOnePlace((cell.left + cell.right) / 2, column_.Middle());
         };
         rows.erase(rows.begin(), std::ranges::find_if_not(rows, isTitle));
     }
@@ -174,22 +173,21 @@ class PlainTableFinder {
     // Where the texts of the first column have a second line, the last one has it, too.
     static void AddLastLabel(TableLines& rows, const std::vector<Span>& columns, const PageTextLayout& layout) {
         constexpr size_t kLeast = 2;
-        constexpr double kSame = 1;
         if (rows.size() < 2 * kLeast || columns.size() < 2 || rows.back() == &layout.rows.back()) return;
         const PageTextRow& next = rows.back()[1];
         const double distance = rows.back()->y - next.y;
         const auto isLabel = [&](const PageTextRow& row) {
-            return row.cells.size() == 1 && std::abs(row.cells[0].left - columns[0].left) < kSame &&
+            return row.cells.size() == 1 && AreAtOnePlace(row.cells[0].left, columns[0].left) &&
                    row.cells[0].right < columns[1].left;
         };
         if (next.table >= 0 || !isLabel(next)) return;
         size_t same = 0;
         for (const PageTextRow* row = rows.front() + 1; row <= rows.back(); ++row)
-            same += isLabel(*row) && row[-1].cells.size() > 1 && std::abs(row[-1].y - row->y - distance) < kSame;
+            same += isLabel(*row) && row[-1].cells.size() > 1 && AreAtOnePlace(row[-1].y - row->y, distance);
         if (same >= kLeast) rows.push_back(&next);
     }
 
-    // By texts that stand on lines of their own.
+    // Texts that stand on lines of their own make their columns wider.
     static void Widen(std::vector<Span>& columns, const TableLines& rows) {
         for (const PageTextRow* row : rows) {
             for (const PageTextCell& cell : row->cells) {

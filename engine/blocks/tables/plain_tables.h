@@ -10,10 +10,10 @@ namespace tavro {
 // Tables that show by nothing but the places of their words, within one column of the page.
 std::vector<PlacedTable> FindPlainTables(const PageSheet& sheet, const WordIndices& words, const Span& column,
                                          const LinePitches& pitches);
-// The one that all in this box belongs to.
+// The table that all in this box belongs to.
 std::optional<PlacedTable> FindFramedTable(const PageSheet& sheet, const WordIndices& words, const Rect& box,
                                            const LinePitches& pitches);
-// Those in the box of level lines of one length. Titles and notes may stand above and below them, but no text beside.
+// The tables between level lines of one length. Titles and notes may stand above and below them, but no text beside.
 std::vector<PlacedTable> FindTablesBetweenLines(const PageSheet& sheet, const WordIndices& words, const Rect& box,
                                                 const LinePitches& pitches);
 

@@ -243,8 +243,8 @@ CellGrid CellsOf(const PageSheet& sheet, const TableGrid& grid, const WordIndice
         const size_t next = made.cells.size();
         for (size_t row = first; row < end; ++row) made.cells.push_back({row, cell.column, 1, cell.columns, {}});
         for (const uint32_t word : inside[i]) {
-            const size_t row = std::clamp(
-                CellsOfGrid::IndexOf(made.ys, sheet.words[word].y - 0.3 * sheet.words[word].size), first, end - 1);
+            const size_t row =
+                std::clamp(CellsOfGrid::IndexOf(made.ys, MiddleHeightOf(sheet.words[word])), first, end - 1);
             made.cells[next + row - first].words.push_back(word);
         }
     }
@@ -364,10 +364,10 @@ void AddEdgesBetweenTexts(const PageSheet& sheet, const WordIndices& words, Tabl
 
 // Word processors draw one border around paragraphs only if these have the same sides. Else a cell keeps them together.
 bool HaveSameSides(const std::vector<ParagraphBlock>& paragraphs) {
-    constexpr double kSame = 1;
+    constexpr double kHair = 1;
     const auto left = [](const ParagraphBlock& one) { return one.start + std::min(one.indent, 0.0); };
     return std::ranges::all_of(paragraphs, [&](const ParagraphBlock& one) {
-        return std::abs(left(one) - left(paragraphs[0])) < kSame && std::abs(one.end - paragraphs[0].end) < kSame;
+        return std::abs(left(one) - left(paragraphs[0])) < kHair && std::abs(one.end - paragraphs[0].end) < kHair;
     });
 }
 

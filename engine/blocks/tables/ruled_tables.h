@@ -8,7 +8,7 @@ namespace tavro {
 
 // Tables whose cells stand between lines.
 std::vector<CellGrid> FindRuledCells(const PageSheet& sheet, const WordIndices& words);
-// Those that stand in a frame with nothing but level lines.
+// Tables that stand in a frame with nothing but level lines.
 std::vector<PlacedTable> FindFramedTables(const PageSheet& sheet, const WordIndices& words, const LinePitches& pitches);
 
 }  // namespace tavro

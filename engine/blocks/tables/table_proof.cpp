@@ -16,13 +16,12 @@ namespace {
 // Whether a line is full of text that goes on in the next one. Several blanks behind a sentence make no cells, nor do
 // the blanks of a justified line with few words.
 bool RunsOn(const PageSheet& sheet, const SheetLine& line, const SheetLine& next, const Span& column) {
-    constexpr double kFull = 0.85, kFarthest = 2.5, kSameEdge = 1.5;  // the first two of the column and of the letters
+    constexpr double kFull = 0.85, kFarthest = 2.5;  // of the column, and of the letters
     double covered = line.Width();
     for (const size_t tab : line.tabs)
         covered -= sheet.words[line.words[tab]].left - sheet.words[line.words[tab - 1]].right;
     const char16_t last = TextOfWord(sheet, line.words.back()).back();
-    const bool isFull =
-        covered > kFull * (column.right - column.left) || std::abs(line.right - column.right) < kSameEdge;
+    const bool isFull = covered > kFull * (column.right - column.left) || AreAtOnePlace(line.right, column.right);
     return isFull && next.y - line.y < kFarthest * line.size &&
            base::IsLowerCase(TextOfWord(sheet, next.words[0])[0]) && (base::IsLetter(last) || last == u',');
 }
@@ -117,24 +116,24 @@ OtherLines FindOtherLines(const PageSheet& sheet, const WordIndices& words, cons
 }
 
 bool AreTextsBeside(const PageSheet& sheet, const TableLines& rows, const std::vector<Span>& columns) {
-    constexpr double kSame = 1, kLeastGap = 0.9, kNextLine = 1.6, kBlank = 0.2;  // but for the first, text heights
+    constexpr double kLeastGap = 0.9;  // text heights
     constexpr size_t kLeast = 2;
     if (columns.size() != 2) return false;
     const auto goesOn = [&](const PageTextCell& cell, const PageTextCell& next, double right, double height) {
         const SheetWord& word = sheet.words[static_cast<size_t>(next.words.front())];
-        return cell.right + kBlank * height + word.right - word.left > right;
+        return cell.right + kUsualBlank * height + word.right - word.left > right;
     };
     size_t found = 0;
     bool areSentences = false;
     for (size_t i = 0; i < rows.size(); ++i) {
         const PageTextRow& row = *rows[i];
         if (row.cells.size() < 2) continue;
-        if (std::abs(row.cells[1].left - columns[1].left) > kSame ||
+        if (!AreAtOnePlace(row.cells[1].left, columns[1].left) ||
             row.cells[1].left - row.cells[0].right < kLeastGap * row.height)
             return false;
         if (i + 1 == rows.size() || rows[i + 1]->cells.size() < 2) continue;
         const PageTextRow& next = *rows[i + 1];
-        if (row.y - next.y > kNextLine * row.height ||
+        if (row.y - next.y > kToNextLine * row.height ||
             !goesOn(row.cells[0], next.cells[0], columns[0].right, row.height) ||
             !goesOn(row.cells[1], next.cells[1], columns[1].right, row.height))
             continue;
@@ -145,14 +144,11 @@ bool AreTextsBeside(const PageSheet& sheet, const TableLines& rows, const std::v
 }
 
 const SheetArea* GroundOfCell(const PageSheet& sheet, uint32_t word) {
-    constexpr double kSame = 1.5;
     const Point middle = MiddleOfWord(sheet.words[word]);
     const auto isOwn = [&](const SheetArea& area) {
         return area.box.Contains(middle) && std::ranges::any_of(sheet.areas, [&](const SheetArea& other) {
-                   return std::abs(other.box.y0 - area.box.y0) < kSame &&
-                          std::abs(other.box.y1 - area.box.y1) < kSame &&
-                          (std::abs(other.box.x0 - area.box.x1) < kSame ||
-                           std::abs(other.box.x1 - area.box.x0) < kSame);
+                   return AreAtOnePlace(other.box.y0, area.box.y0) && AreAtOnePlace(other.box.y1, area.box.y1) &&
+                          (AreAtOnePlace(other.box.x0, area.box.x1) || AreAtOnePlace(other.box.x1, area.box.x0));
                });
     };
     const auto own = std::ranges::find_if(sheet.areas, isOwn);

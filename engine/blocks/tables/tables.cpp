@@ -31,8 +31,7 @@ const TableCellBlock* CellAt(const TableRowBlock& row, int32_t column) {
 }
 
 bool HaveSameColumns(const TableBlock& one, const TableBlock& other) {
-    constexpr double kSame = 2;
-    return std::ranges::equal(one.widths, other.widths, [](double a, double b) { return std::abs(a - b) < kSame; });
+    return std::ranges::equal(one.widths, other.widths, AreAtOnePlace);
 }
 
 bool EndsWithTable(const TableCellBlock& cell) {
@@ -224,15 +223,14 @@ bool BeginsAnew(const TableBlock& table, const TableBlock& next, size_t headings
 
 std::optional<std::u16string> JoinTables(PlacedTable& table, PlacedTable& next, bool beginsAnew) {
     if (table.tag && table.tag == next.tag) return JoinTaggedTables(table, next);
-    constexpr double kSameEdge = 2;
     constexpr size_t kMostHeadings = 4;
     if (beginsAnew || table.columns.size() != next.columns.size() || table.block.rows.empty() ||
         next.block.rows.empty() || (table.tag && next.tag))
         return {};
     size_t same = 0;
     for (size_t i = 0; i < table.columns.size(); ++i) {
-        same += std::min(std::abs(table.columns[i].left - next.columns[i].left),
-                         std::abs(table.columns[i].right - next.columns[i].right)) < kSameEdge;
+        same += AreAtOnePlace(table.columns[i].left, next.columns[i].left) ||
+                AreAtOnePlace(table.columns[i].right, next.columns[i].right);
     }
     if (same + (same > 2 ? 1 : 0) < table.columns.size()) return {};
     // Headings come again on each page.

@@ -85,7 +85,7 @@ class TaggedTable {
         return grid;
     }
 
-    // Of a table that was found by its lines.
+    // The tags tell the headings of a table that was found by its lines, too.
     void SetHeadings(CellGrid& table) const {
         const int32_t count = HeadingRows();
         if (count + 1 < std::ssize(table.ys)) table.headingRows = count;
@@ -155,7 +155,7 @@ bool HasWord(const CellGrid& table, const std::function<bool(uint32_t)>& isIt) {
     return std::ranges::any_of(table.cells,
                                [&](const CellGrid::Cell& cell) { return std::ranges::any_of(cell.words, isIt); });
 }
-// In the tables that stand in its cells
+// Whether a table that stands in one of its cells has such a word.
 bool HasInnerWord(const CellGrid& table, const std::function<bool(uint32_t)>& isIt) {
     return std::ranges::any_of(table.cells, [&](const CellGrid::Cell& cell) {
         return std::ranges::any_of(
