@@ -149,7 +149,7 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
             least = std::max(least, std::min(lowered, widest_));
         Push(std::move(block), bottom < 0 ? (isLowered ? std::clamp(block.top - pageTop_, 0.0, widest_) : 0) : before,
              isNewPage);
-        if (bottom < 0 && !isLowered) tops_.push_back({into_, document_.sections[into_].blocks.size(), least});
+        if (bottom < 0 && !isLowered) last_.Base().roomAtTop = least;
         bottom = last_.bottom;
         AddPlace(sheet, box);
     }

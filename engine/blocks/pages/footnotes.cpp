@@ -207,22 +207,4 @@ void LinkFootnotes(const std::vector<std::vector<BlockPiece>*>& texts, std::vect
     }
 }
 
-void SetMarksOfNotes(DocumentBlocks& document) {
-    std::map<int32_t, int32_t> counts;  // of the notes of each page
-    const auto isNumber = [](const NoteBlock& note, int32_t number) {
-        return base::EncodeUtf8(note.mark) == std::to_string(number);
-    };
-    document.areNotesCountedByPage =
-        std::ranges::all_of(document.footnotes,
-                            [&](const NoteBlock& note) { return isNumber(note, ++counts[note.page]); }) &&
-        counts.size() > 1;
-    int32_t next = 1;
-    for (NoteBlock& note : document.footnotes) {
-        if (document.areNotesCountedByPage || isNumber(note, next)) {
-            note.mark.clear();
-            ++next;
-        }
-    }
-}
-
 }  // namespace tavro
