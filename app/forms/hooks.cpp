@@ -62,6 +62,7 @@ void Init() {
             if (field && field->IsFillable()) NoteFocus(*field);
         };
     });
+    StaysInField.Offer([] { return !EndFieldEdit(); });
     PressFieldAt.Offer([](POINT at) { return EnsureFormModel() && EndFieldEdit() && PressField(at); });
 }
 

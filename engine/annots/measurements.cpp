@@ -9,6 +9,7 @@
 #include "engine/annots/annotation_properties.h"
 #include "engine/annots/appearance/kept_appearance.h"
 #include "engine/annots/appearance/shown_things.h"
+#include "engine/api/annotation_figures.h"
 #include "engine/cos/number_format.h"
 #include "engine/document/annotations.h"
 #include "engine/document/new_objects.h"
@@ -113,13 +114,13 @@ bool IsSameScale(const TAnnotMeasurement& a, const TAnnotMeasurement& b) {
     return a.unit == b.unit && std::abs(a.factor - b.factor) <= kTolerance * b.factor;
 }
 
-// The ticks at a line's ends point up as the page is shown, and to the right from a line that runs straight up there.
+// The ticks at a line's ends point up as the page is shown, and to the right from a line that runs up there.
 void SetTicks(const ObjectSource& table, const AnnotRecord& line, double length) {
     const std::vector<Point> ends = PointsOf(table, line.dict->Get("L"));
     if (ends.size() < 2) return;
     const Point left = Rotation(-LabelRotation(table, line.dict, line.page->Geometry().Rotate()))
                            .ApplyVector({ends[0].y - ends[1].y, ends[1].x - ends[0].x});
-    const bool isLeft = (left.y > 0 || (left.y == 0 && left.x > 0)) == (length > 0);
+    const bool isLeft = LeadsUp(left) == (length > 0);
     SetOrRemove(line.dict, "LL", length != 0 ? NewPdfReal(isLeft ? kNoLeaderLength : -kNoLeaderLength) : nullptr);
     SetOrRemove(line.dict, "LLE", length != 0 ? NewPdfReal(std::abs(length)) : nullptr);
 }

@@ -8,6 +8,7 @@ namespace tavro {
 namespace {
 
 constexpr double kTiny = 1e-9;
+constexpr double kUnsteadyHand = 5;           // degrees
 constexpr double kScallopSpacing = 15 / 8.9;  // in radii
 // Far more than go around any page. A hostile outline gets larger scallops, and at fewer corners, instead of millions.
 constexpr double kMaxScallops = 20000;
@@ -104,6 +105,16 @@ LineEndingFigure LineEndingAt(Point tip, Point outward, int32_t ending, double s
         default:
             return {};
     }
+}
+
+double ReadableAngle(double angle) {
+    const double readable = std::remainder(angle, 180);
+    return readable < kUnsteadyHand - 90 ? readable + 180 : readable;
+}
+
+bool LeadsUp(Point across) {
+    const double flat = std::hypot(across.x, across.y) * std::sin(kUnsteadyHand * std::numbers::pi / 180);
+    return std::abs(across.y) > flat ? across.y > 0 : across.x > 0;
 }
 
 bool HasAreaToFill(int32_t ending) {

@@ -21,6 +21,12 @@ double LineEndingSize(double lineWidth);
 LineEndingFigure LineEndingAt(Point tip, Point outward, int32_t ending, double size);
 bool HasAreaToFill(int32_t ending);
 
+// How letters along a line stand that runs at an angle, in degrees from upright: never upside down. Along an upright
+// line they read from below, and that is one too which a hand has drawn nearly so.
+double ReadableAngle(double angle);
+// Whether this way across a line leads to its upper side; of an upright line, to the right one.
+bool LeadsUp(Point across);
+
 // A closed curve: each piece begins where the one before ends.
 struct CloudSegment {
     Point control1, control2, end;

@@ -42,7 +42,7 @@ DocumentBlocks Arrange(std::vector<PageSheet> sheets, const std::vector<ContentT
         std::ranges::move(DrawnTextsOf(sheet, measures.pitches), std::back_inserter(document.drawnTexts));
 
     // What stands around it
-    pages.heads = TakeRunningHeads(sheets, measures.pitches, ledger);
+    pages.heads = TakeRunningHeads(sheets, measures.pitches, measures.bodySize, ledger);
     document.areEvenOthers = pages.heads.areEvenOthers;
     for (PageSheet& sheet : sheets) TakeMarginNotes(sheet);
     TakeSideTexts(sheets);

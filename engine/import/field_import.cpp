@@ -9,6 +9,7 @@
 #include "engine/document/new_objects.h"
 #include "engine/document/objects.h"
 #include "engine/document/pages/pages.h"
+#include "engine/document/source/listed_annotations.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/import/field_actions.h"
 #include "engine/import/field_names.h"
@@ -41,16 +42,18 @@ bool IsFieldNameInUse(TTavroPdfDoc& doc, const OpenedSource& source, const std::
            });
 }
 
-// The name that a field at the top of a file's form has in the document.
-std::u16string NameInDocument(TTavroPdfDoc& doc, OpenedSource& source, const std::u16string& name) {
-    if (name.empty()) return name;
+// The name that a field at the top of a file's form has in the document. Some programs write whole names there, such as
+// "row.1.price", and scripts may name them in pieces: what stands before the first point changes, as for any other.
+std::u16string NameInDocument(TTavroPdfDoc& doc, OpenedSource& source, const std::u16string& wholeName) {
+    const std::u16string name = wholeName.substr(0, wholeName.find(u'.'));
+    if (name.empty()) return wholeName;
     const auto [known, isNew] = source.form.names.try_emplace(name, name);
     std::u16string& unique = known->second;
     for (int n = 1; isNew && IsFieldNameInUse(doc, source, unique); ++n)
         unique = name + u"_" + base::DecodeUtf8(std::to_string(n));
     std::vector<uint32_t>& owners = doc.forms->importedNames[unique];
     if (!std::ranges::count(owners, source.id)) owners.push_back(source.id);
-    return unique;
+    return unique + wholeName.substr(name.size());
 }
 
 // The field above a field or widget; 0 when there is none.
@@ -317,10 +320,7 @@ void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum,
 }
 
 void AdaptLink(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& annotation) {
-    constexpr std::string_view kOnFields[] = {"JavaScript", "ResetForm", "SubmitForm", "Hide"};
-    const ObjectSource table(&doc.objects);
-    const std::string action = table.NameKey(table.ResolveKeyDict(annotation, "A"), "S");
-    if (doc.import->primary.get() == &source || !std::ranges::count(kOnFields, action)) return;
+    if (doc.import->primary.get() == &source || !ActsOnFields(ObjectSource(&doc.objects), annotation)) return;
     ReadFieldTree(doc, source);
     AdaptFieldActions(doc, source, annotation);
 }

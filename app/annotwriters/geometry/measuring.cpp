@@ -20,9 +20,9 @@ constexpr MeasureUnit kUnits[] = {{u"pt", 1},
                                   {u"km", 1e6 * kMillimetre, true},
                                   {u"mi", 63360 * kInch}};
 // As other programs write them.
-constexpr MeasureUnit kOtherNames[] = {{u"in", kInch},           {u"\"", kInch},        {u"'", 12 * kInch},
-                                       {u"feet", 12 * kInch},    {u"foot", 12 * kInch}, {u"yards", 36 * kInch},
-                                       {u"miles", 63360 * kInch}};
+constexpr MeasureUnit kOtherNames[] = {
+    {u"in", kInch},        {u"\"", kInch},         {u"'", 12 * kInch},        {u"feet", 12 * kInch},
+    {u"foot", 12 * kInch}, {u"yards", 36 * kInch}, {u"miles", 63360 * kInch}, {u"pi", kInch / 6}};
 constexpr size_t kLongestLabel = 63;
 
 // 0 for an unknown one.
@@ -52,6 +52,10 @@ std::span<const MeasureUnit> MeasureUnits() {
     return kUnits;
 }
 
+bool IsKnownUnit(const std::u16string& unit) {
+    return PointsOf(unit) > 0;
+}
+
 bool IsMetricUnit(const std::u16string& unit) {
     return std::ranges::any_of(kUnits, [&](const MeasureUnit& row) { return row.isMetric && unit == row.name; });
 }
@@ -63,7 +67,8 @@ void SetMeasureUnit(ToolStyle& style, std::u16string unit, double unitsPerInch) 
 }
 
 void ChangeMeasureUnit(ToolStyle& style, const std::u16string& unit) {
-    SetMeasureUnit(style, unit, style.scaleRatio * UnitsIn(style.measureUnit, unit));
+    if (const double units = UnitsIn(style.measureUnit, unit); units > 0)
+        SetMeasureUnit(style, unit, style.scaleRatio * units);
 }
 
 void ChangeMeasureScale(ToolStyle& style, const std::u16string& unit, double unitsPerInch) {

@@ -13,11 +13,13 @@ struct MeasureUnit {
     bool isMetric = false;
 };
 std::span<const MeasureUnit> MeasureUnits();
+bool IsKnownUnit(const std::u16string& unit);   // other programs have more of them
 bool IsMetricUnit(const std::u16string& unit);  // its scale is told for a centimetre on the page, not an inch
 
 // Without a positive `unitsPerInch` the page is measured at its true size.
 void SetMeasureUnit(ToolStyle& style, std::u16string unit, double unitsPerInch);
-// Each leaves the other as it is: the same lengths in another unit, and another scale, which is told in `unit`.
+// Each leaves the other as it is: the same lengths in another unit, if both are known, and another scale, which is told
+// in `unit`.
 void ChangeMeasureUnit(ToolStyle& style, const std::u16string& unit);
 void ChangeMeasureScale(ToolStyle& style, const std::u16string& unit, double unitsPerInch);
 

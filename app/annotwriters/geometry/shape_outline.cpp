@@ -88,13 +88,11 @@ double MarginWithEndings(double width) {
     return (width + tavro::LineEndingSize(width)) / 2;
 }
 
-// The angle of a label: along the line, but never upside down.
-double ReadableAngle(PdfPt from, PdfPt to, double upright) {
+double AngleOfLabel(PdfPt from, PdfPt to, double upright) {
     constexpr double kNoise = 1e-9;
     const double angle = std::atan2(to.y - from.y, to.x - from.x) * 180 / std::numbers::pi;
-    double readable = std::remainder(angle - upright, 180);
-    if (readable < kNoise - 90) readable = 90;
-    return std::abs(readable + upright) < kNoise ? 0 : readable + upright;
+    const double readable = tavro::ReadableAngle(angle - upright) + upright;
+    return std::abs(readable) < kNoise ? 0 : readable;
 }
 
 // The distance of a point from an ellipse, along the ray from the ellipse's centre.
@@ -135,8 +133,7 @@ ShapeOutline DistanceOutline(PdfPt from, PdfPt to, double width, LineEndings end
     ShapeOutline outline = OpenPath(ends, width, endings);
     const double length = PointDistance(from, to);
     PdfPt up = length > kNoLength ? PdfPt{(from.y - to.y) / length, (to.x - from.x) / length} : PdfPt{};
-    const PdfPt seen = RotatePoint(up, {}, -upright);
-    if (seen.y < -kNoLength || (seen.y < kNoLength && seen.x < 0)) up = {-up.x, -up.y};
+    if (!tavro::LeadsUp(RotatePoint(up, {}, -upright))) up = {-up.x, -up.y};
     for (size_t i = 0; i < ends.size(); ++i) {
         const PdfPt top{ends[i].x + leaderLength * up.x, ends[i].y + leaderLength * up.y};
         if (length > kNoLength) outline.parts.push_back(PathPart(std::array{ends[i], top}, false));
@@ -144,7 +141,7 @@ ShapeOutline DistanceOutline(PdfPt from, PdfPt to, double width, LineEndings end
         outline.handleIds.push_back(kLeaderHandle + static_cast<int>(i));
     }
     outline.labelAnchor = CentreOf(NormalizedBox(from, to));
-    outline.labelAngle = ReadableAngle(from, to, upright);
+    outline.labelAngle = AngleOfLabel(from, to, upright);
     // It would hide a short line, and stands on the side without leaders.
     const double ending = tavro::LineEndingSize(width);
     if (const PdfPt half = HalfOfLabel(label, labelSize); half.x > length / 2 - ending) {

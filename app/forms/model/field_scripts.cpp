@@ -178,12 +178,13 @@ FieldScripts::Result FieldScripts::RunScript(const FormField& field, const std::
     result.effects =
         ParseJsonRows(base::Utf8CStringToWide(tavro::pdfGetFormScriptFields(model_.document))).value_or(JsonRows());
     std::optional<JsonRows> rows = ParseJsonRows(answer);
-    if (!rows || rows->size() != 1 || rows->front().size() < 3) return result;
+    if (!rows || rows->size() != 1 || rows->front().size() < 4) return result;
     Texts& words = rows->front();
     result.ran = true;
     result.rc = words[0] != u"false";
-    result.change = words[1];
-    result.values.assign(words.begin() + 2, words.end());
+    result.isTornOut = words[1] == u"true";
+    result.change = words[2];
+    result.values.assign(words.begin() + 3, words.end());
     return result;
 }
 
@@ -328,9 +329,11 @@ void FieldScripts::RunCalculations(Occasion occasion) {
         host_.Report(i, count);
         const Texts before = FieldValueList(model_, *field);
         Result result = RunScript(*field, tavro::kFieldCalculation, {before});
+        // Other pages change nothing for a total that has come without some of its amounts.
+        if (occasion == Occasion::OtherPages && result.isTornOut) continue;
         result.values = Kept(*field, result.values);
         Apply(result.effects);
-        AddMessage(result.alerts);
+        if (occasion != Occasion::OtherPages || result.values != before) AddMessage(result.alerts);
         // An import brings totals along that nobody has checked yet.
         if (result.values == before && !field->hasNewValue) continue;
         const bool isBegun = std::ranges::any_of(before, [](const auto& value) { return !value.empty(); });

@@ -74,6 +74,7 @@ class FieldScripts {
     struct Result {
         Texts values;
         bool ran = false, rc = true;
+        bool isTornOut = false;  // the script has asked for fields that this document never had
         std::u16string change{}, alerts{};
         JsonRows effects{};
     };

@@ -110,7 +110,7 @@ void EditObjectDialog(const PickedObject& picked, tavro::Point point, bool isOfF
         std::optional<tavro::Point> inForm = isOfForm ? std::optional(point) : std::nullopt;
         if (isTransformed) {
             const tavro::Matrix matrix = ScaledAndTurnedAbout(MiddleOf(object), scale, turn) * move;
-            const MarksOfText marks = isText ? MarksOn(picked) : MarksOfText();
+            const MarksOfObject marks = MarksOn(picked);
             isMoved = TransformObjectCommand(u"Edit object", picked, matrix, marks, 0, inForm);
             if (isMoved) inForm.reset();
         }

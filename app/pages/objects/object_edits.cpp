@@ -143,7 +143,7 @@ class MovedMarks {
 };
 
 // Takes the marks to another page that lie on nothing but the text that goes there. The answer is for undo and redo.
-std::function<bool()> TakeToPage(const MarksOfText& marks, int32_t from, int32_t page, const tavro::Matrix& way) {
+std::function<bool()> TakeToPage(const MarksOfObject& marks, int32_t from, int32_t page, const tavro::Matrix& way) {
     const Handle document = ActiveDocument();
     std::vector<int32_t> gone, shown;
     for (Mark& mark : marks.lines.empty() ? std::vector<Mark>() : MarksOfPage(document, from)) {
@@ -201,25 +201,44 @@ std::optional<tavro::Matrix> TurnToLevel(const PageObject& text) {
     return kClockwise[(static_cast<int>(quarters) % 4 + 4) % 4];
 }
 
-// Lines of the page's content that are drawn through a text or right beneath it, and reach no further than its words.
-// Those of tables and forms do.
+// Whether a line or a ground belongs to a table, a form or a frame: it reaches beyond the words, and as far as one of
+// another row, or stands against an upright line.
+bool IsOfCell(const tavro::Rect& rule, const tavro::Rect& words, const std::vector<tavro::Rect>& paths) {
+    constexpr double kSame = 0.3, kTouching = 1;  // points
+    if (rule.x0 > words.x0 - kSame && rule.x1 < words.x1 + kSame) return false;
+    return std::ranges::any_of(paths, [&](const tavro::Rect& path) {
+        const bool isInOtherRow = path.y0 > rule.y1 - kSame || path.y1 < rule.y0 + kSame,
+                   isAsWide = std::abs(path.x0 - rule.x0) < kSame && std::abs(path.x1 - rule.x1) < kSame,
+                   isUpright = path.Width() < kTouching && 2 * path.Height() > words.Height();
+        const double away = std::min(std::abs(path.x0 - rule.x0), std::abs(path.x1 - rule.x1));
+        return isUpright ? away < kTouching && path.y0 < rule.y1 + kTouching && path.y1 > rule.y0 - kTouching
+                         : isInOtherRow && isAsWide;
+    });
+}
+
+// Lines of the page's content that are drawn through a text or right beneath it, and the ground that highlights it.
+// They reach no further than its words.
 std::vector<tavro::Rect> RulesOf(const PickedObject& text) {
-    constexpr double kThickest = 0.15, kShortest = 0.3, kOverhang = 0.25, kLowest = -0.2, kHighest = 0.7;
-    std::vector<tavro::Rect> rules;
+    constexpr double kThickest = 0.15, kShortest = 0.3, kOverhang = 0.25, kLowest = -0.2, kHighest = 0.7,
+                     kLeastGround = 0.8, kHighestGround = 1.5;  // of the height of the words
     PageObjectList paths;
     const std::optional<tavro::Matrix> toLevel = TurnToLevel(text.object);
     if (text.object.kind != PageObjectKind::Text || !toLevel ||
         !LoadPageObjects(ActiveDocument(), paths, text.list->page, static_cast<uint32_t>(PageObjectKind::Path))) {
-        return rules;
+        return {};
     }
+    std::vector<tavro::Rect> boxes, rules;
+    for (const PageObject& path : paths.objects) boxes.push_back(toLevel->Apply(BoxOf(path)));
     const tavro::Rect words = toLevel->Apply(BoxOf(text.object));
     const double height = words.Height();
-    for (const PageObject& path : paths.objects) {
-        const tavro::Rect rule = toLevel->Apply(BoxOf(path));
-        const double above = ((rule.y0 + rule.y1) / 2 - words.y0) / height;
-        if (rule.Height() <= kThickest * height && rule.Width() >= kShortest * height && above > kLowest &&
-            above < kHighest && rule.x0 >= words.x0 - kOverhang * height && rule.x1 <= words.x1 + kOverhang * height) {
-            rules.push_back(BoxOf(path));
+    for (size_t i = 0; i < boxes.size(); ++i) {
+        const tavro::Rect& rule = boxes[i];
+        const double above = ((rule.y0 + rule.y1) / 2 - words.y0) / height, thickness = rule.Height() / height;
+        const bool isLine = thickness <= kThickest && above > kLowest && above < kHighest,
+                   isGround = thickness >= kLeastGround && thickness <= kHighestGround && std::abs(above - 0.5) < 0.25;
+        if ((isLine || isGround) && rule.Width() >= kShortest * height && rule.x0 >= words.x0 - kOverhang * height &&
+            rule.x1 <= words.x1 + kOverhang * height && !IsOfCell(rule, words, boxes)) {
+            rules.push_back(BoxOf(paths.objects[i]));
         }
     }
     return rules;
@@ -266,7 +285,7 @@ tavro::Matrix WithoutText(const PickedObject& gone, const tavro::Rect& marked) {
 }
 
 // What lies on a text goes with it.
-void RemoveMarks(const PickedObject& text, const MarksOfText& marks, MovedMarks& changed) {
+void RemoveMarks(const PickedObject& text, const MarksOfObject& marks, MovedMarks& changed) {
     const Handle document = ActiveDocument();
     const int32_t page = text.list->page;
     ForEachRule(document, page, marks.rules, [&](const PageObjectList& rules, const PageObject& rule) {
@@ -281,6 +300,14 @@ void RemoveMarks(const PickedObject& text, const MarksOfText& marks, MovedMarks&
                                                         : std::nullopt;
         });
     }
+}
+
+// As a link does with its picture.
+bool HaveOnePlace(const tavro::Rect& one, const tavro::Rect& other) {
+    constexpr double kLeast = 0.7;
+    const auto area = [](const tavro::Rect& box) { return box.Width() * box.Height(); };
+    const tavro::Rect common = one.Intersected(other);
+    return common.Width() > 0 && common.Height() > 0 && area(common) >= kLeast * std::max(area(one), area(other));
 }
 
 // Whether a point lies on one of the text's lines.
@@ -326,20 +353,25 @@ std::u16string ObjectText(const PageObjectList& list, const PageObject& object) 
 }
 
 bool HasTextAt(const PageObjectList& list, tavro::Point point) {
-    constexpr double kHalfLetter = 4, kLargest = 256;  // points
-    constexpr double kWidest = 0.6;                    // of the height of its line
-    for (double reach = kHalfLetter; reach <= kLargest; reach *= 2) {
-        const float from[] = {static_cast<float>(point.x - reach), static_cast<float>(point.y)},
-                    to[] = {static_cast<float>(point.x + reach), static_cast<float>(point.y)};
+    constexpr double kHalfLetter = 4, kLargest = 256, kStep = 1.25;  // points
+    constexpr double kWidest = 0.6;                                  // of the height of its line
+    const auto isInTextTo = [&](double x, double y) {
+        const float from[] = {static_cast<float>(point.x), static_cast<float>(point.y)},
+                    to[] = {static_cast<float>(point.x + x), static_cast<float>(point.y + y)};
         PsrFindResult match{};
         tavro::TTextQuad quad{};
         if (!tavro::pdfPSRSelectText(list.context, from, to, &match) || !tavro::pdfPSRMatchLineQuad(&match, 0, &quad)) {
-            continue;  // less than half of a large letter
+            return false;  // less than half of a letter
         }
         const auto [left, right] = std::minmax({quad.points[0], quad.points[2], quad.points[4], quad.points[6]});
         const auto [bottom, top] = std::minmax({quad.points[1], quad.points[3], quad.points[5], quad.points[7]});
-        return (reach == kHalfLetter || reach <= kWidest * static_cast<double>(top - bottom)) && point.x >= left &&
-               point.x <= right && point.y >= bottom && point.y <= top;
+        const double reach = std::abs(x + y), height = y == 0 ? top - bottom : right - left;
+        return (reach <= kHalfLetter || reach <= kWidest * height) &&
+               tavro::Rect{left, bottom, right, top}.Contains(point);
+    };
+    for (double reach = kHalfLetter; reach <= kLargest; reach *= kStep) {
+        // Some lines run along the sides of the page.
+        if (isInTextTo(reach, 0) || isInTextTo(-reach, 0) || isInTextTo(0, reach) || isInTextTo(0, -reach)) return true;
     }
     return false;
 }
@@ -376,31 +408,32 @@ std::pair<size_t, size_t> WordInText(const PageObjectList& list, const PageObjec
     return start < end ? std::pair(start, end) : std::pair(size_t{0}, text.size());
 }
 
-MarksOfText MarksOn(const PickedObject& text) {
-    MarksOfText marks;
-    const std::optional<PsrFindResult> match = TextOf(*text.list, text.object);
-    if (!match) return marks;
-    for (const Mark& mark : MarksOfPage(ActiveDocument(), text.list->page)) {
+MarksOfObject MarksOn(const PickedObject& picked) {
+    MarksOfObject marks;
+    const std::optional<PsrFindResult> text = TextOf(*picked.list, picked.object);
+    const auto isOn = [&](const Mark& mark, const tavro::Rect& box) {
+        return text ? IsOnText(*text, {(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2})
+                    : !tavro::IsTextMarkupType(mark.info.type) && HaveOnePlace(box, BoxOf(picked.object));
+    };
+    for (const Mark& mark : MarksOfPage(ActiveDocument(), picked.list->page)) {
         std::vector<size_t> lines;
         for (size_t i = 0; i < mark.boxes.size(); ++i) {
-            const tavro::Rect& box = mark.boxes[i];
-            if (IsOnText(*match, {(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2})) lines.push_back(i);
+            if (isOn(mark, mark.boxes[i])) lines.push_back(i);
         }
         if (!lines.empty()) marks.lines[mark.annotation] = std::move(lines);
     }
-    marks.rules = RulesOf(text);
+    marks.rules = RulesOf(picked);
     return marks;
 }
 
 namespace {
 
 // The words of a scan are still seen without the text that was recognised on them, and so are the marks on them.
-MarksOfText MarksThatGoWith(const PickedObject& picked) {
-    if (picked.object.kind != PageObjectKind::Text ||
-        tavro::pdfPSRIsTextUnseen(picked.list->context, picked.object.record)) {
-        return {};
-    }
-    MarksOfText marks = MarksOn(picked);
+MarksOfObject MarksThatGoWith(const PickedObject& picked) {
+    const bool isText = picked.object.kind == PageObjectKind::Text;
+    if (isText && tavro::pdfPSRIsTextUnseen(picked.list->context, picked.object.record)) return {};
+    MarksOfObject marks = MarksOn(picked);
+    if (!isText) return marks;
     // A line that is marked together with other texts loses its part on this one.
     const tavro::Matrix toLevel = TurnToLevel(picked.object).value_or(tavro::Matrix());
     for (const Mark& mark : MarksOfPage(ActiveDocument(), picked.list->page)) {
@@ -417,7 +450,7 @@ MarksOfText MarksThatGoWith(const PickedObject& picked) {
 }  // namespace
 
 bool TransformObjectCommand(const std::u16string& label, const PickedObject& picked, const tavro::Matrix& matrix,
-                            const MarksOfText& marks, uint64_t series, const std::optional<tavro::Point>& inForm) {
+                            const MarksOfObject& marks, uint64_t series, const std::optional<tavro::Point>& inForm) {
     const auto transform = [&](Handle document, const PageObjectList& list, const PageObject& object,
                                MovedMarks& moved) {
         if (!TransformPageObject(document, list, object, matrix)) return false;
@@ -444,7 +477,10 @@ bool MoveObjectToPage(const PickedObject& picked, int32_t page, const tavro::Mat
     scope.AddPage(page);
     const KeptContent before({from, page});
     const Handle document = ActiveDocument();
-    const MarksOfText marks = MarksOn(picked);
+    const MarksOfObject marks = MarksOn(picked);
+    ForEachRule(document, from, marks.rules, [&](const PageObjectList& rules, const PageObject& rule) {
+        return tavro::pdfPSRMoveObjectToPage(document, rules.context, rule.record, page, &way) != 0;
+    });  // first, since each comes to lie above the others
     PageObjectList list;
     const bool isLoaded =
         LoadPageObjects(document, list, from, static_cast<uint32_t>(picked.object.kind), picked.list.get());
@@ -454,9 +490,6 @@ bool MoveObjectToPage(const PickedObject& picked, int32_t page, const tavro::Mat
         scope.Cancel();
         return false;
     }
-    ForEachRule(document, from, marks.rules, [&](const PageObjectList& rules, const PageObject& rule) {
-        return tavro::pdfPSRMoveObjectToPage(document, rules.context, rule.record, page, &way) != 0;
-    });
     before.PushUndo(kLabel, 0, TakeToPage(marks, from, page, way));
     return true;
 }
@@ -464,7 +497,7 @@ bool MoveObjectToPage(const PickedObject& picked, int32_t page, const tavro::Mat
 bool ReplaceObjectText(const PickedObject& text, const std::u16string& newText,
                        const std::optional<tavro::Point>& inForm) {
     const bool goes = std::ranges::all_of(newText, [](char16_t unit) { return unit == u' '; });
-    const MarksOfText own = goes ? MarksThatGoWith(text) : MarksOfText();
+    const MarksOfObject own = goes ? MarksThatGoWith(text) : MarksOfObject();
     const auto replace = [&](Handle document, const PageObjectList& list, const PageObject& object, MovedMarks& marks) {
         const std::optional<PsrFindResult> match = TextOf(list, object);
         if (!match || !ReplaceMatch(document, list.context, *match, newText) ||
@@ -498,7 +531,7 @@ bool FindTextOfForm(int32_t page, tavro::Point point, PageObjectList& list) {
 }
 
 bool DeletePageObject(const PickedObject& picked) {
-    const MarksOfText own = MarksThatGoWith(picked);
+    const MarksOfObject own = MarksThatGoWith(picked);
     const auto remove = [&](Handle document, const PageObjectList& list, const PageObject& object, MovedMarks& marks) {
         if (!tavro::pdfPSRDeleteObject(list.context, object.record) ||
             !tavro::pdfPSRWriteBack(document, list.context, 0, 0)) {

@@ -34,18 +34,18 @@ std::pair<size_t, size_t> WordInText(const PageObjectList& list, const PageObjec
 // that can be taken out of it. The list is as it would be then; the document is as it was.
 bool FindTextOfForm(int32_t page, tavro::Point point, PageObjectList& list);
 
-// What lies on a text and moves with it.
-struct MarksOfText {
+// What lies on a text or a picture and moves with it.
+struct MarksOfObject {
     std::map<int32_t, std::vector<size_t>> lines;  // of links and marks, by annotation
-    std::vector<tavro::Rect> rules;                // of the page's content, that underline its words or strike them out
+    std::vector<tavro::Rect> rules;  // of the page's content: what underlines, highlights or strikes out its words
 };
-MarksOfText MarksOn(const PickedObject& text);
+MarksOfObject MarksOn(const PickedObject& picked);
 
 // `inForm`: the object is one that FindTextOfForm has found at that point, and is taken out with the same edit.
 // The matrix works in the page's user space, and on the marks too. `label` names the step for undo; for `series` see
 // UndoEntry.
 bool TransformObjectCommand(const std::u16string& label, const PickedObject& picked, const tavro::Matrix& matrix,
-                            const MarksOfText& marks = {}, uint64_t series = 0,
+                            const MarksOfObject& marks = {}, uint64_t series = 0,
                             const std::optional<tavro::Point>& inForm = {});
 // Takes it to another page, with the links and marks that lie on nothing else. `way` leads from the user space of its
 // page to that of the other one. False for what can't go there.

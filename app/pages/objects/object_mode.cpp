@@ -36,7 +36,7 @@ struct ObjectEditState {
     std::shared_ptr<PageObjectList> list = std::make_shared<PageObjectList>();
     tavro::Handle page = nullptr;                             // whose objects these are, wherever it moves
     const PageObject *selection = nullptr, *hover = nullptr;  // in the list
-    std::optional<MarksOfText> marks;                         // of the selection, from its first move on
+    std::optional<MarksOfObject> marks;                       // of the selection, from its first move on
     std::optional<Press> press;
 
     // Arrow keys move the selection in one step for undo. Where a page takes long to write, a held key moves only the
@@ -92,7 +92,7 @@ void MoveSelection(tavro::Point way, uint64_t series = 0) {
     const PickedObject selection = Selection();
     // What it comes to lie on keeps its own marks.
     if (!mode->marks) mode->marks = MarksOn(selection);
-    MarksOfText marks = *mode->marks;
+    MarksOfObject marks = *mode->marks;
     const tavro::Matrix shift = tavro::Matrix::Translate(way.x, way.y);
     if (!TransformObjectCommand(u"Move object", selection, shift, marks, series) || !mode || !mode->selection) return;
     for (tavro::Rect& rule : marks.rules) rule = shift.Apply(rule);

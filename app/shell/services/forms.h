@@ -30,6 +30,10 @@ inline Service<std::optional<tavro::Rect>(POINT at)> FieldAt;
 // That press, for whoever is about to move the pages; whether it was in a field.
 inline Service<bool(POINT at)> PressFieldAt;
 
+// Ends the field that is being typed into, for what begins elsewhere on the pages. True: it refuses its value, and
+// keeps the keyboard.
+inline Service<bool()> StaysInField;
+
 // For what commits the field that is being typed into, and leaves the user there: the answer takes the next letters to
 // that field.
 inline Service<std::function<void()>()> HoldField;

@@ -163,7 +163,15 @@ const char16_t* Refusal(const Created& shape, FormatChange change, const State& 
     return shape.kind == ToolKind::Note && losesColour ? u"A note needs a colour." : nullptr;
 }
 
-void RestyleShapes(const std::vector<Created>& shapes, FormatChange change, int32_t value, const State& state) {
+// The panel shows the selected shape. An indent moves each of the others on from where it is.
+State StateFor(const Created& shape, const Created& selected, const State& state) {
+    State own = OnPageOf(shape, state);
+    own.indent = std::clamp(shape.style.indent + state.indent - selected.style.indent, 0, kDeepestIndent);
+    return own;
+}
+
+void RestyleShapes(const Created& selected, FormatChange change, int32_t value, const State& state) {
+    const std::vector<Created> shapes = SelectedShapes();
     std::optional<UndoStep> step(u"Format");
     const Created* refused = nullptr;
     for (const Created& shape : shapes) {
@@ -171,7 +179,7 @@ void RestyleShapes(const std::vector<Created>& shapes, FormatChange change, int3
             refused = &shape;
         } else if (const char16_t* label = EditLabel(shape, change)) {
             ApplyEdit(shape, label,
-                      [&](Created& edited) { ApplyToShape(change, value, OnPageOf(shape, state), edited); });
+                      [&](Created& edited) { ApplyToShape(change, value, StateFor(shape, selected, state), edited); });
         }
     }
     step.reset();
@@ -224,7 +232,7 @@ void OnFormatCommand(FormatChange change, int32_t value, const State& state) {
         ArrangeShapes(static_cast<Arrangement>(value));
     } else {
         RestyleTool(selected ? selected->kind : Controller().toolKind, change, value, state);
-        if (selected) RestyleShapes(SelectedShapes(), change, value, state);
+        if (selected) RestyleShapes(*selected, change, value, state);
         if (change == FormatChange::MeasureUnit || change == ScaleRatio) KeepScaleChosenFor(Controller().selected);
     }
     RefreshFormatPanel();

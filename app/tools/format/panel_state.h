@@ -10,6 +10,7 @@
 namespace rireriredor::tools {
 
 enum class FillSignKind { Mark, Outline, Signature };
+inline constexpr int32_t kDeepestIndent = 10;
 
 // All that the format panel shows. Colours are 0x00BBGGRR or kNoColor. Lengths are points on a page of usual size: on a
 // plan they look the same, and are more there.

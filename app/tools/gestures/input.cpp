@@ -105,7 +105,7 @@ bool OnToolMouse(const MouseInput& mouse) {
     comments::CommitNotePopup();
     auto nextText = NextTextAt(x, y);
     CloseEditor(true);
-    if (IsTyping() && !CommitTyping()) return true;  // a field that refuses its value keeps the keyboard
+    if (forms::StaysInField()) return true;
     if (!nextText) return OnPage(mouse);
     if (IsToolActive()) return OnGestureMouse(mouse);
     if (!IsOnLastShape(x, y)) return OfferText(std::move(nextText)), false;

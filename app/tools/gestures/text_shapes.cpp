@@ -233,7 +233,8 @@ void FinishBox(Typing& done, const InPlaceEditor::Result& result) {
         if (done.IsNew()) ResizeBox(shape, kSmallestTextBox, shape.style.fontSize);
         FitToLines(shape);
     }
-    if (BreaksTypedWords(shape)) {
+    // A signature moves rather than to break, also where the editor had no room.
+    if (shape.kind == ToolKind::FsSignType || BreaksTypedWords(shape)) {
         ResizeBox(shape, shape.Box().Width(), shape.style.fontSize);
         FitToLines(shape);
     } else if (looksLikeEditor) {

@@ -235,11 +235,10 @@ void DrawLine(AppearanceCanvas& canvas) {
         }
         DrawEndings(canvas, pen, line);
     }
-    const double readable = std::remainder(angle - UprightOf(canvas), 180);  // never upside down
     // A label that would hide a short line stands on the side without leaders or ticks.
     const double ending = LineEndingSize(pen.border.width);
     const Point aside = toPage.ApplyVector({0, -side * (ending / 2 + 1)});
-    DrawLabel(canvas, at(0), readable < 1e-9 - 90 ? 90 : readable, 2 * (half - ending), aside);
+    DrawLabel(canvas, at(0), ReadableAngle(angle - UprightOf(canvas)), 2 * (half - ending), aside);
     AddMargin(canvas, pen);
 }
 

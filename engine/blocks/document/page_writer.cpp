@@ -150,10 +150,11 @@ void PageWriter::HangMargins(std::vector<FlowBand>& bands) {
 
 // Returns the widest distance between blocks that the page has room for.
 double PageWriter::MakeRoom(const PageSheet& sheet, const PageRoom& room, std::vector<FlowBand>& bands) {
-    // Where a page that ends there flows over, one with a line or two comes behind it. On a slide a line or two may
-    // take another one in a font that is hardly wider.
+    // Where a page that ends there flows over, one with a line or two comes behind it. Those that had room have it
+    // still. On a slide a line or two may take another one in a font that is hardly wider.
     const std::vector<PageStart>& starts = pages_.heads.starts;
-    const bool endsThere = page_ + 1 == starts.size() || starts[page_ + 1] != PageStart::GoesOn;
+    const PageStart next = page_ + 1 < starts.size() ? starts[page_ + 1] : PageStart::Other;
+    const bool endsThere = next != PageStart::GoesOn && next != PageStart::Room;
     const int32_t lines = measures_.arePagesWhole ? 2 : endsThere ? 1 : 0;
     double spare = lines * measures_.pitches.Of(measures_.bodySize);
     if (pages_.areLettersSpaced && endsThere) spare = std::max(spare, kGrowth * (measures_.bottom - measures_.top));

@@ -168,6 +168,16 @@ std::vector<double> EmptyLinesOf(std::vector<Counted> numbers) {
     return empty;
 }
 
+// Most lines of a text reach its side, or nearly so. Verses end anywhere.
+bool AreVerses(const PageSheet& sheet) {
+    constexpr double kShort = 0.85;  // of the widest line
+    const std::vector<SheetLine>& lines = sheet.lines;
+    if (lines.empty()) return false;
+    const double widest = std::ranges::max(lines, {}, &SheetLine::Width).Width();
+    const auto isShort = [&](const SheetLine& line) { return line.Width() < kShort * widest; };
+    return 2 * std::ranges::count_if(lines, isShort) > std::ssize(lines);
+}
+
 }  // namespace
 
 std::vector<NumberedLines> TakeLineNumbers(std::vector<PageSheet>& sheets, DocumentBlocks& document,
@@ -212,6 +222,7 @@ std::vector<NumberedLines> TakeLineNumbers(std::vector<PageSheet>& sheets, Docum
         numbered[i].empty = EmptyLinesOf(lines);
         for (const Counted& one : lines) numbered[i].numbers.push_back(one.end);
         TakeWords(sheets[i], words);
+        sheets[i].hasVerses = AreVerses(sheets[i]);
     }
     return numbered;
 }

@@ -13,9 +13,9 @@ namespace tavro {
 namespace {
 
 // One side of a page. Places count from the other side, so that notes stand behind the text.
-class MarginFinder {
+class NoteFinder {
   public:
-    MarginFinder(const PageSheet& sheet, const std::vector<SheetLine>& lines, bool isAtEnd)
+    NoteFinder(const PageSheet& sheet, const std::vector<SheetLine>& lines, bool isAtEnd)
         : sheet_(sheet), lines_(lines), isAtEnd_(isAtEnd) {}
 
     // Whether there are any.
@@ -25,7 +25,7 @@ class MarginFinder {
             if (!textEnd) continue;
             // A long one may reach over the edge of the others, close to the text.
             const auto isNote = [&](const SheetWord& word) {
-                return IsBehind(word, edge) || Start(word) > *textEnd + kSameEdge;
+                return IsBehind(word, edge) || Start(word) > *textEnd + kAtOnePlace;
             };
             for (const SheetLine& line : lines_) {
                 for (const uint32_t i : line.words) areNotes[i] = areNotes[i] || isNote(sheet_.words[i]);
@@ -36,12 +36,12 @@ class MarginFinder {
     }
 
   private:
-    static constexpr double kSameEdge = 1.5, kLeastGap = 0.8;  // the last of the size of letters
-    static constexpr size_t kLeastShare = 3;                   // how much more the text says than its notes
+    static constexpr double kLeastGap = 0.8;  // of the size of letters
+    static constexpr size_t kLeastShare = 3;  // how much more the text says than its notes
 
     double Start(const SheetWord& word) const { return isAtEnd_ ? word.left : sheet_.width - word.right; }
     double End(const SheetWord& word) const { return isAtEnd_ ? word.right : sheet_.width - word.left; }
-    bool IsBehind(const SheetWord& word, double edge) const { return Start(word) > edge - kSameEdge; }
+    bool IsBehind(const SheetWord& word, double edge) const { return Start(word) > edge - kAtOnePlace; }
 
     // Where lines of notes may begin, from the text on.
     std::vector<double> Edges() const {
@@ -61,8 +61,8 @@ class MarginFinder {
         std::ranges::sort(starts);
         std::vector<double> edges;
         for (size_t i = 1; i < starts.size(); ++i) {
-            const bool isKnown = !edges.empty() && starts[i - 1] - edges.back() < kSameEdge;
-            if (starts[i] - starts[i - 1] < kSameEdge && !isKnown) edges.push_back(starts[i - 1]);
+            const bool isKnown = !edges.empty() && AreAtOnePlace(starts[i - 1], edges.back());
+            if (AreAtOnePlace(starts[i], starts[i - 1]) && !isKnown) edges.push_back(starts[i - 1]);
         }
         return edges;
     }
@@ -115,7 +115,7 @@ class MarginFinder {
             if (noteStart < HUGE_VAL) {
                 if (lineEnd > edge - kLeastGap * line.size) return {};
                 notes.push_back(line.y);
-                aligned += noteStart - edge < kSameEdge;
+                aligned += noteStart < edge + kAtOnePlace;
                 numbers += isNumber;
                 torn += isTorn;
                 close += noteStart - lineEnd < kWider * widest;
@@ -136,7 +136,7 @@ class MarginFinder {
         const double full = textEnd - 0.12 * (textEnd - textStart);
         const auto isBesideText = [&](double y) {
             const auto next =
-                std::ranges::find_if(text, [&](const TextLine& line) { return line.y > y - 0.4 * line.size; });
+                std::ranges::find_if(text, [&](const TextLine& line) { return line.y > y - kOnOneLine * line.size; });
             if (next == text.begin() || next == text.end()) return false;
             const TextLine& before = *std::prev(next);
             constexpr double kFarthest = 1.7;  // of the size of letters
@@ -184,7 +184,7 @@ void FindNotes(const PageSheet& sheet, std::vector<bool>& areNotes) {
     }
     if (static_cast<size_t>(std::ranges::count(areInTables, false)) < kLeastWords) return;
     const std::vector<SheetLine> lines = LinesWithout(sheet, areInTables);
-    if (!MarginFinder(sheet, lines, true).Find(areNotes)) MarginFinder(sheet, lines, false).Find(areNotes);
+    if (!NoteFinder(sheet, lines, true).Find(areNotes)) NoteFinder(sheet, lines, false).Find(areNotes);
 }
 
 }  // namespace
@@ -215,16 +215,12 @@ std::vector<PlacedParagraph> MarginNotesOf(const PageSheet& sheet, const WordInd
                                          lines.begin() + static_cast<ptrdiff_t>(end));
         std::ranges::move(ParagraphsOf(sheet, own, column, pitches), std::back_inserter(notes));
     }
-    const auto countAlike = [&](double SheetLine::*side) {
-        size_t most = 0;
-        for (const SheetLine& line : lines) {
-            most = std::max(most, static_cast<size_t>(std::ranges::count_if(lines, [&](const SheetLine& other) {
-                                return std::abs(line.*side - other.*side) < 1;
-                            })));
-        }
-        return most;
-    };
-    const bool isAtEnd = countAlike(&SheetLine::right) > countAlike(&SheetLine::left);
+    std::vector<double> lefts, rights;
+    for (const SheetLine& line : lines) {
+        lefts.push_back(line.left);
+        rights.push_back(line.right);
+    }
+    const bool isAtEnd = MostAtOnePlace(rights) > MostAtOnePlace(lefts);
     for (PlacedParagraph& note : notes) {
         note.block.margin = MarginPlace{column.left, column.right - column.left, 0, isAtEnd};
         if (!isAtEnd) continue;

@@ -14,17 +14,17 @@
 namespace tavro {
 namespace {
 
-constexpr double kSamePlace = 2.5, kSameSize = 0.3, kApart = 1.3;  // points; of the distance between lines
+constexpr double kApart = 1.3;  // of the distance between lines
 
 // A number beside it that has grown by a figure or two may have moved it along by `aside`.
 bool IsSamePlace(const Rect& one, const Rect& other, double aside = 0) {
-    const auto isNear = [&](double a, double b) { return std::abs(a - b) < kSamePlace + aside; };
-    return std::abs(one.y1 - other.y1) < kSamePlace &&
+    const auto isNear = [&](double a, double b) { return std::abs(a - b) < kAtOnePlace + aside; };
+    return AreAtOnePlace(one.y1, other.y1) &&
            (isNear(one.x0, other.x0) || isNear(one.x1, other.x1) || isNear(one.x0 + one.x1, other.x0 + other.x1));
 }
 
-bool IsAsLarge(const Rect& one, const Rect& other) {
-    return std::abs(one.Width() - other.Width()) < kSamePlace && std::abs(one.Height() - other.Height()) < kSamePlace;
+bool AreEquallyLarge(const Rect& one, const Rect& other) {
+    return AreAtOnePlace(one.Width(), other.Width()) && AreAtOnePlace(one.Height(), other.Height());
 }
 
 std::optional<int32_t> CompareTexts(const MarginThing& one, const MarginThing& other, int64_t pagesBetween) {
@@ -151,7 +151,7 @@ class MarginFinder {
         const bool isOtherPaper = !IsSamePaper(margins_[page], margins_[other]);
         const bool isAboveText = thing.gap < HUGE_VAL && thing.rowText.size() > kLongText;
         return !thing.picture && std::ranges::any_of(margins_[other].things, [&](const MarginThing& one) {
-            return !one.picture && one.isAtTop == thing.isAtTop && std::abs(one.size - thing.size) < kSameSize &&
+            return !one.picture && one.isAtTop == thing.isAtTop && AreAsLarge(one.size, thing.size) &&
                    (isOtherPaper ? CompareTexts(thing, one, between).has_value()
                                  : isAboveText && one.row == thing.row && one.rowText == thing.rowText);
         });
@@ -211,7 +211,7 @@ class MarginFinder {
             }
             thing.isCounting = counting > 1;
             const auto isThere = [&](const MarginThing& other) {
-                return other.picture && IsSamePlace(other.box, thing.box) && IsAsLarge(other.box, thing.box);
+                return other.picture && IsSamePlace(other.box, thing.box) && AreEquallyLarge(other.box, thing.box);
             };
             for (size_t other : {page - 1, page + 1, page - 2, page + 2}) {
                 if (thing.picture && other < margins_.size())
@@ -245,8 +245,8 @@ class MarginFinder {
         size_t count = 0, apart = 0;  // how many things stand there, and how many of them apart from the text
     };
     static bool IsAt(const Place& place, const MarginThing& thing) {
-        return place.isAtTop == thing.isAtTop && place.row == thing.row &&
-               std::abs(place.y - thing.box.y1) < kSamePlace && std::abs(place.size - thing.size) < kSameSize;
+        return place.isAtTop == thing.isAtTop && place.row == thing.row && AreAtOnePlace(place.y, thing.box.y1) &&
+               AreAsLarge(place.size, thing.size);
     }
     std::vector<Place> KnownPlaces() const {
         std::vector<Place> places;
@@ -272,7 +272,8 @@ class MarginFinder {
     // account. On a single page a line above the text is a head when there is a number at the other end.
     void FindFootOfLetter() {
         const bool isSingle = margins_.size() == 1;
-        const double lowest = isSingle ? 0.925 : 0.94, far = isSingle ? 3 : kApart;  // of the page, and of a line
+        constexpr double kLowest = 0.925;          // of the page: where text hardly ever ends
+        const double far = isSingle ? 3 : kApart;  // of the distance between lines
         std::vector<MarginThing>& things = margins_[0].things;
         const auto find = [&](bool isAtTop, size_t row) {
             return std::ranges::find_if(things, [&](const MarginThing& thing) {
@@ -283,13 +284,12 @@ class MarginFinder {
         if (foot == things.end()) return;
         constexpr double kHead = 0.12;
         const bool hasHead = isSingle && head != things.end() && head->box.y1 < kHead * margins_[0].height &&
-                             std::abs(head->size - foot->size) < kSameSize;
+                             AreAsLarge(head->size, foot->size);
         if (hasHead && foot->isKnown) head->isKnown = true;
-        if (foot->box.y1 < lowest * margins_[0].height) return;
+        if (foot->box.y1 < kLowest * margins_[0].height) return;
         // Where other pages say something of their own, it is no foot.
         const auto isThere = [&](const MarginThing& thing) {
-            return !thing.isAtTop && !thing.picture && thing.row == 0 &&
-                   std::abs(thing.box.y1 - foot->box.y1) < kSamePlace;
+            return !thing.isAtTop && !thing.picture && thing.row == 0 && AreAtOnePlace(thing.box.y1, foot->box.y1);
         };
         if (!isSingle && !foot->isKnown && (IsParagraph(*foot) || std::ranges::any_of(margins_[1].things, isThere)))
             return;
@@ -306,7 +306,7 @@ class MarginFinder {
         const double top = find(false, row)->box.y0;
         for (MarginThing& thing : things)
             thing.isKnown |= !thing.isAtTop && (thing.picture ? thing.box.y1 > top : thing.row <= row);
-        // Browsers print a title and an address above the page, and its number and the day below it.
+        // Two texts side by side above such a page are its head, as the title and the address that browsers print.
         const auto isHead = [](const MarginThing& thing) { return thing.isAtTop && !thing.picture && thing.row == 0; };
         if (hasHead && std::ranges::count_if(things, isHead) > 1) head->isKnown = true;
     }
@@ -321,7 +321,7 @@ class MarginFinder {
             const double gap = lines[i].y - lines[i - 1].y;
             others += gap > kSame * foot.gap && gap < kMost * foot.gap;
         }
-        return others > 1 && std::abs(foot.size - usualSize_) < kSameSize;
+        return others > 1 && AreAsLarge(foot.size, usualSize_);
     }
 
     // Footnotes stand there, too.
@@ -505,7 +505,7 @@ class MarginFinder {
             std::vector<size_t> pages;
         };
         std::vector<Known> lines;
-        constexpr double kShortest = 0.3, kThickest = 4, kApartFromText = 8, kSame = 1;
+        constexpr double kShortest = 0.3, kThickest = 4, kApartFromText = 8;
         constexpr size_t kMost = 200;
         for (size_t page = 0; page < margins_.size(); ++page) {
             const PageMargins& margins = margins_[page];
@@ -516,8 +516,8 @@ class MarginFinder {
                     continue;
                 const bool isApart = (isAtTop ? margins.top - rule.y1 : rule.y0 - margins.bottom) > kApartFromText;
                 const auto known = std::ranges::find_if(lines, [&](const Known& one) {
-                    return one.isAtTop == isAtTop && std::abs(one.line.y0 - rule.y0) < kSame &&
-                           std::abs(one.line.x0 - rule.x0) < kSame && std::abs(one.line.x1 - rule.x1) < kSame;
+                    return one.isAtTop == isAtTop && AreAtOnePlace(one.line.y0, rule.y0) &&
+                           AreAtOnePlace(one.line.x0, rule.x0) && AreAtOnePlace(one.line.x1, rule.x1);
                 });
                 if (known != lines.end()) {
                     known->isApart |= isApart;
@@ -546,12 +546,11 @@ std::optional<int32_t> FindSame(const MarginThing& thing, const std::vector<Marg
                                 int64_t pagesBetween) {
     constexpr double kFigures = 1.1;  // of the size of letters
     for (const MarginThing& other : others) {
-        if (thing.isAtTop != other.isAtTop || !thing.picture != !other.picture ||
-            std::abs(thing.size - other.size) > kSameSize ||
+        if (thing.isAtTop != other.isAtTop || !thing.picture != !other.picture || !AreAsLarge(thing.size, other.size) ||
             !IsSamePlace(thing.box, other.box, thing.picture ? 0 : kFigures * thing.size))
             continue;
         if (thing.picture) {
-            if (IsAsLarge(thing.box, other.box) && thing.look == other.look) return kNoNumber;
+            if (AreEquallyLarge(thing.box, other.box) && thing.look == other.look) return kNoNumber;
             continue;
         }
         if (const std::optional<int32_t> same = CompareTexts(thing, other, pagesBetween)) return same;
@@ -571,7 +570,7 @@ void FreeMarginPictures(std::vector<PageSheet>& sheets) {
                  ++other) {
                 count += std::ranges::any_of(sheets[other].pictures, [&](const SheetPicture& one) {
                     return !one.isWord && one.look == picture.look && IsSamePlace(one.box, picture.box) &&
-                           IsAsLarge(one.box, picture.box);
+                           AreEquallyLarge(one.box, picture.box);
                 });
             }
             if (count < kLeast) continue;

@@ -4,12 +4,9 @@
 #include <cmath>
 
 #include "engine/blocks/sheet/sheet_places.h"
-#include "platform/base/median.h"
 
 namespace tavro {
 namespace {
-
-constexpr double kSameSize = 0.3;  // points
 
 // How large the titles of chapters are, which have more than `least`: they stand at the tops of several pages, and no
 // other line is as large.
@@ -21,13 +18,12 @@ std::vector<double> SizesOfTitles(const std::vector<PageMargins>& pages, double 
     };
     std::vector<Places> all;
     const auto of = [&](double size) -> Places& {
-        const auto known =
-            std::ranges::find_if(all, [&](const Places& one) { return std::abs(one.size - size) < kSameSize; });
+        const auto known = std::ranges::find_if(all, [&](const Places& one) { return AreAsLarge(one.size, size); });
         return known == all.end() ? all.emplace_back(Places{size}) : *known;
     };
     for (const PageMargins& page : pages) {
         size_t i = 0;
-        while (i < page.sizes.size() && std::abs(page.sizes[i] - page.sizes[0]) < kSameSize) ++i;
+        while (i < page.sizes.size() && AreAsLarge(page.sizes[i], page.sizes[0])) ++i;
         if (i > 0) ++of(page.sizes[0]).atTop;
         for (; i < page.sizes.size() && page.sizes.size() >= kFewLines; ++i) ++of(page.sizes[i]).elsewhere;
     }
@@ -44,7 +40,7 @@ struct UsualPage {
 };
 UsualPage FindUsualPage(const std::vector<PageMargins>& pages) {
     constexpr size_t kFew = 3;
-    constexpr double kSame = 3, kUnsure = 30;  // points
+    constexpr double kUnsure = 30;  // points
     std::vector<double> tops, bottoms;
     for (const PageMargins& page : pages) {
         if (page.sizes.empty()) continue;
@@ -55,7 +51,7 @@ UsualPage FindUsualPage(const std::vector<PageMargins>& pages) {
     std::ranges::sort(tops);
     std::ranges::sort(bottoms);
     const double middle = tops[tops.size() / 2];
-    const auto same = std::ranges::count_if(tops, [&](double top) { return std::abs(top - middle) < kSame; });
+    const auto same = std::ranges::count_if(tops, [&](double top) { return AreAtOnePlace(top, middle); });
     const bool isUsual = tops.size() > kFew && 2 * same > std::ssize(tops);
     return {isUsual ? middle : tops[0] + kUnsure, bottoms[bottoms.size() * 95 / 100]};
 }
@@ -75,13 +71,10 @@ double InkTopOf(const PageSheet& sheet, double top) {
     return first;
 }
 
-std::vector<PageStart> FindPageStarts(const std::vector<PageSheet>& sheets, const std::vector<PageMargins>& margins) {
-    constexpr double kLowered = 30, kRoom = 60, kTitle = 1.15;  // the last one of the size of most lines
-    std::vector<base::WeightedValue> sizes;
-    for (const PageMargins& page : margins) {
-        for (const double size : page.sizes) sizes.push_back({size, 1});
-    }
-    const double largest = kTitle * base::MedianOf(std::move(sizes));  // of letters that are no title
+std::vector<PageStart> FindPageStarts(const std::vector<PageSheet>& sheets, const std::vector<PageMargins>& margins,
+                                      double letters) {
+    constexpr double kLowered = 30, kRoom = 60, kTitle = 1.15;  // the last one of the size of letters
+    const double largest = kTitle * letters;                    // of those that are no title
     const std::vector<double> titles = SizesOfTitles(margins, largest);
     const UsualPage usual = FindUsualPage(margins);
     std::vector<PageStart> starts(margins.size(), PageStart::Other);
@@ -89,9 +82,7 @@ std::vector<PageStart> FindPageStarts(const std::vector<PageSheet>& sheets, cons
         const PageMargins &before = margins[i - 1], &page = margins[i];
         const bool isText = sheets[i].look == PageSheet::Look::Text && sheets[i - 1].look == PageSheet::Look::Text;
         if (!IsSamePaper(before, page) || !isText || !before.hasContent) continue;
-        const auto isFirst = [&](double size) {
-            return !page.sizes.empty() && std::abs(page.sizes[0] - size) < kSameSize;
-        };
+        const auto isFirst = [&](double size) { return !page.sizes.empty() && AreAsLarge(page.sizes[0], size); };
         starts[i] = std::ranges::any_of(titles, isFirst)                                        ? PageStart::Title
                     : std::min(page.top, InkTopOf(sheets[i], usual.top)) > usual.top + kLowered ? PageStart::Lowered
                     : usual.bottom - before.bottom > kRoom                                      ? PageStart::Room

@@ -42,10 +42,10 @@ class HeadFinder {
     HeadFinder(std::vector<PageSheet>& sheets, const LinePitches& pitches, WordLedger& ledger)
         : sheets_(sheets), pitches_(pitches), ledger_(ledger), margins_(FindMargins(sheets, pitches)) {}
 
-    HeadsOfPages Take() {
+    HeadsOfPages Take(double letters) {
         FindNumbers();
         heads_.areEvenOthers = DoSidesDiffer();
-        heads_.starts = FindPageStarts(sheets_, margins_);
+        heads_.starts = FindPageStarts(sheets_, margins_, letters);
         FindParts();
         heads_.texts.resize(sheets_.size());
         heads_.pictures.resize(sheets_.size());
@@ -395,8 +395,8 @@ class HeadFinder {
 
     // A title in front of the number at the end makes room when that has more figures.
     static void SetToEnd(const PageSheet& sheet, const SheetLine& line, const Span& column, ParagraphBlock& block) {
-        constexpr double kWidestGap = 4, kBlank = 0.25, kSameEnd = 3;  // the first two of the size of letters
-        if (line.tabs.size() != 1 || column.right - line.right > kSameEnd || sheet.isMirrored ||
+        constexpr double kWidestGap = 4, kBlank = 0.25;  // of the size of letters
+        if (line.tabs.size() != 1 || column.right - line.right > kAtOnePlace || sheet.isMirrored ||
             line.left - column.left < (column.right - column.left) / 4)
             return;
         const double gap = sheet.words[line.words[line.tabs[0]]].left - sheet.words[line.words[line.tabs[0] - 1]].right;
@@ -549,7 +549,7 @@ class HeadFinder {
         });
         const auto isRunning = [&](const Rect& rule) {
             return std::ranges::any_of(running, [&](const Rect& line) {
-                return std::abs(line.y0 - rule.y0) < 1 && std::abs(line.x0 - rule.x0) < 1;
+                return AreAtOnePlace(line.y0, rule.y0) && AreAtOnePlace(line.x0, rule.x0);
             });
         };
         std::erase_if(sheet.rules, [&](const Rect& rule) {
@@ -605,10 +605,11 @@ void Widen(ParagraphBlock& text) {
 
 }  // namespace
 
-HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches, WordLedger& ledger) {
+HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches, double letters,
+                              WordLedger& ledger) {
     if (sheets.empty()) return {};
     FreeMarginPictures(sheets);
-    return HeadFinder(sheets, pitches, ledger).Take();
+    return HeadFinder(sheets, pitches, ledger).Take(letters);
 }
 
 void PlaceHeads(RunningText& running, double start, double end) {

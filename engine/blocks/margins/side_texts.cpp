@@ -14,17 +14,13 @@
 namespace tavro {
 namespace {
 
-constexpr double kSameEdge = 1.5;
-
 using Lines = std::vector<SheetLine>;
 
 // Whether most lines begin or end at one place.
 bool HasSide(std::span<const SheetLine> text, double SheetLine::*side) {
-    return std::ranges::any_of(text, [&](const SheetLine& one) {
-        const auto same = std::ranges::count_if(
-            text, [&](const SheetLine& other) { return std::abs(one.*side - other.*side) < kSameEdge; });
-        return 3 * same >= 2 * std::ssize(text);
-    });
+    std::vector<double> places;
+    for (const SheetLine& line : text) places.push_back(line.*side);
+    return 3 * MostAtOnePlace(places) >= 2 * text.size();
 }
 
 class SideTextFinder {
@@ -67,7 +63,7 @@ class SideTextFinder {
             std::ranges::sort(texts, {}, side);
             for (size_t from = 0, to = 0; from < texts.size(); from = to) {
                 double left = HUGE_VAL;
-                for (; to < texts.size() && side(texts[to]) - side(texts[from]) < kSameEdge; ++to)
+                for (; to < texts.size() && AreAtOnePlace(side(texts[to]), side(texts[from])); ++to)
                     left = std::min(left, texts[to].first);
                 if (to - from >= kLeast) edges.push_back(left);
             }
@@ -79,13 +75,14 @@ class SideTextFinder {
 
     // Between lines that run over the edge
     void FindAt(double edge) {
-        constexpr double kLeastGap = 0.8, kSameLine = 0.4;  // of the size of letters
+        constexpr double kLeastGap = 0.8,
+                         kFarthest = 3.5;  // of the size of letters: there may be an empty line in a text
         WordIndices before, behind;
         std::vector<double> across{HUGE_VAL};
         for (const uint32_t i : words_) {
             const SheetWord& word = sheet_.words[i];
             if (areTaken_[i]) continue;
-            if (word.left > edge - kSameEdge)
+            if (word.left > edge - kAtOnePlace)
                 behind.push_back(i);
             else if (word.right < edge - kLeastGap * word.size)
                 before.push_back(i);
@@ -99,23 +96,15 @@ class SideTextFinder {
         const Lines side = LinesOfWords(sheet_, isAtEnd ? behind : before);
         const Lines main = LinesOfWords(sheet_, isAtEnd ? before : behind);
         for (size_t first = 0, end = 0; first < side.size(); first = end) {
-            const double next = *std::ranges::lower_bound(across, side[first].y - kSameLine * side[first].size);
-            for (end = first + 1; end < side.size() && side[end].y < next - kSameLine * side[end].size &&
-                                  side[end].y - side[end - 1].y < FarthestBehind(side, first);)
+            const double next = *std::ranges::lower_bound(across, side[first].y - kOnOneLine * side[first].size);
+            for (end = first + 1; end < side.size() && side[end].y < next - kOnOneLine * side[end].size &&
+                                  side[end].y - side[end - 1].y < kFarthest * side[first].size;)
                 ++end;
-            if (next < side[first].y + kSameLine * side[first].size) continue;
+            if (next < side[first].y + kOnOneLine * side[first].size) continue;
             const std::span<const SheetLine> text(side.begin() + static_cast<ptrdiff_t>(first),
                                                   side.begin() + static_cast<ptrdiff_t>(end));
             if (IsSideText(text, main)) TakeText(text);
         }
-    }
-
-    // There may be an empty line in a text, however far its lines are from each other.
-    static double FarthestBehind(const Lines& side, size_t first) {
-        constexpr double kFarthest = 3.5, kWidestPitch = 2.2, kTwoLines = 2.2;  // the first two of the size of letters
-        const double size = side[first].size;
-        const double pitch = first + 1 < side.size() ? side[first + 1].y - side[first].y : 0;
-        return std::max(kFarthest * size, pitch < kWidestPitch * size ? kTwoLines * pitch : 0);
     }
 
     double WidthOf(const WordIndices& words) const {
@@ -129,7 +118,7 @@ class SideTextFinder {
 
     bool IsSideText(std::span<const SheetLine> text, const Lines& main) const {
         constexpr size_t kLeastLines = 3, kMostLines = 60;
-        constexpr double kWidest = 0.45, kLowest = 0.5, kWidestPitch = 2.5, kSamePitch = 1;
+        constexpr double kWidest = 0.45, kLowest = 0.5, kWidestPitch = 2.5;
         if (text.size() < kLeastLines || text.size() > kMostLines || text[0].y > kLowest * sheet_.height) return false;
         double left = HUGE_VAL, right = 0;
         size_t amounts = 0, cells = 0;
@@ -146,8 +135,7 @@ class SideTextFinder {
         for (size_t i = 1; i < text.size(); ++i) pitches.push_back(text[i].y - text[i - 1].y);
         std::ranges::sort(pitches);
         const double usual = pitches[pitches.size() / 4];
-        const auto alike =
-            std::ranges::count_if(pitches, [&](double pitch) { return std::abs(pitch - usual) < kSamePitch; });
+        const auto alike = std::ranges::count_if(pitches, [&](double pitch) { return AreAtOnePlace(pitch, usual); });
         if (usual > kWidestPitch * text[0].size || 2 * alike < std::ssize(pitches)) return false;
         return !IsRunningText(text, right - left) && !IsInSidebar(text) && !HasRows(text, left, right) &&
                (HasOwnHeights(text, main) || IsBesideLogo(text, left));
@@ -175,14 +163,9 @@ class SideTextFinder {
             }
             distances.push_back(nearest);
         }
-        size_t most = 0;
-        for (const double one : distances) {
-            most = std::max(most, static_cast<size_t>(std::ranges::count_if(distances, [&](double other) {
-                                return std::abs(one - other) < kSame * text.front().size;
-                            })));
-        }
-        return distances.size() == 1 ? std::abs(distances[0]) > kSame * text.front().size
-                                     : !distances.empty() && 2 * most <= distances.size();
+        const double same = kSame * text.front().size;
+        return distances.size() == 1 ? std::abs(distances[0]) > same
+                                     : !distances.empty() && 2 * MostAtOnePlace(distances, same) <= distances.size();
     }
 
     // Several cells in its lines, or lines of the page between them that begin before it, are those of a table.

@@ -52,10 +52,10 @@ double At(std::vector<double>& values, double part) {
 
 // Where several lines end that no more than a few reach beyond.
 std::optional<double> FarthestShared(const std::vector<double>& sorted) {
-    constexpr double kSame = 1, kFew = 0.05, kLeast = 0.02;  // the last two of all lines
+    constexpr double kFew = 0.05, kLeast = 0.02;  // the last two of all lines
     const auto all = static_cast<double>(sorted.size());
     for (size_t i = sorted.size(); static_cast<double>(sorted.size() - i) < kFew * all; --i) {
-        const auto first = std::ranges::lower_bound(sorted, sorted[i - 1] - kSame);
+        const auto first = std::ranges::lower_bound(sorted, sorted[i - 1] - kAtOnePlace);
         const auto same = sorted.begin() + static_cast<ptrdiff_t>(i) - first;
         if (static_cast<double>(same) > kLeast * all) return sorted[i - 1];
     }
@@ -64,12 +64,12 @@ std::optional<double> FarthestShared(const std::vector<double>& sorted) {
 
 // Where several lines begin, if a line or two stand far out by themselves.
 std::optional<double> NearestShared(std::vector<double> lefts) {
-    constexpr double kSame = 1.5, kFar = 18;
+    constexpr double kFar = 18;
     constexpr size_t kLeastLines = 40, kMost = 2;
     if (lefts.size() < kLeastLines) return {};
     std::ranges::sort(lefts);
     for (size_t i = 1; i <= kMost; ++i) {
-        if (lefts[i + 1] - lefts[i] < kSame)
+        if (AreAtOnePlace(lefts[i + 1], lefts[i]))
             return lefts[i] - lefts[i - 1] > kFar ? std::optional(lefts[i]) : std::nullopt;
     }
     return {};
@@ -103,13 +103,13 @@ void SetSides(const std::vector<Span>& lines, DocumentMeasures& measures) {
 // Lines that begin where the text does, as those below titles, show where it may end, which no uneven line of it
 // reaches.
 double FarthestLine(const std::vector<PageSheet>& sheets, const DocumentMeasures& measures) {
-    constexpr double kSame = 2, kLeast = 3;
+    constexpr double kLeast = 3;
     double right = measures.sides.right;
     for (const PageSheet& sheet : sheets) {
         if (!IsSamePaper(sheet, measures)) continue;
         for (const Rect& line : FindLevelLines(sheet)) {
-            const bool isOwn = std::abs(line.x0 - measures.sides.left) < kSame &&
-                               line.x1 < measures.width - measures.sides.left + kSame;
+            const bool isOwn = AreAtOnePlace(line.x0, measures.sides.left) &&
+                               line.x1 < measures.width - measures.sides.left + kAtOnePlace;
             if (isOwn) right = std::max(right, line.x1);
         }
     }
@@ -128,12 +128,12 @@ bool AreSlides(const DocumentMeasures& measures) {
 // Lines that are all centred, as on a certificate, don't tell how wide the text may be: a longer name has to find its
 // room, too.
 void WidenCentredText(const std::vector<Span>& texts, DocumentMeasures& measures) {
-    constexpr double kSame = 2, kUsualMargin = 57, kLargestMargin = 0.15;  // the last of the page
+    constexpr double kUsualMargin = 57, kLargestMargin = 0.15;  // the last of the page
     const auto isCentred = [&](const Span& text) {
-        return std::abs(text.left + text.right - measures.width) < 2 * kSame;
+        return std::abs(text.left + text.right - measures.width) < 2 * kAtOnePlace;
     };
     const double left = std::ranges::min(texts, {}, &Span::left).left;
-    const auto widest = std::ranges::count_if(texts, [&](const Span& one) { return one.left < left + kSame; });
+    const auto widest = std::ranges::count_if(texts, [&](const Span& one) { return one.left < left + kAtOnePlace; });
     if (!std::ranges::all_of(texts, isCentred) || 2 * widest > std::ssize(texts)) return;
     const double margin = std::min(kUsualMargin, kLargestMargin * measures.width);
     measures.sides.left = std::min(measures.sides.left, margin);

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstddef>
 
+#include "engine/blocks/sheet/sheet_places.h"
+
 namespace tavro {
 namespace {
 
@@ -41,13 +43,12 @@ End EndOf(const std::vector<PageExtent>& pages, double pitch) {
 
 // Where a good part of them begin. Some have a table or wide lines there.
 double TopOf(const std::vector<PageExtent>& pages) {
-    constexpr double kSame = 1.5;
     constexpr std::ptrdiff_t kPart = 4, kMany = 10;
     std::vector<double> tops;
     for (const PageExtent& page : pages) tops.push_back(page.top);
     std::ranges::sort(tops);
     for (auto top = tops.begin(); top != tops.end(); ++top) {
-        if (kPart * (std::upper_bound(top, tops.end(), *top + kSame) - top) >= std::ssize(tops)) return *top;
+        if (kPart * (std::upper_bound(top, tops.end(), *top + kAtOnePlace) - top) >= std::ssize(tops)) return *top;
     }
     return tops[static_cast<size_t>(std::ssize(tops) > kMany ? std::ssize(tops) / kMany : 0)];
 }

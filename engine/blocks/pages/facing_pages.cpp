@@ -11,15 +11,13 @@
 namespace tavro {
 namespace {
 
-constexpr double kSame = 1.5;
-
 // The outermost place that many lines share; `sign` is -1 for that at the left.
 std::optional<double> SharedEnd(const std::vector<SheetLine>& lines, double SheetLine::*end, double sign) {
     constexpr size_t kLeast = 3, kShare = 6;
     std::optional<double> shared;
     for (const SheetLine& line : lines) {
         const auto same = std::ranges::count_if(
-            lines, [&](const SheetLine& other) { return std::abs(other.*end - line.*end) < kSame / 2; });
+            lines, [&](const SheetLine& other) { return std::abs(other.*end - line.*end) < kAtOnePlace / 2; });
         const bool isCommon = static_cast<size_t>(same) >= std::max(kLeast, lines.size() / kShare);
         if (isCommon && (!shared || sign * (line.*end - *shared) > 0)) shared = line.*end;
     }
@@ -52,15 +50,15 @@ double FindShiftOfEvenPages(const std::vector<PageSheet>& sheets, const std::vec
         }
         usual[side] = {base::MedianOf(std::move(lefts)), base::MedianOf(std::move(rights))};
         const auto alike = std::ranges::count_if(columns[side], [&](const Span& column) {
-            return std::abs(column.left - usual[side].left) < kSame ||
-                   std::abs(column.right - usual[side].right) < kSame;
+            return std::abs(column.left - usual[side].left) < kAtOnePlace ||
+                   std::abs(column.right - usual[side].right) < kAtOnePlace;
         });
         if (3 * static_cast<size_t>(alike) < 2 * columns[side].size()) return 0;
     }
     const double shift = usual[1].left - usual[0].left;
     const bool areMirrored =
         std::abs(usual[1].left - (sheets[0].width - usual[0].right)) < kEvenMargins * sheets[0].width;
-    const bool areAsWide = std::abs(usual[1].right - usual[0].right - shift) < 2 * kSame;
+    const bool areAsWide = std::abs(usual[1].right - usual[0].right - shift) < 2 * kAtOnePlace;
     return std::abs(shift) > kLeastShift && areMirrored && areAsWide ? shift : 0;
 }
 

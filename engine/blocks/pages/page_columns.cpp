@@ -237,10 +237,10 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap = nul
         const size_t textWeight = AreBeside(left, right) ? std::min(left.weight, right.weight) : 0;
         const size_t weight = std::max<size_t>(textWeight, areTables ? 1 : 0);
         const bool areRows = AreRows(left, right) || AreRows(right, left);
-        const bool areTexts = weight > best.weight && !areRows && left.IsText() && right.IsText() &&
-                              !AreWrittenInTurns(left, right, drawn);
+        const bool areInTurns = weight > best.weight && AreWrittenInTurns(left, right, drawn);
+        const bool areTexts = weight > best.weight && !areRows && !areInTurns && left.IsText() && right.IsText();
         const bool areShort =
-            areTables || AreList(left, right) ||
+            areTables || (!areInTurns && AreList(left, right)) ||
             (isKnown && !areRows && (left.IsText() || left.IsColumn()) && (right.IsText() || right.IsColumn()));
         if (areTexts || (weight > best.weight && areShort))
             // The last line of what stands above both may be short.

@@ -46,8 +46,8 @@ class PageArranger {
         for (const TableGrid& frame : FindFrames(sheet_)) {
             if (frame.ys.size() == 2) frames_.push_back(frame.Box());
         }
-        for (KnownTable& table : FindKnownTables(sheet_, words)) {
-            AddTable(PlaceTable(sheet_, table, measures_.pitches), words);
+        for (CellGrid& table : FindKnownTables(sheet_, words)) {
+            AddTable(TableOfCells(sheet_, table, measures_.pitches), words);
             if (!table.tag) ruled_.emplace(obstacles_.size() - 1, std::move(table));
         }
         for (PlacedTable& table : FindFramedTables(sheet_, words, measures_.pitches)) AddTable(std::move(table), words);
@@ -118,7 +118,7 @@ class PageArranger {
             for (const auto& [k, other] : ruled_) {
                 const Rect left = BoxOf(obstacles_[i]), right = BoxOf(obstacles_[k]);
                 const Rect gap{left.x1, std::max(left.y0, right.y0), right.x0, std::min(left.y1, right.y1)};
-                if (gap.x1 > gap.x0 && gap.y1 > gap.y0 && !JoinedBeside(table.cells, other.cells)) gaps.push_back(gap);
+                if (gap.x1 > gap.x0 && gap.y1 > gap.y0 && !JoinedBeside(table, other)) gaps.push_back(gap);
             }
         }
         return gaps;
@@ -268,16 +268,15 @@ class PageArranger {
         };
         const auto replace = [&](size_t table, CellGrid cells) {
             giveBack(table);
-            ruled_[table].cells = std::move(cells);
-            obstacles_[table] = TitledTableOf(PlaceTable(sheet_, ruled_[table], measures_.pitches), part.words);
+            ruled_[table] = std::move(cells);
+            obstacles_[table] = TitledTableOf(TableOfCells(sheet_, ruled_[table], measures_.pitches), part.words);
             lines.clear();
         };
         for (size_t i = 0; i < obstacles.size(); ++i) {
             if (!ruled_.contains(obstacles[i])) continue;
             for (size_t k = i + 1; k < obstacles.size();) {
                 std::optional<CellGrid> joined;
-                if (ruled_.contains(obstacles[k]))
-                    joined = JoinedBeside(ruled_[obstacles[i]].cells, ruled_[obstacles[k]].cells);
+                if (ruled_.contains(obstacles[k])) joined = JoinedBeside(ruled_[obstacles[i]], ruled_[obstacles[k]]);
                 if (!joined) {
                     ++k;
                     continue;
@@ -288,7 +287,7 @@ class PageArranger {
             }
             if (part.words.empty()) continue;
             if (lines.empty()) lines = LinesOfWords(sheet_, part.words);
-            std::optional<CellGrid> with = WithTextBeside(sheet_, ruled_[obstacles[i]].cells, lines);
+            std::optional<CellGrid> with = WithTextBeside(sheet_, ruled_[obstacles[i]], lines);
             if (with) replace(obstacles[i], std::move(*with));
         }
     }
@@ -443,8 +442,8 @@ class PageArranger {
     const std::vector<std::u16string>& waitingMarks_;
     const bool mayHaveNotes_;
     std::vector<FlowBlock> obstacles_;
-    std::map<size_t, KnownTable> ruled_;  // those of them that are tables with lines
-    std::vector<Rect> frames_;            // around text
+    std::map<size_t, CellGrid> ruled_;  // those of them that are tables with lines
+    std::vector<Rect> frames_;          // around text
     bool isPlain_ = false;
 };
 

@@ -10,6 +10,25 @@
 namespace tavro {
 namespace {
 
+// Whether paragraphs near a line begin with small letters, as entries of an index and names of options do: those that
+// stand behind lines with much room. Addresses begin so wherever they stand.
+bool IsSmallUsual(const ColumnLines& column, size_t i) {
+    constexpr size_t kNear = 12, kLeast = 2;
+    constexpr double kMuch = 3;  // of the size of letters
+    size_t begin = 0, small = 0;
+    for (size_t k = i > kNear ? i - kNear : 1; k < std::min(i + kNear + 1, column.lines.size()); ++k) {
+        const TextEnd& text = column.ends.Of(k - 1);
+        const double room = std::min(text.right, text.farthest) - column.lines[k - 1].right;
+        const std::u16string_view first = TextOfWord(column.sheet, column.lines[k].words[0]);
+        if (k == i || column.starts[k].isIdeograph || room - column.starts[k].need < kMuch * column.lines[k].size ||
+            IsAddress(first) || first.find(u'@') != first.npos)
+            continue;
+        ++begin;
+        small += column.starts[k].isSmallLetter;
+    }
+    return small >= kLeast && 5 * small >= 2 * begin;
+}
+
 // A passage in bold letters would hardly begin and end with a line that it doesn't fill. The last words of a
 // sentence may.
 bool IsBoldAlone(const ColumnLines& column, size_t i) {
@@ -44,7 +63,10 @@ ColumnLines::ColumnLines(const PageSheet& sheetOfLines, const std::vector<SheetL
         starts[i].isSureMark = marks[i].isThere && marks[i].isSure;
         if (starts[i].isMark) starts[i].isSmallLetter = starts[i].isIdeograph = false;
     }
-    for (size_t i = 1; i < lines.size(); ++i) starts[i].isBoldAlone = IsBoldAlone(*this, i);
+    for (size_t i = 1; i < lines.size(); ++i) {
+        starts[i].isSmallUsual = IsSmallUsual(*this, i);
+        starts[i].isBoldAlone = IsBoldAlone(*this, i);
+    }
     double itemLeft = HUGE_VAL;
     for (size_t i = 0; i < lines.size(); ++i) {
         if (marks[i].isThere)

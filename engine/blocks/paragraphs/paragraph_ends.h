@@ -31,10 +31,11 @@ struct LineStart {
     bool isMark = false;       // of an item
     bool isSureMark = false;   // such as a bullet
     bool isBold = false;
-    bool isBoldAlone = false;  // and has room behind it, below a line that ends otherwise
-    bool isOfProgram = false;  // letters of one width, among others
-    bool isStatement = false;  // of a program: it begins as many do
-    bool isLabelled = false;   // as "Date: 1 March" is
+    bool isBoldAlone = false;   // and has room behind it, below a line that ends otherwise
+    bool isOfProgram = false;   // letters of one width, among others
+    bool isStatement = false;   // of a program: it begins as many do
+    bool isSmallUsual = false;  // paragraphs around begin with small letters, too
+    bool isLabelled = false;    // as "Date: 1 March" is
     double size = 0;
 };
 // Where the next line stands. Hardly anything is known of it at the top of a column.
@@ -66,7 +67,7 @@ struct EndSign {
     bool isThere;
 };
 constexpr double kSureEnd = 2.6;  // most lines are followed by their paragraph's next one
-using EndSigns = std::array<EndSign, 38>;
+using EndSigns = std::array<EndSign, 39>;
 EndSigns SignsOfEnd(const LineEnd& line, const LineStart& next, const LinePlace& place);
 
 bool EndsParagraph(const LineEnd& line, const LineStart& next, const LinePlace& place = {});

@@ -5,13 +5,12 @@
 #include <functional>
 
 #include "engine/blocks/sheet/sheet_lines.h"
+#include "engine/blocks/sheet/sheet_places.h"
 #include "engine/content/reading/broken_numbers.h"
 #include "platform/base/text.h"
 
 namespace tavro {
 namespace {
-
-constexpr double kSame = 0.6;
 
 class NumberMender {
   public:
@@ -35,9 +34,6 @@ class NumberMender {
         }
         std::vector<uint32_t> idle;
         for (const Broken& one : broken) idle.push_back(Join(one));
-        for (const Broken& one : broken) {
-            if (one.isBelow) MoveCutNumbers(one);
-        }
         std::ranges::sort(idle, std::greater());
         for (const uint32_t i : idle) words_.erase(words_.begin() + i);
     }
@@ -60,7 +56,7 @@ class NumberMender {
             }
         }
         word.end = static_cast<uint32_t>(sheet_.text.size());
-        const bool isAtEnd = std::abs(rest.right - number.right) < kSame;
+        const bool isAtEnd = AreAtOnePlace(rest.right, number.right);
         word.left = number.left - (isAtEnd ? rest.right - rest.left : 0);
         word.right = number.right + (isAtEnd ? 0 : rest.right - rest.left);
         // What stands beside them has changed.
@@ -68,18 +64,6 @@ class NumberMender {
             if (i < words_.size()) words_[i].followsBlank = true;
         }
         return broken.isBelow ? broken.number : broken.rest;
-    }
-
-    // The paper may end before the last digits of others of the same row.
-    void MoveCutNumbers(const Broken& broken) {
-        const double y = words_[broken.number].y, below = words_[broken.rest].y;
-        for (SheetWord& word : words_) {
-            if (std::abs(word.y - y) > kSame || !base::IsDigit(sheet_.text[word.start])) continue;
-            const bool isAlone = std::ranges::none_of(words_, [&](const SheetWord& other) {
-                return std::abs(other.y - below) < kSame && other.left < word.right && other.right > word.left;
-            });
-            if (isAlone) word.y = static_cast<float>(below);
-        }
     }
 
     PageSheet& sheet_;

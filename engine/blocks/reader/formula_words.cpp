@@ -14,6 +14,7 @@ namespace tavro {
 namespace {
 
 constexpr size_t kMostLetters = 600;
+constexpr double kAscent = 0.7, kDescent = 0.2;  // how far capital letters reach, of their size
 
 // Nothing but text with lines above or below it
 bool IsLinedText(const FormulaRow& row) {
@@ -48,18 +49,18 @@ bool FormulaWords::IsOfFormula(uint32_t word) const {
     constexpr std::u16string_view kNames[] = {u"sin", u"cos", u"tan", u"log", u"ln",
                                               u"exp", u"lim", u"max", u"min", u"det"};
     const std::u16string_view text = TextOfWord(sheet_, word);
-    if (fonts_[word] != FormulaFont::None || std::ranges::count(kNames, text) > 0) return true;
+    if (formulaFonts_[word] != FormulaFont::None || std::ranges::count(kNames, text) > 0) return true;
     if (text.find_first_of(u",.;:") != text.npos) return false;
     constexpr char16_t kLettersOfMathematics = 0xD835;  // the first half of them
     const auto isSign = [&](char16_t unit) { return !base::IsLetter(unit); };
     return std::ranges::all_of(text, isSign) || text[0] == kLettersOfMathematics ||
-           (text.size() == 1 && sheet_.looks[looks_[sheet_.words[word].start]].isItalic);
+           (text.size() == 1 && LookAt(sheet_.words[word].start).isItalic);
 }
 
 bool FormulaWords::HasLetterOfFormula(const Units& units) const {
     for (uint32_t i = 0; i < sheet_.words.size(); ++i) {
         if (std::ranges::count(units, sheet_.words[i].start) == 0) continue;
-        if (fonts_[i] != FormulaFont::None ||
+        if (formulaFonts_[i] != FormulaFont::None ||
             (IsOfFormula(i) && std::ranges::any_of(TextOfWord(sheet_, i), base::IsLetter)))
             return true;
     }
@@ -68,7 +69,6 @@ bool FormulaWords::HasLetterOfFormula(const Units& units) const {
 
 // As it is drawn, before marks were put on the lines that they belong to. Large signs hang anywhere.
 Rect FormulaWords::BoxOfWord(uint32_t index) const {
-    constexpr double kAscent = 0.7, kDescent = 0.2;
     const SheetWord& word = sheet_.words[index];
     Rect box{word.left, word.y - kAscent * word.size, word.right, word.y + kDescent * word.size};
     if (word.end > flow_.places.size() || flow_.places[word.start].run < 0) return box;
@@ -77,13 +77,13 @@ Rect FormulaWords::BoxOfWord(uint32_t index) const {
     const double y = toSheet_.Apply(run.At(0, 0)).y;
     box.y0 = y - kAscent * run.size;
     box.y1 = y + kDescent * run.size;
-    if (fonts_[index] == FormulaFont::None || word.end > word.start + 1) return box;
+    if (formulaFonts_[index] == FormulaFont::None || word.end > word.start + 1) return box;
     return InkOf(word.start);
 }
 
 std::vector<FormulaWords::Units> FormulaWords::ClustersOf(const std::vector<Fraction>& fractions) const {
     const auto hasFont = [](FormulaFont font) { return font != FormulaFont::None; };
-    if (fractions.empty() && std::ranges::none_of(fonts_, hasFont)) return {};
+    if (fractions.empty() && std::ranges::none_of(formulaFonts_, hasFont)) return {};
     std::vector<FormulaWord> words;
     std::vector<std::pair<uint32_t, uint32_t>> places;  // of their units
     for (uint32_t i = 0; i < sheet_.words.size(); ++i) {
@@ -91,9 +91,9 @@ std::vector<FormulaWords::Units> FormulaWords::ClustersOf(const std::vector<Frac
         const std::u16string_view text = TextOfWord(sheet_, i);
         if (text.empty()) continue;
         const int32_t run = word.end > flow_.places.size() ? -1 : flow_.places[word.start].run;
-        if (run < 0 || fonts_[i] != FormulaFont::LargeSigns || text.size() == 1) {
-            words.push_back(
-                {BoxOfWord(i), run < 0 ? word.size : page_.Run(run).size, text, hasFont(fonts_[i]), IsOfFormula(i)});
+        if (run < 0 || formulaFonts_[i] != FormulaFont::LargeSigns || text.size() == 1) {
+            words.push_back({BoxOfWord(i), run < 0 ? word.size : page_.Run(run).size, text, hasFont(formulaFonts_[i]),
+                             IsOfFormula(i)});
             places.emplace_back(word.start, run < 0 ? word.start : word.end);
             continue;
         }
@@ -118,7 +118,6 @@ std::vector<FormulaWords::Units> FormulaWords::ClustersOf(const std::vector<Frac
 
 // As high as letters are where the font doesn't tell, or tells nonsense.
 Rect FormulaWords::InkOf(uint32_t unit) const {
-    constexpr double kAscent = 0.7, kDescent = 0.2;
     const TextPlace& place = flow_.places[unit];
     if (place.run < 0) return {};
     const TextRun& run = page_.Run(place.run);
@@ -159,7 +158,7 @@ bool FormulaWords::AddLetter(uint32_t unit, std::vector<FormulaLetter>& letters)
         letters.back().text += sign;
         return true;
     }
-    const BlockLook& look = sheet_.looks[looks_[unit]];
+    const BlockLook& look = LookAt(unit);
     letters.push_back({.ink = InkOf(unit),
                        .y = toSheet_.Apply(run.At(0, 0)).y,
                        .size = run.size,
@@ -280,7 +279,7 @@ std::optional<Rect> FormulaWords::RestOf(const Rect& known, const std::vector<bo
     for (uint32_t i = 0; i < sheet_.words.size(); ++i) {
         const SheetWord& word = sheet_.words[i];
         if (word.end > areTaken.size() || areTaken[word.start] || !known.Contains(MiddleOfWord(word))) continue;
-        if (areUnexplained[word.start] || fonts_[i] == FormulaFont::LargeSigns) {
+        if (areUnexplained[word.start] || formulaFonts_[i] == FormulaFont::LargeSigns) {
             rest = rest ? rest->United(BoxOfWord(i)) : BoxOfWord(i);
         } else {
             others.push_back(i);
@@ -301,12 +300,12 @@ std::optional<Rect> FormulaWords::RestOf(const Rect& known, const std::vector<bo
 
 // A fraction in a line of text has smaller letters than that, and no baseline of its own.
 void FormulaWords::PutOnLineBeside(SheetWord& formula) const {
-    constexpr double kSameLine = 0.25, kFarthest = 1, kMostLarger = 1.7;  // of the size of letters
+    constexpr double kFarthest = 1, kMostLarger = 1.7;  // of the size of letters
     for (uint32_t i = 0; i < sheet_.words.size(); ++i) {
         const SheetWord& word = sheet_.words[i];
         const double gap = std::max(word.left - formula.right, formula.left - word.right);
-        if (std::abs(word.y - formula.y) > kSameLine * word.size || gap > kFarthest * word.size || gap < 0 ||
-            word.size <= formula.size || word.size > kMostLarger * formula.size ||
+        if (!AreOnOneLine(word, formula) || gap > kFarthest * word.size || gap < 0 || word.size <= formula.size ||
+            word.size > kMostLarger * formula.size ||
             std::ranges::none_of(TextOfWord(sheet_, i), base::IsLetterOrDigit))
             continue;
         formula.y = word.y;
@@ -321,7 +320,7 @@ SheetWord FormulaWords::WordOf(const FoundFormula& formula, const SheetWord& fir
     word.y = static_cast<float>(formula.y);
     word.size = static_cast<float>(formula.size);
     PutOnLineBeside(word);
-    const BlockLook letters = sheet_.looks[looks_[first.start]];
+    const BlockLook letters = LookAt(first.start);
     const uint32_t look = finder_.Index({.font = letters.font,
                                          .size = RoundedSize(word.size),
                                          .color = letters.color,
@@ -352,13 +351,12 @@ SheetWord FormulaWords::PartOf(const SheetWord& word, uint32_t start, uint32_t e
 
 // They have only those blanks around them that are drawn or seen.
 void FormulaWords::SetBlanks() {
-    constexpr double kSameLine = 0.3;  // of the size of letters
     std::vector<SheetWord>& words = sheet_.words;
     for (size_t i = 1; i < words.size(); ++i) {
         if (!formulas_.contains(words[i].start) && !formulas_.contains(words[i - 1].start)) continue;
         const bool isDrawn = words[i].blanks > 0;
         words[i].blanks = 0;
-        words[i].followsBlank = std::abs(words[i].y - words[i - 1].y) < kSameLine * words[i].size &&
+        words[i].followsBlank = AreOnOneLine(words[i], words[i - 1]) &&
                                 (isDrawn || words[i].left - words[i - 1].right > kWordGap * words[i].size);
     }
 }
@@ -383,21 +381,21 @@ bool FormulaWords::Read(const std::vector<Fraction>& fractions, std::vector<Rect
     for (size_t i = 0; i < sheet_.words.size(); ++i) {
         const SheetWord& word = sheet_.words[i];
         if (word.end > owners.size()) {
-            add(word, fonts_[i]);
+            add(word, formulaFonts_[i]);
             continue;
         }
         for (uint32_t start = word.start, end = start; start < word.end; start = end) {
             const FoundFormula* const owner = owners[start];
             while (end < word.end && owners[end] == owner) ++end;
             if (!owner) {
-                add(PartOf(word, start, end), fonts_[i]);
+                add(PartOf(word, start, end), formulaFonts_[i]);
             } else if (start <= std::ranges::min(owner->places) && end > std::ranges::min(owner->places)) {
                 add(WordOf(*owner, PartOf(word, start, end)), FormulaFont::Signs);
             }
         }
     }
     sheet_.words = std::move(words);
-    fonts_ = std::move(fonts);
+    formulaFonts_ = std::move(fonts);
     SetBlanks();
     return true;
 }

@@ -12,16 +12,9 @@
 namespace tavro {
 
 // Finds the formulas among the words of a sheet that are more than a line of text, and makes each a word of its own.
-class FormulaWords {
+class FormulaWords : DraftReader {
   public:
-    explicit FormulaWords(SheetDraft& draft)
-        : page_(draft.page),
-          flow_(draft.flow),
-          toSheet_(draft.toSheet),
-          sheet_(draft.sheet),
-          looks_(draft.looks),
-          fonts_(draft.formulaFonts),
-          finder_(draft.finder) {}
+    explicit FormulaWords(SheetDraft& draft) : DraftReader(draft) {}
 
     // `known` are the boxes of formulas; those stay there that can't be explained. Nor can one that has a drawing in
     // it: `shapes` are the boxes of these. Whether there are other words now.
@@ -53,13 +46,6 @@ class FormulaWords {
     SheetWord PartOf(const SheetWord& word, uint32_t start, uint32_t end) const;
     void SetBlanks();
 
-    const PageText& page_;
-    const TextFlow& flow_;
-    const Matrix& toSheet_;
-    PageSheet& sheet_;
-    std::vector<uint32_t>& looks_;
-    std::vector<FormulaFont>& fonts_;
-    LookFinder& finder_;
     std::map<uint32_t, SheetPicture> formulas_;  // by where their words begin in the text
 };
 

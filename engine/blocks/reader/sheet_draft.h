@@ -15,8 +15,6 @@
 
 namespace tavro {
 
-constexpr double kWordGap = 0.12;  // of the size of letters
-
 double RoundedSize(double size);
 
 // Each look stands in a sheet once.
@@ -67,6 +65,35 @@ struct SheetDraft {
     std::vector<DrawnWord> drawnWords;
     bool isSteep = false;        // all lines run aslant
     std::vector<Rect> sideways;  // where text runs up or down
+};
+
+// What each part of the reader has at hand.
+class DraftReader {
+  protected:
+    explicit DraftReader(SheetDraft& draft) : draft_(draft) {}
+
+    const BlockLook& LookAt(uint32_t unit) const { return sheet_.looks[looks_[unit]]; }
+    template <class Change>
+    void ChangeLook(uint32_t unit, const Change& change) {
+        BlockLook look = LookAt(unit);
+        change(look);
+        looks_[unit] = finder_.Index(look);
+    }
+    template <class Change>
+    void ChangeLook(const SheetWord& word, const Change& change) {
+        for (uint32_t unit = word.start; unit < word.end; ++unit) ChangeLook(unit, change);
+    }
+
+    SheetDraft& draft_;
+    const PageText& page_ = draft_.page;
+    const TextFlow& flow_ = draft_.flow;
+    const PageInk& ink_ = draft_.ink;
+    const bool isTextAlone_ = draft_.isTextAlone;
+    PageSheet& sheet_ = draft_.sheet;
+    LookFinder& finder_ = draft_.finder;
+    Matrix& toSheet_ = draft_.toSheet;
+    std::vector<uint32_t>& looks_ = draft_.looks;
+    std::vector<FormulaFont>& formulaFonts_ = draft_.formulaFonts;
 };
 
 }  // namespace tavro

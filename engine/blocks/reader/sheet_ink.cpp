@@ -19,9 +19,9 @@
 namespace tavro {
 namespace {
 
-class InkReader {
+class InkReader : DraftReader {
   public:
-    InkReader(SheetDraft& draft, const std::vector<Fraction>& fractions) : draft_(draft), fractions_(fractions) {}
+    InkReader(SheetDraft& draft, const std::vector<Fraction>& fractions) : DraftReader(draft), fractions_(fractions) {}
 
     void Read() {
         AddInk(draft_.sideways);
@@ -76,7 +76,7 @@ class InkReader {
         }
     }
 
-    // "DRAFT" across the middle of a page may be drawn, each letter as a shape. The text stands on it.
+    // A watermark may be drawn, each letter of "DRAFT" as a shape that one can see through. The text stands on it.
     void AddSheerShapes(std::vector<Rect>& shapes) {
         constexpr size_t kFewest = 3, kMost = 60;
         constexpr double kLongest = 0.4, kMiddle = 0.1, kLetter = 0.1;  // of the page, and of the whole mark
@@ -134,11 +134,11 @@ class InkReader {
 
     // Behind the next word on its line. Says the same of the word that follows it.
     bool HasBlankBefore(const Fraction& fraction) {
-        constexpr double kBlank = 0.15, kSameLine = 0.2;  // of the size of letters
+        constexpr double kBlank = 0.15;  // of the size of letters
         double before = HUGE_VAL, behind = HUGE_VAL;
         SheetWord* next = nullptr;
         for (SheetWord& word : sheet_.words) {
-            if (std::abs(word.y - fraction.y) > kSameLine * word.size) continue;
+            if (std::abs(word.y - fraction.y) > kOnOneLine * word.size) continue;
             const double left = (fraction.bar.x0 - word.right) / word.size,
                          right = (word.left - fraction.bar.x1) / word.size;
             if (left > -kBlank) before = std::min(before, left);
@@ -197,7 +197,7 @@ class InkReader {
         const std::vector<SheetWord>& words = sheet_.words;
         for (size_t i = 0; i < words.size(); ++i) {
             const SheetWord word = words[i];
-            const double before = i > 0 && std::abs(words[i - 1].y - word.y) < word.size / 2 ? words[i - 1].right : -1;
+            const double before = i > 0 && AreOnOneLine(words[i - 1], word) ? words[i - 1].right : -1;
             const auto isBefore = [&](const Rect& box) {
                 const double gap = word.left - box.x1, middle = word.y - kMiddle * word.size;
                 return std::abs((box.y0 + box.y1) / 2 - middle) < kMiddle * word.size && gap > 0 &&
@@ -299,22 +299,19 @@ class InkReader {
     // Light letters can only be read on the colour that they stand on, where that is known.
     void KeepGrounds() {
         for (const SheetWord& word : sheet_.words) {
-            if (!IsLight(sheet_.looks[looks_[word.start]].color)) continue;
+            if (!IsLight(LookAt(word.start).color)) continue;
             const Point middle = MiddleOfWord(word);
             const bool isOnPicture = std::ranges::any_of(sheet_.grounds, [&](const SheetGround& one) {
                 return one.IsPicture() && !one.isDrawnMark && one.box.Contains(middle);
             });
             if (isOnPicture) continue;
             const SheetArea* const ground = AreaAt(sheet_, middle);
-            for (uint32_t i = word.start; i < word.end; ++i) {
-                BlockLook look = sheet_.looks[looks_[i]];
-                if (ground && !IsLight(ground->color)) {
+            ChangeLook(word, [&](BlockLook& look) {
+                if (ground && !IsLight(ground->color))
                     look.highlight = ground->color;
-                } else {
+                else
                     look.color = 0;
-                }
-                looks_[i] = finder_.Index(look);
-            }
+            });
         }
     }
 
@@ -331,7 +328,7 @@ class InkReader {
     // A rule below letters or through them, as long as they are, belongs to them. It may go on below the blank behind
     // them, and below the one in front where other words come before.
     void FindUnderlines() {
-        constexpr double kNearest = 0.03, kFarthest = 0.3, kSameEnd = 2, kThickest = 0.15, kWidestBlank = 0.7;
+        constexpr double kNearest = 0.03, kFarthest = 0.3, kThickest = 0.15, kWidestBlank = 0.7;
         if (IsOfLines(sheet_)) return;
         std::erase_if(sheet_.rules, [&](const Rect& rule) {
             if (rule.Width() < 2 * rule.Height()) return false;
@@ -360,14 +357,11 @@ class InkReader {
                     size = std::max<double>(size, word.size);
                 }
             }
-            const double blank = std::max(kSameEnd, kWidestBlank * size);
-            const double inFront = rule.x0 - before < kSameEnd ? blank : kSameEnd;
+            const double blank = std::max(kAtOnePlace, kWidestBlank * size);
+            const double inFront = rule.x0 - before < kAtOnePlace ? blank : kAtOnePlace;
             if (letters.empty() || left - rule.x0 > inFront || rule.x1 - right > blank) return false;
-            for (const uint32_t i : letters) {
-                BlockLook look = sheet_.looks[looks_[i]];
-                (isThrough ? look.isStruck : look.isUnderlined) = true;
-                looks_[i] = finder_.Index(look);
-            }
+            for (const uint32_t i : letters)
+                ChangeLook(i, [&](BlockLook& look) { (isThrough ? look.isStruck : look.isUnderlined) = true; });
             return true;
         });
     }
@@ -386,8 +380,7 @@ class InkReader {
             if (neighbour >= sheet_.words.size()) return false;
             const SheetWord& word = sheet_.words[neighbour];
             const double hair = kHair * word.size;
-            return word.left - hair < side && side < word.right + hair &&
-                   std::abs(word.y - sheet_.words[own].y) < 0.5 * word.size;
+            return word.left - hair < side && side < word.right + hair && AreOnOneLine(word, sheet_.words[own]);
         };
         std::vector<Extent> extents(sheet_.areas.size());
         std::vector<size_t> behind;  // each word
@@ -414,26 +407,12 @@ class InkReader {
             const SheetArea& area = sheet_.areas[behind[w] - 1];
             const Extent& extent = extents[behind[w] - 1];
             if (area.color == kWhite || !HugsWords(area, extent.left, extent.right, extent.size)) continue;
-            for (uint32_t i = sheet_.words[w].start; i < sheet_.words[w].end; ++i) {
-                BlockLook look = sheet_.looks[looks_[i]];
-                look.highlight = area.color;
-                looks_[i] = finder_.Index(look);
-            }
+            ChangeLook(sheet_.words[w], [&](BlockLook& look) { look.highlight = area.color; });
         }
     }
 
-    SheetDraft& draft_;
     std::vector<Fraction> fractions_;
     FormulaWords formulaWords_{draft_};
-    const PageText& page_ = draft_.page;
-    const TextFlow& flow_ = draft_.flow;
-    const PageInk& ink_ = draft_.ink;
-    const bool isTextAlone_ = draft_.isTextAlone;
-    PageSheet& sheet_ = draft_.sheet;
-    LookFinder& finder_ = draft_.finder;
-    const Matrix& toSheet_ = draft_.toSheet;
-    std::vector<uint32_t>& looks_ = draft_.looks;
-    std::vector<FormulaFont>& formulaFonts_ = draft_.formulaFonts;
     std::vector<CheckBox> checkBoxes_;
 };
 

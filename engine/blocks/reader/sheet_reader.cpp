@@ -9,6 +9,7 @@
 #include "engine/blocks/reader/sheet_ink.h"
 #include "engine/blocks/reader/sheet_words.h"
 #include "engine/blocks/sheet/sheet_lines.h"
+#include "engine/blocks/sheet/sheet_places.h"
 #include "engine/content/reading/characters.h"
 #include "platform/base/median.h"
 #include "platform/base/text.h"
@@ -16,10 +17,9 @@
 namespace tavro {
 namespace {
 
-class SheetMaker {
+class SheetMaker : DraftReader {
   public:
-    SheetMaker(const PageText& page, const TextFlow& flow, const PageInk& ink, bool isTextAlone)
-        : draft_(page, flow, ink, isTextAlone) {}
+    explicit SheetMaker(SheetDraft& draft) : DraftReader(draft) {}
 
     PageSheet Make(const PageGeometry& geometry, std::span<const TextMark> marks) {
         ReadWords(draft_, geometry, marks);
@@ -43,15 +43,14 @@ class SheetMaker {
     void SizeRecognisedWords() {
         constexpr double kNarrow = 0.45, kSame = 1.25;  // a letter's width, of its size; and of the usual size
         const auto hasNoShapes = [&](const SheetWord& word) {
-            return word.isInvisible && IsFixedWidth(sheet_.looks[looks_[word.start]].font);
+            return word.isInvisible && IsFixedWidth(LookAt(word.start).font);
         };
         std::vector<SheetWord>& words = sheet_.words;
         std::vector<double> sizes(words.size());
         std::vector<base::WeightedValue> all;
         for (size_t first = 0, end = 0; first < words.size(); first = end) {
             double found = 0, ofSize = 0;
-            for (end = first; end < words.size() && std::abs(words[end].y - words[first].y) < words[first].size / 3 &&
-                              hasNoShapes(words[end]);
+            for (end = first; end < words.size() && AreOnOneLine(words[end], words[first]) && hasNoShapes(words[end]);
                  ++end) {
                 found += words[end].right - words[end].left;
                 for (uint32_t unit = words[end].start; unit < words[end].end; ++unit)
@@ -71,13 +70,11 @@ class SheetMaker {
             if (sizes[i] <= 0) continue;
             const double size = sizes[i] < kSame * usual && kSame * sizes[i] > usual ? usual : sizes[i];
             words[i].size = static_cast<float>(size);
-            for (uint32_t unit = words[i].start; unit < words[i].end; ++unit) {
-                BlockLook look = sheet_.looks[looks_[unit]];
+            ChangeLook(words[i], [&](BlockLook& look) {
                 look.font = u"Arial";
                 look.size = RoundedSize(size);
                 look.isBold = false;
-                looks_[unit] = finder_.Index(look);
-            }
+            });
         }
     }
 
@@ -110,7 +107,7 @@ class SheetMaker {
             SheetWord &initial = words[i], &next = words[i + 1];
             const double size = next.size, gap = next.left - initial.right;
             const double top = initial.y - kCapital * initial.size, nextTop = next.y - kCapital * size;
-            const auto text = std::u16string_view(sheet_.text).substr(initial.start, initial.end - initial.start);
+            const std::u16string_view text = TextOfWord(sheet_, static_cast<uint32_t>(i));
             if (text.size() > 2 || std::ranges::none_of(text, base::IsLetterOrDigit) || initial.size < kLarger * size ||
                 std::abs(gap) > kNear * size || top > nextTop + kSameTop * size ||
                 (initial.size < kOrnament * size && top < nextTop - kSameTop * size) ||
@@ -121,11 +118,7 @@ class SheetMaker {
                 const bool beginsLine = words[k].y > words[k - 1].y + size / 2 && words[k].left < side;
                 if (beginsLine) words[k].left = initial.left;
             }
-            for (uint32_t unit = initial.start; unit < initial.end; ++unit) {
-                BlockLook look = sheet_.looks[looks_[unit]];
-                look.size = RoundedSize(size);
-                looks_[unit] = finder_.Index(look);
-            }
+            ChangeLook(initial, [&](BlockLook& look) { look.size = RoundedSize(size); });
             initial.isInitial = true;
             initial.y = next.y;
             initial.size = next.size;
@@ -152,8 +145,7 @@ class SheetMaker {
             const int32_t run = flow_.places[sign.start].run;
             if (sign.end != sign.start + 1) continue;
             const SheetWord* const next = i + 1 < words.size() ? &words[i + 1] : nullptr;
-            const bool isItem = (i == 0 || std::abs(words[i - 1].y - sign.y) > sign.size / 2) && next &&
-                                std::abs(next->y - sign.y) < sign.size / 2;
+            const bool isItem = (i == 0 || !AreOnOneLine(words[i - 1], sign)) && next && AreOnOneLine(*next, sign);
             char16_t& shown = sheet_.text[sign.start];
             const PageFont& font = *page_.Run(run).font->face;
             if (isItem && unit == kAccent && font.AsType3()) shown = kPlainBullet;
@@ -166,7 +158,7 @@ class SheetMaker {
             const int32_t nextRun = next ? flow_.places[next->start].run : -1;
             if (isItem && kLettersOfMarks.find(unit) != kLettersOfMarks.npos && nextRun >= 0 &&
                 page_.Run(nextRun).font != page_.Run(run).font && !base::IsDigit(flow_.text[next->start]) &&
-                !sheet_.looks[looks_[sign.start]].isRaised && std::abs(next->y - sign.y) < kLevel)
+                !LookAt(sign.start).isRaised && std::abs(next->y - sign.y) < kLevel)
                 shown = MeaningOfSign(SignFont::Wingdings, unit);
             if (unit < 0xF020 || unit > 0xF0FF || unit == kBullet ||
                 description.baseName.find("OpenSymbol") == std::string::npos)
@@ -239,12 +231,10 @@ class SheetMaker {
                 base = &words[i + 1];
             if (!base) continue;
             const bool isRaised = word.y < base->y;
-            for (uint32_t unit = word.start; unit < word.end; ++unit) {
-                BlockLook look = sheet_.looks[looks_[unit]];
+            ChangeLook(word, [&](BlockLook& look) {
                 (isRaised ? look.isRaised : look.isLowered) = true;
                 look.size = RoundedSize(base->size);
-                looks_[unit] = finder_.Index(look);
-            }
+            });
             word.y = base->y;
             word.size = base->size;
         }
@@ -255,7 +245,7 @@ class SheetMaker {
         constexpr double kSameSize = 0.05, kLeast = 0.12, kMost = 0.7, kWidestGap = 0.9;  // of the size of letters
         std::vector<SheetWord>& words = sheet_.words;
         std::vector<bool> isOfFormula(words.size());
-        for (size_t i = 0; i < words.size(); ++i) isOfFormula[i] = draft_.formulaFonts[i] != FormulaFont::None;
+        for (size_t i = 0; i < words.size(); ++i) isOfFormula[i] = formulaFonts_[i] != FormulaFont::None;
         for (const Fraction& fraction : fractions) {
             for (const WordIndices* part : {&fraction.above, &fraction.below}) {
                 for (const uint32_t i : *part) isOfFormula[i] = true;
@@ -283,11 +273,7 @@ class SheetMaker {
                 const double shift = y - words[i].y;
                 words[i].y = static_cast<float>(y);
                 if (std::abs(shift) < kLeast * words[i].size) continue;
-                for (uint32_t unit = words[i].start; unit < words[i].end; ++unit) {
-                    BlockLook look = sheet_.looks[looks_[unit]];
-                    look.shift = RoundedSize(shift);
-                    looks_[unit] = finder_.Index(look);
-                }
+                ChangeLook(words[i], [&](BlockLook& look) { look.shift = RoundedSize(shift); });
             }
         }
     }
@@ -302,13 +288,13 @@ class SheetMaker {
 
     // Programs draw a blank for each place where a word could be divided, and the letters over it.
     void SetBlanks() {
-        constexpr double kLeast = 0.1, kLeastDrawn = 0.04, kLeastInMark = 0.18, kSameLine = 0.3, kNear = 0.3;
+        constexpr double kLeast = 0.1, kLeastDrawn = 0.04, kLeastInMark = 0.18, kNear = 0.3;
         constexpr double kTwoBlanks = 0.38, kManyBlanks = 0.6;
-        const auto isLowered = [&](const SheetWord& word) { return sheet_.looks[looks_[word.start]].isLowered; };
+        const auto isLowered = [&](const SheetWord& word) { return LookAt(word.start).isLowered; };
         for (size_t i = 1; i < sheet_.words.size(); ++i) {
             const SheetWord& before = sheet_.words[i - 1];
             SheetWord& word = sheet_.words[i];
-            if (std::abs(word.y - before.y) > kSameLine * word.size || word.turn != TextTurn::None) continue;
+            if (!AreOnOneLine(word, before) || word.turn != TextTurn::None) continue;
             const double gap = std::max(word.left - before.right, before.left - word.right);
             // The letters of an index are upright and slanted ones in turn, with some room between them.
             const double least = word.size * (word.blanks == 0 && isLowered(before) && isLowered(word) ? kLeastInMark
@@ -319,9 +305,9 @@ class SheetMaker {
             // The mark of a footnote, and the rest of a stretched word. A mark that stands closer to the next word is
             // its own, as numbers of sentences are.
             const SheetWord* const next = i + 1 < sheet_.words.size() ? &sheet_.words[i + 1] : nullptr;
-            const bool isOfNext = next && std::abs(next->y - word.y) <= kSameLine * word.size &&
-                                  std::max(next->left - word.right, word.left - next->right) < gap;
-            const bool isMark = sheet_.looks[looks_[word.start]].isRaised && word.blanks == 0 && !isOfNext;
+            const bool isOfNext =
+                next && AreOnOneLine(*next, word) && std::max(next->left - word.right, word.left - next->right) < gap;
+            const bool isMark = LookAt(word.start).isRaised && word.blanks == 0 && !isOfNext;
             const bool isStretched = sheet_.text[before.end - 1] == kNoLetter || sheet_.text[word.start] == kNoLetter;
             if ((isMark || isStretched) && gap < kNear * word.size) word.followsBlank = false;
             word.blankWidth = static_cast<float>(std::clamp<double>(word.blankWidth, 0, std::max(gap, 0.0)));
@@ -353,13 +339,6 @@ class SheetMaker {
                 sheet_.lookStarts.push_back({i, looks_[i]});
         }
     }
-
-    SheetDraft draft_;
-    PageSheet& sheet_ = draft_.sheet;
-    const PageText& page_ = draft_.page;
-    const TextFlow& flow_ = draft_.flow;
-    LookFinder& finder_ = draft_.finder;
-    std::vector<uint32_t>& looks_ = draft_.looks;
 };
 
 }  // namespace
@@ -381,7 +360,8 @@ bool HasTextAslant(const Sheet& sheet, const Rect& box) {
 
 PageSheet MakeSheet(const PageText& page, const TextFlow& flow, const PageInk& ink, const PageGeometry& geometry,
                     std::span<const TextMark> marks, bool isTextAlone) {
-    return SheetMaker(page, flow, ink, isTextAlone).Make(geometry, marks);
+    SheetDraft draft(page, flow, ink, isTextAlone);
+    return SheetMaker(draft).Make(geometry, marks);
 }
 
 }  // namespace tavro

@@ -33,10 +33,10 @@ bool IsAslant(Point direction) {
     return least > kLeast * most;
 }
 
-class WordReader {
+class WordReader : DraftReader {
   public:
     WordReader(SheetDraft& draft, const PageGeometry& geometry, std::span<const TextMark> marks)
-        : draft_(draft), geometry_(geometry), marks_(marks) {}
+        : DraftReader(draft), geometry_(geometry), marks_(marks) {}
 
     void Read() {
         const TextObjects objects(page_, flow_);
@@ -199,7 +199,7 @@ class WordReader {
         const int32_t shownBy = RunOf(word).OpSeq;
         const auto own = std::ranges::lower_bound(ink_.textMarks, shownBy, {}, &PageInk::Mark::place);
         if (own != ink_.textMarks.end() && own->place == shownBy) added.mark = own->mark;
-        draft_.formulaFonts.push_back(FormulaFontOfWord(word));
+        formulaFonts_.push_back(FormulaFontOfWord(word));
         const Rect onPage = Rect{word.start.x, word.start.y, word.end.x, word.end.y}.Normalised();
         std::vector<const TextMark*> marks;
         for (const TextMark& mark : marks_) {
@@ -494,15 +494,6 @@ class WordReader {
         return finder_.Index(look);
     }
 
-    SheetDraft& draft_;
-    const PageText& page_ = draft_.page;
-    const TextFlow& flow_ = draft_.flow;
-    const PageInk& ink_ = draft_.ink;
-    const bool isTextAlone_ = draft_.isTextAlone;
-    PageSheet& sheet_ = draft_.sheet;
-    LookFinder& finder_ = draft_.finder;
-    Matrix& toSheet_ = draft_.toSheet;
-    std::vector<uint32_t>& looks_ = draft_.looks;
     const PageGeometry& geometry_;
     const std::span<const TextMark> marks_;
     std::vector<PageWord> words_;

@@ -139,15 +139,11 @@ SheetLine LineOfWords(const PageSheet& sheet, WordIndices words) {
 }
 
 std::vector<SheetLine> LinesOfWords(const PageSheet& sheet, WordIndices indices) {
-    constexpr double kSameLine = 0.4;
     std::ranges::stable_sort(indices, {}, [&](uint32_t i) { return sheet.words[i].y; });
     std::vector<SheetLine> lines;
     for (size_t from = 0, to = 0; from < indices.size(); from = to) {
         const SheetWord& first = sheet.words[indices[from]];
-        for (to = from + 1; to < indices.size(); ++to) {
-            const SheetWord& word = sheet.words[indices[to]];
-            if (word.y - first.y >= kSameLine * std::max(word.size, first.size)) break;
-        }
+        for (to = from + 1; to < indices.size() && AreOnOneLine(sheet.words[indices[to]], first);) ++to;
         lines.push_back(LineOfWords(sheet, WordIndices(indices.begin() + static_cast<ptrdiff_t>(from),
                                                        indices.begin() + static_cast<ptrdiff_t>(to))));
     }
@@ -410,7 +406,6 @@ void PieceWriter::AddLine(const SheetLine& line, size_t first) {
         if (i > first) {
             const SheetWord& before = sheet_.words[line.words[i - 1]];
             const bool isNext = line.words[i] == line.words[i - 1] + 1;
-            constexpr double kWordGap = 0.12;
             blanks = isNext ? word.followsBlank
                             : word.left - before.right > kWordGap * line.size || before.left > word.right;
             const std::u16string_view last = TextOfWord(sheet_, line.words[i - 1]),

@@ -15,6 +15,7 @@ namespace tavro {
 // In a sheet's text: what is drawn there means nothing.
 constexpr char16_t kNoLetter = 0xFFFF;
 
+constexpr double kWordGap = 0.12;                          // the least between two words, of the size of letters
 constexpr double kLineAscent = 0.75, kLineDescent = 0.22;  // how far letters reach from their line, of their size
 
 // Lines from the top, of the words with these indices.

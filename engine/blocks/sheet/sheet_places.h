@@ -18,6 +18,26 @@ inline Point MiddleOfWord(const SheetWord& word) {  // of its letters
     return {(word.left + word.right) / 2, word.y - 0.3 * word.size};
 }
 
+// Edges that are no further apart are meant to be one: of texts, pictures and drawn lines.
+constexpr double kAtOnePlace = 1.5;  // points
+inline bool AreAtOnePlace(double one, double other) {
+    return std::abs(one - other) < kAtOnePlace;
+}
+// How many of these places are one, at most; they may be that far apart.
+size_t MostAtOnePlace(const std::vector<double>& places, double apart = kAtOnePlace);
+
+// Whether two words or lines stand on one line of text.
+constexpr double kOnOneLine = 0.4;  // of the size of letters
+bool AreOnOneLine(const auto& one, const auto& other) {
+    return std::abs(one.y - other.y) < kOnOneLine * std::max<double>(one.size, other.size);
+}
+
+// Whether letters are as large as others.
+constexpr double kAsLarge = 0.3;  // points
+inline bool AreAsLarge(double size, double other) {
+    return std::abs(size - other) < kAsLarge;
+}
+
 // Whether two pages, or what holds for them, have the same paper.
 bool IsSamePaper(const auto& one, const auto& other) {
     return std::abs(one.width - other.width) < 1 && std::abs(one.height - other.height) < 1;

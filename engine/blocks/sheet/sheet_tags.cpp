@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "engine/blocks/sheet/sheet_lines.h"
+#include "engine/blocks/sheet/sheet_places.h"
 
 namespace tavro {
 namespace {
@@ -18,23 +19,21 @@ namespace {
 class LineCheck {
   public:
     void Add(const PageSheet& sheet) {
-        constexpr double kSameEdge = 2, kFarthest = 1.6;
+        constexpr double kFarthest = 1.6;
         struct Line {
             uint32_t first, last;
         };
         std::optional<Line> before;
         for (uint32_t first = 0, end = 0; first < sheet.words.size(); first = end) {
             const SheetWord& start = sheet.words[first];
-            const auto isOther = [&](const SheetWord& word) { return std::abs(word.y - start.y) >= word.size / 2; };
-            while (end < sheet.words.size() && !isOther(sheet.words[end])) ++end;
-            end = std::max(end, first + 1);
+            for (end = first + 1; end < sheet.words.size() && AreOnOneLine(sheet.words[end], start);) ++end;
             if (end == sheet.words.size()) return;
             const Line line{first, end - 1};
             if (before) {
                 const SheetWord& above = sheet.words[before->first];
                 const double pitch = start.y - above.y;
-                if (pitch > 0 && pitch < kFarthest * start.size && std::abs(start.left - above.left) < kSameEdge &&
-                    std::abs(sheet.words[line.last].right - sheet.words[before->last].right) < kSameEdge) {
+                if (pitch > 0 && pitch < kFarthest * start.size && AreAtOnePlace(start.left, above.left) &&
+                    AreAtOnePlace(sheet.words[line.last].right, sheet.words[before->last].right)) {
                     ++lines_;
                     // A line of two columns ends in another paragraph than it begins.
                     const int32_t block = BlockOf(sheet, first);
@@ -118,13 +117,12 @@ class HeadingRows {
     }
 
     static void Repeat(PageSheet& sheet, const Rows& rows, double top) {
-        constexpr double kSamePlace = 2;
         for (const std::vector<Word>& row : rows) {
             std::vector<std::pair<uint32_t, const ContentTag*>> found;
             for (const Word& word : row) {
                 for (uint32_t i = 0; i < sheet.words.size(); ++i) {
                     const SheetWord& other = sheet.words[i];
-                    if (sheet.tags[i] || other.y >= top || std::abs(other.left - word.left) >= kSamePlace ||
+                    if (sheet.tags[i] || other.y >= top || !AreAtOnePlace(other.left, word.left) ||
                         TextOfWord(sheet, i) != word.text)
                         continue;
                     found.emplace_back(i, word.tag);

@@ -12,8 +12,8 @@
 namespace tavro {
 namespace {
 
-constexpr double kTouch = 2.5, kSamePlace = 2;  // points
-constexpr double kLeastCell = 4.5;              // double lines stand closer
+constexpr double kTouch = 2.5;      // points
+constexpr double kLeastCell = 4.5;  // double lines stand closer
 constexpr size_t kMostRules = 6000;
 
 // One of the two lines has no width or height worth speaking of.
@@ -33,7 +33,7 @@ std::vector<Rect> Joined(std::vector<Rect> rules, bool areLevel) {
     std::vector<Rect> joined;
     for (const Rect& rule : rules) {
         bool isNew = true;
-        for (size_t i = joined.size(); i-- > 0 && place(rule) - place(joined[i]) < kSamePlace;) {
+        for (size_t i = joined.size(); i-- > 0 && place(rule) - place(joined[i]) < kAtOnePlace;) {
             if (start(rule) > end(joined[i]) + kTouch || end(rule) < start(joined[i]) - kTouch) continue;
             if (std::abs(place(rule) - place(joined[i])) > 1.2) continue;
             joined[i] = joined[i].United(rule);
@@ -192,21 +192,20 @@ std::vector<TableGrid> GridsOf(const PageSheet& sheet) {
 
 // Lines that stand close to each other share an edge, at the place of the first one.
 bool IsAt(double edge, double place) {
-    return place >= edge - kSamePlace && place <= edge + kLeastCell;
+    return place >= edge - kAtOnePlace && place <= edge + kLeastCell;
 }
 
 }  // namespace
 
 std::vector<GroundRow> RowsOfGrounds(std::vector<SheetArea> areas) {
-    constexpr double kSame = 1.5;
     constexpr size_t kMost = 10'000;
     if (areas.size() > kMost) return {};
     std::ranges::sort(areas, {}, [](const SheetArea& area) { return area.box.x0; });
     std::vector<GroundRow> rows;
     for (const auto& [area, color] : areas) {
         const auto row = std::ranges::find_if(rows, [&](const GroundRow& one) {
-            return std::abs(area.x0 - one.xs.back()) < kSame && std::abs(area.y0 - one.top) < kSame &&
-                   std::abs(area.y1 - one.bottom) < kSame;
+            return AreAtOnePlace(area.x0, one.xs.back()) && AreAtOnePlace(area.y0, one.top) &&
+                   AreAtOnePlace(area.y1, one.bottom);
         });
         if (row != rows.end()) {
             row->xs.push_back(area.x1);
@@ -366,7 +365,6 @@ int64_t ColorOfLines(const PageSheet& sheet, const std::function<double(const Re
 }
 
 std::vector<Rect> FindLevelFrames(const PageSheet& sheet) {
-    constexpr double kSameEnd = 1.5;
     constexpr size_t kLeastRules = 3;
     const std::vector<Rect> levels = FindLevelLines(sheet);
     std::vector<Rect> frames;
@@ -376,7 +374,7 @@ std::vector<Rect> FindLevelFrames(const PageSheet& sheet) {
         Rect frame = levels[i];
         size_t count = 0;
         for (size_t k = i; k < levels.size(); ++k) {
-            if (std::abs(levels[k].x0 - frame.x0) > kSameEnd || std::abs(levels[k].x1 - frame.x1) > kSameEnd) continue;
+            if (!AreAtOnePlace(levels[k].x0, frame.x0) || !AreAtOnePlace(levels[k].x1, frame.x1)) continue;
             taken[k] = true;
             frame.y1 = levels[k].y1;
             ++count;

@@ -28,20 +28,6 @@ void MoveCells(CellGrid& grid, std::vector<double> xs, std::vector<double> ys) {
     grid.ys = std::move(ys);
 }
 
-void FillGaps(CellGrid& grid) {
-    const size_t columns = grid.xs.size() - 1;
-    std::vector<bool> taken(columns * (grid.ys.size() - 1));
-    for (const CellGrid::Cell& cell : grid.cells) {
-        for (size_t row = cell.row; row < cell.row + cell.rows; ++row) {
-            for (size_t column = cell.column; column < cell.column + cell.columns; ++column)
-                taken[row * columns + column] = true;
-        }
-    }
-    for (size_t i = 0; i < taken.size(); ++i) {
-        if (!taken[i]) grid.cells.push_back({i / columns, i % columns});
-    }
-}
-
 class TextBeside {
   public:
     TextBeside(const PageSheet& sheet, const std::vector<SheetLine>& lines, bool isBefore, const CellGrid& table)

@@ -8,11 +8,23 @@
 
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/table_rules.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
 
 using Align = ParagraphBlock::Align;
+
+// Where a word processor sets the text of a cell: from the first line's upper edge to the last one's lower edge.
+struct CellText {
+    size_t row = 0, cell = 0;  // by its place among those of the row
+    double top = 0, bottom = 0;
+    double letters = 0;  // the upper edge of those in the first line
+    size_t lines = 0;
+    LineStart start = {};
+    LineEnd end = {};
+    std::vector<CellParagraph> paragraphs = {};
+};
 
 // How much of each cell's side between two edges is drawn, along one of the ways in which lines run.
 class DrawnSides {
@@ -86,8 +98,7 @@ double WidestWordOf(const PageSheet& sheet, const SheetLine& line) {
     return widest;
 }
 
-}  // namespace
-
+// `tables` stand between the lines, from the top.
 CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines, const Span& sides,
                   const LinePitches& pitches, const std::vector<PlacedTable>& tables) {
     std::vector<PlacedParagraph> paragraphs;
@@ -153,8 +164,6 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
     }
     return placed;
 }
-
-namespace {
 
 std::vector<CellEnds> EndsOfCells(const TableBlock& table, const std::vector<CellText>& texts) {
     constexpr double kHair = 0.6, kKept = 2.2;  // lines
@@ -309,10 +318,10 @@ void AlignColumns(const TableBlock& table, const std::vector<CellText>& texts) {
     for (std::vector<CellParagraph>& column : columns) AlignTexts(column);
 }
 
-// What ends or has its middle at the place of its column's texts does so in cells that are wider than these. `xs` are
-// the cells' edges.
+// What ends or has its middle at the place of its column's texts does so in cells that are wider than these, and
+// running text keeps a wide gap to the next column, but for some room for a wider font. `xs` are the cells' edges.
 void KeepEnds(const TableBlock& table, const std::vector<double>& xs, const std::vector<CellText>& texts) {
-    constexpr double kWider = 1.04;  // in another font
+    constexpr double kWider = 1.04, kWide = 3;  // in another font, and of the height of lines
     struct Column {
         double end = HUGE_VAL;  // the room that all its texts leave behind them
         std::vector<ParagraphBlock*> texts = {};
@@ -324,7 +333,12 @@ void KeepEnds(const TableBlock& table, const std::vector<double>& xs, const std:
         const double inside = xs[end] - xs[first] - 2 * table.sidePadding;
         for (const CellParagraph& paragraph : text.paragraphs) {
             ParagraphBlock& block = *paragraph.block;
-            if (block.align != Align::End && block.align != Align::Center) continue;
+            if (block.align != Align::End && block.align != Align::Center) {
+                const double gap = xs[end] - paragraph.sides.right;
+                if (paragraph.lines.size() > 1 && end + 1 < xs.size() && gap > kWide * paragraph.lineHeight)
+                    block.end += gap - paragraph.lineHeight;
+                continue;
+            }
             double width = 0;
             for (const Span& line : paragraph.lines) width = std::max(width, line.right - line.left);
             const double before = paragraph.sides.left - xs[first] - table.sidePadding;
@@ -401,39 +415,27 @@ void FillTurnedCell(TableCellBlock& cell, const PageSheet& sheet, const std::vec
         cell.place = TableCellBlock::Place::Bottom;
 }
 
-// How far most texts of a table begin behind the sides of their cells, or end before them.
-double SidePaddingOf(std::vector<double> rooms) {
-    constexpr double kMost = 8, kSame = 0.6;
-    std::erase_if(rooms, [](double room) { return room > kMost; });
-    std::ranges::sort(rooms);
-    double padding = 0;
-    size_t most = 0;
-    for (size_t first = 0, end = 0; first < rooms.size(); ++first) {
-        while (end < rooms.size() && rooms[end] - rooms[first] < kSame) ++end;
-        if (end - first <= most) continue;
-        most = end - first;
-        padding = std::max(rooms[first], 0.0);
-    }
-    return padding;
-}
-
 // A text may reach beyond the padding of its cell. A single line does so before it becomes two in a wider font.
-void SetReach(const CellText& text, const Span& inside, double padding) {
+void SetReach(const TableBlock& table, const std::vector<double>& xs, const std::vector<CellText>& texts) {
     constexpr double kWider = 1.04;
-    for (const CellParagraph& paragraph : text.paragraphs) {
-        ParagraphBlock& block = *paragraph.block;
-        const Span &sides = paragraph.sides, &line = paragraph.lines[0];
-        block.start += sides.left - inside.left;
-        block.end += inside.right - sides.right;
-        if (paragraph.lines.size() > 1) continue;
-        const double width = line.right - line.left;
-        const double missing = kWider * width - (inside.right - inside.left - block.start - block.end);
-        const double more = std::clamp(missing, 0.0, padding);
-        if (block.align == Align::End)
-            block.start -= more;
-        else
-            block.end -= more;
-        if (block.align == Align::Center) block.start -= more;
+    const double padding = table.sidePadding;
+    for (const CellText& text : texts) {
+        const TableCellBlock& cell = table.rows[text.row].cells[text.cell];
+        const auto first = static_cast<size_t>(cell.column), end = first + static_cast<size_t>(cell.columns);
+        const Span inside{xs[first] + padding, xs[end] - padding};
+        for (const CellParagraph& paragraph : text.paragraphs) {
+            ParagraphBlock& block = *paragraph.block;
+            block.start += paragraph.sides.left - inside.left;
+            block.end += inside.right - paragraph.sides.right;
+            if (paragraph.lines.size() > 1) continue;
+            const double missing = kWider * paragraph.lines[0].Width() - (inside.Width() - block.start - block.end);
+            const double more = std::clamp(missing, 0.0, padding);
+            if (block.align == Align::End)
+                block.start -= more;
+            else
+                block.end -= more;
+            if (block.align == Align::Center) block.start -= more;
+        }
     }
 }
 
@@ -451,99 +453,181 @@ CellContent ContentOf(const PageSheet& sheet, const CellGrid::Cell& cell, const 
     return content;
 }
 
+// How far most texts of a table begin behind the sides of their cells, or end before them. Columns that only texts tell
+// may be closer than usual.
+double SidePaddingOf(const PageSheet& sheet, const CellGrid& grid, const std::vector<CellContent>& contents) {
+    constexpr double kMost = 8, kSame = 0.6;
+    double padding = 0;
+    if (!grid.texts.empty()) {
+        padding = TableBlock().sidePadding;
+        for (size_t i = 1; i < grid.texts.size(); ++i)
+            padding = std::min(padding, std::max(grid.texts[i].left - grid.texts[i - 1].right, 0.0) / 2);
+        return padding;
+    }
+    std::vector<double> rooms;  // beside their texts
+    for (size_t i = 0; i < contents.size(); ++i) {
+        const CellGrid::Cell& cell = grid.cells[i];
+        for (const SheetLine& line : contents[i].lines) {
+            if (sheet.words[line.words[0]].turn != TextTurn::None) continue;
+            for (const double room :
+                 {line.left - grid.xs[cell.column], grid.xs[cell.column + cell.columns] - line.right})
+                if (room <= kMost) rooms.push_back(room);
+        }
+    }
+    std::ranges::sort(rooms);
+    size_t most = 0;
+    for (size_t first = 0, end = 0; first < rooms.size(); ++first) {
+        while (end < rooms.size() && rooms[end] - rooms[first] < kSame) ++end;
+        if (end - first <= most) continue;
+        most = end - first;
+        padding = std::max(rooms[first], 0.0);
+    }
+    return padding;
+}
+
+Rect BoxOf(const CellGrid& grid, const CellGrid::Cell& cell) {
+    return {grid.xs[cell.column], grid.ys[cell.row], grid.xs[cell.column + cell.columns],
+            grid.ys[cell.row + cell.rows]};
+}
+
+// Between which sides the text of a cell runs. Where no lines tell them, running text shows itself how far it goes.
+Span SidesOf(const PageSheet& sheet, const CellGrid& grid, const CellGrid::Cell& cell,
+             const std::vector<SheetLine>& lines, double padding) {
+    const size_t last = cell.column + cell.columns - 1;
+    Span sides{grid.xs[cell.column] + padding, grid.xs[last + 1] - padding};
+    if (!grid.texts.empty()) {
+        const bool goesOn = std::any_of(lines.begin() + 1, lines.end(), [&](const SheetLine& line) {
+            return base::IsLowerCase(TextOfWord(sheet, line.words[0])[0]);
+        });
+        sides = {grid.texts[cell.column].left,
+                 goesOn || grid.rooms.empty() ? grid.texts[last].right : grid.rooms[last]};
+    }
+    for (const SheetLine& line : lines) sides = {std::min(sides.left, line.left), std::max(sides.right, line.right)};
+    return sides;
+}
+
 }  // namespace
 
-std::vector<double> EdgesOf(const std::vector<Span>& columns) {
-    constexpr double kMargin = 5.4;  // on each side of a cell's text
-    std::vector<double> edges{columns.front().left - kMargin};
-    for (size_t i = 1; i < columns.size(); ++i) {
-        const double between = columns[i].left - columns[i - 1].right;
+std::vector<double> EdgesOfColumns(const std::vector<Span>& texts) {
+    constexpr double kMargin = 5.4, kNarrowest = 5;  // the first on each side of a cell's text
+    std::vector<double> edges{texts.front().left - kMargin};
+    const auto add = [&](double edge) { edges.push_back(std::max(edge, edges.back() + kNarrowest)); };
+    for (size_t i = 1; i < texts.size(); ++i) {
+        const double between = texts[i].left - texts[i - 1].right;
         // Texts that end at one place need the room in front of them.
-        edges.push_back(between > 2 * kMargin ? std::max(columns[i - 1].right + kMargin, columns[i].left - kMargin)
-                                              : columns[i].left - std::max(between, 0.0) / 2);
+        add(between > 2 * kMargin ? std::max(texts[i - 1].right + kMargin, texts[i].left - kMargin)
+                                  : texts[i].left - std::max(between, 0.0) / 2);
     }
-    edges.push_back(columns.back().right + kMargin);
+    add(texts.back().right + kMargin);
     return edges;
 }
 
-void FinishTable(PlacedTable& table, const PageSheet& sheet, const std::vector<Span>& texts,
-                 const std::vector<double>& xs, const std::vector<double>& ys, const std::vector<CellText>& placed) {
-    const bool isRuled = texts.empty();
-    AlignColumns(table.block, placed);
-    for (const CellText& text : placed) {
-        const TableCellBlock& cell = table.block.rows[text.row].cells[text.cell];
-        const auto first = static_cast<size_t>(cell.column), end = first + static_cast<size_t>(cell.columns);
-        const double padding = table.block.sidePadding;
-        if (isRuled) SetReach(text, {xs[first] + padding, xs[end] - padding}, padding);
+// A line of the page tells where a row ends, or else the middle between two texts does.
+std::vector<double> EdgesOfRows(const PageSheet& sheet, const std::vector<CellGrid::Cell>& cells) {
+    constexpr double kAbove = 0.93;  // of the size of letters, as most fonts ask for
+    struct Row {
+        double top = HUGE_VAL, letters = HUGE_VAL, bottom = -HUGE_VAL;
+    };
+    std::vector<Row> rows;
+    Span sides{HUGE_VAL, -HUGE_VAL};
+    for (const CellGrid::Cell& cell : cells) {
+        rows.resize(std::max(rows.size(), cell.row + 1));
+        Row& row = rows[cell.row];
+        for (const uint32_t i : cell.words) {
+            const SheetWord& word = sheet.words[i];
+            const double above = word.picture < 0 ? HUGE_VAL : sheet.pictures[static_cast<size_t>(word.picture)].box.y0;
+            row.top = std::min({row.top, above, word.y - kAbove * word.size});
+            row.letters = std::min({row.letters, above, word.y - kLineAscent * word.size});
+            if (cell.rows == 1) row.bottom = std::max(row.bottom, word.y + kLineDescent * word.size);
+            sides = {std::min<double>(sides.left, word.left), std::max<double>(sides.right, word.right)};
+        }
     }
-    table.ends = EndsOfCells(table.block, placed);
-    SetLines(table.block, sheet, isRuled ? Around(xs) : BetweenColumns(texts),
-             isRuled ? Around(ys) : BetweenRows(table.block, ys, placed));
-    FitRows(table.block, sheet, ys, placed);
-    if (isRuled) return;
-    KeepEnds(table.block, xs, placed);
-    WidenLastColumn(table.block, placed);
+    std::vector<double> edges{rows.front().top};
+    for (size_t i = 1; i < rows.size(); ++i) {
+        const double bottom = std::max(rows[i - 1].bottom, edges.back());
+        const auto rule = std::ranges::find_if(sheet.rules, [&](const Rect& one) {
+            return one.y0 > bottom && one.y1 < rows[i].letters && one.Width() > one.Height() && one.x0 < sides.right &&
+                   one.x1 > sides.left;
+        });
+        const double edge = rule != sheet.rules.end() ? MiddleOf(*rule).y : (bottom + rows[i].top) / 2;
+        edges.push_back(std::max(edge, edges.back() + 1));
+    }
+    edges.push_back(std::max(rows.back().bottom, edges.back() + 1));
+    return edges;
+}
+
+void FillGaps(CellGrid& grid) {
+    const size_t columns = grid.xs.size() - 1;
+    std::vector<bool> taken(columns * (grid.ys.size() - 1));
+    for (const CellGrid::Cell& cell : grid.cells) {
+        for (size_t row = cell.row; row < cell.row + cell.rows; ++row) {
+            for (size_t column = cell.column; column < cell.column + cell.columns; ++column)
+                taken[row * columns + column] = true;
+        }
+    }
+    for (size_t i = 0; i < taken.size(); ++i) {
+        if (!taken[i]) grid.cells.push_back({i / columns, i % columns});
+    }
 }
 
 PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const LinePitches& pitches) {
-    PlacedTable table;
-    table.box = {grid.xs.front(), grid.ys.front(), grid.xs.back(), grid.ys.back()};
-    table.block.start = grid.xs.front();
-    table.block.readsLeft = sheet.isMirrored;
-    for (size_t i = 1; i < grid.xs.size(); ++i) {
-        table.block.widths.push_back(grid.xs[i] - grid.xs[i - 1]);
-        table.columns.push_back({grid.xs[i - 1], grid.xs[i]});
-    }
-    table.block.rows.resize(grid.ys.size() - 1);
     const bool isRuled = grid.texts.empty();
-    std::vector<CellContent> contents;
-    std::vector<double> rooms;  // beside their texts
-    for (const CellGrid::Cell& cell : grid.cells) {
-        for (const SheetLine& line : contents.emplace_back(ContentOf(sheet, cell, pitches)).lines) {
-            if (sheet.words[line.words[0]].turn != TextTurn::None) continue;
-            rooms.push_back(line.left - grid.xs[cell.column]);
-            rooms.push_back(grid.xs[cell.column + cell.columns] - line.right);
-        }
+    PlacedTable table;
+    table.box = grid.Box();
+    table.columns = grid.texts;
+    table.tag = grid.tag;
+    table.tagRows = grid.tagRows;
+    TableBlock& block = table.block;
+    block.start = grid.xs.front();
+    block.readsLeft = sheet.isMirrored;
+    block.headingRows = grid.headingRows;
+    for (size_t i = 1; i < grid.xs.size(); ++i) {
+        block.widths.push_back(grid.xs[i] - grid.xs[i - 1]);
+        if (isRuled) table.columns.push_back({grid.xs[i - 1], grid.xs[i]});
     }
-    if (isRuled) table.block.sidePadding = SidePaddingOf(std::move(rooms));
-    const double padding = table.block.sidePadding;
+    block.rows.resize(grid.ys.size() - 1);
+    std::vector<CellContent> contents;
+    for (const CellGrid::Cell& cell : grid.cells) contents.push_back(ContentOf(sheet, cell, pitches));
+    block.sidePadding = SidePaddingOf(sheet, grid, contents);
     std::vector<CellText> placed;
     for (size_t i = 0; i < grid.cells.size(); ++i) {
         const CellGrid::Cell& cell = grid.cells[i];
+        auto& [lines, inner] = contents[i];
         TableCellBlock made{static_cast<int32_t>(cell.column), static_cast<int32_t>(cell.columns),
                             static_cast<int32_t>(cell.rows)};
-        const size_t end = cell.column + cell.columns;
-        const Rect box{grid.xs[cell.column], grid.ys[cell.row], grid.xs[end], grid.ys[cell.row + cell.rows]};
-        for (const SheetLine& line : contents[i].lines)
-            table.words.insert(table.words.end(), line.words.begin(), line.words.end());
-        auto& [lines, inner] = contents[i];
+        const Rect box = BoxOf(grid, cell);
+        table.words.insert(table.words.end(), cell.words.begin(), cell.words.end());
         for (PlacedTable& one : inner) {
-            one.block.start -= box.x0 + padding;
+            one.block.start -= box.x0 + block.sidePadding;
             table.words.insert(table.words.end(), one.words.begin(), one.words.end());
         }
-        const Point middle = MiddleOf(box);
-        if (const SheetArea* area = AreaAt(sheet, middle); area && area->color != kWhite) made.color = area->color;
+        if (const SheetArea* area = AreaAt(sheet, MiddleOf(box)); area && area->color != kWhite)
+            made.color = area->color;
         if (TurnOf(sheet, lines) != TextTurn::None) {
             FillTurnedCell(made, sheet, lines, box, pitches);
         } else if (!lines.empty()) {
-            Span extent{HUGE_VAL, -HUGE_VAL};
-            for (const SheetLine& line : lines)
-                extent = {std::min(extent.left, line.left), std::max(extent.right, line.right)};
-            const Span inside = isRuled ? Span{box.x0 + padding, box.x1 - padding}
-                                        : Span{grid.texts[cell.column].left, grid.texts[end - 1].right};
-            const Span sides{std::min(inside.left, extent.left), std::max(inside.right, extent.right)};
+            const Span sides = SidesOf(sheet, grid, cell, lines, block.sidePadding);
             CellText& text = placed.emplace_back(FillCell(made, sheet, lines, sides, pitches, inner));
             text.row = cell.row;
-            text.cell = table.block.rows[cell.row].cells.size();
+            text.cell = block.rows[cell.row].cells.size();
         }
         if (made.tables.empty()) {
             for (PlacedTable& one : inner)
                 made.tables.push_back({0, std::make_shared<TableBlock>(std::move(one.block))});
         }
-        table.block.rows[cell.row].cells.push_back(std::move(made));
+        block.rows[cell.row].cells.push_back(std::move(made));
     }
-    FinishTable(table, sheet, grid.texts, grid.xs, grid.ys, placed);
-    for (TableRowBlock& row : table.block.rows) std::ranges::sort(row.cells, {}, &TableCellBlock::column);
+    AlignColumns(block, placed);
+    if (isRuled) SetReach(block, grid.xs, placed);
+    table.ends = EndsOfCells(block, placed);
+    SetLines(block, sheet, isRuled ? Around(grid.xs) : BetweenColumns(grid.texts),
+             isRuled ? Around(grid.ys) : BetweenRows(block, grid.ys, placed));
+    FitRows(block, sheet, grid.ys, placed);
+    if (!isRuled) {
+        KeepEnds(block, grid.xs, placed);
+        WidenLastColumn(block, placed);
+    }
+    for (TableRowBlock& row : block.rows) std::ranges::sort(row.cells, {}, &TableCellBlock::column);
     return table;
 }
 
@@ -607,7 +691,7 @@ void AddTitleBesideText(PlacedTable& table, const PageSheet& sheet, const WordIn
     const auto columns = static_cast<int32_t>(table.block.widths.size());
     TableRowBlock row;
     TableCellBlock& cell = row.cells.emplace_back(TableCellBlock{0, columns});
-    FillCell(cell, sheet, lines, {box.x0, box.x1}, pitches);
+    FillCell(cell, sheet, lines, {box.x0, box.x1}, pitches, {});
     row.height = box.y0 - line.y + line.size;
     table.block.rows.insert(table.block.rows.begin(), std::move(row));
     table.box.y0 = line.y - line.size;

@@ -59,7 +59,7 @@ void FindKnownCells(PageTextItems& items, const PageInk& ink, int32_t page, cons
     WordIndices words(items.words.size());
     std::iota(words.begin(), words.end(), 0u);
     int32_t number = 0;
-    for (const KnownTable& table : FindKnownTables(sheets[0], words)) SetCells(items, table.cells, number);
+    for (const CellGrid& table : FindKnownTables(sheets[0], words)) SetCells(items, table, number);
 }
 
 }  // namespace tavro

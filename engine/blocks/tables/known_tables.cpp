@@ -14,16 +14,13 @@ namespace {
 
 // Frames side by side, each around a text: word processors have a row of cells for them. What is between them is an
 // empty one.
-void AddRowsOfFrames(const PageSheet& sheet, const WordIndices& words, std::vector<KnownTable>& tables) {
+void AddRowsOfFrames(const PageSheet& sheet, const WordIndices& words, std::vector<CellGrid>& tables) {
     constexpr double kSame = 2;
     std::vector<Rect> frames;
     for (const TableGrid& frame : FindFrames(sheet)) {
         const Rect box = frame.Box();
-        const bool isInTable = std::ranges::any_of(tables, [&](const KnownTable& table) {
-            const Rect other{table.cells.xs.front(), table.cells.ys.front(), table.cells.xs.back(),
-                             table.cells.ys.back()};
-            return !other.Intersected(box).IsEmpty();
-        });
+        const bool isInTable =
+            std::ranges::any_of(tables, [&](const CellGrid& table) { return !table.Box().Intersected(box).IsEmpty(); });
         if (frame.ys.size() == 2 && !isInTable) frames.push_back(box);
     }
     std::ranges::sort(frames, {}, &Rect::x0);
@@ -51,26 +48,17 @@ void AddRowsOfFrames(const PageSheet& sheet, const WordIndices& words, std::vect
         };
         const bool isInText = std::ranges::any_of(
             words, [&](uint32_t word) { return around.Contains(MiddleOfWord(sheet.words[word])) && !isInFrame(word); });
-        if (grid.CountTexts() > 1 && !isInText) tables.push_back({.cells = std::move(grid)});
+        if (grid.CountTexts() > 1 && !isInText) tables.push_back(std::move(grid));
     }
 }
 
 }  // namespace
 
-std::vector<KnownTable> FindKnownTables(const PageSheet& sheet, const WordIndices& words) {
-    std::vector<KnownTable> tables;
-    for (CellGrid& cells : FindRuledCells(sheet, words)) tables.push_back({.cells = std::move(cells)});
+std::vector<CellGrid> FindKnownTables(const PageSheet& sheet, const WordIndices& words) {
+    std::vector<CellGrid> tables = FindRuledCells(sheet, words);
     AddTaggedTables(sheet, words, tables);
     AddRowsOfFrames(sheet, words, tables);
     return tables;
-}
-
-PlacedTable PlaceTable(const PageSheet& sheet, const KnownTable& table, const LinePitches& pitches) {
-    PlacedTable placed = TableOfCells(sheet, table.cells, pitches);
-    placed.tag = table.tag;
-    placed.tagRows = table.tagRows;
-    placed.block.headingRows = table.headingRows;
-    return placed;
 }
 
 }  // namespace tavro

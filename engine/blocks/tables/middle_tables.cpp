@@ -229,17 +229,8 @@ class MiddleTableFinder {
                 text = {std::min(text.left, line.sides.left), std::max(text.right, line.sides.right)};
             }
         }
-        grid.xs = EdgesOf(grid.texts);
-        constexpr double kAbove = 0.9, kBelow = 0.25;  // of the size of letters
-        double bottom = 0;
+        grid.xs = EdgesOfColumns(grid.texts);
         for (size_t i = 0; i < rows.size(); ++i) {
-            double top = HUGE_VAL, own = -HUGE_VAL;
-            for (const CellLine& line : rows[i].lines) {
-                top = std::min(top, line.y - kAbove * line.size);
-                own = std::max(own, line.y + kBelow * line.size);
-            }
-            grid.ys.push_back(i == 0 ? top : (bottom + top) / 2);
-            bottom = own;
             for (size_t column = 0; column < grid.texts.size(); ++column) {
                 CellGrid::Cell& cell = grid.cells.emplace_back(CellGrid::Cell{i, column});
                 for (const CellLine& line : rows[i].lines) {
@@ -247,7 +238,7 @@ class MiddleTableFinder {
                 }
             }
         }
-        grid.ys.push_back(bottom);
+        grid.ys = EdgesOfRows(sheet_, grid.cells);
         return TableOfCells(sheet_, grid, pitches_);
     }
 

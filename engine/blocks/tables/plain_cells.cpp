@@ -2,18 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
-#include <iterator>
 #include <utility>
 
 #include "engine/blocks/sheet/sheet_places.h"
-#include "engine/blocks/tables/cell_tables.h"
 #include "engine/content/reading/amounts.h"
 #include "platform/base/text.h"
 
 namespace tavro {
 namespace {
-
-using Align = ParagraphBlock::Align;
 
 class PlainTable {
   public:
@@ -31,42 +27,39 @@ class PlainTable {
         std::ranges::sort(rules_, {}, &Rect::y0);
     }
 
-    PlacedTable Make() {
-        PlacedTable table;
-        table.columns = columns_;
-        table.block.readsLeft = sheet_.isMirrored;
+    CellGrid Cells() {
         FindRooms();
         FindPitches();
-        std::vector<std::vector<std::vector<SheetLine>>> cells;  // of rows and columns
-        table.box = {columns_.front().left, 0, columns_.back().right, 0};
-        size_t first = 0;  // line of the row
+        CellGrid grid{.xs = Edges(), .texts = columns_, .rooms = rooms_};
+        std::vector<Text> texts(columns_.size());  // of a row
+        size_t first = 0, row = 0;                 // the first is a line
         for (size_t i = 0; i < lines_.size(); ++i) {
-            const PageTextRow& line = *lines_[i];
-            if (i == 0 || BeginsRow(first, i)) {
+            if (i > 0 && BeginsRow(first, i)) {
                 first = i;
-                cells.emplace_back(columns_.size());
+                AddCells(grid, row++, std::exchange(texts, std::vector<Text>(columns_.size())));
             }
-            for (const PageTextCell& cell : line.cells) {
-                const size_t column = std::min(static_cast<size_t>(cell.column), columns_.size() - 1);
-                WordIndices words(cell.words.begin(), cell.words.end());
-                table.words.insert(table.words.end(), words.begin(), words.end());
-                cells.back()[column].push_back(LineOfWords(sheet_, std::move(words)));
+            for (const PageTextCell& cell : lines_[i]->cells) {
+                Text& text = texts[std::min(static_cast<size_t>(cell.column), columns_.size() - 1)];
+                text.Add({{cell.words.begin(), cell.words.end()}, {cell.left, cell.right}});
             }
         }
-        SetWidths(table.block);
-        for (size_t row = 0; row < cells.size(); ++row) {
-            table.block.rows.emplace_back();
-            AddCells(std::move(cells[row]), table.block);
-        }
-        const std::vector<double> ys = RowEdges(table.block.rows.size());
-        table.box.y0 = ys.front();
-        table.box.y1 = ys.back();
-        ShadeRows(table.block);
-        FinishTable(table, sheet_, columns_, edges_, ys, placed_);
-        return table;
+        AddCells(grid, row, std::move(texts));
+        grid.ys = EdgesOfRows(sheet_, grid.cells);
+        FillGaps(grid);
+        return grid;
     }
 
   private:
+    struct Text {
+        WordIndices words = {};
+        Span sides{HUGE_VAL, -HUGE_VAL};
+
+        void Add(const Text& other) {
+            words.insert(words.end(), other.words.begin(), other.words.end());
+            sides = {std::min(sides.left, other.sides.left), std::max(sides.right, other.sides.right)};
+        }
+    };
+
     // Short texts have room up to the next column, if it is plain where that begins: its texts have one side. Running
     // text tells itself how far it goes.
     void FindRooms() {
@@ -294,122 +287,28 @@ class PlainTable {
         return line.cells.size() > 1 || line.cells[0].column == 0;
     }
 
-    static Span ExtentOf(const std::vector<SheetLine>& lines) {
-        Span extent{HUGE_VAL, -HUGE_VAL};
-        for (const SheetLine& line : lines)
-            extent = {std::min(extent.left, line.left), std::max(extent.right, line.right)};
-        return extent;
-    }
-
     // A heading above several columns, or above a sum and its currency, takes the empty cells that it reaches into. Its
     // lines may begin in several of them.
-    void AddCells(std::vector<std::vector<SheetLine>> texts, TableBlock& table) {
+    void AddCells(CellGrid& grid, size_t row, std::vector<Text> texts) const {
         constexpr double kReach = 1, kSameText = 0.5;  // the last of the shorter one's width
-        size_t next = 0;                               // column
-        TableRowBlock& row = table.rows.back();
-        const auto add = [&](size_t end) -> TableCellBlock& {
-            TableCellBlock& cell = row.cells.emplace_back();
-            cell.column = static_cast<int32_t>(next);
-            cell.columns = static_cast<int32_t>(end - next);
-            next = end;
-            return cell;
-        };
-        for (size_t column = 0; column < texts.size(); ++column) {
-            std::vector<SheetLine>& lines = texts[column];
-            if (lines.empty()) continue;
-            Span extent = ExtentOf(lines);
+        for (size_t column = 0, next = 0; column < texts.size(); ++column) {
+            Text text = std::move(texts[column]);
+            if (text.words.empty()) continue;
             size_t first = column, end = column + 1;
             for (; end < texts.size(); ++end) {
-                if (texts[end].empty()) {
-                    if (extent.right <= edges_[end] + kReach) break;
+                if (texts[end].words.empty()) {
+                    if (text.sides.right <= grid.xs[end] + kReach) break;
                     continue;
                 }
-                const Span other = ExtentOf(texts[end]);
-                const double shared = std::min(extent.right, other.right) - std::max(extent.left, other.left);
-                if (shared < kSameText * std::min(extent.right - extent.left, other.right - other.left)) break;
-                std::ranges::move(texts[end], std::back_inserter(lines));
-                texts[end].clear();
-                extent = ExtentOf(lines);
+                const Span& other = texts[end].sides;
+                const double shared = std::min(text.sides.right, other.right) - std::max(text.sides.left, other.left);
+                if (shared < kSameText * std::min(text.sides.Width(), other.Width())) break;
+                text.Add(std::exchange(texts[end], {}));
             }
-            std::ranges::stable_sort(lines, {}, &SheetLine::y);
-            while (first > next && extent.left < edges_[first] - kReach) --first;
-            while (next < first) add(next + 1);
-            TableCellBlock& cell = add(end);
-            const SheetArea* ground = GroundOfCell(sheet_, lines[0].words[0]);
-            if (ground && ground->color != kWhite) cell.color = ground->color;
-            const bool goesOn = std::any_of(lines.begin() + 1, lines.end(), [&](const SheetLine& line) {
-                return base::IsLowerCase(TextOfWord(sheet_, line.words[0])[0]);
-            });
-            const Span sides{std::min(extent.left, columns_[first].left),
-                             std::max(extent.right, goesOn ? columns_[end - 1].right : rooms_[end - 1])};
-            CellText& placed =
-                placed_.emplace_back(FillCell(cell, sheet_, WholeLines(std::move(lines)), sides, pitches_));
-            placed.row = table.rows.size() - 1;
-            placed.cell = row.cells.size() - 1;
-            // Running text keeps the gap to the next column where that is wide, but for some room for a wider font.
-            constexpr double kWide = 3, kSpare = 1;  // text heights
-            const double height = lines_[0]->height, free = edges_[end] - sides.right;
-            if (goesOn && end < texts.size() && free > kWide * height) {
-                for (const CellParagraph& text : placed.paragraphs) {
-                    if (text.lines.size() > 1) text.block->end += free - kSpare * height;
-                }
-            }
-            const double before = extent.left - edges_[first], behind = edges_[end] - extent.right;
-            const bool isWrapped = placed.lines > cell.paragraphs.size();
-            if (cell.columns > 1 && column > 0 && before > behind / 2 && !isWrapped) {
-                for (ParagraphBlock& text : cell.paragraphs)
-                    text.align = behind > before / 2 ? Align::Center : Align::End;
-            }
-            if (cell.columns > 1) placed.paragraphs.clear();  // the edges that it reaches over are hardly known
+            while (first > next && text.sides.left < grid.xs[first] - kReach) --first;
+            grid.cells.push_back({row, first, 1, end - first, std::move(text.words)});
+            next = end;
         }
-        while (next < texts.size()) add(next + 1);
-    }
-
-    // A line of the page tells where a row ends, or else the middle between two texts does.
-    std::vector<double> RowEdges(size_t rows) const {
-        std::vector<double> tops(rows, HUGE_VAL), letters(rows, HUGE_VAL), bottoms(rows, -HUGE_VAL);
-        for (const CellText& text : placed_) {
-            tops[text.row] = std::min(tops[text.row], text.top);
-            letters[text.row] = std::min(letters[text.row], text.letters);
-            bottoms[text.row] = std::max(bottoms[text.row], text.bottom);
-        }
-        std::vector<double> edges{tops[0]};
-        for (size_t row = 1; row < rows; ++row) {
-            const auto rule = std::ranges::find_if(
-                rules_, [&](const Rect& one) { return one.y0 > bottoms[row - 1] && one.y1 < letters[row]; });
-            edges.push_back(rule != rules_.end() ? (rule->y0 + rule->y1) / 2 : (bottoms[row - 1] + tops[row]) / 2);
-        }
-        edges.push_back(bottoms.back());
-        return edges;
-    }
-
-    // One colour may lie behind a row as a whole, or behind several.
-    void ShadeRows(TableBlock& table) const {
-        constexpr double kOut = 2, kCut = 0.3, kWholePage = 0.5;  // the last two of the text's and the page's height
-        for (size_t row = 0; row < table.rows.size(); ++row) {
-            double top = HUGE_VAL, bottom = -HUGE_VAL;
-            for (const CellText& text : placed_) {
-                if (text.row == row) top = std::min(top, text.letters), bottom = std::max(bottom, text.bottom);
-            }
-            const double cut = kCut * (bottom - top);
-            const auto isBehind = [&](const SheetArea& area) {
-                return area.box.x0 < columns_.front().left + kOut && area.box.x1 > columns_.back().right - kOut &&
-                       area.box.y0 < top + cut && area.box.y1 > bottom - cut;
-            };
-            const auto area = std::find_if(sheet_.areas.rbegin(), sheet_.areas.rend(), isBehind);
-            if (area == sheet_.areas.rend() || area->color == kWhite || area->box.Height() > kWholePage * sheet_.height)
-                continue;
-            for (TableCellBlock& cell : table.rows[row].cells) {
-                if (cell.color < 0) cell.color = area->color;
-            }
-        }
-    }
-
-    // What stands in several columns may be one line.
-    std::vector<SheetLine> WholeLines(std::vector<SheetLine> parts) const {
-        WordIndices words;
-        for (const SheetLine& part : parts) words.insert(words.end(), part.words.begin(), part.words.end());
-        return LinesOfWords(sheet_, std::move(words));
     }
 
     // The table is as wide as the lines across it, on which something may be to be written, and as the colours behind
@@ -446,21 +345,15 @@ class PlainTable {
         return aside > 0;
     }
 
-    void SetWidths(TableBlock& table) {
-        std::vector<double> edges = EdgesOf(columns_);
+    std::vector<double> Edges() const {
+        std::vector<double> edges = EdgesOfColumns(columns_);
         // Numbers that end at one place do so at the side of their column, however wide those of the next one are.
         for (size_t i = 1; i < columns_.size(); ++i) {
             constexpr double kMargin = 5.4;
             if (AreAtEnd(i - 1) && AreAtEnd(i)) edges[i] = std::min(edges[i], columns_[i - 1].right + kMargin);
         }
         ReachToLines(edges);
-        table.start = edges.front();
-        for (size_t i = 1; i < edges.size(); ++i) table.widths.push_back(std::max(edges[i] - edges[i - 1], 5.0));
-        for (size_t i = 1; i < columns_.size(); ++i) {
-            const double between = std::max(columns_[i].left - columns_[i - 1].right, 0.0);
-            table.sidePadding = std::min(table.sidePadding, between / 2);
-        }
-        edges_ = std::move(edges);
+        return edges;
     }
 
     const PageSheet& sheet_;
@@ -469,17 +362,15 @@ class PlainTable {
     std::vector<Rect> rules_;  // level ones, from the top
     const LinePitches& pitches_;
     std::vector<double> rooms_;  // where the texts of each column have to end
-    std::vector<double> edges_;  // of the columns, and the last one's end
-    std::vector<CellText> placed_;
     double linePitch_ = 0, rowPitch_ = 0;
     bool hasPadding_ = false, areRowsDense_ = false, areRowsRuled_ = false;
 };
 
 }  // namespace
 
-PlacedTable PlainTableOf(const PageSheet& sheet, const TableLines& lines, const std::vector<Span>& columns,
-                         const LinePitches& pitches) {
-    return PlainTable(sheet, lines, columns, pitches).Make();
+CellGrid CellsOfPlainTable(const PageSheet& sheet, const TableLines& lines, const std::vector<Span>& columns,
+                           const LinePitches& pitches) {
+    return PlainTable(sheet, lines, columns, pitches).Cells();
 }
 
 }  // namespace tavro

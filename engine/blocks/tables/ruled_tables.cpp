@@ -6,6 +6,7 @@
 #include <numeric>
 #include <utility>
 
+#include "engine/blocks/paragraphs/line_starts.h"
 #include "engine/blocks/sheet/table_rules.h"
 #include "engine/blocks/tables/cell_tables.h"
 #include "engine/blocks/tables/plain_tables.h"
@@ -15,25 +16,32 @@
 namespace tavro {
 namespace {
 
+constexpr double kSameLine = 4;  // points
+
+// Cells of a row between two lines, from the top of each.
+struct CellLines {
+    Rect box;
+    std::vector<SheetLine> lines;
+};
+
 // Where rows begin that no line parts, by the first baselines of their texts: as on many invoices, where a column of
 // numbers and others of short texts tell them. Empty where there is one row.
-std::vector<double> RowsWithoutLines(const PageSheet& sheet,
-                                     const std::vector<std::pair<Rect, const WordIndices*>>& cells) {
-    constexpr double kSameLine = 4, kShort = 0.8;  // points, and of a cell's width
+std::vector<double> RowsWithoutLines(const PageSheet& sheet, const std::vector<CellLines>& cells) {
+    constexpr double kShort = 0.8;  // of a cell's width
     constexpr size_t kManyRows = 3, kManyColumns = 3;
     std::vector<std::vector<double>> columns, numbers;
-    for (const auto& [box, words] : cells) {
-        if (words->empty()) continue;
-        const std::vector<SheetLine> lines = LinesOfWords(sheet, *words);
+    for (const auto& [box, lines] : cells) {
         const auto isShort = [&, width = box.Width()](const SheetLine& line) { return line.Width() < kShort * width; };
         if (lines.size() < 2 || !std::ranges::all_of(lines, isShort)) continue;
         std::vector<double>& column = columns.emplace_back();
         for (const SheetLine& line : lines) column.push_back(line.y);
-        const bool areNumbers = std::ranges::all_of(lines, [&](const SheetLine& line) {
+        const auto isNumber = [&](const SheetLine& line) {
             const std::u16string text = TextOfLine(sheet, line);
             return std::ranges::any_of(text, base::IsDigit) && std::ranges::count_if(text, base::IsLetter) < 4;
-        });
-        if (areNumbers) numbers.push_back(column);
+        };
+        // The first one may be a heading.
+        const ptrdiff_t heading = lines.size() > kManyRows;
+        if (std::all_of(lines.begin() + heading, lines.end(), isNumber)) numbers.push_back(column);
     }
     const auto isSame = [&](const std::vector<double>& one, const std::vector<double>& other) {
         return std::ranges::equal(one, other, [&](double a, double b) { return std::abs(a - b) < kSameLine; });
@@ -53,6 +61,51 @@ std::vector<double> RowsWithoutLines(const PageSheet& sheet,
         if (hasAll && column.size() >= kManyRows && columns.size() >= kManyColumns) return column;
     }
     return {};
+}
+
+// A text of several lines may begin above the others of its row. One beside which there is none, as the name of a
+// group, is a row by itself: it would have had room in the line above.
+std::vector<double> TopsOfRows(const PageSheet& sheet, const std::vector<CellLines>& cells,
+                               const std::vector<double>& rows) {
+    const size_t known = rows.size();
+    std::vector<double> tops = rows;
+    for (const auto& [box, lines] : cells) {
+        const std::vector<LineStart> starts = StartsOfLines(sheet, lines);
+        for (size_t first = 0, end = 0; first < lines.size(); first = end) {
+            for (end = first + 1;
+                 end < lines.size() && box.x1 - lines[end - 1].right < starts[end].need + lines[end].size; ++end) {
+            }
+            const double top = lines[first].y, bottom = lines[end - 1].y;
+            size_t row = 0;
+            while (row < known && (rows[row] < top - kSameLine || rows[row] > bottom + kSameLine)) ++row;
+            if (row < known)
+                tops[row] = std::min(tops[row], top);
+            else
+                tops.push_back(top);
+        }
+    }
+    std::ranges::sort(tops);
+    const auto isSame = [](double a, double b) { return b - a < kSameLine; };
+    tops.erase(std::unique(tops.begin(), tops.end(), isSame), tops.end());
+    return tops;
+}
+
+// The edges of rows that no line parts.
+std::vector<double> EdgesWithoutLines(const PageSheet& sheet, const std::vector<CellLines>& cells) {
+    const std::vector<double> known = RowsWithoutLines(sheet, cells);
+    if (known.empty()) return {};
+    const std::vector<double> rows = TopsOfRows(sheet, cells, known);
+    std::vector<double> edges;
+    for (size_t i = 1; i < rows.size(); ++i) {
+        double above = rows[i - 1];
+        for (const auto& [box, lines] : cells) {
+            for (const SheetLine& line : lines) {
+                if (line.y < rows[i] - kSameLine) above = std::max(above, line.y);
+            }
+        }
+        edges.push_back(rows[i] - 0.9 * (rows[i] - above));
+    }
+    return edges;
 }
 
 // Many tables have upright lines or backgrounds in every other row, or above all in their headings. In the rows
@@ -166,15 +219,17 @@ CellGrid CellsOf(const PageSheet& sheet, const TableGrid& grid, const WordIndice
                     grid.ys[cell.row + cell.rows]};
     };
 
-    CellGrid made{grid.xs, {}, {}, {}};
+    CellGrid made{.xs = grid.xs};
     std::vector<size_t> firsts;  // of the rows between lines, among all
     for (size_t row = 0; row < rows; ++row) {
         firsts.push_back(made.ys.size());
         made.ys.push_back(grid.ys[row]);
-        std::vector<std::pair<Rect, const WordIndices*>> own;
-        for (const size_t i : cellsOf[row]) own.emplace_back(boxOf(cells[i]), &inside[i]);
-        const std::vector<double> lines = areJoined[row] ? std::vector<double>() : RowsWithoutLines(sheet, own);
-        for (size_t i = 1; i < lines.size(); ++i) made.ys.push_back(lines[i] - 0.9 * (lines[i] - lines[i - 1]));
+        if (areJoined[row]) continue;
+        std::vector<CellLines> own;
+        for (const size_t i : cellsOf[row]) {
+            if (!inside[i].empty()) own.push_back({boxOf(cells[i]), LinesOfWords(sheet, inside[i])});
+        }
+        for (const double edge : EdgesWithoutLines(sheet, own)) made.ys.push_back(edge);
     }
     firsts.push_back(made.ys.size());
     made.ys.push_back(grid.ys.back());
@@ -198,10 +253,6 @@ CellGrid CellsOf(const PageSheet& sheet, const TableGrid& grid, const WordIndice
 
 // ---- Tables in cells of others
 
-Rect BoxOf(const CellGrid& grid) {
-    return {grid.xs.front(), grid.ys.front(), grid.xs.back(), grid.ys.back()};
-}
-
 // Takes the tables that stand in a single cell of another one, from the top.
 std::vector<CellGrid> TakeInner(const TableGrid& table, std::vector<CellGrid>& found) {
     constexpr double kTouch = 1;
@@ -209,7 +260,7 @@ std::vector<CellGrid> TakeInner(const TableGrid& table, std::vector<CellGrid>& f
     std::vector<CellGrid> inner;
     for (CellGrid& one : found) {
         if (one.cells.empty()) continue;
-        const Rect box = BoxOf(one);
+        const Rect box = one.Box();
         const bool isInside = std::ranges::any_of(cells, [&](const TableGrid::Cell& cell) {
             return box.x0 > table.xs[cell.column] - kTouch && box.x1 < table.xs[cell.column + cell.columns] + kTouch &&
                    box.y0 > table.ys[cell.row] - kTouch && box.y1 < table.ys[cell.row + cell.rows] + kTouch;
@@ -229,7 +280,7 @@ void TakeOut(const CellGrid& table, WordIndices& words) {
 }
 
 void PutInCell(CellGrid& table, CellGrid inner) {
-    const Rect box = BoxOf(inner);
+    const Rect box = inner.Box();
     const size_t row = CellsOfGrid::IndexOf(table.ys, (box.y0 + box.y1) / 2);
     const size_t column = CellsOfGrid::IndexOf(table.xs, (box.x0 + box.x1) / 2);
     for (CellGrid::Cell& cell : table.cells) {

@@ -65,22 +65,12 @@ class TaggedTable {
         return true;
     }
 
-    KnownTable Make() {
-        KnownTable table;
-        SetTags(table);
-        CellGrid& grid = table.cells;
+    CellGrid Make() {
+        CellGrid grid;
+        SetTags(grid);
         FillColumns();
-        grid.xs = EdgesOf(columns_);
-        for (size_t i = 1; i < grid.xs.size(); ++i) grid.xs[i] = std::max(grid.xs[i], grid.xs[i - 1] + 1);
-        grid.ys = RowEdges();
+        grid.xs = EdgesOfColumns(columns_);
         grid.texts = columns_;
-        std::vector<bool> taken(rows_.size() * columns_.size());
-        const auto take = [&](const CellGrid::Cell& cell) {
-            for (size_t row = cell.row; row < cell.row + cell.rows; ++row) {
-                for (size_t column = cell.column; column < cell.column + cell.columns; ++column)
-                    taken[row * columns_.size() + column] = true;
-            }
-        };
         for (auto& [place, cell] : cells_) {
             CellGrid::Cell& made = grid.cells.emplace_back();
             made.row = RowFrom(place.first);
@@ -88,21 +78,17 @@ class TaggedTable {
             made.rows = std::max<size_t>(RowFrom(place.first + cell.tag->rows) - made.row, 1);
             made.columns = static_cast<size_t>(cell.tag->columns);
             made.words = std::move(cell.words);
-            take(made);
         }
-        for (size_t row = 0; row < rows_.size(); ++row) {
-            for (size_t column = 0; column < columns_.size(); ++column) {
-                if (!taken[row * columns_.size() + column]) grid.cells.push_back({row, column});
-            }
-        }
-        SetHeadings(table);
-        return table;
+        grid.ys = EdgesOfRows(sheet_, grid.cells);
+        FillGaps(grid);
+        SetHeadings(grid);
+        return grid;
     }
 
     // Of a table that was found by its lines.
-    void SetHeadings(KnownTable& table) const {
+    void SetHeadings(CellGrid& table) const {
         const int32_t count = HeadingRows();
-        if (count + 1 < std::ssize(table.cells.ys)) table.headingRows = count;
+        if (count + 1 < std::ssize(table.ys)) table.headingRows = count;
     }
     size_t CountCells() const { return cells_.size(); }
 
@@ -132,26 +118,6 @@ class TaggedTable {
         }
     }
 
-    std::vector<double> RowEdges() const {
-        constexpr double kAscent = 0.8, kDescent = 0.25;  // of the size of letters
-        std::vector<std::pair<double, double>> heights(rows_.size(), {HUGE_VAL, -HUGE_VAL});
-        for (const auto& [place, cell] : cells_) {
-            const double size = sheet_.words[cell.words[0]].size;
-            auto& [top, bottom] = heights[RowFrom(place.first)];
-            top = std::min(top, cell.top - kAscent * size);
-            for (const uint32_t word : cell.words) {
-                const int32_t picture = sheet_.words[word].picture;
-                if (picture >= 0) top = std::min(top, sheet_.pictures[static_cast<size_t>(picture)].box.y0);
-            }
-            bottom = std::max(bottom, (cell.tag->rows == 1 ? cell.bottom : cell.top) + kDescent * size);
-        }
-        std::vector<double> edges{heights.front().first};
-        for (size_t i = 1; i < heights.size(); ++i)
-            edges.push_back(std::max((heights[i - 1].second + heights[i].first) / 2, edges.back() + 1));
-        edges.push_back(std::max(heights.back().second, edges.back() + 1));
-        return edges;
-    }
-
     int32_t HeadingRows() const {
         int32_t count = 0;
         for (const int32_t row : rows_) {
@@ -164,7 +130,7 @@ class TaggedTable {
         return count;
     }
 
-    void SetTags(KnownTable& table) const {
+    void SetTags(CellGrid& table) const {
         table.tag = cells_.begin()->second.tag->table;
         for (const int32_t row : rows_)
             table.tagRows.push_back(
@@ -199,7 +165,7 @@ bool HasInnerWord(const CellGrid& table, const std::function<bool(uint32_t)>& is
 
 }  // namespace
 
-void AddTaggedTables(const PageSheet& sheet, const WordIndices& words, std::vector<KnownTable>& tables) {
+void AddTaggedTables(const PageSheet& sheet, const WordIndices& words, std::vector<CellGrid>& tables) {
     std::map<int32_t, WordIndices> tagged;
     for (const uint32_t i : words) {
         const ContentTag* tag = TagOf(sheet, i);
@@ -209,16 +175,14 @@ void AddTaggedTables(const PageSheet& sheet, const WordIndices& words, std::vect
         TaggedTable table(sheet, own);
         if (!table.IsSound()) continue;
         const auto isInside = [&](uint32_t word) { return std::ranges::binary_search(own, word); };
-        const auto isInner = [&](const KnownTable& one) { return HasInnerWord(one.cells, isInside); };
+        const auto isInner = [&](const CellGrid& one) { return HasInnerWord(one, isInside); };
         if (std::ranges::any_of(tables, isInner)) continue;
-        const auto ruled =
-            std::ranges::find_if(tables, [&](const KnownTable& one) { return HasWord(one.cells, isInside); });
+        const auto ruled = std::ranges::find_if(tables, [&](const CellGrid& one) { return HasWord(one, isInside); });
         if (ruled == tables.end()) {
             tables.push_back(table.Make());
-        } else if (ruled->cells.CountTexts() == table.CountCells()) {
+        } else if (ruled->CountTexts() == table.CountCells()) {
             table.SetHeadings(*ruled);
-        } else if (!HasWord(ruled->cells, std::not_fn(isInside)) &&
-                   !HasInnerWord(ruled->cells, std::not_fn(isInside))) {
+        } else if (!HasWord(*ruled, std::not_fn(isInside)) && !HasInnerWord(*ruled, std::not_fn(isInside))) {
             *ruled = table.Make();
         }
     }

@@ -343,6 +343,12 @@ bool PSRContext::MoveObject(int32_t object, const Matrix& way, const ContentCarr
     if (!paint || !std::isfinite(way.a + way.b + way.c + way.d + way.e + way.f)) return false;
     std::vector<int32_t> ops = StringsOfText(object).ops;
     const bool isText = !ops.empty();
+    const Matrix &toPage = visible_.MatrixOf(*paint), inContent = toPage * way * toPage.Inverted();
+    if (isText && paint->onlyClips) {  // all that is painted until the clip ends has the shape of these letters
+        int32_t text = range->first;
+        while (text > 0 && OpAt(text).op != PsrOperator::BeginText) --text;
+        return AddEdit({{OpAt(text).start, OpAt(text).start, SetMatrix(inContent)}}, {});
+    }
     if (!isText) ops = {range->last};
     std::ranges::sort(ops);
     const std::vector<DisplayList::OpRange> parts = isText ? TextsOnOneWay(*content_, ops) : std::vector{*range};
@@ -367,11 +373,9 @@ bool PSRContext::MoveObject(int32_t object, const Matrix& way, const ContentCarr
                            : out->own ? shownOutside(*out, parts, out->own->first)
                                       : shownOutside(*out, {&part, 1}, part.last);
         if (shown && out->own) return AddEdit({{OpAt(out->own->first).start, OpAt(out->own->last).end, *shown}}, {});
-        const Matrix& toPage = visible_.MatrixOf(*paint);
-        const std::vector<ContentChange> more =
-            shown    ? PutInPlaceOf(*content_, *text_, part, *shown)
-            : isText ? TransformShownText(*content_, *text_, part, way)
-                     : TransformOperations(*content_, part, toPage * way * toPage.Inverted());
+        const std::vector<ContentChange> more = shown    ? PutInPlaceOf(*content_, *text_, part, *shown)
+                                                : isText ? TransformShownText(*content_, *text_, part, way)
+                                                         : TransformOperations(*content_, part, inContent);
         if (more.empty()) return false;
         Append(changes, more);
         if (shown && out->endsPage) Append(changes, SaveStateOfPage(*content_));

@@ -157,12 +157,13 @@ const TextBodies::Body* TextBodies::BodyUnder(const Point* from, const Point* to
             return common.Width() >= 0 && common.Height() >= 0;
         });
     };
-    if (known && !isOn(main, *known, to ? *to : *known)) {
+    const bool isRunningText = !main.annotation && !main.isWatermark && !main.lines.empty();
+    if (known && !(isRunningText && isOn(main, *known, to ? *to : *known))) {
         for (size_t i = bodies_.size(); i-- > 0;) {  // the last one lies on top
-            if (i != main_ && isOn(bodies_[i], *known, *known)) return &bodies_[i];
+            if ((i != main_ || !isRunningText) && isOn(bodies_[i], *known, *known)) return &bodies_[i];
         }
     }
-    return main.annotation || main.isWatermark || main.lines.empty() ? nullptr : &main;
+    return isRunningText ? &main : nullptr;
 }
 
 // The line at the height of a place. Another column is meant only where the place is in it: above or below what stands

@@ -187,10 +187,11 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
     getField = function (name) {
         name = String(name);
         if (!fields.has(name) && (name in allRecords() || namesBelow(name).length)) fields.set(name, new Field(name));
-        const field = fields.get(name);
-        if (event.target && name !== event.targetName) asked.forOthers ||= !!field || wasDeleted(name);
+        const field = fields.get(name), isGone = !field && wasDeleted(name);
+        if (event.target && name !== event.targetName) asked.forOthers ||= !!field || isGone;
         if (field) return field;
         asked.forGaps = true;
+        asked[isGone ? 'forDeleted' : 'forUnknown'] = true;
         return fillsGaps ? makeEqualNull(new Gap(name)) : null;
     };
     getNthFieldName = index => Object.keys(allRecords()).sort()[index] ?? null;
@@ -288,11 +289,13 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
             return fillsGaps = true;
         },
         wasDeleted,
-        // How a field's script has left its event.
+        // How a field's script has left its event, and whether it has asked for fields that were never here.
         event() {
             if (fillsGaps && !asked.forOthers) throw new TypeError('None of its fields is there');
             const text = value => event.name === 'Format' ? textOf(value) : textFor(value, event.targetName);
-            return stringify([[String(!!event.rc), textOf(event.change), ...[event.value].flat().map(text)]]);
+            const isTornOut = !!asked.forUnknown && !asked.forDeleted;
+            return stringify([[String(!!event.rc), String(isTornOut), textOf(event.change),
+                               ...[event.value].flat().map(text)]]);
         },
         changes: () => stringify([...changed.values()]),
         record: recordOf,

@@ -22,7 +22,10 @@ bool HasOnlyPendingLinks(const TTavroPdfDoc& doc, const TTavroPdfPage& page) {
     if (!doc.pendingPageCount) return true;  // or it would have had its turn
     const ObjectSource file = page.source->Objects();
     const auto listed = ListedAnnotations(file, file.File()->GetPageDict(page.sourcePage.index));
-    return !listed.empty() && std::ranges::all_of(listed, [&](const auto& one) { return IsLink(file, one); });
+    const bool isOwn = page.source == doc.import->primary;
+    return !listed.empty() && std::ranges::all_of(listed, [&](const auto& one) {
+        return IsLink(file, one) && (isOwn || !ActsOnFields(file, one));
+    });
 }
 
 void ImportPendingAnnotations(TTavroPdfDoc& doc, TTavroPdfPage& page) {

@@ -1,5 +1,8 @@
 #include "engine/document/source/listed_annotations.h"
 
+#include <algorithm>
+#include <string_view>
+
 namespace tavro {
 
 std::vector<IPtr<IPdfDict>> ListedAnnotations(const ObjectSource& source, const IPtr<IPdfDict>& page) {
@@ -13,6 +16,11 @@ std::vector<IPtr<IPdfDict>> ListedAnnotations(const ObjectSource& source, const 
         if (annotation) annotations.push_back(annotation);
     }
     return annotations;
+}
+
+bool ActsOnFields(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    constexpr std::string_view kActions[] = {"JavaScript", "ResetForm", "SubmitForm", "Hide"};
+    return std::ranges::count(kActions, source.NameKey(source.ResolveKeyDict(annotation, "A"), "S")) != 0;
 }
 
 }  // namespace tavro

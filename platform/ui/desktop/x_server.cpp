@@ -2,7 +2,6 @@
 
 #include <QtGui/qguiapplication_platform.h>
 #include <QGuiApplication>
-#include <QWindow>
 
 #include "platform/ui/window.h"
 
@@ -48,14 +47,6 @@ DWORD DisplayTime() {
     if (!ServerOfQt()) return GetTickCount();
     static Clock clock;
     return clock.Now();
-}
-
-void TellThatModal(const QWindow& dialog) {
-    xcb_connection_t* const server = ServerOfQt();
-    if (!server) return;
-    const xcb_atom_t modal = AtomOf(server, "_NET_WM_STATE_MODAL");
-    xcb_change_property(server, XCB_PROP_MODE_APPEND, static_cast<xcb_window_t>(dialog.winId()),
-                        AtomOf(server, "_NET_WM_STATE"), XCB_ATOM_ATOM, 32, 1, &modal);
 }
 
 }  // namespace desktop

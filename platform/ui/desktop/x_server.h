@@ -10,8 +10,6 @@
 
 #include "platform/ui/types.h"
 
-class QWindow;
-
 namespace desktop {
 
 struct FreeFromServer {
@@ -29,7 +27,5 @@ inline xcb_atom_t AtomOf(xcb_connection_t* server, std::string_view name) {
 xcb_connection_t* ServerOfQt();  // null without one
 // Now, by the clock of the events that come from the display: it may be another machine's.
 DWORD DisplayTime();
-// The window manager is to leave the keyboard with a window that is about to be shown.
-void TellThatModal(const QWindow& dialog);
 
 }  // namespace desktop

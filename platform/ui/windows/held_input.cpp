@@ -281,8 +281,8 @@ void InputQueue::WindowComes(QWidget* window) {
     const bool isMessage = qobject_cast<const QMessageBox*>(window);
     newcomers_.push_back({window, latest, latest, IsDialog(*window) ? isMessage : hasWaited_});
     if (!window->isModal() || window->testAttribute(Qt::WA_DontShowOnScreen)) return;
-    window->windowHandle()->setModality(Qt::NonModal);  // Qt drops what is typed for the windows behind a modal one
-    TellThatModal(*window->windowHandle());
+    // Qt drops what is typed for the windows behind a modal one, and so do desktops, until that one is there.
+    window->windowHandle()->setModality(Qt::NonModal);
 }
 
 void InputQueue::WindowIsPainted(const QObject* frame) {

@@ -38,12 +38,19 @@ TEST(Outlines, ADistanceReadsUprightWhicheverWayItIsDrawn) {
         PdfPt to;
         double angle;
         PdfPt leader;
-    } cases[] = {{{100, 0}, 0, {0, 14}}, {{-100, 0}, 0, {0, 14}}, {{0, 100}, 90, {14, 0}}, {{0, -100}, 90, {14, 0}}};
+    } cases[] = {{{100, 0}, 0, {0, 14}},
+                 {{-100, 0}, 0, {0, 14}},
+                 {{0, 100}, 90, {14, 0}},
+                 {{0, -100}, 90, {14, 0}},
+                 // A hand is never quite steady.
+                 {{1, 100}, 89.43, {14, -0.14}},
+                 {{-1, 100}, 90.57, {14, 0.14}},
+                 {{20, -100}, -78.69, {13.73, 2.75}}};
     for (const auto& each : cases) {
         const ShapeOutline outline = DistanceOutline({}, each.to, 1, {}, u"0123456789", 10, 14);
-        EXPECT_DOUBLE_EQ(outline.labelAngle, each.angle);
-        EXPECT_LT(PointDistance(outline.handles.at(2), each.leader), 1e-9);
-        EXPECT_NEAR(std::max(outline.labelBox.Width(), outline.labelBox.Height()), 61, 1e-6);
+        EXPECT_NEAR(outline.labelAngle, each.angle, 0.01);
+        EXPECT_LT(PointDistance(outline.handles.at(2), each.leader), 0.01);
+        EXPECT_NEAR(std::max(outline.labelBox.Width(), outline.labelBox.Height()), 61, 2);
     }
 }
 

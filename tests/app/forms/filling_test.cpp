@@ -322,10 +322,24 @@ TEST_F(Filling, ATotalIsNothingWhenAllItsAmountsGoWithTheirPage) {
                    "<</Subtype/Widget/F 4/FT/Tx/T(a)/V(20)/Rect[20 270 180 290]>>",
                    "<</Subtype/Widget/F 4/FT/Tx/T(sum)/V(20)/Rect[20 20 180 40]/AA<<" +
                        Script("C", "AFSimple_Calculate('SUM', 'a')") + ">>>>"}));
-    Run({"wait 100", "command f-pages-delete", "set Pages = 2", "press Delete", "press Yes"});
+    ASSERT_EQ(Value(u"sum"), "20");
+    Run({"command f-pages-delete", "set Pages = 2", "press Delete", "press Yes"});
     EXPECT_EQ(Value(u"sum"), "0");
     Run({"key Ctrl+Z"});
     EXPECT_EQ(Value(u"sum"), "20");
+}
+
+// A page that was extracted from an expense report, say.
+TEST_F(Filling, ATotalThatCameWithoutItsAmountsStaysWhenOtherPagesCome) {
+    for (const char* const script :
+         {"AFSimple_Calculate('SUM', 'a, b')", "event.value = getField('a').value + getField('b').value"}) {
+        Open(FormOfRows({Text("a", "", "/V(5)"), Text("sum", Script("C", script), "/V(30)")}),
+             std::to_string(script[0]) + ".pdf");
+        Run({"command f-pages-insert-blank", "press Insert"});
+        EXPECT_EQ(Value(u"sum"), "30");
+        Run({"page 1 click 100 280", "key Ctrl+A", "type 6", "key Enter"});
+        EXPECT_EQ(Value(u"sum"), "6");
+    }
 }
 
 TEST_F(Filling, WhatIsPastedIntoOneLineBecomesOne) {
@@ -412,6 +426,12 @@ TEST_F(Filling, ARefusedValueKeepsTheKeyboardWhateverToolIsSetDown) {
         EXPECT_EQ(Value(u"price"), "900") << tool;
         EXPECT_EQ(annotations(), before) << tool;
     }
+}
+
+TEST_F(Filling, APressThatOpensADialogEndsTheField) {
+    Open(OrderForm());
+    Run({"page 1 click 100 250", "command f-tool-file-attach", "page 1 click 210 60", "press Cancel"});
+    EXPECT_EQ(EditedField(), 0);
 }
 
 TEST_F(Filling, ARefusedValueStopsWhatWouldGoOnWithoutIt) {

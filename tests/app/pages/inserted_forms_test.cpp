@@ -66,6 +66,20 @@ TEST_F(InsertedForms, EachCopyOfAFormCalculatesWithItsOwnFields) {
     }
 }
 
+// Their proper place for "p.a" would be a field "a" below a field "p".
+TEST_F(InsertedForms, FieldsWithWholeNamesAreCountedInTheirOwnCopy) {
+    const auto form = [](int a, int b) {
+        const std::string plain = SumForm(
+            a, b, "var s = 0; for \\(const n of ['a', 'b']\\) s += getField\\('p.' + n\\).value; event.value = s;");
+        return std::regex_replace(plain, std::regex("/T.([ab])."), "/T(p.$1)");
+    };
+    Write("second.pdf", form(10, 20));
+    Open(form(1, 2));
+    Run({"command f-pages-insert-file", "file " + Path("second.pdf"), "press Insert"});
+    Type(2, 720, "50");
+    EXPECT_EQ(Values(), "p.a=1 p.b=2 p_1.a=50 p_1.b=20 total=3 total_1=70 ");
+}
+
 TEST_F(InsertedForms, TheFunctionsThatAFormCallsComeAlong) {
     const std::string calculation =
         "event.value = dbl\\(getField\\('a'\\).value\\) + dbl\\(getField\\('b'\\).value\\);";
@@ -114,6 +128,21 @@ TEST_F(InsertedForms, ActionsAndSignaturesMeanTheFieldsOfTheirOwnForm) {
             Undo();
         }
     }
+}
+
+// A page that has nothing but links is left in its file, unless they do something to fields.
+TEST_F(InsertedForms, ALinkOnAPageOfItsOwnMeansTheFieldsOfItsForm) {
+    const std::string form = SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R]>>>>",
+                                       "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+                                       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[5 0 R]>>",
+                                       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[6 0 R]>>",
+                                       "<</Subtype/Widget/FT/Tx/T(a)/Rect[9 9 99 29]>>",
+                                       "<</Subtype/Link/Rect[9 9 99 29]/A<</S/ResetForm/Fields[(a)]>>>>"});
+    Write("second.pdf", form);
+    Open(form);
+    Run({"command f-pages-insert-file", "file " + Path("second.pdf"), "press Insert"});
+    const std::string text = Judge({"qpdf", "--qdf", "--object-streams=disable", Saved(), "-"});
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "/Fields [ (a_1) ]", std::regex_replace(text, std::regex("[ \n]+"), " "));
 }
 
 TEST_F(InsertedForms, AFieldOnNoPageComesWithItsFormOrWithAScriptThatNamesIt) {

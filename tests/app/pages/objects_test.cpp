@@ -560,12 +560,12 @@ TEST_F(Objects, AMarkGoesWithTheTextThatItIsOn) {
 
 TEST_F(Objects, WhatIsOnATextIsGoneWithIt) {
     const std::string rest = Line(72, 660, "other") + Line(72, 640, "stays");
-    const std::string original =
-        PagesPdf({{Line(72, 700, "goes") + "72 698 20 .6 re f 72 703 m 92 703 l S " + rest,
-                   "/Annots[<</Subtype/Highlight/F 2/Rect[72 657 96 712]"
-                   "/QuadPoints[72 712 96 712 72 697 96 697 72 672 96 672 72 657 96 657]>>"
-                   "<</Subtype/Link/Rect[70 695 100 712]/A<</S/URI/URI(http://a.b)>>>>"
-                   "<</Subtype/Underline/F 2/Rect[72 637 96 652]/QuadPoints[72 652 96 652 72 637 96 637]>>]"}});
+    const std::string original = PagesPdf(
+        {{"1 1 0 rg 72 697 22 12 re f 0 g " + Line(72, 700, "goes") + "72 698 20 .6 re f 72 703 m 92 703 l S " + rest,
+          "/Annots[<</Subtype/Highlight/F 2/Rect[72 657 96 712]"
+          "/QuadPoints[72 712 96 712 72 697 96 697 72 672 96 672 72 657 96 657]>>"
+          "<</Subtype/Link/Rect[70 695 100 712]/A<</S/URI/URI(http://a.b)>>>>"
+          "<</Subtype/Underline/F 2/Rect[72 637 96 652]/QuadPoints[72 652 96 652 72 637 96 637]>>]"}});
     Write("rest.pdf", PagesPdf({{rest}}));
     const auto tops = [] {
         std::vector<float> found;
@@ -591,6 +591,38 @@ TEST_F(Objects, WhatIsOnATextIsGoneWithIt) {
         Run({"command f-edit-redo"});
         EXPECT_EQ(tops(), (std::vector<float>{672, 652})) << number;
     }
+}
+
+TEST_F(Objects, ALinkGoesWithItsPicture) {
+    Open(PagesPdf({{"100 500 50 40 re f 300 500 150 150 re f",
+                    "/Annots[<</Subtype/Link/Rect[99 500 150 541]/A<</S/URI/URI(http://a.b)>>>>"
+                    "<</Subtype/Link/Rect[310 510 360 530]/A<</S/URI/URI(http://c.d)>>>>]"}}));
+    const auto lefts = [] {
+        std::vector<int64_t> found;
+        for (const int32_t annot : tavro::pdfGetPageAnnots(ActiveDocument(), 1)) {
+            tavro::TAnnotationInfo info;
+            EXPECT_TRUE(tavro::pdfGetAnnotInfo(ActiveDocument(), annot, &info));
+            found.push_back(std::lround(info.rect.x0));
+        }
+        return found;
+    };
+    Run({"command f-edit-object", "page 1 click 120 520 double", "set Move X (pt) = 40", "press Apply"});
+    EXPECT_EQ(lefts(), (std::vector<int64_t>{139, 310}));
+    Run({"page 1 click 160 520", "key Delete"});
+    EXPECT_EQ(lefts(), (std::vector<int64_t>{310}));
+    Run({"page 1 click 400 600", "key Delete"});  // a link that is on a part of it leads there for other reasons
+    EXPECT_EQ(lefts(), (std::vector<int64_t>{310}));
+    Run({"command f-edit-undo", "command f-edit-undo", "command f-edit-undo"});
+    EXPECT_EQ(lefts(), (std::vector<int64_t>{99, 310}));
+}
+
+TEST_F(Objects, AFrameAndTheGroundOfACellStayWholeWithoutTheirText) {
+    const std::string frame = ".5 w 70 696 m 98 696 l S 70 711 m 98 711 l S 70 696 m 70 711 l S 98 696 m 98 711 l S ",
+                      cells = ".9 g 200 696 28 14 re f 200 676 28 14 re f 0 g " + Line(202, 680, "cell");
+    Open(PagesPdf({{frame + cells + Line(72, 700, "goes") + Line(202, 700, "goes")}}));
+    Write("rest.pdf", PagesPdf({{frame + cells}}));
+    Run({"command f-edit-text", "page 1 click 80 703", "key Delete", "page 1 click 210 703", "key Delete"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
 }
 
 TEST_F(Objects, OnATurnedPageTheRestOfALineStaysMarked) {
@@ -723,6 +755,15 @@ TEST_F(Objects, AMovedObjectIsNotLeftBehindByItsClip) {
         EXPECT_NEAR(seen.y0, before.y0 + 200, 1) << content;
         EXPECT_NEAR(seen.y1, before.y1 + 200, 1) << content;
     }
+    // The letters take along what they shape.
+    const std::string letters =
+        "0 0 9 9 re f q 2 0 0 2 0 0 cm BT 7 Tr /F 30 Tf 50 250 Td (HH) Tj ET 45 245 99 99 re f Q";
+    const std::string original = Open(PagesPdf({{letters}}), "letters.pdf");
+    const tavro::Rect before = Difference(PictureOf(original, 1), PictureOf(Path("rest.pdf"), 1));
+    Run({"command f-edit-text", "page 1 drag 120 520 320 320"});
+    const tavro::Rect seen = Difference(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
+    EXPECT_NEAR(seen.x0, before.x0 + 200, 1);
+    EXPECT_NEAR(seen.y1, before.y1 + 200, 1);
 }
 
 TEST_F(Objects, ACommentAroundATextIsNotInTheWay) {
@@ -731,6 +772,18 @@ TEST_F(Objects, ACommentAroundATextIsNotInTheWay) {
     Run({"command f-edit-object", "page 1 click 80 703", "key Delete"});
     EXPECT_EQ(Pages(), "stays");
     EXPECT_EQ(tavro::pdfGetPageAnnots(ActiveDocument(), 1).size(), 1u);
+}
+
+TEST_F(Objects, ADoubleClickSaysWhyTextCannotBeEdited) {
+    Open(PagesPdf(
+        {{"", "/Annots[<</Subtype/FreeText/F 4/Rect[100 100 300 130]/DA(/Helv 12 Tf 0 g)/Contents(mmmmm)>>]"}}));
+    Run({"command f-edit-text"});
+    for (const char* x : {"104", "107", "110", "113", "116"})
+        Run({std::string("page 1 click ") + x + " 121 double", "expect cannot be edited here", "press OK"});
+    for (const char* angle : {"0", "90", "45"}) {
+        Run({"command f-watermark-add", std::string("set Rotation (degrees) = ") + angle, "press Add",
+             "page 1 click 306 396 double", "expect cannot be edited here", "press OK", "command f-edit-undo"});
+    }
 }
 
 TEST_F(Objects, OnlyALineThatLeavesThePageIsToldAsTooLong) {

@@ -286,6 +286,19 @@ TEST_F(Formatting, InANarrowWindowThePanelWaitsUntilItIsAskedForAndMovesNothing)
     EXPECT_TRUE(Panel().IsShown());
 }
 
+TEST_F(Formatting, TheScaleIsAskedWhereNobodyKnowsHowLongAUnitIs) {
+    Open(
+        PagesToAnnotate("/Annots[<</Subtype/Line/IT/LineDimension/Rect[95 95 250 105]/L[100 100 244 100]/C[1 0 0]"
+                        "/BS<</W 2>>/Contents(8 rods)/Measure<</Type/Measure/Subtype/RL/R(1)/X[<</U(rods)/C 0.0555>>]"
+                        "/D[<</U(rods)/C 1>>]/A[<</U(a)/C 1>>]>>>>]"));
+    Run({"command f-tool-select-annot", "page 1 click 120 100", Use(UnitButton), "press m",
+         "expect 1 cm on the page equals how many m?", "press Cancel"});
+    EXPECT_EQ(Shapes()[0].style.measureUnit, u"rods");
+    Run({Use(UnitButton), "press m", "type 10", "press OK"});
+    EXPECT_EQ(Shapes()[0].style.measureUnit, u"m");
+    EXPECT_NEAR(Shapes()[0].style.scaleRatio, 25.4, 1e-4);
+}
+
 TEST_F(Formatting, SeveralAreAlignedToEachOtherAndCentredAsTheyStand) {
     Open(PagesToAnnotate("/Annots[<</Subtype/Square/F 132/Rect[200 150 260 200]>>]"));
     Draw("rectangle", "51 101 99 129");  // with its stroke from 50 to 100

@@ -124,6 +124,12 @@ TEST_F(SecondTouch, OneChoiceForSeveralChangesThatOneThing) {
         EXPECT_TRUE(shapes[0].style.*each.ofBoth && shapes[1].style.*each.ofBoth);
         EXPECT_TRUE(!(shapes[0].style.*each.ofOne) && shapes[1].style.*each.ofOne);
     }
+    // An indent is a step for each.
+    Run({"key Esc", "page 1 click 100 140", Choose(Change::Indent, [](FormatPanelState& state) { state.indent = 2; })});
+    select();
+    Run({Choose(Change::Indent, [](FormatPanelState& state) { ++state.indent; })});
+    EXPECT_EQ(Shapes()[0].style.indent, 1);
+    EXPECT_EQ(Shapes()[1].style.indent, 3);
     Open(PagesToAnnotate(), "lines.pdf");
     Run({"command f-tool-line", "page 1 drag 50 200 200 200", "command f-tool-arrow", "page 1 drag 50 100 200 100",
          "key Esc", "page 1 click 100 200", "page 1 click 100 100 Ctrl+",
@@ -229,6 +235,18 @@ TEST_F(SecondTouch, WhatIsWrittenIsSeenWholeWhateverIsDoneToIt) {
             EXPECT_LE(LayoutOf(OnlyShape(), OnlyShape().Box().Width()).lines.size(), isSignature ? 1u : 9u);
             EXPECT_FALSE(BreaksTypedWords(OnlyShape()));
         }
+    }
+}
+
+// The editor, which measures in pixels, may find that there is no room.
+TEST_F(SecondTouch, ASignatureStaysInOneLineWhereItJustFits) {
+    Open(PagesToAnnotate("/Rotate 270"));
+    for (int place = 0; place < 12; ++place) {
+        Run({"command f-fs-sign-type",
+             "page 1 click " + std::to_string(30 + 30 * place) + " " + std::to_string(274 - 2 * place), "key Ctrl+A",
+             "type Margarete Hollenstein", "key Ctrl+Enter", "key Esc"});
+        const Created last = Shapes().back();
+        EXPECT_EQ(LayoutOf(last, last.Box().Width()).lines.size(), 1u) << place;
     }
 }
 

@@ -182,6 +182,28 @@ TEST(Blocks, ThreeColumnsAndThoseOfAnIndexAreNoTables) {
     EXPECT_EQ(Described({ShownLines(lines)}), text);
 }
 
+// Each half of its rows ends with a number, as the entries of an index do. But those are written one column after the
+// other.
+TEST(Blocks, AListOfPeopleInGroupsIsATable) {
+    std::vector<Line> lines{{72, 640, "Name"}, {180, 640, "Born"}, {270, 640, "Street"}, {360, 640, "Phone"}};
+    std::string rows = "|Name|Born|Street|Phone|\n";
+    double y = 640;
+    for (const auto& [group, names] :
+         {std::pair("Quay", std::vector{"Ada", "Hugo", "Lena"}), std::pair("Hill", std::vector{"Max", "Eva"}),
+          std::pair("Town", std::vector{"Tom", "Ida", "Jan"})}) {
+        lines.push_back({72, y -= 14, group});
+        rows += '|' + std::string(group) + "||||\n";
+        for (const std::string name : names) {
+            const std::string year = std::to_string(1900 + std::lround(y) % 90), phone = std::to_string(std::lround(y));
+            y -= 14;
+            lines.insert(lines.end(), {{72, y, name}, {180, y, "May " + year}});
+            lines.insert(lines.end(), {{270, y, "Lane " + phone}, {360, y, "0171 " + phone}});
+            rows += '|' + name + "|May " + year + "|Lane " + phone + "|0171 " + phone + "|\n";
+        }
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), rows);
+}
+
 // Lists with a line between them are columns, but for one that parts the cells of each row.
 TEST(Blocks, AFreeLinePartsColumns) {
     std::vector<Line> lists, rows;

@@ -299,6 +299,20 @@ TEST(Blocks, NumbersOfLinesAreNoText) {
     }
 }
 
+// Numbers of verses stand at either side, and a verse may be as long as any line.
+TEST(Blocks, NumberedVersesStayLines) {
+    std::vector<Line> lines;
+    std::string verses;
+    for (int i = 0; i < 20; ++i) {
+        const std::string verse =
+            std::string(i % 4 ? "Lamps of the old" : "Lamps and boats and ropes and sails and") + " harbours";
+        lines.push_back({72, 640.0 - 14 * i, verse});
+        if (i % 5 == 4) lines.push_back({400, 640.0 - 14 * i, std::to_string(i + 1), 8});
+        verses += verse + "\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), verses);
+}
+
 TEST(Blocks, LinesAreCountedAsTheyWere) {
     const auto page = [](int first) {
         std::vector<Line> lines = TextFrom(608 + 12 * first, first + 12);

@@ -105,6 +105,20 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {330, 588, "at noon"}},
          "The heading of this paper runs over the width of all of it.\nPhone 1555 at Bristol\tFax 1556 or by a letter\n"
          "Notwithstanding 1557\tFax 1558\tat noon\n"},
+        {"entries of an index begin small, also where their first word would hardly have fitted above",
+         {{72, 640, "The harbour was measured by all of the residents who had a"},
+          {72, 628, "train to it on that Saturday, and so was the old library of"},
+          {72, 616, "the town, which the committee had visited on an evening and"},
+          {72, 604, "found closed."},
+          {72, 580, "lamps of the harbour, 12"},
+          {72, 568, "libraries, 14"},
+          {72, 556, "residents who went to many a harbour on a Saturday, 25"},
+          {72, 544, "sea, 27"},
+          {72, 532, "trains, 31"}},
+         "The harbour was measured by all of the residents who had a train to it on that Saturday, and so was the old "
+         "library of the town, which the committee had visited on an evening and found closed.\n"
+         "lamps of the harbour, 12\nlibraries, 14\nresidents who went to many a harbour on a Saturday, 25\nsea, 27\n"
+         "trains, 31\n"},
         {"raised letters make room above their line",
          {{72, 640, "The fields of all of the magnets were measured by residents"},
           {72, 628, "who went there on trains, and the unit of them is a tesla."},

@@ -40,6 +40,28 @@ TEST(Blocks, RowsMayHaveNoLineBetweenThem) {
              {340, 612, "12.00"}, {80, 598, "All"},      {140, 598, "160"},    {340, 598, "712.41"}};
     EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(230, 590, 0.5, 64)}),
               "|Pay|160|Tax|412.30|\n|Gifts||Pension|288.11|\n|||Union|12.00|\n|All|160||712.41|\n");
+    // A text may have a second line, beside which its numbers may stand, and a group its name.
+    for (const double lower : {0, 7}) {
+        lines = {{80, 640, "No."},
+                 {140, 640, "Thing"},
+                 {340, 640, "Price"},
+                 {140, 626, "Lamps"},
+                 {80, 612 - lower, "1"},
+                 {140, 612, "Lamp that stands in the wind"},
+                 {140, 598, "and the water"},
+                 {340, 612 - lower, "4.50"},
+                 {80, 584, "2"},
+                 {140, 584, "Rope"},
+                 {340, 584, "9.25"},
+                 {80, 570, "3"},
+                 {140, 570, "Bell"},
+                 {340, 570, "7.00"}};
+        std::string high = Rule(72, 560, 320, 0.5) + Rule(72, 654, 320, 0.5);
+        for (const double x : {72, 130, 330, 392}) high += Rule(x, 560, 0.5, 94);
+        EXPECT_EQ(Described({ShownLines(lines) + high}),
+                  "|No.|Thing|Price|\n||Lamps||\n|1|Lamp that stands in the wind and the water|4.50|\n|2|Rope|9.25|\n"
+                  "|3|Bell|7.00|\n");
+    }
 }
 
 TEST(Blocks, CellsHaveTheirHeightsAndLines) {

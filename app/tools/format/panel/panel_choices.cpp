@@ -296,7 +296,6 @@ Change Toggle(bool& field, Change change) {
 
 std::optional<Change> UseTextControl(Choices& menu, PanelControl control, int32_t value, State& state) {
     using enum PanelControl;
-    constexpr int32_t kDeepestIndent = 10;
     switch (control) {
         case FontNameButton:
             return If(ChooseFont(menu, state), Change::FontName);
@@ -354,8 +353,11 @@ std::optional<FormatChange> UseControl(const PanelHit& hit, POINT menuAt, bool i
             return Set(state.endEnding, hit.value, Change::EndEnding);
         case ArrangeButton:
             return If(CanArrange(state, hit.value), Change::Arrange);
-        case UnitButton:
-            return If(ChooseUnit(menu, state), Change::MeasureUnit);
+        case UnitButton: {
+            const bool isKnown = IsKnownUnit(state.unitName);
+            if (!ChooseUnit(menu, state)) return std::nullopt;
+            return isKnown ? Change::MeasureUnit : If(AskScale(state), Change::ScaleRatio);
+        }
         case ScaleButton:
             return If(AskScale(state), Change::ScaleRatio);
         case MeasureLabelCheck:

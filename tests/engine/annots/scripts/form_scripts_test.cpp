@@ -414,8 +414,8 @@ TEST(FormScripts, SayWhatIsToBecomeOfTheFields) {
         {"event.target = fruit; resetForm(); event.target.value", "p2", R"([["answer","reset"],["town","reset"]])"},
         {"fruit.hidden = true; fruit.display = display.noPrint; fruit.readonly = 1; fruit.hidden", "false",
          R"([["fruit","display","2"],["fruit","readonly","true"]])"},
-        {"event.value = 0.1 + 0.2; formHost.event()", R"([["true","","0.3"]])", "[]"},
-        {"event.value = 0 / 0; formHost.event()", R"([["true","",""]])", "[]"},
+        {"event.value = 0.1 + 0.2; formHost.event()", R"([["true","false","","0.3"]])", "[]"},
+        {"event.value = 0 / 0; formHost.event()", R"([["true","false","",""]])", "[]"},
     };
     TTavroPdfDoc doc;
     SetScriptValues(doc, R"({"answer":{"value":"Yes","buttons":["Yes","No","Maybe"],"on":[0]},
