@@ -1,9 +1,7 @@
 #include "engine/blocks/document/common_looks.h"
 
 #include <algorithm>
-#include <cmath>
 #include <map>
-#include <set>
 #include <tuple>
 #include <utility>
 
@@ -11,7 +9,6 @@
 #include "engine/blocks/measures/document_measures.h"
 #include "engine/content/reading/characters.h"
 #include "engine/fonts/font_family.h"
-#include "platform/base/median.h"
 #include "platform/base/text.h"
 
 namespace tavro {

@@ -31,7 +31,7 @@ void ScaleTextsOn(const PictureBlock& picture, const PageSheet& sheet, std::vect
     }
 }
 
-// Of columns that aren't equally wide, as a letter has one for its sender; none for others.
+// The widths of columns that aren't equally wide, as a letter has one for its sender; none for others.
 std::vector<double> WidthsOf(const FlowBand& band, const Span& sides) {
     constexpr double kUneven = 1.25;
     const std::vector<FlowColumn>& columns = band.columns;
@@ -166,7 +166,7 @@ double PageWriter::MakeRoom(const PageSheet& sheet, const PageRoom& room, std::v
     return widest;
 }
 
-// Its text may take more lines in another font. Nobody sees how far down it might go.
+// The text of a single page may take more lines in another font. Nobody sees how far down it might go.
 double PageWriter::BottomOfSinglePage() const {
     constexpr double kUsual = 36, kLeast = 18;
     const double below = std::max(measures_.height - measures_.bottom, 0.0);
