@@ -377,14 +377,15 @@ struct DocumentBlocks {
     std::vector<NoteBlock> footnotes = {};
     bool areNotesCountedByPage = false;  // and not through the document
     std::vector<BlockComment> comments = {};
-    bool areEvenOthers = false;            // pages with even numbers have heads of their own
-    bool areMarginsFacing = false;         // `start` and `end` of sections change places on those
-    int32_t lineNumberStep = 0;            // every so many lines have a number in the margin
-    bool areLinesCountedByPage = false;    // and not through the document
-    bool areLettersKerned = false;         // "To" is narrower than its letters
-    BlockLook body = {};                   // of most of the text
-    double bodyPitch = 0, bodyBelow = 0;   // of its lines: the distance, and what they have below their baselines
-    std::vector<BlockLook> headings = {};  // how most headings of each level look
+    bool areEvenOthers = false;             // pages with even numbers have heads of their own
+    bool areMarginsFacing = false;          // `start` and `end` of sections change places on those
+    int32_t lineNumberStep = 0;             // every so many lines have a number in the margin
+    bool areLinesCountedByPage = false;     // and not through the document
+    bool areLettersKerned = false;          // "To" is narrower than its letters
+    BlockLook body = {};                    // of most of the text
+    double bodyPitch = 0, bodyBelow = 0;    // of its lines: the distance, and what they have below their baselines
+    std::vector<BlockLook> headings = {};   // how most headings of each level look
+    std::vector<int32_t> flawedPages = {};  // which lack words or have some twice, however plain they are
 };
 // Tags that don't fit the text are left aside.
 DocumentBlocks ArrangeSheets(std::vector<Sheet> sheets, const std::vector<ContentTag>& tags = {});

@@ -105,7 +105,11 @@ DocumentBlocks ArrangeSheets(std::vector<Sheet> read, const std::vector<ContentT
     for (int tries = 1;; ++tries) {
         std::vector<WordLedger::Pages> faults;
         DocumentBlocks document = Arrange(sheets, tags, ways, faults);
-        if (tries == kMostTries || !MakePlainer(faults, ways)) return document;
+        if (tries < kMostTries && MakePlainer(faults, ways)) continue;
+        for (const auto& [first, end] : faults) {
+            for (size_t page = first; page < end; ++page) document.flawedPages.push_back(sheets[page].page);
+        }
+        return document;
     }
 }
 

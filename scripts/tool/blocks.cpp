@@ -114,6 +114,7 @@ DocumentBlocks BlocksOf(const char* path, const char* password) {
 void Blocks(Arguments arguments) {
     const DocumentBlocks document = BlocksOf(arguments[0], arguments.size() > 1 ? arguments[1] : nullptr);
     if (document.areMarginsFacing) std::printf("margins of facing pages\n");
+    for (const int32_t page : document.flawedPages) std::printf("page %d lacks words, or has some twice\n", page);
     for (const DocumentSection& section : document.sections) {
         std::printf("section of %.0f x %.0f, %d columns, margins %.0f %.0f %.0f %.0f%s\n", section.width,
                     section.height, section.columns, section.start, section.top, section.end, section.bottom,

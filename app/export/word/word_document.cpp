@@ -81,6 +81,8 @@ class WordDocumentWriter {
         WriteParts(blocks);
         ExportResult result = package_.Commit(count);
         result.advice = Advice(count);
+        if (!blocks.flawedPages.empty())
+            result.flaw = PagesNamed(blocks.flawedPages, count) + u" may lack words, or have some twice.";
         return result;
     }
 

@@ -77,7 +77,7 @@ size_t LinesOf(const FlowBlock& block) {
 
 }  // namespace
 
-void BlockJoiner::BeginPage(size_t page, const PageRoom& room, double inkTop, double widest) {
+void BlockJoiner::BeginPage(size_t page, const PageBounds& room, double inkTop, double widest) {
     page_ = page;
     pageTop_ = room.top;
     pageEnd_ = room.bottom;

@@ -22,7 +22,7 @@ class BlockJoiner {
 
     // Pages count from 0. Text has that room between the heads and the feet; lines and colours begin at `inkTop`. No
     // distance between blocks is wider than `widest`.
-    void BeginPage(size_t page, const PageRoom& room, double inkTop, double widest);
+    void BeginPage(size_t page, const PageBounds& room, double inkTop, double widest);
     // `bottom` is where what stands above it in the same section ends, or -1. `startsColumn` keeps it out of the column
     // before, whatever room that has.
     void AddColumn(DocumentSection& section, FlowColumn& column, bool startsPage, bool startsColumn,

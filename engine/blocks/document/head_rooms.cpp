@@ -42,10 +42,10 @@ double DistanceOf(const std::vector<std::pair<const std::vector<ParagraphBlock>*
 
 void SetRooms(SectionHeads& heads, bool areEvenOthers, const DocumentMeasures& measures) {
     constexpr double kHair = 2;
-    std::vector<std::pair<RunningText*, const PageRoom*>> all;
+    std::vector<std::pair<RunningText*, const PageBounds*>> all;
     const auto add = [&](RunningText& running, PageKind kind) {
         const PageKind own = running.foot.empty() ? PageKind::Footless : kind;
-        all.emplace_back(&running, &measures.rooms[static_cast<size_t>(own)]);
+        all.emplace_back(&running, &measures.bounds[static_cast<size_t>(own)]);
     };
     add(heads.usual, PageKind::Usual);
     if (areEvenOthers) add(heads.onEven, PageKind::Even);

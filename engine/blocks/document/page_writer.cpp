@@ -91,7 +91,7 @@ void PageWriter::Write(const PageSheet& sheet, PageWay way) {
     notes_.TakeFrom(bands, page_, sheet, measures_);
     CountLines(pages_.numberedLines[page_], document_.lineNumberStep == 1, measures_, bands);
     HangMargins(bands);
-    PageRoom room = measures_.rooms[static_cast<size_t>(pages_.heads.kinds[page_])];
+    PageBounds room = measures_.bounds[static_cast<size_t>(pages_.heads.kinds[page_])];
     room.top = std::max(room.top, pages_.heads.bottoms[page_]);
     const double widest = MakeRoom(sheet, room, bands);
     if (way != PageWay::Usual || lastWay_ != PageWay::Usual) {
@@ -149,7 +149,7 @@ void PageWriter::HangMargins(std::vector<FlowBand>& bands) {
 }
 
 // Returns the widest distance between blocks that the page has room for.
-double PageWriter::MakeRoom(const PageSheet& sheet, const PageRoom& room, std::vector<FlowBand>& bands) {
+double PageWriter::MakeRoom(const PageSheet& sheet, const PageBounds& room, std::vector<FlowBand>& bands) {
     // Where a page that ends there flows over, one with a line or two comes behind it. Those that had room have it
     // still. On a slide a line or two may take another one in a font that is hardly wider.
     const std::vector<PageStart>& starts = pages_.heads.starts;
@@ -175,7 +175,8 @@ double PageWriter::BottomOfSinglePage() const {
     return std::max(std::min({below, usual, low}), pages_.heightOfFoot);
 }
 
-void PageWriter::WriteBands(const PageSheet& sheet, const PageRoom& room, double widest, std::vector<FlowBand>& bands) {
+void PageWriter::WriteBands(const PageSheet& sheet, const PageBounds& room, double widest,
+                            std::vector<FlowBand>& bands) {
     const bool hasBlocks = !bands[0].columns[0].blocks.empty();
     if (hasBlocks) joiner_.SetStart(pages_.heads.starts[page_], bands[0].columns[0]);
     const bool hasNewHeads = BeginsPart(), beginsPage = hasBlocks && joiner_.Start() != PageStart::GoesOn;

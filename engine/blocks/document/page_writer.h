@@ -40,8 +40,8 @@ class PageWriter {
     std::vector<FlowBand> Arrange(const PageSheet& sheet, PageWay way);
     void KeepEmptyPage(std::vector<FlowBand>& bands);
     void HangMargins(std::vector<FlowBand>& bands);
-    double MakeRoom(const PageSheet& sheet, const PageRoom& room, std::vector<FlowBand>& bands);
-    void WriteBands(const PageSheet& sheet, const PageRoom& room, double widest, std::vector<FlowBand>& bands);
+    double MakeRoom(const PageSheet& sheet, const PageBounds& room, std::vector<FlowBand>& bands);
+    void WriteBands(const PageSheet& sheet, const PageBounds& room, double widest, std::vector<FlowBand>& bands);
 
     DocumentSection& SectionFor(const PageSheet& sheet, const FlowBand& band, bool hasNewHeads, bool beginsPage);
     void AddHeads(DocumentSection& section);

@@ -52,7 +52,7 @@ std::optional<int64_t> ValueOf(const PageSheet& sheet, uint32_t word) {
     return text.empty() || text.size() > kLongest ? std::nullopt : base::ParseInteger(digits);
 }
 
-// From the top, on one side of all other text
+// Numbers on one side of all other text, from the top
 std::vector<Number> NumbersBeside(const PageSheet& sheet, bool isAtStart) {
     constexpr double kGap = 4;  // points
     double left = HUGE_VAL, right = -HUGE_VAL;
@@ -171,11 +171,10 @@ std::vector<double> EmptyLinesOf(std::vector<Counted> numbers) {
 // Most lines of a text reach its side, or nearly so. Verses end anywhere.
 bool AreVerses(const PageSheet& sheet) {
     constexpr double kShort = 0.85;  // of the widest line
-    const std::vector<SheetLine>& lines = sheet.lines;
-    if (lines.empty()) return false;
-    const double widest = std::ranges::max(lines, {}, &SheetLine::Width).Width();
+    if (sheet.lines.empty()) return false;
+    const double widest = std::ranges::max(sheet.lines, {}, &SheetLine::Width).Width();
     const auto isShort = [&](const SheetLine& line) { return line.Width() < kShort * widest; };
-    return 2 * std::ranges::count_if(lines, isShort) > std::ssize(lines);
+    return 2 * std::ranges::count_if(sheet.lines, isShort) > std::ssize(sheet.lines);
 }
 
 }  // namespace

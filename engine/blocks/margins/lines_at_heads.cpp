@@ -7,7 +7,7 @@
 namespace tavro {
 namespace {
 
-// Where a head stands in a frame, its lower side counts.
+// A long level line between two heights. Of a frame around a head the lower side counts.
 const Rect* FindLine(const PageSheet& sheet, double from, double to) {
     constexpr double kLeast = 0.3;  // of the paper's width
     const auto line = std::ranges::find_if(sheet.rules, [&](const Rect& rule) {

@@ -224,7 +224,7 @@ class MarginFinder {
         }
     }
 
-    // As the last line of a page may do: "2. Delivery".
+    // The last line of a page may begin an item: "2. Delivery".
     bool BeginsItem(size_t page, const MarginThing& thing) const {
         constexpr double kNear = 5;  // of the size of letters
         if (thing.picture) return false;
@@ -432,7 +432,7 @@ class MarginFinder {
         return own.LeaveText(last) || countOf(last) > 0 ? last : first;
     }
 
-    // As the logo of a journal on its first page, if that keeps clear of the text.
+    // A picture may be a head, as the logo of a journal on its first page, if that keeps clear of the text.
     bool IsBesideHead(size_t page, const MarginThing& picture, size_t rows) const {
         const std::vector<SheetLine>& lines = LinesOf(page);
         const auto lineAt = [&](size_t row) -> const SheetLine& {

@@ -33,7 +33,7 @@ struct PageMargins {
     std::vector<Rect> lines = {};  // that part heads and feet from the text: they stand there on other pages, too
     double width = 0, height = 0;
     bool hasContent = false;
-    // Of the rest: where it begins and ends, and how large the letters of its lines are.
+    // Where the rest of the page begins and ends, and how large the letters of its lines are.
     double top = 0, bottom = 0;
     std::vector<double> sizes = {};
 };

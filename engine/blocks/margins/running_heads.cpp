@@ -274,7 +274,7 @@ class HeadFinder {
         return kNoNumber;
     }
 
-    // Of most pages like this one, which may have nothing but its foot.
+    // Between which sides the text of most pages like this one runs, which may have nothing but its foot.
     Span SidesOf(const Part& part, size_t page) const {
         std::vector<base::WeightedValue> lefts, rights;
         for (size_t i = part.first; i < part.end; ++i) {
@@ -357,7 +357,7 @@ class HeadFinder {
         }
     }
 
-    // Of lines with these baselines.
+    // Sets how far texts with these baselines are apart.
     static void SetDistances(std::vector<ParagraphBlock>& texts, const std::vector<double>& baselines) {
         double below = 0;
         for (size_t i = 0; i < texts.size(); ++i) {
@@ -368,7 +368,7 @@ class HeadFinder {
         }
     }
 
-    // That part heads and feet from the text; the foot begins with its last row.
+    // Adds drawn lines that part heads and feet from the text; the foot begins with its last row.
     void AddLines(const PageSheet& sheet, const CommonThings& common, RunningText& text) const {
         const MarginThing *head = nullptr, *foot = nullptr;
         for (const CommonThings::Common& one : common.things) {
@@ -452,7 +452,7 @@ class HeadFinder {
         }
     }
 
-    // Behind this place in the text. Returns where the number ends.
+    // Puts a field in the place of a number behind `from`. Returns where the number ends.
     static size_t InsertField(std::vector<BlockPiece>& pieces, const std::u16string& number, Field field,
                               NumberFormat format, size_t from) {
         size_t start = 0;  // of a piece
@@ -560,7 +560,7 @@ class HeadFinder {
         });
     }
 
-    // Those that have nothing in them but these words.
+    // Frames that have nothing in them but these words.
     static std::vector<Rect> FramesAround(const PageSheet& sheet, const std::vector<bool>& words) {
         constexpr size_t kLeastRules = 4;
         constexpr double kLine = 2;

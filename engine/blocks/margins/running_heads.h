@@ -8,7 +8,7 @@
 
 namespace tavro {
 
-// As they may have heads of their own. Without a foot the text goes further down.
+// Pages that may have heads of their own. Without a foot the text goes further down.
 enum class PageKind : uint8_t { Usual, Even, First, Footless };
 
 struct HeadsOfPages {
@@ -32,7 +32,7 @@ struct HeadsOfPages {
 // page still says what it said. `letters` is the size of most text.
 HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches, double letters,
                               WordLedger& ledger);
-// Between these margins.
+// Places heads and feet between these margins.
 void PlaceHeads(RunningText& running, double start, double end);
 
 }  // namespace tavro

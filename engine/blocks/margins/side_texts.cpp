@@ -73,10 +73,10 @@ class SideTextFinder {
         return edges;
     }
 
-    // Between lines that run over the edge
+    // Takes texts at an edge that stand between lines that run over it.
     void FindAt(double edge) {
-        constexpr double kLeastGap = 0.8,
-                         kFarthest = 3.5;  // of the size of letters: there may be an empty line in a text
+        // Of the size of letters. There may be an empty line in a text.
+        constexpr double kLeastGap = 0.8, kFarthest = 3.5;
         WordIndices before, behind;
         std::vector<double> across{HUGE_VAL};
         for (const uint32_t i : words_) {
@@ -141,7 +141,7 @@ class SideTextFinder {
                (HasOwnHeights(text, main) || IsBesideLogo(text, left));
     }
 
-    // As the address in many a letterhead, which ends at the side.
+    // The address in many a letterhead stands beside a logo and ends at the side.
     bool IsBesideLogo(std::span<const SheetLine> text, double left) const {
         const double top = text.front().y - text.front().size, bottom = text.back().y;
         return !HasSide(text, &SheetLine::left) && std::ranges::any_of(sheet_.pictures, [&](const SheetPicture& one) {

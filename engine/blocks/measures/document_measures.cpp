@@ -7,7 +7,7 @@
 #include <optional>
 #include <tuple>
 
-#include "engine/blocks/measures/page_ends.h"
+#include "engine/blocks/measures/page_bounds.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/table_rules.h"
 #include "engine/fonts/font_family.h"
@@ -140,49 +140,82 @@ void WidenCentredText(const std::vector<Span>& texts, DocumentMeasures& measures
     measures.sides.right = std::max(measures.sides.right, measures.width - margin);
 }
 
-// Texts, tables and pictures that a few pages have in their margins don't count.
-void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
-                  DocumentMeasures& measures) {
-    std::array<std::vector<PageExtent>, 4> pages;  // by their kinds
-    std::vector<double> tops;
-    std::vector<Span> texts, rows;   // rows of tables, which may be wider than the text, and of several columns
-    std::vector<Span> cells;         // the tables around those of lines
-    bool goesOn = false;             // text from one page to the next
-    PageExtent* last = nullptr;      // the page before, if it ended with a long line
-    constexpr double kTitle = 1.15;  // of the size of the text
-    size_t titles = 0;               // pages that begin with one
-    for (const PageSheet& sheet : sheets) {
-        if (!IsSamePaper(sheet, measures) || sheet.look != PageSheet::Look::Text) continue;
-        const std::vector<SheetLine>& lines = sheet.lines;
-        if (lines.empty()) continue;
+// Measures the pages that have the same paper.
+class PaperMeasurer {
+  public:
+    PaperMeasurer(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds, DocumentMeasures& measures)
+        : sheets_(sheets), kinds_(kinds), measures_(measures) {}
+
+    void Measure() {
+        for (size_t page = 0; page < sheets_.size(); ++page) {
+            const PageSheet& sheet = sheets_[page];
+            if (IsSamePaper(sheet, measures_) && sheet.look == PageSheet::Look::Text && !sheet.lines.empty())
+                AddPage(page);
+        }
+        if (tops_.empty()) return SetSmallMargins();
+        MeasureWidth();
+        const double middle = At(tops_, 0.5);
+        const auto same =
+            std::ranges::count_if(tops_, [&](double top) { return std::abs(top - middle) < 0.3 * measures_.bodySize; });
+        if (tops_.size() > 3 && 2 * same > std::ssize(tops_)) measures_.usualTop = middle;
+        SetBounds(pages_, measures_);
+        FindWholePages();
+    }
+
+  private:
+    void AddPage(size_t page) {
         constexpr size_t kLeastRules = 4;
+        constexpr double kTitle = 1.15;  // of the size of the text
+        const PageSheet& sheet = sheets_[page];
         const std::vector<TableGrid> grids =
             sheet.rules.size() < kLeastRules ? std::vector<TableGrid>() : FindGrids(sheet);
-        for (const SheetLine& line : lines) {
+        AddWidths(sheet, grids);
+        const double longest = std::ranges::max(sheet.lines, {}, &SheetLine::Width).Width();
+        if (page > 0) GoOnFromLast(sheet, longest);
+        titles_ += sheet.lines.front().size > kTitle * measures_.bodySize;
+        std::vector<TextOnPage>& alike = pages_[static_cast<size_t>(kinds_[page])];
+        alike.push_back(ExtentOf(sheet, grids, longest));
+        tops_.push_back(alike.back().top);
+        last_ = IsLong(sheet.lines.back(), longest) ? &alike.back() : nullptr;
+    }
+
+    static bool IsLong(const SheetLine& line, double longest) {
+        constexpr double kLong = 0.9;
+        return line.Width() > kLong * longest;
+    }
+
+    void AddWidths(const PageSheet& sheet, const std::vector<TableGrid>& grids) {
+        for (const SheetLine& line : sheet.lines) {
             const auto grid = std::ranges::find_if(grids, [&](const TableGrid& one) {
                 return one.Box().Contains({line.left, line.y - 0.3 * line.size});
             });
             if (grid != grids.end())
-                cells.push_back({grid->Box().x0, grid->Box().x1});
+                cells_.push_back({grid->Box().x0, grid->Box().x1});
             else
-                (line.tabs.empty() ? texts : rows).push_back({line.left, RightOfText(sheet, line)});
+                (line.tabs.empty() ? texts_ : rows_).push_back({line.left, RightOfText(sheet, line)});
         }
+    }
+
+    // The text of the page before may go on on this one.
+    void GoOnFromLast(const PageSheet& sheet, double longest) {
         constexpr char16_t kLastWithCase = 0x58F;  // of the alphabets that have small letters
+        const std::vector<SheetLine>& lines = sheet.lines;
         const char16_t letter = TextOfWord(sheet, lines.front().words[0])[0];
-        constexpr double kLong = 0.9;  // of the longest line
-        const double longest = std::ranges::max(lines, {}, &SheetLine::Width).Width();
-        const auto isLong = [&](const SheetLine& line) { return line.Width() > kLong * longest; };
-        if (&sheet != &sheets[0] && (letter > kLastWithCase || base::IsLowerCase(letter))) {
-            goesOn = true;
-            if (last) last->goesOn = true;
-            // Two lines at least stay together.
-            if (last && lines.size() > 2 && isLong(lines[0]))
-                last->next = last->bottom + (isLong(lines[1]) ? 1 : 2) * (lines[1].y - lines[0].y);
-        }
-        titles += lines.front().size > kTitle * measures.bodySize;
+        if (letter <= kLastWithCase && !base::IsLowerCase(letter)) return;
+        goesOn_ = true;
+        if (!last_) return;
+        last_->goesOn = true;
+        // Two lines at least stay together.
+        if (lines.size() > 2 && IsLong(lines[0], longest))
+            last_->next = last_->bottom + (IsLong(lines[1], longest) ? 1 : 2) * (lines[1].y - lines[0].y);
+    }
+
+    // Between its first line and its last one, with the room that these need, and with its pictures and tables.
+    TextOnPage ExtentOf(const PageSheet& sheet, const std::vector<TableGrid>& grids, double longest) const {
+        const std::vector<SheetLine>& lines = sheet.lines;
         LineBox first = BoxOfLine(sheet, lines.front());
-        double pitch = measures.pitches.OfLine(lines.front().size, first.Height());
-        if (lines.size() > 2 && isLong(lines[0])) {
+        double pitch = measures_.pitches.OfLine(lines.front().size, first.Height());
+        if (lines.size() > 2 && IsLong(lines[0], longest)) {
             // A paragraph with wide lines begins with as much room.
             constexpr double kSame = 0.5, kWidest = 3;  // the last one of the size of letters
             const double own = lines[1].y - lines[0].y;
@@ -204,56 +237,65 @@ void MeasurePaper(const std::vector<PageSheet>& sheets, const std::vector<PageKi
             if (box.y0 < top && box.y1 > lines.front().y) top = box.y0;
             if (box.y1 > bottom && box.y0 < lines.back().y) bottom = box.y1;
         }
-        tops.push_back(top);
-        std::vector<PageExtent>& alike = pages[static_cast<size_t>(kinds[static_cast<size_t>(&sheet - sheets.data())])];
-        alike.push_back({top, bottom});
-        last = isLong(lines.back()) ? &alike.back() : nullptr;
+        return {top, bottom};
     }
-    constexpr size_t kFew = 10;
-    if (rows.size() > texts.size()) texts.insert(texts.end(), rows.begin(), rows.end());
-    const auto isNarrow = [&] { return 2 * (measures.sides.right - measures.sides.left) < measures.width; };
-    if (!texts.empty()) SetSides(texts, measures);
-    // A few lines above tables don't tell how wide the page is.
-    if (!cells.empty() && (texts.size() < kFew || isNarrow())) {
-        texts.insert(texts.end(), cells.begin(), cells.end());
-        SetSides(texts, measures);
-    }
-    if (!texts.empty()) {
-        measures.sides.right = FarthestLine(sheets, measures);
-        WidenCentredText(texts, measures);
-    }
-    if (texts.empty()) {
+
+    // Of a paper that has no text.
+    void SetSmallMargins() {
         constexpr double kNarrow = 24;
-        measures.sides = {kNarrow, measures.width - kNarrow};
-        measures.top = kNarrow;
-        measures.bottom = measures.height - kNarrow;
-        return;
+        measures_.sides = {kNarrow, measures_.width - kNarrow};
+        measures_.top = kNarrow;
+        measures_.bottom = measures_.height - kNarrow;
     }
-    // Beside a narrow table, pictures do.
-    const bool needsPictures = isNarrow();
-    for (const PageSheet& sheet : sheets) {
-        for (const SheetPicture& picture : sheet.pictures) {
-            if (!needsPictures || !IsSamePaper(sheet, measures) || picture.box.Width() < measures.width / 2) continue;
-            measures.sides.left = std::min(measures.sides.left, picture.box.x0);
-            measures.sides.right = std::max(measures.sides.right, picture.box.x1);
+
+    void MeasureWidth() {
+        constexpr size_t kFew = 10;
+        if (rows_.size() > texts_.size()) texts_.insert(texts_.end(), rows_.begin(), rows_.end());
+        const auto isNarrow = [&] { return 2 * (measures_.sides.right - measures_.sides.left) < measures_.width; };
+        if (!texts_.empty()) SetSides(texts_, measures_);
+        // A few lines above tables don't tell how wide the page is.
+        if (!cells_.empty() && (texts_.size() < kFew || isNarrow())) {
+            texts_.insert(texts_.end(), cells_.begin(), cells_.end());
+            SetSides(texts_, measures_);
+        }
+        measures_.sides.right = FarthestLine(sheets_, measures_);
+        WidenCentredText(texts_, measures_);
+        if (!isNarrow()) return;
+        // Beside a narrow table, pictures do.
+        for (const PageSheet& sheet : sheets_) {
+            if (!IsSamePaper(sheet, measures_)) continue;
+            for (const SheetPicture& picture : sheet.pictures) {
+                if (picture.box.Width() < measures_.width / 2) continue;
+                measures_.sides.left = std::min(measures_.sides.left, picture.box.x0);
+                measures_.sides.right = std::max(measures_.sides.right, picture.box.x1);
+            }
         }
     }
-    const double middle = At(tops, 0.5);
-    const auto same =
-        std::ranges::count_if(tops, [&](double top) { return std::abs(top - middle) < 0.3 * measures.bodySize; });
-    if (tops.size() > 3 && 2 * same > std::ssize(tops)) measures.usualTop = middle;
-    SetRooms(pages, measures);
-    // Letters to many people and certificates are all as long, and yet none is full.
-    constexpr double kMargin = 72, kWide = 1.5;
-    measures.arePagesWhole = !goesOn && measures.pages > 1 && measures.height - measures.bottom > kWide * kMargin;
-    if (!measures.arePagesWhole) {
-        const bool haveTitles = titles > 1 && 3 * titles >= 2 * tops.size();
-        measures.arePagesWhole = AreSlides(measures) || (measures.width > measures.height && haveTitles);
-        return;
+
+    // Letters to many people and certificates are all as long, and yet none is full. Slides are none of a text either.
+    void FindWholePages() {
+        constexpr double kMargin = 72, kWide = 1.5;
+        if (!goesOn_ && measures_.pages > 1 && measures_.height - measures_.bottom > kWide * kMargin) {
+            measures_.arePagesWhole = true;
+            measures_.bottom = measures_.height - kMargin;
+            for (PageBounds& page : measures_.bounds) page.bottom = measures_.bottom;
+            return;
+        }
+        const bool haveTitles = titles_ > 1 && 3 * titles_ >= 2 * tops_.size();
+        measures_.arePagesWhole = AreSlides(measures_) || (measures_.width > measures_.height && haveTitles);
     }
-    measures.bottom = measures.height - kMargin;
-    for (PageRoom& room : measures.rooms) room.bottom = measures.bottom;
-}
+
+    const std::vector<PageSheet>& sheets_;
+    const std::vector<PageKind>& kinds_;
+    DocumentMeasures& measures_;
+    std::array<std::vector<TextOnPage>, 4> pages_;  // by their kinds
+    std::vector<double> tops_;
+    std::vector<Span> texts_, rows_;  // rows of tables, which may be wider than the text, and of several columns
+    std::vector<Span> cells_;         // the tables around those of lines
+    bool goesOn_ = false;             // text from one page to the next
+    TextOnPage* last_ = nullptr;      // the page before, if it ended with a long line
+    size_t titles_ = 0;               // pages that begin with one
+};
 
 void MeasureSides(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
                   DocumentMeasures& measures) {
@@ -269,7 +311,7 @@ void MeasureSides(const std::vector<PageSheet>& sheets, const std::vector<PageKi
         measures.height = sheet.height;
         break;
     }
-    MeasurePaper(sheets, kinds, measures);
+    PaperMeasurer(sheets, kinds, measures).Measure();
 }
 
 DocumentMeasures MeasureOtherPaper(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
@@ -278,17 +320,17 @@ DocumentMeasures MeasureOtherPaper(const std::vector<PageSheet>& sheets, const s
     own.width = sheet.width;
     own.height = sheet.height;
     own.usualTop = 0;
-    MeasurePaper(sheets, kinds, own);
+    PaperMeasurer(sheets, kinds, own).Measure();
     // A few pages don't tell their margins: they have those of the others, unless they reach further.
     own.sides.left = std::min(own.sides.left, usual.sides.left);
     if (const double right = own.width - (usual.width - usual.sides.right); right > own.sides.right)
         std::tie(own.sides.right, own.hair) = std::tie(right, usual.hair);
     own.top = std::min(own.top, usual.top);
     own.bottom = std::max(own.bottom, own.height - (usual.height - usual.bottom));
-    for (size_t kind = 0; kind < own.rooms.size(); ++kind) {
-        PageRoom& room = own.rooms[kind];
-        room.top = std::min(room.top, usual.rooms[kind].top);
-        room.bottom = std::max(room.bottom, own.height - (usual.height - usual.rooms[kind].bottom));
+    for (size_t kind = 0; kind < own.bounds.size(); ++kind) {
+        PageBounds& room = own.bounds[kind];
+        room.top = std::min(room.top, usual.bounds[kind].top);
+        room.bottom = std::max(room.bottom, own.height - (usual.height - usual.bounds[kind].bottom));
     }
     own.arePagesWhole = usual.arePagesWhole;
     return own;

@@ -9,7 +9,7 @@
 namespace tavro {
 
 // Where text begins and ends on pages of one kind; 0 where that isn't known.
-struct PageRoom {
+struct PageBounds {
     double top = 0, bottom = 0;
 };
 
@@ -21,11 +21,11 @@ struct DocumentMeasures {
     double width = 0, height = 0;      // of the pages for which that holds
     std::vector<double> columnStarts;  // where columns begin that several pages have
     double bodySize = 10;
-    double top = 0, bottom = 0;     // where it begins and ends
-    std::array<PageRoom, 4> rooms;  // by PageKind
-    double usualTop = 0;            // where most pages begin, if they do
-    size_t pages = 0;               // that aren't empty
-    bool arePagesWhole = false;     // each begins with something new
+    double top = 0, bottom = 0;        // where it begins and ends
+    std::array<PageBounds, 4> bounds;  // by PageKind
+    double usualTop = 0;               // where most pages begin, if they do
+    size_t pages = 0;                  // that aren't empty
+    bool arePagesWhole = false;        // each begins with something new
 };
 
 // Knows only the letters and their lines. Once heads and notes are out of the sheets, MeasurePapers tells the rest.

@@ -23,7 +23,7 @@ double GrowthOf(const FlowBlock& block) {
 
 class PageFitter {
   public:
-    PageFitter(std::vector<FlowBand>& bands, const PageRoom& room, bool endsThere) : bands_(bands) {
+    PageFitter(std::vector<FlowBand>& bands, const PageBounds& room, bool endsThere) : bands_(bands) {
         double first = HUGE_VAL, last = -1;
         for (FlowBand& band : bands) {
             double top = HUGE_VAL, bottom = -1, grown = 0;
@@ -114,7 +114,7 @@ class PageFitter {
 
 }  // namespace
 
-double FitIntoPage(std::vector<FlowBand>& bands, const PageRoom& room, double letters, bool endsThere) {
+double FitIntoPage(std::vector<FlowBand>& bands, const PageBounds& room, double letters, bool endsThere) {
     return PageFitter(bands, room, endsThere).Fit(letters);
 }
 

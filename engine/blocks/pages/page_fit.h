@@ -11,6 +11,6 @@ namespace tavro {
 // that most pages have. Where they take more than the room of the page, the widest distances between them give way, and
 // pictures after that. `letters` is the size of most text; with `endsThere` its text doesn't go on on the next page.
 // Returns the widest distance that may stay.
-double FitIntoPage(std::vector<FlowBand>& bands, const PageRoom& room, double letters, bool endsThere);
+double FitIntoPage(std::vector<FlowBand>& bands, const PageBounds& room, double letters, bool endsThere);
 
 }  // namespace tavro

@@ -54,19 +54,23 @@ bool IsToFillIn(const ColumnLines& column, const SheetLine& line, const Paragrap
 
 // "Name: ______ Town: ______" keeps its lines as long as they were, whatever the letters of another font are.
 void AddLineToFillIn(const ColumnLines& column, const SheetLine& line, ParagraphBlock& block, PieceWriter& writer) {
-    bool isBehindTab = block.pieces.empty();
+    const auto addTab = [&](double end, bool hasLine) {
+        writer.AddText(u'\t');
+        block.tabs.push_back({.position = end - line.shift - column.sides.left, .hasLine = hasLine});
+    };
+    const bool goesOn = !block.pieces.empty();
     for (size_t i = 0; i < line.words.size(); ++i) {
         const SheetWord& word = column.WordAt(line, i);
-        const bool isLine = IsLineToWriteOn(TextOfWord(column.sheet, line.words[i]));
         const bool isAtTab = std::ranges::count(line.tabs, i) > 0;
-        const double side = isLine ? std::min<double>(word.right, column.sides.right) : word.left;
-        if (isLine || isAtTab) {
-            if (block.pieces.empty()) block.pieces.push_back({u"", LookOfWord(column.sheet, line.words[i])});
-            writer.AddText(u'\t');
-            block.tabs.push_back({.position = side - line.shift - column.sides.left, .hasLine = isLine});
+        const bool isBehindBlank = i == 0 ? goesOn : word.followsBlank && !isAtTab;
+        if (block.pieces.empty()) block.pieces.push_back({u"", LookOfWord(column.sheet, line.words[i])});
+        if (isAtTab) addTab(word.left, false);
+        if (IsLineToWriteOn(TextOfWord(column.sheet, line.words[i]))) {
+            if (isBehindBlank) writer.AddText(u' ');
+            addTab(std::min<double>(word.right, column.sides.right), true);
+        } else {
+            writer.AddWord(line.words[i], isBehindBlank);
         }
-        if (!isLine) writer.AddWord(line.words[i], !isAtTab && !isBehindTab && (i == 0 || word.followsBlank));
-        isBehindTab = isLine;
     }
 }
 

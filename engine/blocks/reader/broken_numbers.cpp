@@ -44,7 +44,7 @@ class NumberMender {
         bool isBelow;           // the row begins on the second line
     };
 
-    // It stands on the line that begins the row, as one of that one's words. Says which of the two is left over.
+    // The number stands on the line that begins the row, as one of its words. Says which of the two is left over.
     uint32_t Join(const Broken& broken) {
         const SheetWord number = words_[broken.number], rest = words_[broken.rest];
         SheetWord& word = words_[broken.isBelow ? broken.rest : broken.number];

@@ -67,7 +67,7 @@ bool FormulaWords::HasLetterOfFormula(const Units& units) const {
     return false;
 }
 
-// As it is drawn, before marks were put on the lines that they belong to. Large signs hang anywhere.
+// A word as it is drawn, before marks were put on the lines that they belong to. Large signs hang anywhere.
 Rect FormulaWords::BoxOfWord(uint32_t index) const {
     const SheetWord& word = sheet_.words[index];
     Rect box{word.left, word.y - kAscent * word.size, word.right, word.y + kDescent * word.size};
@@ -116,7 +116,7 @@ std::vector<FormulaWords::Units> FormulaWords::ClustersOf(const std::vector<Frac
     return found;
 }
 
-// As high as letters are where the font doesn't tell, or tells nonsense.
+// What a letter covers: as much as others where the font doesn't tell, or tells nonsense.
 Rect FormulaWords::InkOf(uint32_t unit) const {
     const TextPlace& place = flow_.places[unit];
     if (place.run < 0) return {};
@@ -349,7 +349,7 @@ SheetWord FormulaWords::PartOf(const SheetWord& word, uint32_t start, uint32_t e
     return part;
 }
 
-// They have only those blanks around them that are drawn or seen.
+// Formulas have only those blanks around them that are drawn or seen.
 void FormulaWords::SetBlanks() {
     std::vector<SheetWord>& words = sheet_.words;
     for (size_t i = 1; i < words.size(); ++i) {

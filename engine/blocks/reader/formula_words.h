@@ -19,7 +19,7 @@ class FormulaWords : DraftReader {
     // `known` are the boxes of formulas; those stay there that can't be explained. Nor can one that has a drawing in
     // it: `shapes` are the boxes of these. Whether there are other words now.
     bool Read(const std::vector<Fraction>& fractions, std::vector<Rect>& known, const std::vector<Rect>& shapes);
-    // They count as pictures of the sheet, which has to have all others by then.
+    // Formulas count as pictures of the sheet, which has to have all others by then.
     void AddPictures();
     std::vector<Rect> Boxes() const;
 

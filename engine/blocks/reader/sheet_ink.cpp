@@ -132,7 +132,7 @@ class InkReader : DraftReader {
         FindDrawnTexts(sheet_, lines, others);
     }
 
-    // Behind the next word on its line. Says the same of the word that follows it.
+    // Whether a blank parts a fraction from the word before it. Tells the word that follows it the same.
     bool HasBlankBefore(const Fraction& fraction) {
         constexpr double kBlank = 0.15;  // of the size of letters
         double before = HUGE_VAL, behind = HUGE_VAL;

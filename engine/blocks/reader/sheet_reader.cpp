@@ -78,7 +78,7 @@ class SheetMaker : DraftReader {
         }
     }
 
-    // Those of a page that was scanned askew run up or down. Else each would be cut into several.
+    // Lines of a page that was scanned askew run up or down. Else each would be cut into several.
     void LevelLines() {
         constexpr double kMost = 0.1, kLeast = 0.001;
         std::vector<SheetWord>& words = sheet_.words;

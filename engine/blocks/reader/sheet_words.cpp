@@ -26,7 +26,7 @@ int32_t TurnOf(Point direction) {
     return direction.y < 0 ? 1 : 3;
 }
 
-// As watermarks are, and labels of a plan: they don't tell the way up.
+// Watermarks are aslant, and labels of a plan: they don't tell the way up.
 bool IsAslant(Point direction) {
     constexpr double kLeast = 0.27;  // 15 degrees
     const auto [least, most] = std::minmax({std::abs(direction.x), std::abs(direction.y)});
@@ -297,7 +297,7 @@ class WordReader : DraftReader {
         draft_.isSteep = std::abs(slope_) > kSteepestLine;
         usualSize_ = base::MedianOf(std::move(sizes));
     }
-    // As its letters are written. Those of a word may stand higher and lower, as in formulas.
+    // The angle at which letters are written. Those of a word may stand higher and lower, as in formulas.
     double AngleOf(const PageWord& word) const {
         const Matrix& toPage = RunOf(word).toPage;
         const Point along = toSheet_.ApplyVector({toPage.a, toPage.b});
@@ -371,7 +371,7 @@ class WordReader : DraftReader {
             if (areStamps[i]) sheet_.grounds.push_back(std::move(marks[i]));
         }
     }
-    // Before it is turned
+    // Whether a mark stands on text, before TurnMark.
     bool IsOverText(const SheetGround& mark) const {
         const double cosine = std::cos(mark.watermark.angle), sine = std::sin(mark.watermark.angle);
         return std::ranges::any_of(sheet_.words, [&](const SheetWord& word) {
@@ -441,7 +441,7 @@ class WordReader : DraftReader {
         upright_.erase(others.begin(), others.end());
     }
 
-    // Below the page, a row for each of its lines.
+    // Puts what is written sideways below the page, in a row for each of its lines.
     void AddSideways(const PageWord& word, const Rect& box) {
         constexpr double kBlank = 0.3, kRows = 3;  // in letters
         double left = 0;

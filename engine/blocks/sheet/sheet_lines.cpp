@@ -41,7 +41,7 @@ int32_t ValueOfIdeographs(std::u16string_view number) {
     return std::max(value, 0);
 }
 
-// As in "D5."
+// A short word with a figure, as "D5."
 bool IsShortNumber(std::u16string_view word) {
     constexpr size_t kLongest = 4;
     return word.size() <= kLongest && std::ranges::any_of(word, IsDigit);
@@ -215,7 +215,7 @@ bool IsWholeBold(const PageSheet& sheet, const SheetLine& line) {
 
 double RightOfText(const PageSheet& sheet, const SheetLine& line) {
     constexpr std::u16string_view kHanging = u"\u3001\u3002\uFF0C\uFF0E";
-    // As a row of boxes to write in.
+    // Pictures may end a line, as a row of boxes to write in does.
     const auto isPicture = [&](uint32_t word) { return sheet.words[word].picture >= 0; };
     if (isPicture(line.words.back())) {
         const auto text = std::find_if_not(line.words.rbegin(), line.words.rend(), isPicture);

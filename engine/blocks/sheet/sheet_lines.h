@@ -43,7 +43,7 @@ bool AreBlanksTyped(const PageSheet& sheet, uint32_t word);
 // Whether it ends with a part of a word; `next` is the line below, if there is one.
 bool IsWordDivided(const PageSheet& sheet, const SheetLine& line, const SheetLine* next);
 bool IsWholeBold(const PageSheet& sheet, const SheetLine& line);
-// Where it ends without a comma or a full stop behind ideographs: those may stand in the margin. So may pictures.
+// Where a line ends without a comma or a full stop behind ideographs: those may stand in the margin. So may pictures.
 double RightOfText(const PageSheet& sheet, const SheetLine& line);
 
 // How an item of a list begins.
@@ -52,7 +52,7 @@ struct ListMark {
     int32_t value = 0;
 };
 std::optional<ListMark> ParseListMark(std::u16string_view word);
-// Of the mark that a word begins with when the text of the item touches it; or 0.
+// The length of the mark that a word begins with when the text of the item touches it; or 0.
 size_t MarkLengthOf(std::u16string_view word);
 // On the web
 bool IsAddress(std::u16string_view word);

@@ -41,14 +41,14 @@ std::vector<TableGrid> FindFrames(const PageSheet& sheet);
 std::vector<Rect> FindClosedBoxes(const PageSheet& sheet);
 // Around most of a page, whatever stands in them.
 std::vector<Rect> FindPageFrames(const PageSheet& sheet);
-// Where something is to be written: one box, a row of them for letters, or a field that is not in a table.
+// Boxes in which something is to be written: one box, a row of them for letters, or a field that is not in a table.
 std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>& fields);
 
 // What stands between level lines that begin and end at the same places: tables of papers have one above, one below and
 // one under their headings.
 std::vector<Rect> FindLevelFrames(const PageSheet& sheet);
 
-// As they run across the page: many are drawn in pieces, or twice.
+// Level lines as they run across the page: many are drawn in pieces, or twice.
 std::vector<Rect> FindLevelLines(const PageSheet& sheet);
 // Whether it is thin and long enough to be drawn below a text or across it.
 bool IsLevelLine(const Rect& rule);
@@ -56,7 +56,7 @@ bool IsLevelLine(const Rect& rule);
 DrawnLine LineAt(const PageSheet& sheet, const Rect& line, double distance);
 // The color of more than half of the lines in a box, or -1 if they are black.
 int64_t ColorOfLines(const PageSheet& sheet, const Rect& box);
-// That of those of which `lengthOf` tells how long they are, and 0 for all others.
+// Likewise of those lines of which `lengthOf` tells how long they are, and 0 for all others.
 int64_t ColorOfLines(const PageSheet& sheet, const std::function<double(const Rect&)>& lengthOf);
 // Where upright lines are drawn that are at least so high.
 std::vector<double> FindHighLines(const PageSheet& sheet, double least);

@@ -297,6 +297,21 @@ int32_t PSRContext::FollowedObject(int32_t object) const {
     return index < followed_.size() ? followed_[index] : -1;
 }
 
+std::vector<DisplayList::OpRange> PSRContext::ShapedBy(const DisplayList::OpRange& text) const {
+    const auto onlyClips = [&](int32_t op) { return ShowsText(OpAt(op).op) && visible_.PaintOf(op)->onlyClips; };
+    if (!visible_.PaintOf(text.last) || !onlyClips(text.last)) return {};
+    int32_t end = text.last + 1;
+    for (int depth = 0; end < std::ssize(content_->ops) && depth >= 0; ++end) {
+        depth += (OpAt(end).op == PsrOperator::Save) - (OpAt(end).op == PsrOperator::Restore);
+    }
+    std::vector<DisplayList::OpRange> shaped;
+    for (const DisplayList::OpRange& range : objects_.ranges) {
+        const bool isInClip = range.first > text.last && range.last < end && visible_.PaintOf(range.last);
+        if (isInClip && !onlyClips(range.last)) shaped.push_back(range);
+    }
+    return shaped;
+}
+
 bool PSRContext::DeleteObject(int32_t object) {
     const auto range = RangeOf(object);
     if (!range) return false;
@@ -304,6 +319,7 @@ bool PSRContext::DeleteObject(int32_t object) {
     if (text.ops.empty()) return AddEdit(DeleteOperations(*content_, *text_, *range), {});
     std::vector<ContentChange> changes;
     for (const int32_t op : text.ops) Append(changes, DeleteOperations(*content_, *text_, {op, op}));
+    for (const auto& shaped : ShapedBy(*range)) Append(changes, DeleteOperations(*content_, *text_, shaped));
     std::vector<StringEdit> strings;
     for (const RunPart& part : text.parts) strings.push_back(LeaveGap(*content_, *text_, part));
     return AddEdit(changes, strings);
@@ -344,7 +360,7 @@ bool PSRContext::MoveObject(int32_t object, const Matrix& way, const ContentCarr
     std::vector<int32_t> ops = StringsOfText(object).ops;
     const bool isText = !ops.empty();
     const Matrix &toPage = visible_.MatrixOf(*paint), inContent = toPage * way * toPage.Inverted();
-    if (isText && paint->onlyClips) {  // all that is painted until the clip ends has the shape of these letters
+    if (!ShapedBy(*range).empty()) {
         int32_t text = range->first;
         while (text > 0 && OpAt(text).op != PsrOperator::BeginText) --text;
         return AddEdit({{OpAt(text).start, OpAt(text).start, SetMatrix(inContent)}}, {});
@@ -386,6 +402,8 @@ bool PSRContext::MoveObject(int32_t object, const Matrix& way, const ContentCarr
 std::optional<std::string> PSRContext::ContentOf(int32_t object) {
     const auto range = RangeOf(object);
     if (!range) return {};
+    const std::vector<DisplayList::OpRange> shaped = ShapedBy(*range);
+    if (!shaped.empty()) return ObjectAlone(*content_, *text_, shaped);
     const std::vector<int32_t> text = StringsOfText(object).ops;
     return ObjectAlone(*content_, *text_, text.empty() ? std::vector{*range} : TextsOnOneWay(*content_, text));
 }

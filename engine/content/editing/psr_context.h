@@ -102,6 +102,8 @@ class PSRContext : public LObject {
     std::optional<DisplayList::OpRange> RangeOf(int32_t object) const;
     const PsrOp& OpAt(int32_t op) const { return content_->ops[static_cast<size_t>(op)]; }
     Rect BoxOfObject(const DisplayList::OpRange& range) const;  // on the page, clips aside
+    // What is painted in the shape of letters that only clip.
+    std::vector<DisplayList::OpRange> ShapedBy(const DisplayList::OpRange& text) const;
     const ShownTexts& Texts();
     std::vector<TextStretch> PiecesOf(TextStretch stretch);
     // With all that shows it over again; empty for other objects.

@@ -764,6 +764,8 @@ TEST_F(Objects, AMovedObjectIsNotLeftBehindByItsClip) {
     const tavro::Rect seen = Difference(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
     EXPECT_NEAR(seen.x0, before.x0 + 200, 1);
     EXPECT_NEAR(seen.y1, before.y1 + 200, 1);
+    Run({"key Delete"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
 }
 
 TEST_F(Objects, ACommentAroundATextIsNotInTheWay) {

@@ -1,4 +1,4 @@
-#include "engine/blocks/measures/page_ends.h"
+#include "engine/blocks/measures/page_bounds.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -15,11 +15,11 @@ struct End {
 };
 
 // The place at which the fewest pages would end with another line than they do.
-End EndOf(const std::vector<PageExtent>& pages, double pitch) {
+End EndOf(const std::vector<TextOnPage>& pages, double pitch) {
     constexpr double kHair = 0.5;
     constexpr size_t kWorse = 2;  // one that flows over is as bad as so many that take a line more
     std::vector<double> bottoms, nexts;
-    for (const PageExtent& page : pages) {
+    for (const TextOnPage& page : pages) {
         bottoms.push_back(page.bottom);
         if (page.next != HUGE_VAL) nexts.push_back(page.next);
     }
@@ -35,17 +35,17 @@ End EndOf(const std::vector<PageExtent>& pages, double pitch) {
         least = wrong;
         end = {bottoms[i], next == nexts.end() ? HUGE_VAL : *next};
     }
-    const auto isLow = [&](const PageExtent& page) { return page.bottom > end.lowest - pitch; };
+    const auto isLow = [&](const TextOnPage& page) { return page.bottom > end.lowest - pitch; };
     end.isFull = std::ranges::count_if(pages, isLow) > 1 ||
-                 std::ranges::any_of(pages, [&](const PageExtent& page) { return page.goesOn && isLow(page); });
+                 std::ranges::any_of(pages, [&](const TextOnPage& page) { return page.goesOn && isLow(page); });
     return end;
 }
 
 // Where a good part of them begin. Some have a table or wide lines there.
-double TopOf(const std::vector<PageExtent>& pages) {
+double TopOf(const std::vector<TextOnPage>& pages) {
     constexpr std::ptrdiff_t kPart = 4, kMany = 10;
     std::vector<double> tops;
-    for (const PageExtent& page : pages) tops.push_back(page.top);
+    for (const TextOnPage& page : pages) tops.push_back(page.top);
     std::ranges::sort(tops);
     for (auto top = tops.begin(); top != tops.end(); ++top) {
         if (kPart * (std::upper_bound(top, tops.end(), *top + kAtOnePlace) - top) >= std::ssize(tops)) return *top;
@@ -55,12 +55,12 @@ double TopOf(const std::vector<PageExtent>& pages) {
 
 }  // namespace
 
-void SetRooms(const std::array<std::vector<PageExtent>, 4>& pages, DocumentMeasures& measures) {
+void SetBounds(const std::array<std::vector<TextOnPage>, 4>& pages, DocumentMeasures& measures) {
     const double pitch = measures.pitches.Of(measures.bodySize);
     // Facing pages end at one place, though by chance those of one side may all be shorter.
-    std::array<std::vector<PageExtent>, 4> all = pages;
-    std::vector<PageExtent>& usual = all[static_cast<size_t>(PageKind::Usual)];
-    std::vector<PageExtent>& even = all[static_cast<size_t>(PageKind::Even)];
+    std::array<std::vector<TextOnPage>, 4> all = pages;
+    std::vector<TextOnPage>& usual = all[static_cast<size_t>(PageKind::Usual)];
+    std::vector<TextOnPage>& even = all[static_cast<size_t>(PageKind::Even)];
     usual.insert(usual.end(), even.begin(), even.end());
     even = usual;
     std::array<End, 4> ends;
@@ -72,8 +72,8 @@ void SetRooms(const std::array<std::vector<PageExtent>, 4>& pages, DocumentMeasu
         if (pages[kind].empty()) continue;
         ends[kind] = EndOf(all[kind], pitch);
         isAnyFull |= ends[kind].isFull;
-        measures.rooms[kind].top = TopOf(pages[kind]);
-        measures.top = std::min(measures.top, measures.rooms[kind].top);
+        measures.bounds[kind].top = TopOf(pages[kind]);
+        measures.top = std::min(measures.top, measures.bounds[kind].top);
         if (ends[kind].lowest <= measures.bottom) continue;
         measures.bottom = ends[kind].lowest;
         next = ends[kind].next;
@@ -85,13 +85,13 @@ void SetRooms(const std::array<std::vector<PageExtent>, 4>& pages, DocumentMeasu
     const auto below = [&](double lowest, double other) { return lowest + std::min(more, (other - lowest) / 2); };
     measures.bottom = below(measures.bottom, next);
     for (size_t kind = 0; kind < all.size(); ++kind) {
-        PageRoom& room = measures.rooms[kind];
+        PageBounds& room = measures.bounds[kind];
         if (pages[kind].empty()) room.top = measures.top;
         room.bottom = ends[kind].isFull ? below(ends[kind].lowest, ends[kind].next) : measures.bottom;
     }
     // The text of a first page may begin lower by itself. Many of those have no foot.
     for (const PageKind kind : {PageKind::First, PageKind::Footless})
-        measures.rooms[static_cast<size_t>(kind)].top = measures.top;
+        measures.bounds[static_cast<size_t>(kind)].top = measures.top;
 }
 
 }  // namespace tavro

@@ -9,13 +9,13 @@
 namespace tavro {
 
 // What a page has between its head and its foot.
-struct PageExtent {
+struct TextOnPage {
     double top = 0, bottom = 0;
     bool goesOn = false;     // its text, on the next page
     double next = HUGE_VAL;  // then a further line would have ended here, and had no room
 };
 
 // Sets where text begins and ends on pages of each kind, and on all.
-void SetRooms(const std::array<std::vector<PageExtent>, 4>& pages, DocumentMeasures& measures);
+void SetBounds(const std::array<std::vector<TextOnPage>, 4>& pages, DocumentMeasures& measures);
 
 }  // namespace tavro
