@@ -183,8 +183,9 @@ struct BlockBase {
     double start = 0, before = 0;                   // from the column's side, and the free room above
     bool startsPage = false, startsColumn = false;  // whatever room is left on the page or in the column before
     bool endsPage = false;                          // what follows has begun the next one, or another column
-    int32_t place = 0;                              // from 1, when links lead to it
-    std::vector<int32_t> comments = {};             // that hang on it: of DocumentBlocks::comments
+    std::optional<double> roomAtTop = {};  // of a column: with so much above it there was none in the one before
+    int32_t place = 0;                     // from 1, when links lead to it
+    std::vector<int32_t> comments = {};    // that hang on it: of DocumentBlocks::comments
 };
 // One of a sheet, as large as it is in the text.
 struct ShownPicture {
@@ -361,7 +362,7 @@ struct DocumentSection {
 };
 struct NoteBlock {
     std::vector<ParagraphBlock> text = {};
-    std::u16string mark = {};  // where it isn't the number to which word processors count
+    std::u16string mark = {};  // empty where word processors count to it: AdaptToWordProcessors finds that
     int32_t page = 0;
 };
 // A text that stands in a picture, such as one in a box of a diagram.
@@ -388,5 +389,8 @@ struct DocumentBlocks {
 };
 // Tags that don't fit the text are left aside.
 DocumentBlocks ArrangeSheets(std::vector<Sheet> sheets, const std::vector<ContentTag>& tags = {});
+// For To Word alone, which sets the text anew: what word processors do by themselves is left to them, and what they do
+// otherwise is prevented.
+void AdaptToWordProcessors(DocumentBlocks& document);
 
 }  // namespace tavro

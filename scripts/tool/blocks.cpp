@@ -106,7 +106,9 @@ DocumentBlocks BlocksOf(const char* path, const char* password) {
     for (size_t i = 0; i < sheets.size(); ++i) pdfReadSheet(file.document, static_cast<int32_t>(i) + 1, &sheets[i]);
     std::vector<ContentTag> tags;
     pdfReadTags(file.document, &tags);
-    return ArrangeSheets(std::move(sheets), tags);
+    DocumentBlocks blocks = ArrangeSheets(std::move(sheets), tags);
+    AdaptToWordProcessors(blocks);
+    return blocks;
 }
 
 void Blocks(Arguments arguments) {

@@ -76,7 +76,8 @@ class WordDocumentWriter {
         }
         std::vector<tavro::ContentTag> tags;
         tavro::pdfReadTags(document_, &tags);
-        const DocumentBlocks blocks = tavro::ArrangeSheets(std::move(sheets), tags);
+        DocumentBlocks blocks = tavro::ArrangeSheets(std::move(sheets), tags);
+        tavro::AdaptToWordProcessors(blocks);
         WriteParts(blocks);
         ExportResult result = package_.Commit(count);
         result.advice = Advice(count);

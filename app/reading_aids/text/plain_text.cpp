@@ -132,12 +132,10 @@ std::vector<std::u16string> ParagraphsOf(tavro::Handle document, int32_t page) {
             if (const auto* table = std::get_if<tavro::TableBlock>(&block)) AddRows(*table, paragraphs);
         }
     }
-    int number = 0;  // of the notes that just count on
     for (const tavro::NoteBlock& footnote : blocks.footnotes) {
         const size_t first = paragraphs.size();
         add(footnote.text);
-        const std::u16string mark = footnote.mark.empty() ? base::DecodeUtf8(std::to_string(++number)) : footnote.mark;
-        if (first < paragraphs.size()) paragraphs[first].insert(0, mark + u' ');
+        if (first < paragraphs.size()) paragraphs[first].insert(0, footnote.mark + u' ');
     }
     add(heads.usual.foot);
     return paragraphs;

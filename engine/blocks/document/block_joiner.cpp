@@ -56,7 +56,7 @@ bool IsShort(const FlowBlock& block) {
     return block.Text() && block.Text()->lines <= kMostLines;
 }
 
-// It goes over to the next page with what it stands above.
+// An empty line, which goes over to the next page with what it stands above.
 FlowBlock EmptyLineOf(double top, double bottom) {
     PlacedParagraph line;
     line.lines = 1;
@@ -139,7 +139,7 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
             }
         }
         const bool isLowered = isNewPage || (isAtTop && isInNewSection);
-        // It has gone over to this page by itself, and does so again.
+        // What has gone over to this page by itself does so again.
         constexpr double kHair = 2;
         const bool keepsNext = block.Text() && block.Text()->block.keepsNext;
         const double height = keepsNext ? HeightWithNext(column, i) : LeastOf(block);
@@ -149,7 +149,7 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
             least = std::max(least, std::min(lowered, widest_));
         Push(std::move(block), bottom < 0 ? (isLowered ? std::clamp(block.top - pageTop_, 0.0, widest_) : 0) : before,
              isNewPage);
-        if (bottom < 0 && !isLowered) tops_.push_back({into_, document_.sections[into_].blocks.size(), least});
+        if (bottom < 0 && !isLowered) last_.Base().roomAtTop = least;
         bottom = last_.bottom;
         AddPlace(sheet, box);
     }
@@ -319,7 +319,7 @@ bool BlockJoiner::MayBeHeading(const FlowBlock& block) const {
     return text && text->lines <= kMostLines && (text->start.isBold || text->size > measures_.bodySize);
 }
 
-// As between others of its kind before. At the top of a page there is none.
+// The room above others of its kind before. At the top of a page there is none.
 double BlockJoiner::UsualRoomAbove(const FlowBlock& block) const {
     const auto room = rooms_.find(KindOf(block));
     return room != rooms_.end() ? room->second : measures_.bodySize;

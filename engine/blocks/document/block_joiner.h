@@ -5,7 +5,6 @@
 #include <utility>
 #include <vector>
 
-#include "engine/blocks/document/common_looks.h"
 #include "engine/blocks/document/linked_places.h"
 #include "engine/blocks/measures/document_measures.h"
 #include "engine/blocks/pages/flow_blocks.h"
@@ -38,7 +37,6 @@ class BlockJoiner {
     bool HasRoomFor(const FlowColumn& column, size_t i) const;  // on the page or in the column before
 
     std::vector<std::vector<BlockPiece>*> LastTexts();  // that were added, in their order
-    const std::vector<TopBlock>& Tops() const { return tops_; }
 
   private:
     bool MayBeHeading(const FlowBlock& block) const;
@@ -62,7 +60,6 @@ class BlockJoiner {
     LinkedPlaces& places_;
     WordLedger& ledger_;
     size_t page_ = 0;
-    std::vector<TopBlock> tops_;
     std::map<std::tuple<size_t, double, bool>, double> rooms_;  // above the last blocks of each kind
     size_t into_ = 0;                                           // the section of the last block
     PageStart start_ = PageStart::Other;

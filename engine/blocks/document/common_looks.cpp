@@ -1,9 +1,7 @@
 #include "engine/blocks/document/common_looks.h"
 
 #include <algorithm>
-#include <cmath>
 #include <map>
-#include <set>
 #include <tuple>
 #include <utility>
 
@@ -11,46 +9,9 @@
 #include "engine/blocks/measures/document_measures.h"
 #include "engine/content/reading/characters.h"
 #include "engine/fonts/font_family.h"
-#include "platform/base/median.h"
 #include "platform/base/text.h"
 
 namespace tavro {
-
-void SetRoomOfTops(DocumentBlocks& document, const std::vector<TopBlock>& tops, double bodySize) {
-    using Kind = std::tuple<size_t, ParagraphBlock::Kind, int32_t, int64_t, bool>;
-    const auto kindOf = [](const DocumentBlock& block) {
-        const auto* text = std::get_if<ParagraphBlock>(&block);
-        if (!text || text->pieces.empty()) return Kind{block.index(), {}, 0, 0, false};
-        const bool isHeading = text->kind == ParagraphBlock::Kind::Heading;
-        return Kind{0, text->kind, text->level, isHeading ? 0 : std::llround(2 * text->pieces[0].look.size),
-                    !isHeading && text->indent > 0};
-    };
-    std::set<std::pair<size_t, size_t>> places;
-    for (const TopBlock& top : tops) places.emplace(top.section, top.block);
-    std::map<Kind, std::vector<base::WeightedValue>> rooms;
-    for (size_t section = 0; section < document.sections.size(); ++section) {
-        std::vector<DocumentBlock>& blocks = document.sections[section].blocks;
-        for (size_t i = 1; i < blocks.size(); ++i) {
-            const BlockBase& base = BaseOf(blocks[i]);
-            if (!places.contains({section, i}) && !base.startsPage)
-                rooms[kindOf(blocks[i])].push_back({base.before, 1});
-        }
-    }
-    std::map<Kind, double> usual;
-    for (auto& [kind, values] : rooms) usual[kind] = base::MedianOf(std::move(values));
-    for (const auto& [section, i, least] : tops) {
-        std::vector<DocumentBlock>& blocks = document.sections[section].blocks;
-        if (i == 0 || i >= blocks.size()) continue;
-        const auto isFigure = [&](size_t k) {
-            return k < blocks.size() && !std::holds_alternative<ParagraphBlock>(blocks[k]);
-        };
-        double& before = BaseOf(blocks[i]).before;
-        const auto room = usual.find(kindOf(blocks[i]));
-        before = std::max(room == usual.end() ? before : room->second, least);
-        // With what is written above it
-        if (isFigure(i) || isFigure(i + 1)) before = std::max(before, bodySize);
-    }
-}
 
 void SetAlignOfShortTexts(DocumentBlocks& document) {
     constexpr size_t kMost = 5, kFew = 10;  // all but one of so many, and one of so many

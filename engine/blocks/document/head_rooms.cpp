@@ -40,9 +40,7 @@ double DistanceOf(const std::vector<std::pair<const std::vector<ParagraphBlock>*
     return std::min(distance, std::max(margin - kNothing, 0.0));
 }
 
-}  // namespace
-
-void SetHeadRooms(SectionHeads& heads, bool areEvenOthers, const DocumentMeasures& measures) {
+void SetRooms(SectionHeads& heads, bool areEvenOthers, const DocumentMeasures& measures) {
     constexpr double kHair = 2;
     std::vector<std::pair<RunningText*, const PageBounds*>> all;
     const auto add = [&](RunningText& running, PageKind kind) {
@@ -75,9 +73,14 @@ void SetHeadRooms(SectionHeads& heads, bool areEvenOthers, const DocumentMeasure
     }
 }
 
-double HeightOfFoot(const SectionHeads& heads) {
-    const RunningText& running = heads.isFirstOther ? heads.onFirst : heads.usual;
-    return running.foot.empty() ? 0 : heads.footBottom + running.belowFoot + HeightOf(running.foot);
+}  // namespace
+
+double SetHeadRooms(HeadsOfPages& heads, const DocumentMeasures& measures) {
+    for (HeadsOfPages::Part& part : heads.parts) SetRooms(part.heads, heads.areEvenOthers, measures);
+    if (heads.parts.empty()) return 0;
+    const SectionHeads& first = heads.parts[0].heads;
+    const RunningText& running = first.isFirstOther ? first.onFirst : first.usual;
+    return running.foot.empty() ? 0 : first.footBottom + running.belowFoot + HeightOf(running.foot);
 }
 
 }  // namespace tavro

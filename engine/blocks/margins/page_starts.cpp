@@ -56,21 +56,20 @@ UsualPage FindUsualPage(const std::vector<PageMargins>& pages) {
     return {isUsual ? middle : tops[0] + kUnsure, bottoms[bottoms.size() * 95 / 100]};
 }
 
-// An empty frame or a colour may begin above the text.
-double TopOf(const PageSheet& sheet, const PageMargins& page, const UsualPage& usual) {
+}  // namespace
+
+double InkTopOf(const PageSheet& sheet, double top) {
     constexpr double kReach = 5;
-    double top = page.top;
+    double first = HUGE_VAL;
     const auto add = [&](const Rect& box) {
-        if (box.y0 > usual.top - kReach) top = std::min(top, box.y0);
+        if (box.y0 > top - kReach) first = std::min(first, box.y0);
     };
     for (const Rect& rule : sheet.rules) add(rule);
     for (const SheetArea& area : sheet.areas) {
         if (area.color != kWhite) add(area.box);
     }
-    return top;
+    return first;
 }
-
-}  // namespace
 
 std::vector<PageStart> FindPageStarts(const std::vector<PageSheet>& sheets, const std::vector<PageMargins>& margins,
                                       double letters) {
@@ -84,12 +83,11 @@ std::vector<PageStart> FindPageStarts(const std::vector<PageSheet>& sheets, cons
         const bool isText = sheets[i].look == PageSheet::Look::Text && sheets[i - 1].look == PageSheet::Look::Text;
         if (!IsSamePaper(before, page) || !isText || !before.hasContent) continue;
         const auto isFirst = [&](double size) { return !page.sizes.empty() && AreAsLarge(page.sizes[0], size); };
-        starts[i] = std::ranges::any_of(titles, isFirst) ? PageStart::Title
-                    : page.top > usual.top + kLowered && TopOf(sheets[i], page, usual) > usual.top + kLowered
-                        ? PageStart::Lowered
-                    : usual.bottom - before.bottom > kRoom           ? PageStart::Room
-                    : !page.sizes.empty() && page.sizes[0] > largest ? PageStart::Heading
-                                                                     : PageStart::GoesOn;
+        starts[i] = std::ranges::any_of(titles, isFirst)                                        ? PageStart::Title
+                    : std::min(page.top, InkTopOf(sheets[i], usual.top)) > usual.top + kLowered ? PageStart::Lowered
+                    : usual.bottom - before.bottom > kRoom                                      ? PageStart::Room
+                    : !page.sizes.empty() && page.sizes[0] > largest                            ? PageStart::Heading
+                                                                                                : PageStart::GoesOn;
     }
     return starts;
 }

@@ -297,8 +297,6 @@ class PaperMeasurer {
     size_t titles_ = 0;               // pages that begin with one
 };
 
-}  // namespace
-
 void MeasureSides(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
                   DocumentMeasures& measures) {
     measures.width = 612;
@@ -336,6 +334,19 @@ DocumentMeasures MeasureOtherPaper(const std::vector<PageSheet>& sheets, const s
     }
     own.arePagesWhole = usual.arePagesWhole;
     return own;
+}
+
+}  // namespace
+
+std::vector<DocumentMeasures> MeasurePapers(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
+                                            const DocumentMeasures& letters) {
+    std::vector<DocumentMeasures> papers{letters};
+    MeasureSides(sheets, kinds, papers[0]);
+    for (const PageSheet& sheet : sheets) {
+        if (std::ranges::none_of(papers, [&](const auto& paper) { return IsSamePaper(sheet, paper); }))
+            papers.push_back(MeasureOtherPaper(sheets, kinds, sheet, papers[0]));
+    }
+    return papers;
 }
 
 bool IsTextBesidePrograms(double letters, double lettersOfPrograms) {

@@ -28,13 +28,11 @@ struct DocumentMeasures {
     bool arePagesWhole = false;        // each begins with something new
 };
 
-// Knows only the letters and their lines. Once heads and notes are out of the sheets, MeasureSides tells the rest.
+// Knows only the letters and their lines. Once heads and notes are out of the sheets, MeasurePapers tells the rest.
 DocumentMeasures MeasureLetters(const std::vector<PageSheet>& sheets);
-// That is for the paper of most pages.
-void MeasureSides(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds, DocumentMeasures& measures);
-// Those of the pages that have the paper of this one: the same, or for others as those usual ones.
-DocumentMeasures MeasureOtherPaper(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
-                                   const PageSheet& sheet, const DocumentMeasures& usual);
+// For each paper, first for that of most pages.
+std::vector<DocumentMeasures> MeasurePapers(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
+                                            const DocumentMeasures& letters);
 
 // Whether so many letters are the text of a document, however long the programs are that it shows.
 bool IsTextBesidePrograms(double letters, double lettersOfPrograms);

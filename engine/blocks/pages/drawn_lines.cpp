@@ -52,18 +52,6 @@ class LineAdder {
             AddRow({lines.begin() + static_cast<ptrdiff_t>(first), lines.begin() + static_cast<ptrdiff_t>(end)},
                    end < lines.size() ? lines[end].y0 : HUGE_VAL);
         }
-        // Word processors draw one line for paragraphs that follow each other, unless their lines differ.
-        for (const auto line : {&ParagraphBlock::lineAbove, &ParagraphBlock::lineBelow}) {
-            for (size_t i = 1; i < column_.blocks.size(); ++i) {
-                constexpr double kOther = 0.125;
-                const PlacedParagraph* above = column_.blocks[i - 1].Text();
-                PlacedParagraph* text = column_.blocks[i].Text();
-                if (!above || !text || !(above->block.*line) || !(text->block.*line)) continue;
-                const double thickness = (above->block.*line)->thickness;
-                double& own = (text->block.*line)->thickness;
-                if (std::abs(thickness - own) < kOther) own = thickness + (i % 2 ? kOther : -kOther);
-            }
-        }
     }
 
   private:

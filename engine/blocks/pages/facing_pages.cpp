@@ -32,8 +32,6 @@ std::optional<Span> ColumnOf(const PageSheet& sheet) {
     return Span{*left, *right};
 }
 
-}  // namespace
-
 double FindShiftOfEvenPages(const std::vector<PageSheet>& sheets, const std::vector<bool>& areEven) {
     constexpr size_t kMost = 200, kLeast = 2;  // pages, and those of each side
     constexpr double kLeastShift = 3, kEvenMargins = 0.06;
@@ -64,6 +62,7 @@ double FindShiftOfEvenPages(const std::vector<PageSheet>& sheets, const std::vec
     return std::abs(shift) > kLeastShift && areMirrored && areAsWide ? shift : 0;
 }
 
+// To the right.
 void MoveSheet(PageSheet& sheet, double distance) {
     const auto move = [&](Rect& box) {
         if (box.IsEmpty()) return;
@@ -89,6 +88,17 @@ void MoveSheet(PageSheet& sheet, double distance) {
         for (double& x : cells.xs) x += distance;
     }
     for (SheetGround& ground : sheet.grounds) move(ground.box);
+}
+
+}  // namespace
+
+double FaceMargins(std::vector<PageSheet>& sheets, std::vector<bool>& areEven) {
+    const double shift = FindShiftOfEvenPages(sheets, areEven);
+    for (size_t page = 0; page < sheets.size() && shift != 0; ++page) {
+        if (sheets[page].look != PageSheet::Look::Text) areEven[page] = false;
+        if (areEven[page]) MoveSheet(sheets[page], -shift);
+    }
+    return shift;
 }
 
 void MoveOnPaper(std::vector<FlowBand>& bands, double distance) {

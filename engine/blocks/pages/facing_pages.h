@@ -6,12 +6,11 @@
 
 namespace tavro {
 
-// Pages that are bound or printed on both sides have their wider margin at the left and at the right by turns. How much
-// further from the left edge the text of even pages stands than that of odd ones; 0 where that is no rule.
-double FindShiftOfEvenPages(const std::vector<PageSheet>& sheets, const std::vector<bool>& areEven);
-
-// To the right. It then has the places that it would have on a page of the other side.
-void MoveSheet(PageSheet& sheet, double distance);
+// Pages that are bound or printed on both sides have their wider margin at the left and at the right by turns, and word
+// processors change them on even pages. There all that stands between them is moved to the places that it would have on
+// the other side. Returns how much further from the left edge it stood; 0 where that is no rule. Pages that are
+// pictures have no such margins, and are none of these `areEven`.
+double FaceMargins(std::vector<PageSheet>& sheets, std::vector<bool>& areEven);
 // What hangs on the paper, and not on the text, knows its place there.
 void MoveOnPaper(std::vector<FlowBand>& bands, double distance);
 

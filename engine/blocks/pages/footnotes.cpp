@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <set>
 #include <utility>
 
@@ -204,24 +203,6 @@ void LinkFootnotes(const std::vector<std::vector<BlockPiece>*>& texts, std::vect
         // "1. See there"
         const std::u16string_view text = note.pieces.empty() ? std::u16string_view() : note.pieces[0].text;
         if (text.starts_with(u". ") || text.starts_with(u") ")) RemoveMark(note.pieces, 1);
-    }
-}
-
-void SetMarksOfNotes(DocumentBlocks& document) {
-    std::map<int32_t, int32_t> counts;  // of the notes of each page
-    const auto isNumber = [](const NoteBlock& note, int32_t number) {
-        return base::EncodeUtf8(note.mark) == std::to_string(number);
-    };
-    document.areNotesCountedByPage =
-        std::ranges::all_of(document.footnotes,
-                            [&](const NoteBlock& note) { return isNumber(note, ++counts[note.page]); }) &&
-        counts.size() > 1;
-    int32_t next = 1;
-    for (NoteBlock& note : document.footnotes) {
-        if (document.areNotesCountedByPage || isNumber(note, next)) {
-            note.mark.clear();
-            ++next;
-        }
     }
 }
 

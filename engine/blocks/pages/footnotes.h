@@ -25,7 +25,4 @@ std::vector<std::u16string> MarksWithoutNote(const std::vector<BlockPiece>& piec
 // what else is raised is an exponent.
 void LinkFootnotes(const std::vector<std::vector<BlockPiece>*>& texts, std::vector<FoundNote>& notes);
 
-// Writes down the marks of notes that word processors would count otherwise.
-void SetMarksOfNotes(DocumentBlocks& document);
-
 }  // namespace tavro

@@ -54,8 +54,8 @@ bool IsTextOrPicture(const FlowBlock& block) {
     return !block.Table() && !block.IsHung();
 }
 
-// That of what stands at a point of the page, on a text or what else `holds` it. The first one of a column may go on
-// from the one before: nothing comes between as long as there is another, unless it `mayBeFirst`.
+// The place of what stands at a point of the page, on a text or what else `holds` it. The first one of a column may go
+// on from the one before: nothing comes between as long as there is another, unless it `mayBeFirst`.
 HungPlace FindPlace(const Columns& columns, Point point, bool mayBeFirst = false,
                     bool (*holds)(const FlowBlock&) = IsText) {
     std::vector<HungPlace> texts;

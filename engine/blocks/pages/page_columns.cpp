@@ -378,7 +378,7 @@ class BandFinder {
         return left;
     }
 
-    // As wide as its text: tables and pictures may reach further.
+    // A column is as wide as its text: tables and pictures may reach further.
     static ColumnPart ColumnOf(const Strips& strips) {
         ColumnPart column{{HUGE_VAL, -HUGE_VAL}, {}, {}};
         const bool hasText = std::ranges::any_of(strips, &Strip::IsText);

@@ -231,7 +231,7 @@ class PageArranger {
         obstacles_.push_back({std::move(block), box.y0, box.y1});
     }
 
-    // That has nothing else in it.
+    // The frame around a table alone.
     const Rect* FrameOf(const PlacedTable& table, const WordIndices& words) const {
         const auto isOwn = [&](const Rect& frame) {
             return std::ranges::all_of(words, [&](uint32_t i) {
@@ -242,7 +242,7 @@ class PageArranger {
         return frame == frames_.end() ? nullptr : &*frame;
     }
 
-    // And takes its words out of the others.
+    // The block of a table, whose words are taken out of the others.
     FlowBlock TableBlockOf(PlacedTable table, WordIndices& words) {
         std::ranges::sort(table.words);
         std::erase_if(words, [&](uint32_t word) { return std::ranges::binary_search(table.words, word); });

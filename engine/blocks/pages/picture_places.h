@@ -11,9 +11,10 @@ namespace tavro {
 void JoinPicturesBeside(const PageSheet& sheet, const DocumentMeasures& measures, std::vector<FlowBlock>& blocks,
                         const std::vector<SheetLine>& lines, const Span& sides);
 
-// Or in it, where text has become a cell.
+// Whether a picture stands beside a table, or in it, where text has become a cell.
 bool IsBesideTable(const FlowBlock& picture, const std::vector<FlowBlock>& blocks);
-// As the logo above a letter's sender, who stands beside the text, and bands along the paper's edges.
+// Whether it stands outside of the text, as the logo above a letter's sender, who stands beside the text, and bands
+// along the paper's edges.
 bool IsOutside(const PageSheet& sheet, const DocumentMeasures& measures, const FlowBlock& picture,
                const std::vector<SheetLine>& lines, const Span& sides);
 // Words that run up there, say. Text that goes around it would lose room that it had.

@@ -128,7 +128,9 @@ inline DocumentBlocks BlocksOf(const std::vector<std::string>& pages, const std:
         EXPECT_EQ(pdfReadSheet(opened.document, static_cast<int32_t>(i) + 1, &sheets[i]), -1);
     std::vector<ContentTag> tags;
     EXPECT_EQ(pdfReadTags(opened.document, &tags), -1);
-    return ArrangeSheets(std::move(sheets), tags);
+    DocumentBlocks blocks = ArrangeSheets(std::move(sheets), tags);
+    AdaptToWordProcessors(blocks);
+    return blocks;
 }
 
 // What stands in the margins, for each section that has heads of its own: head, foot, and the number of its first page.

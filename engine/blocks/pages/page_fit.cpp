@@ -1,4 +1,4 @@
-#include "engine/blocks/pages/page_rooms.h"
+#include "engine/blocks/pages/page_fit.h"
 
 #include <algorithm>
 #include <cmath>
@@ -21,9 +21,9 @@ double GrowthOf(const FlowBlock& block) {
     return std::max(static_cast<double>(text.lines - 1) * pitch - (text.bottom - text.top), 0.0);
 }
 
-class PageRooms {
+class PageFitter {
   public:
-    PageRooms(std::vector<FlowBand>& bands, const PageBounds& room, bool endsThere) : bands_(bands) {
+    PageFitter(std::vector<FlowBand>& bands, const PageBounds& room, bool endsThere) : bands_(bands) {
         double first = HUGE_VAL, last = -1;
         for (FlowBand& band : bands) {
             double top = HUGE_VAL, bottom = -1, grown = 0;
@@ -115,7 +115,7 @@ class PageRooms {
 }  // namespace
 
 double FitIntoPage(std::vector<FlowBand>& bands, const PageBounds& room, double letters, bool endsThere) {
-    return PageRooms(bands, room, endsThere).Fit(letters);
+    return PageFitter(bands, room, endsThere).Fit(letters);
 }
 
 }  // namespace tavro

@@ -1,0 +1,275 @@
+#include "engine/blocks/document/page_writer.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <utility>
+
+#include "engine/blocks/pages/counted_lines.h"
+#include "engine/blocks/pages/facing_pages.h"
+#include "engine/blocks/pages/hung_blocks.h"
+#include "engine/blocks/pages/page_fit.h"
+#include "engine/blocks/pages/page_flow.h"
+#include "engine/blocks/sheet/sheet_places.h"
+
+namespace tavro {
+namespace {
+
+constexpr double kGrowth = 0.08;  // of a page's text in another font, as a share of its height
+
+// Texts that stand in a picture shrink with it, where it had to give way.
+void ScaleTextsOn(const PictureBlock& picture, const PageSheet& sheet, std::vector<DrawnText>& texts) {
+    const double width = sheet.pictures[static_cast<size_t>(picture.picture)].box.Width();
+    if (width <= 0 || picture.width >= width) return;
+    const double scale = picture.width / width;
+    for (DrawnText& text : texts) {
+        if (text.page != picture.page || text.picture != picture.picture) continue;
+        // Their letters stay as large as they are.
+        const Rect box = Matrix::Scale(scale, scale).Apply(text.box);
+        text.box = {box.x0, box.y0, std::max(box.x1, std::min(box.x0 + text.box.Width(), picture.width)),
+                    std::max(box.y1, std::min(box.y0 + text.box.Height(), picture.height))};
+    }
+}
+
+// The widths of columns that aren't equally wide, as a letter has one for its sender; none for others.
+std::vector<double> WidthsOf(const FlowBand& band, const Span& sides) {
+    constexpr double kUneven = 1.25;
+    const std::vector<FlowColumn>& columns = band.columns;
+    std::vector<double> widths;
+    for (size_t i = 0; i < columns.size(); ++i) {
+        const double left = i == 0 ? sides.left : columns[i].sides.left;
+        const double right = i + 1 < columns.size() ? columns[i + 1].sides.left - band.gap : sides.right;
+        if (right <= left) return {};
+        widths.push_back(right - left);
+    }
+    if (columns.size() < 2) return {};
+    const auto [least, most] = std::ranges::minmax(widths);
+    return band.isParted || most > kUneven * least ? widths : std::vector<double>();
+}
+
+// The text of a page may begin further out than that of its section does. It is narrower than its column by a `hair`.
+void PlaceIn(const DocumentSection& section, double hair, FlowBand& band) {
+    constexpr double kLeast = 3;
+    if (section.columns != 1 || band.isWholePage) return;
+    const Span& sides = band.columns[0].sides;
+    const bool isFurtherOut = sides.left - section.start <= -kLeast;
+    const double before = isFurtherOut ? sides.left - section.start : 0;
+    const double behind = isFurtherOut ? section.width - section.end - sides.right : 0;
+    for (FlowBlock& block : band.columns[0].blocks) {
+        if (block.Table()) block.Table()->block.start += before;
+        if (PictureBlock* picture = block.Picture();
+            picture && !picture->isOnPaper && picture->align == ParagraphBlock::Align::Start)
+            picture->start += before;
+        if (!block.Text()) continue;
+        ParagraphBlock& text = block.Text()->block;
+        text.end = text.end < 0 || text.end > hair ? text.end - hair : 0;  // beyond the side, where it is less than 0
+        if (!isFurtherOut) continue;
+        const bool isCentered = text.align == ParagraphBlock::Align::Center;
+        if (text.align != ParagraphBlock::Align::End) text.start += before;
+        if (isCentered || text.end > 0) text.end = isCentered ? text.end + behind : std::max(text.end + behind, 0.0);
+        for (TabStop& tab : text.tabs) tab.position += before;
+        for (BlockGround& ground : text.grounds) ground.start += ground.isOnPaper ? 0 : before;
+    }
+}
+
+Span ExtentOf(const FlowBand& band) {
+    Span extent{HUGE_VAL, -1};
+    for (const FlowColumn& column : band.columns) {
+        for (const FlowBlock& block : column.blocks)
+            extent = {std::min(extent.left, block.top), std::max(extent.right, block.bottom)};
+    }
+    return extent;
+}
+
+}  // namespace
+
+void PageWriter::Write(const PageSheet& sheet, PageWay way) {
+    const auto isOwn = [&](const DocumentMeasures& paper) { return IsSamePaper(sheet, paper); };
+    if (!isOwn(measures_)) measures_ = *std::ranges::find_if(pages_.papers, isOwn);
+    std::vector<FlowBand> bands = Arrange(sheet, way);
+    KeepEmptyPage(bands);
+    notes_.TakeFrom(bands, page_, sheet, measures_);
+    CountLines(pages_.numberedLines[page_], document_.lineNumberStep == 1, measures_, bands);
+    HangMargins(bands);
+    PageBounds room = measures_.bounds[static_cast<size_t>(pages_.heads.kinds[page_])];
+    room.top = std::max(room.top, pages_.heads.bottoms[page_]);
+    const double widest = MakeRoom(sheet, room, bands);
+    if (way != PageWay::Usual || lastWay_ != PageWay::Usual) {
+        joiner_.Close();
+        joiner_.EndPage();
+    }
+    joiner_.BeginPage(page_, room, InkTopOf(sheet, measures_.top), widest);
+    if (!bands.empty()) WriteBands(sheet, room, widest, bands);
+    lastWay_ = way;
+    ++page_;
+}
+
+std::vector<FlowBand> PageWriter::Arrange(const PageSheet& sheet, PageWay way) {
+    std::vector<FlowBand> bands = way == PageWay::AsText
+                                      ? ArrangePageAsText(sheet, measures_)
+                                      : ArrangePage(sheet, measures_, columns_, notes_.WaitingMarks());
+    if (way != PageWay::AsText && notes_.AreAllStray(bands))
+        bands = ArrangePage(sheet, measures_, columns_, notes_.WaitingMarks(), false);
+    // The text of one column may end in the first one of those that the page before had.
+    if (bands.empty() || bands.back().columns.size() > 1 || bands.back().beside == 1) columns_.clear();
+    if (!bands.empty() && bands.back().columns.size() > 1) {
+        for (const FlowColumn& column : bands.back().columns) columns_.push_back(column.sides);
+    }
+    if (pages_.heads.areEven[page_]) MoveOnPaper(bands, pages_.evenShift);
+    return bands;
+}
+
+// An empty page has no heads. Where word processors would write some, it is left out. Of empty paper alone one page
+// stays.
+void PageWriter::KeepEmptyPage(std::vector<FlowBand>& bands) {
+    if (!bands.empty()) return;
+    const bool hasHeadsAlone = pages_.heads.haveTakenAll[page_];
+    if (!hasHeadsAlone) {
+        if (page_ > 0 && page_ + 1 >= pages_.withContent) return;
+        if (hasHeads_) return joiner_.EndPage();
+    }
+    FlowColumn& column = bands.emplace_back().columns.emplace_back();
+    column.sides = measures_.sides;
+    FlowBlock& line = column.blocks.emplace_back();
+    line.isPage = true;
+    line.top = line.bottom = measures_.top;
+}
+
+// What stands in the margin of this page alone.
+void PageWriter::HangMargins(std::vector<FlowBand>& bands) {
+    std::vector<FlowBlock> hung;
+    for (ParagraphBlock& text : pages_.heads.texts[page_]) {
+        PlacedParagraph& placed = *hung.emplace_back().Text();
+        placed.lines = 1;
+        placed.size = text.pieces.empty() ? measures_.bodySize : text.pieces[0].look.size;
+        placed.block = std::move(text);
+    }
+    for (PictureBlock& picture : pages_.heads.pictures[page_]) hung.push_back({std::move(picture)});
+    if (!hung.empty()) HangOnPage(std::move(hung), bands);
+}
+
+// Returns the widest distance between blocks that the page has room for.
+double PageWriter::MakeRoom(const PageSheet& sheet, const PageBounds& room, std::vector<FlowBand>& bands) {
+    // Where a page that ends there flows over, one with a line or two comes behind it. Those that had room have it
+    // still. On a slide a line or two may take another one in a font that is hardly wider.
+    const std::vector<PageStart>& starts = pages_.heads.starts;
+    const PageStart next = page_ + 1 < starts.size() ? starts[page_ + 1] : PageStart::Other;
+    const bool endsThere = next != PageStart::GoesOn && next != PageStart::Room;
+    const int32_t lines = measures_.arePagesWhole ? 2 : endsThere ? 1 : 0;
+    double spare = lines * measures_.pitches.Of(measures_.bodySize);
+    if (pages_.areLettersSpaced && endsThere) spare = std::max(spare, kGrowth * (measures_.bottom - measures_.top));
+    const double end = measures_.pages == 1 ? measures_.height - BottomOfSinglePage() : room.bottom;
+    const double widest = FitIntoPage(bands, {room.top, end - spare}, measures_.bodySize, endsThere);
+    ForEachBlock(bands, [&](const FlowBlock& block) {
+        if (block.Picture()) ScaleTextsOn(*block.Picture(), sheet, document_.drawnTexts);
+    });
+    return widest;
+}
+
+// The text of a single page may take more lines in another font. Nobody sees how far down it might go.
+double PageWriter::BottomOfSinglePage() const {
+    constexpr double kUsual = 36, kLeast = 18;
+    const double below = std::max(measures_.height - measures_.bottom, 0.0);
+    const double usual = std::max(std::min(measures_.top, measures_.sides.left), kUsual);
+    const double low = std::max(below - 2 * kGrowth * (measures_.bottom - measures_.top), kLeast);
+    return std::max(std::min({below, usual, low}), pages_.heightOfFoot);
+}
+
+void PageWriter::WriteBands(const PageSheet& sheet, const PageBounds& room, double widest,
+                            std::vector<FlowBand>& bands) {
+    const bool hasBlocks = !bands[0].columns[0].blocks.empty();
+    if (hasBlocks) joiner_.SetStart(pages_.heads.starts[page_], bands[0].columns[0]);
+    const bool hasNewHeads = BeginsPart(), beginsPage = hasBlocks && joiner_.Start() != PageStart::GoesOn;
+    bool isFirst = true;
+    double above = -1;
+    for (FlowBand& band : bands) {
+        const size_t sections = document_.sections.size();
+        DocumentSection& section = SectionFor(sheet, band, isFirst && hasNewHeads, isFirst && beginsPage);
+        PlaceIn(section, measures_.hair, band);
+        const auto [top, bottom] = ExtentOf(band);
+        if (band.isParted) joiner_.Close();
+        const bool isNewSection = sections != document_.sections.size();
+        if (isNewSection) {
+            joiner_.Close();
+            if (above >= 0) section.before = std::clamp(top - above, 0.0, widest);
+            above = -1;
+        }
+        const bool isLast = &band == &bands.back();
+        for (FlowColumn& column : band.columns) {
+            // Word processors fill one column after the other, or make those that end with the section equally long.
+            const bool isAnother = &column != &band.columns.front();
+            const bool startsColumn = isAnother && !column.blocks.empty() && (!isLast || joiner_.HasRoomFor(column, 0));
+            if (isAnother && band.isParted) joiner_.Close();
+            // One column may begin lower than that beside it.
+            const double columnTop = &band == &bands.front() ? room.top : top;
+            if (isNewSection && band.columns.size() > 1 && !isFirst && !column.blocks.empty() &&
+                column.blocks[0].top > columnTop + 2 * measures_.bodySize)
+                above = columnTop;
+            joiner_.AddColumn(section, column, isFirst, startsColumn, sheet, above);
+            isFirst = false;
+            above = -1;
+        }
+        above = bottom;
+    }
+}
+
+DocumentSection& PageWriter::SectionFor(const PageSheet& sheet, const FlowBand& band, bool hasNewHeads,
+                                        bool beginsPage) {
+    const auto isSameSize = [&](const DocumentSection& section) {
+        return IsSamePaper(section, sheet) && section.isMirrored == sheet.isMirrored;
+    };
+    const auto columns = static_cast<int32_t>(band.beside);
+    const bool isAlone = columns == 1;
+    Span sides = measures_.sides;
+    for (const FlowColumn& column : band.columns) {
+        if (!isAlone) sides = {std::min(sides.left, column.sides.left), std::max(sides.right, column.sides.right)};
+    }
+    std::vector<double> widths = WidthsOf(band, sides);
+    const auto areSame = [](double one, double other) { return std::abs(one - other) < 6; };
+    const DocumentSection* const last = document_.sections.empty() ? nullptr : &document_.sections.back();
+    const bool isSameKind = last && isSameSize(*last) && band.isWholePage == isPicture_;
+    if (isSameKind && !hasNewHeads && last->columns == columns && (isAlone || !band.isParted) &&
+        std::ranges::equal(widths, last->widths, areSame))
+        return document_.sections.back();
+    isPicture_ = band.isWholePage;
+    DocumentSection section;
+    section.width = sheet.width;
+    section.height = sheet.height;
+    section.isMirrored = sheet.isMirrored;
+    section.columns = columns;
+    section.startsPage = !isSameKind || hasNewHeads || beginsPage;
+    section.widths = std::move(widths);
+    section.start = sides.left;
+    section.end = std::max(sheet.width - sides.right + (isAlone ? measures_.hair : 0), 0.0);
+    section.gap = band.gap;
+    section.areColumnsTurned = band.columns.size() > 1 && band.columns[1].sides.left < band.columns[0].sides.left;
+    section.top = measures_.top;
+    section.bottom = measures_.pages == 1 ? BottomOfSinglePage() : std::max(measures_.height - measures_.bottom, 0.0);
+    if (band.isWholePage) section.start = section.end = section.top = section.bottom = kEdgeOfPicturePage;
+    if (hasNewHeads) AddHeads(section);
+    return document_.sections.emplace_back(std::move(section));
+}
+
+// Whether the page has other heads than the last section.
+bool PageWriter::BeginsPart() {
+    const std::vector<HeadsOfPages::Part>& parts = pages_.heads.parts;
+    size_t part = part_;
+    while (part + 1 < parts.size() && parts[part + 1].page <= page_) ++part;
+    return std::exchange(part_, part) != part;
+}
+
+void PageWriter::AddHeads(DocumentSection& section) {
+    HeadsOfPages::Part& part = pages_.heads.parts[part_];
+    const auto place = [&](RunningText& running, bool isOnEven) {
+        const bool isOther = document_.areMarginsFacing && isOnEven;
+        PlaceHeads(running, isOther ? section.end : section.start, isOther ? section.start : section.end);
+    };
+    place(part.heads.usual, false);
+    place(part.heads.onEven, true);
+    place(part.heads.onFirst, pages_.heads.areEven[part.page]);
+    const RunningText& usual = part.heads.usual;
+    hasHeads_ = !usual.head.empty() || !usual.foot.empty() || !usual.pictures.empty();
+    section.heads = std::move(part.heads);
+}
+
+}  // namespace tavro

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/blocks/document/block_joiner.h"
+#include "engine/blocks/document/note_writer.h"
+#include "engine/blocks/margins/line_numbers.h"
+#include "engine/blocks/margins/running_heads.h"
+
+namespace tavro {
+
+// How a page goes out. Apart, nothing goes on over its ends; as text, it has no tables, columns and notes either.
+enum class PageWay : uint8_t { Usual, Apart, AsText };
+
+// What is known of all pages before one is written.
+struct KnownPages {
+    std::vector<DocumentMeasures> papers;  // for that of most pages, and for others
+    HeadsOfPages heads;
+    std::vector<NumberedLines> numberedLines;
+    size_t withContent = 0;         // up to the last one that has some
+    double heightOfFoot = 0;        // of the first one
+    double evenShift = 0;           // by which the sheets of even pages were moved to the left
+    bool areLettersSpaced = false;  // their lines may need more room in another font
+};
+
+// Writes pages into the sections of a document, one behind the other.
+class PageWriter {
+  public:
+    PageWriter(DocumentBlocks& document, KnownPages& pages, const std::vector<ContentTag>& tags, LinkedPlaces& places,
+               WordLedger& ledger)
+        : document_(document),
+          pages_(pages),
+          joiner_(document, measures_, tags, places, ledger),
+          notes_(document, joiner_, ledger) {}
+
+    void Write(const PageSheet& sheet, PageWay way);
+    void Close() { joiner_.Close(); }
+
+  private:
+    std::vector<FlowBand> Arrange(const PageSheet& sheet, PageWay way);
+    void KeepEmptyPage(std::vector<FlowBand>& bands);
+    void HangMargins(std::vector<FlowBand>& bands);
+    double MakeRoom(const PageSheet& sheet, const PageBounds& room, std::vector<FlowBand>& bands);
+    void WriteBands(const PageSheet& sheet, const PageBounds& room, double widest, std::vector<FlowBand>& bands);
+
+    DocumentSection& SectionFor(const PageSheet& sheet, const FlowBand& band, bool hasNewHeads, bool beginsPage);
+    void AddHeads(DocumentSection& section);
+    bool BeginsPart();
+    double BottomOfSinglePage() const;
+
+    DocumentBlocks& document_;
+    KnownPages& pages_;
+    DocumentMeasures measures_ = pages_.papers.at(0);  // for the paper of the page
+    BlockJoiner joiner_;
+    NoteWriter notes_;
+    size_t page_ = 0;  // from 0
+    PageWay lastWay_ = PageWay::Usual;
+    std::vector<Span> columns_;  // with which the last page ended
+    size_t part_ = SIZE_MAX;     // of the pages' heads, that the last section has
+    bool hasHeads_ = false;      // it has some
+    bool isPicture_ = false;     // its pages are pictures
+};
+
+}  // namespace tavro

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/blocks/margins/line_numbers.h"
+#include "engine/blocks/measures/document_measures.h"
+#include "engine/blocks/pages/flow_blocks.h"
+
+namespace tavro {
+
+// Word processors shall count the lines that have been counted: empty ones, too, and no others where each has its
+// number.
+void CountLines(const NumberedLines& lines, bool isEachNumbered, const DocumentMeasures& measures,
+                std::vector<FlowBand>& bands);
+
+}  // namespace tavro
