@@ -135,8 +135,8 @@ void PageWriter::KeepEmptyPage(std::vector<FlowBand>& bands) {
     line.top = line.bottom = measures_.top;
 }
 
-// What stands in the margin of this page alone hangs far from the ends of its text: so it stays on its page when somebody
-// writes on.
+// What stands in the margin of this page alone hangs far from the ends of its text: so it stays on its page when
+// somebody writes on.
 void PageWriter::HangMargins(const PageSheet& sheet, std::vector<FlowBand>& bands) {
     std::vector<FlowBlock> hung;
     for (ParagraphBlock& text : pages_.heads.texts[page_]) {
