@@ -616,6 +616,22 @@ TEST_F(Objects, ALinkGoesWithItsPicture) {
     EXPECT_EQ(lefts(), (std::vector<int64_t>{99, 310}));
 }
 
+TEST_F(Objects, ALinkStaysWhereItIsForMoreThanTheObject) {
+    const std::string frame = ".5 w 70 695 60 16 re S ";
+    Open(PagesPdf({{frame + Line(72, 700, "framed") + Line(306, 393, "middle"),
+                    "/Annots[<</Subtype/Link/Rect[70 695 130 711]/A<</S/URI/URI(http://a.b)>>>>"
+                    "<</Subtype/Link/Rect[0 0 612 792]/A<</S/URI/URI(http://c.d)>>>>]"}}));
+    Run({"command f-edit-object", "page 1 drag 70 703 70 503", "page 1 drag 310 396 310 296", "key Delete"});
+    std::vector<int64_t> bottoms;
+    for (const int32_t annot : tavro::pdfGetPageAnnots(ActiveDocument(), 1)) {
+        tavro::TAnnotationInfo info;
+        EXPECT_TRUE(tavro::pdfGetAnnotInfo(ActiveDocument(), annot, &info));
+        bottoms.push_back(std::lround(info.rect.y0));
+    }
+    EXPECT_EQ(bottoms, (std::vector<int64_t>{695, 0}));
+    EXPECT_EQ(Pages(), "framed");
+}
+
 TEST_F(Objects, AFrameAndTheGroundOfACellStayWholeWithoutTheirText) {
     const std::string frame = ".5 w 70 696 m 98 696 l S 70 711 m 98 711 l S 70 696 m 70 711 l S 98 696 m 98 711 l S ",
                       cells = ".9 g 200 696 28 14 re f 200 676 28 14 re f 0 g " + Line(202, 680, "cell");
