@@ -784,6 +784,18 @@ TEST_F(Objects, AMovedObjectIsNotLeftBehindByItsClip) {
     EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
 }
 
+TEST_F(Objects, APictureStaysInTheLettersThatAreLeftOfSeveral) {
+    const auto content = [](const std::string& second) {
+        return "q BT 7 Tr /F 60 Tf 100 500 Td (HH) Tj 0 -90 Td (" + second + ") Tj ET 90 390 199 199 re f Q";
+    };
+    Open(PagesPdf({{content("II")}, {""}}));
+    Write("rest.pdf", PagesPdf({{content("")}}));
+    Run({"command f-edit-text", "page 1 click 108 420", "key Delete"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
+    Run({"page 1 click 120 520", "key Delete"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Saved(), 2));
+}
+
 TEST_F(Objects, ACommentAroundATextIsNotInTheWay) {
     Open(PagesPdf({{Line(72, 700, "word") + Line(72, 600, "stays"),
                     "/Annots[<</Subtype/Square/Rect[50 680 150 730]/C[1 0 0]/Contents(note)>>]"}}));
