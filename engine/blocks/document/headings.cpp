@@ -6,6 +6,7 @@
 #include <map>
 #include <utility>
 
+#include "engine/blocks/document/document_texts.h"
 #include "engine/fonts/font_family.h"
 #include "platform/base/text.h"
 
@@ -71,19 +72,6 @@ bool HasNumberAlone(const ParagraphBlock& text) {
            std::ranges::all_of(number, [](char16_t unit) { return unit == u'.' || base::IsDigit(unit); });
 }
 
-// "2.2.1 Authors" in other letters than the text has
-bool IsNumberedTitle(const ParagraphBlock& text, const BlockLook& body) {
-    constexpr size_t kLongest = 100;
-    std::u16string all;
-    for (const BlockPiece& piece : text.pieces) {
-        all += piece.text;
-        if (piece.look.font == body.font) return false;
-    }
-    const size_t end = all.find_first_not_of(u"0123456789.");
-    return end != all.npos && end > 2 && all.size() < kLongest && all.substr(1, end - 1).find(u'.') != all.npos &&
-           (all[end] == u' ' || all[end] == u'\t');
-}
-
 bool IsPicture(const DocumentBlock& block) {
     const auto* text = std::get_if<ParagraphBlock>(&block);
     return text ? !text->pieces.empty() &&
@@ -140,9 +128,6 @@ bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockL
     const char16_t last = text.pieces.back().text.empty() ? u'\0' : text.pieces.back().text.back();
     const bool isSentence = length > kLongestSentence && last == u'.';
     if (look.size > (isSentence ? kMuchLarger : kLarger) * body.size) return true;
-    if (IsNumberedTitle(text, body) && look.size > body.size - 0.3 && next &&
-        std::holds_alternative<ParagraphBlock>(*next))
-        return true;
     if (!look.isBold || look.size < kLeast * body.size || text.align == ParagraphBlock::Align::End ||
         (isBelowPicture && text.align == ParagraphBlock::Align::Center))
         return false;
@@ -163,14 +148,10 @@ void MakeHeading(ParagraphBlock& text, int32_t level) {
 bool SetTaggedHeadings(DocumentBlocks& document) {
     std::vector<ParagraphBlock*> headings;
     size_t texts = 0;
-    for (DocumentSection& section : document.sections) {
-        for (DocumentBlock& block : section.blocks) {
-            auto* text = std::get_if<ParagraphBlock>(&block);
-            if (!text) continue;
-            ++texts;
-            if (text->tagHeading > 0) headings.push_back(text);
-        }
-    }
+    ForEachText(document, [&](ParagraphBlock& text) {
+        ++texts;
+        if (text.tagHeading > 0) headings.push_back(&text);
+    });
     if (headings.empty() || 2 * headings.size() > texts) return false;
     for (ParagraphBlock* heading : headings) MakeHeading(*heading, heading->tagHeading);
     return true;

@@ -27,13 +27,6 @@ std::vector<std::u16string> MarksWithoutNote(const std::vector<FlowBand>& bands,
 
 }  // namespace
 
-bool NoteWriter::AreAllStray(std::vector<FlowBand>& bands) const {
-    std::vector<FoundNote> notes = NotesOf(bands);
-    if (notes.empty() || (notes[0].mark.empty() && !document_.footnotes.empty())) return false;
-    FindMarks(bands, notes);
-    return std::ranges::none_of(notes, [](const FoundNote& note) { return note.reference != nullptr; });
-}
-
 void NoteWriter::FindMarks(std::vector<FlowBand>& bands, std::vector<FoundNote>& notes) const {
     std::vector<std::vector<BlockPiece>*> texts;
     const auto add = [&](ParagraphBlock& text) { texts.push_back(&text.pieces); };
