@@ -60,7 +60,7 @@ HeadingLook LookOf(const ParagraphBlock& text) {
     return {std::ranges::max_element(sizes, {}, [](const auto& entry) { return entry.second; })->first, isBold, depth};
 }
 
-// Nothing but a number stands before its only tab: "2.1", "A."
+// Whether nothing but a number stands before the only tab of a text: "2.1", "A."
 bool HasNumberAlone(const ParagraphBlock& text) {
     constexpr size_t kLongest = 8;
     std::u16string all;
@@ -89,7 +89,7 @@ bool IsOfProgram(const ParagraphBlock& text) {
     return std::ranges::all_of(text.pieces, [](const BlockPiece& piece) { return IsFixedWidth(piece.look.font); });
 }
 
-// Signs of equations and the like, and no word. Options of programs may have them, too.
+// Whether a text has signs of equations and the like, and no word. Options of programs may have them, too.
 bool IsFormula(const ParagraphBlock& text) {
     constexpr std::u16string_view kSigns = u"=\u2208\u2227\u2228\u2248\u2260\u2264\u2265", kEnds = u" \t\n";
     constexpr size_t kShortestWord = 4;

@@ -72,15 +72,6 @@ void PlaceIn(const DocumentSection& section, double hair, FlowBand& band) {
     }
 }
 
-Span ExtentOf(const FlowBand& band) {
-    Span extent{HUGE_VAL, -1};
-    for (const FlowColumn& column : band.columns) {
-        for (const FlowBlock& block : column.blocks)
-            extent = {std::min(extent.left, block.top), std::max(extent.right, block.bottom)};
-    }
-    return extent;
-}
-
 }  // namespace
 
 void PageWriter::Write(const PageSheet& sheet, PageWay way) {
@@ -186,7 +177,7 @@ void PageWriter::WriteBands(const PageSheet& sheet, const PageBounds& room, doub
         const size_t sections = document_.sections.size();
         DocumentSection& section = SectionFor(sheet, band, isFirst && hasNewHeads, isFirst && beginsPage);
         PlaceIn(section, measures_.hair, band);
-        const auto [top, bottom] = ExtentOf(band);
+        const auto [top, bottom] = HeightsOf(band);
         if (band.isParted) joiner_.Close();
         const bool isNewSection = sections != document_.sections.size();
         if (isNewSection) {

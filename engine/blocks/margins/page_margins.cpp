@@ -70,7 +70,7 @@ class MarginFinder {
     static constexpr double kTop = 0.2, kBottom = 0.8;  // of the page: where margins may end and begin
     static constexpr size_t kMostRows = 8, kMostOutside = 4;
 
-    // None of a page that is a picture as a whole.
+    // A page that is a picture as a whole has none.
     const std::vector<SheetLine>& LinesOf(size_t page) const {
         static const std::vector<SheetLine> kNone;
         return sheets_[page].look == PageSheet::Look::Text ? sheets_[page].lines : kNone;
@@ -226,8 +226,7 @@ class MarginFinder {
         if (!mark || mark->kind == ListMark::Kind::Bullet) return false;
         return thing.words.size() > 1 || std::ranges::any_of(margins_[page].things, [&](const MarginThing& other) {
                    const double gap = other.box.x0 - thing.box.x1;
-                   return !other.picture && other.isAtTop == thing.isAtTop && other.row == thing.row && gap > 0 &&
-                          gap < kNear * thing.size;
+                   return IsIn(other, thing.isAtTop, thing.row) && gap > 0 && gap < kNear * thing.size;
                });
     }
 
@@ -262,6 +261,11 @@ class MarginFinder {
         return places;
     }
 
+    // Whether a text is in this row of the head or the foot.
+    static bool IsIn(const MarginThing& thing, bool isAtTop, size_t row) {
+        return !thing.picture && thing.isAtTop == isAtTop && thing.row == row;
+    }
+
     // The first page has nothing to compare with. What stands far below its text is a foot: an address and a bank
     // account. On a single page a line above the text is a head when there is a number at the other end.
     void FindFootOfLetter() {
@@ -270,9 +274,7 @@ class MarginFinder {
         const double far = isSingle ? 3 : kApart;  // of the distance between lines
         std::vector<MarginThing>& things = margins_[0].things;
         const auto find = [&](bool isAtTop, size_t row) {
-            return std::ranges::find_if(things, [&](const MarginThing& thing) {
-                return thing.isAtTop == isAtTop && !thing.picture && thing.row == row;
-            });
+            return std::ranges::find_if(things, [&](const MarginThing& thing) { return IsIn(thing, isAtTop, row); });
         };
         const auto foot = find(false, 0), head = find(true, 0);
         if (foot == things.end()) return;
@@ -283,14 +285,13 @@ class MarginFinder {
         if (foot->box.y1 < kLowest * margins_[0].height) return;
         // Where other pages say something of their own, it is no foot.
         const auto isThere = [&](const MarginThing& thing) {
-            return !thing.isAtTop && !thing.picture && thing.row == 0 && AreAtOnePlace(thing.box.y1, foot->box.y1);
+            return IsIn(thing, false, 0) && AreAtOnePlace(thing.box.y1, foot->box.y1);
         };
         if (!isSingle && !foot->isKnown && (IsParagraph(*foot) || std::ranges::any_of(margins_[1].things, isThere)))
             return;
         // With a logo beside it
-        const bool isNumbered = std::ranges::any_of(things, [](const MarginThing& thing) {
-            return !thing.isAtTop && !thing.picture && thing.row == 0 && thing.isKnown;
-        });
+        const bool isNumbered = std::ranges::any_of(
+            things, [](const MarginThing& thing) { return IsIn(thing, false, 0) && thing.isKnown; });
         for (MarginThing& thing : things)
             thing.isKnown |= isNumbered && thing.picture && !thing.isAtTop && thing.box.y1 > foot->box.y0;
         size_t row = 0;
@@ -301,7 +302,7 @@ class MarginFinder {
         for (MarginThing& thing : things)
             thing.isKnown |= !thing.isAtTop && (thing.picture ? thing.box.y1 > top : thing.row <= row);
         // Two texts side by side above such a page are its head, as the title and the address that browsers print.
-        const auto isHead = [](const MarginThing& thing) { return thing.isAtTop && !thing.picture && thing.row == 0; };
+        const auto isHead = [](const MarginThing& thing) { return IsIn(thing, true, 0); };
         if (hasHead && std::ranges::count_if(things, isHead) > 1) head->isKnown = true;
     }
 
@@ -318,7 +319,7 @@ class MarginFinder {
         return others > 1 && AreAsLarge(foot.size, usualSize_);
     }
 
-    // Footnotes stand there, too.
+    // Whether what stands down to this row are footnotes.
     bool AreNotes(size_t lastRow) const {
         const PageSheet& sheet = sheets_[0];
         const auto isRaised = [&](uint32_t word) { return LookOfWord(sheet, word).isRaised; };
@@ -354,7 +355,7 @@ class MarginFinder {
             size_t count = 0, known = 0;
             bool hasNumber = false, isAtPlace = false, isApart = false;
             for (MarginThing& thing : margins_[page].things) {
-                if (thing.picture || thing.isAtTop != isAtTop || thing.row != row) continue;
+                if (!IsIn(thing, isAtTop, row)) continue;
                 ++count;
                 known += thing.isKnown;
                 hasNumber |= thing.isKnown && !thing.numbers.empty();

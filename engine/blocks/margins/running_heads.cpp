@@ -7,7 +7,6 @@
 #include <optional>
 #include <utility>
 
-#include "engine/blocks/margins/lines_at_heads.h"
 #include "engine/blocks/margins/page_margins.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/table_rules.h"
@@ -36,6 +35,24 @@ struct CommonThings {
     size_t page = kNone, pages = 0;  // the first one, and how many there are
     std::vector<Common> things;
 };
+
+// The drawn line that parts the last line of a head or the first one of a foot from the text. Of a frame around a head
+// the lower side counts. Lines that other pages have as well (`running`) may be further away.
+std::optional<DrawnLine> FindLineAt(const PageSheet& sheet, const std::vector<Rect>& running, const MarginThing& text) {
+    constexpr double kLeast = 0.3;  // of the paper's width
+    const double y = text.box.y1, size = text.size;
+    const double from = text.isAtTop ? y : y - 2 * size, to = text.isAtTop ? y + 1.5 * size : y - 0.5 * size;
+    auto line = std::ranges::find_if(sheet.rules, [&](const Rect& rule) {
+        return IsLevelLine(rule) && rule.Width() > kLeast * sheet.width && rule.y1 > from && rule.y0 < to;
+    });
+    if (line == sheet.rules.end()) {
+        line = std::ranges::find_if(running, [&](const Rect& rule) {
+            return (rule.y0 < sheet.height / 2) == text.isAtTop && (text.isAtTop ? rule.y0 > y : rule.y1 < y);
+        });
+        if (line == running.end()) return {};
+    }
+    return LineAt(sheet, *line, text.isAtTop ? line->y0 - y - 0.2 * size : y - 0.8 * size - line->y1);
+}
 
 class HeadFinder {
   public:
@@ -295,6 +312,7 @@ class HeadFinder {
         const PageSheet& sheet = sheets_[common.page];
         const Span sides = SidesOf(part, common.page);
         std::vector<double> headLines, footLines;
+        const MarginThing *head = nullptr, *foot = nullptr;  // in the rows next to the text
         std::map<std::pair<bool, size_t>, std::vector<CommonThings::Common>> rows;
         for (const CommonThings::Common& one : common.things) {
             const MarginThing& thing = margins_[common.page].things[one.index];
@@ -317,17 +335,21 @@ class HeadFinder {
             MoveSides(paragraph, own.left, sheet.width - own.right);
             InsertNumbers(part, common, things, paragraph.pieces);
             const auto [isAtTop, row] = place;
+            (isAtTop ? head : foot) = &margins_[common.page].things[things[0].index];
             (isAtTop ? text.head : text.foot).push_back(std::move(paragraph));
             (isAtTop ? headLines : footLines).push_back(line.y);
             if (isAtTop && text.head.size() == 1) text.headTop = std::min(line.y - 0.9 * line.size, line.pictureTop);
             if (!isAtTop && text.foot.size() == 1) text.footBottom = sheet.height - line.y - 0.25 * line.size;
         }
-        AddLines(sheet, common, text);
+        // The foot begins with its last row.
+        const std::vector<Rect>& running = margins_[common.page].lines;
+        if (head) text.head.back().lineBelow = FindLineAt(sheet, running, *head);
+        if (foot) text.foot.back().lineAbove = FindLineAt(sheet, running, *foot);
         std::ranges::reverse(text.foot);
         std::ranges::reverse(footLines);
         SetDistances(text.head, headLines);
         SetDistances(text.foot, footLines);
-        AddLinesAlone(sheet, margins_[common.page].lines, text);
+        AddLinesAlone(sheet, running, text);
         return text;
     }
 
@@ -365,20 +387,6 @@ class HeadFinder {
             if (i > 0) texts[i].before = std::max(baselines[i] - baselines[i - 1] - below - box.above, 0.0);
             below = box.below;
         }
-    }
-
-    // Adds drawn lines that part heads and feet from the text; the foot begins with its last row.
-    void AddLines(const PageSheet& sheet, const CommonThings& common, RunningText& text) const {
-        const MarginThing *head = nullptr, *foot = nullptr;
-        for (const CommonThings::Common& one : common.things) {
-            const MarginThing& thing = margins_[common.page].things[one.index];
-            if (thing.picture) continue;
-            if (thing.isAtTop && (!head || thing.box.y1 > head->box.y1)) head = &thing;
-            if (!thing.isAtTop && (!foot || thing.box.y1 < foot->box.y1)) foot = &thing;
-        }
-        const std::vector<Rect>& running = margins_[common.page].lines;
-        if (head) text.head.back().lineBelow = FindLineBelow(sheet, running, head->box.y1, head->size);
-        if (foot) text.foot.back().lineAbove = FindLineAbove(sheet, running, foot->box.y1, foot->size);
     }
 
     ParagraphBlock ParagraphOf(const PageSheet& sheet, const SheetLine& line, const Span& column) const {

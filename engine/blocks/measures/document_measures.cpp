@@ -116,7 +116,7 @@ double FarthestLine(const std::vector<PageSheet>& sheets, const DocumentMeasures
     return right > measures.sides.right + kLeast ? right : measures.sides.right;
 }
 
-// They are as wide as a screen, 4:3, 16:10 or 16:9, or have letters that can be read from afar.
+// Slides are as wide as a screen, 4:3, 16:10 or 16:9, or have letters that can be read from afar.
 bool AreSlides(const DocumentMeasures& measures) {
     constexpr double kSame = 0.01, kLargeLetters = 16;
     const double ratio = measures.width / measures.height;
@@ -240,7 +240,7 @@ class PaperMeasurer {
         return {top, bottom};
     }
 
-    // Of a paper that has no text.
+    // A paper that has no text has small margins.
     void SetSmallMargins() {
         constexpr double kNarrow = 24;
         measures_.sides = {kNarrow, measures_.width - kNarrow};

@@ -31,13 +31,13 @@ std::shared_ptr<const SubstituteFont> FontOf(const BlockLook& look) {
     return isKnown ? SubstituteFont::For({family, look.isBold, look.isItalic, ""}) : nullptr;
 }
 
-// Letters that take the same room wherever they stand in a word
+// Whether a letter takes the same room wherever it stands in a word
 bool IsSimple(char16_t unit) {
     constexpr char16_t kLast = 0x52F;  // of Latin, Greek and Cyrillic letters
     return unit <= kLast && base::IsLetterOrDigit(unit);
 }
 
-// Signs that are as wide as they are high, with the quotation marks among them
+// Whether a sign is as wide as it is high, with the quotation marks among them
 bool IsSquare(char16_t unit) {
     return IsIdeographic(unit) || (unit >= u'\u2018' && unit <= u'\u201D');
 }

@@ -62,7 +62,7 @@ double FindShiftOfEvenPages(const std::vector<PageSheet>& sheets, const std::vec
     return std::abs(shift) > kLeastShift && areMirrored && areAsWide ? shift : 0;
 }
 
-// To the right.
+// Moves a sheet to the right.
 void MoveSheet(PageSheet& sheet, double distance) {
     const auto move = [&](Rect& box) {
         box.x0 += distance;

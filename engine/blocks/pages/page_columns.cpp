@@ -316,7 +316,10 @@ class BandFinder {
     void Add(Strips strips) {
         if (strips.empty()) return;
         const std::optional<Split> split = FindSplit(strips, known_, gaps_);
-        if (!split) return AddColumn(strips);
+        if (!split) {
+            bands_.push_back({{ColumnOf(strips)}, 0});
+            return;
+        }
         Strips above, below, left, right;
         for (const Strip& strip : strips) {
             const double middle = (strip.box.y0 + strip.box.y1) / 2;
@@ -329,7 +332,10 @@ class BandFinder {
                                                           : right;
             part.push_back(strip);
         }
-        if (left.empty() || right.empty()) return AddColumn(strips);
+        if (left.empty() || right.empty()) {
+            bands_.push_back({{ColumnOf(strips)}, 0});
+            return;
+        }
         Add(std::move(above));
         PageBand band{{}, split->gap};
         band.isList = split->isList;
@@ -340,21 +346,9 @@ class BandFinder {
             std::vector<PageBand> inner;
             std::vector<double> known = known_;
             known.push_back(side == &left ? start + width / 2 : next + width);
-            BandFinder(inner, known, gaps_).Add(std::move(*side));
-            if (inner.size() == 1) {
-                std::ranges::move(inner[0].columns, std::back_inserter(band.columns));
-                continue;
-            }
-            ColumnPart column{inner[0].columns[0].sides, {}, {}};
-            for (const PageBand& one : inner) {
-                for (const ColumnPart& part : one.columns) {
-                    column.sides.left = std::min(column.sides.left, part.sides.left);
-                    column.sides.right = std::max(column.sides.right, part.sides.right);
-                    column.words.insert(column.words.end(), part.words.begin(), part.words.end());
-                    column.obstacles.insert(column.obstacles.end(), part.obstacles.begin(), part.obstacles.end());
-                }
-            }
-            band.columns.push_back(std::move(column));
+            BandFinder(inner, known, gaps_).Add(*side);
+            if (inner.size() > 1) inner.assign(1, {{ColumnOf(*side)}, 0});
+            std::ranges::move(inner[0].columns, std::back_inserter(band.columns));
         }
         bands_.push_back(std::move(band));
         Add(std::move(below));
@@ -367,9 +361,8 @@ class BandFinder {
     }
 
     // A column is as wide as its text: tables and pictures may reach further.
-    void AddColumn(const Strips& strips) {
-        ColumnPart& column = bands_.emplace_back().columns.emplace_back();
-        column.sides = {HUGE_VAL, -HUGE_VAL};
+    static ColumnPart ColumnOf(const Strips& strips) {
+        ColumnPart column{{HUGE_VAL, -HUGE_VAL}, {}, {}};
         const bool hasText = std::ranges::any_of(strips, &Strip::IsText);
         for (const Strip& strip : strips) {
             if (strip.IsText()) {
@@ -382,6 +375,7 @@ class BandFinder {
             column.sides.right = std::max(column.sides.right, strip.box.x1);
         }
         std::ranges::sort(column.words);
+        return column;
     }
 
     std::vector<PageBand>& bands_;
