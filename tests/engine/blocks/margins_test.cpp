@@ -141,6 +141,13 @@ TEST(Blocks, ASentenceThatComesTwiceIsNoHead) {
     EXPECT_EQ(HeadsOf(BlocksOf(pages)), "_\n");
 }
 
+TEST(Blocks, OfTwoTextsOverEachOtherOneFollowsTheOther) {
+    std::vector<Line> lines = TextFrom(640, 9);
+    lines.insert(lines.end(), {{72, 40, "Harbour Street 4, Port of the North, Bank"}, {150, 41, "www.boats.example"}});
+    EXPECT_EQ(HeadsOf(BlocksOf({ShownLines(lines)})),
+              "_/Harbour Street 4, Port of the North, Bank www.boats.example\n");
+}
+
 TEST(Blocks, FeetAreTheSameWhereverTheirLinesBreak) {
     std::vector<Line> one = TextFrom(640, 9), two = TextFrom(610, 12);
     one.insert(one.end(), {{72, 52, "Harbour Street 4, Port of the North, Phone"}, {150, 40, "384 599"}});
