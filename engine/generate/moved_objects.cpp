@@ -44,7 +44,8 @@ bool MoveObjectToPage(TTavroPdfDoc& doc, PSRContext& context, int32_t object, TT
     context.DropEdits();
     PageContent old;
     // Behind that, the old page's resources are in the document's table too.
-    if (!alone || !context.DeleteObject(object) || !context.WriteBack(doc) || !PageContentOf(doc, page->Index(), old)) {
+    if (!alone || !context.DeleteObject(object, true) || !context.WriteBack(doc) ||
+        !PageContentOf(doc, page->Index(), old)) {
         return false;
     }
     ContentStreamWriter& writer = ContentWriter(target);

@@ -310,13 +310,20 @@ bool HaveOnePlace(const tavro::Rect& one, const tavro::Rect& other) {
     return common.Width() > 0 && common.Height() > 0 && area(common) >= kLeast * std::max(area(one), area(other));
 }
 
-// Whether a point lies on one of the text's lines.
-bool IsOnText(const PsrFindResult& text, tavro::Point point) {
+// Whether what is marked is a text's: its middle lies on one of the text's lines, and it isn't there for much around
+// it, as a link is that covers a page.
+bool IsOnText(const PageObjectList& list, const PageObject& text, const tavro::Rect& marked) {
+    constexpr double kHighest = 3;  // times the text
+    const tavro::Point middle{(marked.x0 + marked.x1) / 2, (marked.y0 + marked.y1) / 2};
+    const tavro::Matrix toLevel = TurnToLevel(text).value_or(tavro::Matrix());
+    const tavro::Rect words = toLevel.Apply(BoxOf(text)), box = toLevel.Apply(marked);
+    if (words.Intersected(box).IsEmpty() || box.Height() > kHighest * words.Height()) return false;
+    const std::optional<PsrFindResult> match = TextOf(list, text);
     tavro::TTextQuad quad{};
-    for (int32_t line = 0; tavro::pdfPSRMatchLineQuad(&text, line, &quad); ++line) {
+    for (int32_t line = 0; match && tavro::pdfPSRMatchLineQuad(&*match, line, &quad); ++line) {
         const float* p = quad.points;  // from the top left corner clockwise
         const tavro::Matrix toPage{p[4] - p[6], p[5] - p[7], p[0] - p[6], p[1] - p[7], p[6], p[7]};
-        if (toPage.IsInvertible() && tavro::Rect{0, 0, 1, 1}.Contains(toPage.Inverted().Apply(point))) return true;
+        if (toPage.IsInvertible() && tavro::Rect{0, 0, 1, 1}.Contains(toPage.Inverted().Apply(middle))) return true;
     }
     return false;
 }
@@ -410,10 +417,14 @@ std::pair<size_t, size_t> WordInText(const PageObjectList& list, const PageObjec
 
 MarksOfObject MarksOn(const PickedObject& picked) {
     MarksOfObject marks;
-    const std::optional<PsrFindResult> text = TextOf(*picked.list, picked.object);
+    PageObjectList texts;
     const auto isOn = [&](const Mark& mark, const tavro::Rect& box) {
-        return text ? IsOnText(*text, {(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2})
-                    : !tavro::IsTextMarkupType(mark.info.type) && HaveOnePlace(box, BoxOf(picked.object));
+        if (picked.object.kind == PageObjectKind::Text) return IsOnText(*picked.list, picked.object, box);
+        if (tavro::IsTextMarkupType(mark.info.type) || !HaveOnePlace(box, BoxOf(picked.object))) return false;
+        // Words in a frame keep their link.
+        constexpr auto kTexts = static_cast<uint32_t>(PageObjectKind::Text);
+        if (!texts.context) LoadPageObjects(ActiveDocument(), texts, picked.list->page, kTexts);
+        return std::ranges::none_of(texts.objects, [&](const PageObject& text) { return IsOnText(texts, text, box); });
     };
     for (const Mark& mark : MarksOfPage(ActiveDocument(), picked.list->page)) {
         std::vector<size_t> lines;

@@ -90,7 +90,7 @@ void PageWriter::Write(const PageSheet& sheet, PageWay way) {
     KeepEmptyPage(bands);
     notes_.TakeFrom(bands, page_, sheet, measures_);
     CountLines(pages_.numberedLines[page_], document_.lineNumberStep == 1, measures_, bands);
-    HangMargins(bands);
+    HangMargins(sheet, bands);
     PageBounds room = measures_.bounds[static_cast<size_t>(pages_.heads.kinds[page_])];
     room.top = std::max(room.top, pages_.heads.bottoms[page_]);
     const double widest = MakeRoom(sheet, room, bands);
@@ -135,8 +135,9 @@ void PageWriter::KeepEmptyPage(std::vector<FlowBand>& bands) {
     line.top = line.bottom = measures_.top;
 }
 
-// What stands in the margin of this page alone.
-void PageWriter::HangMargins(std::vector<FlowBand>& bands) {
+// What stands in the margin of this page alone hangs far from the ends of its text: so it stays on its page when
+// somebody writes on.
+void PageWriter::HangMargins(const PageSheet& sheet, std::vector<FlowBand>& bands) {
     std::vector<FlowBlock> hung;
     for (ParagraphBlock& text : pages_.heads.texts[page_]) {
         PlacedParagraph& placed = *hung.emplace_back().Text();
@@ -145,7 +146,9 @@ void PageWriter::HangMargins(std::vector<FlowBand>& bands) {
         placed.block = std::move(text);
     }
     for (PictureBlock& picture : pages_.heads.pictures[page_]) hung.push_back({std::move(picture)});
-    if (!hung.empty()) HangOnPage(std::move(hung), bands);
+    if (hung.empty()) return;
+    hung[0].top = sheet.height / 2;
+    HangOnPage(std::move(hung), bands);
 }
 
 // Returns the widest distance between blocks that the page has room for.

@@ -39,7 +39,7 @@ class PageWriter {
   private:
     std::vector<FlowBand> Arrange(const PageSheet& sheet, PageWay way);
     void KeepEmptyPage(std::vector<FlowBand>& bands);
-    void HangMargins(std::vector<FlowBand>& bands);
+    void HangMargins(const PageSheet& sheet, std::vector<FlowBand>& bands);
     double MakeRoom(const PageSheet& sheet, const PageBounds& room, std::vector<FlowBand>& bands);
     void WriteBands(const PageSheet& sheet, const PageBounds& room, double widest, std::vector<FlowBand>& bands);
 

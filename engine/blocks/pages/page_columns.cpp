@@ -150,12 +150,15 @@ struct Side {
         return {count, letters};
     }
 
-    // Words with numbers behind them, as in an index or a menu.
+    // Words with numbers behind them, as in an index or a menu. These may stand on the next line.
     bool HasEntries() const {
         constexpr size_t kLeastRows = 5;
-        const auto entries = std::ranges::count_if(
-            rows, [](const SideRow& row) { return row.endsWithNumber && base::IsLetter(row.initial); });
-        return rows.size() >= kLeastRows && 3 * entries >= 2 * std::ssize(rows);
+        size_t entries = 0;
+        for (size_t i = 0; i < rows.size(); ++i) {
+            const bool hasNumber = rows[i].endsWithNumber || (i + 1 < rows.size() && rows[i + 1].endsWithNumber);
+            entries += hasNumber && base::IsLetter(rows[i].initial);
+        }
+        return rows.size() >= kLeastRows && 3 * entries >= 2 * rows.size();
     }
     bool IsSorted() const {
         constexpr size_t kLeastRows = 8;

@@ -288,13 +288,15 @@ class PlainTable {
     // lines may begin in several of them.
     void AddCells(CellGrid& grid, size_t row, std::vector<Text> texts) const {
         constexpr double kReach = 1, kSameText = 0.5;  // the last of the shorter one's width
+        // Columns may be wider than their texts ask for: then those behind them begin too late.
+        const auto startOf = [&](size_t column) { return std::min(grid.xs[column], columns_[column].left); };
         for (size_t column = 0, next = 0; column < texts.size(); ++column) {
             Text text = std::move(texts[column]);
             if (text.words.empty()) continue;
             size_t first = column, end = column + 1;
             for (; end < texts.size(); ++end) {
                 if (texts[end].words.empty()) {
-                    if (text.sides.right <= grid.xs[end] + kReach) break;
+                    if (text.sides.right <= startOf(end) + kReach) break;
                     continue;
                 }
                 const Span& other = texts[end].sides;
@@ -302,7 +304,7 @@ class PlainTable {
                 if (shared < kSameText * std::min(text.sides.Width(), other.Width())) break;
                 text.Add(std::exchange(texts[end], {}));
             }
-            while (first > next && text.sides.left < grid.xs[first] - kReach) --first;
+            while (first > next && text.sides.left < startOf(first) - kReach) --first;
             grid.cells.push_back({row, first, 1, end - first, std::move(text.words)});
             next = end;
         }

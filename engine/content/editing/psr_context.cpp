@@ -297,29 +297,47 @@ int32_t PSRContext::FollowedObject(int32_t object) const {
     return index < followed_.size() ? followed_[index] : -1;
 }
 
+std::vector<int32_t> PSRContext::LettersWith(int32_t string) const {
+    int32_t first = string;
+    while (first > 0 && OpAt(first).op != PsrOperator::BeginText) --first;
+    std::vector<int32_t> letters;
+    for (int32_t op = first; op < std::ssize(content_->ops) && OpAt(op).op != PsrOperator::EndText; ++op) {
+        const VisibleContent::Paint* paint = ShowsText(OpAt(op).op) ? visible_.PaintOf(op) : nullptr;
+        if (paint && paint->clips) letters.push_back(op);
+    }
+    return letters;
+}
+
 std::vector<DisplayList::OpRange> PSRContext::ShapedBy(const DisplayList::OpRange& text) const {
-    const auto onlyClips = [&](int32_t op) { return ShowsText(OpAt(op).op) && visible_.PaintOf(op)->onlyClips; };
-    if (!visible_.PaintOf(text.last) || !onlyClips(text.last)) return {};
+    const std::vector<int32_t> letters = LettersWith(text.last);
+    if (!std::ranges::binary_search(letters, text.last)) return {};
     int32_t end = text.last + 1;
     for (int depth = 0; end < std::ssize(content_->ops) && depth >= 0; ++end) {
         depth += (OpAt(end).op == PsrOperator::Save) - (OpAt(end).op == PsrOperator::Restore);
     }
     std::vector<DisplayList::OpRange> shaped;
     for (const DisplayList::OpRange& range : objects_.ranges) {
-        const bool isInClip = range.first > text.last && range.last < end && visible_.PaintOf(range.last);
-        if (isInClip && !onlyClips(range.last)) shaped.push_back(range);
+        const VisibleContent::Paint* paint = visible_.PaintOf(range.last);
+        const bool isSeen = paint && !(ShowsText(OpAt(range.last).op) && paint->onlyClips);
+        if (isSeen && range.first > letters.back() && range.last < end) shaped.push_back(range);
     }
     return shaped;
 }
 
-bool PSRContext::DeleteObject(int32_t object) {
+bool PSRContext::DeleteObject(int32_t object, bool withOtherLetters) {
     const auto range = RangeOf(object);
     if (!range) return false;
-    const CopyingStrings text = StringsOfText(object);
+    CopyingStrings text = StringsOfText(object);
     if (text.ops.empty()) return AddEdit(DeleteOperations(*content_, *text_, *range), {});
+    const std::vector<DisplayList::OpRange> shaped = ShapedBy(*range);
+    std::vector<int32_t> others = shaped.empty() ? std::vector<int32_t>() : LettersWith(range->last);
+    std::erase_if(others, [&](int32_t op) { return std::ranges::count(text.ops, op) > 0; });
+    if (withOtherLetters) text.ops.insert(text.ops.end(), others.begin(), others.end());
     std::vector<ContentChange> changes;
     for (const int32_t op : text.ops) Append(changes, DeleteOperations(*content_, *text_, {op, op}));
-    for (const auto& shaped : ShapedBy(*range)) Append(changes, DeleteOperations(*content_, *text_, shaped));
+    if (withOtherLetters || others.empty()) {
+        for (const DisplayList::OpRange& part : shaped) Append(changes, DeleteOperations(*content_, *text_, part));
+    }
     std::vector<StringEdit> strings;
     for (const RunPart& part : text.parts) strings.push_back(LeaveGap(*content_, *text_, part));
     return AddEdit(changes, strings);
@@ -404,8 +422,14 @@ bool PSRContext::MoveObject(int32_t object, const Matrix& way, const ContentCarr
 std::optional<std::string> PSRContext::ContentOf(int32_t object) {
     const auto range = RangeOf(object);
     if (!range) return {};
-    const std::vector<DisplayList::OpRange> shaped = ShapedBy(*range);
-    if (!shaped.empty()) return ObjectAlone(*content_, *text_, shaped);
+    std::vector<DisplayList::OpRange> shaped = ShapedBy(*range);
+    if (!shaped.empty()) {
+        std::vector<int32_t> painted = LettersWith(range->last);
+        std::erase_if(painted, [&](int32_t op) { return visible_.PaintOf(op)->onlyClips; });
+        const std::vector<DisplayList::OpRange> letters = TextsOnOneWay(*content_, painted);
+        shaped.insert(shaped.begin(), letters.begin(), letters.end());
+        return ObjectAlone(*content_, *text_, shaped);
+    }
     const std::vector<int32_t> text = StringsOfText(object).ops;
     return ObjectAlone(*content_, *text_, text.empty() ? std::vector{*range} : TextsOnOneWay(*content_, text));
 }

@@ -83,7 +83,8 @@ class PSRContext : public LObject {
     // an operation by an index behind the last entry. One that shows text goes with all of that text.
     bool Replace(TextStretch stretch, std::u16string_view newText, const TextEncoder& encode,
                  const OtherFontEncoder& encodeInOther);
-    bool DeleteObject(int32_t object);
+    // What is seen through several texts stays in the others, unless these go as well.
+    bool DeleteObject(int32_t object, bool withOtherLetters = false);
     bool TransformObject(int32_t object, const Matrix& matrix);
     // The same in the page's user space, without the rest of a text object, and with what shapes the object there, such
     // as a clip or a pattern. `carry` makes of content that shows it by itself what can stand in the page.
@@ -102,6 +103,8 @@ class PSRContext : public LObject {
     std::optional<DisplayList::OpRange> RangeOf(int32_t object) const;
     const PsrOp& OpAt(int32_t op) const { return content_->ops[static_cast<size_t>(op)]; }
     Rect BoxOfObject(const DisplayList::OpRange& range) const;  // on the page, clips aside
+    bool OnlyClips(int32_t op) const;                           // a string that is but the shape of what follows
+    std::vector<int32_t> LettersWith(int32_t string) const;     // those that clip together with it, and itself
     // What is painted in the shape of letters that only clip.
     std::vector<DisplayList::OpRange> ShapedBy(const DisplayList::OpRange& text) const;
     const ShownTexts& Texts();

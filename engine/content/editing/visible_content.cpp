@@ -207,7 +207,8 @@ void VisibleContentReader::AddPaint(const TextGState& state, bool isTransparent,
     if (found_.matrices_.back() != state.ctm) found_.matrices_.push_back(state.ctm);
     found_.paints_.push_back({opIndex_, pen_.clip, static_cast<int32_t>(found_.matrices_.size()) - 1,
                               static_cast<float>(pen_.lineWidth * state.ctm.MeanScale()), isHidden_ || isTransparent,
-                              state.isMasked, isShading, state.renderMode == kClippingText});
+                              state.isMasked, isShading, ClipsToText(state.renderMode),
+                              state.renderMode == kClippingText});
 }
 
 void VisibleContentReader::AddCover(const TextGState& state, VisibleContent::Cover kind, bool isEvenOdd) {

@@ -22,7 +22,8 @@ class VisibleContent {
         bool isHidden = false;   // by its layer, or wholly transparent
         bool isMasked = false;   // by a soft mask
         bool isShading = false;  // or an area that is filled with one
-        bool onlyClips = false;  // if it is text: its letters shape what follows them
+        bool clips = false;      // if it is text: its letters shape what follows them
+        bool onlyClips = false;  // and aren't painted themselves
     };
     const Paint* PaintOf(int32_t op) const;  // null when it paints nothing
     const Matrix& MatrixOf(const Paint& paint) const { return matrices_[static_cast<size_t>(paint.matrix)]; }

@@ -616,6 +616,22 @@ TEST_F(Objects, ALinkGoesWithItsPicture) {
     EXPECT_EQ(lefts(), (std::vector<int64_t>{99, 310}));
 }
 
+TEST_F(Objects, ALinkStaysWhereItIsForMoreThanTheObject) {
+    const std::string frame = ".5 w 70 695 60 16 re S ";
+    Open(PagesPdf({{frame + Line(72, 700, "framed") + Line(306, 393, "middle"),
+                    "/Annots[<</Subtype/Link/Rect[70 695 130 711]/A<</S/URI/URI(http://a.b)>>>>"
+                    "<</Subtype/Link/Rect[0 0 612 792]/A<</S/URI/URI(http://c.d)>>>>]"}}));
+    Run({"command f-edit-object", "page 1 drag 70 703 70 503", "page 1 drag 310 396 310 296", "key Delete"});
+    std::vector<int64_t> bottoms;
+    for (const int32_t annot : tavro::pdfGetPageAnnots(ActiveDocument(), 1)) {
+        tavro::TAnnotationInfo info;
+        EXPECT_TRUE(tavro::pdfGetAnnotInfo(ActiveDocument(), annot, &info));
+        bottoms.push_back(std::lround(info.rect.y0));
+    }
+    EXPECT_EQ(bottoms, (std::vector<int64_t>{695, 0}));
+    EXPECT_EQ(Pages(), "framed");
+}
+
 TEST_F(Objects, AFrameAndTheGroundOfACellStayWholeWithoutTheirText) {
     const std::string frame = ".5 w 70 696 m 98 696 l S 70 711 m 98 711 l S 70 696 m 70 711 l S 98 696 m 98 711 l S ",
                       cells = ".9 g 200 696 28 14 re f 200 676 28 14 re f 0 g " + Line(202, 680, "cell");
@@ -755,17 +771,31 @@ TEST_F(Objects, AMovedObjectIsNotLeftBehindByItsClip) {
         EXPECT_NEAR(seen.y0, before.y0 + 200, 1) << content;
         EXPECT_NEAR(seen.y1, before.y1 + 200, 1) << content;
     }
-    // The letters take along what they shape.
-    const std::string letters =
-        "0 0 9 9 re f q 2 0 0 2 0 0 cm BT 7 Tr /F 30 Tf 50 250 Td (HH) Tj ET 45 245 99 99 re f Q";
-    const std::string original = Open(PagesPdf({{letters}}), "letters.pdf");
-    const tavro::Rect before = Difference(PictureOf(original, 1), PictureOf(Path("rest.pdf"), 1));
-    Run({"command f-edit-text", "page 1 drag 120 520 320 320"});
-    const tavro::Rect seen = Difference(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
-    EXPECT_NEAR(seen.x0, before.x0 + 200, 1);
-    EXPECT_NEAR(seen.y1, before.y1 + 200, 1);
-    Run({"key Delete"});
+    // The letters take along what they shape, also where they are painted themselves.
+    for (const char* mode : {"7", "5"}) {
+        const std::string letters = "0 0 9 9 re f q 2 0 0 2 0 0 cm .1 w BT " + std::string(mode) +
+                                    " Tr /F 30 Tf 50 250 Td (HH) Tj ET 1 0 0 rg 45 245 99 99 re f Q";
+        const std::string original = Open(PagesPdf({{letters}}), "letters" + std::string(mode) + ".pdf");
+        const tavro::Rect before = Difference(PictureOf(original, 1), PictureOf(Path("rest.pdf"), 1));
+        Run({"command f-edit-text", "page 1 drag 120 520 320 320"});
+        const tavro::Rect seen = Difference(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
+        EXPECT_NEAR(seen.x0, before.x0 + 200, 1);
+        EXPECT_NEAR(seen.y1, before.y1 + 200, 1);
+        Run({"key Delete"});
+        EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
+    }
+}
+
+TEST_F(Objects, APictureStaysInTheLettersThatAreLeftOfSeveral) {
+    const auto content = [](const std::string& second) {
+        return "q BT 7 Tr /F 60 Tf 100 500 Td (HH) Tj 0 -90 Td (" + second + ") Tj ET 90 390 199 199 re f Q";
+    };
+    Open(PagesPdf({{content("II")}, {""}}));
+    Write("rest.pdf", PagesPdf({{content("")}}));
+    Run({"command f-edit-text", "page 1 click 108 420", "key Delete"});
     EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
+    Run({"page 1 click 120 520", "key Delete"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Saved(), 2));
 }
 
 TEST_F(Objects, ACommentAroundATextIsNotInTheWay) {
