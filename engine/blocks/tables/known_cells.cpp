@@ -13,6 +13,8 @@ namespace {
 PageSheet SheetOf(const PageTextItems& items, const PageInk& ink, int32_t page) {
     PageSheet sheet;
     sheet.page = page;
+    sheet.looks.emplace_back();
+    sheet.lookStarts.push_back({0, 0});
     for (const PageTextItem& item : items.words) {
         SheetWord& word = sheet.words.emplace_back();
         word.left = static_cast<float>(item.left);

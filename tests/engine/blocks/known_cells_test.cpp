@@ -52,6 +52,12 @@ TEST(KnownCells, AreWhatLinesTell) {
                              "(Item)Tj 128 0 Td(Price)Tj -128 -20 Td(Tea)Tj 128 0 Td(1.50)Tj ET")),
               "Item|Price;Tea|1.50;")
         << "lines around several columns";
+    EXPECT_EQ(
+        Cells(Document("72 726 258 -80 re S 200 726 m 200 646 l S BT/F 10 Tf 80 712 Td(Lamp that)Tj 128 0 Td(4.50)Tj "
+                       "-128 -12 Td(shines)Tj 0 -14 Td(Rope)Tj 128 0 Td(9.25)Tj -128 -14 Td(Bell)Tj 128 0 Td"
+                       "(7.00)Tj ET")),
+        "Lamp that|4.50;shines;Rope|9.25;Bell|7.00;")
+        << "rows without lines";
 }
 
 TEST(KnownCells, AreWhatTagsTell) {
