@@ -181,12 +181,11 @@ std::optional<std::vector<FoundFormula>> FormulaWords::Explain(const Units& unit
     if (letters.empty()) return {};
     Rect box = letters[0].ink;
     for (const FormulaLetter& letter : letters) box = box.United(letter.ink);
-    const double reach = kReach * letters[0].size;
-    const Rect around = Rect{box.x0 - reach, box.y0 - reach, box.x1 + reach, box.y1 + reach}.Intersected(limits);
+    const Rect around = Around(box, kReach * letters[0].size).Intersected(limits);
     std::vector<Rect> rules;
     for (const Rect& rule : sheet_.rules) {
         // What reaches out of the clip isn't drawn in it, as the lines of a cell are.
-        if (!limits.Contains({rule.x0, rule.y0}) || !limits.Contains({rule.x1, rule.y1})) continue;
+        if (!IsWithin(rule, limits)) continue;
         const bool isLevel = rule.Width() > rule.Height();
         if (!isLevel && box.Contains(MiddleOf(rule))) return {};
         if (isLevel && around.Contains(MiddleOf(rule)) && rule.x0 >= around.x0 && rule.x1 <= around.x1)
@@ -289,8 +288,7 @@ std::optional<Rect> FormulaWords::RestOf(const Rect& known, const std::vector<bo
         grows = std::erase_if(others, [&](uint32_t i) {
                     const Rect box = BoxOfWord(i);
                     const double near = kNear * sheet_.words[i].size;
-                    const bool isNear = box.x0 < rest->x1 + near && box.x1 > rest->x0 - near &&
-                                        box.y0 < rest->y1 + near && box.y1 > rest->y0 - near;
+                    const bool isNear = !Around(*rest, near).Intersected(box).IsEmpty();
                     if (isNear) rest = rest->United(box);
                     return isNear;
                 }) > 0;

@@ -7,7 +7,6 @@
 #include <utility>
 
 #include "engine/blocks/tables/cell_tables.h"
-#include "engine/blocks/tables/table_proof.h"
 
 namespace tavro {
 namespace {
@@ -22,9 +21,6 @@ struct CellLine {
 // Lines that stand beside each other or between one another, or all those of a row.
 struct Band {
     std::vector<CellLine> lines;
-    double ground = 0;  // the top of that of its first cell; 0 without one
-    // Then they are parts of different rows.
-    bool HasOtherGround(const Band& other) const { return std::abs(ground - other.ground) > 1; }
 };
 
 class MiddleTableFinder {
@@ -124,10 +120,7 @@ class MiddleTableFinder {
         double bottom = -HUGE_VAL;
         for (size_t i = first; i < end; ++i) {
             const CellLine& line = lines_[i].front();
-            if (line.y - kHeight * line.size > bottom) {
-                const SheetArea* ground = GroundOfCell(sheet_, line.words[0]);
-                bands.push_back({{}, ground ? ground->box.y0 : 0});
-            }
+            if (line.y - kHeight * line.size > bottom) bands.emplace_back();
             bottom = line.y + kBelow * line.size;
             for (const CellLine& cell : lines_[i]) {
                 const auto column =
@@ -179,7 +172,7 @@ class MiddleTableFinder {
         std::vector<Band> rows;
         for (const Band& band : bands) {
             constexpr double kHair = 0.5;
-            if (!rows.empty() && !band.HasOtherGround(rows.back()) && distance(rows.back(), band) < pitch + kHair)
+            if (!rows.empty() && distance(rows.back(), band) < pitch + kHair)
                 std::ranges::copy(band.lines, std::back_inserter(rows.back().lines));
             else
                 rows.push_back(band);
@@ -194,8 +187,7 @@ class MiddleTableFinder {
         for (size_t i = 0; i < bands.size(); ++i) {
             Band row = bands[i];
             size_t end = i + 1;
-            while (!(CountColumns(row) > 1 && IsRow(row, columns)) && end < std::min(bands.size(), i + kMost) &&
-                   !bands[end].HasOtherGround(row))
+            while (!(CountColumns(row) > 1 && IsRow(row, columns)) && end < std::min(bands.size(), i + kMost))
                 std::ranges::copy(bands[end++].lines, std::back_inserter(row.lines));
             if (CountColumns(row) > 1 && IsRow(row, columns)) {
                 rows.push_back(std::move(row));
