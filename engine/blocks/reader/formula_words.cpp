@@ -296,28 +296,12 @@ std::optional<Rect> FormulaWords::RestOf(const Rect& known, const std::vector<bo
     return rest;
 }
 
-// A fraction in a line of text has smaller letters than that, and no baseline of its own.
-void FormulaWords::PutOnLineBeside(SheetWord& formula) const {
-    constexpr double kFarthest = 1, kMostLarger = 1.7;  // of the size of letters
-    for (uint32_t i = 0; i < sheet_.words.size(); ++i) {
-        const SheetWord& word = sheet_.words[i];
-        const double gap = std::max(word.left - formula.right, formula.left - word.right);
-        if (!AreOnOneLine(word, formula) || gap > kFarthest * word.size || gap < 0 || word.size <= formula.size ||
-            word.size > kMostLarger * formula.size ||
-            std::ranges::none_of(TextOfWord(sheet_, i), base::IsLetterOrDigit))
-            continue;
-        formula.y = word.y;
-        formula.size = word.size;
-    }
-}
-
 SheetWord FormulaWords::WordOf(const FoundFormula& formula, const SheetWord& first) {
     SheetWord word = first;
     word.left = static_cast<float>(formula.box.x0);
     word.right = static_cast<float>(formula.box.x1);
     word.y = static_cast<float>(formula.y);
     word.size = static_cast<float>(formula.size);
-    PutOnLineBeside(word);
     const BlockLook letters = LookAt(first.start);
     const uint32_t look = finder_.Index({.font = letters.font,
                                          .size = RoundedSize(word.size),

@@ -57,10 +57,6 @@ class InkReader : DraftReader {
         std::vector<Rect> squares;
         for (const Rect& square : ink_.squares) squares.push_back(placed(square));
         std::vector<Rect> formulas = FindFormulas(sheet_, formulaFonts_);
-        for (const Rect& box : FindHighBrackets(sheet_, fractions_)) {
-            if (std::ranges::none_of(formulas, [&](const Rect& one) { return !one.Intersected(box).IsEmpty(); }))
-                formulas.push_back(box);
-        }
         if (formulaWords_.Read(fractions_, formulas, shapes)) fractions_ = FindFractions(sheet_);
         WriteFractions(formulas);
         AddDrawnSigns(shapes, std::move(squares));

@@ -156,31 +156,7 @@ class MiddleTableFinder {
         return most - least < kSame * band.lines[0].size;
     }
 
-    // Lines of a cell are closer than those of two rows.
-    std::vector<Band> JoinClose(const std::vector<Band>& bands) const {
-        double pitch = HUGE_VAL;
-        const auto distance = [](const Band& above, const Band& below) {
-            double least = HUGE_VAL;
-            for (const CellLine& line : below.lines) {
-                for (const CellLine& other : above.lines) {
-                    if (other.column == line.column && other.y < line.y) least = std::min(least, line.y - other.y);
-                }
-            }
-            return least;
-        };
-        for (const Band& band : bands) pitch = std::min(pitch, distance(band, band));
-        std::vector<Band> rows;
-        for (const Band& band : bands) {
-            constexpr double kHair = 0.5;
-            if (!rows.empty() && distance(rows.back(), band) < pitch + kHair)
-                std::ranges::copy(band.lines, std::back_inserter(rows.back().lines));
-            else
-                rows.push_back(band);
-        }
-        return rows;
-    }
-
-    // Where lines of a cell aren't closer, a row ends as soon as its texts have the same middle.
+    // A row ends as soon as its texts have the same middle.
     static std::vector<Band> JoinToMiddles(const std::vector<Band>& bands, size_t columns) {
         constexpr size_t kMost = 12;
         std::vector<Band> rows;
@@ -201,15 +177,13 @@ class MiddleTableFinder {
 
     std::optional<PlacedTable> TableOf(size_t first, size_t end) const {
         const std::vector<Span> columns = ColumnsOf(first, end);
-        const std::vector<Band> bands = BandsOf(first, end, columns);
-        for (std::vector<Band> rows : {JoinClose(bands), JoinToMiddles(bands, columns.size())}) {
-            // Headings and other texts above and below
-            while (!rows.empty() && CountColumns(rows.back()) < 2) rows.pop_back();
-            rows.erase(rows.begin(), std::ranges::find_if(rows, [](const Band& row) { return CountColumns(row) > 1; }));
-            const auto isWrong = [&](const Band& row) { return !IsRow(row, columns.size()); };
-            if (rows.size() > 1 && std::ranges::none_of(rows, isWrong)) return Make(rows);
-        }
-        return {};
+        std::vector<Band> rows = JoinToMiddles(BandsOf(first, end, columns), columns.size());
+        // Headings and other texts above and below
+        while (!rows.empty() && CountColumns(rows.back()) < 2) rows.pop_back();
+        rows.erase(rows.begin(), std::ranges::find_if(rows, [](const Band& row) { return CountColumns(row) > 1; }));
+        const auto isWrong = [&](const Band& row) { return !IsRow(row, columns.size()); };
+        if (rows.size() < 2 || std::ranges::any_of(rows, isWrong)) return {};
+        return Make(rows);
     }
 
     PlacedTable Make(const std::vector<Band>& rows) const {
