@@ -88,7 +88,6 @@ class ChartReader {
             const double size = TakeAxes(group.box, most);
             while (size > 0 && TakeTitles(groups, size, group.box)) {
             }
-            if (size == 0 && !group.isDiagram && group.shapes >= kLeastNumbers) TakeLegend(groups, group.box);
         }
     }
 
@@ -186,27 +185,12 @@ class ChartReader {
         return !(before == chart);
     }
 
-    // A cake has a legend for its colours, and no axes.
-    void TakeLegend(const std::vector<DrawnGroup>& groups, Rect& chart) const {
-        constexpr double kNear = 24, kWidest = 100, kLetters = 0.95, kMarker = 12;
-        std::vector<Rect> legend;
-        for (const Rect& line : lines_) {
-            const double size = line.Height() / kLetters;
-            if (size > kSmaller * usual_ || line.Width() > kWidest || !Overlap(chart, line, kNear) ||
-                Overlap(chart, line))
-                continue;
-            if (const Rect marker = MarkerOf(line, size, groups, kMarker); !marker.IsEmpty())
-                legend.push_back(line.United(marker));
-        }
-        if (legend.size() < kLeastNumbers) return;
-        for (const Rect& line : legend) chart = chart.United(line);
-    }
-
     // What is drawn in front of a line of a legend. Some of these have become signs.
-    Rect MarkerOf(const Rect& line, double size, const std::vector<DrawnGroup>& groups, double longest = 30) const {
+    Rect MarkerOf(const Rect& line, double size, const std::vector<DrawnGroup>& groups) const {
         constexpr char16_t kBullet = 0x2022;
-        const Rect place{line.x0 - longest, line.y0, line.x0 + size, line.y1};
-        const auto isMarker = [&](const Rect& mark) { return mark.Width() < longest && Overlap(place, mark); };
+        constexpr double kLongest = 30;
+        const Rect place{line.x0 - kLongest, line.y0, line.x0 + size, line.y1};
+        const auto isMarker = [&](const Rect& mark) { return mark.Width() < kLongest && Overlap(place, mark); };
         const auto isSign = [&](const SheetWord& word) {
             return sheet_.text[word.start] == kBullet && place.Contains(MiddleOfWord(word));
         };

@@ -80,7 +80,7 @@ std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, std::vector<Rect>& shapes
         CheckBox found{square};
         if (touching > 1 || !IsBesideText(sheet, square, found.isTicked)) continue;
         const Rect around = Around(square, 1);
-        const auto isInside = [&](const Rect& one) { return around.United(one) == around; };
+        const auto isInside = [&](const Rect& one) { return IsWithin(one, around); };
         found.isTicked |= std::erase_if(shapes, isInside) > 0;
         std::erase_if(sheet.rules, isInside);
         std::erase_if(sheet.areas, [&](const SheetArea& area) { return isInside(area.box); });

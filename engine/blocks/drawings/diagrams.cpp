@@ -278,17 +278,12 @@ void TakeCrossedBoxes(const PageSheet& sheet, const std::vector<Rect>& boxes, st
     constexpr double kLargest = 0.5;  // of the page
     if (groups.size() > kMostGroups || boxes.size() > kMostGroups || boxes.empty()) return;
     const std::vector<Rect> tables = ClosedTablesOf(sheet);
-    const auto isWithin = [](const Rect& inner, const Rect& outer) {
-        const Rect around = Around(outer, kTouch);
-        return around.United(inner) == around;
-    };
     for (const Rect& box : boxes) {
         if (box.Width() * box.Height() > kLargest * sheet.width * sheet.height ||
             std::ranges::any_of(tables, [&](const Rect& table) { return table.Contains(MiddleOf(box)); }))
             continue;
         for (DrawnGroup& group : groups) {
-            if (group.images == 0 && Overlap(group.box, box, -kTouch) && !isWithin(box, group.box) &&
-                !isWithin(group.box, box))
+            if (group.images == 0 && Overlap(group.box, box, -kTouch) && !IsWithin(box, Around(group.box, kTouch)))
                 group.box = group.box.United(box);
         }
     }

@@ -149,10 +149,6 @@ void JoinRows(PageSheet& sheet) {
     }
 }
 
-}  // namespace
-
-namespace {
-
 void TakePageFrames(PageSheet& sheet) {
     constexpr double kLine = 1;
     for (const Rect& frame : FindPageFrames(sheet)) {
@@ -233,7 +229,7 @@ std::vector<Rect> BoxesOfDrawings(const PageSheet& sheet, const std::vector<Rect
         if (std::min(box.Width(), box.Height()) < kLeastSide || area > kLargest * sheet.width * sheet.height) continue;
         DrawnGroup plot;
         for (const Rect& shape : shapes) {
-            if (box.Contains({shape.x0, shape.y0}) && box.Contains({shape.x1, shape.y1})) plot.Add({shape, 0, 1});
+            if (IsWithin(shape, box)) plot.Add({shape, 0, 1});
         }
         if (plot.box.Width() < kPlot * box.Width() || plot.box.Height() < kPlot * box.Height()) continue;
         // A paper may have a drawing on it, such as a logo. What it says stands apart from that.
@@ -365,10 +361,8 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
     // The line of a cell runs past what stands in that.
     std::erase_if(sheet.rules, [&](const Rect& rule) {
         constexpr double kFrame = 3;
-        return std::ranges::any_of(sheet.pictures, [&](const SheetPicture& one) {
-            return rule.x0 > one.box.x0 - kFrame && rule.x1 < one.box.x1 + kFrame && rule.y0 > one.box.y0 - kFrame &&
-                   rule.y1 < one.box.y1 + kFrame;
-        });
+        return std::ranges::any_of(sheet.pictures,
+                                   [&](const SheetPicture& one) { return IsWithin(rule, Around(one.box, kFrame)); });
     });
     std::erase_if(sheet.areas, [&](const SheetArea& area) { return isInPicture(MiddleOf(area.box)); });
 }

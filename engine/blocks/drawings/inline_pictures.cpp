@@ -168,10 +168,7 @@ void PutInLine(const PageSheet& sheet, std::vector<CellPicture>& pictures) {
 std::vector<Rect> CellsOf(const PageSheet& sheet) {
     std::vector<Rect> cells;
     for (const TableGrid& grid : FindGrids(sheet)) {
-        for (const TableGrid::Cell& cell : grid.Cells()) {
-            cells.push_back({grid.xs[cell.column], grid.ys[cell.row], grid.xs[cell.column + cell.columns],
-                             grid.ys[cell.row + cell.rows]});
-        }
+        for (const TableGrid::Cell& cell : grid.Cells()) cells.push_back(grid.BoxOf(cell));
     }
     return cells;
 }

@@ -15,6 +15,10 @@ constexpr bool IsAmong(std::u16string_view signs, char16_t sign) {
     return sign != 0 && signs.find(sign) != signs.npos;
 }
 
+constexpr bool IsBracket(char16_t sign) {
+    return IsAmong(kOpeningBrackets, sign) || IsAmong(kClosingBrackets, sign) || IsAmong(kUprightBrackets, sign);
+}
+
 // Texts that look alike become one.
 void AppendPart(FormulaRow& row, FormulaPart part);
 // What stands between two brackets belongs together, and a mark behind them to all of it.

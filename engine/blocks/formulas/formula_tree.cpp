@@ -18,7 +18,6 @@ using Kind = FormulaPart::Kind;
 // Lengths are parts of the size of letters where nothing else is said.
 constexpr std::u16string_view kOperators =
     u"\u2211\u220F\u2210\u222B\u222C\u222D\u222E\u222F\u2230\u22C0\u22C1\u22C2\u22C3\u2A00\u2A01\u2A02\u2A04\u2A06";
-constexpr std::u16string_view kSmallOperators = u"\u2229\u222A\u2227\u2228\u2295\u2297";  // with limits alone
 constexpr char16_t kRoot = 0x221A;
 
 class TreeFinder {
@@ -30,18 +29,14 @@ class TreeFinder {
 
     std::optional<std::vector<FoundFormula>> Find() {
         for (FormulaPiece& piece : pieces_) {
-            const bool isHigh = IsHighBracket(piece);
-            if (!isHigh && !IsAmong(kOperators, piece.sign) && !IsAmong(kOpeningBrackets, piece.sign) &&
-                !IsAmong(kClosingBrackets, piece.sign) && !IsAmong(kUprightBrackets, piece.sign))
-                continue;
+            if (!IsAmong(kOperators, piece.sign) && !IsBracket(piece.sign)) continue;
             piece.isCentred = true;
             piece.axis = piece.MiddleY();
             piece.weight = kWeightOfSigns;
-            if (isHigh) piece.size = usual_;  // it is stretched
+            if (IsHighBracket(piece)) piece.size = usual_;  // it is stretched
         }
         for (const FormulaPiece& piece : pieces_) {
-            if (IsAmong(kOperators, piece.sign) || IsAmong(kSmallOperators, piece.sign) ||
-                IsAmong(kFormulaAccents, piece.sign) || piece.sign == kBraceBelow)
+            if (IsAmong(kOperators, piece.sign) || IsAmong(kFormulaAccents, piece.sign) || piece.sign == kBraceBelow)
                 constructs_.push_back({piece.box.Width(), piece.box, piece.sign});
         }
         FindBrackets();
@@ -102,9 +97,7 @@ class TreeFinder {
 
     bool IsHighBracket(const FormulaPiece& piece) const {
         constexpr double kHigh = 1.4;
-        return piece.box.Height() > kHigh * usual_ &&
-               (IsAmong(kOpeningBrackets, piece.sign) || IsAmong(kClosingBrackets, piece.sign) ||
-                IsAmong(kUprightBrackets, piece.sign));
+        return piece.box.Height() > kHigh * usual_ && IsBracket(piece.sign);
     }
 
     void FindBrackets() {
@@ -195,8 +188,7 @@ class TreeFinder {
         // Raised marks may just not reach down to where small letters end.
         const auto extentOf = [](const FormulaPiece& piece) {
             constexpr double kAscent = 0.7, kDescent = 0.05;
-            if (piece.sign == 0 || piece.isCentred || IsAmong(kFormulaAccents, piece.sign) || piece.sign == kBraceBelow)
-                return std::pair(piece.box.y0, piece.box.y1);
+            if (piece.sign == 0 || piece.isCentred) return std::pair(piece.box.y0, piece.box.y1);
             return std::pair(std::min(piece.box.y0, piece.y - kAscent * piece.size),
                              std::max(piece.box.y1, piece.y + kDescent * piece.size));
         };
@@ -256,14 +248,20 @@ class TreeFinder {
         return IsAmong(kFormulaAccents, construct.sign) ? MakeAccent(construct) : MakeOperator(construct);
     }
 
-    // Puts what has been made among the others. Nothing where a row can't be explained.
-    bool Add(Kind kind, std::vector<FormulaPieces> parts, Rect box, double axis, std::u16string text = {},
-             FormulaLook look = {}) {
+    // Puts what has been made among the others. `sign` is the one that says what it is. False where a row can't be
+    // explained.
+    bool Add(Kind kind, std::vector<FormulaPieces> parts, const Rect& box, double axis,
+             const std::optional<FormulaPiece>& sign = {}) {
         FormulaPiece made{.box = box,
                           .axis = axis,
                           .isCentred = true,
                           .weight = kind == Kind::Operator ? kWeightOfSigns : kWeightOfCentred};
-        FormulaPart part{.kind = kind, .text = std::move(text), .look = look};
+        FormulaPart part{.kind = kind};
+        if (sign) {
+            part.text = sign->row[0].text;
+            part.look = sign->row[0].look;
+            made.places = sign->places;
+        }
         for (FormulaPieces& pieces : parts) {
             for (const FormulaPiece& piece : pieces) {
                 made.places.insert(made.places.end(), piece.places.begin(), piece.places.end());
@@ -279,17 +277,17 @@ class TreeFinder {
         pieces_.push_back(std::move(made));
         return true;
     }
-    // The last one that was made goes on the line of what it holds.
-    void PutOnLine(const FormulaLine& line) {
+    // What has its letters on the line around it stays there.
+    bool AddOnLine(Kind kind, std::vector<FormulaPieces> parts, const Rect& box,
+                   const std::optional<FormulaPiece>& sign = {}) {
+        const FormulaLine line = LineOf(parts[kind == Kind::Root ? 1 : 0]);
+        if (!Add(kind, std::move(parts), box, line.y, sign)) return false;
         FormulaPiece& made = pieces_.back();
         made.y = line.y;
         made.size = line.size;
         made.axis = line.y - kFormulaAxis * line.size;
         made.weight = kWeightOfParts;
-    }
-    void AddPlaces(const std::vector<uint32_t>& places) {
-        std::vector<uint32_t>& own = pieces_.back().places;
-        own.insert(own.end(), places.begin(), places.end());
+        return true;
     }
 
     bool MakeBar(const Rect& bar) {
@@ -315,27 +313,13 @@ class TreeFinder {
             if (std::abs(box.x0 + box.x1 - bar.x0 - bar.x1) > usual_) return false;  // both are centred
         }
         if (bar.Width() - widest > 1.2 * usual_) return false;
-        if (!above.empty() && !below.empty()) {
-            std::vector<FormulaPieces> parts;
-            parts.push_back(std::move(above));
-            parts.push_back(std::move(below));
-            return Add(Kind::Fraction, std::move(parts), bar, y);
-        }
-        return Cover(above.empty() ? Kind::LineAbove : Kind::LineBelow, std::move(above.empty() ? below : above), bar);
-    }
-
-    // A line or an accent: the whole stays on the line that its letters are on.
-    bool Cover(Kind kind, FormulaPieces pieces, const Rect& box, std::u16string text = {}, FormulaLook look = {}) {
-        const FormulaLine line = LineOf(pieces);
-        std::vector<FormulaPieces> parts;
-        parts.push_back(std::move(pieces));
-        if (!Add(kind, std::move(parts), box, line.y - kFormulaAxis * line.size, std::move(text), look)) return false;
-        PutOnLine(line);
-        return true;
+        if (!above.empty() && !below.empty()) return Add(Kind::Fraction, {std::move(above), std::move(below)}, bar, y);
+        return above.empty() ? AddOnLine(Kind::LineAbove, {std::move(below)}, bar)
+                             : AddOnLine(Kind::LineBelow, {std::move(above)}, bar);
     }
 
     bool MakeRoot(const Rect sign, const Rect& bar) {
-        const std::optional<FormulaPiece> root = TakeSign(sign, kRoot);
+        std::optional<FormulaPiece> root = TakeSign(sign, kRoot);
         const double middle = (sign.y0 + sign.y1) / 2, slack = 0.15 * usual_;
         FormulaPieces inside = TakeLine(bar.x0, bar.x1, (bar.y0 + bar.y1) / 2, false, 1, true,
                                         [&](const FormulaPiece& piece) { return piece.MiddleY() < sign.y1 + slack; });
@@ -345,19 +329,11 @@ class TreeFinder {
             return piece.size < 0.8 * size && piece.MiddleX() > sign.x0 - size / 2 && piece.MiddleX() < sign.x1 &&
                    piece.MiddleY() < middle + slack && piece.MiddleY() > sign.y0 - size / 2;
         });
-        const FormulaLine line = LineOf(inside);
-        std::vector<FormulaPieces> parts;
-        parts.push_back(std::move(degree));
-        parts.push_back(std::move(inside));
-        if (!Add(Kind::Root, std::move(parts), sign.United(bar), line.y - kFormulaAxis * line.size, {},
-                 root->row[0].look))
-            return false;
-        PutOnLine(line);
-        AddPlaces(root->places);
-        return true;
+        root->row[0].text.clear();
+        return AddOnLine(Kind::Root, {std::move(degree), std::move(inside)}, sign.United(bar), root);
     }
 
-    // They may have several lines.
+    // The limits above or below a sign, which may have several lines.
     template <typename Test>
     std::optional<FormulaPieces> TakeLimits(const Rect& sign, bool isAbove, double reach, Test isLimit) {
         constexpr double kNext = 0.6;
@@ -373,11 +349,7 @@ class TreeFinder {
         }
         if (lines.size() == 1) return std::move(lines[0]);
         if (isAbove) std::ranges::reverse(lines);
-        FormulaPieces table;
-        if (!AddTable(std::move(lines), sign.y1)) return {};
-        table.push_back(std::move(pieces_.back()));
-        pieces_.pop_back();
-        return table;
+        return TableOf(std::move(lines), sign.y1);
     }
 
     bool MakeOperator(const Construct& construct) {
@@ -386,21 +358,12 @@ class TreeFinder {
         if (!sign) return true;  // within another one
         const Rect& box = sign->box;
         const auto isLimit = [&](const FormulaPiece& piece) { return piece.size < kSmaller * usual_; };
-        std::vector<FormulaPieces> parts;
-        for (const bool isAbove : {false, true}) {
-            std::optional<FormulaPieces> limit = TakeLimits(box, isAbove, kReach, isLimit);
-            if (!limit) return false;
-            parts.push_back(std::move(*limit));
-        }
-        parts.emplace_back();
-        if (parts[0].empty() && parts[1].empty() && IsAmong(kSmallOperators, sign->sign)) {
-            pieces_.push_back(std::move(*sign));
-            return true;
-        }
-        if (!Add(Kind::Operator, std::move(parts), box, sign->MiddleY(), sign->row[0].text, sign->row[0].look))
+        std::optional<FormulaPieces> below = TakeLimits(box, false, kReach, isLimit),
+                                     above = TakeLimits(box, true, kReach, isLimit);
+        if (!below || !above ||
+            !Add(Kind::Operator, {std::move(*below), std::move(*above), {}}, box, sign->MiddleY(), sign))
             return false;
         pieces_.back().size = 0;  // it says nothing of the line's letters
-        AddPlaces(sign->places);
         return true;
     }
 
@@ -417,15 +380,7 @@ class TreeFinder {
             TakeLimits(box, false, kReach, [&](const FormulaPiece& piece) { return piece.size < kSmaller * size; });
         if (!below) return false;
         if (below->empty()) return true;
-        FormulaPieces name = Take(isOfName);
-        const FormulaLine line = LineOf(name);
-        std::vector<FormulaPieces> parts;
-        parts.push_back(std::move(name));
-        parts.push_back(std::move(*below));
-        parts.emplace_back();
-        if (!Add(Kind::Limits, std::move(parts), box, line.y - kFormulaAxis * line.size)) return false;
-        PutOnLine(line);
-        return true;
+        return AddOnLine(Kind::Limits, {Take(isOfName), std::move(*below), {}}, box);
     }
 
     bool MakeAccent(const Construct& construct) {
@@ -447,9 +402,7 @@ class TreeFinder {
             pieces_.push_back(std::move(*sign));
             return true;
         }
-        if (!Cover(Kind::Accent, std::move(below), box, sign->row[0].text, sign->row[0].look)) return false;
-        AddPlaces(sign->places);
-        return true;
+        return AddOnLine(Kind::Accent, {std::move(below)}, box, sign);
     }
 
     bool MakeBrace(const Construct& construct) {
@@ -463,66 +416,45 @@ class TreeFinder {
         FormulaPieces inside =
             TakeLine(box.x0, box.x1, isAbove ? box.y1 - slack : box.y0 + slack, !isAbove, kReach, true, any);
         if (inside.empty()) return false;
-        const FormulaLine line = LineOf(inside);
-        FormulaPieces label =
-            TakeLine(box.x0, box.x1, isAbove ? box.y0 + slack : box.y1 - slack, isAbove, kReach, false,
-                     [&](const FormulaPiece& piece) { return piece.size < kSmaller * line.size; });
-        std::vector<FormulaPieces> parts;
-        parts.push_back(std::move(inside));
-        parts.push_back(std::move(label));
-        if (!Add(Kind::Brace, std::move(parts), box, line.y, sign->row[0].text, sign->row[0].look)) return false;
-        PutOnLine(line);
-        AddPlaces(sign->places);
-        return true;
+        const double size = LineOf(inside).size;
+        FormulaPieces label = TakeLine(box.x0, box.x1, isAbove ? box.y0 + slack : box.y1 - slack, isAbove, kReach,
+                                       false, [&](const FormulaPiece& piece) { return piece.size < kSmaller * size; });
+        return AddOnLine(Kind::Brace, {std::move(inside), std::move(label)}, box, sign);
     }
 
     bool MakeBrackets(const Construct& construct) {
-        const Rect opening = construct.box;
-        const bool isClosed = !construct.closing->IsEmpty();
-        const std::optional<FormulaPiece> first = TakeSign(opening, construct.sign);
-        if (!first) return false;
-        std::optional<FormulaPiece> last;
+        const Rect &opening = construct.box, &closing = *construct.closing;
+        const bool isClosed = !closing.IsEmpty();
+        std::optional<FormulaPiece> signs = TakeSign(opening, construct.sign);
+        if (!signs) return false;
         if (isClosed) {
-            FormulaPieces taken =
-                Take([&](const FormulaPiece& piece) { return piece.sign != 0 && piece.box == *construct.closing; });
-            if (taken.empty()) return false;
-            last = std::move(taken[0]);
+            const FormulaPieces last =
+                Take([&](const FormulaPiece& piece) { return piece.sign != 0 && piece.box == closing; });
+            if (last.empty()) return false;
+            signs->row[0].text += last[0].row[0].text;
+            signs->places.insert(signs->places.end(), last[0].places.begin(), last[0].places.end());
+        } else {
+            signs->row[0].text += u' ';
         }
-        const double end = isClosed ? construct.closing->x0 : HUGE_VAL, slack = 0.3 * usual_;
+        const double end = isClosed ? closing.x0 : HUGE_VAL, slack = 0.3 * usual_;
         FormulaPieces inside = Take([&](const FormulaPiece& piece) {
             return piece.MiddleX() > opening.x0 && piece.MiddleX() < end && piece.MiddleY() > opening.y0 - slack &&
                    piece.MiddleY() < opening.y1 + slack;
         });
         if (inside.empty()) return false;
-        std::u16string signs = first->row[0].text;
-        signs += last ? last->row[0].text[0] : u' ';
+        const Rect box = isClosed ? opening.United(closing) : opening;
         std::vector<FormulaPieces> lines = LinesOf(std::move(inside));
-        if (lines.size() == 1) {
-            const FormulaLine line = LineOf(lines[0]);
-            const bool hasLetters = SizeOf(lines[0]) > 0;
-            if (!Add(Kind::Brackets, std::move(lines), opening, first->MiddleY(), std::move(signs), first->row[0].look))
-                return false;
-            if (hasLetters) PutOnLine(line);
-        } else {
-            if (!AddTable(std::move(lines), first->MiddleY())) return false;
-            FormulaPiece table = std::move(pieces_.back());
-            pieces_.pop_back();
-            table.box = table.box.United(opening);
-            std::vector<FormulaPieces> parts(1);
-            parts[0].push_back(std::move(table));
-            if (!Add(Kind::Brackets, std::move(parts), opening, first->MiddleY(), std::move(signs), first->row[0].look))
-                return false;
+        if (lines.size() == 1 && SizeOf(lines[0]) > 0) return AddOnLine(Kind::Brackets, std::move(lines), box, signs);
+        if (lines.size() > 1) {
+            std::optional<FormulaPieces> table = TableOf(std::move(lines), signs->MiddleY());
+            if (!table) return false;
+            lines = {std::move(*table)};
         }
-        AddPlaces(first->places);
-        if (last) {
-            AddPlaces(last->places);
-            pieces_.back().box = pieces_.back().box.United(last->box);
-        }
-        return true;
+        return Add(Kind::Brackets, std::move(lines), box, signs->MiddleY(), signs);
     }
 
-    // Columns are parted by gaps through all lines.
-    bool AddTable(std::vector<FormulaPieces> lines, double axis) {
+    // A table of these lines, whose columns are parted by gaps through all of them.
+    std::optional<FormulaPieces> TableOf(std::vector<FormulaPieces> lines, double axis) {
         constexpr double kLeastGap = 0.5;
         std::vector<std::pair<double, double>> extents;
         double size = 0;
@@ -558,13 +490,13 @@ class TreeFinder {
             starts += std::abs(own.x0 - above.x0);
             middles += std::abs(own.x0 + own.x1 - above.x0 - above.x1) / 2;
         }
-        if (!Add(Kind::Table, std::move(cells), box, axis)) return false;
-        pieces_.back().row[0].columns = static_cast<int32_t>(ends.size());
-        pieces_.back().row[0].areCellsCentred = middles <= starts;
-        return true;
+        if (!Add(Kind::Table, std::move(cells), box, axis)) return {};
+        FormulaPieces table{std::move(pieces_.back())};
+        pieces_.pop_back();
+        table[0].row[0].columns = static_cast<int32_t>(ends.size());
+        table[0].row[0].areCellsCentred = middles <= starts;
+        return table;
     }
-
-    // ---- Lines
 
     double usual_ = 0;                // the size of letters on the line itself
     std::vector<Rect> bars_, rules_;  // lines that nothing has been made of yet, and the others

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "engine/blocks/sheet/sheet_places.h"
-#include "platform/base/median.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -138,44 +137,6 @@ class FractionFinder {
 std::vector<Fraction> FindFractions(const PageSheet& sheet) {
     if (sheet.rules.empty() || IsOfLines(sheet)) return {};
     return FractionFinder(sheet).Find();
-}
-
-std::vector<Rect> FindHighBrackets(const PageSheet& sheet, const std::vector<Fraction>& fractions) {
-    constexpr std::u16string_view kOpening = u"([{|", kClosing = u")]}|";
-    constexpr double kHigher = 1.6, kWidestGap = 3, kSameLine = 0.4;  // of the size of usual letters
-    const std::vector<SheetWord>& words = sheet.words;
-    std::vector<base::WeightedValue> sizes;
-    for (const SheetWord& word : words) sizes.push_back({word.size, static_cast<double>(word.end - word.start)});
-    const double usual = base::MedianOf(std::move(sizes));
-    const auto isHigh = [&](uint32_t i, std::u16string_view signs) {
-        const std::u16string_view text = TextOfWord(sheet, i);
-        return text.size() == 1 && words[i].size > kHigher * usual && signs.find(text[0]) != signs.npos;
-    };
-    std::vector<Rect> found;
-    for (uint32_t i = 0; i < words.size(); ++i) {
-        if (!isHigh(i, kOpening)) continue;
-        Rect box = BoxOfWord(words[i]);
-        WordIndices inside;
-        for (uint32_t k = 0; k < words.size(); ++k) {
-            const double middle = MiddleHeightOf(words[k]);
-            if (k != i && words[k].left >= box.x1 - 1 && middle > box.y0 && middle < box.y1) inside.push_back(k);
-        }
-        std::ranges::sort(inside, {}, [&](uint32_t k) { return words[k].left; });
-        std::vector<double> lines;
-        for (const uint32_t k : inside) {
-            if (words[k].left - box.x1 > kWidestGap * usual) break;
-            box = box.United(BoxOfWord(words[k]));
-            if (isHigh(k, kClosing)) break;
-            double y = words[k].y;
-            for (const Fraction& fraction : fractions) {
-                if (std::ranges::count(fraction.above, k) || std::ranges::count(fraction.below, k)) y = fraction.y;
-            }
-            const auto isSame = [&](double line) { return std::abs(line - y) < kSameLine * usual; };
-            if (std::ranges::none_of(lines, isSame)) lines.push_back(y);
-        }
-        if (lines.size() > 1) found.push_back(box);
-    }
-    return found;
 }
 
 }  // namespace tavro

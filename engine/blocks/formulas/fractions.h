@@ -14,7 +14,5 @@ struct Fraction {
     bool isPlain = false;                // as "1/2" and "dx/dt": it can be written in a line
 };
 std::vector<Fraction> FindFractions(const PageSheet& sheet);
-// Where several lines stand in a bracket that is as high as they are: matrices, and cases of a function.
-std::vector<Rect> FindHighBrackets(const PageSheet& sheet, const std::vector<Fraction>& fractions);
 
 }  // namespace tavro

@@ -181,12 +181,11 @@ std::optional<std::vector<FoundFormula>> FormulaWords::Explain(const Units& unit
     if (letters.empty()) return {};
     Rect box = letters[0].ink;
     for (const FormulaLetter& letter : letters) box = box.United(letter.ink);
-    const double reach = kReach * letters[0].size;
-    const Rect around = Rect{box.x0 - reach, box.y0 - reach, box.x1 + reach, box.y1 + reach}.Intersected(limits);
+    const Rect around = Around(box, kReach * letters[0].size).Intersected(limits);
     std::vector<Rect> rules;
     for (const Rect& rule : sheet_.rules) {
         // What reaches out of the clip isn't drawn in it, as the lines of a cell are.
-        if (!limits.Contains({rule.x0, rule.y0}) || !limits.Contains({rule.x1, rule.y1})) continue;
+        if (!IsWithin(rule, limits)) continue;
         const bool isLevel = rule.Width() > rule.Height();
         if (!isLevel && box.Contains(MiddleOf(rule))) return {};
         if (isLevel && around.Contains(MiddleOf(rule)) && rule.x0 >= around.x0 && rule.x1 <= around.x1)
@@ -289,28 +288,12 @@ std::optional<Rect> FormulaWords::RestOf(const Rect& known, const std::vector<bo
         grows = std::erase_if(others, [&](uint32_t i) {
                     const Rect box = BoxOfWord(i);
                     const double near = kNear * sheet_.words[i].size;
-                    const bool isNear = box.x0 < rest->x1 + near && box.x1 > rest->x0 - near &&
-                                        box.y0 < rest->y1 + near && box.y1 > rest->y0 - near;
+                    const bool isNear = !Around(*rest, near).Intersected(box).IsEmpty();
                     if (isNear) rest = rest->United(box);
                     return isNear;
                 }) > 0;
     }
     return rest;
-}
-
-// A fraction in a line of text has smaller letters than that, and no baseline of its own.
-void FormulaWords::PutOnLineBeside(SheetWord& formula) const {
-    constexpr double kFarthest = 1, kMostLarger = 1.7;  // of the size of letters
-    for (uint32_t i = 0; i < sheet_.words.size(); ++i) {
-        const SheetWord& word = sheet_.words[i];
-        const double gap = std::max(word.left - formula.right, formula.left - word.right);
-        if (!AreOnOneLine(word, formula) || gap > kFarthest * word.size || gap < 0 || word.size <= formula.size ||
-            word.size > kMostLarger * formula.size ||
-            std::ranges::none_of(TextOfWord(sheet_, i), base::IsLetterOrDigit))
-            continue;
-        formula.y = word.y;
-        formula.size = word.size;
-    }
 }
 
 SheetWord FormulaWords::WordOf(const FoundFormula& formula, const SheetWord& first) {
@@ -319,7 +302,6 @@ SheetWord FormulaWords::WordOf(const FoundFormula& formula, const SheetWord& fir
     word.right = static_cast<float>(formula.box.x1);
     word.y = static_cast<float>(formula.y);
     word.size = static_cast<float>(formula.size);
-    PutOnLineBeside(word);
     const BlockLook letters = LookAt(first.start);
     const uint32_t look = finder_.Index({.font = letters.font,
                                          .size = RoundedSize(word.size),

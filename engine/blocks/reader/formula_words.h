@@ -42,7 +42,6 @@ class FormulaWords : DraftReader {
     Rect InkOf(uint32_t unit) const;
 
     SheetWord WordOf(const FoundFormula& formula, const SheetWord& first);
-    void PutOnLineBeside(SheetWord& formula) const;
     SheetWord PartOf(const SheetWord& word, uint32_t start, uint32_t end) const;
     void SetBlanks();
 

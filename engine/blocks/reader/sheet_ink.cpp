@@ -57,10 +57,6 @@ class InkReader : DraftReader {
         std::vector<Rect> squares;
         for (const Rect& square : ink_.squares) squares.push_back(placed(square));
         std::vector<Rect> formulas = FindFormulas(sheet_, formulaFonts_);
-        for (const Rect& box : FindHighBrackets(sheet_, fractions_)) {
-            if (std::ranges::none_of(formulas, [&](const Rect& one) { return !one.Intersected(box).IsEmpty(); }))
-                formulas.push_back(box);
-        }
         if (formulaWords_.Read(fractions_, formulas, shapes)) fractions_ = FindFractions(sheet_);
         WriteFractions(formulas);
         AddDrawnSigns(shapes, std::move(squares));
@@ -208,10 +204,7 @@ class InkReader : DraftReader {
                        std::min(box.Width(), box.Height()) > kLeast * word.size && isBefore(box);
             };
             if (const auto square = std::ranges::find_if(squares, isBefore); square != squares.end()) {
-                const Rect box{square->x0 - 1, square->y0 - 1, square->x1 + 1, square->y1 + 1};
-                const auto isInside = [&](const Rect& mark) {
-                    return mark.x0 > box.x0 && mark.x1 < box.x1 && mark.y0 > box.y0 && mark.y1 < box.y1;
-                };
+                const auto isInside = [&, box = Around(*square, 1)](const Rect& mark) { return IsWithin(mark, box); };
                 std::erase_if(sheet_.rules, isInside);
                 InsertSign(i++, *square, std::erase_if(shapes, isInside) > 0 ? kCrossedBox : kEmptyBox);
                 squares.erase(square);

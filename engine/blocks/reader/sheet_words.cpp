@@ -409,10 +409,7 @@ class WordReader : DraftReader {
             constexpr size_t kMost = 1'000'000;  // times that a word is looked for in a cell: plans have more
             const std::vector<TableGrid::Cell> cells = grid.Cells();
             if (cells.size() * upright_.size() > kMost) continue;
-            for (const TableGrid::Cell& cell : cells) {
-                PlaceUprightWords({grid.xs[cell.column], grid.ys[cell.row], grid.xs[cell.column + cell.columns],
-                                   grid.ys[cell.row + cell.rows]});
-            }
+            for (const TableGrid::Cell& cell : cells) PlaceUprightWords(grid.BoxOf(cell));
         }
         for (const LooseWord& word : upright_) {
             const double size = word.word->size;

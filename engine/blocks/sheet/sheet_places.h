@@ -17,6 +17,9 @@ inline Point MiddleOf(const Rect& box) {
 inline Rect Around(const Rect& box, double by) {
     return {box.x0 - by, box.y0 - by, box.x1 + by, box.y1 + by};
 }
+inline bool IsWithin(const Rect& inner, const Rect& outer) {
+    return outer.United(inner) == outer;
+}
 
 // Edges that are no further apart are meant to be one: of texts, pictures and drawn lines.
 constexpr double kAtOnePlace = 1.5;  // points

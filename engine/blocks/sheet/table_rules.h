@@ -11,13 +11,15 @@ namespace tavro {
 struct TableGrid {
     std::vector<double> xs, ys;
     std::vector<Rect> levels, uprights;
-    std::vector<double> undrawn;   // those of xs that only backgrounds tell, in some rows
-    bool areTextsBetween = false;  // then it is the room between texts that tells these, in all rows
+    std::vector<double> undrawn;  // those of xs that only backgrounds tell, in some rows
 
     struct Cell {
         size_t row, column, rows = 1, columns = 1;
     };
     Rect Box() const { return {xs.front(), ys.front(), xs.back(), ys.back()}; }
+    Rect BoxOf(const Cell& cell) const {
+        return {xs[cell.column], ys[cell.row], xs[cell.column + cell.columns], ys[cell.row + cell.rows]};
+    }
     std::vector<Cell> Cells() const;  // without those that a larger one covers
     bool HasUpright(size_t x, size_t row) const;
     bool HasLevel(size_t y, size_t column) const;

@@ -46,26 +46,13 @@ class TextBeside {
         return edge;
     }
 
-    // Lines that belong to a row each have a cell there.
     void AddTo(CellGrid& grid, size_t column) const {
-        std::set<size_t> rows;
-        for (const SheetLine& line : lines_) rows.insert(RowOf(grid, line));
-        const bool areLabels = lines_.size() > 1 && rows.size() == lines_.size();
-        if (!areLabels) grid.cells.push_back({0, column, grid.ys.size() - 1, 1});
-        for (const SheetLine& line : lines_) {
-            if (areLabels) grid.cells.push_back({RowOf(grid, line), column});
-            WordIndices& words = grid.cells.back().words;
-            words.insert(words.end(), line.words.begin(), line.words.end());
-            std::ranges::sort(words);
-        }
+        CellGrid::Cell& cell = grid.cells.emplace_back(CellGrid::Cell{0, column, grid.ys.size() - 1, 1});
+        for (const SheetLine& line : lines_) cell.words.insert(cell.words.end(), line.words.begin(), line.words.end());
+        std::ranges::sort(cell.words);
     }
 
   private:
-    static size_t RowOf(const CellGrid& grid, const SheetLine& line) {
-        const auto next = std::ranges::upper_bound(grid.ys, MiddleHeightOf(line)) - grid.ys.begin();
-        return static_cast<size_t>(std::clamp<ptrdiff_t>(next - 1, 0, std::ssize(grid.ys) - 2));
-    }
-
     template <typename Text>  // a line or a word
     bool IsOnSide(const Text& text) const {
         return isBefore_ ? text.right < table_.xs.front() + kTouch : text.left > table_.xs.back() - kTouch;
@@ -130,15 +117,10 @@ std::optional<CellGrid> WithTextBeside(const PageSheet& sheet, const CellGrid& t
     const TextBeside before(sheet, lines, true, table), behind(sheet, lines, false, table);
     if (!before.IsThere() && !behind.IsThere()) return {};
     CellGrid grid = table;
-    std::vector<double> xs = grid.xs, ys = grid.ys;
+    std::vector<double> xs = grid.xs;
     if (before.IsThere()) xs.insert(xs.begin(), before.Edge());
     if (behind.IsThere()) xs.push_back(behind.Edge());
-    for (const TextBeside* text : {&before, &behind}) {
-        if (!text->IsThere()) continue;
-        if (text->Top() < ys.front() - kTouch) ys.insert(ys.begin(), text->Top());
-        if (text->Bottom() > ys.back() + kTouch) ys.push_back(text->Bottom());
-    }
-    MoveCells(grid, std::move(xs), std::move(ys));
+    MoveCells(grid, std::move(xs), grid.ys);
     if (before.IsThere()) before.AddTo(grid, 0);
     if (behind.IsThere()) behind.AddTo(grid, grid.xs.size() - 2);
     FillGaps(grid);

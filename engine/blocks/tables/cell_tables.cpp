@@ -99,10 +99,7 @@ double WidestWordOf(const PageSheet& sheet, const SheetLine& line) {
     double widest = 0, start = 0;
     for (size_t i = 0; i < line.words.size(); ++i) {
         const SheetWord& word = sheet.words[line.words[i]];
-        // A line may also end before a picture or behind it.
-        if (i == 0 || word.followsBlank || line.words[i] != line.words[i - 1] + 1 || word.picture >= 0 ||
-            sheet.words[line.words[i - 1]].picture >= 0)
-            start = word.left;
+        if (i == 0 || word.followsBlank || line.words[i] != line.words[i - 1] + 1) start = word.left;
         widest = std::max(widest, (word.picture >= 0 ? 1 : kWider) * (word.right - start));
     }
     return widest;
@@ -142,13 +139,12 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
     size_t line = 0;
     for (PlacedParagraph& one : paragraphs) {
         // One line needs no more than its letters ask for: its row is as high as it is, and mustn't grow.
-        if (one.lines == 1 && !one.block.isPitchExact) one.block.pitch = std::min(one.block.pitch, one.tightest);
+        if (one.lines == 1) one.block.pitch = std::min(one.block.pitch, one.tightest);
         // Cells have their own distances.
         const double last = above[texts.size()];
         double height = one.block.pitch;
         if (lines[line].pictureTop < lines[line].y) {
-            const PlacedParagraph* before = texts.empty() ? nullptr : &paragraphs[texts.size() - 1];
-            const double below = before && before->bottom == last ? before->last.below : 0;
+            const double below = texts.empty() ? 0 : paragraphs[texts.size() - 1].last.below;
             height = std::max(height, below + lines[line].y - lines[line].pictureTop);
             // There is room for letters below it, too.
             if (texts.size() + 1 == paragraphs.size()) height += one.last.below;
@@ -466,11 +462,6 @@ double SidePaddingOf(const PageSheet& sheet, const CellGrid& grid, const std::ve
     return padding;
 }
 
-Rect BoxOf(const CellGrid& grid, const CellGrid::Cell& cell) {
-    return {grid.xs[cell.column], grid.ys[cell.row], grid.xs[cell.column + cell.columns],
-            grid.ys[cell.row + cell.rows]};
-}
-
 // Between which sides the text of a cell runs. Where no lines tell them, running text shows itself how far it goes.
 Span SidesOf(const PageSheet& sheet, const CellGrid& grid, const CellGrid::Cell& cell,
              const std::vector<SheetLine>& lines, double padding) {
@@ -576,7 +567,7 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
         auto& [lines, inner] = contents[i];
         TableCellBlock made{static_cast<int32_t>(cell.column), static_cast<int32_t>(cell.columns),
                             static_cast<int32_t>(cell.rows)};
-        const Rect box = BoxOf(grid, cell);
+        const Rect box = grid.BoxOf(cell);
         table.words.insert(table.words.end(), cell.words.begin(), cell.words.end());
         for (PlacedTable& one : inner) {
             one.block.start -= box.x0 + block.sidePadding;

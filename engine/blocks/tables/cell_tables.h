@@ -26,6 +26,9 @@ struct CellGrid {
     std::vector<TaggedRow> tagRows = {};  // then
 
     Rect Box() const { return {xs.front(), ys.front(), xs.back(), ys.back()}; }
+    Rect BoxOf(const Cell& cell) const {
+        return {xs[cell.column], ys[cell.row], xs[cell.column + cell.columns], ys[cell.row + cell.rows]};
+    }
     size_t CountTexts() const {
         return static_cast<size_t>(std::ranges::count_if(cells, [](const Cell& cell) { return !cell.words.empty(); }));
     }

@@ -7,7 +7,6 @@
 #include <utility>
 
 #include "engine/blocks/tables/cell_tables.h"
-#include "engine/blocks/tables/table_proof.h"
 
 namespace tavro {
 namespace {
@@ -22,9 +21,6 @@ struct CellLine {
 // Lines that stand beside each other or between one another, or all those of a row.
 struct Band {
     std::vector<CellLine> lines;
-    double ground = 0;  // the top of that of its first cell; 0 without one
-    // Then they are parts of different rows.
-    bool HasOtherGround(const Band& other) const { return std::abs(ground - other.ground) > 1; }
 };
 
 class MiddleTableFinder {
@@ -124,10 +120,7 @@ class MiddleTableFinder {
         double bottom = -HUGE_VAL;
         for (size_t i = first; i < end; ++i) {
             const CellLine& line = lines_[i].front();
-            if (line.y - kHeight * line.size > bottom) {
-                const SheetArea* ground = GroundOfCell(sheet_, line.words[0]);
-                bands.push_back({{}, ground ? ground->box.y0 : 0});
-            }
+            if (line.y - kHeight * line.size > bottom) bands.emplace_back();
             bottom = line.y + kBelow * line.size;
             for (const CellLine& cell : lines_[i]) {
                 const auto column =
@@ -163,39 +156,14 @@ class MiddleTableFinder {
         return most - least < kSame * band.lines[0].size;
     }
 
-    // Lines of a cell are closer than those of two rows.
-    std::vector<Band> JoinClose(const std::vector<Band>& bands) const {
-        double pitch = HUGE_VAL;
-        const auto distance = [](const Band& above, const Band& below) {
-            double least = HUGE_VAL;
-            for (const CellLine& line : below.lines) {
-                for (const CellLine& other : above.lines) {
-                    if (other.column == line.column && other.y < line.y) least = std::min(least, line.y - other.y);
-                }
-            }
-            return least;
-        };
-        for (const Band& band : bands) pitch = std::min(pitch, distance(band, band));
-        std::vector<Band> rows;
-        for (const Band& band : bands) {
-            constexpr double kHair = 0.5;
-            if (!rows.empty() && !band.HasOtherGround(rows.back()) && distance(rows.back(), band) < pitch + kHair)
-                std::ranges::copy(band.lines, std::back_inserter(rows.back().lines));
-            else
-                rows.push_back(band);
-        }
-        return rows;
-    }
-
-    // Where lines of a cell aren't closer, a row ends as soon as its texts have the same middle.
+    // A row ends as soon as its texts have the same middle.
     static std::vector<Band> JoinToMiddles(const std::vector<Band>& bands, size_t columns) {
         constexpr size_t kMost = 12;
         std::vector<Band> rows;
         for (size_t i = 0; i < bands.size(); ++i) {
             Band row = bands[i];
             size_t end = i + 1;
-            while (!(CountColumns(row) > 1 && IsRow(row, columns)) && end < std::min(bands.size(), i + kMost) &&
-                   !bands[end].HasOtherGround(row))
+            while (!(CountColumns(row) > 1 && IsRow(row, columns)) && end < std::min(bands.size(), i + kMost))
                 std::ranges::copy(bands[end++].lines, std::back_inserter(row.lines));
             if (CountColumns(row) > 1 && IsRow(row, columns)) {
                 rows.push_back(std::move(row));
@@ -209,15 +177,13 @@ class MiddleTableFinder {
 
     std::optional<PlacedTable> TableOf(size_t first, size_t end) const {
         const std::vector<Span> columns = ColumnsOf(first, end);
-        const std::vector<Band> bands = BandsOf(first, end, columns);
-        for (std::vector<Band> rows : {JoinClose(bands), JoinToMiddles(bands, columns.size())}) {
-            // Headings and other texts above and below
-            while (!rows.empty() && CountColumns(rows.back()) < 2) rows.pop_back();
-            rows.erase(rows.begin(), std::ranges::find_if(rows, [](const Band& row) { return CountColumns(row) > 1; }));
-            const auto isWrong = [&](const Band& row) { return !IsRow(row, columns.size()); };
-            if (rows.size() > 1 && std::ranges::none_of(rows, isWrong)) return Make(rows);
-        }
-        return {};
+        std::vector<Band> rows = JoinToMiddles(BandsOf(first, end, columns), columns.size());
+        // Headings and other texts above and below
+        while (!rows.empty() && CountColumns(rows.back()) < 2) rows.pop_back();
+        rows.erase(rows.begin(), std::ranges::find_if(rows, [](const Band& row) { return CountColumns(row) > 1; }));
+        const auto isWrong = [&](const Band& row) { return !IsRow(row, columns.size()); };
+        if (rows.size() < 2 || std::ranges::any_of(rows, isWrong)) return {};
+        return Make(rows);
     }
 
     PlacedTable Make(const std::vector<Band>& rows) const {

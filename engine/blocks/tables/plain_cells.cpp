@@ -69,7 +69,7 @@ class PlainTable {
             for (const PageTextRow* row : lines_) {
                 for (const PageTextCell& cell : row->cells) {
                     const auto place = static_cast<size_t>(cell.column);
-                    if (place == column && !cell.text.empty()) ++texts, small += base::IsLowerCase(cell.text[0]);
+                    if (place == column) ++texts, small += base::IsLowerCase(cell.text[0]);
                     if (place == column + 1) ++next, aside += cell.left > columns_[place].left + kAtOnePlace;
                 }
             }
@@ -160,9 +160,8 @@ class PlainTable {
     bool AreRowsRuled() const {
         constexpr size_t kLeastRows = 3;
         size_t ruled = 1;
-        for (size_t i = 0; i < lines_.size(); ++i) {
+        for (size_t i = 1; i < lines_.size(); ++i) {
             const PageTextRow& line = *lines_[i];
-            if (i == 0) continue;
             const bool isParted = ArePartedByRule(*lines_[i - 1], line);
             ruled += isParted;
             if (!isParted && (HasSum(i - 1, i) || WouldAnyFit(line, *lines_[i - 1]))) return false;
@@ -198,7 +197,7 @@ class PlainTable {
             bool fits = false;
             for (const PageTextCell& cell : line.cells) {
                 const auto above = std::ranges::find(before.cells, cell.column, &PageTextCell::column);
-                if (above == before.cells.end() || cell.words.empty()) continue;
+                if (above == before.cells.end()) continue;
                 fits |= WouldFit(cell, *above, line.height) || BeginsSentence(cell, *above);
                 numbers += cell.column > 0 && IsNumber(cell.text) && IsNumber(above->text);
                 ++shared;
@@ -209,8 +208,7 @@ class PlainTable {
             alike += numbers > 0;
             sure += numbers > 1;
         }
-        return (sure > 0 && 3 * sure >= 2 * pairs) ||
-               (pairs >= kLeastPairs && 3 * std::max(fitting, alike) > 2 * pairs);
+        return sure > 0 || (pairs >= kLeastPairs && 3 * std::max(fitting, alike) > 2 * pairs);
     }
 
     bool BeginsSentence(const PageTextCell& cell, const PageTextCell& above) const {
@@ -227,13 +225,8 @@ class PlainTable {
     bool WouldAnyFit(const PageTextRow& line, const PageTextRow& before) const {
         return std::ranges::any_of(line.cells, [&](const PageTextCell& cell) {
             const auto above = std::ranges::find(before.cells, cell.column, &PageTextCell::column);
-            return above != before.cells.end() && !cell.words.empty() && WouldFit(cell, *above, line.height);
+            return above != before.cells.end() && WouldFit(cell, *above, line.height);
         });
-    }
-
-    // Numbers or days of rows begin below a word.
-    static bool IsBelowHeading(const PageTextRow& line, const PageTextRow& before) {
-        return line.cells.size() > 1 && IsNumber(line.cells[0].text) && !IsNumber(before.cells[0].text);
     }
 
     static bool IsNumber(std::u16string_view text) {
@@ -267,18 +260,12 @@ class PlainTable {
             const SheetArea* const ground = groundOf(cell);
             if (!ground) continue;
             if (ground->box.y0 > -before.y) return true;
-            const auto isSameRow = [&](const PageTextCell& other) {
-                const SheetArea* const above = groundOf(other);
-                return above && AreAtOnePlace(above->box.y0, ground->box.y0);
-            };
-            if (std::ranges::any_of(before.cells, isSameRow)) return false;
+            if (std::ranges::any_of(before.cells, groundOf)) return false;
         }
         if (ArePartedByRule(before, line)) return true;
         if (areRowsRuled_ || GoesOnInCell(i)) return false;
         if (HasSum(i - 1, i)) return true;
-        if (areRowsDense_ && distance < linePitch_ + 1.2)
-            return HasFirst(line) ? !HasFirst(before) || WouldAnyFit(line, before) || IsBelowHeading(line, before)
-                                  : HasSum(first, i);
+        if (areRowsDense_ && distance < linePitch_ + 1.2) return HasFirst(line) || HasSum(first, i);
         if (hasPadding_ && distance < linePitch_ + 1.2) return false;
         if (hasPadding_ || distance > 1.3 * linePitch_) return true;
         return line.cells.size() > 1 || line.cells[0].column == 0;
@@ -323,9 +310,8 @@ class PlainTable {
         for (const Rect& rule : rules_) add(rule);
         const double top = -lines_.front()->y - lines_.front()->height, bottom = -lines_.back()->y;
         for (const SheetArea& area : sheet_.areas) {
-            const bool isOfRow = area.box.Height() < kHighest * lines_[0]->height && area.box.y1 > top &&
-                                 area.box.y0 < bottom && area.color != kWhite;
-            if (isOfRow) add(area.box);
+            if (area.box.Height() < kHighest * lines_[0]->height && area.box.y1 > top && area.box.y0 < bottom)
+                add(area.box);
         }
         edges.front() = reach.left;
         edges.back() = reach.right;

@@ -170,7 +170,6 @@ class CellsOfGrid {
             else
                 right = std::min<double>(right, word.left);
         }
-        if (grid_.areTextsBetween && !(std::isfinite(left) && std::isfinite(right))) return true;
         return std::isfinite(left) ? std::isfinite(right) && right - left > kApart * size : right - edge < kMargin;
     }
 
@@ -183,9 +182,9 @@ class CellsOfGrid {
         return below == static_cast<std::ptrdiff_t>(cell.columns);
     }
 
-    // Whether it is in one row and has a text for each column.
+    // Whether a cell has a text for each of its columns.
     bool HasTextInEach(const TableGrid::Cell& cell) const {
-        if (cell.columns < 2 || cell.rows > 1) return false;
+        if (cell.columns < 2) return false;
         for (size_t column = cell.column; column < cell.column + cell.columns; ++column) {
             if (words_[cell.row * columns_ + column].empty() || (column > cell.column && !ArePartedAt(column, cell)))
                 return false;
@@ -214,10 +213,6 @@ CellGrid CellsOf(const PageSheet& sheet, const TableGrid& grid, const WordIndice
             if (cells[i].rows > 1) areJoined[row] = true;
         }
     }
-    const auto boxOf = [&](const TableGrid::Cell& cell) {
-        return Rect{grid.xs[cell.column], grid.ys[cell.row], grid.xs[cell.column + cell.columns],
-                    grid.ys[cell.row + cell.rows]};
-    };
 
     CellGrid made{.xs = grid.xs};
     std::vector<size_t> firsts;  // of the rows between lines, among all
@@ -227,7 +222,7 @@ CellGrid CellsOf(const PageSheet& sheet, const TableGrid& grid, const WordIndice
         if (areJoined[row]) continue;
         std::vector<CellLines> own;
         for (const size_t i : cellsOf[row]) {
-            if (!inside[i].empty()) own.push_back({boxOf(cells[i]), LinesOfWords(sheet, inside[i])});
+            if (!inside[i].empty()) own.push_back({grid.BoxOf(cells[i]), LinesOfWords(sheet, inside[i])});
         }
         for (const double edge : EdgesWithoutLines(sheet, own)) made.ys.push_back(edge);
     }
@@ -260,11 +255,8 @@ std::vector<CellGrid> TakeInner(const TableGrid& table, std::vector<CellGrid>& f
     std::vector<CellGrid> inner;
     for (CellGrid& one : found) {
         if (one.cells.empty()) continue;
-        const Rect box = one.Box();
-        const bool isInside = std::ranges::any_of(cells, [&](const TableGrid::Cell& cell) {
-            return box.x0 > table.xs[cell.column] - kTouch && box.x1 < table.xs[cell.column + cell.columns] + kTouch &&
-                   box.y0 > table.ys[cell.row] - kTouch && box.y1 < table.ys[cell.row + cell.rows] + kTouch;
-        });
+        const bool isInside = std::ranges::any_of(
+            cells, [&](const TableGrid::Cell& cell) { return IsWithin(one.Box(), Around(table.BoxOf(cell), kTouch)); });
         if (isInside) inner.push_back(std::exchange(one, {}));
     }
     std::ranges::stable_sort(inner, {}, [](const CellGrid& one) { return one.ys.front(); });
@@ -280,16 +272,10 @@ void TakeOut(const CellGrid& table, WordIndices& words) {
 }
 
 void PutInCell(CellGrid& table, CellGrid inner) {
-    const Rect box = inner.Box();
-    const size_t row = CellsOfGrid::IndexOf(table.ys, (box.y0 + box.y1) / 2);
-    const size_t column = CellsOfGrid::IndexOf(table.xs, (box.x0 + box.x1) / 2);
-    for (CellGrid::Cell& cell : table.cells) {
-        if (row >= cell.row && row < cell.row + cell.rows && column >= cell.column &&
-            column < cell.column + cell.columns) {
-            cell.inner.push_back(std::move(inner));
-            return;
-        }
-    }
+    const Point middle = MiddleOf(inner.Box());
+    const auto cell =
+        std::ranges::find_if(table.cells, [&](const CellGrid::Cell& one) { return table.BoxOf(one).Contains(middle); });
+    if (cell != table.cells.end()) cell->inner.push_back(std::move(inner));
 }
 
 // ---- Frames
@@ -335,31 +321,14 @@ void AddEdgesBetweenTexts(const PageSheet& sheet, const WordIndices& words, Tabl
             edge = std::min(edge, rooms[k].right);
             ++free;
         }
-        if (i + 1 < rooms.size() && rooms[i + 1].left < edge) continue;
-        if (free < 2) continue;
-        const auto crossingAt = [&](double x) {
-            return std::ranges::count_if(rows, [&](const std::vector<Span>& row) {
-                return std::ranges::any_of(row, [&](const Span& text) { return text.left < x && text.right > x; });
-            });
-        };
-        double best = edge - 1;
-        auto crossing = crossingAt(best);
-        // A heading may begin before the texts below it.
-        for (const std::vector<Span>& row : rows) {
-            for (const Span& text : row) {
-                const double place = text.left - 1;
-                if (crossing == 0 || place <= rooms[i].left || place >= best) continue;
-                if (const auto own = crossingAt(place); own < crossing) {
-                    crossing = own;
-                    best = place;
-                }
-            }
-        }
-        if (2 * crossing <= free) edges.push_back(best);
+        if (free < 2 || (i + 1 < rooms.size() && rooms[i + 1].left < edge)) continue;
+        const auto crossing = std::ranges::count_if(rows, [&](const std::vector<Span>& row) {
+            return std::ranges::any_of(row, [&](const Span& text) { return text.left < edge && text.right > edge; });
+        });
+        if (2 * crossing <= free) edges.push_back(edge - 1);
     }
     frame.xs.insert(frame.xs.begin() + 1, edges.begin(), edges.end());
     frame.undrawn = std::move(edges);
-    frame.areTextsBetween = true;
 }
 
 // Word processors draw one border around paragraphs only if these have the same sides. Else a cell keeps them together.
@@ -407,8 +376,7 @@ bool HasOpenColumns(const PageSheet& sheet, const CellGrid& grid) {
             for (size_t i = 1; i < line.words.size(); ++i) {
                 const uint32_t before = line.words[i - 1], word = line.words[i];
                 isOpen |= sheet.words[word].left - sheet.words[before].right > kApart * line.size &&
-                          IsAmount(TextOfWord(sheet, before)) && IsAmount(TextOfWord(sheet, word)) &&
-                          !AreBlanksTyped(sheet, word);
+                          IsAmount(TextOfWord(sheet, before)) && IsAmount(TextOfWord(sheet, word));
             }
         }
     }

@@ -70,7 +70,6 @@ double AlignedShare(const TableLines& rows, const std::vector<Span>& columns, co
         alignedWithin += isWithin && best > 1 ? best : 0;
         allWithin += isWithin ? cells.size() : 0;
     }
-    if (all == 0) return 0;
     const double share = static_cast<double>(aligned) / static_cast<double>(all);
     return allWithin < 2 ? share : std::min(share, static_cast<double>(alignedWithin) / static_cast<double>(allWithin));
 }
@@ -155,24 +154,6 @@ const SheetArea* GroundOfCell(const PageSheet& sheet, uint32_t word) {
     return own == sheet.areas.end() ? nullptr : &*own;
 }
 
-namespace {
-
-// Questions with their answers, say: nothing but a number or a letter stands in front of each text, and some begin
-// further in.
-bool IsOutline(const TableLines& rows) {
-    constexpr size_t kLongestMark = 3, kLeast = 2;
-    size_t marks = 0, within = 0, others = 0;
-    for (const PageTextRow* row : rows) {
-        if (row->cells.size() < 2) continue;
-        const bool isMark = row->cells.size() == 2 && row->cells[0].text.size() <= kLongestMark;
-        (isMark ? marks : others) += 1;
-        within += isMark && row->cells[0].column > 0;
-    }
-    return others == 0 && within >= kLeast && marks - within >= kLeast;
-}
-
-}  // namespace
-
 bool IsTable(const PageSheet& sheet, const TableLines& rows, const std::vector<Span>& columns, const Span& sides) {
     size_t shared = 0, labels = 0, longTexts = 0, rowsOfThree = 0, onGrounds = 0;
     for (const PageTextRow* row : rows) {
@@ -187,15 +168,10 @@ bool IsTable(const PageSheet& sheet, const TableLines& rows, const std::vector<S
                                last.find_first_of(u".,") != last.npos;
         labels += IsLabel(first) && row->cells.size() < 4 && !isBooking;
         const double width = row->cells.back().right - row->cells.back().left;
-        const auto groundOf = [&](const PageTextCell& cell) {
-            return GroundOfCell(sheet, static_cast<uint32_t>(cell.words[0]));
-        };
-        const SheetArea* ground = groundOf(row->cells[0]);
-        onGrounds += ground && ground != groundOf(row->cells[1]);
+        onGrounds += GroundOfCell(sheet, static_cast<uint32_t>(row->cells[0].words[0])) != nullptr;
         longTexts += row->cells.size() == 2 && width > 0.5 * (sides.right - sides.left);
     }
-    if (shared < 2 || 2 * labels > shared || IsOutline(rows) || !AreApart(sheet, rows) ||
-        AlignedShare(rows, columns, sides) < 0.6)
+    if (shared < 2 || 2 * labels > shared || !AreApart(sheet, rows) || AlignedShare(rows, columns, sides) < 0.6)
         return false;
     if (columns.size() > 2 && rowsOfThree > 0) return true;
     return shared > 2 && (3 * longTexts < shared || 3 * onGrounds > shared || AreTextsBeside(sheet, rows, columns));

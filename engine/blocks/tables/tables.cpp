@@ -55,8 +55,7 @@ const CellEnds* EndOfLastRow(const PlacedTable& table, int32_t column) {
 
 // Whether a sentence of several lines goes on.
 bool IsSentenceParted(const CellEnds& own, const CellEnds& next) {
-    return own.isLongest && own.lines > 1 && !own.end.isSentenceEnd && (own.end.isOpen || next.start.isSmallLetter) &&
-           !EndsParagraph(own.end, next.start);
+    return own.isLongest && own.lines > 1 && !own.end.isSentenceEnd && next.start.isSmallLetter;
 }
 
 // Whether a column has no text in a row alone, which begins as no other does, if at all. Sums have such rows, too.
@@ -94,20 +93,16 @@ bool GoesOn(const PlacedTable& table, const PlacedTable& next, size_t nextRow) {
     const TableCellBlock* first = CellAt(row, 0);
     if (!first || first->paragraphs[0].pieces.empty()) return false;
     if (row.height < kTwoLines * first->paragraphs[0].pieces[0].look.size) return false;
-    bool hasFirst = false, isOneText = false, isLong = false, isLongOneText = false, areLongest = true;
+    bool isLongText = false, areLongest = true;
     for (const CellEnds& text : next.ends) {
         if (text.row != nextRow) continue;
         const CellEnds* own = EndOfLastRow(table, text.column);
         areLongest &= own && own->isLongest;
         if (!own) continue;
         if (IsSentenceParted(*own, text)) return true;
-        hasFirst |= text.column == 0;
-        const bool goesOn = !EndsParagraph(own->end, text.start);
-        isOneText |= goesOn;
-        isLong |= own->lines > 1;
-        isLongOneText |= goesOn && own->lines > 1;
+        isLongText |= own->lines > 1 && !EndsParagraph(own->end, text.start);
     }
-    return areLongest && (hasFirst ? isLongOneText : isOneText || isLong);
+    return areLongest && isLongText;
 }
 
 // Puts what a cell has on the next page behind what it has on this one. A text or a table may be parted there.
