@@ -101,8 +101,28 @@ class LineAdder {
             behind->block.lineAbove = LineAt(sheet_, lines[0], below - y);
             next->top = std::min(below, y);
         } else if (constexpr double kLeast = 0.6; y - above > kLeast * bodySize_) {  // or else it is below words
-            blocks.insert(next, LineOf(lines, std::min(y - above, bodySize_)));
+            const double room = std::min(y - above, bodySize_);
+            blocks.insert(next, isWhole && IsForShow(lines[0]) ? BorderOf(lines[0], room) : LineOf(lines, room));
         }
+    }
+
+    // Nobody writes on thick and coloured lines.
+    bool IsForShow(const Rect& line) const {
+        constexpr double kThick = 1.5;
+        return line.Height() > kThick || ColorOfLines(sheet_, line) > 0;
+    }
+
+    // An empty paragraph has it as its border, as thick as it is.
+    FlowBlock BorderOf(const Rect& line, double room) const {
+        PlacedParagraph placed;
+        ParagraphBlock& text = placed.block;
+        text.lineBelow = LineAt(sheet_, line, 0);
+        text.start = std::max(line.x0 - column_.sides.left, 0.0);
+        text.end = std::max(column_.sides.right - line.x1, 0.0);
+        text.pitch = placed.size = room;
+        text.isPitchExact = true;
+        placed.lines = 1;
+        return {std::move(placed), line.y0 - room, line.y0};
     }
 
     // A line is drawn from where its paragraph begins, however far its text is indented.

@@ -30,6 +30,17 @@ TEST(Blocks, DrawnLinesStayWhereTheyAre) {
     EXPECT_TRUE(tabs[0].hasLine && !tabs[1].hasLine && tabs[2].hasLine);
 }
 
+// Far from all words, where a thin black one may be to write on
+TEST(Blocks, ThickLinesStayThickAndKeepTheirColor) {
+    const std::string above = ShownLines(TextFrom(640, 4)), below = ShownLines(TextFrom(400, 4));
+    const DocumentBlocks document = BlocksOf({above + "0 1 0 rg " + Rule(72, 500, 360, 3) + "0 g " + below});
+    const std::vector<DocumentBlock>& blocks = document.sections.at(0).blocks;
+    ASSERT_EQ(blocks.size(), 3u);
+    const DrawnLine line = std::get<ParagraphBlock>(blocks[1]).lineBelow.value();
+    EXPECT_NEAR(line.thickness, 3, 0.1);
+    EXPECT_EQ(line.color, 0x00FF00);
+}
+
 TEST(Blocks, ANarrowBarBehindSmallLettersIsNoLine) {
     const std::string bar = "0 0 1 rg 72 598 360 8 re f 0 g\n";
     const DocumentBlocks document =
