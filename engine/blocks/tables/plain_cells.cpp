@@ -70,7 +70,8 @@ class PlainTable {
                 for (const PageTextCell& cell : row->cells) {
                     const auto place = static_cast<size_t>(cell.column);
                     if (place == column) ++texts, small += base::IsLowerCase(cell.text[0]);
-                    if (place == column + 1) ++next, aside += cell.left > columns_[place].left + kAtOnePlace;
+                    if (place == column + 1 && place < columns_.size())
+                        ++next, aside += cell.left > columns_[place].left + kAtOnePlace;
                 }
             }
             const double right = columns_[column].right;
