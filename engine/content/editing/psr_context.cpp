@@ -371,6 +371,14 @@ Rect PSRContext::BoxOfObject(const DisplayList::OpRange& range) const {
     return visible_.MatrixOf(*paint).Apply(own);
 }
 
+std::vector<int32_t> PSRContext::PaintingIn(const DisplayList::OpRange& range) const {
+    std::vector<int32_t> ops;
+    for (int32_t op = range.first; op <= range.last; ++op) {
+        if (Paints(OpAt(op).op)) ops.push_back(op);
+    }
+    return ops;
+}
+
 bool PSRContext::MoveObject(int32_t object, const Matrix& way, const ContentCarrier& carry) {
     const auto range = RangeOf(object);
     const VisibleContent::Paint* paint = range ? visible_.PaintOf(range->last) : nullptr;
@@ -386,7 +394,7 @@ bool PSRContext::MoveObject(int32_t object, const Matrix& way, const ContentCarr
     } else if (isText) {
         parts = TextsOnOneWay(*content_, ops);
     } else {
-        ops = {range->last};
+        ops = PaintingIn(*range);
     }
     std::ranges::sort(ops);
     MovedObject moved{ops, BoxOfObject(*range), {}, paint->isMasked};
@@ -410,7 +418,7 @@ bool PSRContext::MoveObject(int32_t object, const Matrix& way, const ContentCarr
         const uint32_t start = OpAt(text).start;
         const std::vector<int32_t> letters = ops;
         for (const DisplayList::OpRange& part : parts) {
-            if (part.first > letters.back()) ops.push_back(part.last);
+            if (part.first > letters.back()) std::ranges::copy(PaintingIn(part), std::back_inserter(ops));
         }
         moved.ops = ops;
         const std::optional<WayOut> out = FindWayOut(*content_, moved, text);
