@@ -371,6 +371,14 @@ Rect PSRContext::BoxOfObject(const DisplayList::OpRange& range) const {
     return visible_.MatrixOf(*paint).Apply(own);
 }
 
+std::vector<int32_t> PSRContext::PaintingIn(const DisplayList::OpRange& range) const {
+    std::vector<int32_t> ops;
+    for (int32_t op = range.first; op <= range.last; ++op) {
+        if (Paints(OpAt(op).op)) ops.push_back(op);
+    }
+    return ops;
+}
+
 bool PSRContext::MoveObject(int32_t object, const Matrix& way, const ContentCarrier& carry) {
     const auto range = RangeOf(object);
     const VisibleContent::Paint* paint = range ? visible_.PaintOf(range->last) : nullptr;
@@ -378,16 +386,17 @@ bool PSRContext::MoveObject(int32_t object, const Matrix& way, const ContentCarr
     std::vector<int32_t> ops = StringsOfText(object).ops;
     const bool isText = !ops.empty();
     const Matrix &toPage = visible_.MatrixOf(*paint), inContent = toPage * way * toPage.Inverted();
-    if (!ShapedBy(*range).empty()) {
-        int32_t text = range->first;
-        while (text > 0 && OpAt(text).op != PsrOperator::BeginText) --text;
-        return AddEdit({{OpAt(text).start, OpAt(text).start, SetMatrix(inContent)}}, {});
-    }
-    for (int32_t op = range->first; !isText && op <= range->last; ++op) {
-        if (Paints(OpAt(op).op)) ops.push_back(op);
+    const bool shapesOthers = !ShapedBy(*range).empty();
+    std::vector<DisplayList::OpRange> parts{*range};
+    if (shapesOthers) {
+        parts = PaintedBy(object);
+        ops = LettersWith(range->last);
+    } else if (isText) {
+        parts = TextsOnOneWay(*content_, ops);
+    } else {
+        ops = PaintingIn(*range);
     }
     std::ranges::sort(ops);
-    const std::vector<DisplayList::OpRange> parts = isText ? TextsOnOneWay(*content_, ops) : std::vector{*range};
     MovedObject moved{ops, BoxOfObject(*range), {}, paint->isMasked};
     for (const int32_t op : isText ? ops : std::vector<int32_t>()) {
         moved.before = moved.before.United(BoxOfObject({op, op}));
@@ -403,6 +412,27 @@ bool PSRContext::MoveObject(int32_t object, const Matrix& way, const ContentCarr
         return shown;
     };
     std::vector<ContentChange> changes;
+    if (shapesOthers) {
+        int32_t text = ops.front();
+        while (text > 0 && OpAt(text).op != PsrOperator::BeginText) --text;
+        const uint32_t start = OpAt(text).start;
+        const std::vector<int32_t> letters = ops;
+        for (const DisplayList::OpRange& part : parts) {
+            if (part.first > letters.back()) std::ranges::copy(PaintingIn(part), std::back_inserter(ops));
+        }
+        moved.ops = ops;
+        const std::optional<WayOut> out = FindWayOut(*content_, moved, text);
+        const auto shown = out ? shownOutside(*out, parts, out->own ? out->own->first : text) : std::nullopt;
+        if (!shown) return AddEdit({{start, start, SetMatrix(inContent)}}, {});
+        if (out->own) return AddEdit({{OpAt(out->own->first).start, OpAt(out->own->last).end, *shown}}, {});
+        changes = {{start, start, *shown}};
+        for (const int32_t op : letters) Append(changes, DeleteOperations(*content_, *text_, {op, op}));
+        for (const DisplayList::OpRange& part : parts) {
+            if (part.first > letters.back()) Append(changes, DeleteOperations(*content_, *text_, part));
+        }
+        if (out->endsPage) Append(changes, SaveStateOfPage(*content_));
+        return AddEdit(changes, {});
+    }
     for (const DisplayList::OpRange& part : parts) {
         const std::optional<WayOut> out = FindWayOut(*content_, moved, part.first);
         const auto shown = !out       ? std::nullopt
@@ -419,19 +449,21 @@ bool PSRContext::MoveObject(int32_t object, const Matrix& way, const ContentCarr
     return AddEdit(changes, {});
 }
 
-std::optional<std::string> PSRContext::ContentOf(int32_t object) {
+std::vector<DisplayList::OpRange> PSRContext::PaintedBy(int32_t object) {
     const auto range = RangeOf(object);
     if (!range) return {};
-    std::vector<DisplayList::OpRange> shaped = ShapedBy(*range);
-    if (!shaped.empty()) {
-        std::vector<int32_t> painted = LettersWith(range->last);
-        std::erase_if(painted, [&](int32_t op) { return visible_.PaintOf(op)->onlyClips; });
-        const std::vector<DisplayList::OpRange> letters = TextsOnOneWay(*content_, painted);
-        shaped.insert(shaped.begin(), letters.begin(), letters.end());
-        return ObjectAlone(*content_, *text_, shaped);
-    }
-    const std::vector<int32_t> text = StringsOfText(object).ops;
-    return ObjectAlone(*content_, *text_, text.empty() ? std::vector{*range} : TextsOnOneWay(*content_, text));
+    const std::vector<DisplayList::OpRange> shaped = ShapedBy(*range);
+    std::vector<int32_t> text = shaped.empty() ? StringsOfText(object).ops : LettersWith(range->last);
+    if (text.empty()) return {*range};
+    if (!shaped.empty()) std::erase_if(text, [&](int32_t op) { return visible_.PaintOf(op)->onlyClips; });
+    std::vector<DisplayList::OpRange> parts = TextsOnOneWay(*content_, text);
+    parts.insert(parts.end(), shaped.begin(), shaped.end());
+    return parts;
+}
+
+std::optional<std::string> PSRContext::ContentOf(int32_t object) {
+    const std::vector<DisplayList::OpRange> parts = PaintedBy(object);
+    return parts.empty() ? std::nullopt : std::optional(ObjectAlone(*content_, *text_, parts));
 }
 
 bool PSRContext::AddEdit(const std::vector<ContentChange>& changes, const std::vector<StringEdit>& strings) {

@@ -103,10 +103,11 @@ class PSRContext : public LObject {
     std::optional<DisplayList::OpRange> RangeOf(int32_t object) const;
     const PsrOp& OpAt(int32_t op) const { return content_->ops[static_cast<size_t>(op)]; }
     Rect BoxOfObject(const DisplayList::OpRange& range) const;  // on the page, clips aside
-    bool OnlyClips(int32_t op) const;                           // a string that is but the shape of what follows
-    std::vector<int32_t> LettersWith(int32_t string) const;     // those that clip together with it, and itself
-    // What is painted in the shape of letters that only clip.
+    std::vector<int32_t> PaintingIn(const DisplayList::OpRange& range) const;
+    std::vector<int32_t> LettersWith(int32_t string) const;  // the strings of its text object that clip what follows
+    // What is painted in the shape of letters.
     std::vector<DisplayList::OpRange> ShapedBy(const DisplayList::OpRange& text) const;
+    std::vector<DisplayList::OpRange> PaintedBy(int32_t object);  // with what it shapes
     const ShownTexts& Texts();
     std::vector<TextStretch> PiecesOf(TextStretch stretch);
     // With all that shows it over again; empty for other objects.

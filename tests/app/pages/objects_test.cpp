@@ -771,11 +771,11 @@ TEST_F(Objects, AMovedObjectIsNotLeftBehindByItsClip) {
         EXPECT_NEAR(seen.y0, before.y0 + 200, 1) << content;
         EXPECT_NEAR(seen.y1, before.y1 + 200, 1) << content;
     }
-    // The letters take along what they shape, also where they are painted themselves.
-    for (const char* mode : {"7", "5"}) {
-        const std::string letters = "0 0 9 9 re f q 2 0 0 2 0 0 cm .1 w BT " + std::string(mode) +
+    // The letters take along what they shape, also where they are painted themselves or stand in a clip.
+    for (const auto& [clip, mode] : {std::pair("", "7"), {"", "5"}, {"95 490 99 60 re W n ", "7"}}) {
+        const std::string letters = "0 0 9 9 re f q " + std::string(clip) + "2 0 0 2 0 0 cm .1 w BT " + mode +
                                     " Tr /F 30 Tf 50 250 Td (HH) Tj ET 1 0 0 rg 45 245 99 99 re f Q";
-        const std::string original = Open(PagesPdf({{letters}}), "letters" + std::string(mode) + ".pdf");
+        const std::string original = Open(PagesPdf({{letters}}), std::to_string(++number) + ".pdf");
         const tavro::Rect before = Difference(PictureOf(original, 1), PictureOf(Path("rest.pdf"), 1));
         Run({"command f-edit-text", "page 1 drag 120 520 320 320"});
         const tavro::Rect seen = Difference(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
