@@ -6,6 +6,7 @@
 #include <map>
 #include <utility>
 
+#include "engine/blocks/document/document_texts.h"
 #include "engine/fonts/font_family.h"
 #include "platform/base/text.h"
 
@@ -59,7 +60,7 @@ HeadingLook LookOf(const ParagraphBlock& text) {
     return {std::ranges::max_element(sizes, {}, [](const auto& entry) { return entry.second; })->first, isBold, depth};
 }
 
-// Nothing but a number stands before its only tab: "2.1", "A."
+// Whether nothing but a number stands before the only tab of a text: "2.1", "A."
 bool HasNumberAlone(const ParagraphBlock& text) {
     constexpr size_t kLongest = 8;
     std::u16string all;
@@ -69,19 +70,6 @@ bool HasNumberAlone(const ParagraphBlock& text) {
     const std::u16string number = all.substr(0, tab);
     return number.size() < 3 ||
            std::ranges::all_of(number, [](char16_t unit) { return unit == u'.' || base::IsDigit(unit); });
-}
-
-// "2.2.1 Authors" in other letters than the text has
-bool IsNumberedTitle(const ParagraphBlock& text, const BlockLook& body) {
-    constexpr size_t kLongest = 100;
-    std::u16string all;
-    for (const BlockPiece& piece : text.pieces) {
-        all += piece.text;
-        if (piece.look.font == body.font) return false;
-    }
-    const size_t end = all.find_first_not_of(u"0123456789.");
-    return end != all.npos && end > 2 && all.size() < kLongest && all.substr(1, end - 1).find(u'.') != all.npos &&
-           (all[end] == u' ' || all[end] == u'\t');
 }
 
 bool IsPicture(const DocumentBlock& block) {
@@ -101,7 +89,7 @@ bool IsOfProgram(const ParagraphBlock& text) {
     return std::ranges::all_of(text.pieces, [](const BlockPiece& piece) { return IsFixedWidth(piece.look.font); });
 }
 
-// Signs of equations and the like, and no word. Options of programs may have them, too.
+// Whether a text has signs of equations and the like, and no word. Options of programs may have them, too.
 bool IsFormula(const ParagraphBlock& text) {
     constexpr std::u16string_view kSigns = u"=\u2208\u2227\u2228\u2248\u2260\u2264\u2265", kEnds = u" \t\n";
     constexpr size_t kShortestWord = 4;
@@ -140,9 +128,6 @@ bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockL
     const char16_t last = text.pieces.back().text.empty() ? u'\0' : text.pieces.back().text.back();
     const bool isSentence = length > kLongestSentence && last == u'.';
     if (look.size > (isSentence ? kMuchLarger : kLarger) * body.size) return true;
-    if (IsNumberedTitle(text, body) && look.size > body.size - 0.3 && next &&
-        std::holds_alternative<ParagraphBlock>(*next))
-        return true;
     if (!look.isBold || look.size < kLeast * body.size || text.align == ParagraphBlock::Align::End ||
         (isBelowPicture && text.align == ParagraphBlock::Align::Center))
         return false;
@@ -163,14 +148,10 @@ void MakeHeading(ParagraphBlock& text, int32_t level) {
 bool SetTaggedHeadings(DocumentBlocks& document) {
     std::vector<ParagraphBlock*> headings;
     size_t texts = 0;
-    for (DocumentSection& section : document.sections) {
-        for (DocumentBlock& block : section.blocks) {
-            auto* text = std::get_if<ParagraphBlock>(&block);
-            if (!text) continue;
-            ++texts;
-            if (text->tagHeading > 0) headings.push_back(text);
-        }
-    }
+    ForEachText(document, [&](ParagraphBlock& text) {
+        ++texts;
+        if (text.tagHeading > 0) headings.push_back(&text);
+    });
     if (headings.empty() || 2 * headings.size() > texts) return false;
     for (ParagraphBlock* heading : headings) MakeHeading(*heading, heading->tagHeading);
     return true;

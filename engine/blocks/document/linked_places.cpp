@@ -18,9 +18,10 @@ void LinkedPlaces::Add(const PageSheet& sheet, const Rect& box, BlockIndex block
 }
 
 const LinkedPlaces::Place* LinkedPlaces::Find(int32_t page, Point point) const {
-    // A page without blocks of its own has its text where the next one begins.
+    if (places_.empty()) return nullptr;
+    // A page without blocks of its own has its text where the next one begins, or where the last one ends.
     const auto first = std::ranges::lower_bound(places_, page, {}, &Place::page);
-    if (first == places_.end()) return nullptr;
+    if (first == places_.end()) return &places_.back();
     const auto end = std::ranges::upper_bound(first, places_.end(), first->page, {}, &Place::page);
     if (first->page != page) return &*first;
     return &*FindBeside(first, end, point, [](const Place& place) { return place.box; });
@@ -44,8 +45,6 @@ void LinkedPlaces::Hang(DocumentBlocks& document, int32_t page, SheetComment com
     BlockIndex index{0, 0};
     if (const Place* place = Find(page, comment.place)) {
         index = place->block;
-    } else if (!places_.empty()) {
-        index = places_.back().block;
     } else {
         // There is nothing on the pages but comments.
         if (document.sections.empty()) document.sections.push_back({.width = 612, .height = 792});

@@ -72,15 +72,6 @@ void PlaceIn(const DocumentSection& section, double hair, FlowBand& band) {
     }
 }
 
-Span ExtentOf(const FlowBand& band) {
-    Span extent{HUGE_VAL, -1};
-    for (const FlowColumn& column : band.columns) {
-        for (const FlowBlock& block : column.blocks)
-            extent = {std::min(extent.left, block.top), std::max(extent.right, block.bottom)};
-    }
-    return extent;
-}
-
 }  // namespace
 
 void PageWriter::Write(const PageSheet& sheet, PageWay way) {
@@ -108,8 +99,6 @@ std::vector<FlowBand> PageWriter::Arrange(const PageSheet& sheet, PageWay way) {
     std::vector<FlowBand> bands = way == PageWay::AsText
                                       ? ArrangePageAsText(sheet, measures_)
                                       : ArrangePage(sheet, measures_, columns_, notes_.WaitingMarks());
-    if (way != PageWay::AsText && notes_.AreAllStray(bands))
-        bands = ArrangePage(sheet, measures_, columns_, notes_.WaitingMarks(), false);
     // The text of one column may end in the first one of those that the page before had.
     if (bands.empty() || bands.back().columns.size() > 1 || bands.back().beside == 1) columns_.clear();
     if (!bands.empty() && bands.back().columns.size() > 1) {
@@ -145,7 +134,6 @@ void PageWriter::HangMargins(const PageSheet& sheet, std::vector<FlowBand>& band
         placed.size = text.pieces.empty() ? measures_.bodySize : text.pieces[0].look.size;
         placed.block = std::move(text);
     }
-    for (PictureBlock& picture : pages_.heads.pictures[page_]) hung.push_back({std::move(picture)});
     if (hung.empty()) return;
     hung[0].top = sheet.height / 2;
     HangOnPage(std::move(hung), bands);
@@ -189,7 +177,7 @@ void PageWriter::WriteBands(const PageSheet& sheet, const PageBounds& room, doub
         const size_t sections = document_.sections.size();
         DocumentSection& section = SectionFor(sheet, band, isFirst && hasNewHeads, isFirst && beginsPage);
         PlaceIn(section, measures_.hair, band);
-        const auto [top, bottom] = ExtentOf(band);
+        const auto [top, bottom] = HeightsOf(band);
         if (band.isParted) joiner_.Close();
         const bool isNewSection = sections != document_.sections.size();
         if (isNewSection) {

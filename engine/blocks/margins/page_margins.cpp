@@ -69,8 +69,9 @@ class MarginFinder {
   private:
     static constexpr double kTop = 0.2, kBottom = 0.8;  // of the page: where margins may end and begin
     static constexpr size_t kMostRows = 8, kMostOutside = 4;
+    static constexpr size_t kLongText = 25;
 
-    // None of a page that is a picture as a whole.
+    // A page that is a picture as a whole has none.
     const std::vector<SheetLine>& LinesOf(size_t page) const {
         static const std::vector<SheetLine> kNone;
         return sheets_[page].look == PageSheet::Look::Text ? sheets_[page].lines : kNone;
@@ -98,6 +99,7 @@ class MarginFinder {
             if (lines[line].y < kBottom * sheet.height || isInTable(lines[line])) break;
             AddRow(page, line, false, row, line > 0 ? lines[line].y - lines[line - 1].y : HUGE_VAL);
         }
+        JoinRows(page);
         for (size_t i = 0; i < sheet.pictures.size(); ++i) {
             const Rect& box = sheet.pictures[i].box;
             const bool isAtTop = box.y1 < kTop * sheet.height;
@@ -145,15 +147,35 @@ class MarginFinder {
         }
     }
 
+    // Rows that are close to each other and apart from the text are one, wherever its lines break.
+    void JoinRows(size_t page) {
+        std::vector<MarginThing>& things = margins_[page].things;
+        for (size_t first = 0, end = 0; first < things.size(); first = end) {
+            size_t words = 0, letters = 0;
+            bool isApart = false;
+            const auto goesOn = [&](const MarginThing& thing) {
+                return thing.isAtTop == things[first].isAtTop && (!isApart || thing.row == things[end - 1].row);
+            };
+            for (end = first; end < things.size() && (end == first || goesOn(things[end])); ++end) {
+                for (const uint32_t word : things[end].words)
+                    words += std::hash<std::u16string_view>()(TextOfWord(sheets_[page], word));
+                letters += things[end].text.size();
+                isApart = things[end].gap > kApart * pitches_.Of(things[end].size);
+            }
+            if (!isApart || letters <= kLongText) continue;
+            for (size_t i = first; i < end; ++i) things[i].wordsApart = words;
+        }
+    }
+
     // A page that lies on its side has the same heads in other places, and so has one with other margins.
     bool IsElsewhere(size_t page, const MarginThing& thing, size_t other, int64_t between) const {
-        constexpr size_t kLongText = 25;
         const bool isOtherPaper = !IsSamePaper(margins_[page], margins_[other]);
         const bool isAboveText = thing.gap < HUGE_VAL && thing.rowText.size() > kLongText;
         return !thing.picture && std::ranges::any_of(margins_[other].things, [&](const MarginThing& one) {
             return !one.picture && one.isAtTop == thing.isAtTop && AreAsLarge(one.size, thing.size) &&
                    (isOtherPaper ? CompareTexts(thing, one, between).has_value()
-                                 : isAboveText && one.row == thing.row && one.rowText == thing.rowText);
+                                 : (isAboveText && one.row == thing.row && one.rowText == thing.rowText) ||
+                                       (thing.wordsApart != 0 && one.wordsApart == thing.wordsApart));
         });
     }
 
@@ -175,19 +197,13 @@ class MarginFinder {
     // The pages that tell what heads are, from the first one on.
     std::vector<size_t> PagesNear(size_t page) const {
         constexpr size_t kNear = 3, kFarthest = 15;
-        std::vector<size_t> pages;
-        size_t count = 0;
-        for (size_t other = page; other-- > 0 && count < kNear && page - other <= kFarthest;) {
-            if (SayTheSame(page, other)) continue;
-            pages.insert(pages.begin(), other);
-            ++count;
+        std::vector<size_t> pages, before;
+        for (size_t i = 1; i <= kFarthest; ++i) {
+            if (i <= page && before.size() < kNear && !SayTheSame(page, page - i)) before.push_back(page - i);
+            if (page + i < sheets_.size() && pages.size() < kNear && !SayTheSame(page, page + i))
+                pages.push_back(page + i);
         }
-        count = 0;
-        for (size_t other = page + 1; other < sheets_.size() && count < kNear && other - page <= kFarthest; ++other) {
-            if (SayTheSame(page, other)) continue;
-            pages.push_back(other);
-            ++count;
-        }
+        pages.insert(pages.begin(), before.rbegin(), before.rend());
         if (!pages.empty()) return pages;
         // A page and its copy tell nothing. Certificates and letters to many people differ in a name.
         if (sheets_.size() == 2 && texts_[0] == texts_[1]) return pages;
@@ -232,8 +248,7 @@ class MarginFinder {
         if (!mark || mark->kind == ListMark::Kind::Bullet) return false;
         return thing.words.size() > 1 || std::ranges::any_of(margins_[page].things, [&](const MarginThing& other) {
                    const double gap = other.box.x0 - thing.box.x1;
-                   return !other.picture && other.isAtTop == thing.isAtTop && other.row == thing.row && gap > 0 &&
-                          gap < kNear * thing.size;
+                   return IsIn(other, thing.isAtTop, thing.row) && gap > 0 && gap < kNear * thing.size;
                });
     }
 
@@ -268,6 +283,11 @@ class MarginFinder {
         return places;
     }
 
+    // Whether a text is in this row of the head or the foot.
+    static bool IsIn(const MarginThing& thing, bool isAtTop, size_t row) {
+        return !thing.picture && thing.isAtTop == isAtTop && thing.row == row;
+    }
+
     // The first page has nothing to compare with. What stands far below its text is a foot: an address and a bank
     // account. On a single page a line above the text is a head when there is a number at the other end.
     void FindFootOfLetter() {
@@ -276,9 +296,7 @@ class MarginFinder {
         const double far = isSingle ? 3 : kApart;  // of the distance between lines
         std::vector<MarginThing>& things = margins_[0].things;
         const auto find = [&](bool isAtTop, size_t row) {
-            return std::ranges::find_if(things, [&](const MarginThing& thing) {
-                return thing.isAtTop == isAtTop && !thing.picture && thing.row == row;
-            });
+            return std::ranges::find_if(things, [&](const MarginThing& thing) { return IsIn(thing, isAtTop, row); });
         };
         const auto foot = find(false, 0), head = find(true, 0);
         if (foot == things.end()) return;
@@ -289,14 +307,13 @@ class MarginFinder {
         if (foot->box.y1 < kLowest * margins_[0].height) return;
         // Where other pages say something of their own, it is no foot.
         const auto isThere = [&](const MarginThing& thing) {
-            return !thing.isAtTop && !thing.picture && thing.row == 0 && AreAtOnePlace(thing.box.y1, foot->box.y1);
+            return IsIn(thing, false, 0) && AreAtOnePlace(thing.box.y1, foot->box.y1);
         };
         if (!isSingle && !foot->isKnown && (IsParagraph(*foot) || std::ranges::any_of(margins_[1].things, isThere)))
             return;
         // With a logo beside it
-        const bool isNumbered = std::ranges::any_of(things, [](const MarginThing& thing) {
-            return !thing.isAtTop && !thing.picture && thing.row == 0 && thing.isKnown;
-        });
+        const bool isNumbered = std::ranges::any_of(
+            things, [](const MarginThing& thing) { return IsIn(thing, false, 0) && thing.isKnown; });
         for (MarginThing& thing : things)
             thing.isKnown |= isNumbered && thing.picture && !thing.isAtTop && thing.box.y1 > foot->box.y0;
         size_t row = 0;
@@ -307,7 +324,7 @@ class MarginFinder {
         for (MarginThing& thing : things)
             thing.isKnown |= !thing.isAtTop && (thing.picture ? thing.box.y1 > top : thing.row <= row);
         // Two texts side by side above such a page are its head, as the title and the address that browsers print.
-        const auto isHead = [](const MarginThing& thing) { return thing.isAtTop && !thing.picture && thing.row == 0; };
+        const auto isHead = [](const MarginThing& thing) { return IsIn(thing, true, 0); };
         if (hasHead && std::ranges::count_if(things, isHead) > 1) head->isKnown = true;
     }
 
@@ -324,7 +341,7 @@ class MarginFinder {
         return others > 1 && AreAsLarge(foot.size, usualSize_);
     }
 
-    // Footnotes stand there, too.
+    // Whether what stands down to this row are footnotes.
     bool AreNotes(size_t lastRow) const {
         const PageSheet& sheet = sheets_[0];
         const auto isRaised = [&](uint32_t word) { return LookOfWord(sheet, word).isRaised; };
@@ -360,7 +377,7 @@ class MarginFinder {
             size_t count = 0, known = 0;
             bool hasNumber = false, isAtPlace = false, isApart = false;
             for (MarginThing& thing : margins_[page].things) {
-                if (thing.picture || thing.isAtTop != isAtTop || thing.row != row) continue;
+                if (!IsIn(thing, isAtTop, row)) continue;
                 ++count;
                 known += thing.isKnown;
                 hasNumber |= thing.isKnown && !thing.numbers.empty();
@@ -461,10 +478,7 @@ class MarginFinder {
         const auto hasColumns = [&](const SheetLine& one) { return one.tabs.size() + 1 >= kLeastColumns; };
         constexpr double kFar = 3;  // times the distance between lines
         return isAtTop && hasColumns(line) && row + 1 < lines.size() && hasColumns(lines[row + 1]) &&
-               lines[row + 1].y - line.y < kFar * pitches_.Of(line.size) &&
-               std::ranges::none_of(margins_[page].things, [&](const MarginThing& thing) {
-                   return thing.isAtTop && thing.row == row + 1 && thing.isKnown;
-               });
+               lines[row + 1].y - line.y < kFar * pitches_.Of(line.size);
     }
 
     void Measure(size_t page) {
@@ -556,30 +570,6 @@ std::optional<int32_t> FindSame(const MarginThing& thing, const std::vector<Marg
         if (const std::optional<int32_t> same = CompareTexts(thing, other, pagesBetween)) return same;
     }
     return {};
-}
-
-void FreeMarginPictures(std::vector<PageSheet>& sheets) {
-    constexpr size_t kNear = 3, kLeast = 2;
-    for (size_t page = 0; page < sheets.size(); ++page) {
-        PageSheet& sheet = sheets[page];
-        for (size_t i = 0; i < sheet.pictures.size(); ++i) {
-            SheetPicture& picture = sheet.pictures[i];
-            if (!picture.isWord) continue;
-            size_t count = 0;
-            for (size_t other = page - std::min(page, kNear); other < std::min(page + kNear + 1, sheets.size());
-                 ++other) {
-                count += std::ranges::any_of(sheets[other].pictures, [&](const SheetPicture& one) {
-                    return !one.isWord && one.look == picture.look && IsSamePlace(one.box, picture.box) &&
-                           AreEquallyLarge(one.box, picture.box);
-                });
-            }
-            if (count < kLeast) continue;
-            picture.isWord = false;
-            std::vector<bool> areOfPicture;
-            for (const SheetWord& word : sheet.words) areOfPicture.push_back(word.picture == static_cast<int32_t>(i));
-            TakeWords(sheet, areOfPicture);
-        }
-    }
 }
 
 std::vector<PageMargins> FindMargins(const std::vector<PageSheet>& sheets, const LinePitches& pitches) {

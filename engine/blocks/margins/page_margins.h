@@ -18,6 +18,7 @@ struct MarginThing {
     WordIndices words = {};
     std::u16string text = {}, key = {};  // the second one has "#" for each number
     std::u16string rowText = {};
+    size_t wordsApart = 0;  // tells the words of a long text that stands apart, and has this row
     std::vector<PageNumber> numbers = {};
     int32_t picture = 0;  // of the sheet's, from 1; 0 for a text
     uint64_t look = 0;    // of a picture, or of those in a text
@@ -42,9 +43,6 @@ struct PageMargins {
 // Then that is which one, or kNoNumber.
 constexpr int32_t kNoNumber = -1;
 std::optional<int32_t> FindSame(const MarginThing& thing, const std::vector<MarginThing>& others, int64_t pagesBetween);
-
-// A logo that other pages have at the same place is no word of the text that touches it on this one.
-void FreeMarginPictures(std::vector<PageSheet>& sheets);
 
 std::vector<PageMargins> FindMargins(const std::vector<PageSheet>& sheets, const LinePitches& pitches);
 

@@ -7,7 +7,6 @@
 #include <optional>
 #include <utility>
 
-#include "engine/blocks/margins/lines_at_heads.h"
 #include "engine/blocks/margins/page_margins.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/table_rules.h"
@@ -37,6 +36,24 @@ struct CommonThings {
     std::vector<Common> things;
 };
 
+// The drawn line that parts the last line of a head or the first one of a foot from the text. Of a frame around a head
+// the lower side counts. Lines that other pages have as well (`running`) may be further away.
+std::optional<DrawnLine> FindLineAt(const PageSheet& sheet, const std::vector<Rect>& running, const MarginThing& text) {
+    constexpr double kLeast = 0.3;  // of the paper's width
+    const double y = text.box.y1, size = text.size;
+    const double from = text.isAtTop ? y : y - 2 * size, to = text.isAtTop ? y + 1.5 * size : y - 0.5 * size;
+    auto line = std::ranges::find_if(sheet.rules, [&](const Rect& rule) {
+        return IsLevelLine(rule) && rule.Width() > kLeast * sheet.width && rule.y1 > from && rule.y0 < to;
+    });
+    if (line == sheet.rules.end()) {
+        line = std::ranges::find_if(running, [&](const Rect& rule) {
+            return (rule.y0 < sheet.height / 2) == text.isAtTop && (text.isAtTop ? rule.y0 > y : rule.y1 < y);
+        });
+        if (line == running.end()) return {};
+    }
+    return LineAt(sheet, *line, text.isAtTop ? line->y0 - y - 0.2 * size : y - 0.8 * size - line->y1);
+}
+
 class HeadFinder {
   public:
     HeadFinder(std::vector<PageSheet>& sheets, const LinePitches& pitches, WordLedger& ledger)
@@ -48,7 +65,6 @@ class HeadFinder {
         heads_.starts = FindPageStarts(sheets_, margins_, letters);
         FindParts();
         heads_.texts.resize(sheets_.size());
-        heads_.pictures.resize(sheets_.size());
         heads_.haveTakenAll.resize(sheets_.size());
         heads_.bottoms.resize(sheets_.size());
         heads_.kinds.resize(sheets_.size());
@@ -296,6 +312,7 @@ class HeadFinder {
         const PageSheet& sheet = sheets_[common.page];
         const Span sides = SidesOf(part, common.page);
         std::vector<double> headLines, footLines;
+        const MarginThing *head = nullptr, *foot = nullptr;  // in the rows next to the text
         std::map<std::pair<bool, size_t>, std::vector<CommonThings::Common>> rows;
         for (const CommonThings::Common& one : common.things) {
             const MarginThing& thing = margins_[common.page].things[one.index];
@@ -318,17 +335,21 @@ class HeadFinder {
             MoveSides(paragraph, own.left, sheet.width - own.right);
             InsertNumbers(part, common, things, paragraph.pieces);
             const auto [isAtTop, row] = place;
+            (isAtTop ? head : foot) = &margins_[common.page].things[things[0].index];
             (isAtTop ? text.head : text.foot).push_back(std::move(paragraph));
             (isAtTop ? headLines : footLines).push_back(line.y);
             if (isAtTop && text.head.size() == 1) text.headTop = std::min(line.y - 0.9 * line.size, line.pictureTop);
             if (!isAtTop && text.foot.size() == 1) text.footBottom = sheet.height - line.y - 0.25 * line.size;
         }
-        AddLines(sheet, common, text);
+        // The foot begins with its last row.
+        const std::vector<Rect>& running = margins_[common.page].lines;
+        if (head) text.head.back().lineBelow = FindLineAt(sheet, running, *head);
+        if (foot) text.foot.back().lineAbove = FindLineAt(sheet, running, *foot);
         std::ranges::reverse(text.foot);
         std::ranges::reverse(footLines);
         SetDistances(text.head, headLines);
         SetDistances(text.foot, footLines);
-        AddLinesAlone(sheet, margins_[common.page].lines, text);
+        AddLinesAlone(sheet, running, text);
         return text;
     }
 
@@ -366,20 +387,6 @@ class HeadFinder {
             if (i > 0) texts[i].before = std::max(baselines[i] - baselines[i - 1] - below - box.above, 0.0);
             below = box.below;
         }
-    }
-
-    // Adds drawn lines that part heads and feet from the text; the foot begins with its last row.
-    void AddLines(const PageSheet& sheet, const CommonThings& common, RunningText& text) const {
-        const MarginThing *head = nullptr, *foot = nullptr;
-        for (const CommonThings::Common& one : common.things) {
-            const MarginThing& thing = margins_[common.page].things[one.index];
-            if (thing.picture) continue;
-            if (thing.isAtTop && (!head || thing.box.y1 > head->box.y1)) head = &thing;
-            if (!thing.isAtTop && (!foot || thing.box.y1 < foot->box.y1)) foot = &thing;
-        }
-        const std::vector<Rect>& running = margins_[common.page].lines;
-        if (head) text.head.back().lineBelow = FindLineBelow(sheet, running, head->box.y1, head->size);
-        if (foot) text.foot.back().lineAbove = FindLineAbove(sheet, running, foot->box.y1, foot->size);
     }
 
     ParagraphBlock ParagraphOf(const PageSheet& sheet, const SheetLine& line, const Span& column) const {
@@ -496,27 +503,15 @@ class HeadFinder {
         const auto isCommon = [&](const MarginThing& thing) {
             return areCommon[static_cast<size_t>(&thing - things.data())];
         };
-        // What comes again elsewhere by chance is text.
-        const auto isInHeads = [&](const MarginThing& thing) {
-            return isCommon(thing) || thing.isAtUsualPlace ||
-                   std::ranges::any_of(things, [&](const MarginThing& other) {
-                       return !other.picture && other.isAtTop == thing.isAtTop && other.row == thing.row &&
-                              isCommon(other);
-                   });
-        };
         std::vector<bool> isGone(sheet.words.size());
         double top = 0, bottom = sheet.height;
         for (const MarginThing& thing : things) {
+            // What comes again elsewhere by chance is text.
+            if (!isCommon(thing) && (thing.picture || !thing.isAtUsualPlace)) continue;
             if (thing.picture) {
-                // A number on a drawn ground is another picture on each page.
-                if (!isCommon(thing)) {
-                    PictureBlock& picture = heads_.pictures[page].emplace_back(PictureOf(sheet, thing));
-                    picture.isBeside = picture.isOnPaper = true;
-                }
                 sheet.pictures[static_cast<size_t>(thing.picture) - 1].box = {};
                 continue;
             }
-            if (!isInHeads(thing)) continue;
             for (const uint32_t word : thing.words) isGone[word] = true;
             if (thing.isAtTop)
                 top = std::max(top, thing.box.y1);
@@ -533,11 +528,6 @@ class HeadFinder {
             text.margin = MarginPlace{line.left, line.Width(), line.y - line.size,
                                       text.align == ParagraphBlock::Align::End, true};
         }
-        const std::vector<Rect> frames = FramesAround(sheet, isGone);
-        for (size_t i = 0; i < sheet.words.size(); ++i) {
-            const int32_t picture = sheet.words[i].picture;
-            if (isGone[i] && picture >= 0) sheet.pictures[static_cast<size_t>(picture)].box = {};
-        }
         TakeWords(sheet, isGone);
         heads_.haveTakenAll[page] = sheet.words.empty() && !things.empty();
         // With the lines that part them from the text.
@@ -553,29 +543,9 @@ class HeadFinder {
             });
         };
         std::erase_if(sheet.rules, [&](const Rect& rule) {
-            const Point middle = MiddleOf(rule);
-            if (std::ranges::any_of(frames, [&](const Rect& frame) { return frame.Contains(middle); })) return true;
             return isRunning(rule) || (top > 0 && rule.y1 < top + kNear) ||
                    (bottom < sheet.height && rule.y0 > bottom - kNear - 6);
         });
-    }
-
-    // Frames that have nothing in them but these words.
-    static std::vector<Rect> FramesAround(const PageSheet& sheet, const std::vector<bool>& words) {
-        constexpr size_t kLeastRules = 4;
-        constexpr double kLine = 2;
-        std::vector<Rect> frames;
-        if (sheet.rules.size() < kLeastRules) return frames;
-        for (const TableGrid& grid : FindFrames(sheet)) {
-            const Rect box = grid.Box();
-            bool isAround = true;
-            for (size_t i = 0; i < sheet.words.size(); ++i) {
-                const SheetWord& word = sheet.words[i];
-                isAround &= words[i] || !box.Contains(MiddleOfWord(word));
-            }
-            if (isAround) frames.push_back({box.x0 - kLine, box.y0 - kLine, box.x1 + kLine, box.y1 + kLine});
-        }
-        return frames;
     }
 
     std::vector<PageSheet>& sheets_;
@@ -608,7 +578,6 @@ void Widen(ParagraphBlock& text) {
 HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches, double letters,
                               WordLedger& ledger) {
     if (sheets.empty()) return {};
-    FreeMarginPictures(sheets);
     return HeadFinder(sheets, pitches, ledger).Take(letters);
 }
 

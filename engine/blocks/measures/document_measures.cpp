@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <map>
 #include <numeric>
 #include <optional>
@@ -116,7 +117,7 @@ double FarthestLine(const std::vector<PageSheet>& sheets, const DocumentMeasures
     return right > measures.sides.right + kLeast ? right : measures.sides.right;
 }
 
-// They are as wide as a screen, 4:3, 16:10 or 16:9, or have letters that can be read from afar.
+// Slides are as wide as a screen, 4:3, 16:10 or 16:9, or have letters that can be read from afar.
 bool AreSlides(const DocumentMeasures& measures) {
     constexpr double kSame = 0.01, kLargeLetters = 16;
     const double ratio = measures.width / measures.height;
@@ -158,6 +159,7 @@ class PaperMeasurer {
         const auto same =
             std::ranges::count_if(tops_, [&](double top) { return std::abs(top - middle) < 0.3 * measures_.bodySize; });
         if (tops_.size() > 3 && 2 * same > std::ssize(tops_)) measures_.usualTop = middle;
+        goesOn_ = goesOn_ || IsLastAloneShort();
         SetBounds(pages_, measures_);
         FindWholePages();
     }
@@ -176,6 +178,7 @@ class PaperMeasurer {
         std::vector<TextOnPage>& alike = pages_[static_cast<size_t>(kinds_[page])];
         alike.push_back(ExtentOf(sheet, grids, longest));
         tops_.push_back(alike.back().top);
+        bottoms_.push_back(alike.back().bottom);
         last_ = IsLong(sheet.lines.back(), longest) ? &alike.back() : nullptr;
     }
 
@@ -240,7 +243,7 @@ class PaperMeasurer {
         return {top, bottom};
     }
 
-    // Of a paper that has no text.
+    // A paper that has no text has small margins.
     void SetSmallMargins() {
         constexpr double kNarrow = 24;
         measures_.sides = {kNarrow, measures_.width - kNarrow};
@@ -251,25 +254,22 @@ class PaperMeasurer {
     void MeasureWidth() {
         constexpr size_t kFew = 10;
         if (rows_.size() > texts_.size()) texts_.insert(texts_.end(), rows_.begin(), rows_.end());
-        const auto isNarrow = [&] { return 2 * (measures_.sides.right - measures_.sides.left) < measures_.width; };
         if (!texts_.empty()) SetSides(texts_, measures_);
         // A few lines above tables don't tell how wide the page is.
-        if (!cells_.empty() && (texts_.size() < kFew || isNarrow())) {
+        if (!cells_.empty() && texts_.size() < kFew) {
             texts_.insert(texts_.end(), cells_.begin(), cells_.end());
             SetSides(texts_, measures_);
         }
         measures_.sides.right = FarthestLine(sheets_, measures_);
         WidenCentredText(texts_, measures_);
-        if (!isNarrow()) return;
-        // Beside a narrow table, pictures do.
-        for (const PageSheet& sheet : sheets_) {
-            if (!IsSamePaper(sheet, measures_)) continue;
-            for (const SheetPicture& picture : sheet.pictures) {
-                if (picture.box.Width() < measures_.width / 2) continue;
-                measures_.sides.left = std::min(measures_.sides.left, picture.box.x0);
-                measures_.sides.right = std::max(measures_.sides.right, picture.box.x1);
-            }
-        }
+    }
+
+    // Whether all pages end at one place but for the last one: they are full, however much room is left below them.
+    bool IsLastAloneShort() const {
+        constexpr size_t kLeast = 3;
+        const double lowest = std::ranges::max(bottoms_), pitch = measures_.pitches.Of(measures_.bodySize);
+        const auto isShort = [&](double bottom) { return bottom < lowest - pitch; };
+        return bottoms_.size() >= kLeast && std::ranges::find_if(bottoms_, isShort) == std::prev(bottoms_.end());
     }
 
     // Letters to many people and certificates are all as long, and yet none is full. Slides are none of a text either.
@@ -289,7 +289,7 @@ class PaperMeasurer {
     const std::vector<PageKind>& kinds_;
     DocumentMeasures& measures_;
     std::array<std::vector<TextOnPage>, 4> pages_;  // by their kinds
-    std::vector<double> tops_;
+    std::vector<double> tops_, bottoms_;
     std::vector<Span> texts_, rows_;  // rows of tables, which may be wider than the text, and of several columns
     std::vector<Span> cells_;         // the tables around those of lines
     bool goesOn_ = false;             // text from one page to the next

@@ -23,19 +23,21 @@ Letters LettersOf(const BlockLook& look) {
     return {look.font, look.size, look.stretch, look.isBold, look.isItalic};
 }
 
-// Whether we know how wide the letters of a family are, and not only those of one in its place.
-bool IsFamilyKnown(const std::string& family) {
+// Tells how wide letters are; null if we know only those of a family in their place.
+std::shared_ptr<const SubstituteFont> FontOf(const BlockLook& look) {
     constexpr std::string_view kBuiltin[] = {"Times New Roman", "Arial", "Courier New", "Calibri"};
-    return std::ranges::count(kBuiltin, family) > 0 || base::FindSystemFont(family, false, false, true).has_value();
+    const std::string family = base::EncodeUtf8(look.font);
+    const bool isKnown = std::ranges::count(kBuiltin, family) > 0 || base::FindSystemFont(family, false, false, true);
+    return isKnown ? SubstituteFont::For({family, look.isBold, look.isItalic, ""}) : nullptr;
 }
 
-// Letters that take the same room wherever they stand in a word
+// Whether a letter takes the same room wherever it stands in a word
 bool IsSimple(char16_t unit) {
     constexpr char16_t kLast = 0x52F;  // of Latin, Greek and Cyrillic letters
     return unit <= kLast && base::IsLetterOrDigit(unit);
 }
 
-// Signs that are as wide as they are high, with the quotation marks among them
+// Whether a sign is as wide as it is high, with the quotation marks among them
 bool IsSquare(char16_t unit) {
     return IsIdeographic(unit) || (unit >= u'\u2018' && unit <= u'\u201D');
 }
@@ -60,10 +62,7 @@ class SpacingFinder {
         drawn = {std::min<double>(drawn.least, word.letterSpacing), std::max<double>(drawn.most, word.letterSpacing)};
         const auto [place, isNew] = found_.try_emplace(LettersOf(look));
         Samples& samples = place->second;
-        if (isNew) {
-            const std::string family = base::EncodeUtf8(look.font);
-            if (IsFamilyKnown(family)) samples.font = SubstituteFont::For({family, look.isBold, look.isItalic, ""});
-        }
+        if (isNew) samples.font = FontOf(look);
         if (!samples.font || samples.spacings.size() >= kEnough) return;
         double width = 0;
         for (const char16_t unit : text) width += look.size * look.stretch * samples.font->Advance(unit);
@@ -213,9 +212,7 @@ bool AreLettersKerned(const std::vector<PageSheet>& sheets) {
             const BlockLook& look = LookOfWord(sheet, i);
             if (!HasClosePair(text) || !(look == LookAt(sheet, word.end - 1))) continue;
             const auto [font, isNew] = fonts.try_emplace(LettersOf(look));
-            const std::string family = base::EncodeUtf8(look.font);
-            if (isNew && IsFamilyKnown(family))
-                font->second = SubstituteFont::For({family, look.isBold, look.isItalic, ""});
+            if (isNew) font->second = FontOf(look);
             if (!font->second) continue;
             double width = look.spacing * (static_cast<double>(text.size()) - 0.5);
             for (const char16_t unit : text) width += look.size * look.stretch * font->second->Advance(unit);

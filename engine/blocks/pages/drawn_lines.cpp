@@ -71,7 +71,7 @@ class LineAdder {
         return block.Text() && block.Text()->block.frame == 0 ? block.Text() : nullptr;
     }
 
-    // Some are only there for a line.
+    // Whether a text has a line already, as those that are only there for one.
     static bool IsLined(const ParagraphBlock& text) {
         return text.lineBelow || std::ranges::any_of(text.tabs, [](const TabStop& tab) { return tab.hasLine; });
     }
@@ -165,10 +165,7 @@ void AddDrawnLines(const PageSheet& sheet, double bodySize, std::vector<FlowBand
     if (free.size() > kMost) return;
     double bottom = HUGE_VAL;
     for (size_t i = bands.size(); i-- > 0;) {
-        double top = HUGE_VAL;
-        for (const FlowColumn& column : bands[i].columns) {
-            for (const FlowBlock& block : column.blocks) top = std::min(top, block.top);
-        }
+        const double top = HeightsOf(bands[i]).left;
         for (FlowColumn& column : bands[i].columns)
             LineAdder(sheet, bodySize, column, i == 0 ? -HUGE_VAL : top - bodySize, bottom).AddFrom(free);
         // What is too long for the columns below a text is that one's.

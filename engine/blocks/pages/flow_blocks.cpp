@@ -1,5 +1,6 @@
 #include "engine/blocks/pages/flow_blocks.h"
 
+#include <cmath>
 #include <utility>
 
 namespace tavro {
@@ -24,9 +25,13 @@ FlowBlock TextBlockOf(PlacedParagraph paragraph) {
     return block;
 }
 
-bool IsWithinFrame(const std::vector<FlowBlock>& blocks, size_t i) {
-    const auto frameOf = [](const FlowBlock& block) { return block.Text() ? block.Text()->block.frame : 0; };
-    return i > 0 && frameOf(blocks[i]) > 0 && frameOf(blocks[i]) == frameOf(blocks[i - 1]);
+Span HeightsOf(const FlowBand& band) {
+    Span heights{HUGE_VAL, -1};
+    for (const FlowColumn& column : band.columns) {
+        for (const FlowBlock& block : column.blocks)
+            heights = {std::min(heights.left, block.top), std::max(heights.right, block.bottom)};
+    }
+    return heights;
 }
 
 }  // namespace tavro

@@ -32,8 +32,6 @@ struct FlowBlock {
     bool IsHung() const { return Text() ? Text()->block.margin.has_value() : Picture() && Picture()->isBeside; }
     bool IsWholePage() const { return isPage || (Picture() && Picture()->isWholePage); }
 };
-// Whether the same frame is around this text and the one before: what comes between them would make it two.
-bool IsWithinFrame(const std::vector<FlowBlock>& blocks, size_t i);
 Rect BoxOf(const FlowBlock& block);
 FlowBlock TextBlockOf(PlacedParagraph paragraph);
 struct FlowColumn {
@@ -49,6 +47,7 @@ struct FlowBand {
     bool isParted = false;     // by a line or a colour: nothing goes on from one column to the other
     bool isWholePage = false;  // of a page that is a picture: it has the measures of its own sheet
 };
+Span HeightsOf(const FlowBand& band);  // where its first block begins and its last one ends
 template <class Bands, class Do>
 void ForEachBlock(Bands& bands, const Do& act) {
     for (auto& band : bands) {

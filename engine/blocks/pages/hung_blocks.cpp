@@ -54,6 +54,12 @@ bool IsTextOrPicture(const FlowBlock& block) {
     return !block.Table() && !block.IsHung();
 }
 
+// Whether the same frame is around this text and the one before: what comes between them would make it two.
+bool IsWithinFrame(const std::vector<FlowBlock>& blocks, size_t i) {
+    const auto frameOf = [](const FlowBlock& block) { return block.Text() ? block.Text()->block.frame : 0; };
+    return i > 0 && frameOf(blocks[i]) > 0 && frameOf(blocks[i]) == frameOf(blocks[i - 1]);
+}
+
 // The place of what stands at a point of the page, on a text or what else `holds` it. The first one of a column may go
 // on from the one before: nothing comes between as long as there is another, unless it `mayBeFirst`.
 HungPlace FindPlace(const Columns& columns, Point point, bool mayBeFirst = false,

@@ -133,9 +133,8 @@ struct Side {
     // Whose lines may be short, as long as most begin at one place, or at those of its own columns.
     bool IsColumn() const {
         constexpr size_t kLeastLines = 3, kMostColumns = 4;
-        constexpr double kSameEdge = 1.5;
         const auto isSide = [&](double x) {
-            const auto same = std::ranges::count_if(lefts, [&](double own) { return std::abs(own - x) < kSameEdge; });
+            const auto same = std::ranges::count_if(lefts, [&](double own) { return AreAtOnePlace(own, x); });
             return kMostColumns * static_cast<size_t>(same) > lines;
         };
         return lines >= kLeastLines && 2 * static_cast<size_t>(std::ranges::count_if(lefts, isSide)) > lines;
@@ -269,7 +268,6 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap = nul
 }
 
 std::optional<Split> FindSplit(const Strips& strips, const std::vector<double>& known, const std::vector<Rect>& gaps) {
-    constexpr double kSameEdge = 1.5;
     constexpr size_t kLeastLines = 3;
     Strips byTop = strips;
     std::ranges::stable_sort(byTop, {}, [](const Strip& strip) { return strip.box.y0; });
@@ -279,36 +277,32 @@ std::optional<Split> FindSplit(const Strips& strips, const std::vector<double>& 
     }
     std::ranges::sort(lefts);
     Split best;
-    std::vector<bool> areTaken(lefts.size());
-    const auto take = [&](size_t index) {
-        if (areTaken[index]) return;
-        areTaken[index] = true;
-        const double left = lefts[index];
-        const bool isKnown = std::ranges::any_of(known, [&](double x) { return std::abs(x - left) < kSameEdge; });
-        const Split split = SplitAt(byTop, left - 0.2, isKnown);
+    const auto take = [&](double left, bool isKnown, const Rect* gap = nullptr) {
+        const Split split = SplitAt(byTop, left - 0.2, isKnown, gap);
         if (split.weight > best.weight) best = split;
     };
+    std::vector<bool> areTaken(lefts.size());
+    const auto takeLeft = [&](size_t index) {
+        if (areTaken[index]) return;
+        areTaken[index] = true;
+        take(lefts[index], std::ranges::any_of(known, [&](double x) { return AreAtOnePlace(x, lefts[index]); }));
+    };
     for (size_t from = 0, to = 0; from < lefts.size(); from = to) {
-        while (to < lefts.size() && lefts[to] - lefts[from] < kSameEdge) ++to;
+        while (to < lefts.size() && AreAtOnePlace(lefts[to], lefts[from])) ++to;
         if (to - from < kLeastLines || from < kLeastLines) continue;
-        take(from);
+        takeLeft(from);
         // The marks of a few items stand before their text.
         constexpr double kWidestIndent = 36;
         for (size_t i = from; i-- > kLeastLines && lefts[from] - lefts[i] < kWidestIndent;) {
-            if (lefts[i + 1] - lefts[i] > kSameEdge || i == kLeastLines) take(i);
+            if (!AreAtOnePlace(lefts[i + 1], lefts[i]) || i == kLeastLines) takeLeft(i);
         }
     }
     // The title of a leaflet stands in the middle of its column.
-    for (const double x : known) {
-        const Split split = SplitAt(byTop, x - 0.2, true);
-        if (split.weight > best.weight) best = split;
-    }
+    for (const double x : known) take(x, true);
     for (const Rect& gap : gaps) {
         // The text may begin before the table, or the other way round.
         const auto next = std::ranges::upper_bound(lefts, gap.x0);
-        const double x = next == lefts.end() ? gap.x1 : std::min(*next, gap.x1);
-        const Split split = SplitAt(byTop, x - 0.2, false, &gap);
-        if (split.weight > best.weight) best = split;
+        take(next == lefts.end() ? gap.x1 : std::min(*next, gap.x1), false, &gap);
     }
     if (best.weight == 0) return {};
     return best;
@@ -327,7 +321,7 @@ class BandFinder {
             return;
         }
         Strips above, below, left, right;
-        for (Strip& strip : strips) {
+        for (const Strip& strip : strips) {
             const double middle = (strip.box.y0 + strip.box.y1) / 2;
             // What reaches over both may stand close above them, as the title of a figure does.
             const bool isTitle =
@@ -336,12 +330,10 @@ class BandFinder {
                            : middle > split->bottom       ? below
                            : strip.box.x1 <= split->x     ? left
                                                           : right;
-            part.push_back(std::move(strip));
+            part.push_back(strip);
         }
         if (left.empty() || right.empty()) {
-            Strips all = std::move(left);
-            for (Strips* part : {&right, &above, &below}) std::ranges::move(*part, std::back_inserter(all));
-            bands_.push_back({{ColumnOf(all)}, 0});
+            bands_.push_back({{ColumnOf(strips)}, 0});
             return;
         }
         Add(std::move(above));
@@ -354,21 +346,9 @@ class BandFinder {
             std::vector<PageBand> inner;
             std::vector<double> known = known_;
             known.push_back(side == &left ? start + width / 2 : next + width);
-            BandFinder(inner, known, gaps_).Add(std::move(*side));
-            if (inner.size() == 1) {
-                std::ranges::move(inner[0].columns, std::back_inserter(band.columns));
-                continue;
-            }
-            ColumnPart column{inner[0].columns[0].sides, {}, {}};
-            for (const PageBand& one : inner) {
-                for (const ColumnPart& part : one.columns) {
-                    column.sides.left = std::min(column.sides.left, part.sides.left);
-                    column.sides.right = std::max(column.sides.right, part.sides.right);
-                    column.words.insert(column.words.end(), part.words.begin(), part.words.end());
-                    column.obstacles.insert(column.obstacles.end(), part.obstacles.begin(), part.obstacles.end());
-                }
-            }
-            band.columns.push_back(std::move(column));
+            BandFinder(inner, known, gaps_).Add(*side);
+            if (inner.size() > 1) inner.assign(1, {{ColumnOf(*side)}, 0});
+            std::ranges::move(inner[0].columns, std::back_inserter(band.columns));
         }
         bands_.push_back(std::move(band));
         Add(std::move(below));
@@ -376,9 +356,8 @@ class BandFinder {
 
   private:
     static double LeftOf(const Strips& strips) {
-        double left = HUGE_VAL;
-        for (const Strip& strip : strips) left = std::min(left, strip.box.x0);
-        return left;
+        const auto left = [](const Strip& strip) { return strip.box.x0; };
+        return left(std::ranges::min(strips, {}, left));
     }
 
     // A column is as wide as its text: tables and pictures may reach further.
@@ -464,8 +443,8 @@ std::vector<double> StartsBehindLines(const PageSheet& sheet, const WordIndices&
     return starts;
 }
 
-// Whether the tags of the columns go through one after the other. Then they are read in that order.
-bool OrderByTags(const PageSheet& sheet, PageBand& band) {
+// Columns whose tags go through one after the other are read in that order.
+void OrderByTags(const PageSheet& sheet, PageBand& band) {
     constexpr size_t kMostUntagged = 10;  // one of so many words
     struct Reading {
         int32_t first = INT32_MAX, last = -1;
@@ -483,16 +462,15 @@ bool OrderByTags(const PageSheet& sheet, PageBand& band) {
             reading.first = std::min(reading.first, tag->order);
             reading.last = std::max(reading.last, tag->order);
         }
-        if (reading.last < 0 || kMostUntagged * untagged > column.words.size()) return false;
+        if (reading.last < 0 || kMostUntagged * untagged > column.words.size()) return;
     }
     std::ranges::sort(readings, {}, &Reading::first);
     for (size_t i = 1; i < readings.size(); ++i) {
-        if (readings[i].first <= readings[i - 1].last) return false;
+        if (readings[i].first <= readings[i - 1].last) return;
     }
     std::vector<ColumnPart> columns;
     for (const Reading& reading : readings) columns.push_back(std::move(band.columns[reading.column]));
     band.columns = std::move(columns);
-    return true;
 }
 
 }  // namespace
@@ -506,17 +484,12 @@ std::vector<PageBand> FindBands(const PageSheet& sheet, const WordIndices& words
     for (PageBand& band : bands) {
         if (band.columns.size() < 2) continue;
         LevelWidths(band, sheet.width);
-        if (OrderByTags(sheet, band)) continue;
-        // The columns of Hebrew and Arabic pages may follow each other either way: they do as they are drawn.
-        const auto firstWord = [](const ColumnPart& column) { return column.words.empty() ? 0 : column.words.front(); };
-        if (sheet.isMirrored && firstWord(band.columns.back()) < firstWord(band.columns.front()))
-            std::ranges::reverse(band.columns);
+        OrderByTags(sheet, band);
     }
     return bands;
 }
 
 std::vector<double> FindCommonColumns(const std::vector<PageSheet>& sheets) {
-    constexpr double kSame = 1.5;
     constexpr size_t kMostPages = 100, kLeastPages = 2, kLeastPart = 5;  // one page in so many
     const size_t step = std::max<size_t>(sheets.size() / kMostPages, 1);
     std::vector<std::pair<double, size_t>> starts;  // and on how many pages
@@ -527,7 +500,7 @@ std::vector<double> FindCommonColumns(const std::vector<PageSheet>& sheets) {
             for (size_t i = 1; i < band.columns.size(); ++i) {
                 const double x = band.columns[i].sides.left;
                 const auto place =
-                    std::ranges::find_if(starts, [&](const auto& one) { return std::abs(one.first - x) < kSame; });
+                    std::ranges::find_if(starts, [&](const auto& one) { return AreAtOnePlace(one.first, x); });
                 if (place == starts.end()) {
                     starts.emplace_back(x, 1);
                 } else {

@@ -21,8 +21,9 @@ bool IsLevel(const Rect& rule) {
     return rule.Width() >= rule.Height();
 }
 
-// Lines are drawn in pieces, one for each cell.
+// The level or upright lines of a page: many are drawn in pieces, one for each cell.
 std::vector<Rect> Joined(std::vector<Rect> rules, bool areLevel) {
+    std::erase_if(rules, [&](const Rect& rule) { return IsLevel(rule) != areLevel; });
     const auto place = [&](const Rect& rule) { return areLevel ? (rule.y0 + rule.y1) / 2 : (rule.x0 + rule.x1) / 2; };
     const auto start = [&](const Rect& rule) { return areLevel ? rule.x0 : rule.y0; };
     const auto end = [&](const Rect& rule) { return areLevel ? rule.x1 : rule.y1; };
@@ -62,10 +63,7 @@ bool Touch(const Rect& one, const Rect& other) {
 // Lines that touch each other.
 std::vector<TableGrid> GroupRules(const PageSheet& sheet) {
     if (sheet.rules.size() > kMostRules) return {};
-    std::vector<Rect> levels, uprights;
-    for (const Rect& rule : sheet.rules) (IsLevel(rule) ? levels : uprights).push_back(rule);
-    levels = Joined(std::move(levels), true);
-    uprights = Joined(std::move(uprights), false);
+    const std::vector<Rect> levels = Joined(sheet.rules, true), uprights = Joined(sheet.rules, false);
     if (uprights.empty() || levels.empty()) return {};
 
     std::vector<size_t> group(uprights.size() + levels.size());
@@ -329,9 +327,7 @@ std::vector<Rect> FindPageFrames(const PageSheet& sheet) {
 
 std::vector<Rect> FindLevelLines(const PageSheet& sheet) {
     if (sheet.rules.size() > kMostRules) return {};
-    std::vector<Rect> levels;
-    std::ranges::copy_if(sheet.rules, std::back_inserter(levels), IsLevel);
-    levels = Joined(std::move(levels), true);
+    std::vector<Rect> levels = Joined(sheet.rules, true);
     std::ranges::sort(levels, {}, &Rect::y0);
     return levels;
 }
@@ -416,12 +412,8 @@ std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>
 
 std::vector<double> FindHighLines(const PageSheet& sheet, double least) {
     if (sheet.rules.size() > kMostRules) return {};
-    std::vector<Rect> uprights;
-    for (const Rect& rule : sheet.rules) {
-        if (!IsLevel(rule)) uprights.push_back(rule);
-    }
     std::vector<double> found;
-    for (const Rect& rule : Joined(std::move(uprights), false)) {
+    for (const Rect& rule : Joined(sheet.rules, false)) {
         if (rule.Height() >= least) found.push_back((rule.x0 + rule.x1) / 2);
     }
     return found;
