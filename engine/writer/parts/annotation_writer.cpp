@@ -51,6 +51,7 @@ void WriteAnnotation(SaveContext& save, AnnotRecord& annot) {
     for (const char* key : {"Dest", "A"}) {
         if (save.IsLostTarget(present->Get(key))) present->Remove(key);
     }
+    NameFieldsOfActions(save.doc, present);
     if (save.choice.IsExcerpt()) RemoveSignatureValue(ObjectSource(&save.doc.objects), present);
     if (!IsInStructure(save.doc, *annot.page)) present->Remove("StructParent");
     if (AnnotType(save.doc, annot) == kTypeWidget) HideTypedPassword(save.doc, annot, present);

@@ -2,9 +2,12 @@
 
 #include "engine/annots/appearance_text.h"
 #include "engine/annots/fields/field_values.h"
+#include "engine/document/annotations.h"
 #include "engine/document/fields.h"
+#include "engine/document/new_objects.h"
 #include "engine/document/pages/pages.h"
 #include "engine/document/source/import_source.h"
+#include "engine/document/values/pdf_text.h"
 #include "engine/writer/writer_parts.h"
 
 namespace tavro {
@@ -85,7 +88,65 @@ IPtr<IPdfArray> WriteXfaPackets(SaveContext& save) {
     return packets;
 }
 
+bool IsInserted(const TTavroPdfDoc& doc, const FormFieldEntry& entry) {
+    return entry.Source && !(doc.import->primary && doc.import->primary->id == entry.Source);
+}
+
+bool IsNamedIn(const TTavroPdfDoc& doc, const IPtr<IPdfArray>& list, const FormFieldEntry& entry) {
+    const std::u16string name = FullFieldName(doc, entry);
+    const AnnotRecord* widget = entry.HasWidget ? doc.annots->Find(entry.WidgetAnnotHandle) : nullptr;
+    for (uint32_t i = 0; list && i < list->Size(); ++i) {
+        const int32_t object = RefObjNum(list->Get(i));
+        if (object && (object == entry.SourceObjectNumber || (widget && object == widget->object))) return true;
+        const std::u16string named = PdfTextToWide(GetStringBytes(ObjectSource(&doc.objects).Resolve(list->Get(i))));
+        if (!named.empty() && (name == named || name.starts_with(named + u'.'))) return true;
+    }
+    return false;
+}
+
+IPtr<IPdfObj> WithFieldsNamed(const TTavroPdfDoc& doc, const IPtr<IPdfObj>& value, int budget) {
+    constexpr int64_t kAllButThese = 1;
+    const ObjectSource table(&doc.objects);
+    const IPtr<IPdfDict> action = table.ResolveDict(value);
+    if (!action || budget == 0) return value;
+    const std::string kind = table.NameKey(action, "S");
+    const int64_t flags = table.IntKey(action, "Flags", 0);
+    const IPtr<IPdfArray> listed = table.ResolveArray(action->Get("Fields"));
+    const bool meansOthers = (kind == "ResetForm" || kind == "SubmitForm") && (!listed || (flags & kAllButThese));
+    const IPtr<IPdfObj> next = action->Get("Next"), nextNamed = WithFieldsNamed(doc, next, budget - 1);
+    if (!meansOthers && nextNamed == next) return value;
+    const IPtr<IPdfDict> copy = CopyOfDict(action);
+    if (nextNamed != next) copy->Set("Next", nextNamed);
+    if (!meansOthers) return copy;
+    const IPtr<IPdfArray> fields = NewPdfArray();
+    for (const FormFieldEntry& entry : doc.forms->Fields) {
+        if (entry.IsKid || IsInserted(doc, entry) || !IsFieldPresent(doc, entry) || IsNamedIn(doc, listed, entry))
+            continue;
+        fields->Append(NewTextString(FullFieldName(doc, entry)));
+    }
+    copy->Set("Fields", fields);
+    if (flags & kAllButThese) copy->Set("Flags", NewPdfInt(flags & ~kAllButThese));
+    return copy;
+}
+
 }  // namespace
+
+void NameFieldsOfActions(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& annotation) {
+    constexpr int kMaxChainedActions = 32;
+    const IPtr<IPdfDict> events = ObjectSource(&doc.objects).ResolveKeyDict(annotation, "AA");
+    if (!annotation->Has("A") && !events) return;
+    const bool hasOthers = std::ranges::any_of(doc.forms->Fields, [&](const FormFieldEntry& entry) {
+        return IsInserted(doc, entry) && IsFieldPresent(doc, entry);
+    });
+    if (!hasOthers) return;
+    if (annotation->Has("A")) annotation->Set("A", WithFieldsNamed(doc, annotation->Get("A"), kMaxChainedActions));
+    if (!events) return;
+    const IPtr<IPdfDict> named = NewPdfDict();
+    for (uint32_t i = 0; i < events->Count(); ++i) {
+        named->Set(events->KeyAt(i), WithFieldsNamed(doc, events->ValueAt(i), kMaxChainedActions));
+    }
+    annotation->Set("AA", named);
+}
 
 // /XFA holds every page of the form and its own copy of the values, which other readers would show in place of ours.
 bool KeepsXfa(const SaveContext& save) {

@@ -130,6 +130,34 @@ TEST_F(InsertedForms, ActionsAndSignaturesMeanTheFieldsOfTheirOwnForm) {
     }
 }
 
+TEST_F(InsertedForms, AButtonForAllFieldsMeansThoseThatWereThereBefore) {
+    const std::pair<std::string, std::string> cases[] = {
+        {"/ResetForm", "/Fields [ (a) (b) (button) ]"},
+        {"/SubmitForm/F(x:y)/Fields[(b)]/Flags 1", "/Fields [ (a) (button) ]"},
+        {"/ResetForm/Fields[5 0 R]/Flags 1", "/Fields [ (a) (button) ]"},
+    };
+    for (const auto& [action, named] : cases) {
+        SCOPED_TRACE(action);
+        Restart();
+        const std::string form = SmallPdf(
+            {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R 6 0 R]>>>>",
+             "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[4 0 R 5 0 R 6 0 R]>>",
+             "<</Subtype/Widget/FT/Tx/T(a)/Rect[9 9 99 29]>>", "<</Subtype/Widget/FT/Tx/T(b)/Rect[9 39 99 59]>>",
+             "<</Subtype/Widget/FT/Btn/Ff 65536/T(button)/Rect[9 69 99 89]/A<</S" + action + ">>>>"});
+        Write("second.pdf", SumForm(1, 2, ""));
+        Open(form);
+        const auto isNamed = [&] {
+            const std::string text = Judge({"qpdf", "--qdf", "--object-streams=disable", Saved(), "-"});
+            return std::regex_replace(text, std::regex("[ \n]+"), " ").find(named) != std::string::npos;
+        };
+        Run({"command f-pages-insert-file", "file " + Path("second.pdf"), "press Insert"});
+        EXPECT_TRUE(isNamed());
+        Undo();
+        EXPECT_FALSE(isNamed());
+    }
+}
+
 // A page that has nothing but links is left in its file, unless they do something to fields.
 TEST_F(InsertedForms, ALinkOnAPageOfItsOwnMeansTheFieldsOfItsForm) {
     const std::string form = SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R]>>>>",

@@ -1,5 +1,6 @@
 #include "annotating.h"
 #include "app/annotwriters/writers/annot_style.h"
+#include "app/shell/navigation/navigation.h"
 #include "app/shell/settings/settings.h"
 #include "app/tools/format/format_commands.h"
 #include "app/tools/format/panel_state.h"
@@ -502,18 +503,18 @@ TEST_F(Annotating, AClickBesideTheLettersOfATextIsThePlaceOfTheNext) {
 
 TEST_F(Annotating, SignsBeginTheNextTextAndZoomWhereNoneWasWritten) {
     Open(PagesToAnnotate());
-    const double zoom = App().document.zoom;
+    const int32_t zoom = ShownZoomPercent();
     for (const char* sign : {"-", "+", "(", "\u20AC", "\""}) {
         Run({"command f-tool-typewriter", "page 1 click 50 200", "type Ann", "page 1 click 50 100",
              std::string("type ") + sign + "5", "page 1 click 300 20"});
         ASSERT_EQ(Shapes().size(), 2u) << sign;
         EXPECT_EQ(base::EncodeUtf8(Shapes().back().text), std::string(sign) + "5");
-        EXPECT_EQ(App().document.zoom, zoom) << sign;
+        EXPECT_EQ(ShownZoomPercent(), zoom) << sign;
         Run({"key Esc", "command f-edit-undo", "command f-edit-undo"});
         ASSERT_TRUE(Shapes().empty());
     }
     Run({"type -"});
-    EXPECT_LT(App().document.zoom, zoom);
+    EXPECT_LT(ShownZoomPercent(), zoom);
 }
 
 TEST_F(Annotating, APlaceForTheNextTextIsOnlyThereInItsDocumentAndAfterAClick) {
