@@ -143,8 +143,10 @@ void FollowEdit() {
     if (!before || before->fields.empty()) return;
     state->model = ReadFormFields(ActiveDocument());
     state->model->deleted = std::move(before->deleted);
-    for (const auto& [name, records] : before->byName) state->model->deleted.insert(name);
-    std::erase_if(state->model->deleted, [](const auto& name) { return state->model->byName.contains(name); });
+    for (const auto& [name, records] : before->byName) {
+        state->model->deleted[name] = before->fields[records.front()].HasStates();
+    }
+    std::erase_if(state->model->deleted, [](const auto& each) { return state->model->byName.contains(each.first); });
 }
 
 bool EditForm(const std::u16string& label, int32_t page, const std::function<bool(FormModel&, FieldScripts&)>& change) {

@@ -49,6 +49,7 @@ void Init() {
     highlightFields = ReadSettingBool(kHighlightSetting, true);
     HoldWith(HoldPlaceInForm);
     ImportFormData.Offer(ImportFormDataFdf);
+    ReadFields.Offer([] { EnsureFormModel(); });
     CalculateFields.Offer(CalculateAnew);
     SayInPassing.Offer([](const std::u16string& text) { ShowNotice(text); });
     FieldAt.Offer([](POINT at) -> std::optional<tavro::Rect> {

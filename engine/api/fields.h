@@ -178,8 +178,8 @@ std::vector<TFieldScript> pdfGetFieldScripts(Handle document);
 // its value, or an object: "value" (a text or several), "initial" (the default), "type" (but for text fields),
 // "display" (a TFieldVisibility), "readonly", "isCalculated"; "style", the first argument of its number format that is
 // not the count of decimals; "items" of what can be chosen, each [export value, text], or "buttons", what each widget
-// exports, with the places of those that are "on". Under the empty name it lists fields that have been deleted. `path`
-// is the document's own, for scripts that print its name.
+// exports, with the places of those that are "on". Under the empty name it has an object with fields that have been
+// deleted, each with its value when nobody fills it in. `path` is the document's own, for scripts that print its name.
 int32_t pdfSetFormScriptValues(Handle document, const char* values, const char* path = "");
 
 // A script's question to the user, with the numbers that scripts have for icons, buttons and answers.

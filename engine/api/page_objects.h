@@ -55,6 +55,7 @@ struct PsrCommandList {
     const PsrCommand* commands;
 };
 
+// Rings that each fill the hole of the one before, as some producers draw a gradient, are one path.
 struct PsrPathRecord {
     float x0, y0, x1, y1;  // around the points
     int32_t paint;         // 1 S, 2 B, 3 f, 4 s, 5 b, 6 f*, 7 b*, 9 B*; of a clip 3 W, 6 W*

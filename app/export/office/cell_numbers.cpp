@@ -201,9 +201,17 @@ void NumberHabits::AddText(std::u16string_view text) {
         u"závor",    u"скобк",   u"скоби",   u"дужк",     u"zárójel", u"sulku",  u"suluis",   u"zagrad",  u"括号",
         u"括弧",     u"カッコ",  u"괄호",    u"סוגריים",  u"أقواس",   u"قوسين",  u"()",       u"( )"};
     if (std::ranges::none_of(text, base::IsLetter)) return;
+    constexpr std::u16string_view kNegative[] = {u"negativ", u"négativ", u"negatív", u"negatief", u"minus",
+                                                 u"ujemn",   u"отрицат", u"від'ємн", u"负",       u"マイナス"};
     const std::u16string folded = base::Folded(text);
-    explainsBrackets |=
-        std::ranges::any_of(kBrackets, [&](std::u16string_view word) { return folded.find(word) != folded.npos; });
+    // "Last year in brackets, a minus is a loss" says two things.
+    for (size_t start = 0, end = 0; start < folded.size(); start = end + 1) {
+        end = std::min(folded.find_first_of(u".,;:，。、；：", start), folded.size());
+        const std::u16string_view part = std::u16string_view(folded).substr(start, end - start);
+        const auto isIn = [&](std::u16string_view word) { return part.find(word) != part.npos; };
+        if (std::ranges::any_of(kBrackets, isIn))
+            (std::ranges::any_of(kNegative, isIn) ? areBracketsNegative : explainsBrackets) = true;
+    }
     // A number within a text counts when it leaves no doubt.
     for (size_t start = 0, end = 0; start < text.size(); start = end + 1) {
         end = std::min(text.find(u' ', start), text.size());
@@ -238,6 +246,7 @@ const NumberHabits& NumberReader::Habits() const {
         const NumberHabits& all = document_->Habits();
         habits_.separators.Add(all.separators);
         habits_.explainsBrackets |= all.explainsBrackets;
+        habits_.areBracketsNegative |= all.areBracketsNegative;
         habits_.hasSumsInBrackets |= all.hasSumsInBrackets;
         hasAsked_ = true;
     }
@@ -291,8 +300,9 @@ bool NumberReader::AreBracketsMinus(const NumberCell& number, const PageTextRow&
                                     const NumberColumn& column) const {
     if (!HasMoreThanBrackets(row) || CountsColumns(row)) return false;
     if (number.written.isCurrencyInBrackets) return true;
-    return !column.Signs().HasMinus() && !Habits().explainsBrackets &&
-           (column.HasPlainNumbers() || Habits().hasSumsInBrackets);
+    if (Habits().explainsBrackets) return false;
+    return Habits().areBracketsNegative ||
+           (!column.Signs().HasMinus() && (column.HasPlainNumbers() || Habits().hasSumsInBrackets));
 }
 
 int64_t NumberFormats::IndexOf(const std::string& format) {

@@ -35,8 +35,9 @@ class PageNumbers {
 // What all pages together say about the way in which numbers are written there.
 struct NumberHabits {
     SeparatorProof separators = {};
-    bool explainsBrackets = false;   // as last year's figures, say
-    bool hasSumsInBrackets = false;  // such as "(6,463,728.18)", which are negative
+    bool explainsBrackets = false;     // as last year's figures, say
+    bool areBracketsNegative = false;  // it says so itself
+    bool hasSumsInBrackets = false;    // such as "(6,463,728.18)", which are negative
 
     void Add(const PageTextLayout& page, const PageNumbers& numbers);
 

@@ -33,6 +33,14 @@ std::string JsonValue(const Texts& values) {
     return values.size() > 1 ? JsonArray(values, JsonText) : JsonText(values.empty() ? u"" : values.front());
 }
 
+std::string ValuesOfDeleted(const std::map<std::u16string, bool>& fields) {
+    std::string json;
+    for (const auto& [name, isBox] : fields) {
+        json += (json.empty() ? "" : ",") + JsonText(name) + ':' + JsonText(isBox ? u"Off" : u"");
+    }
+    return '{' + json + '}';
+}
+
 const char* TypeName(tavro::TFieldType type) {
     constexpr const char* kNames[] = {"button", "checkbox", "radiobutton", "combobox", "listbox", "text", "signature"};
     return type < std::ssize(kNames) ? kNames[type] : "";
@@ -146,7 +154,7 @@ const char* FieldScripts::Run(const std::string& script) {
     if (!std::exchange(knowFields_, true)) {
         std::string fields;
         for (const auto& [name, records] : model_.byName) NoteField(fields, name);
-        if (!model_.deleted.empty() && !fields.empty()) fields += ",\"\":" + JsonArray(model_.deleted, JsonText);
+        if (!model_.deleted.empty() && !fields.empty()) fields += ",\"\":" + ValuesOfDeleted(model_.deleted);
         if (!fields.empty()) fields += '}';
         const std::string path = base::EncodeUtf8(host_.DocumentPath());
         tavro::pdfSetFormScriptValues(model_.document, fields.c_str(), path.c_str());

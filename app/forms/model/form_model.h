@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <map>
 #include <optional>
-#include <set>
 #include <string>
 #include <unordered_map>
 #include <utility>
@@ -38,7 +37,7 @@ struct FormModel {
     tavro::Handle document = nullptr;
     std::vector<FormField> fields;
     std::vector<int32_t> calculationOrder;                                  // field numbers
-    std::set<std::u16string> deleted;                                       // names of those that were there before
+    std::map<std::u16string, bool> deleted;                                 // were there before; whether as boxes
     std::map<std::pair<int32_t, tavro::TFieldEvent>, std::string> scripts;  // by field or widget
 
     // Places in `fields`, in their order.

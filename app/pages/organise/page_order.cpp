@@ -55,6 +55,7 @@ bool ConfirmPageDelete(const PageList& pages) {
 
 bool DeletePagesWithUndo(const PageList& pages) {
     if (!PrepareForPageEdit(u"Delete Pages")) return false;
+    forms::ReadFields();
     const std::u16string label = u"Delete " + CountOf(pages) + u" page(s)";
     const UndoStep step(label);
     const PlacedPages placed = PagesAt(pages);

@@ -24,9 +24,20 @@ bool IsWhitespace(char16_t c) {
     return (c <= u' ' || c > u'~') && kWhitespace.find(c) != std::u16string_view::npos;
 }
 
+// Lines to write on are tabs in a paragraph.
 std::u16string TextOf(const tavro::ParagraphBlock& paragraph) {
+    constexpr char16_t kLine[] = u"__________";
+    std::u16string written;
+    for (const tavro::BlockPiece& piece : paragraph.pieces) written += piece.text;
+    const bool areTabsKnown = std::ranges::count(written, u'\t') == std::ssize(paragraph.tabs);
     std::u16string text = paragraph.mark.empty() ? u"" : paragraph.mark + u' ';
-    for (const tavro::BlockPiece& piece : paragraph.pieces) text += piece.text;
+    size_t tab = 0;
+    for (const char16_t unit : written) {
+        if (unit == u'\t' && areTabsKnown && paragraph.tabs[tab++].hasLine)
+            text += kLine;
+        else
+            text += unit;
+    }
     return text;
 }
 

@@ -19,7 +19,9 @@ struct ImportedFormData {
 // Fills the active document's form from an FDF or XFDF file, with its calculations, as one step of undo.
 inline Service<ImportedFormData(std::string_view file)> ImportFormData;
 
-// For what brings fields in or takes them away: totals follow, as one more step of undo.
+// For what is about to take fields away: the form is known from before, also right after its document has opened.
+inline Service<void()> ReadFields;
+// For what brings fields in or has taken them away: totals follow, as one more step of undo.
 inline Service<void()> CalculateFields;
 
 // A line at the foot of the pages, which goes by itself.

@@ -71,7 +71,7 @@ bool IsMouseHeld();
 // begun on them.
 void FocusPages();
 void LeaveTyping();
-// When letters or digits are the very next thing that comes, the first of them begins a text.
+// When letters, digits or signs are the very next thing that comes, the first of them begins a text.
 void OfferText(std::function<void(char16_t first)> begin);
 // The check box or radio button of a page that has the focus, as a screen reader tells it; `rect` in the main window.
 struct BoxOnPage {

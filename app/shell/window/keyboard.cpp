@@ -87,12 +87,11 @@ void GoToTypedPage() {
     UpdateTitle();
 }
 
-// Blanks, Enter and the keys that zoom mean something to the pages. Shift and its like come before a letter.
+// Blanks and Enter mean something to the pages, and begin no text. Shift and its like come before a letter.
 bool MayBeginText(const Shortcut& key) {
-    constexpr int kPageKeys[] = {VK_SPACE, VK_RETURN, VK_ADD, VK_SUBTRACT, VK_OEM_PLUS, VK_OEM_MINUS};
     constexpr int kModifiers[] = {VK_SHIFT, VK_CONTROL, VK_MENU, VK_CAPITAL};
     if (std::ranges::count(kModifiers, key.key)) return true;
-    return !key.control && !key.alt && IsWritingKey(key.key) && !std::ranges::count(kPageKeys, key.key);
+    return !key.control && !key.alt && IsWritingKey(key.key) && key.key != VK_SPACE && key.key != VK_RETURN;
 }
 
 void OnOwnKey(const Shortcut& key) {

@@ -69,6 +69,7 @@ class MarginFinder {
   private:
     static constexpr double kTop = 0.2, kBottom = 0.8;  // of the page: where margins may end and begin
     static constexpr size_t kMostRows = 8, kMostOutside = 4;
+    static constexpr size_t kLongText = 25;
 
     // A page that is a picture as a whole has none.
     const std::vector<SheetLine>& LinesOf(size_t page) const {
@@ -98,6 +99,7 @@ class MarginFinder {
             if (lines[line].y < kBottom * sheet.height || isInTable(lines[line])) break;
             AddRow(page, line, false, row, line > 0 ? lines[line].y - lines[line - 1].y : HUGE_VAL);
         }
+        JoinRows(page);
         for (size_t i = 0; i < sheet.pictures.size(); ++i) {
             const Rect& box = sheet.pictures[i].box;
             const bool isAtTop = box.y1 < kTop * sheet.height;
@@ -145,15 +147,35 @@ class MarginFinder {
         }
     }
 
+    // Rows that are close to each other and apart from the text are one, wherever its lines break.
+    void JoinRows(size_t page) {
+        std::vector<MarginThing>& things = margins_[page].things;
+        for (size_t first = 0, end = 0; first < things.size(); first = end) {
+            size_t words = 0, letters = 0;
+            bool isApart = false;
+            const auto goesOn = [&](const MarginThing& thing) {
+                return thing.isAtTop == things[first].isAtTop && (!isApart || thing.row == things[end - 1].row);
+            };
+            for (end = first; end < things.size() && (end == first || goesOn(things[end])); ++end) {
+                for (const uint32_t word : things[end].words)
+                    words += std::hash<std::u16string_view>()(TextOfWord(sheets_[page], word));
+                letters += things[end].text.size();
+                isApart = things[end].gap > kApart * pitches_.Of(things[end].size);
+            }
+            if (!isApart || letters <= kLongText) continue;
+            for (size_t i = first; i < end; ++i) things[i].wordsApart = words;
+        }
+    }
+
     // A page that lies on its side has the same heads in other places, and so has one with other margins.
     bool IsElsewhere(size_t page, const MarginThing& thing, size_t other, int64_t between) const {
-        constexpr size_t kLongText = 25;
         const bool isOtherPaper = !IsSamePaper(margins_[page], margins_[other]);
         const bool isAboveText = thing.gap < HUGE_VAL && thing.rowText.size() > kLongText;
         return !thing.picture && std::ranges::any_of(margins_[other].things, [&](const MarginThing& one) {
             return !one.picture && one.isAtTop == thing.isAtTop && AreAsLarge(one.size, thing.size) &&
                    (isOtherPaper ? CompareTexts(thing, one, between).has_value()
-                                 : isAboveText && one.row == thing.row && one.rowText == thing.rowText);
+                                 : (isAboveText && one.row == thing.row && one.rowText == thing.rowText) ||
+                                       (thing.wordsApart != 0 && one.wordsApart == thing.wordsApart));
         });
     }
 

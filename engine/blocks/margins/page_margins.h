@@ -18,6 +18,7 @@ struct MarginThing {
     WordIndices words = {};
     std::u16string text = {}, key = {};  // the second one has "#" for each number
     std::u16string rowText = {};
+    size_t wordsApart = 0;  // tells the words of a long text that stands apart, and has this row
     std::vector<PageNumber> numbers = {};
     int32_t picture = 0;  // of the sheet's, from 1; 0 for a text
     uint64_t look = 0;    // of a picture, or of those in a text

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <map>
 #include <numeric>
 #include <optional>
@@ -249,6 +250,7 @@ class PaperMeasurer {
         const auto same =
             std::ranges::count_if(tops_, [&](double top) { return std::abs(top - middle) < 0.3 * measures_.bodySize; });
         if (tops_.size() > 3 && 2 * same > std::ssize(tops_)) measures_.usualTop = middle;
+        goesOn_ = goesOn_ || IsLastAloneShort();
         SetBounds(pages_, measures_);
         FindWholePages();
     }
@@ -267,6 +269,7 @@ class PaperMeasurer {
         std::vector<TextOnPage>& alike = pages_[static_cast<size_t>(kinds_[page])];
         alike.push_back(ExtentOf(sheet, grids, longest));
         tops_.push_back(alike.back().top);
+        bottoms_.push_back(alike.back().bottom);
         last_ = IsLong(sheet.lines.back(), longest) ? &alike.back() : nullptr;
     }
 
@@ -352,6 +355,14 @@ class PaperMeasurer {
         WidenCentredText(texts_, measures_);
     }
 
+    // Whether all pages end at one place but for the last one: they are full, however much room is left below them.
+    bool IsLastAloneShort() const {
+        constexpr size_t kLeast = 3;
+        const double lowest = std::ranges::max(bottoms_), pitch = measures_.pitches.Of(measures_.bodySize);
+        const auto isShort = [&](double bottom) { return bottom < lowest - pitch; };
+        return bottoms_.size() >= kLeast && std::ranges::find_if(bottoms_, isShort) == std::prev(bottoms_.end());
+    }
+
     // Letters to many people and certificates are all as long, and yet none is full. Slides are none of a text either.
     void FindWholePages() {
         constexpr double kMargin = 72, kWide = 1.5;
@@ -369,7 +380,7 @@ class PaperMeasurer {
     const std::vector<PageKind>& kinds_;
     DocumentMeasures& measures_;
     std::array<std::vector<TextOnPage>, 4> pages_;  // by their kinds
-    std::vector<double> tops_;
+    std::vector<double> tops_, bottoms_;
     std::vector<Span> texts_, rows_;  // rows of tables, which may be wider than the text, and of several columns
     std::vector<Span> cells_;         // the tables around those of lines
     bool goesOn_ = false;             // text from one page to the next

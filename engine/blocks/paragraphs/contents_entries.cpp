@@ -17,12 +17,27 @@ bool EndsAsEntries(const ColumnLines& column, size_t i) {
     return false;
 }
 
+// "Anchors, 12" among others that end so: an index has no dots.
+bool EndsAsIndex(const ColumnLines& column, size_t i) {
+    constexpr size_t kNear = 6;
+    constexpr ptrdiff_t kLeast = 4;
+    const auto hasPage = [&](const SheetLine& line) {
+        return line.words.size() > 1 && TextOfWord(column.sheet, line.words[line.words.size() - 2]).ends_with(u',') &&
+               std::ranges::all_of(TextOfWord(column.sheet, line.words.back()), base::IsDigit);
+    };
+    if (!hasPage(column.lines[i])) return false;
+    const auto first = column.lines.begin() + static_cast<ptrdiff_t>(i > kNear ? i - kNear : 0);
+    const auto end = column.lines.begin() + static_cast<ptrdiff_t>(std::min(i + kNear + 1, column.lines.size()));
+    const ptrdiff_t entries = std::count_if(first, end, hasPage);
+    return entries >= kLeast && 3 * entries >= end - first;
+}
+
 // Whether a line is an entry of a list of contents. A title that leaves no room for dots has its number where its
 // neighbours have theirs.
 bool IsEntry(const ColumnLines& column, size_t i) {
     const SheetLine& line = column.lines[i];
     const bool isNumber = line.words.size() == 1 && base::IsDigit(TextOfWord(column.sheet, line.words[0])[0]);
-    return HasLeader(column.sheet, line) ||
+    return HasLeader(column.sheet, line) || EndsAsIndex(column, i) ||
            (!isNumber && base::IsDigit(TextOfWord(column.sheet, line.words.back()).back()) && EndsAsEntries(column, i));
 }
 

@@ -67,14 +67,29 @@ bool AreBlanksOfSentence(const PageSheet& sheet, uint32_t before, uint32_t index
            last.size() > 1 && kNoStops.find(last.back()) == kNoStops.npos && !IsLabel(last) && !IsShortNumber(last);
 }
 
+// Whether a text is printed over another one. Signs of formulas and accents do no more than touch.
+bool LieOverEachOther(const PageSheet& sheet, const WordIndices& fromLeft) {
+    constexpr double kOverlap = 1;  // of the size of letters
+    double reach = -HUGE_VAL;
+    return std::ranges::any_of(fromLeft, [&](uint32_t i) {
+        const SheetWord& word = sheet.words[i];
+        if (word.picture >= 0) return false;
+        const double shared = std::min<double>(reach, word.right) - word.left;
+        reach = std::max<double>(reach, word.right);
+        return shared > kOverlap * word.size;
+    });
+}
+
 // Puts words of a line in their order, and finds its wide gaps.
 void Finish(const PageSheet& sheet, SheetLine& line) {
     const std::vector<SheetWord>& words = sheet.words;
     std::ranges::sort(line.words, {}, [&](uint32_t i) { return words[i].left; });
+    line.left = words[line.words[0]].left;
+    // Of two texts one follows the other, as they are written.
+    if (LieOverEachOther(sheet, line.words)) std::ranges::sort(line.words);
     std::vector<double> gaps{0};
     std::vector<std::pair<double, double>> sizes;
     double reach = words[line.words[0]].right, weight = 0;
-    line.left = words[line.words[0]].left;
     for (size_t i = 0; i < line.words.size(); ++i) {
         const SheetWord& word = words[line.words[i]];
         if (i > 0) gaps.push_back(word.left - reach);
@@ -402,8 +417,12 @@ void PieceWriter::AddLine(const SheetLine& line, size_t first) {
         if (i > first) {
             const SheetWord& before = sheet_.words[line.words[i - 1]];
             const bool isNext = line.words[i] == line.words[i - 1] + 1;
-            blanks = isNext ? word.followsBlank
-                            : word.left - before.right > kWordGap * line.size || before.left > word.right;
+            const double gap = kWordGap * line.size;
+            // Another text may lie over this one.
+            const bool goesBack = isNext
+                                      ? before.left - word.left > line.size && std::abs(before.left - word.right) > gap
+                                      : before.left > word.right;
+            blanks = goesBack || (isNext ? word.followsBlank : word.left - before.right > gap);
             const std::u16string_view last = TextOfWord(sheet_, line.words[i - 1]),
                                       next = TextOfWord(sheet_, line.words[i]);
             // Between ideographs and other letters word processors leave some room by themselves.

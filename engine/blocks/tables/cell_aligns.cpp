@@ -56,8 +56,7 @@ std::optional<CommonPlace> CommonPlaceOf(const std::vector<Span>& texts, bool ar
         }
     }
     if (most.count > 1 && most.IsBetterThan(next)) return most;
-    const bool isEnd = next.align == Align::End;
-    if (areAmounts && most.count > 1 && (isEnd || most.align == Align::End)) return isEnd ? next : most;
+    if (areAmounts && most.count > 1) return next.align == Align::End ? next : most;
     return {};  // texts that are equally wide tell nothing
 }
 
@@ -94,21 +93,21 @@ Align AlignBetween(const Span& text, const Span& sides) {
 
 // Whether the texts of a column have lines that all end at one place, but for their last ones. A single line says
 // nothing: it is as long as it likes.
-bool IsEven(const std::vector<CellParagraph>& column, double right) {
+bool IsEven(const std::vector<ColumnText>& column, double right) {
     constexpr size_t kLeast = 2;
     size_t even = 0, all = 0;
-    for (const CellParagraph& one : column) {
-        for (size_t i = 0; i + 1 < one.lines.size(); ++i) {
+    for (const auto& [block, placed] : column) {
+        for (size_t i = 0; i + 1 < placed.lines.size(); ++i) {
             ++all;
-            even += std::abs(one.lines[i].right - right) < kSame;
+            even += std::abs(placed.lines[i].right - right) < kSame;
         }
     }
     return even >= kLeast && 3 * even > 2 * all;
 }
 
-bool AreMostlyAmounts(const std::vector<CellParagraph>& column) {
-    const auto isAmount = [](const CellParagraph& one) {
-        const std::vector<BlockPiece>& pieces = one.block->pieces;
+bool AreMostlyAmounts(const std::vector<ColumnText>& column) {
+    const auto isAmount = [](const ColumnText& one) {
+        const std::vector<BlockPiece>& pieces = one.block.pieces;
         return pieces.size() == 1 && IsAmount(pieces[0].text) && HasCents(pieces[0].text);
     };
     return 2 * std::ranges::count_if(column, isAmount) > std::ssize(column);
@@ -116,26 +115,25 @@ bool AreMostlyAmounts(const std::vector<CellParagraph>& column) {
 
 }  // namespace
 
-void AlignTexts(std::vector<CellParagraph>& column) {
+void AlignTexts(const std::vector<ColumnText>& column) {
     std::vector<Span> texts;
-    for (const CellParagraph& one : column) texts.push_back(ExtentOf(one.lines));
+    for (const ColumnText& one : column) texts.push_back(ExtentOf(one.placed.lines));
     const std::optional<CommonPlace> common = CommonPlaceOf(texts, AreMostlyAmounts(column));
     for (size_t i = 0; i < column.size(); ++i) {
-        ParagraphBlock& block = *column[i].block;
-        const Span &text = texts[i], &sides = column[i].sides;
+        ParagraphBlock& block = column[i].block;
+        const auto& [lines, sides, lineHeight] = column[i].placed;
+        const Span& text = texts[i];
         if (block.kind == ParagraphBlock::Kind::Item || !block.tabs.empty()) continue;
-        const std::optional<Align> own = AlignOfLines(column[i].lines);
+        const std::optional<Align> own = AlignOfLines(lines);
         const bool isCommon = common && std::abs(PlaceOf(text, common->align) - common->place) < kSame;
         // Several lines begin at one side, unless they can't tell which one it is.
-        const bool isAtStart =
-            column[i].lines.size() > 1 && (block.align == Align::Justify || !AreEquallyWide(column[i].lines));
+        const bool isAtStart = lines.size() > 1 && (block.align == Align::Justify || !AreEquallyWide(lines));
         const Align align = own         ? *own
                             : isAtStart ? Align::Start
                             : isCommon  ? common->align
                                         : AlignBetween(text, sides);
         if (align == Align::Start) {
-            if (column[i].lines.size() == 2 && block.align == Align::Justify && !IsEven(column, text.right))
-                block.align = align;
+            if (lines.size() == 2 && block.align == Align::Justify && !IsEven(column, text.right)) block.align = align;
             if (block.align != Align::Start && block.align != Align::Justify) {
                 block.align = align;
                 block.start = std::max(text.left - sides.left, 0.0);

@@ -8,13 +8,16 @@ namespace tavro {
 
 // The lines of a cell's paragraph, between the sides up to which text may run there.
 struct CellParagraph {
-    ParagraphBlock* block;
     std::vector<Span> lines;
     Span sides;
     double lineHeight = 0;  // that its letters ask for
 };
 
 // Texts of one column are mostly set alike, but for headings above them: each keeps the place that it has on the page.
-void AlignTexts(std::vector<CellParagraph>& column);
+struct ColumnText {
+    ParagraphBlock& block;
+    const CellParagraph& placed;
+};
+void AlignTexts(const std::vector<ColumnText>& column);
 
 }  // namespace tavro

@@ -25,8 +25,17 @@ struct CellText {
     size_t lines = 0;
     LineStart start = {};
     LineEnd end = {};
-    std::vector<CellParagraph> paragraphs = {};
+    std::vector<CellParagraph> paragraphs = {};  // one for each of the cell's
 };
+
+// Calls `take` with each paragraph of these texts, the cell that it is in, and its place there.
+template <typename Take>
+void ForEachText(TableBlock& table, const std::vector<CellText>& texts, Take take) {
+    for (const CellText& text : texts) {
+        TableCellBlock& cell = table.rows[text.row].cells[text.cell];
+        for (size_t i = 0; i < text.paragraphs.size(); ++i) take(cell, cell.paragraphs[i], text.paragraphs[i]);
+    }
+}
 
 // How much of each cell's side between two edges is drawn, along one of the ways in which lines run.
 class DrawnSides {
@@ -126,7 +135,6 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
     addTo(lines.end());
 
     std::vector<ParagraphBlock>& texts = cell.paragraphs;
-    texts.reserve(paragraphs.size());
     CellText placed;
     placed.lines = lines.size();
     placed.start = paragraphs.front().start;
@@ -146,12 +154,11 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
             if (texts.size() + 1 == paragraphs.size()) height += one.last.below;
         }
         one.block.before = last == 0 ? 0 : std::max(0.0, one.top - last - height);
-        CellParagraph& own = placed.paragraphs.emplace_back(&texts.emplace_back(std::move(one.block)));
-        own.sides = sides;
-        own.lineHeight = one.tightest;
+        ParagraphBlock& block = texts.emplace_back(std::move(one.block));
+        CellParagraph& own = placed.paragraphs.emplace_back(CellParagraph{{}, sides, one.tightest});
         for (const size_t end = line + one.lines; line < end; ++line) {
             own.lines.push_back({lines[line].left, lines[line].right});
-            own.block->widestWord = std::max(own.block->widestWord, WidestWordOf(sheet, lines[line]));
+            block.widestWord = std::max(block.widestWord, WidestWordOf(sheet, lines[line]));
         }
     }
     const SheetLine &first = lines.front(), &last = lines.back();
@@ -187,17 +194,17 @@ std::vector<CellEnds> EndsOfCells(const TableBlock& table, const std::vector<Cel
 }
 
 // Lines of a font that asks for more than a row has would make it higher.
-void KeepHeight(const CellText& text, double height) {
+void KeepHeight(TableCellBlock& cell, const CellText& text, double height) {
     constexpr double kHair = 0.3;
     double needed = 0;
-    for (const CellParagraph& paragraph : text.paragraphs) {
-        const ParagraphBlock& block = *paragraph.block;
-        const double line = block.isPitchExact ? block.pitch : std::max(block.pitch, paragraph.lineHeight);
-        needed += block.before + static_cast<double>(paragraph.lines.size()) * line;
+    for (size_t i = 0; i < text.paragraphs.size(); ++i) {
+        const ParagraphBlock& block = cell.paragraphs[i];
+        const double line = block.isPitchExact ? block.pitch : std::max(block.pitch, text.paragraphs[i].lineHeight);
+        needed += block.before + static_cast<double>(text.paragraphs[i].lines.size()) * line;
     }
     if (needed < height + kHair) return;
-    for (const CellParagraph& paragraph : text.paragraphs)
-        paragraph.block->isPitchExact |= paragraph.lineHeight > paragraph.block->pitch;
+    for (size_t i = 0; i < text.paragraphs.size(); ++i)
+        cell.paragraphs[i].isPitchExact |= text.paragraphs[i].lineHeight > cell.paragraphs[i].pitch;
 }
 
 // Gives rows the height that they have on the page, and each text its place in there. `ys` are their edges.
@@ -227,10 +234,9 @@ void FitRows(TableBlock& table, const PageSheet& sheet, const std::vector<double
         rooms.push_back(room);
     }
     for (const CellText& text : texts) {
-        const TableCellBlock& cell = table.rows[text.row].cells[text.cell];
-        const auto rows = static_cast<size_t>(cell.rows);
-        if (!cell.tables.empty()) continue;
-        KeepHeight(text, ys[std::min(text.row + rows, table.rows.size())] - ys[text.row] - 2 * table.padding);
+        TableCellBlock& cell = table.rows[text.row].cells[text.cell];
+        const size_t end = std::min(text.row + static_cast<size_t>(cell.rows), table.rows.size());
+        if (cell.tables.empty()) KeepHeight(cell, text, ys[end] - ys[text.row] - 2 * table.padding);
     }
     LeaveRoomBelow(table, sheet, ys, texts);
     for (const Room& room : rooms) {
@@ -308,48 +314,41 @@ void SetLines(TableBlock& table, const PageSheet& sheet, const std::vector<Span>
 }
 
 // Sets the texts of each column as they stand on the page.
-void AlignColumns(const TableBlock& table, const std::vector<CellText>& texts) {
-    std::vector<std::vector<CellParagraph>> columns(table.widths.size());
-    for (const CellText& text : texts) {
-        const TableCellBlock& cell = table.rows[text.row].cells[text.cell];
-        std::vector<CellParagraph>& column =
-            cell.columns > 1 ? columns.emplace_back() : columns[static_cast<size_t>(cell.column)];
-        column.insert(column.end(), text.paragraphs.begin(), text.paragraphs.end());
-    }
-    for (std::vector<CellParagraph>& column : columns) AlignTexts(column);
+void AlignColumns(TableBlock& table, const std::vector<CellText>& texts) {
+    std::map<std::pair<int32_t, const void*>, std::vector<ColumnText>> columns;  // cells over several are by themselves
+    ForEachText(table, texts, [&](const TableCellBlock& cell, ParagraphBlock& block, const CellParagraph& placed) {
+        columns[{cell.column, cell.columns > 1 ? &cell : nullptr}].push_back({block, placed});
+    });
+    for (const auto& [place, column] : columns) AlignTexts(column);
 }
 
 // What ends or has its middle at the place of its column's texts does so in cells that are wider than these, and
 // running text keeps a wide gap to the next column, but for some room for a wider font. `xs` are the cells' edges.
-void KeepEnds(const TableBlock& table, const std::vector<double>& xs, const std::vector<CellText>& texts) {
+void KeepEnds(TableBlock& table, const std::vector<double>& xs, const std::vector<CellText>& texts) {
     constexpr double kWide = 3;  // of the height of lines
     struct Column {
         double end = HUGE_VAL;  // the room that all its texts leave behind them
         std::vector<ParagraphBlock*> texts = {};
     };
     std::map<std::pair<Align, int32_t>, Column> columns;
-    for (const CellText& text : texts) {
-        const TableCellBlock& cell = table.rows[text.row].cells[text.cell];
+    ForEachText(table, texts, [&](const TableCellBlock& cell, ParagraphBlock& block, const CellParagraph& placed) {
         const auto first = static_cast<size_t>(cell.column), end = first + static_cast<size_t>(cell.columns);
         const double inside = xs[end] - xs[first] - 2 * table.sidePadding;
-        for (const CellParagraph& paragraph : text.paragraphs) {
-            ParagraphBlock& block = *paragraph.block;
-            if (block.align != Align::End && block.align != Align::Center) {
-                const double gap = xs[end] - paragraph.sides.right;
-                if (paragraph.lines.size() > 1 && end + 1 < xs.size() && gap > kWide * paragraph.lineHeight)
-                    block.end += gap - paragraph.lineHeight;
-                continue;
-            }
-            double width = 0;
-            for (const Span& line : paragraph.lines) width = std::max(width, line.right - line.left);
-            const double before = paragraph.sides.left - xs[first] - table.sidePadding;
-            const double behind = xs[end] - table.sidePadding - paragraph.sides.right;
-            Column& column = columns[{block.align, cell.column}];
-            column.end = std::min({column.end, behind - (block.align == Align::Center ? before : 0),
-                                   inside - block.start - block.end - kWider * width});
-            column.texts.push_back(&block);
+        if (block.align != Align::End && block.align != Align::Center) {
+            const double gap = xs[end] - placed.sides.right;
+            if (placed.lines.size() > 1 && end + 1 < xs.size() && gap > kWide * placed.lineHeight)
+                block.end += gap - placed.lineHeight;
+            return;
         }
-    }
+        double width = 0;
+        for (const Span& line : placed.lines) width = std::max(width, line.Width());
+        const double before = placed.sides.left - xs[first] - table.sidePadding;
+        const double behind = xs[end] - table.sidePadding - placed.sides.right;
+        Column& column = columns[{block.align, cell.column}];
+        column.end = std::min({column.end, behind - (block.align == Align::Center ? before : 0),
+                               inside - block.start - block.end - kWider * width});
+        column.texts.push_back(&block);
+    });
     for (const auto& [place, column] : columns) {
         for (ParagraphBlock* text : column.texts) text->end += std::max(column.end, 0.0);
     }
@@ -358,26 +357,20 @@ void KeepEnds(const TableBlock& table, const std::vector<double>& xs, const std:
 // Where nothing shows how wide the last column is, it gets some more room: its lines may be wider in another font.
 void WidenLastColumn(TableBlock& table, const std::vector<CellText>& texts) {
     constexpr double kMore = 6, kShare = 0.05;
-    std::vector<TableCellBlock*> cells;
-    for (TableRowBlock& row : table.rows) {
-        for (TableCellBlock& cell : row.cells) {
-            if (cell.column + cell.columns < std::ssize(table.widths)) continue;
-            if (cell.color >= 0 || cell.lines.behind || cell.lines.above || cell.lines.below) return;
-            cells.push_back(&cell);
-        }
+    const auto isLast = [&](const TableCellBlock& cell) {
+        return cell.column + cell.columns == std::ssize(table.widths);
+    };
+    const auto showsEnd = [&](const TableCellBlock& cell) {
+        return isLast(cell) && (cell.color >= 0 || cell.lines.behind || cell.lines.above || cell.lines.below);
+    };
+    for (const TableRowBlock& row : table.rows) {
+        if (std::ranges::any_of(row.cells, showsEnd)) return;
     }
     const double more = kMore + kShare * table.widths.back();
     table.widths.back() += more;
-    for (TableCellBlock* cell : cells) {
-        for (ParagraphBlock& text : cell->paragraphs) text.end += more;
-    }
-    for (const CellText& text : texts) {
-        const TableCellBlock& cell = table.rows[text.row].cells[text.cell];
-        if (cell.column + cell.columns < std::ssize(table.widths)) continue;
-        for (const CellParagraph& paragraph : text.paragraphs) {
-            if (paragraph.lines.size() == 1 && paragraph.block->align == Align::Start) paragraph.block->end -= more;
-        }
-    }
+    ForEachText(table, texts, [&](const TableCellBlock& cell, ParagraphBlock& block, const CellParagraph& placed) {
+        if (isLast(cell) && (placed.lines.size() > 1 || block.align != Align::Start)) block.end += more;
+    });
 }
 
 TextTurn TurnOf(const PageSheet& sheet, const std::vector<SheetLine>& lines) {
@@ -389,14 +382,13 @@ void FillTurnedCell(TableCellBlock& cell, const PageSheet& sheet, const std::vec
                     const LinePitches& pitches) {
     ParagraphBlock& block = cell.paragraphs.emplace_back();
     block.pitch = pitches.Of(lines.front().size);
-    CellParagraph placed{&block, {}, {box.x0, box.x1}};
+    CellParagraph placed{{}, {box.x0, box.x1}};
     PieceWriter writer(sheet, block.pieces);
     for (const SheetLine& line : lines) {
         writer.AddLine(line);
         placed.lines.push_back({line.left, line.right});
     }
-    std::vector<CellParagraph> alone{std::move(placed)};
-    AlignTexts(alone);
+    AlignTexts({{block, placed}});
     block.start = block.end = 0;
     cell.turn = TurnOf(sheet, lines);
     const double scale = box.Width() / box.Height();
@@ -409,34 +401,24 @@ void FillTurnedCell(TableCellBlock& cell, const PageSheet& sheet, const std::vec
     }
     const double before = scale * (lines.front().y - box.y0) - kLineAscent * lines.front().size;
     const double behind = scale * (box.y1 - lines.back().y) - kLineDescent * lines.back().size;
-    constexpr double kSame = 3;
-    if (std::abs(before - behind) < 2 * kSame)
-        cell.place = TableCellBlock::Place::Middle;
-    else if (behind < kSame)
-        cell.place = TableCellBlock::Place::Bottom;
+    constexpr double kSame = 6;
+    if (std::abs(before - behind) < kSame) cell.place = TableCellBlock::Place::Middle;
 }
 
 // A text may reach beyond the padding of its cell. A single line does so before it becomes two in a wider font.
-void SetReach(const TableBlock& table, const std::vector<double>& xs, const std::vector<CellText>& texts) {
+void SetReach(TableBlock& table, const std::vector<double>& xs, const std::vector<CellText>& texts) {
     const double padding = table.sidePadding;
-    for (const CellText& text : texts) {
-        const TableCellBlock& cell = table.rows[text.row].cells[text.cell];
+    ForEachText(table, texts, [&](const TableCellBlock& cell, ParagraphBlock& block, const CellParagraph& placed) {
         const auto first = static_cast<size_t>(cell.column), end = first + static_cast<size_t>(cell.columns);
         const Span inside{xs[first] + padding, xs[end] - padding};
-        for (const CellParagraph& paragraph : text.paragraphs) {
-            ParagraphBlock& block = *paragraph.block;
-            block.start += paragraph.sides.left - inside.left;
-            block.end += inside.right - paragraph.sides.right;
-            if (paragraph.lines.size() > 1) continue;
-            const double missing = kWider * paragraph.lines[0].Width() - (inside.Width() - block.start - block.end);
-            const double more = std::clamp(missing, 0.0, padding);
-            if (block.align == Align::End)
-                block.start -= more;
-            else
-                block.end -= more;
-            if (block.align == Align::Center) block.start -= more;
-        }
-    }
+        block.start += placed.sides.left - inside.left;
+        block.end += inside.right - placed.sides.right;
+        if (placed.lines.size() > 1) return;
+        const double missing = kWider * placed.lines[0].Width() - (inside.Width() - block.start - block.end);
+        const double more = std::clamp(missing, 0.0, padding);
+        if (block.align != Align::End) block.end -= more;
+        if (block.align == Align::End || block.align == Align::Center) block.start -= more;
+    });
 }
 
 struct CellContent {
@@ -447,9 +429,8 @@ struct CellContent {
 CellContent ContentOf(const PageSheet& sheet, const CellGrid::Cell& cell, const LinePitches& pitches) {
     CellContent content;
     for (const CellGrid& inner : cell.inner) content.tables.push_back(TableOfCells(sheet, inner, pitches));
-    WordIndices words = cell.words;
     std::ranges::stable_sort(content.tables, {}, [](const PlacedTable& table) { return table.box.y0; });
-    if (!words.empty()) content.lines = LinesOfWords(sheet, std::move(words));
+    if (!cell.words.empty()) content.lines = LinesOfWords(sheet, cell.words);
     return content;
 }
 

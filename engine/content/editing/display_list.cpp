@@ -108,7 +108,7 @@ const Row* FindRow(const Row (&rows)[N], PsrOperator op) {
     return found == std::end(rows) ? nullptr : found;
 }
 
-constexpr int32_t kNonzeroClip = 3, kEvenOddClip = 6;
+constexpr int32_t kFill = 3, kEvenOddFill = 6, kNonzeroClip = 3, kEvenOddClip = 6;
 constexpr int32_t kRgbSpace = 0, kCmykSpace = 1, kGraySpace = 2, kIndexedSpace = 8;
 
 struct DeviceColorRow {
@@ -142,8 +142,18 @@ class DisplayListBuilder {
         if (const PathRow* part = FindRow(kPathParts, op.op)) return AddPathPart(*part, op);
         if (const PaintRow* paint = FindRow(kPaints, op.op)) return EmitPaintCommands(paint->code);
         FollowState(op);
-        if (const CommandRow* row = FindRow(kCommands, op.op))
-            EmitCommand(row->kind, index, PayloadOf(row->payload, op));
+        const CommandRow* row = FindRow(kCommands, op.op);
+        if (!row || row->kind != kPsrFillColor) EndRings();
+        if (row) EmitCommand(row->kind, index, PayloadOf(row->payload, op));
+    }
+
+    // Their shared edges count twice, so that the even-odd rule gives the whole area.
+    void EndRings() {
+        if (rings_.areSeveral) {
+            list_.commands[static_cast<size_t>(rings_.entry)].data = PackPath(rings_.path, kEvenOddFill, false);
+        }
+        rings_.entry = -1;
+        rings_.areSeveral = false;
     }
 
   private:
@@ -153,6 +163,32 @@ class DisplayListBuilder {
         const PsrColorRecord* stroke = nullptr;
         int32_t fillSpace = kGraySpace, strokeSpace = kGraySpace;
         double lineWidth = 0;
+    };
+
+    struct PathParts {
+        std::vector<uint8_t> verbs;
+        std::vector<float> points;
+        // Where the last subpath begins
+        size_t lastVerb = 0, lastPoint = 0;
+
+        void Append(const PathParts& more) {
+            lastVerb = verbs.size() + more.lastVerb;
+            lastPoint = points.size() + more.lastPoint;
+            verbs.insert(verbs.end(), more.verbs.begin(), more.verbs.end());
+            points.insert(points.end(), more.points.begin(), more.points.end());
+        }
+        bool HasHoleFilledBy(const PathParts& other) const {
+            const auto begins = [](const auto& values, const auto& all, size_t from) {
+                return values.size() - from <= all.size() &&
+                       std::equal(values.begin() + static_cast<ptrdiff_t>(from), values.end(), all.begin());
+            };
+            return lastVerb > 0 && begins(verbs, other.verbs, lastVerb) && begins(points, other.points, lastPoint);
+        }
+        void Clear() {
+            verbs.clear();
+            points.clear();
+            lastVerb = lastPoint = 0;
+        }
     };
 
     template <class T>
@@ -223,44 +259,60 @@ class DisplayListBuilder {
 
     void AddPathPart(const PathRow& part, const PsrOp& op) {
         if (pathStart_ < 0 && part.points > 0) pathStart_ = index_;
-        verbs_.push_back(part.verb);
+        if (op.op == PsrOperator::MoveTo || op.op == PsrOperator::Rectangle) {
+            path_.lastVerb = path_.verbs.size();
+            path_.lastPoint = path_.points.size();
+        }
+        path_.verbs.push_back(part.verb);
         std::array<double, 8> c{};
         for (int i = 0; i < 6; ++i) c[static_cast<size_t>(i)] = OperandNumberOr(op, i, 0);
         if (op.op == PsrOperator::Rectangle) {
             const double x = c[0], y = c[1], right = x + c[2], top = y + c[3];
             c = {x, y, right, y, right, top, x, top};
         }
-        for (size_t i = 0; i < part.points * size_t{2}; ++i) points_.push_back(static_cast<float>(c[i]));
+        for (size_t i = 0; i < part.points * size_t{2}; ++i) path_.points.push_back(static_cast<float>(c[i]));
     }
 
-    const PsrPathRecord* PackPath(int32_t paint, bool evenOddClip) {
+    const PsrPathRecord* PackPath(const PathParts& parts, int32_t paint, bool evenOddClip) {
+        const std::vector<float>& points = parts.points;
         auto* path = ArenaAlloc<PsrPathRecord>();
         path->paint = paint;
-        path->verbs = Keep(verbs_);
-        path->verbCount = static_cast<int32_t>(verbs_.size());
-        path->points = Keep(points_);
-        path->pointCount = static_cast<int32_t>(points_.size() / 2);
+        path->verbs = Keep(parts.verbs);
+        path->verbCount = static_cast<int32_t>(parts.verbs.size());
+        path->points = Keep(points);
+        path->pointCount = static_cast<int32_t>(points.size() / 2);
         path->evenOddClip = evenOddClip ? -1 : 0;
-        if (points_.empty() || (flags_ & kPsrLoadNoPathBounds)) return path;
-        path->x0 = path->x1 = points_[0];
-        path->y0 = path->y1 = points_[1];
-        for (size_t i = 2; i < points_.size(); i += 2) {
-            path->x0 = std::min(path->x0, points_[i]);
-            path->x1 = std::max(path->x1, points_[i]);
-            path->y0 = std::min(path->y0, points_[i + 1]);
-            path->y1 = std::max(path->y1, points_[i + 1]);
+        if (points.empty() || (flags_ & kPsrLoadNoPathBounds)) return path;
+        path->x0 = path->x1 = points[0];
+        path->y0 = path->y1 = points[1];
+        for (size_t i = 2; i < points.size(); i += 2) {
+            path->x0 = std::min(path->x0, points[i]);
+            path->x1 = std::max(path->x1, points[i]);
+            path->y0 = std::min(path->y0, points[i + 1]);
+            path->y1 = std::max(path->y1, points[i + 1]);
         }
         return path;
     }
 
     void EmitPaintCommands(int32_t code) {
         const int32_t first = pathStart_ < 0 ? index_ : pathStart_;
-        if (clip_) EmitCommand(kPsrClip, first, PackPath(clip_, clip_ == kEvenOddClip));
-        if (code) EmitCommand(kPsrPath, first, PackPath(code, false));
+        const bool onlyFills = (code == kFill || code == kEvenOddFill) && !clip_;
+        if (onlyFills && rings_.entry >= 0 && rings_.path.HasHoleFilledBy(path_)) {
+            rings_.path.Append(path_);
+            list_.ranges[static_cast<size_t>(rings_.entry)].last = index_;
+            rings_.areSeveral = true;
+        } else {
+            EndRings();
+            if (clip_) EmitCommand(kPsrClip, first, PackPath(path_, clip_, clip_ == kEvenOddClip));
+            if (code) EmitCommand(kPsrPath, first, PackPath(path_, code, false));
+            if (onlyFills) {
+                rings_.entry = static_cast<int32_t>(list_.commands.size()) - 1;
+                std::swap(rings_.path, path_);
+            }
+        }
         pathStart_ = -1;
         clip_ = 0;
-        verbs_.clear();
-        points_.clear();
+        path_.Clear();
     }
 
     const PsrColorRecord* ColorOf(const PsrOp& op, int32_t& space) {
@@ -407,8 +459,14 @@ class DisplayListBuilder {
 
     int32_t pathStart_ = -1;
     int32_t clip_ = 0;  // its paint code while it waits for the path's end
-    std::vector<uint8_t> verbs_;
-    std::vector<float> points_;
+    PathParts path_;
+
+    // Some producers draw a gradient as rings, each of which fills the hole of the one before. They are one entry.
+    struct {
+        int32_t entry = -1;  // the last path, while only colours have followed it
+        bool areSeveral = false;
+        PathParts path;
+    } rings_;
 };
 
 }  // namespace
@@ -418,6 +476,7 @@ DisplayList InterpretGraphicsOps(const PsrContent& content, const PageText& text
     DisplayList list;
     DisplayListBuilder builder(list, text, extents, flags);
     for (size_t i = 0; i < content.ops.size(); ++i) builder.Add(static_cast<int32_t>(i), content.ops[i]);
+    builder.EndRings();
     return list;
 }
 

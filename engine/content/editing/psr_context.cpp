@@ -383,7 +383,9 @@ bool PSRContext::MoveObject(int32_t object, const Matrix& way, const ContentCarr
         while (text > 0 && OpAt(text).op != PsrOperator::BeginText) --text;
         return AddEdit({{OpAt(text).start, OpAt(text).start, SetMatrix(inContent)}}, {});
     }
-    if (!isText) ops = {range->last};
+    for (int32_t op = range->first; !isText && op <= range->last; ++op) {
+        if (Paints(OpAt(op).op)) ops.push_back(op);
+    }
     std::ranges::sort(ops);
     const std::vector<DisplayList::OpRange> parts = isText ? TextsOnOneWay(*content_, ops) : std::vector{*range};
     MovedObject moved{ops, BoxOfObject(*range), {}, paint->isMasked};

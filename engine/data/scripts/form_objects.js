@@ -11,8 +11,9 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
     // script asks for a field. `before` is what the script has overwritten: what it did counts only when it is handed
     // in again.
     let records, unread, changed, before, alerts, log, fields, style, about = {properties: {}};
-    // Fields that have gone with their pages, and what the script that runs has asked for. See beginWithGaps.
-    let deleted, asked, fillsGaps;
+    // Fields that have gone with their pages, each with its value when nobody fills it in, and what the script that runs
+    // has asked for. See beginWithGaps.
+    let deleted, asked, fillsGaps, mentionsOff;
 
     const nothing = function () {};
     const functions = names => Object.fromEntries(names.split(' ').map(name => [name, nothing]));
@@ -20,8 +21,8 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
     const allRecords = () => {
         if (unread.length) style = undefined;
         while (unread.length) {
-            const {'': gone = [], ...news} = parse(unread.shift());
-            gone.forEach(name => deleted.add(name));
+            const {'': gone, ...news} = parse(unread.shift());
+            Object.assign(deleted, gone);
             Object.assign(records, news);
         }
         return records;
@@ -178,12 +179,14 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
     // Stands for a field that isn't there: an empty one, which counts nothing where its reader is a number.
     class Gap extends Field {
         get value() {
+            if (mentionsOff && deleted[this.name]) return deleted[this.name];
             const {value, style} = recordOf(event.targetName);
             return style !== undefined || typeof numberOrText(value) === 'number' ? 0 : '';
         }
         set value(value) {}
     }
-    const wasDeleted = name => allRecords() && [...deleted].some(each => each === name || each.startsWith(name + '.'));
+    const wasDeleted = name =>
+        allRecords() && Object.keys(deleted).some(each => each === name || each.startsWith(name + '.'));
     getField = function (name) {
         name = String(name);
         if (!fields.has(name) && (name in allRecords() || namesBelow(name).length)) fields.set(name, new Field(name));
@@ -251,7 +254,7 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
         setValues(text) {
             records = Object.create(null);
             before = Object.create(null);
-            deleted = new Set();
+            deleted = Object.create(null);
             unread = text ? [text] : [];
         },
         // The document's own properties are its global variables. Where its scripts have made others of them, these stay.
@@ -281,17 +284,19 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
         },
         // A field that isn't there is null, and a script that doesn't expect this ends: a total would stay as it was
         // when a page has gone. Such a script runs again, with gaps for these fields, and counts when it finds others.
-        // One that compares with "Off" may mean a box, which can't be told any more.
+        // One that compares with "Off" may mean a box, which can be told only of fields that were deleted.
         beginWithGaps(script) {
             const mayMeanBox = script.includes("'Off'") || script.includes('"Off"');
-            if (!event.target || !asked.forGaps || asked.user || mayMeanBox) return false;
+            if (!event.target || !asked.forGaps || asked.user || (mayMeanBox && asked.forUnknown)) return false;
             formHost.begin('');
+            mentionsOff = mayMeanBox;
             return fillsGaps = true;
         },
         wasDeleted,
         // How a field's script has left its event, and whether it has asked for fields that were never here.
         event() {
             if (fillsGaps && !asked.forOthers) throw new TypeError('None of its fields is there');
+            if (fillsGaps && mentionsOff && asked.forUnknown) throw new TypeError('A field is not there');
             const text = value => event.name === 'Format' ? textOf(value) : textFor(value, event.targetName);
             const isTornOut = !!asked.forUnknown && !asked.forDeleted;
             return stringify([[String(!!event.rc), String(isTornOut), textOf(event.change),

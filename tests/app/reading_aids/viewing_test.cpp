@@ -352,6 +352,17 @@ TEST(PlainText, KeepsTheNumbersOfNotesAndHeadings) {
     EXPECT_EQ(paragraphs.back(), u"7 See the letters of that year, which are kept in the library.");
 }
 
+TEST(PlainText, KeepsLinesToWriteOn) {
+    const std::string content =
+        "BT /F 10 Tf 12 TL 72 660 Td (The lamps of the old house were lit at six in the evening, by whom?) Tj "
+        "0 -40 Td (Name: _______________________ First name: _____________________) Tj ET";
+    const OpenedPdf opened(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                                     "<</Type/Page/Parent 2 0 R/MediaBox[0 0 540 760]/Contents 4 0 R"
+                                     "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
+                                     PdfStreamText(content)}));
+    EXPECT_EQ(ParagraphsOf(opened.document, 1).back(), u"Name: __________ First name: __________");
+}
+
 TEST(PlainText, IsCountedAndReflowed) {
     TextCounts counts;
     counts.Add(u"Hello  world\r\nsecond line\r\n\r\n");

@@ -500,6 +500,22 @@ TEST_F(Annotating, AClickBesideTheLettersOfATextIsThePlaceOfTheNext) {
     Controller().keepToolSelected = false;
 }
 
+TEST_F(Annotating, SignsBeginTheNextTextAndZoomWhereNoneWasWritten) {
+    Open(PagesToAnnotate());
+    const double zoom = App().document.zoom;
+    for (const char* sign : {"-", "+", "(", "\u20AC", "\""}) {
+        Run({"command f-tool-typewriter", "page 1 click 50 200", "type Ann", "page 1 click 50 100",
+             std::string("type ") + sign + "5", "page 1 click 300 20"});
+        ASSERT_EQ(Shapes().size(), 2u) << sign;
+        EXPECT_EQ(base::EncodeUtf8(Shapes().back().text), std::string(sign) + "5");
+        EXPECT_EQ(App().document.zoom, zoom) << sign;
+        Run({"key Esc", "command f-edit-undo", "command f-edit-undo"});
+        ASSERT_TRUE(Shapes().empty());
+    }
+    Run({"type -"});
+    EXPECT_LT(App().document.zoom, zoom);
+}
+
 TEST_F(Annotating, APlaceForTheNextTextIsOnlyThereInItsDocumentAndAfterAClick) {
     const std::vector<driver::Step> begun = {"command f-tool-typewriter", "page 1 click 50 200", "type Ann"};
     Open(PagesToAnnotate(), "first.pdf");

@@ -180,6 +180,17 @@ TEST(Blocks, ThreeColumnsAndThoseOfAnIndexAreNoTables) {
         text += entry + '\n';
     }
     EXPECT_EQ(Described({ShownLines(lines)}), text);
+
+    // The pages of an entry may stand below it.
+    lines.clear();
+    text = "2 columns:\n";
+    for (int i = 0; i < 32; ++i) {
+        const std::string name = std::string(1, static_cast<char>('a' + i / 2)) + "nchor";
+        const std::string entry = i % 2 ? "port::Quay, " + std::to_string(90 - i) : name;
+        lines.push_back({(i < 16 ? 72.0 : 260.0) + i % 2 * 20, 620.0 - 12 * (i % 16), entry});
+        text += entry + '\n';
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), text);
 }
 
 // Each half of its rows ends with a number, as the entries of an index do. But those are written one column after the

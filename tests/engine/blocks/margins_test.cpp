@@ -141,6 +141,22 @@ TEST(Blocks, ASentenceThatComesTwiceIsNoHead) {
     EXPECT_EQ(HeadsOf(BlocksOf(pages)), "_\n");
 }
 
+TEST(Blocks, OfTwoTextsOverEachOtherOneFollowsTheOther) {
+    std::vector<Line> lines = TextFrom(640, 9);
+    lines.insert(lines.end(), {{72, 40, "Harbour Street 4, Port of the North, Bank"}, {150, 41, "www.boats.example"}});
+    EXPECT_EQ(HeadsOf(BlocksOf({ShownLines(lines)})),
+              "_/Harbour Street 4, Port of the North, Bank www.boats.example\n");
+}
+
+TEST(Blocks, FeetAreTheSameWhereverTheirLinesBreak) {
+    std::vector<Line> one = TextFrom(640, 9), two = TextFrom(610, 12);
+    one.insert(one.end(), {{72, 52, "Harbour Street 4, Port of the North, Phone"}, {150, 40, "384 599"}});
+    two.insert(two.end(), {{60, 42, "Harbour Street 4, Port of the North, Phone 384"}, {160, 30, "599"}});
+    EXPECT_EQ(HeadsOf(BlocksOf({ShownLines(one), ShownLines(two)})),
+              "_/Harbour Street 4, Port of the North, Phone/384 599 then "
+              "_/Harbour Street 4, Port of the North, Phone 384/599\n");
+}
+
 // A page that is full to its foot has that foot, too.
 TEST(Blocks, TextMayGoDownToAFootThatOtherPagesHave) {
     std::vector<std::string> pages, pagesWithTwo;

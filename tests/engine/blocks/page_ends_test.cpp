@@ -181,6 +181,12 @@ TEST(Blocks, ATableGoesOnOnTheNextPage) {
                   "|No|Thing|Price|\n|101|thing b|1.50|\n|102|thing c|2.50|\n|103|thing d|3.50|\n|104|thing e|4.50|\n"
                   "|105|thing f|5.50|\n")
             << isRuled;
+        // Above a foot as high as that of a letter, too: only the last page is short.
+        EXPECT_EQ(Described({Lowered(page(1, 4, isRuled), 400), Lowered(page(4, 7, isRuled), 400),
+                             Lowered(page(7, 8, isRuled), 400)}),
+                  "|No|Thing|Price|\n|101|thing b|1.50|\n|102|thing c|2.50|\n|103|thing d|3.50|\n|104|thing e|4.50|\n"
+                  "|105|thing f|5.50|\n|106|thing g|6.50|\n|107|thing h|7.50|\n")
+            << isRuled;
     }
 }
 

@@ -40,6 +40,8 @@ TEST(DisplayList, NamesTheOperationsOfEachObject) {
         {"0 0 9 9 re W n", "4:0-2 "},
         {"0 0 9 9 re W* f", "4:0-2 8:0-2 "},
         {"BT /F1 9 Tf (a) Tj T* ET /Im Do", "3:0-0 30:1-1 43:2-2 15:4-4 6:5-5 "},
+        {"0 0 9 9 re 3 3 3 3 re f* 1 g 3 3 3 3 re f 4 4 1 1 re f", "8:0-5 26:3-3 8:6-7 "},
+        {"0 0 9 9 re 3 3 3 3 re f* q 3 3 3 3 re f Q", "8:0-2 23:3-3 8:4-5 22:6-6 "},
         {"Unknown 1 2 Other", ""},
     };
     for (const auto& c : cases) EXPECT_EQ(Listed(c.content).Entries(), c.entries) << c.content;

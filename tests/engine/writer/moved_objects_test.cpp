@@ -91,9 +91,15 @@ TEST(MovedObjects, TakeTheirLookAlongOnTheirPage) {
                                        "/Subtype/Form/BBox[0 0 100 100]/Group<</S/Transparency/CS/DeviceGray>>")});
     };
     const std::string circle = " 10 20 m 10 40 40 40 40 20 c 40 0 10 0 10 20 c W n ";
+    const std::string rings =
+        "1 0 0 rg 5 5 50 30 re 15 15 20 10 re f* 0 0 1 rg 15 15 20 10 re 18 18 9 5 re f* 0 g 18 18 9 5 re f";
     const struct {
         std::string before, due;
     } cases[] = {
+        // A gradient that is drawn as rings
+        {"0 1 0 rg 2 2 60 40 re f " + rings + " 1 0 1 rg 60 5 9 9 re f",
+         "0 1 0 rg 2 2 60 40 re f q 1 0 0 1 20 30 cm " + rings + " Q 1 0 1 rg 60 5 9 9 re f"},
+        {"q 10 10 30 20 re W n " + rings + " Q", "q 1 0 0 1 20 30 cm 10 10 30 20 re W n " + rings + " Q"},
         // There for the object alone
         {"q" + circle + "1 0 0 rg 10 10 30 20 re f Q", "q 1 0 0 1 20 30 cm" + circle + "1 0 0 rg 10 10 30 20 re f Q"},
         {"q 10 10 20 20 re W n /S sh Q", "q 1 0 0 1 20 30 cm 10 10 20 20 re W n /S sh Q"},

@@ -353,7 +353,7 @@ TEST(FormScripts, CountDeletedAmountsNoMoreAndKeepATotalThatCameWithoutThem) {
     };
     EXPECT_EQ(total(R"({"t":"7"})"), "7");
     EXPECT_EQ(total(R"({"t":"7","a":"5"})"), "5");
-    EXPECT_EQ(total(R"({"t":"5","":["a"]})"), "0");
+    EXPECT_EQ(total(R"({"t":"5","":{"a":""}})"), "0");
 }
 
 // getField gives null for it, and what does not expect that would end there.
@@ -367,8 +367,12 @@ TEST(FormScripts, GoOnWithoutAFieldThatIsNotThere) {
         {R"({"t":"7","b":"5"})", "(f('x') != null || f('y') ? 100 : f('b').value) + f('a').value", "5"},
         {R"({"t":"7","b":"5"})", "f('a').value = 3; f('a').value + f('b').value + numFields", "7"},
         {R"({"t":"7"})", "f('a').value + f('b').value", "JSERROR"},  // on a page that was taken out of its form
-        {R"({"t":"7","":["b.1"]})", "f('a').value + f('b.1').value", "0"},
+        {R"({"t":"7","":{"b.1":""}})", "f('a').value + f('b.1').value", "0"},
         {R"({"t":"7","b":"5"})", "f('b').value + (f('gift').value != 'Off' ? 5 : 0)", "JSERROR"},
+        {R"({"t":"7","b":"5","":{"gift":"Off"}})", "f('b').value + (f('gift').value != 'Off' ? 5 : 0)", "5"},
+        {R"({"t":"7","b":"5","":{"a":""}})", "f('b').value + (f('a').value == 'Off' ? 5 : f('a').value)", "5"},
+        {R"({"t":"7","b":"5","":{"a":""}})", "f('b').value + f('a').value + (f('gift').value != 'Off' ? 5 : 0)",
+         "JSERROR"},
         {R"({"t":"7","b":"5"})", "f('b').value + f('a').value + nonsense", "JSERROR"},
     };
     TTavroPdfDoc doc;
