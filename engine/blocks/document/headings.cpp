@@ -1,8 +1,6 @@
 #include "engine/blocks/document/headings.h"
 
 #include <algorithm>
-#include <cmath>
-#include <functional>
 #include <map>
 #include <utility>
 

@@ -1,7 +1,6 @@
 #include "engine/blocks/pages/page_parts.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "engine/blocks/sheet/table_rules.h"
 
