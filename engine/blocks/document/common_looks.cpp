@@ -47,7 +47,10 @@ namespace {
 // The looks of texts, and how many letters have them.
 class LookCounter {
   public:
-    void Add(const BlockPiece& piece, const BlockLook& look) {
+    void Add(const BlockPiece& piece, bool isHeading = false) {
+        BlockLook look{
+            .font = piece.look.font, .size = piece.look.size, .spacing = piece.look.spacing, .color = piece.look.color};
+        if (isHeading) std::tie(look.isBold, look.isItalic) = std::tie(piece.look.isBold, piece.look.isItalic);
         const auto [place, isNew] =
             places_.try_emplace({look.color, look.size, look.font, look.isBold, look.isItalic}, looks_.size());
         if (isNew) looks_.emplace_back(look, 0);
@@ -72,12 +75,8 @@ void FindBody(DocumentBlocks& document, const LinePitches& pitches) {
     LookCounter all, withoutPrograms;
     ForEachText(document, [&](const ParagraphBlock& text) {
         for (const BlockPiece& piece : text.pieces) {
-            const BlockLook look = {.font = piece.look.font,
-                                    .size = piece.look.size,
-                                    .spacing = piece.look.spacing,
-                                    .color = piece.look.color};
-            all.Add(piece, look);
-            if (!IsFixedWidth(look.font)) withoutPrograms.Add(piece, look);
+            all.Add(piece);
+            if (!IsFixedWidth(piece.look.font)) withoutPrograms.Add(piece);
         }
     });
     const auto letters = static_cast<double>(withoutPrograms.Letters());
@@ -93,15 +92,7 @@ void FindLooksOfHeadings(DocumentBlocks& document) {
     ForEachText(document, [&](const ParagraphBlock& text) {
         if (text.kind != ParagraphBlock::Kind::Heading || text.level < 1) return;
         levels.resize(std::max(levels.size(), static_cast<size_t>(text.level)));
-        for (const BlockPiece& piece : text.pieces) {
-            const BlockLook& look = piece.look;
-            levels[static_cast<size_t>(text.level) - 1].Add(piece, {.font = look.font,
-                                                                    .size = look.size,
-                                                                    .spacing = look.spacing,
-                                                                    .color = look.color,
-                                                                    .isBold = look.isBold,
-                                                                    .isItalic = look.isItalic});
-        }
+        for (const BlockPiece& piece : text.pieces) levels[static_cast<size_t>(text.level) - 1].Add(piece, true);
     });
     for (const LookCounter& looks : levels) document.headings.push_back(looks.Most() ? *looks.Most() : document.body);
 }

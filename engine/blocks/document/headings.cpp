@@ -1,8 +1,6 @@
 #include "engine/blocks/document/headings.h"
 
 #include <algorithm>
-#include <cmath>
-#include <functional>
 #include <map>
 #include <utility>
 
@@ -72,13 +70,6 @@ bool HasNumberAlone(const ParagraphBlock& text) {
            std::ranges::all_of(number, [](char16_t unit) { return unit == u'.' || base::IsDigit(unit); });
 }
 
-bool IsPicture(const DocumentBlock& block) {
-    const auto* text = std::get_if<ParagraphBlock>(&block);
-    return text ? !text->pieces.empty() &&
-                      std::ranges::all_of(text->pieces, [](const BlockPiece& piece) { return piece.picture.page > 0; })
-                : std::holds_alternative<PictureBlock>(block);
-}
-
 // Whether it is an entry of a list of contents.
 bool IsEntry(const DocumentBlock& block) {
     const auto* text = std::get_if<ParagraphBlock>(&block);
@@ -110,7 +101,7 @@ bool IsFormula(const ParagraphBlock& text) {
 }
 
 bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockLook& body, const DocumentBlock* next,
-               bool isNextHeading, bool isBelowPicture) {
+               bool isNextHeading) {
     constexpr size_t kLongest = 200, kLongestSentence = 80;
     constexpr double kLarger = 1.07, kMuchLarger = 1.3, kLeast = 0.85;
     size_t length = 0, letters = 0;
@@ -128,9 +119,7 @@ bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockL
     const char16_t last = text.pieces.back().text.empty() ? u'\0' : text.pieces.back().text.back();
     const bool isSentence = length > kLongestSentence && last == u'.';
     if (look.size > (isSentence ? kMuchLarger : kLarger) * body.size) return true;
-    if (!look.isBold || look.size < kLeast * body.size || text.align == ParagraphBlock::Align::End ||
-        (isBelowPicture && text.align == ParagraphBlock::Align::Center))
-        return false;
+    if (!look.isBold || look.size < kLeast * body.size || text.align == ParagraphBlock::Align::End) return false;
     // Bold letters of the usual size: only above other text.
     const auto* below = next ? std::get_if<ParagraphBlock>(next) : nullptr;
     return below && (isNextHeading || !LookOf(*below).isBold) && length < kLongest / 2 && last != u':' &&
@@ -177,8 +166,7 @@ void FindHeadings(DocumentBlocks& document) {
             constexpr double kLarger = 1.1;
             const bool isAmongEntries =
                 above && below && IsEntry(*above) && IsEntry(*below) && look.size < kLarger * document.body.size;
-            if (text && !isAmongEntries &&
-                IsHeading(*text, look, document.body, below, next.size > 0, above && IsPicture(*above))) {
+            if (text && !isAmongEntries && IsHeading(*text, look, document.body, below, next.size > 0)) {
                 found[look].push_back(text);
                 Alike& alike = counts[{look.size, look.isBold}];
                 ++alike.all;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <iterator>
 
 #include "engine/blocks/document/document_texts.h"
 #include "engine/blocks/pages/hung_blocks.h"

@@ -14,28 +14,9 @@ using base::IsDigit, base::IsLetter, base::IsLetterOrDigit;
 
 constexpr int64_t kLargest = 32766;  // that word processors count to
 
-constexpr std::u16string_view kWordsForPages[] = {u"page",
-                                                  u"p",
-                                                  u"pg",
-                                                  u"seite",
-                                                  u"s",
-                                                  u"pagina",
-                                                  u"p\u00E1gina",
-                                                  u"p\u00E1g",
-                                                  u"pag",
-                                                  u"side",
-                                                  u"sida",
-                                                  u"sivu",
-                                                  u"strona",
-                                                  u"str",
-                                                  u"strana",
-                                                  u"oldal",
-                                                  u"sayfa",
-                                                  u"leht",
-                                                  u"\u7B2C",
-                                                  u"\u0441\u0442\u0440",
-                                                  u"\u0441\u0442\u0440\u0430\u043D\u0438\u0446\u0430",
-                                                  u"\u03C3\u03B5\u03BB"};
+constexpr std::u16string_view kWordsForPages =
+    u" page p pg seite s pagina p\u00E1gina p\u00E1g pag side sida sivu strona str strana oldal sayfa leht "
+    u"\u7B2C \u0441\u0442\u0440 \u0441\u0442\u0440\u0430\u043D\u0438\u0446\u0430 \u03C3\u03B5\u03BB ";
 
 int64_t RomanValue(std::u16string_view text) {
     constexpr std::pair<char16_t, int64_t> kDigits[] = {{u'i', 1},   {u'v', 5},   {u'x', 10},  {u'l', 50},
@@ -84,7 +65,7 @@ std::vector<PageNumber> PageNumbersIn(std::u16string_view text) {
     const auto isInWord = [&](size_t i) { return i < text.size() && text[i] < kLastOfAlphabets && IsLetter(text[i]); };
     std::vector<PageNumber> numbers;
     const auto isPage = [](std::u16string_view word) {
-        return std::ranges::count(kWordsForPages, base::Folded(word)) > 0;
+        return kWordsForPages.find(u' ' + base::Folded(word) + u' ') != kWordsForPages.npos;
     };
     std::u16string_view word;  // the last one
     for (size_t i = 0; i < text.size();) {

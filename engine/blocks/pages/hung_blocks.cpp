@@ -1,6 +1,5 @@
 #include "engine/blocks/pages/hung_blocks.h"
 
-#include <cmath>
 #include <utility>
 
 #include "engine/blocks/pages/picture_places.h"
