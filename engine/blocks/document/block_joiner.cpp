@@ -239,7 +239,7 @@ size_t BlockJoiner::FindBehindFigures(const std::vector<FlowBlock>& blocks) cons
         const char16_t letter = own.empty() || own[0].text.empty() ? u'\0' : own[0].text[0];
         const bool isSmall =
             letter < kLastWithCase && base::IsLetterOrDigit(letter) && base::FoldCase(letter) == letter;
-        if (figures > 0 && isSmall) return i;
+        if (figures > 0 && isSmall && std::abs(text->size - last_.Text()->size) < 0.3) return i;
         const auto isFigure = [&](size_t k) { return k < blocks.size() && !blocks[k].Text(); };
         const bool isBeside = isFigure(i - 1) || isFigure(i + 1) || isFigure(i - 2);
         if (text->lines > kMostLines || !isBeside) return 0;
@@ -302,10 +302,7 @@ bool BlockJoiner::HasRoom(const FlowBlock& block, double height) const {
     double bottom = lastEnd_;
     if (measures_.pages == 1 && !document_.sections.empty())
         bottom = document_.sections.back().height - document_.sections.back().bottom;
-    // The room above others of its kind before. At the top of a page there is none.
-    const auto room = rooms_.find(KindOf(block));
-    const double above = room != rooms_.end() ? room->second : measures_.bodySize;
-    return bottom - lastBottom_ > above + height + kHair;
+    return bottom - lastBottom_ > UsualRoomAbove(block) + height + kHair;
 }
 
 // The room of empty lines at the top of a page. Word processors leave out the room that a text has above it.
@@ -320,6 +317,12 @@ bool BlockJoiner::MayBeHeading(const FlowBlock& block) const {
     constexpr size_t kMostLines = 2;
     const PlacedParagraph* text = block.Text();
     return text && text->lines <= kMostLines && (text->start.isBold || text->size > measures_.bodySize);
+}
+
+// The room above others of its kind before. At the top of a page there is none.
+double BlockJoiner::UsualRoomAbove(const FlowBlock& block) const {
+    const auto room = rooms_.find(KindOf(block));
+    return room != rooms_.end() ? room->second : measures_.bodySize;
 }
 
 // Whether a block goes on with the one that the column before ended with.
@@ -346,7 +349,7 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     if ((before.block.lineBelow && !text.block.lineBelow) || (text.block.lineAbove && !before.block.lineAbove))
         return false;
     if (isAboveFigures_ && !text.start.isSmallLetter) return false;
-    if (text.block.kind == ParagraphBlock::Kind::Item || !AreAsLarge(before.size, text.size)) return false;
+    if (text.block.kind == ParagraphBlock::Kind::Item || std::abs(before.size - text.size) > 0.3) return false;
     if (before.lastTag && text.firstTag && before.lastTag != text.firstTag) return false;
     const auto isPlaced = [](Align align) { return align == Align::Center || align == Align::End; };
     if (isPlaced(text.block.align) || isPlaced(before.block.align)) return false;

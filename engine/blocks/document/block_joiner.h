@@ -41,6 +41,7 @@ class BlockJoiner {
   private:
     bool MayBeHeading(const FlowBlock& block) const;
     double HeightWithNext(const FlowColumn& column, size_t i) const;
+    double UsualRoomAbove(const FlowBlock& block) const;
     bool HasRoom(const FlowBlock& block, double height) const;
     bool HasRoomForAlone(const FlowBlock& block) const;
     double EmptyRoomAbove(const FlowBlock& block) const;

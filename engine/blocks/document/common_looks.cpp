@@ -17,24 +17,27 @@ void SetAlignOfShortTexts(DocumentBlocks& document) {
     constexpr size_t kMost = 5, kFew = 10;  // all but one of so many, and one of so many
     std::vector<ParagraphBlock*> shortTexts;
     size_t even = 0, all = 0;
-    ForEachText(document, [&](ParagraphBlock& text) {
-        if (text.kind == ParagraphBlock::Kind::Heading || text.pieces.empty() ||
-            text.pieces[0].look.font != document.body.font)
-            return;
-        constexpr size_t kLong = 200;
-        size_t length = 0;
-        for (const BlockPiece& piece : text.pieces) length += piece.text.size();
-        const bool isWhole = text.tabs.empty() && std::ranges::all_of(text.pieces, [](const BlockPiece& piece) {
-                                 return piece.text.find_first_of(u"\t\n") == piece.text.npos;
-                             });
-        if (length >= kLong) {
-            ++all;
-            even += text.align == ParagraphBlock::Align::Justify;
-        } else if (text.align == ParagraphBlock::Align::Justify ||
-                   (isWhole && text.align == ParagraphBlock::Align::Start)) {
-            shortTexts.push_back(&text);
+    for (DocumentSection& section : document.sections) {
+        for (DocumentBlock& block : section.blocks) {
+            auto* text = std::get_if<ParagraphBlock>(&block);
+            if (!text || text->kind == ParagraphBlock::Kind::Heading || text->pieces.empty() ||
+                text->pieces[0].look.font != document.body.font)
+                continue;
+            constexpr size_t kLong = 200;
+            size_t length = 0;
+            for (const BlockPiece& piece : text->pieces) length += piece.text.size();
+            const bool isWhole = text->tabs.empty() && std::ranges::all_of(text->pieces, [](const BlockPiece& piece) {
+                                     return piece.text.find_first_of(u"\t\n") == piece.text.npos;
+                                 });
+            if (length >= kLong) {
+                ++all;
+                even += text->align == ParagraphBlock::Align::Justify;
+            } else if (text->align == ParagraphBlock::Align::Justify ||
+                       (isWhole && text->align == ParagraphBlock::Align::Start)) {
+                shortTexts.push_back(text);
+            }
         }
-    });
+    }
     if (all == 0) return;
     const bool areEven = kMost * (all - even) <= all;
     if (!areEven && kFew * even >= all) return;
@@ -68,6 +71,15 @@ class LookCounter {
     size_t letters_ = 0;
     std::map<std::tuple<uint32_t, double, std::u16string, bool, bool>, size_t> places_;  // what a counted look has
 };
+
+template <class Do>
+void ForEachText(const DocumentBlocks& document, Do act) {
+    for (const DocumentSection& section : document.sections) {
+        for (const DocumentBlock& block : section.blocks) {
+            if (const auto* text = std::get_if<ParagraphBlock>(&block)) act(*text);
+        }
+    }
+}
 
 }  // namespace
 

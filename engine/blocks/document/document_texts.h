@@ -7,16 +7,6 @@
 
 namespace tavro {
 
-// Visits each paragraph of the text itself.
-template <class Document, class Visit>
-void ForEachText(Document& document, const Visit& visit) {
-    for (auto& section : document.sections) {
-        for (auto& block : section.blocks) {
-            if (auto* text = std::get_if<ParagraphBlock>(&block)) visit(*text);
-        }
-    }
-}
-
 // Visits each paragraph of a document, in tables, notes, drawings, heads and feet as well.
 template <class Visit>
 void ForEachParagraph(DocumentBlocks& document, const Visit& visit) {

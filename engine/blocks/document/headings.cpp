@@ -1,10 +1,11 @@
 #include "engine/blocks/document/headings.h"
 
 #include <algorithm>
+#include <cmath>
+#include <functional>
 #include <map>
 #include <utility>
 
-#include "engine/blocks/document/document_texts.h"
 #include "engine/fonts/font_family.h"
 #include "platform/base/text.h"
 
@@ -70,6 +71,26 @@ bool HasNumberAlone(const ParagraphBlock& text) {
            std::ranges::all_of(number, [](char16_t unit) { return unit == u'.' || base::IsDigit(unit); });
 }
 
+// "2.2.1 Authors" in other letters than the text has
+bool IsNumberedTitle(const ParagraphBlock& text, const BlockLook& body) {
+    constexpr size_t kLongest = 100;
+    std::u16string all;
+    for (const BlockPiece& piece : text.pieces) {
+        all += piece.text;
+        if (piece.look.font == body.font) return false;
+    }
+    const size_t end = all.find_first_not_of(u"0123456789.");
+    return end != all.npos && end > 2 && all.size() < kLongest && all.substr(1, end - 1).find(u'.') != all.npos &&
+           (all[end] == u' ' || all[end] == u'\t');
+}
+
+bool IsPicture(const DocumentBlock& block) {
+    const auto* text = std::get_if<ParagraphBlock>(&block);
+    return text ? !text->pieces.empty() &&
+                      std::ranges::all_of(text->pieces, [](const BlockPiece& piece) { return piece.picture.page > 0; })
+                : std::holds_alternative<PictureBlock>(block);
+}
+
 // Whether it is an entry of a list of contents.
 bool IsEntry(const DocumentBlock& block) {
     const auto* text = std::get_if<ParagraphBlock>(&block);
@@ -101,7 +122,7 @@ bool IsFormula(const ParagraphBlock& text) {
 }
 
 bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockLook& body, const DocumentBlock* next,
-               bool isNextHeading) {
+               bool isNextHeading, bool isBelowPicture) {
     constexpr size_t kLongest = 200, kLongestSentence = 80;
     constexpr double kLarger = 1.07, kMuchLarger = 1.3, kLeast = 0.85;
     size_t length = 0, letters = 0;
@@ -119,7 +140,12 @@ bool IsHeading(const ParagraphBlock& text, const HeadingLook& look, const BlockL
     const char16_t last = text.pieces.back().text.empty() ? u'\0' : text.pieces.back().text.back();
     const bool isSentence = length > kLongestSentence && last == u'.';
     if (look.size > (isSentence ? kMuchLarger : kLarger) * body.size) return true;
-    if (!look.isBold || look.size < kLeast * body.size || text.align == ParagraphBlock::Align::End) return false;
+    if (IsNumberedTitle(text, body) && look.size > body.size - 0.3 && next &&
+        std::holds_alternative<ParagraphBlock>(*next))
+        return true;
+    if (!look.isBold || look.size < kLeast * body.size || text.align == ParagraphBlock::Align::End ||
+        (isBelowPicture && text.align == ParagraphBlock::Align::Center))
+        return false;
     // Bold letters of the usual size: only above other text.
     const auto* below = next ? std::get_if<ParagraphBlock>(next) : nullptr;
     return below && (isNextHeading || !LookOf(*below).isBold) && length < kLongest / 2 && last != u':' &&
@@ -137,10 +163,14 @@ void MakeHeading(ParagraphBlock& text, int32_t level) {
 bool SetTaggedHeadings(DocumentBlocks& document) {
     std::vector<ParagraphBlock*> headings;
     size_t texts = 0;
-    ForEachText(document, [&](ParagraphBlock& text) {
-        ++texts;
-        if (text.tagHeading > 0) headings.push_back(&text);
-    });
+    for (DocumentSection& section : document.sections) {
+        for (DocumentBlock& block : section.blocks) {
+            auto* text = std::get_if<ParagraphBlock>(&block);
+            if (!text) continue;
+            ++texts;
+            if (text->tagHeading > 0) headings.push_back(text);
+        }
+    }
     if (headings.empty() || 2 * headings.size() > texts) return false;
     for (ParagraphBlock* heading : headings) MakeHeading(*heading, heading->tagHeading);
     return true;
@@ -166,7 +196,8 @@ void FindHeadings(DocumentBlocks& document) {
             constexpr double kLarger = 1.1;
             const bool isAmongEntries =
                 above && below && IsEntry(*above) && IsEntry(*below) && look.size < kLarger * document.body.size;
-            if (text && !isAmongEntries && IsHeading(*text, look, document.body, below, next.size > 0)) {
+            if (text && !isAmongEntries &&
+                IsHeading(*text, look, document.body, below, next.size > 0, above && IsPicture(*above))) {
                 found[look].push_back(text);
                 Alike& alike = counts[{look.size, look.isBold}];
                 ++alike.all;

@@ -17,10 +17,9 @@ void LinkedPlaces::Add(const PageSheet& sheet, const Rect& box, BlockIndex block
 }
 
 const LinkedPlaces::Place* LinkedPlaces::Find(int32_t page, Point point) const {
-    if (places_.empty()) return nullptr;
-    // A page without blocks of its own has its text where the next one begins, or where the last one ends.
+    // A page without blocks of its own has its text where the next one begins.
     const auto first = std::ranges::lower_bound(places_, page, {}, &Place::page);
-    if (first == places_.end()) return &places_.back();
+    if (first == places_.end()) return nullptr;
     const auto end = std::ranges::upper_bound(first, places_.end(), first->page, {}, &Place::page);
     if (first->page != page) return &*first;
     return &*FindBeside(first, end, point, [](const Place& place) { return place.box; });
@@ -44,6 +43,8 @@ void LinkedPlaces::Hang(DocumentBlocks& document, int32_t page, SheetComment com
     BlockIndex index{0, 0};
     if (const Place* place = Find(page, comment.place)) {
         index = place->block;
+    } else if (!places_.empty()) {
+        index = places_.back().block;
     } else {
         // There is nothing on the pages but comments.
         if (document.sections.empty()) document.sections.push_back({.width = 612, .height = 792});

@@ -7,6 +7,14 @@
 namespace tavro {
 namespace {
 
+std::vector<FoundNote> NotesOf(const std::vector<FlowBand>& bands) {
+    std::vector<FoundNote> notes;
+    for (const FlowBand& band : bands) {
+        for (const FlowColumn& column : band.columns) std::ranges::copy(column.notes, std::back_inserter(notes));
+    }
+    return notes;
+}
+
 std::vector<std::u16string> MarksWithoutNote(const std::vector<FlowBand>& bands, const std::vector<FoundNote>& notes) {
     std::vector<std::u16string> marks;
     ForEachBlock(bands, [&](const FlowBlock& block) {
@@ -18,6 +26,13 @@ std::vector<std::u16string> MarksWithoutNote(const std::vector<FlowBand>& bands,
 }
 
 }  // namespace
+
+bool NoteWriter::AreAllStray(std::vector<FlowBand>& bands) const {
+    std::vector<FoundNote> notes = NotesOf(bands);
+    if (notes.empty() || (notes[0].mark.empty() && !document_.footnotes.empty())) return false;
+    FindMarks(bands, notes);
+    return std::ranges::none_of(notes, [](const FoundNote& note) { return note.reference != nullptr; });
+}
 
 void NoteWriter::FindMarks(std::vector<FlowBand>& bands, std::vector<FoundNote>& notes) const {
     std::vector<std::vector<BlockPiece>*> texts;
@@ -32,10 +47,7 @@ void NoteWriter::FindMarks(std::vector<FlowBand>& bands, std::vector<FoundNote>&
 
 void NoteWriter::TakeFrom(std::vector<FlowBand>& bands, size_t page, const PageSheet& sheet,
                           const DocumentMeasures& measures) {
-    std::vector<FoundNote> notes;
-    for (FlowBand& band : bands) {
-        for (FlowColumn& column : band.columns) std::ranges::move(column.notes, std::back_inserter(notes));
-    }
+    std::vector<FoundNote> notes = NotesOf(bands);
     std::vector<std::u16string> waiting = MarksWithoutNote(bands, notes);
     if (!notes.empty() && notes[0].mark.empty() && !document_.footnotes.empty()) {
         ledger_.Book(page, notes[0].pieces);

@@ -13,6 +13,8 @@ class NoteWriter {
     NoteWriter(DocumentBlocks& document, BlockJoiner& joiner, WordLedger& ledger)
         : document_(document), joiner_(joiner), ledger_(ledger) {}
 
+    // Whether no mark refers to any note of this page: then they are text, and its lines have to be read as such.
+    bool AreAllStray(std::vector<FlowBand>& bands) const;
     // Pages count from 0. What no mark refers to goes back into the text.
     void TakeFrom(std::vector<FlowBand>& bands, size_t page, const PageSheet& sheet, const DocumentMeasures& measures);
     // Those of the last page whose notes may stand on the next one.

@@ -98,6 +98,8 @@ std::vector<FlowBand> PageWriter::Arrange(const PageSheet& sheet, PageWay way) {
     std::vector<FlowBand> bands = way == PageWay::AsText
                                       ? ArrangePageAsText(sheet, measures_)
                                       : ArrangePage(sheet, measures_, columns_, notes_.WaitingMarks());
+    if (way != PageWay::AsText && notes_.AreAllStray(bands))
+        bands = ArrangePage(sheet, measures_, columns_, notes_.WaitingMarks(), false);
     // The text of one column may end in the first one of those that the page before had.
     if (bands.empty() || bands.back().columns.size() > 1 || bands.back().beside == 1) columns_.clear();
     if (!bands.empty() && bands.back().columns.size() > 1) {
@@ -133,6 +135,7 @@ void PageWriter::HangMargins(const PageSheet& sheet, std::vector<FlowBand>& band
         placed.size = text.pieces.empty() ? measures_.bodySize : text.pieces[0].look.size;
         placed.block = std::move(text);
     }
+    for (PictureBlock& picture : pages_.heads.pictures[page_]) hung.push_back({std::move(picture)});
     if (hung.empty()) return;
     hung[0].top = sheet.height / 2;
     HangOnPage(std::move(hung), bands);

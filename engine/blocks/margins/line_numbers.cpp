@@ -144,6 +144,30 @@ std::vector<CountedLines> FindOn(const PageSheet& sheet) {
     return sides;
 }
 
+// Where numbers count lines that nobody sees. Between the numbers of every fifth line these are the widest rooms.
+std::vector<double> EmptyLinesOf(std::vector<Counted> numbers) {
+    constexpr double kNear = 6;  // points
+    std::vector<double> empty;
+    for (size_t i = 0; i < numbers.size(); ++i) {
+        auto& [lines, count, end] = numbers[i];
+        if (lines.empty() || end - lines.back() > kNear) {
+            lines.push_back(end);
+            empty.push_back(end);
+        }
+        if (i == 0) continue;
+        lines.insert(lines.begin(), numbers[i - 1].end);
+        while (std::ssize(lines) <= count) {
+            size_t widest = 1;
+            for (size_t k = 2; k < lines.size(); ++k) {
+                if (lines[k] - lines[k - 1] > lines[widest] - lines[widest - 1]) widest = k;
+            }
+            empty.push_back((lines[widest - 1] + lines[widest]) / 2);
+            lines.insert(lines.begin() + static_cast<ptrdiff_t>(widest), empty.back());
+        }
+    }
+    return empty;
+}
+
 // Most lines of a text reach its side, or nearly so. Verses end anywhere.
 bool AreVerses(const PageSheet& sheet) {
     constexpr double kShort = 0.85;  // of the widest line
@@ -194,10 +218,8 @@ std::vector<NumberedLines> TakeLineNumbers(std::vector<PageSheet>& sheets, Docum
         for (const Number& number : found->numbers) ledger.Book(i, TextOfWord(sheets[i], number.word));
         const std::vector<bool> words = WordsOf(sheets[i], found->numbers);
         const std::vector<Counted> lines = LinesOfNumbers(sheets[i], found->numbers, LinesWithout(sheets[i], words));
-        for (const Counted& one : lines) {
-            numbered[i].numbers.push_back(one.end);
-            if (one.lines.empty()) numbered[i].empty.push_back(one.end);  // a line that nobody sees counts, too
-        }
+        numbered[i].empty = EmptyLinesOf(lines);
+        for (const Counted& one : lines) numbered[i].numbers.push_back(one.end);
         TakeWords(sheets[i], words);
         sheets[i].hasVerses = AreVerses(sheets[i]);
     }

@@ -197,13 +197,19 @@ class MarginFinder {
     // The pages that tell what heads are, from the first one on.
     std::vector<size_t> PagesNear(size_t page) const {
         constexpr size_t kNear = 3, kFarthest = 15;
-        std::vector<size_t> pages, before;
-        for (size_t i = 1; i <= kFarthest; ++i) {
-            if (i <= page && before.size() < kNear && !SayTheSame(page, page - i)) before.push_back(page - i);
-            if (page + i < sheets_.size() && pages.size() < kNear && !SayTheSame(page, page + i))
-                pages.push_back(page + i);
+        std::vector<size_t> pages;
+        size_t count = 0;
+        for (size_t other = page; other-- > 0 && count < kNear && page - other <= kFarthest;) {
+            if (SayTheSame(page, other)) continue;
+            pages.insert(pages.begin(), other);
+            ++count;
         }
-        pages.insert(pages.begin(), before.rbegin(), before.rend());
+        count = 0;
+        for (size_t other = page + 1; other < sheets_.size() && count < kNear && other - page <= kFarthest; ++other) {
+            if (SayTheSame(page, other)) continue;
+            pages.push_back(other);
+            ++count;
+        }
         if (!pages.empty()) return pages;
         // A page and its copy tell nothing. Certificates and letters to many people differ in a name.
         if (sheets_.size() == 2 && texts_[0] == texts_[1]) return pages;
@@ -478,7 +484,10 @@ class MarginFinder {
         const auto hasColumns = [&](const SheetLine& one) { return one.tabs.size() + 1 >= kLeastColumns; };
         constexpr double kFar = 3;  // times the distance between lines
         return isAtTop && hasColumns(line) && row + 1 < lines.size() && hasColumns(lines[row + 1]) &&
-               lines[row + 1].y - line.y < kFar * pitches_.Of(line.size);
+               lines[row + 1].y - line.y < kFar * pitches_.Of(line.size) &&
+               std::ranges::none_of(margins_[page].things, [&](const MarginThing& thing) {
+                   return thing.isAtTop && thing.row == row + 1 && thing.isKnown;
+               });
     }
 
     void Measure(size_t page) {
@@ -570,6 +579,30 @@ std::optional<int32_t> FindSame(const MarginThing& thing, const std::vector<Marg
         if (const std::optional<int32_t> same = CompareTexts(thing, other, pagesBetween)) return same;
     }
     return {};
+}
+
+void FreeMarginPictures(std::vector<PageSheet>& sheets) {
+    constexpr size_t kNear = 3, kLeast = 2;
+    for (size_t page = 0; page < sheets.size(); ++page) {
+        PageSheet& sheet = sheets[page];
+        for (size_t i = 0; i < sheet.pictures.size(); ++i) {
+            SheetPicture& picture = sheet.pictures[i];
+            if (!picture.isWord) continue;
+            size_t count = 0;
+            for (size_t other = page - std::min(page, kNear); other < std::min(page + kNear + 1, sheets.size());
+                 ++other) {
+                count += std::ranges::any_of(sheets[other].pictures, [&](const SheetPicture& one) {
+                    return !one.isWord && one.look == picture.look && IsSamePlace(one.box, picture.box) &&
+                           AreEquallyLarge(one.box, picture.box);
+                });
+            }
+            if (count < kLeast) continue;
+            picture.isWord = false;
+            std::vector<bool> areOfPicture;
+            for (const SheetWord& word : sheet.words) areOfPicture.push_back(word.picture == static_cast<int32_t>(i));
+            TakeWords(sheet, areOfPicture);
+        }
+    }
 }
 
 std::vector<PageMargins> FindMargins(const std::vector<PageSheet>& sheets, const LinePitches& pitches) {

@@ -44,6 +44,9 @@ struct PageMargins {
 constexpr int32_t kNoNumber = -1;
 std::optional<int32_t> FindSame(const MarginThing& thing, const std::vector<MarginThing>& others, int64_t pagesBetween);
 
+// A logo that other pages have at the same place is no word of the text that touches it on this one.
+void FreeMarginPictures(std::vector<PageSheet>& sheets);
+
 std::vector<PageMargins> FindMargins(const std::vector<PageSheet>& sheets, const LinePitches& pitches);
 
 }  // namespace tavro

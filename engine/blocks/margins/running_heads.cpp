@@ -64,6 +64,7 @@ class HeadFinder {
         heads_.starts = FindPageStarts(sheets_, margins_, letters);
         FindParts();
         heads_.texts.resize(sheets_.size());
+        heads_.pictures.resize(sheets_.size());
         heads_.haveTakenAll.resize(sheets_.size());
         heads_.bottoms.resize(sheets_.size());
         heads_.kinds.resize(sheets_.size());
@@ -502,15 +503,27 @@ class HeadFinder {
         const auto isCommon = [&](const MarginThing& thing) {
             return areCommon[static_cast<size_t>(&thing - things.data())];
         };
+        // What comes again elsewhere by chance is text.
+        const auto isInHeads = [&](const MarginThing& thing) {
+            return isCommon(thing) || thing.isAtUsualPlace ||
+                   std::ranges::any_of(things, [&](const MarginThing& other) {
+                       return !other.picture && other.isAtTop == thing.isAtTop && other.row == thing.row &&
+                              isCommon(other);
+                   });
+        };
         std::vector<bool> isGone(sheet.words.size());
         double top = 0, bottom = sheet.height;
         for (const MarginThing& thing : things) {
-            // What comes again elsewhere by chance is text.
-            if (!isCommon(thing) && (thing.picture || !thing.isAtUsualPlace)) continue;
             if (thing.picture) {
+                // A number on a drawn ground is another picture on each page.
+                if (!isCommon(thing)) {
+                    PictureBlock& picture = heads_.pictures[page].emplace_back(PictureOf(sheet, thing));
+                    picture.isBeside = picture.isOnPaper = true;
+                }
                 sheet.pictures[static_cast<size_t>(thing.picture) - 1].box = {};
                 continue;
             }
+            if (!isInHeads(thing)) continue;
             for (const uint32_t word : thing.words) isGone[word] = true;
             if (thing.isAtTop)
                 top = std::max(top, thing.box.y1);
@@ -527,6 +540,11 @@ class HeadFinder {
             text.margin = MarginPlace{line.left, line.Width(), line.y - line.size,
                                       text.align == ParagraphBlock::Align::End, true};
         }
+        const std::vector<Rect> frames = FramesAround(sheet, isGone);
+        for (size_t i = 0; i < sheet.words.size(); ++i) {
+            const int32_t picture = sheet.words[i].picture;
+            if (isGone[i] && picture >= 0) sheet.pictures[static_cast<size_t>(picture)].box = {};
+        }
         TakeWords(sheet, isGone);
         heads_.haveTakenAll[page] = sheet.words.empty() && !things.empty();
         // With the lines that part them from the text.
@@ -542,9 +560,29 @@ class HeadFinder {
             });
         };
         std::erase_if(sheet.rules, [&](const Rect& rule) {
+            const Point middle = MiddleOf(rule);
+            if (std::ranges::any_of(frames, [&](const Rect& frame) { return frame.Contains(middle); })) return true;
             return isRunning(rule) || (top > 0 && rule.y1 < top + kNear) ||
                    (bottom < sheet.height && rule.y0 > bottom - kNear - 6);
         });
+    }
+
+    // Frames that have nothing in them but these words.
+    static std::vector<Rect> FramesAround(const PageSheet& sheet, const std::vector<bool>& words) {
+        constexpr size_t kLeastRules = 4;
+        constexpr double kLine = 2;
+        std::vector<Rect> frames;
+        if (sheet.rules.size() < kLeastRules) return frames;
+        for (const TableGrid& grid : FindFrames(sheet)) {
+            const Rect box = grid.Box();
+            bool isAround = true;
+            for (size_t i = 0; i < sheet.words.size(); ++i) {
+                const SheetWord& word = sheet.words[i];
+                isAround &= words[i] || !box.Contains(MiddleOfWord(word));
+            }
+            if (isAround) frames.push_back({box.x0 - kLine, box.y0 - kLine, box.x1 + kLine, box.y1 + kLine});
+        }
+        return frames;
     }
 
     std::vector<PageSheet>& sheets_;
@@ -577,6 +615,7 @@ void Widen(ParagraphBlock& text) {
 HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches, double letters,
                               WordLedger& ledger) {
     if (sheets.empty()) return {};
+    FreeMarginPictures(sheets);
     return HeadFinder(sheets, pitches, ledger).Take(letters);
 }
 

@@ -19,6 +19,7 @@ struct HeadsOfPages {
     std::vector<Part> parts;
     // For each page: what stands in its margins and on no other page of its part. It hangs on the text.
     std::vector<std::vector<ParagraphBlock>> texts;
+    std::vector<std::vector<PictureBlock>> pictures;
     std::vector<bool> haveTakenAll;  // that stood on the page
     std::vector<double> bottoms;     // of the heads of the pages, or 0
     std::vector<PageKind> kinds;

@@ -168,14 +168,16 @@ class SideTextFinder {
                                      : !distances.empty() && 2 * MostAtOnePlace(distances, same) <= distances.size();
     }
 
-    // Lines of the page between its own that begin before it are those of a table.
+    // Several cells in its lines, or lines of the page between them that begin before it, are those of a table.
     bool HasRows(std::span<const SheetLine> text, double left, double right) const {
         constexpr std::ptrdiff_t kLeast = 2;
+        const auto hasCells = [](const SheetLine& line) { return line.tabs.size() > 1; };
         const auto isBetween = [&](const Rect& rule) {
             return rule.x0 < left - text[0].size && rule.x1 > (left + right) / 2 && rule.Width() > rule.Height() &&
                    rule.y0 > text.front().y && rule.y1 < text.back().y;
         };
-        return std::ranges::count_if(sheet_.rules, isBetween) >= kLeast;
+        return std::ranges::count_if(text, hasCells) >= kLeast ||
+               std::ranges::count_if(sheet_.rules, isBetween) >= kLeast;
     }
 
     // A coloured strip down the page is a column, with all that stands on it.

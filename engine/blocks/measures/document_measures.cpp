@@ -345,14 +345,25 @@ class PaperMeasurer {
     void MeasureWidth() {
         constexpr size_t kFew = 10;
         if (rows_.size() > texts_.size()) texts_.insert(texts_.end(), rows_.begin(), rows_.end());
+        const auto isNarrow = [&] { return 2 * (measures_.sides.right - measures_.sides.left) < measures_.width; };
         if (!texts_.empty()) SetSides(texts_, measures_);
         // A few lines above tables don't tell how wide the page is.
-        if (!cells_.empty() && texts_.size() < kFew) {
+        if (!cells_.empty() && (texts_.size() < kFew || isNarrow())) {
             texts_.insert(texts_.end(), cells_.begin(), cells_.end());
             SetSides(texts_, measures_);
         }
         measures_.sides.right = FarthestLine(sheets_, measures_);
         WidenCentredText(texts_, measures_);
+        if (!isNarrow()) return;
+        // Beside a narrow table, pictures do.
+        for (const PageSheet& sheet : sheets_) {
+            if (!IsSamePaper(sheet, measures_)) continue;
+            for (const SheetPicture& picture : sheet.pictures) {
+                if (picture.box.Width() < measures_.width / 2) continue;
+                measures_.sides.left = std::min(measures_.sides.left, picture.box.x0);
+                measures_.sides.right = std::max(measures_.sides.right, picture.box.x1);
+            }
+        }
     }
 
     // Whether all pages end at one place but for the last one: they are full, however much room is left below them.

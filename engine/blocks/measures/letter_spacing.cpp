@@ -22,12 +22,10 @@ Letters LettersOf(const BlockLook& look) {
     return {look.font, look.size, look.stretch, look.isBold, look.isItalic};
 }
 
-// Tells how wide letters are; null if we know only those of a family in their place.
-std::shared_ptr<const SubstituteFont> FontOf(const BlockLook& look) {
+// Whether we know how wide the letters of a family are, and not only those of one in its place.
+bool IsFamilyKnown(const std::string& family) {
     constexpr std::string_view kBuiltin[] = {"Times New Roman", "Arial", "Courier New", "Calibri"};
-    const std::string family = base::EncodeUtf8(look.font);
-    const bool isKnown = std::ranges::count(kBuiltin, family) > 0 || base::FindSystemFont(family, false, false, true);
-    return isKnown ? SubstituteFont::For({family, look.isBold, look.isItalic, ""}) : nullptr;
+    return std::ranges::count(kBuiltin, family) > 0 || base::FindSystemFont(family, false, false, true).has_value();
 }
 
 // Whether a letter takes the same room wherever it stands in a word
@@ -61,7 +59,10 @@ class SpacingFinder {
         drawn = {std::min<double>(drawn.least, word.letterSpacing), std::max<double>(drawn.most, word.letterSpacing)};
         const auto [place, isNew] = found_.try_emplace(LettersOf(look));
         Samples& samples = place->second;
-        if (isNew) samples.font = FontOf(look);
+        if (isNew) {
+            const std::string family = base::EncodeUtf8(look.font);
+            if (IsFamilyKnown(family)) samples.font = SubstituteFont::For({family, look.isBold, look.isItalic, ""});
+        }
         if (!samples.font || samples.spacings.size() >= kEnough) return;
         double width = 0;
         for (const char16_t unit : text) width += look.size * look.stretch * samples.font->Advance(unit);
@@ -211,7 +212,9 @@ bool AreLettersKerned(const std::vector<PageSheet>& sheets) {
             const BlockLook& look = LookOfWord(sheet, i);
             if (!HasClosePair(text) || !(look == LookAt(sheet, word.end - 1))) continue;
             const auto [font, isNew] = fonts.try_emplace(LettersOf(look));
-            if (isNew) font->second = FontOf(look);
+            const std::string family = base::EncodeUtf8(look.font);
+            if (isNew && IsFamilyKnown(family))
+                font->second = SubstituteFont::For({family, look.isBold, look.isItalic, ""});
             if (!font->second) continue;
             double width = look.spacing * (static_cast<double>(text.size()) - 0.5);
             for (const char16_t unit : text) width += look.size * look.stretch * font->second->Advance(unit);

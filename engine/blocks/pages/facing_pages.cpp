@@ -65,6 +65,7 @@ double FindShiftOfEvenPages(const std::vector<PageSheet>& sheets, const std::vec
 // Moves a sheet to the right.
 void MoveSheet(PageSheet& sheet, double distance) {
     const auto move = [&](Rect& box) {
+        if (box.IsEmpty()) return;
         box.x0 += distance;
         box.x1 += distance;
     };
@@ -76,7 +77,10 @@ void MoveSheet(PageSheet& sheet, double distance) {
         line.left += distance;
         line.right += distance;
     }
-    std::ranges::for_each(sheet.rules, move);
+    for (Rect& rule : sheet.rules) {
+        rule.x0 += distance;
+        rule.x1 += distance;
+    }
     for (SheetArea& rule : sheet.coloredRules) move(rule.box);
     for (SheetArea& area : sheet.areas) move(area.box);
     for (SheetPicture& picture : sheet.pictures) move(picture.box);

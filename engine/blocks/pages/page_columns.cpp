@@ -133,8 +133,9 @@ struct Side {
     // Whose lines may be short, as long as most begin at one place, or at those of its own columns.
     bool IsColumn() const {
         constexpr size_t kLeastLines = 3, kMostColumns = 4;
+        constexpr double kSameEdge = 1.5;
         const auto isSide = [&](double x) {
-            const auto same = std::ranges::count_if(lefts, [&](double own) { return AreAtOnePlace(own, x); });
+            const auto same = std::ranges::count_if(lefts, [&](double own) { return std::abs(own - x) < kSameEdge; });
             return kMostColumns * static_cast<size_t>(same) > lines;
         };
         return lines >= kLeastLines && 2 * static_cast<size_t>(std::ranges::count_if(lefts, isSide)) > lines;
@@ -268,6 +269,7 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap = nul
 }
 
 std::optional<Split> FindSplit(const Strips& strips, const std::vector<double>& known, const std::vector<Rect>& gaps) {
+    constexpr double kSameEdge = 1.5;
     constexpr size_t kLeastLines = 3;
     Strips byTop = strips;
     std::ranges::stable_sort(byTop, {}, [](const Strip& strip) { return strip.box.y0; });
@@ -277,32 +279,36 @@ std::optional<Split> FindSplit(const Strips& strips, const std::vector<double>& 
     }
     std::ranges::sort(lefts);
     Split best;
-    const auto take = [&](double left, bool isKnown, const Rect* gap = nullptr) {
-        const Split split = SplitAt(byTop, left - 0.2, isKnown, gap);
-        if (split.weight > best.weight) best = split;
-    };
     std::vector<bool> areTaken(lefts.size());
-    const auto takeLeft = [&](size_t index) {
+    const auto take = [&](size_t index) {
         if (areTaken[index]) return;
         areTaken[index] = true;
-        take(lefts[index], std::ranges::any_of(known, [&](double x) { return AreAtOnePlace(x, lefts[index]); }));
+        const double left = lefts[index];
+        const bool isKnown = std::ranges::any_of(known, [&](double x) { return std::abs(x - left) < kSameEdge; });
+        const Split split = SplitAt(byTop, left - 0.2, isKnown);
+        if (split.weight > best.weight) best = split;
     };
     for (size_t from = 0, to = 0; from < lefts.size(); from = to) {
-        while (to < lefts.size() && AreAtOnePlace(lefts[to], lefts[from])) ++to;
+        while (to < lefts.size() && lefts[to] - lefts[from] < kSameEdge) ++to;
         if (to - from < kLeastLines || from < kLeastLines) continue;
-        takeLeft(from);
+        take(from);
         // The marks of a few items stand before their text.
         constexpr double kWidestIndent = 36;
         for (size_t i = from; i-- > kLeastLines && lefts[from] - lefts[i] < kWidestIndent;) {
-            if (!AreAtOnePlace(lefts[i + 1], lefts[i]) || i == kLeastLines) takeLeft(i);
+            if (lefts[i + 1] - lefts[i] > kSameEdge || i == kLeastLines) take(i);
         }
     }
     // The title of a leaflet stands in the middle of its column.
-    for (const double x : known) take(x, true);
+    for (const double x : known) {
+        const Split split = SplitAt(byTop, x - 0.2, true);
+        if (split.weight > best.weight) best = split;
+    }
     for (const Rect& gap : gaps) {
         // The text may begin before the table, or the other way round.
         const auto next = std::ranges::upper_bound(lefts, gap.x0);
-        take(next == lefts.end() ? gap.x1 : std::min(*next, gap.x1), false, &gap);
+        const double x = next == lefts.end() ? gap.x1 : std::min(*next, gap.x1);
+        const Split split = SplitAt(byTop, x - 0.2, false, &gap);
+        if (split.weight > best.weight) best = split;
     }
     if (best.weight == 0) return {};
     return best;
@@ -321,7 +327,7 @@ class BandFinder {
             return;
         }
         Strips above, below, left, right;
-        for (const Strip& strip : strips) {
+        for (Strip& strip : strips) {
             const double middle = (strip.box.y0 + strip.box.y1) / 2;
             // What reaches over both may stand close above them, as the title of a figure does.
             const bool isTitle =
@@ -330,10 +336,12 @@ class BandFinder {
                            : middle > split->bottom       ? below
                            : strip.box.x1 <= split->x     ? left
                                                           : right;
-            part.push_back(strip);
+            part.push_back(std::move(strip));
         }
         if (left.empty() || right.empty()) {
-            bands_.push_back({{ColumnOf(strips)}, 0});
+            Strips all = std::move(left);
+            for (Strips* part : {&right, &above, &below}) std::ranges::move(*part, std::back_inserter(all));
+            bands_.push_back({{ColumnOf(all)}, 0});
             return;
         }
         Add(std::move(above));
@@ -356,8 +364,9 @@ class BandFinder {
 
   private:
     static double LeftOf(const Strips& strips) {
-        const auto left = [](const Strip& strip) { return strip.box.x0; };
-        return left(std::ranges::min(strips, {}, left));
+        double left = HUGE_VAL;
+        for (const Strip& strip : strips) left = std::min(left, strip.box.x0);
+        return left;
     }
 
     // A column is as wide as its text: tables and pictures may reach further.
@@ -442,8 +451,8 @@ std::vector<double> StartsBehindLines(const PageSheet& sheet, const WordIndices&
     return starts;
 }
 
-// Columns whose tags go through one after the other are read in that order.
-void OrderByTags(const PageSheet& sheet, PageBand& band) {
+// Whether the tags of the columns go through one after the other. Then they are read in that order.
+bool OrderByTags(const PageSheet& sheet, PageBand& band) {
     constexpr size_t kMostUntagged = 10;  // one of so many words
     struct Reading {
         int32_t first = INT32_MAX, last = -1;
@@ -461,15 +470,16 @@ void OrderByTags(const PageSheet& sheet, PageBand& band) {
             reading.first = std::min(reading.first, tag->order);
             reading.last = std::max(reading.last, tag->order);
         }
-        if (reading.last < 0 || kMostUntagged * untagged > column.words.size()) return;
+        if (reading.last < 0 || kMostUntagged * untagged > column.words.size()) return false;
     }
     std::ranges::sort(readings, {}, &Reading::first);
     for (size_t i = 1; i < readings.size(); ++i) {
-        if (readings[i].first <= readings[i - 1].last) return;
+        if (readings[i].first <= readings[i - 1].last) return false;
     }
     std::vector<ColumnPart> columns;
     for (const Reading& reading : readings) columns.push_back(std::move(band.columns[reading.column]));
     band.columns = std::move(columns);
+    return true;
 }
 
 }  // namespace
@@ -483,12 +493,17 @@ std::vector<PageBand> FindBands(const PageSheet& sheet, const WordIndices& words
     for (PageBand& band : bands) {
         if (band.columns.size() < 2) continue;
         LevelWidths(band, sheet.width);
-        OrderByTags(sheet, band);
+        if (OrderByTags(sheet, band)) continue;
+        // The columns of Hebrew and Arabic pages may follow each other either way: they do as they are drawn.
+        const auto firstWord = [](const ColumnPart& column) { return column.words.empty() ? 0 : column.words.front(); };
+        if (sheet.isMirrored && firstWord(band.columns.back()) < firstWord(band.columns.front()))
+            std::ranges::reverse(band.columns);
     }
     return bands;
 }
 
 std::vector<double> FindCommonColumns(const std::vector<PageSheet>& sheets) {
+    constexpr double kSame = 1.5;
     constexpr size_t kMostPages = 100, kLeastPages = 2, kLeastPart = 5;  // one page in so many
     const size_t step = std::max<size_t>(sheets.size() / kMostPages, 1);
     std::vector<std::pair<double, size_t>> starts;  // and on how many pages
@@ -499,7 +514,7 @@ std::vector<double> FindCommonColumns(const std::vector<PageSheet>& sheets) {
             for (size_t i = 1; i < band.columns.size(); ++i) {
                 const double x = band.columns[i].sides.left;
                 const auto place =
-                    std::ranges::find_if(starts, [&](const auto& one) { return AreAtOnePlace(one.first, x); });
+                    std::ranges::find_if(starts, [&](const auto& one) { return std::abs(one.first - x) < kSame; });
                 if (place == starts.end()) {
                     starts.emplace_back(x, 1);
                 } else {

@@ -32,8 +32,12 @@ namespace {
 class PageArranger {
   public:
     PageArranger(const PageSheet& sheet, const DocumentMeasures& measures, const std::vector<Span>& before,
-                 const std::vector<std::u16string>& waitingMarks)
-        : sheet_(sheet), measures_(measures), before_(before), waitingMarks_(waitingMarks) {}
+                 const std::vector<std::u16string>& waitingMarks, bool mayHaveNotes)
+        : sheet_(sheet),
+          measures_(measures),
+          before_(before),
+          waitingMarks_(waitingMarks),
+          mayHaveNotes_(mayHaveNotes) {}
 
     std::vector<FlowBand> Arrange() {
         WordIndices words = WordsOfText(sheet_);
@@ -327,7 +331,8 @@ class PageArranger {
         std::vector<SheetLine> lines = words.empty() ? std::vector<SheetLine>() : LinesOfWords(sheet_, words);
         column.sides = SidesOf(part, lines, isAlone);
         const double lowest = lines.empty() ? 0 : lines.back().y;
-        if (!isPlain_) column.notes = TakeFootnotes(sheet_, lines, column.sides, measures_.bodySize, waitingMarks_);
+        if (!isPlain_ && mayHaveNotes_)
+            column.notes = TakeFootnotes(sheet_, lines, column.sides, measures_.bodySize, waitingMarks_);
         if (!column.notes.empty()) {
             column.notesHeight = lowest - column.notes[0].top;
             words.clear();
@@ -433,6 +438,7 @@ class PageArranger {
     const DocumentMeasures& measures_;
     const std::vector<Span>& before_;
     const std::vector<std::u16string>& waitingMarks_;
+    const bool mayHaveNotes_;
     std::vector<FlowBlock> obstacles_;
     std::map<size_t, CellGrid> ruled_;  // those of them that are tables with lines
     std::vector<Rect> frames_;          // around text
@@ -442,12 +448,13 @@ class PageArranger {
 }  // namespace
 
 std::vector<FlowBand> ArrangePage(const PageSheet& sheet, const DocumentMeasures& measures,
-                                  const std::vector<Span>& before, const std::vector<std::u16string>& waitingMarks) {
-    return PageArranger(sheet, measures, before, waitingMarks).Arrange();
+                                  const std::vector<Span>& before, const std::vector<std::u16string>& waitingMarks,
+                                  bool mayHaveNotes) {
+    return PageArranger(sheet, measures, before, waitingMarks, mayHaveNotes).Arrange();
 }
 
 std::vector<FlowBand> ArrangePageAsText(const PageSheet& sheet, const DocumentMeasures& measures) {
-    return PageArranger(sheet, measures, {}, {}).ArrangeAsText();
+    return PageArranger(sheet, measures, {}, {}, false).ArrangeAsText();
 }
 
 }  // namespace tavro
