@@ -17,7 +17,8 @@ void AddEmptyLine(double y, const DocumentMeasures& measures, std::vector<FlowBa
         std::vector<FlowBlock>& blocks = band.columns[0].blocks;
         const auto next = std::ranges::find_if(blocks, [&](const FlowBlock& block) { return block.bottom > y; });
         if (next != blocks.end() && next->top < y) return;
-        if (next == blocks.end() && &band != &bands.back()) continue;
+        const bool isLast = &band == &bands.back() && y + 2 * line.block.pitch < measures.bottom;
+        if (next == blocks.end() && !isLast) continue;
         blocks.insert(next, {std::move(line), y - 0.8 * line.size, y + 0.2 * line.size});
         return;
     }

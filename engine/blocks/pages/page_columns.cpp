@@ -31,7 +31,7 @@ using Strips = std::vector<Strip>;
 constexpr double kCloseAbove = 12;
 
 Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles) {
-    constexpr double kWide = 1.2, kWidestBlank = 3, kWidestTab = 4;  // of the size of letters
+    constexpr double kWide = 1.2, kWidestBlank = 3, kWidestTab = 4, kSameLine = 0.5;  // of the size of letters
     Strips strips;
     uint32_t before = UINT32_MAX - 1;
     for (const uint32_t i : words) {
@@ -42,7 +42,7 @@ Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vec
         if (before + 1 == i && !strips.empty()) {
             Strip& last = strips.back();
             const double gap = std::max(word.left - last.box.x1, last.box.x0 - word.right);
-            const bool isOnLine = AreOnOneLine(sheet.words[before], word);
+            const bool isOnLine = std::abs(sheet.words[before].y - word.y) < kSameLine * word.size;
             // Few words fill a justified line, with blanks as wide as a gutter.
             const bool isBehindLabel = last.end == last.first + 1 && IsLabel(TextOfWord(sheet, last.first));
             const double blank = isBehindLabel ? kWidestTab : word.blanks > 0 ? kWidestBlank : kWide;
@@ -176,17 +176,17 @@ bool AreList(const Side& left, const Side& right) {
 // Whether one side has the short cells of a table's rows, and the other their long texts: then each line of the first
 // one stands beside one of the second, which goes on where the first has none.
 bool AreRows(const Side& cells, const Side& texts) {
-    constexpr double kFull = 0.85;
+    constexpr double kSameLine = 1.5, kFull = 0.85;
     constexpr size_t kLeastRows = 3;
     if (cells.rows.size() <= kLeastRows) return false;
     size_t beside = 0, open = 0;
     auto text = texts.rows.begin();
     for (const SideRow& row : cells.rows) {
         size_t between = 0;
-        for (; text != texts.rows.end() && text->y < row.y - kAtOnePlace; ++text) ++between;
-        beside += text != texts.rows.end() && text->y < row.y + kAtOnePlace;
+        for (; text != texts.rows.end() && text->y < row.y - kSameLine; ++text) ++between;
+        beside += text != texts.rows.end() && text->y < row.y + kSameLine;
         open += between > 1 || (between == 1 && text != texts.rows.end());
-        if (text != texts.rows.end() && text->y < row.y + kAtOnePlace) ++text;
+        if (text != texts.rows.end() && text->y < row.y + kSameLine) ++text;
     }
     // Cells of one line may all be as long.
     const bool isSparse =
@@ -417,7 +417,7 @@ void LevelWidths(PageBand& band, double paperWidth) {
 // Where the texts begin that stand behind a free line as high as they are, which parts columns. That of a table touches
 // others, or the same rows go on behind it.
 std::vector<double> StartsBehindLines(const PageSheet& sheet, const WordIndices& words) {
-    constexpr double kLeastHeight = 0.5, kTouch = 3, kMostShared = 0.7;  // the first of the page
+    constexpr double kLeastHeight = 0.5, kTouch = 3, kSameLine = 1, kMostShared = 0.7;  // the first of the page
     constexpr size_t kMostLines = 3, kLeastRows = 10;
     const std::vector<double> lines = FindHighLines(sheet, kLeastHeight * sheet.height);
     if (lines.size() > kMostLines) return {};
@@ -438,12 +438,13 @@ std::vector<double> StartsBehindLines(const PageSheet& sheet, const WordIndices&
         }
         for (std::vector<double>* rows : {&left, &right}) {
             std::ranges::sort(*rows);
-            rows->erase(std::unique(rows->begin(), rows->end(), AreAtOnePlace), rows->end());
+            const auto isSame = [](double a, double b) { return b - a < kSameLine; };
+            rows->erase(std::unique(rows->begin(), rows->end(), isSame), rows->end());
         }
         const std::vector<double>&fewer = left.size() < right.size() ? left : right,
               &more = &fewer == &left ? right : left;
         const auto shared = std::ranges::count_if(fewer, [&](double y) {
-            return std::ranges::any_of(more, [&](double other) { return AreAtOnePlace(y, other); });
+            return std::ranges::any_of(more, [&](double other) { return std::abs(y - other) < kSameLine; });
         });
         if (fewer.size() >= kLeastRows && static_cast<double>(shared) < kMostShared * static_cast<double>(fewer.size()))
             starts.push_back(start);

@@ -215,7 +215,9 @@ class PageArranger {
         constexpr double kSame = 4;
         return band.columns.size() == 1 && before_.size() > 1 &&
                std::abs(band.columns[0].sides.left - before_[0].left) < kSame &&
-               band.columns[0].sides.right < before_[0].right + kSame;
+               band.columns[0].sides.right < before_[0].right + kSame &&
+               std::ranges::all_of(band.columns[0].obstacles,
+                                   [&](size_t i) { return BoxOf(obstacles_[i]).x1 < before_[0].right + kSame; });
     }
 
     void AddPicture(size_t index) {
@@ -386,7 +388,7 @@ class PageArranger {
             // A table beside a text stands behind the paragraph that it would part.
             const auto goesOn = [&](const SheetLine& line) {
                 constexpr double kFarther = 1.2;
-                return !above.empty() && line.y < block.bottom && AreAsLarge(line.size, above.back().size) &&
+                return !above.empty() && line.y < block.bottom && std::abs(line.size - above.back().size) < 0.5 &&
                        line.y - above.back().y < kFarther * measures_.pitches.Of(line.size);
             };
             while (haveTextBeside[static_cast<size_t>(&block - blocks.data())] && next < lines.size() &&

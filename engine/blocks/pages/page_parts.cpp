@@ -9,14 +9,16 @@ namespace {
 
 // Whether most lines before a place stand on one with a line behind it, as names do before what is filled in.
 bool AreLabels(const PageSheet& sheet, const WordIndices& words, double x) {
+    constexpr double kSameLine = 1.5;
     std::vector<double> before, behind;
     for (const uint32_t i : words) (sheet.words[i].left < x ? before : behind).push_back(sheet.words[i].y);
     std::ranges::sort(before);
     std::ranges::sort(behind);
-    before.erase(std::unique(before.begin(), before.end(), AreAtOnePlace), before.end());
+    const auto areSame = [](double a, double b) { return std::abs(a - b) < kSameLine; };
+    before.erase(std::unique(before.begin(), before.end(), areSame), before.end());
     const auto isBeside = [&](double y) {
-        const auto found = std::ranges::lower_bound(behind, y - kAtOnePlace);
-        return found != behind.end() && AreAtOnePlace(*found, y);
+        const auto found = std::ranges::lower_bound(behind, y - kSameLine);
+        return found != behind.end() && *found < y + kSameLine;
     };
     return 2 * std::ranges::count_if(before, isBeside) > std::ssize(before);
 }

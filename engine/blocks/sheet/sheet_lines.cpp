@@ -59,12 +59,14 @@ bool IsBehindBlanks(const PageSheet& sheet, uint32_t index) {
 // Some type several blanks in front of each sentence, and justified lines stretch them.
 bool AreBlanksOfSentence(const PageSheet& sheet, uint32_t before, uint32_t index) {
     constexpr double kWidest = 1.5, kMostStretch = 1.6;  // the first of the size of letters
-    constexpr std::u16string_view kNoStops = u":)";      // as in the head of a table: "Length (min.)"
+    constexpr std::u16string_view kOpening = u"\"'(\u201C\u201E\u2018\u00AB";
+    constexpr std::u16string_view kNoStops = u":)";  // as in the head of a table: "Length (min.)"
     const SheetWord& word = sheet.words[index];
-    const std::u16string_view last = TextOfWord(sheet, before);
+    const std::u16string_view last = TextOfWord(sheet, before), next = TextOfWord(sheet, index);
     return index == before + 1 && word.blanks > 1 && word.blankWidth < kWidest * word.size &&
            word.left - sheet.words[before].right < kMostStretch * word.blankWidth && EndsSentence(last) &&
-           last.size() > 1 && kNoStops.find(last.back()) == kNoStops.npos && !IsLabel(last) && !IsShortNumber(last);
+           last.size() > 1 && kNoStops.find(last.back()) == kNoStops.npos && !IsLabel(last) && !IsShortNumber(last) &&
+           (IsLetter(next[0]) || kOpening.find(next[0]) != kOpening.npos);
 }
 
 // Whether a text is printed over another one. Signs of formulas and accents do no more than touch.
@@ -392,8 +394,10 @@ bool JoinsWithBlank(std::vector<BlockPiece>& pieces, std::u16string_view next) {
     if (kHyphens.find(last) != kHyphens.npos && IsLetter(before)) {
         const std::u16string_view word = next.substr(0, next.find_first_of(u" \t"));
         if (last != kSoftHyphen && std::ranges::count(kAnd, word)) return true;
-        // Abbreviations are not divided.
-        const bool mayDivide = IsLowerCase(before) && IsLowerCase(next[0]);
+        // Abbreviations are not divided, nor do the parts of a word have letters of two scripts.
+        constexpr char16_t kLastLatin = 0x24F;
+        const bool mayDivide =
+            IsLowerCase(before) && IsLowerCase(next[0]) && (before > kLastLatin) == (next[0] > kLastLatin);
         text.back() = !mayDivide ? u'-' : last == kSoftHyphen ? kSoftHyphen : kLineHyphen;
         return false;
     }
