@@ -271,7 +271,7 @@ TEST_F(Filling, AFieldInsideAFrameOrUnderAHighlightIsFilled) {
     EXPECT_EQ(tavro::pdfGetPageAnnots(ActiveDocument(), 1).size(), 11u) << "the frame is picked at its line";
 }
 
-TEST_F(Filling, ATotalWhosePageOfNumbersIsGoneStays) {
+TEST_F(Filling, ATotalWhosePageOfNumbersIsGoneIsNothing) {
     Open(OrderForm());
     Run({"page 1 click 100 250", "type 7", "key Enter"});
     ASSERT_EQ(Value(u"total"), "14");
@@ -280,7 +280,7 @@ TEST_F(Filling, ATotalWhosePageOfNumbersIsGoneStays) {
              tavro::pdfDeletePage(ActiveDocument(), 1);
          },
          "page 1 click 110 205", "type A", "key Enter"});
-    EXPECT_EQ(Value(u"buyer.name") + Value(u"total"), "A14");
+    EXPECT_EQ(Value(u"buyer.name") + Value(u"total"), "A0");
 }
 
 // Paper doesn't scroll.
