@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "engine/blocks/sheet/sheet_lines.h"
-#include "engine/blocks/sheet/sheet_places.h"
 
 namespace tavro {
 
@@ -13,15 +12,6 @@ PageSheet::PageSheet(Sheet sheet) : Sheet(std::move(sheet)) {
     WordIndices all(words.size());
     std::iota(all.begin(), all.end(), 0u);
     lines = LinesOfWords(*this, std::move(all));
-}
-
-size_t MostAtOnePlace(const std::vector<double>& places, double apart) {
-    size_t most = 0;
-    for (const double one : places) {
-        const auto isSame = [&](double other) { return std::abs(one - other) < apart; };
-        most = std::max(most, static_cast<size_t>(std::ranges::count_if(places, isSame)));
-    }
-    return most;
 }
 
 const ContentTag* TagOf(const PageSheet& sheet, uint32_t word) {

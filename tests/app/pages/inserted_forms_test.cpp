@@ -23,6 +23,15 @@ std::string SumForm(int a, int b, const std::string& calculation, const std::str
          field(680, "b", b), field(640, "total", a + b, "/AA<</C<</S/JavaScript/JS(" + calculation + ")>>>>")});
 }
 
+// Two texts, and a field that does something to them.
+std::string FormWithButton(const std::string& button) {
+    return SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R 6 0 R]>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[4 0 R 5 0 R 6 0 R]>>",
+         "<</Subtype/Widget/FT/Tx/T(a)/Rect[9 9 99 29]>>", "<</Subtype/Widget/FT/Tx/T(b)/Rect[9 39 99 59]>>",
+         "<</Subtype/Widget/T(button)/Rect[9 69 99 89]" + button + ">>"});
+}
+
 class InsertedForms : public Paging {
   protected:
     // Of all fields, in the order of their names.
@@ -111,12 +120,7 @@ TEST_F(InsertedForms, ActionsAndSignaturesMeanTheFieldsOfTheirOwnForm) {
     for (const auto& [button, named] : cases) {
         SCOPED_TRACE(button);
         Restart();
-        const std::string form = SmallPdf(
-            {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R 6 0 R]>>>>",
-             "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[4 0 R 5 0 R 6 0 R]>>",
-             "<</Subtype/Widget/FT/Tx/T(a)/Rect[9 9 99 29]>>", "<</Subtype/Widget/FT/Tx/T(b)/Rect[9 39 99 59]>>",
-             "<</Subtype/Widget/T(button)/Rect[9 69 99 89]" + button + ">>"});
+        const std::string form = FormWithButton(button);
         // Some files list their fields on their pages alone.
         Write("third.pdf", std::regex_replace(form, std::regex("/Fields.4 0 R 5 0 R 6 0 R."), "/Fields[]"));
         Write("second.pdf", form);
@@ -139,12 +143,7 @@ TEST_F(InsertedForms, AButtonForAllFieldsMeansThoseThatWereThereBefore) {
     for (const auto& [action, named] : cases) {
         SCOPED_TRACE(action);
         Restart();
-        const std::string form = SmallPdf(
-            {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R 6 0 R]>>>>",
-             "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[4 0 R 5 0 R 6 0 R]>>",
-             "<</Subtype/Widget/FT/Tx/T(a)/Rect[9 9 99 29]>>", "<</Subtype/Widget/FT/Tx/T(b)/Rect[9 39 99 59]>>",
-             "<</Subtype/Widget/FT/Btn/Ff 65536/T(button)/Rect[9 69 99 89]/A<</S" + action + ">>>>"});
+        const std::string form = FormWithButton("/FT/Btn/Ff 65536/A<</S" + action + ">>");
         Write("second.pdf", SumForm(1, 2, ""));
         Open(form);
         const auto isNamed = [&] {
