@@ -10,12 +10,12 @@
 #include "engine/blocks/document/linked_places.h"
 #include "engine/blocks/document/lists.h"
 #include "engine/blocks/document/page_writer.h"
-#include "engine/blocks/drawings/drawn_texts.h"
-#include "engine/blocks/margins/margin_notes.h"
-#include "engine/blocks/margins/side_texts.h"
-#include "engine/blocks/measures/letter_spacing.h"
+#include "engine/blocks/drawings/texts_on_pictures.h"
+#include "engine/blocks/heads/margin_notes.h"
+#include "engine/blocks/heads/side_texts.h"
 #include "engine/blocks/pages/facing_pages.h"
 #include "engine/blocks/pages/page_columns.h"
+#include "engine/blocks/paragraphs/letter_spacing.h"
 #include "engine/blocks/paragraphs/text_habits.h"
 #include "engine/blocks/sheet/sheet_tags.h"
 
@@ -54,7 +54,7 @@ DocumentBlocks Arrange(std::vector<PageSheet> sheets, const std::vector<ContentT
     pages.evenShift = FaceMargins(sheets, pages.heads.areEven);
     document.areMarginsFacing = pages.evenShift != 0;
     measures.columnStarts = FindCommonColumns(sheets);
-    pages.papers = MeasurePapers(sheets, pages.heads.kinds, measures);
+    pages.papers = MeasureMargins(sheets, pages.heads.kinds, measures);
     if (pages.papers[0].arePagesWhole) std::ranges::fill(pages.heads.starts, PageStart::Other);
     pages.heightOfFoot = SetHeadRooms(pages.heads, pages.papers[0]);
 

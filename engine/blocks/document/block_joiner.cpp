@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "engine/blocks/sheet/sheet_tags.h"
+#include "engine/blocks/tables/table_joiner.h"
 #include "engine/content/reading/characters.h"
 #include "platform/base/text.h"
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "engine/blocks/document/linked_places.h"
-#include "engine/blocks/measures/document_measures.h"
+#include "engine/blocks/margins/page_margins.h"
 #include "engine/blocks/pages/flow_blocks.h"
 #include "engine/blocks/sheet/word_ledger.h"
 

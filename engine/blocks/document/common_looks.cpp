@@ -5,8 +5,8 @@
 #include <tuple>
 #include <utility>
 
-#include "engine/blocks/document/document_texts.h"
-#include "engine/blocks/measures/document_measures.h"
+#include "engine/blocks/document/all_paragraphs.h"
+#include "engine/blocks/margins/page_margins.h"
 #include "engine/content/reading/characters.h"
 #include "engine/fonts/font_family.h"
 #include "platform/base/text.h"

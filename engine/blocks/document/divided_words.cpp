@@ -7,8 +7,8 @@
 #include <utility>
 #include <vector>
 
-#include "engine/blocks/document/document_texts.h"
-#include "engine/blocks/sheet/line_end_signs.h"
+#include "engine/blocks/document/all_paragraphs.h"
+#include "engine/blocks/sheet/line_break_marks.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -26,7 +26,7 @@ bool IsBlank(char16_t unit) {
 
 // What a program, not a writer, has to read: a hyphen in it is never one that divides. Others have a slash between two
 // words, too, and the number of a note behind them.
-bool IsAddress(std::u16string_view word) {
+bool IsForPrograms(std::u16string_view word) {
     if (word.starts_with(u"--") || word.starts_with(u"/") || word.find(u"://") != word.npos) return true;
     if (word.find_first_of(u"\\@_=") != word.npos) return true;
     for (size_t i = 1; i + 1 < word.size(); ++i) {
@@ -140,7 +140,7 @@ class WordSettler {
                 isBehindHyphen = IsHyphen(text[i]) && i > 0 && base::IsLetter(text[i - 1]);
                 if (!IsJoint(text[i])) continue;
                 joint = joints_.size();
-                joints_.push_back({nullptr, start + i, last, {}, text[i], IsAddress(text), hyphens});
+                joints_.push_back({nullptr, start + i, last, {}, text[i], IsForPrograms(text), hyphens});
                 continue;
             }
             for (end = i + 1; end < text.size() && base::IsLetter(text[end]);) ++end;

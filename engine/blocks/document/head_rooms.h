@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/blocks/measures/document_measures.h"
+#include "engine/blocks/margins/page_margins.h"
 
 namespace tavro {
 

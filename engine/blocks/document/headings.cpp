@@ -92,7 +92,7 @@ bool IsPicture(const DocumentBlock& block) {
 }
 
 // Whether it is an entry of a list of contents.
-bool IsEntry(const DocumentBlock& block) {
+bool IsContentsEntry(const DocumentBlock& block) {
     const auto* text = std::get_if<ParagraphBlock>(&block);
     return text && !text->tabs.empty() && text->tabs.back().hasDots;
 }
@@ -194,8 +194,8 @@ void FindHeadings(DocumentBlocks& document) {
             const DocumentBlock* above = i > 0 ? &section.blocks[i - 1] : nullptr;
             // A part of a list of contents, and not the next list
             constexpr double kLarger = 1.1;
-            const bool isAmongEntries =
-                above && below && IsEntry(*above) && IsEntry(*below) && look.size < kLarger * document.body.size;
+            const bool isAmongEntries = above && below && IsContentsEntry(*above) && IsContentsEntry(*below) &&
+                                        look.size < kLarger * document.body.size;
             if (text && !isAmongEntries &&
                 IsHeading(*text, look, document.body, below, next.size > 0, above && IsPicture(*above))) {
                 found[look].push_back(text);

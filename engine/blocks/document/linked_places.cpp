@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/blocks/document/document_texts.h"
+#include "engine/blocks/document/all_paragraphs.h"
 #include "engine/blocks/pages/hung_blocks.h"
 
 namespace tavro {

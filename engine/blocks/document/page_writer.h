@@ -4,8 +4,8 @@
 
 #include "engine/blocks/document/block_joiner.h"
 #include "engine/blocks/document/note_writer.h"
-#include "engine/blocks/margins/line_numbers.h"
-#include "engine/blocks/margins/running_heads.h"
+#include "engine/blocks/heads/line_numbers.h"
+#include "engine/blocks/heads/running_heads.h"
 
 namespace tavro {
 

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "engine/blocks/drawings/drawing_groups.h"
+#include "engine/blocks/drawings/touching_shapes.h"
 
 namespace tavro {
 

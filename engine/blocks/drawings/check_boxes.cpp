@@ -4,7 +4,7 @@
 #include <cmath>
 #include <string_view>
 
-#include "engine/blocks/drawings/drawing_groups.h"
+#include "engine/blocks/drawings/touching_shapes.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 
 namespace tavro {

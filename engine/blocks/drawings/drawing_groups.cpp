@@ -1,116 +1,270 @@
 #include "engine/blocks/drawings/drawing_groups.h"
 
 #include <algorithm>
-#include <cstdint>
-#include <utility>
+#include <cmath>
+#include <cstddef>
+#include <iterator>
+
+#include "engine/blocks/drawings/charts.h"
+#include "engine/blocks/sheet/sheet_places.h"
+#include "engine/blocks/sheet/table_rules.h"
 
 namespace tavro {
 namespace {
 
-constexpr double kCell = 3;  // points; what is no further apart belongs together
+constexpr double kTouch = 2;  // points
+// More than so many would take too long to compare, each with each or with all lines of the text.
+constexpr size_t kMostShapes = 3000, kMostGroups = 300;
 
-// Which marks touch each other is found on a grid, so that a map of a hundred thousand strokes takes no longer than a
-// photo.
-class Grid {
-  public:
-    Grid(double width, double height)
-        : columns_(static_cast<int32_t>(std::clamp(width / kCell, 1.0, 2000.0)) + 2),
-          rows_(static_cast<int32_t>(std::clamp(height / kCell, 1.0, 2000.0)) + 2),
-          stepX_(std::max(width, 1.0) / (columns_ - 2)),
-          stepY_(std::max(height, 1.0) / (rows_ - 2)),
-          cells_(static_cast<size_t>(columns_ + 1) * static_cast<size_t>(rows_ + 1)) {}
-
-    void Mark(const Rect& box) {
-        const int32_t x0 = Column(box.x0), x1 = Column(box.x1) + 1, y0 = Row(box.y0), y1 = Row(box.y1) + 1;
-        ++At(x0, y0);
-        --At(x1, y0);
-        --At(x0, y1);
-        ++At(x1, y1);
-    }
-
-    // The number of the group of each cell.
-    void Connect() {
-        for (int32_t y = 0; y <= rows_; ++y) {
-            for (int32_t x = 1; x <= columns_; ++x) At(x, y) += At(x - 1, y);
-        }
-        for (int32_t y = 1; y <= rows_; ++y) {
-            for (int32_t x = 0; x <= columns_; ++x) At(x, y) += At(x, y - 1);
-        }
-        std::vector<std::pair<int32_t, int32_t>> open;
-        for (int32_t y = 0; y < rows_; ++y) {
-            for (int32_t x = 0; x < columns_; ++x) {
-                if (At(x, y) <= 0) continue;
-                const int32_t group = -++groups_;
-                At(x, y) = group;
-                open.assign({{x, y}});
-                while (!open.empty()) {
-                    const auto [cx, cy] = open.back();
-                    open.pop_back();
-                    for (int32_t ny = std::max(cy - 1, 0); ny <= std::min(cy + 1, rows_ - 1); ++ny) {
-                        for (int32_t nx = std::max(cx - 1, 0); nx <= std::min(cx + 1, columns_ - 1); ++nx) {
-                            if (At(nx, ny) <= 0) continue;
-                            At(nx, ny) = group;
-                            open.emplace_back(nx, ny);
-                        }
-                    }
-                }
-            }
-        }
-    }
-    size_t GroupCount() const { return static_cast<size_t>(groups_); }
-    size_t GroupOf(const Rect& box) { return static_cast<size_t>(-At(Column(box.x0), Row(box.y0)) - 1); }
-
-  private:
-    int32_t Column(double x) const { return static_cast<int32_t>(std::fmin(std::fmax(x / stepX_, 0), columns_ - 1)); }
-    int32_t Row(double y) const { return static_cast<int32_t>(std::fmin(std::fmax(y / stepY_, 0), rows_ - 1)); }
-    int32_t& At(int32_t x, int32_t y) {
-        return cells_[static_cast<size_t>(y) * static_cast<size_t>(columns_ + 1) + static_cast<size_t>(x)];
-    }
-
-    const int32_t columns_, rows_;
-    const double stepX_, stepY_;
-    int32_t groups_ = 0;
-    std::vector<int32_t> cells_;  // at first how many marks lie on each, as differences to those before
+struct Arrow {
+    Rect head, line;
 };
-
-}  // namespace
-
-void DrawnGroup::Add(const DrawnGroup& other) {
-    box = box.United(other.box);
-    isDiagram |= other.isDiagram;
-    images += other.images;
-    shapes += other.shapes;
+// Each head touches the end of one straight line. The rounded corners of a table join two.
+std::vector<Arrow> ArrowsOf(const PageSheet& sheet, const std::vector<Rect>& shapes) {
+    constexpr double kLargest = 14;
+    std::vector<Arrow> arrows;
+    if (shapes.size() > kMostShapes || IsOfLines(sheet)) return arrows;
+    for (const Rect& shape : shapes) {
+        if (std::max(shape.Width(), shape.Height()) > kLargest || std::min(shape.Width(), shape.Height()) < 1) continue;
+        const Rect reach = Around(shape, kTouch);
+        const auto ends = [&](const Rect& rule) {
+            const bool isLevel = rule.Width() > rule.Height();
+            const Point middle = MiddleOf(rule);
+            const bool hasStart = reach.Contains(isLevel ? Point{rule.x0, middle.y} : Point{middle.x, rule.y0});
+            const bool hasEnd = reach.Contains(isLevel ? Point{rule.x1, middle.y} : Point{middle.x, rule.y1});
+            return hasStart != hasEnd && std::max(rule.Width(), rule.Height()) > kLargest / 2;
+        };
+        const auto line = std::ranges::find_if(sheet.rules, ends);
+        if (line != sheet.rules.end() && std::none_of(line + 1, sheet.rules.end(), ends))
+            arrows.push_back({shape, *line});
+    }
+    return arrows;
 }
 
-bool Overlap(const Rect& one, const Rect& other, double by) {
-    return one.x0 < other.x1 + by && one.x1 > other.x0 - by && one.y0 < other.y1 + by && one.y1 > other.y0 - by;
+// Arrows that run aslant from one box to another.
+std::vector<Arrow> SlantedArrowsOf(const PageSheet& sheet, const std::vector<Rect>& shapes,
+                                   const std::vector<Rect>& boxes) {
+    std::vector<Arrow> arrows;
+    if (boxes.empty() || boxes.size() > kMostGroups || shapes.size() > kMostGroups) return arrows;
+    for (const DrawnGroup& group : GroupsOf(sheet, {}, shapes)) {
+        if (group.shapes < 2) continue;  // a line and its head
+        std::vector<Rect> ends;
+        std::ranges::copy_if(boxes, std::back_inserter(ends), [&](const Rect& box) {
+            return Overlap(box, group.box, kTouch) && !box.Contains(MiddleOf(group.box));
+        });
+        const auto isApart = [&](const Rect& box) { return !Overlap(box, ends[0], kTouch); };
+        if (std::ranges::any_of(ends, isApart)) arrows.push_back({group.box, group.box});
+    }
+    return arrows;
 }
 
-std::vector<DrawnGroup> GroupsOf(const PageSheet& sheet, const std::vector<Rect>& images,
-                                 const std::vector<Rect>& shapes) {
-    Grid grid(sheet.width, sheet.height);
-    for (const Rect& box : images) grid.Mark(box);
-    for (const Rect& box : shapes) grid.Mark(box);
-    grid.Connect();
-    std::vector<DrawnGroup> groups(grid.GroupCount());
-    for (const Rect& box : images) groups[grid.GroupOf(box)].Add({box, 1, 0});
-    for (const Rect& box : shapes) groups[grid.GroupOf(box)].Add({box, 0, 1});
+// Upright lines of a signal: each leads from the end of a level one to the start of another. One that falls is followed
+// by one that rises as high, unlike the steps at the side of a table.
+std::vector<Arrow> StepsOf(const PageSheet& sheet) {
+    constexpr double kLeast = 4;
+    if (sheet.rules.size() > kMostShapes || IsOfLines(sheet)) return {};
+    // -1 where level lines lead only to the left, 1 where only to the right.
+    const auto sideAt = [&](const Rect& upright, double y) {
+        const double x = MiddleOf(upright).x;
+        bool isLeft = false, isRight = false;
+        for (const Rect& rule : sheet.rules) {
+            if (&rule == &upright || !Overlap(rule, {x, y, x, y}, kTouch)) continue;
+            if (rule.Height() > rule.Width()) return 0;
+            isLeft |= rule.x0 < x - kLeast;
+            isRight |= rule.x1 > x + kLeast;
+        }
+        return isRight - isLeft;
+    };
+    std::vector<Arrow> falling, rising;
+    for (const Rect& rule : sheet.rules) {
+        if (rule.Height() < std::max(kLeast, rule.Width())) continue;
+        const int above = sideAt(rule, rule.y0);
+        if (above != 0 && sideAt(rule, rule.y1) == -above) (above < 0 ? falling : rising).push_back({rule, rule});
+    }
+    const bool isSignal = std::ranges::any_of(falling, [&](const Arrow& fall) {
+        return std::ranges::any_of(rising, [&](const Arrow& rise) {
+            return std::abs(rise.line.y0 - fall.line.y0) < kTouch && std::abs(rise.line.y1 - fall.line.y1) < kTouch;
+        });
+    });
+    if (!isSignal) return {};
+    std::ranges::move(rising, std::back_inserter(falling));
+    return falling;
+}
+
+// An arrow that leads to a table from outside shows that it is a box of a diagram, whatever lines are in it.
+bool LeadsTo(const Arrow& arrow, const Rect& table) {
+    return Overlap(table, arrow.head.United(arrow.line), kTouch) && !table.Contains(MiddleOf(arrow.line)) &&
+           !table.Contains(MiddleOf(arrow.head));
+}
+
+// Straight lines from one shape to another, as between the knots of a tree.
+std::vector<Rect> ConnectorsOf(const PageSheet& sheet, const std::vector<Rect>& shapes) {
+    constexpr double kLeast = 12;  // corners of frames may be round
+    std::vector<Rect> connectors;
+    if (shapes.size() > kMostShapes || IsOfLines(sheet)) return connectors;
+    const auto isAt = [&](Point end, const Rect& line) {
+        return std::ranges::any_of(shapes, [&](const Rect& shape) {
+            const Rect reach = Around(shape, kTouch);
+            return std::min(shape.Width(), shape.Height()) > kLeast && reach.Contains(end) &&
+                   !reach.Contains(MiddleOf(line));
+        });
+    };
+    for (const Rect& rule : sheet.rules) {
+        const Point middle = MiddleOf(rule);
+        const bool isLevel = rule.Width() > rule.Height();
+        if (isAt(isLevel ? Point{rule.x0, middle.y} : Point{middle.x, rule.y0}, rule) &&
+            isAt(isLevel ? Point{rule.x1, middle.y} : Point{middle.x, rule.y1}, rule))
+            connectors.push_back(rule);
+    }
+    return connectors;
+}
+
+// Tables with lines all around them. The boxes of a diagram are further apart.
+std::vector<Rect> ClosedTablesOf(const PageSheet& sheet) {
+    std::vector<Rect> tables;
+    for (const TableGrid& grid : FindGrids(sheet)) {
+        const Rect box = grid.Box();
+        if (IsClosed(grid)) tables.push_back(Around(box, 1));
+    }
+    return tables;
+}
+
+// Short texts that lines lead to from above, and from which others go on below, are the knots of a tree.
+std::vector<DrawnGroup> TreesOf(const PageSheet& sheet, const std::vector<Rect>& shapes,
+                                const std::vector<Rect>& lines) {
+    constexpr double kNear = 7, kLongest = 150, kLeast = 6, kHighest = 80;
+    std::vector<Rect> strokes, tables;
+    std::ranges::copy_if(shapes, std::back_inserter(strokes),
+                         [](const Rect& one) { return one.Height() > kLeast && one.Height() < kHighest; });
+    if (strokes.size() > kMostShapes || IsOfLines(sheet)) return {};
+    const auto isAbove = [](const Rect& one, const Rect& other) {
+        return std::abs(other.y0 - one.y1) < kNear && one.x0 < other.x1 && one.x1 > other.x0;
+    };
+    std::vector<DrawnGroup> trees;
+    for (const Rect& knot : lines) {
+        if (knot.Width() > kLongest) continue;
+        DrawnGroup above, below;
+        for (const Rect& stroke : strokes) {
+            if (isAbove(stroke, knot)) above.Add({stroke, 0, 1});
+            if (isAbove(knot, stroke)) below.Add({stroke, 0, 1});
+        }
+        if (above.shapes == 0 || below.shapes == 0 || IsInRunningText(lines, knot)) continue;
+        if (tables.empty()) tables = ClosedTablesOf(sheet);
+        if (std::ranges::any_of(tables, [&](const Rect& table) { return table.Contains(MiddleOf(knot)); })) continue;
+        DrawnGroup tree{knot, 0, 0, true};
+        tree.Add(above);
+        tree.Add(below);
+        for (const Rect& text : lines) {
+            if (text.Width() < kLongest && (isAbove(text, above.box) || isAbove(below.box, text)))
+                tree.box = tree.box.United(text);
+        }
+        trees.push_back(tree);
+    }
+    return trees;
+}
+
+// Diagrams are boxes that arrows join: their straight lines are no table.
+std::vector<DrawnGroup> DiagramsOf(const PageSheet& sheet, const std::vector<Rect>& shapes,
+                                   const std::vector<Rect>& boxes) {
+    constexpr double kLargest = 0.7;  // of the page
+    std::vector<Arrow> arrows = ArrowsOf(sheet, shapes);
+    std::ranges::move(SlantedArrowsOf(sheet, shapes, boxes), std::back_inserter(arrows));
+    std::ranges::move(StepsOf(sheet), std::back_inserter(arrows));
+    if (arrows.empty()) return {};
+    // Cells may have arrows in them, and roots.
+    std::vector<Rect> tables = ClosedTablesOf(sheet);
+    std::erase_if(tables, [&](const Rect& table) {
+        return std::ranges::any_of(arrows, [&](const Arrow& arrow) { return LeadsTo(arrow, table); });
+    });
+    const auto isInTable = [&](const Rect& mark) {
+        return std::ranges::any_of(tables, [&](const Rect& table) { return table.Contains(MiddleOf(mark)); });
+    };
+    std::erase_if(arrows, [&](const Arrow& arrow) { return isInTable(arrow.head); });
+    std::vector<Rect> strokes = shapes;
+    strokes.insert(strokes.end(), sheet.rules.begin(), sheet.rules.end());
+    std::erase_if(strokes, isInTable);
+    std::vector<DrawnGroup> groups = GroupsOf(sheet, {}, strokes);
+    MergeOverlapping(groups);
+    std::erase_if(groups, [&](const DrawnGroup& group) {
+        const double area = group.box.Width() * group.box.Height();
+        return area > kLargest * sheet.width * sheet.height || IsFramedText(TextIn(sheet, group.box), area) ||
+               std::ranges::none_of(arrows,
+                                    [&](const Arrow& arrow) { return group.box.Contains(MiddleOf(arrow.head)); });
+    });
+    for (DrawnGroup& group : groups) group.isDiagram = true;
     return groups;
 }
 
-void MergeOverlapping(std::vector<DrawnGroup>& groups) {
-    constexpr size_t kMost = 3000;
-    if (groups.size() > kMost) {
-        DrawnGroup all;
-        for (const DrawnGroup& group : groups) all.Add(group);
-        groups = {all};
-        return;
+// Short texts that reach out of a drawing are its own, and those that touch a diagram at its sides.
+void TakeLabels(const std::vector<Rect>& lines, std::vector<DrawnGroup>& groups) {
+    constexpr double kNear = 10, kLongest = 180;
+    if (groups.size() > kMostGroups) return;
+    for (DrawnGroup& group : groups) {
+        if (group.shapes == 0) continue;
+        for (const Rect& line : lines) {
+            const Point middle = MiddleOf(line);
+            const double gap = std::max(line.x0 - group.box.x1, group.box.x0 - line.x1);
+            if (middle.y < group.box.y0 || middle.y > group.box.y1 ||
+                (line.x0 >= group.box.x0 && line.x1 <= group.box.x1))
+                continue;
+            const bool reachesOut = gap < 0 && !IsInRunningText(lines, line, kLongest);
+            const bool isBeside = group.isDiagram && group.images == 0 && gap < kNear && !IsInRunningText(lines, line);
+            if (reachesOut || isBeside) group.box = group.box.United(line);
+        }
     }
+}
+
+// Single letters and numbers that touch a drawing belong to it, as at the corners of a triangle.
+void TakeLetters(const PageSheet& sheet, const std::vector<Rect>& lines, std::vector<DrawnGroup>& groups) {
+    constexpr double kLongest = 20, kLeastSide = 6;
+    if (groups.size() > kMostGroups) return;
+    const std::vector<Rect> tables = ClosedTablesOf(sheet);
+    for (DrawnGroup& group : groups) {
+        const bool isDrawing = group.images == 0 && std::min(group.box.Width(), group.box.Height()) > kLeastSide &&
+                               (group.isDiagram || TextIn(sheet, group.box).words == 0);
+        if (!isDrawing) continue;
+        for (const Rect& line : lines) {
+            const auto isAround = [&](const Rect& table) { return table.Contains(MiddleOf(line)); };
+            if (line.Width() > kLongest || !Overlap(line, group.box, kTouch) || IsInRunningText(lines, line) ||
+                std::ranges::any_of(tables, isAround))
+                continue;
+            group.box = group.box.United(line);
+            group.isDiagram = true;
+        }
+    }
+}
+
+// The ends of a diagram, such as the files that it leads to, may stand below or above it.
+bool IsEndOf(const DrawnGroup& diagram, const DrawnGroup& part) {
+    constexpr double kFarthest = 20, kHighest = 30;
+    const Rect &box = diagram.box, &end = part.box;
+    const double gap = std::max(end.y0 - box.y1, box.y0 - end.y1);
+    return diagram.isDiagram && part.shapes > 1 && part.images + diagram.images == 0 && end.x0 > box.x0 &&
+           end.x1 < box.x1 && gap >= 0 && gap < kFarthest && end.Height() < kHighest;
+}
+
+// Words may stand between the shapes of a diagram. These are one drawing, then.
+void JoinDiagrams(const std::vector<Rect>& lines, std::vector<DrawnGroup>& groups) {
+    constexpr size_t kMost = 80;
+    constexpr double kFarthest = 60, kSameRow = 0.6;
+    if (groups.size() > kMost || std::ranges::none_of(groups, &DrawnGroup::isDiagram)) return;
+    const auto areParts = [&](const DrawnGroup& one, const DrawnGroup& other) {
+        if (IsEndOf(one, other) || IsEndOf(other, one)) return true;
+        if (!(one.isDiagram || other.isDiagram) || one.images + other.images > 0) return false;
+        const auto [left, right] =
+            std::minmax(one.box, other.box, [](const Rect& a, const Rect& b) { return a.x0 < b.x0; });
+        const Rect between{left.x1, std::max(left.y0, right.y0), right.x0, std::min(left.y1, right.y1)};
+        if (between.Width() < 0 || between.Width() > kFarthest ||
+            between.Height() < kSameRow * std::min(left.Height(), right.Height()))
+            return false;
+        const auto isBetween = [&](const Rect& line) { return between.Contains(MiddleOf(line)); };
+        return std::ranges::any_of(lines, isBetween);
+    };
     for (bool changes = true; changes;) {
         changes = false;
         for (size_t i = 0; i < groups.size(); ++i) {
             for (size_t k = groups.size(); k-- > i + 1;) {
-                if (!Overlap(groups[i].box, groups[k].box)) continue;
+                if (!areParts(groups[i], groups[k])) continue;
                 groups[i].Add(groups[k]);
                 groups.erase(groups.begin() + static_cast<ptrdiff_t>(k));
                 changes = true;
@@ -119,37 +273,70 @@ void MergeOverlapping(std::vector<DrawnGroup>& groups) {
     }
 }
 
-TextInside TextIn(const PageSheet& sheet, const Rect& box) {
-    constexpr double kLongLine = 0.45;
-    TextInside found;
-    double y = -1, left = 0, right = 0;
-    const auto end = [&] {
-        if (y < 0) return;
-        ++found.lines;
-        found.longLines += right - left > kLongLine * box.Width();
-    };
-    for (const SheetWord& word : sheet.words) {
-        const Rect own = BoxOfWord(word);
-        if (!box.Contains(MiddleOf(own))) continue;
-        ++found.words;
-        found.letters += word.end - word.start;
-        found.area += own.Width() * own.Height();
-        if (y >= 0 && std::abs(word.y - y) < word.size / 2) {
-            left = std::min<double>(left, word.left);
-            right = std::max<double>(right, word.right);
+// A box that a drawing reaches into from outside is one of its parts, such as a legend.
+void TakeCrossedBoxes(const PageSheet& sheet, const std::vector<Rect>& boxes, std::vector<DrawnGroup>& groups) {
+    constexpr double kLargest = 0.5;  // of the page
+    if (groups.size() > kMostGroups || boxes.size() > kMostGroups || boxes.empty()) return;
+    const std::vector<Rect> tables = ClosedTablesOf(sheet);
+    for (const Rect& box : boxes) {
+        if (box.Width() * box.Height() > kLargest * sheet.width * sheet.height ||
+            std::ranges::any_of(tables, [&](const Rect& table) { return table.Contains(MiddleOf(box)); }))
             continue;
+        for (DrawnGroup& group : groups) {
+            if (group.images == 0 && Overlap(group.box, box, -kTouch) && !IsWithin(box, Around(group.box, kTouch)))
+                group.box = group.box.United(box);
         }
-        end();
-        y = word.y;
-        left = word.left;
-        right = word.right;
     }
-    end();
-    return found;
+    MergeOverlapping(groups);
 }
 
-bool IsFramedText(const TextInside& text, double area) {
-    return text.lines > 2 && 2 * text.longLines >= text.lines && text.area > 0.12 * area;
+}  // namespace
+
+std::vector<Rect> LinesOfText(const PageSheet& sheet, std::vector<size_t>* lineOfWords) {
+    constexpr double kWidestGap = 1.2;  // of the size of letters
+    std::vector<Rect> lines;
+    for (size_t i = 0; i < sheet.words.size(); ++i) {
+        const SheetWord& word = sheet.words[i];
+        const bool goesOn = i > 0 && AreOnOneLine(word, sheet.words[i - 1]) &&
+                            std::abs(word.left - sheet.words[i - 1].right) < kWidestGap * word.size;
+        if (!goesOn) lines.push_back(BoxOfWord(word));
+        lines.back() = lines.back().United(BoxOfWord(word));
+        if (lineOfWords) lineOfWords->push_back(lines.size() - 1);
+    }
+    return lines;
+}
+
+bool IsInRunningText(const std::vector<Rect>& lines, const Rect& box, double least) {
+    constexpr double kReach = 0.7;  // of the height of a line
+    return std::ranges::any_of(lines, [&](const Rect& line) {
+        const double reach = kReach * line.Height();
+        return line.Width() > least && Overlap(line, {box.x0, box.y0 - reach, box.x1, box.y1 + reach});
+    });
+}
+
+std::vector<DrawnGroup> FindDrawnGroups(const PageSheet& sheet, const std::vector<Rect>& photos,
+                                        const std::vector<Rect>& shapes, const std::vector<Rect>& boxes,
+                                        const std::vector<Rect>& lines) {
+    const std::vector<Rect> connectors = ConnectorsOf(sheet, shapes);
+    std::vector<Rect> strokes = shapes;
+    strokes.insert(strokes.end(), connectors.begin(), connectors.end());
+    std::vector<DrawnGroup> groups = GroupsOf(sheet, photos, strokes);
+    for (DrawnGroup& group : groups) {
+        group.isDiagram = std::ranges::any_of(
+            connectors, [&](const Rect& connector) { return group.box.Contains(MiddleOf(connector)); });
+    }
+    const std::vector<DrawnGroup> diagrams = DiagramsOf(sheet, strokes, boxes);
+    groups.insert(groups.end(), diagrams.begin(), diagrams.end());
+    std::ranges::move(TreesOf(sheet, shapes, lines), std::back_inserter(groups));
+    MergeOverlapping(groups);
+    TakeLabelsOfCharts(sheet, lines, groups);
+    MergeOverlapping(groups);
+    JoinDiagrams(lines, groups);
+    TakeLabels(lines, groups);
+    TakeLetters(sheet, lines, groups);
+    MergeOverlapping(groups);
+    TakeCrossedBoxes(sheet, boxes, groups);
+    return groups;
 }
 
 }  // namespace tavro

@@ -1,35 +1,20 @@
 #pragma once
 
-#include <cmath>
-#include <cstddef>
 #include <vector>
 
-#include "engine/blocks/sheet/sheet_places.h"
+#include "engine/blocks/drawings/touching_shapes.h"
 
 namespace tavro {
 
-// What is drawn on a page, as far as it touches.
-struct DrawnGroup {
-    Rect box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
-    size_t images = 0, shapes = 0;
-    bool isDiagram = false;  // lines and arrows lead from one part to another
+// Stretches of words without wide gaps, and in which of them each word stands.
+std::vector<Rect> LinesOfText(const PageSheet& sheet, std::vector<size_t>* lineOfWords = nullptr);
+// Whether something stands in a long one of them, or just above or below it. Labels of drawings are short.
+bool IsInRunningText(const std::vector<Rect>& lines, const Rect& box, double least = 110);
 
-    void Add(const DrawnGroup& other);
-};
-
-std::vector<DrawnGroup> GroupsOf(const PageSheet& sheet, const std::vector<Rect>& images,
-                                 const std::vector<Rect>& shapes);
-// Groups whose boxes overlap become one.
-void MergeOverlapping(std::vector<DrawnGroup>& groups);
-
-bool Overlap(const Rect& one, const Rect& other, double by = 0);
-
-// How much of the width of a box its lines of text fill, and how many lines there are.
-struct TextInside {
-    size_t words = 0, letters = 0, longLines = 0, lines = 0;
-    double area = 0;
-};
-TextInside TextIn(const PageSheet& sheet, const Rect& box);
-bool IsFramedText(const TextInside& text, double area);
+// What is drawn as one, with the straight lines that lead from one shape to another and the words between them. `boxes`
+// are drawn like any polygon, and none of the shapes.
+std::vector<DrawnGroup> FindDrawnGroups(const PageSheet& sheet, const std::vector<Rect>& photos,
+                                        const std::vector<Rect>& shapes, const std::vector<Rect>& boxes,
+                                        const std::vector<Rect>& lines);
 
 }  // namespace tavro

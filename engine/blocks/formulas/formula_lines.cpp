@@ -99,7 +99,7 @@ std::vector<FormulaPieces> LinesOf(FormulaPieces pieces) {
     return found;
 }
 
-std::vector<FormulaPieces> PartsOf(FormulaPieces line) {
+std::vector<FormulaPieces> PartAtGaps(FormulaPieces line) {
     constexpr double kWidest = 1.7, kBeforeNumber = 0.8;
     const double size = SizeOf(line);
     std::ranges::sort(line, {}, [](const FormulaPiece& piece) { return piece.box.x0; });

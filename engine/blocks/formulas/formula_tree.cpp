@@ -48,7 +48,7 @@ class TreeFinder {
         }
         std::vector<FoundFormula> formulas;
         for (FormulaPieces& line : LinesOf(std::move(pieces_))) {
-            for (FormulaPieces& part : PartsOf(std::move(line))) {
+            for (FormulaPieces& part : PartAtGaps(std::move(line))) {
                 FoundFormula formula;
                 formula.box = BoxOf(part);
                 for (const FormulaPiece& piece : part)

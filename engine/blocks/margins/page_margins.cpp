@@ -2,611 +2,458 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <iterator>
-#include <utility>
+#include <map>
+#include <numeric>
+#include <optional>
+#include <tuple>
 
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/table_rules.h"
-#include "platform/base/median.h"
+#include "engine/fonts/font_family.h"
 #include "platform/base/text.h"
 
 namespace tavro {
+
+DocumentMeasures MeasureLetters(const std::vector<PageSheet>& sheets) {
+    DocumentMeasures measures;
+    measures.pages = static_cast<size_t>(std::ranges::count_if(
+        sheets, [](const PageSheet& sheet) { return !sheet.words.empty() || !sheet.pictures.empty(); }));
+    std::map<double, double> sizes, sizesOfPrograms;
+    const size_t step = std::max<size_t>(sheets.size() / 300, 1);
+    for (size_t i = 0; i < sheets.size(); i += step) {
+        measures.pitches.Add(sheets[i].lines);
+        for (uint32_t k = 0; k < sheets[i].words.size(); ++k) {
+            const SheetWord& word = sheets[i].words[k];
+            const bool isOfProgram = IsFixedWidth(LookOfWord(sheets[i], k).font);
+            (isOfProgram ? sizesOfPrograms : sizes)[std::round(word.size * 2) / 2] += word.end - word.start;
+        }
+    }
+    measures.pitches.Finish();
+    const auto lettersOf = [](const std::map<double, double>& all) {
+        return std::accumulate(all.begin(), all.end(), 0.0,
+                               [](double sum, const auto& one) { return sum + one.second; });
+    };
+    if (!IsTextBesidePrograms(lettersOf(sizes), lettersOf(sizesOfPrograms))) {
+        for (const auto& [size, letters] : sizesOfPrograms) sizes[size] += letters;
+    }
+    if (!sizes.empty())
+        measures.bodySize = std::ranges::max_element(sizes, {}, [](const auto& entry) { return entry.second; })->first;
+    return measures;
+}
+
 namespace {
 
-constexpr double kApart = 1.3;  // of the distance between lines
-
-// A number beside it that has grown by a figure or two may have moved it along by `aside`.
-bool IsSamePlace(const Rect& one, const Rect& other, double aside = 0) {
-    const auto isNear = [&](double a, double b) { return std::abs(a - b) < kAtOnePlace + aside; };
-    return AreAtOnePlace(one.y1, other.y1) &&
-           (isNear(one.x0, other.x0) || isNear(one.x1, other.x1) || isNear(one.x0 + one.x1, other.x0 + other.x1));
+double At(std::vector<double>& values, double part) {
+    const auto place = values.begin() + static_cast<ptrdiff_t>(part * static_cast<double>(values.size() - 1));
+    std::nth_element(values.begin(), place, values.end());
+    return *place;
 }
 
-bool AreEquallyLarge(const Rect& one, const Rect& other) {
-    return AreAtOnePlace(one.Width(), other.Width()) && AreAtOnePlace(one.Height(), other.Height());
-}
-
-std::optional<int32_t> CompareTexts(const MarginThing& one, const MarginThing& other, int64_t pagesBetween) {
-    if (one.look != other.look) return {};
-    if (one.text == other.text) return kNoNumber;
-    if (one.key != other.key || one.numbers.size() != other.numbers.size()) return {};
-    std::optional<int32_t> counting;
-    for (size_t i = 0; i < one.numbers.size(); ++i) {
-        const PageNumber &number = one.numbers[i], &next = other.numbers[i];
-        if (number.value == next.value && number.format == next.format) continue;
-        if (counting || number.format != next.format || next.value - number.value != pagesBetween || !number.mayCount ||
-            !next.mayCount)
-            return {};
-        counting = static_cast<int32_t>(i);
-    }
-    return counting;
-}
-
-class MarginFinder {
-  public:
-    MarginFinder(const std::vector<PageSheet>& sheets, const LinePitches& pitches)
-        : sheets_(sheets), pitches_(pitches) {
-        std::vector<base::WeightedValue> sizes;
-        for (const PageSheet& sheet : sheets) {
-            for (const SheetWord& word : sheet.words) sizes.push_back({word.size, word.right - word.left});
-        }
-        usualSize_ = base::MedianOf(std::move(sizes));
-    }
-
-    std::vector<PageMargins> Find() {
-        for (size_t page = 0; page < sheets_.size(); ++page) AddPage(page);
-        for (size_t page = 0; page < sheets_.size(); ++page) AddTexts(page);
-        for (size_t page = 0; page < sheets_.size(); ++page) FindKnown(page);
-        const std::vector<Place> places = KnownPlaces();
-        FindFootOfLetter();
-        KeepRunning(places);
-        for (size_t page = 0; page < sheets_.size(); ++page) Measure(page);
-        FindLines();
-        return std::move(margins_);
-    }
-
-  private:
-    static constexpr double kTop = 0.2, kBottom = 0.8;  // of the page: where margins may end and begin
-    static constexpr size_t kMostRows = 8, kMostOutside = 4;
-    static constexpr size_t kLongText = 25;
-
-    // A page that is a picture as a whole has none.
-    const std::vector<SheetLine>& LinesOf(size_t page) const {
-        static const std::vector<SheetLine> kNone;
-        return sheets_[page].look == PageSheet::Look::Text ? sheets_[page].lines : kNone;
-    }
-
-    void AddPage(size_t page) {
-        const PageSheet& sheet = sheets_[page];
-        PageMargins& margins = margins_.emplace_back();
-        margins.width = sheet.width;
-        margins.height = sheet.height;
-        margins.hasContent = !sheet.words.empty() || !sheet.pictures.empty();
-        if (sheet.look != PageSheet::Look::Text) return;
-        const std::vector<SheetLine>& lines = sheet.lines;
-        const auto isInTable = [&](const SheetLine& line) {
-            const ContentTag* tag = TagOf(sheet, line.words[0]);
-            return tag && tag->cell.table;
-        };
-        size_t top = 0;
-        for (; top < std::min(kMostRows, lines.size()) && lines[top].y < kTop * sheet.height; ++top) {
-            if (isInTable(lines[top])) break;
-            AddRow(page, top, true, top, top + 1 < lines.size() ? lines[top + 1].y - lines[top].y : HUGE_VAL);
-        }
-        for (size_t row = 0; row < kMostRows && row + top < lines.size(); ++row) {
-            const size_t line = lines.size() - 1 - row;
-            if (lines[line].y < kBottom * sheet.height || isInTable(lines[line])) break;
-            AddRow(page, line, false, row, line > 0 ? lines[line].y - lines[line - 1].y : HUGE_VAL);
-        }
-        JoinRows(page);
-        for (size_t i = 0; i < sheet.pictures.size(); ++i) {
-            const Rect& box = sheet.pictures[i].box;
-            const bool isAtTop = box.y1 < kTop * sheet.height;
-            if (sheet.pictures[i].isWord || (!isAtTop && box.y0 < kBottom * sheet.height)) continue;
-            margins.things.push_back({.isAtTop = isAtTop,
-                                      .picture = static_cast<int32_t>(i) + 1,
-                                      .look = sheet.pictures[i].look,
-                                      .box = box});
-        }
-    }
-
-    void AddRow(size_t page, size_t index, bool isAtTop, size_t row, double gap) {
-        const PageSheet& sheet = sheets_[page];
-        const SheetLine& line = LinesOf(page)[index];
-        const std::u16string rowText = TextOfLine(sheet, line);
-        std::vector<size_t> starts{0};
-        starts.insert(starts.end(), line.tabs.begin(), line.tabs.end());
-        starts.push_back(line.words.size());
-        for (size_t i = 1; i < starts.size(); ++i) {
-            MarginThing thing{.isAtTop = isAtTop, .row = row, .gap = gap, .rowText = rowText, .size = line.size};
-            thing.box = {HUGE_VAL, line.y - line.size, -HUGE_VAL, line.y};
-            for (size_t k = starts[i - 1]; k < starts[i]; ++k) {
-                const SheetWord& word = sheet.words[line.words[k]];
-                thing.words.push_back(line.words[k]);
-                if (word.picture >= 0) thing.look ^= sheet.pictures[static_cast<size_t>(word.picture)].look;
-                if (!thing.text.empty()) thing.text += u' ';
-                thing.text += TextOfWord(sheet, line.words[k]);
-                thing.box.x0 = std::min<double>(thing.box.x0, word.left);
-                thing.box.x1 = std::max<double>(thing.box.x1, word.right);
-            }
-            thing.numbers = PageNumbersIn(thing.text);
-            // "Chapter 1" above the text of a short chapter is its title.
-            constexpr double kTitle = 1.02, kHead = 1.3;
-            const bool isTitle = line.size > kHead * usualSize_ ||
-                                 (isAtTop && (line.size > kTitle * usualSize_ || IsWholeBold(sheet, line)));
-            size_t end = 0;
-            for (PageNumber& number : thing.numbers) {
-                // A number that is said to be something else counts no further than the pages do.
-                number.mayCount |= !isTitle && number.value <= static_cast<int64_t>(page) + 1;
-                thing.key.append(thing.text, end, number.start - end).append(u"#");
-                end = number.start + number.length;
-            }
-            thing.key.append(thing.text, end);
-            margins_[page].things.push_back(std::move(thing));
-        }
-    }
-
-    // Rows that are close to each other and apart from the text are one, wherever its lines break.
-    void JoinRows(size_t page) {
-        std::vector<MarginThing>& things = margins_[page].things;
-        for (size_t first = 0, end = 0; first < things.size(); first = end) {
-            size_t words = 0, letters = 0;
-            bool isApart = false;
-            const auto goesOn = [&](const MarginThing& thing) {
-                return thing.isAtTop == things[first].isAtTop && (!isApart || thing.row == things[end - 1].row);
-            };
-            for (end = first; end < things.size() && (end == first || goesOn(things[end])); ++end) {
-                for (const uint32_t word : things[end].words)
-                    words += std::hash<std::u16string_view>()(TextOfWord(sheets_[page], word));
-                letters += things[end].text.size();
-                isApart = things[end].gap > kApart * pitches_.Of(things[end].size);
-            }
-            if (!isApart || letters <= kLongText) continue;
-            for (size_t i = first; i < end; ++i) things[i].wordsApart = words;
-        }
-    }
-
-    // A page that lies on its side has the same heads in other places, and so has one with other margins.
-    bool IsElsewhere(size_t page, const MarginThing& thing, size_t other, int64_t between) const {
-        const bool isOtherPaper = !IsSamePaper(margins_[page], margins_[other]);
-        const bool isAboveText = thing.gap < HUGE_VAL && thing.rowText.size() > kLongText;
-        return !thing.picture && std::ranges::any_of(margins_[other].things, [&](const MarginThing& one) {
-            return !one.picture && one.isAtTop == thing.isAtTop && AreAsLarge(one.size, thing.size) &&
-                   (isOtherPaper ? CompareTexts(thing, one, between).has_value()
-                                 : (isAboveText && one.row == thing.row && one.rowText == thing.rowText) ||
-                                       (thing.wordsApart != 0 && one.wordsApart == thing.wordsApart));
-        });
-    }
-
-    void AddTexts(size_t page) {
-        std::vector<size_t>& texts = texts_.emplace_back();
-        for (const SheetLine& line : LinesOf(page))
-            texts.push_back(std::hash<std::u16string>()(TextOfLine(sheets_[page], line)));
-        std::ranges::sort(texts);
-    }
-    // Slides say the same again and one thing more: all of it is text.
-    bool SayTheSame(size_t page, size_t other) const {
-        constexpr size_t kLeastLines = 5;
-        const std::vector<size_t>&one = texts_[page], &two = texts_[other];
-        if (std::min(one.size(), two.size()) < kLeastLines) return false;
-        std::vector<size_t> same;
-        std::ranges::set_intersection(one, two, std::back_inserter(same));
-        return 5 * same.size() > 3 * std::min(one.size(), two.size());
-    }
-    // The pages that tell what heads are, from the first one on.
-    std::vector<size_t> PagesNear(size_t page) const {
-        constexpr size_t kNear = 3, kFarthest = 15;
-        std::vector<size_t> pages;
-        size_t count = 0;
-        for (size_t other = page; other-- > 0 && count < kNear && page - other <= kFarthest;) {
-            if (SayTheSame(page, other)) continue;
-            pages.insert(pages.begin(), other);
-            ++count;
-        }
-        count = 0;
-        for (size_t other = page + 1; other < sheets_.size() && count < kNear && other - page <= kFarthest; ++other) {
-            if (SayTheSame(page, other)) continue;
-            pages.push_back(other);
-            ++count;
-        }
-        if (!pages.empty()) return pages;
-        // A page and its copy tell nothing. Certificates and letters to many people differ in a name.
-        if (sheets_.size() == 2 && texts_[0] == texts_[1]) return pages;
-        for (size_t other = page - std::min(page, kNear); other < std::min(page + kNear + 1, sheets_.size()); ++other) {
-            if (other != page) pages.push_back(other);
-        }
-        return pages;
-    }
-
-    void FindKnown(size_t page) {
-        const std::vector<size_t> near = PagesNear(page);
-        for (MarginThing& thing : margins_[page].things) {
-            size_t counting = 0;
-            for (const size_t other : near) {
-                const auto between = static_cast<int64_t>(other) - static_cast<int64_t>(page);
-                const std::optional<int32_t> same = FindSame(thing, margins_[other].things, between);
-                counting += same.value_or(kNoNumber) != kNoNumber;
-                if (thing.isKnown) continue;
-                thing.isElsewhere |= IsElsewhere(page, thing, other, between);
-                thing.isKnown = thing.isElsewhere || same;
-            }
-            thing.isCounting = counting > 1;
-            const auto isThere = [&](const MarginThing& other) {
-                return other.picture && IsSamePlace(other.box, thing.box) && AreEquallyLarge(other.box, thing.box);
-            };
-            for (size_t other : {page - 1, page + 1, page - 2, page + 2}) {
-                if (thing.picture && other < margins_.size())
-                    thing.isAtUsualPlace |= std::ranges::any_of(margins_[other].things, isThere);
-            }
-            // A letter's second page has "2" or "Page 2", and its first one nothing.
-            thing.isKnown |= !BeginsItem(page, thing) && thing.numbers.size() > 0 && thing.numbers[0].isPlain &&
-                             thing.numbers[0].value == static_cast<int64_t>(page) + 1 && thing.row == 0 &&
-                             thing.gap > kApart * pitches_.Of(thing.size);
-        }
-    }
-
-    // The last line of a page may begin an item: "2. Delivery".
-    bool BeginsItem(size_t page, const MarginThing& thing) const {
-        constexpr double kNear = 5;  // of the size of letters
-        if (thing.picture) return false;
-        const std::optional<ListMark> mark = ParseListMark(TextOfWord(sheets_[page], thing.words[0]));
-        if (!mark || mark->kind == ListMark::Kind::Bullet) return false;
-        return thing.words.size() > 1 || std::ranges::any_of(margins_[page].things, [&](const MarginThing& other) {
-                   const double gap = other.box.x0 - thing.box.x1;
-                   return IsIn(other, thing.isAtTop, thing.row) && gap > 0 && gap < kNear * thing.size;
-               });
-    }
-
-    // The head of a short chapter comes only once, but where all others stand.
-    struct Place {
-        bool isAtTop;
-        size_t row;
-        double y, size;
-        size_t count = 0, apart = 0;  // how many things stand there, and how many of them apart from the text
-    };
-    static bool IsAt(const Place& place, const MarginThing& thing) {
-        return place.isAtTop == thing.isAtTop && place.row == thing.row && AreAtOnePlace(place.y, thing.box.y1) &&
-               AreAsLarge(place.size, thing.size);
-    }
-    std::vector<Place> KnownPlaces() const {
-        std::vector<Place> places;
-        const auto isNumber = [&](const MarginThing& thing) {
-            return thing.row == 0 && std::ranges::all_of(thing.text, base::IsDigit) &&
-                   thing.gap > kApart * pitches_.Of(thing.size);
-        };
-        for (const PageMargins& page : margins_) {
-            for (const MarginThing& thing : page.things) {
-                if (thing.picture || (!thing.isKnown && !isNumber(thing))) continue;
-                auto place = std::ranges::find_if(places, [&](const Place& one) { return IsAt(one, thing); });
-                if (place == places.end())
-                    place = places.insert(places.end(), {thing.isAtTop, thing.row, thing.box.y1, thing.size});
-                ++place->count;
-                place->apart += thing.gap > kApart * pitches_.Of(thing.size);
-            }
-        }
-        std::erase_if(places, [&](const Place& place) { return place.count < 3 || 5 * place.count < margins_.size(); });
-        return places;
-    }
-
-    // Whether a text is in this row of the head or the foot.
-    static bool IsIn(const MarginThing& thing, bool isAtTop, size_t row) {
-        return !thing.picture && thing.isAtTop == isAtTop && thing.row == row;
-    }
-
-    // The first page has nothing to compare with. What stands far below its text is a foot: an address and a bank
-    // account. On a single page a line above the text is a head when there is a number at the other end.
-    void FindFootOfLetter() {
-        const bool isSingle = margins_.size() == 1;
-        constexpr double kLowest = 0.925;          // of the page: where text hardly ever ends
-        const double far = isSingle ? 3 : kApart;  // of the distance between lines
-        std::vector<MarginThing>& things = margins_[0].things;
-        const auto find = [&](bool isAtTop, size_t row) {
-            return std::ranges::find_if(things, [&](const MarginThing& thing) { return IsIn(thing, isAtTop, row); });
-        };
-        const auto foot = find(false, 0), head = find(true, 0);
-        if (foot == things.end()) return;
-        constexpr double kHead = 0.12;
-        const bool hasHead = isSingle && head != things.end() && head->box.y1 < kHead * margins_[0].height &&
-                             AreAsLarge(head->size, foot->size);
-        if (hasHead && foot->isKnown) head->isKnown = true;
-        if (foot->box.y1 < kLowest * margins_[0].height) return;
-        // Where other pages say something of their own, it is no foot.
-        const auto isThere = [&](const MarginThing& thing) {
-            return IsIn(thing, false, 0) && AreAtOnePlace(thing.box.y1, foot->box.y1);
-        };
-        if (!isSingle && !foot->isKnown && (IsParagraph(*foot) || std::ranges::any_of(margins_[1].things, isThere)))
-            return;
-        // With a logo beside it
-        const bool isNumbered = std::ranges::any_of(
-            things, [](const MarginThing& thing) { return IsIn(thing, false, 0) && thing.isKnown; });
-        for (MarginThing& thing : things)
-            thing.isKnown |= isNumbered && thing.picture && !thing.isAtTop && thing.box.y1 > foot->box.y0;
-        size_t row = 0;
-        for (auto next = foot; next != things.end() && next->gap < far * pitches_.Of(next->size);)
-            next = find(false, ++row);
-        if (find(false, row) == things.end() || AreNotes(row)) return;
-        const double top = find(false, row)->box.y0;
-        for (MarginThing& thing : things)
-            thing.isKnown |= !thing.isAtTop && (thing.picture ? thing.box.y1 > top : thing.row <= row);
-        // Two texts side by side above such a page are its head, as the title and the address that browsers print.
-        const auto isHead = [](const MarginThing& thing) { return IsIn(thing, true, 0); };
-        if (hasHead && std::ranges::count_if(things, isHead) > 1) head->isKnown = true;
-    }
-
-    // Whether it stands as far below the text as the paragraphs of the first page do from one another, in their
-    // letters.
-    bool IsParagraph(const MarginThing& foot) const {
-        constexpr double kSame = 0.9, kMost = 1.5;
-        const std::vector<SheetLine>& lines = LinesOf(0);
-        size_t others = 0;
-        for (size_t i = 1; i + 1 < lines.size(); ++i) {
-            const double gap = lines[i].y - lines[i - 1].y;
-            others += gap > kSame * foot.gap && gap < kMost * foot.gap;
-        }
-        return others > 1 && AreAsLarge(foot.size, usualSize_);
-    }
-
-    // Whether what stands down to this row are footnotes.
-    bool AreNotes(size_t lastRow) const {
-        const PageSheet& sheet = sheets_[0];
-        const auto isRaised = [&](uint32_t word) { return LookOfWord(sheet, word).isRaised; };
-        bool hasRaised = false;
-        for (uint32_t i = 0; i < sheet.words.size() && !hasRaised; ++i) hasRaised = isRaised(i);
-        return hasRaised && std::ranges::any_of(margins_[0].things, [&](const MarginThing& thing) {
-                   return !thing.isAtTop && !thing.picture && thing.row <= lastRow &&
-                          (isRaised(thing.words[0]) || !base::IsLetter(thing.text[0]));
-               });
-    }
-
-    // Rows that run along with the pages, from the edge of the paper on: how many there are up to each one that stands
-    // apart from what follows.
-    struct RunningRows {
-        std::vector<size_t> ends;
-        size_t lines = 0;  // of the page
-
-        bool LeaveText(size_t end) const {
-            constexpr size_t kLeastText = 5;
-            return end + kLeastText < lines;
-        }
-    };
-
-    RunningRows FindRunning(size_t page, bool isAtTop, const std::vector<Place>& places) {
-        RunningRows running{{}, LinesOf(page).size()};
-        // Nor is what stands further out than the number.
-        size_t outside = 0;
-        for (const MarginThing& thing : margins_[page].things) {
-            if (!thing.picture && thing.isAtTop == isAtTop && thing.isCounting && thing.row < kMostOutside)
-                outside = std::max(outside, thing.row);
-        }
-        for (size_t row = 0; row < kMostRows; ++row) {
-            size_t count = 0, known = 0;
-            bool hasNumber = false, isAtPlace = false, isApart = false;
-            for (MarginThing& thing : margins_[page].things) {
-                if (!IsIn(thing, isAtTop, row)) continue;
-                ++count;
-                known += thing.isKnown;
-                hasNumber |= thing.isKnown && !thing.numbers.empty();
-                // The text may go down to the number of the page, or to what stands apart from it on others.
-                const bool isApartElsewhere = thing.isKnown && std::ranges::any_of(places, [&](const Place& place) {
-                                                  return IsAt(place, thing) && 2 * place.apart > place.count;
-                                              });
-                isApart =
-                    thing.gap > kApart * pitches_.Of(thing.size) || (row == 0 && thing.isCounting) || isApartElsewhere;
-                thing.isAtUsualPlace =
-                    isApart && row == 0 && (thing.isElsewhere || std::ranges::any_of(places, [&](const Place& place) {
-                                                return IsAt(place, thing);
-                                            }));
-                isAtPlace |= thing.isAtUsualPlace;
-            }
-            // What stands beside the page's number is no text, whatever it says.
-            if (count == 0 || (known < count && !hasNumber && !isAtPlace && row >= outside) ||
-                IsInTable(page, isAtTop, row) || (isAtTop && row == 0 && BeginsInSentence(page)))
-                break;
-            if (isApart) running.ends.push_back(row + 1);
-        }
-        return running;
-    }
-
-    // A text may say the same twice, and go over to the next page at the same word.
-    bool BeginsInSentence(size_t page) const {
-        constexpr double kFull = 0.9;                  // of the widest line
-        constexpr char16_t kFirstWithoutCase = 0x590;  // Hebrew, and what comes behind it
-        const std::vector<SheetLine>& lines = LinesOf(page);
-        const SheetLine& first = lines[0];
-        const char16_t letter = TextOfWord(sheets_[page], first.words[0])[0];
-        const double widest = std::ranges::max(lines, {}, &SheetLine::Width).Width();
-        return first.tabs.empty() && first.words.size() > 1 && first.Width() > kFull * widest &&
-               letter < kFirstWithoutCase && base::IsLowerCase(letter);
-    }
-
-    void KeepRunning(const std::vector<Place>& places) {
-        for (const bool isAtTop : {true, false}) {
-            std::vector<RunningRows> pages;
-            for (size_t page = 0; page < margins_.size(); ++page) pages.push_back(FindRunning(page, isAtTop, places));
-            for (size_t page = 0; page < margins_.size(); ++page) {
-                const size_t rows = RowsOf(pages[page], pages);
-                for (MarginThing& thing : margins_[page].things)
-                    thing.isAtUsualPlace |=
-                        thing.picture && thing.isAtTop == isAtTop && IsBesideHead(page, thing, rows);
-                std::erase_if(margins_[page].things, [&](const MarginThing& thing) {
-                    return thing.isAtTop == isAtTop &&
-                           (thing.picture ? !thing.isKnown && !thing.isAtUsualPlace : thing.row >= rows);
-                });
-            }
-        }
-    }
-
-    static size_t RowsOf(const RunningRows& own, const std::vector<RunningRows>& pages) {
-        const auto countOf = [&](size_t end) {
-            return std::ranges::count_if(pages, [&](const RunningRows& page) {
-                return page.LeaveText(end) && std::ranges::count(page.ends, end) > 0;
-            });
-        };
-        // Heads are high on all pages or on none: else the text below them begins with the same words by chance.
-        constexpr size_t kUsual = 5;
-        size_t first = 0, last = 0;
-        for (const size_t end : own.ends) {
-            if (end > kUsual && 2 * countOf(end) <= std::ssize(pages)) continue;
-            last = end;
-            if (first == 0 && end <= kUsual) first = end;
-        }
-        // Pages may say the same as a whole. But a last one with a line or two has the heads of all others.
-        return own.LeaveText(last) || countOf(last) > 0 ? last : first;
-    }
-
-    // A picture may be a head, as the logo of a journal on its first page, if that keeps clear of the text.
-    bool IsBesideHead(size_t page, const MarginThing& picture, size_t rows) const {
-        const std::vector<SheetLine>& lines = LinesOf(page);
-        const auto lineAt = [&](size_t row) -> const SheetLine& {
-            return lines[picture.isAtTop ? row : lines.size() - 1 - row];
-        };
-        if (rows == 0 || rows >= lines.size()) return false;
-        const SheetLine &first = lineAt(0), &text = lineAt(rows);
-        const bool isBeside = picture.box.x0 > first.right || picture.box.x1 < first.left;
-        return isBeside && first.y > picture.box.y0 && first.y - first.size < picture.box.y1 &&
-               (picture.isAtTop ? text.y - text.size > picture.box.y1 : text.y < picture.box.y0);
-    }
-
-    // The headings of a table come again on each page, too. Some heads are tables by themselves.
-    bool IsInTable(size_t page, bool isAtTop, size_t row) const {
-        const PageSheet& sheet = sheets_[page];
-        const std::vector<SheetLine>& lines = LinesOf(page);
-        const SheetLine& line = lines[isAtTop ? row : lines.size() - 1 - row];
-        constexpr size_t kLeastLines = 4, kLeastColumns = 3;
-        if (sheet.rules.size() >= kLeastLines) {
-            for (const TableGrid& grid : FindGrids(sheet)) {
-                const Rect box = grid.Box();
-                const bool isInside = line.y > box.y0 && line.y - 0.5 * line.size < box.y1;
-                if (isInside && (isAtTop ? box.y1 > kTop * sheet.height : box.y0 < kBottom * sheet.height)) return true;
-            }
-        }
-        const auto hasColumns = [&](const SheetLine& one) { return one.tabs.size() + 1 >= kLeastColumns; };
-        constexpr double kFar = 3;  // times the distance between lines
-        return isAtTop && hasColumns(line) && row + 1 < lines.size() && hasColumns(lines[row + 1]) &&
-               lines[row + 1].y - line.y < kFar * pitches_.Of(line.size) &&
-               std::ranges::none_of(margins_[page].things, [&](const MarginThing& thing) {
-                   return thing.isAtTop && thing.row == row + 1 && thing.isKnown;
-               });
-    }
-
-    void Measure(size_t page) {
-        const PageSheet& sheet = sheets_[page];
-        PageMargins& margins = margins_[page];
-        size_t top = 0, bottom = 0;
-        for (const MarginThing& thing : margins.things) {
-            if (!thing.picture) (thing.isAtTop ? top : bottom) = std::max(thing.isAtTop ? top : bottom, thing.row + 1);
-        }
-        const std::vector<SheetLine>& lines = LinesOf(page);
-        const bool hasText = top + bottom < lines.size();
-        const auto isOther = [&](size_t picture) {
-            return std::ranges::none_of(margins.things, [&](const MarginThing& thing) {
-                return thing.picture == static_cast<int32_t>(picture) + 1;
-            });
-        };
-        margins.top = HUGE_VAL;
-        for (size_t i = 0; i < sheet.pictures.size(); ++i) {
-            if (!isOther(i)) continue;
-            margins.top = std::min(margins.top, sheet.pictures[i].box.y0);
-            margins.bottom = std::max(margins.bottom, sheet.pictures[i].box.y1);
-        }
-        if (hasText) {
-            const SheetLine &first = lines[top], &last = lines[lines.size() - 1 - bottom];
-            margins.top = std::min(margins.top, first.y - first.size);
-            margins.bottom = std::max(margins.bottom, last.y);
-            for (size_t i = top; i + bottom < lines.size(); ++i) margins.sizes.push_back(lines[i].size);
-        } else if (margins.top == HUGE_VAL) {
-            margins.top = 0;
-        }
-    }
-
-    // A table that goes on begins and ends with the same line on each page, too, but close to its text.
-    void FindLines() {
-        struct Known {
-            Rect line;
-            bool isAtTop, isApart;
-            std::vector<size_t> pages;
-        };
-        std::vector<Known> lines;
-        constexpr double kShortest = 0.3, kThickest = 4, kApartFromText = 8;
-        constexpr size_t kMost = 200;
-        for (size_t page = 0; page < margins_.size(); ++page) {
-            const PageMargins& margins = margins_[page];
-            for (const Rect& rule : sheets_[page].rules) {
-                const bool isAtTop = rule.y1 < std::min(margins.top, kTop * margins.height);
-                if (rule.Width() < kShortest * margins.width || rule.Height() > kThickest ||
-                    (!isAtTop && rule.y0 < std::max(margins.bottom, kBottom * margins.height)))
-                    continue;
-                const bool isApart = (isAtTop ? margins.top - rule.y1 : rule.y0 - margins.bottom) > kApartFromText;
-                const auto known = std::ranges::find_if(lines, [&](const Known& one) {
-                    return one.isAtTop == isAtTop && AreAtOnePlace(one.line.y0, rule.y0) &&
-                           AreAtOnePlace(one.line.x0, rule.x0) && AreAtOnePlace(one.line.x1, rule.x1);
-                });
-                if (known != lines.end()) {
-                    known->isApart |= isApart;
-                    known->pages.push_back(page);
-                } else if (lines.size() < kMost) {
-                    lines.push_back({rule, isAtTop, isApart, {page}});
-                }
-            }
-        }
-        for (const Known& known : lines) {
-            if (!known.isApart || known.pages.front() == known.pages.back()) continue;
-            for (const size_t page : known.pages) margins_[page].lines.push_back(known.line);
-        }
-    }
-
-    const std::vector<PageSheet>& sheets_;
-    const LinePitches& pitches_;
-    double usualSize_ = 0;  // of letters
-    std::vector<PageMargins> margins_;
-    std::vector<std::vector<size_t>> texts_;  // hashes of what those say
-};
-
-}  // namespace
-
-std::optional<int32_t> FindSame(const MarginThing& thing, const std::vector<MarginThing>& others,
-                                int64_t pagesBetween) {
-    constexpr double kFigures = 1.1;  // of the size of letters
-    for (const MarginThing& other : others) {
-        if (thing.isAtTop != other.isAtTop || !thing.picture != !other.picture || !AreAsLarge(thing.size, other.size) ||
-            !IsSamePlace(thing.box, other.box, thing.picture ? 0 : kFigures * thing.size))
-            continue;
-        if (thing.picture) {
-            if (AreEquallyLarge(thing.box, other.box) && thing.look == other.look) return kNoNumber;
-            continue;
-        }
-        if (const std::optional<int32_t> same = CompareTexts(thing, other, pagesBetween)) return same;
+// Where several lines end that no more than a few reach beyond.
+std::optional<double> FarthestShared(const std::vector<double>& sorted) {
+    constexpr double kFew = 0.05, kLeast = 0.02;  // the last two of all lines
+    const auto all = static_cast<double>(sorted.size());
+    for (size_t i = sorted.size(); static_cast<double>(sorted.size() - i) < kFew * all; --i) {
+        const auto first = std::ranges::lower_bound(sorted, sorted[i - 1] - kAtOnePlace);
+        const auto same = sorted.begin() + static_cast<ptrdiff_t>(i) - first;
+        if (static_cast<double>(same) > kLeast * all) return sorted[i - 1];
     }
     return {};
 }
 
-void FreeMarginPictures(std::vector<PageSheet>& sheets) {
-    constexpr size_t kNear = 3, kLeast = 2;
-    for (size_t page = 0; page < sheets.size(); ++page) {
-        PageSheet& sheet = sheets[page];
-        for (size_t i = 0; i < sheet.pictures.size(); ++i) {
-            SheetPicture& picture = sheet.pictures[i];
-            if (!picture.isWord) continue;
-            size_t count = 0;
-            for (size_t other = page - std::min(page, kNear); other < std::min(page + kNear + 1, sheets.size());
-                 ++other) {
-                count += std::ranges::any_of(sheets[other].pictures, [&](const SheetPicture& one) {
-                    return !one.isWord && one.look == picture.look && IsSamePlace(one.box, picture.box) &&
-                           AreEquallyLarge(one.box, picture.box);
-                });
-            }
-            if (count < kLeast) continue;
-            picture.isWord = false;
-            std::vector<bool> areOfPicture;
-            for (const SheetWord& word : sheet.words) areOfPicture.push_back(word.picture == static_cast<int32_t>(i));
-            TakeWords(sheet, areOfPicture);
-        }
+// Where several lines begin, if a line or two stand far out by themselves.
+std::optional<double> NearestShared(std::vector<double> lefts) {
+    constexpr double kFar = 18;
+    constexpr size_t kLeastLines = 40, kMost = 2;
+    if (lefts.size() < kLeastLines) return {};
+    std::ranges::sort(lefts);
+    for (size_t i = 1; i <= kMost; ++i) {
+        if (AreAtOnePlace(lefts[i + 1], lefts[i]))
+            return lefts[i] - lefts[i - 1] > kFar ? std::optional(lefts[i]) : std::nullopt;
     }
+    return {};
 }
 
-std::vector<PageMargins> FindMargins(const std::vector<PageSheet>& sheets, const LinePitches& pitches) {
-    return MarginFinder(sheets, pitches).Find();
+// Between which sides the text of a paper runs, with the lines of all its pages.
+void SetSides(const std::vector<Span>& lines, DocumentMeasures& measures) {
+    std::vector<double> lefts, rights;
+    for (const Span& line : lines) {
+        lefts.push_back(line.left);
+        rights.push_back(line.right);
+    }
+    Span sides{At(lefts, lefts.size() > 100 ? 0.01 : 0), At(rights, rights.size() > 100 ? 0.99 : 1)};
+    sides.left = NearestShared(lefts).value_or(sides.left);
+    std::ranges::sort(rights);
+    if (rights.size() > 100) sides.right = FarthestShared(rights).value_or(sides.right);
+    // Short lines don't tell how far the text may go, and uneven ones hardly ever reach their side. Most papers have
+    // the same margin at both.
+    const double letters = measures.bodySize, word = 3 * letters, shortest = 15 * letters;
+    const double missing = measures.width - sides.left - sides.right;
+    const auto reaching = std::ranges::count_if(rights, [&](double right) { return right > sides.right - word; });
+    const bool areShort = reaching < 3 || sides.right - sides.left < shortest;
+    const bool isEvenPaper = missing > 0 && (missing < letters / 2 || (areShort && missing > word));
+    // Word processors wrap a line that is as wide as its column, but take no word more into it for so little.
+    constexpr double kLeast = 0.15, kHair = 1.2;
+    const double more = std::max(isEvenPaper ? missing : 0, kLeast);
+    measures.hair = std::max(kHair - more, 0.0);
+    measures.sides = {sides.left, sides.right + more + measures.hair};
+}
+
+// Lines that begin where the text does, as those below titles, show where it may end, which no uneven line of it
+// reaches.
+double FarthestLine(const std::vector<PageSheet>& sheets, const DocumentMeasures& measures) {
+    constexpr double kLeast = 3;
+    double right = measures.sides.right;
+    for (const PageSheet& sheet : sheets) {
+        if (!IsSamePaper(sheet, measures)) continue;
+        for (const Rect& line : FindLevelLines(sheet)) {
+            const bool isOwn = AreAtOnePlace(line.x0, measures.sides.left) &&
+                               line.x1 < measures.width - measures.sides.left + kAtOnePlace;
+            if (isOwn) right = std::max(right, line.x1);
+        }
+    }
+    return right > measures.sides.right + kLeast ? right : measures.sides.right;
+}
+
+// Slides are as wide as a screen, 4:3, 16:10 or 16:9, or have letters that can be read from afar.
+bool AreSlides(const DocumentMeasures& measures) {
+    constexpr double kSame = 0.01, kLargeLetters = 16;
+    const double ratio = measures.width / measures.height;
+    return ratio > 1 && (measures.bodySize >= kLargeLetters ||
+                         std::ranges::any_of(std::initializer_list<double>{4.0 / 3, 1.6, 16.0 / 9},
+                                             [&](double screen) { return std::abs(ratio - screen) < kSame; }));
+}
+
+// Lines that are all centred, as on a certificate, don't tell how wide the text may be: a longer name has to find its
+// room, too.
+void WidenCentredText(const std::vector<Span>& texts, DocumentMeasures& measures) {
+    constexpr double kUsualMargin = 57, kLargestMargin = 0.15;  // the last of the page
+    const auto isCentred = [&](const Span& text) {
+        return std::abs(text.left + text.right - measures.width) < 2 * kAtOnePlace;
+    };
+    const double left = std::ranges::min(texts, {}, &Span::left).left;
+    const auto widest = std::ranges::count_if(texts, [&](const Span& one) { return one.left < left + kAtOnePlace; });
+    if (!std::ranges::all_of(texts, isCentred) || 2 * widest > std::ssize(texts)) return;
+    const double margin = std::min(kUsualMargin, kLargestMargin * measures.width);
+    measures.sides.left = std::min(measures.sides.left, margin);
+    measures.sides.right = std::max(measures.sides.right, measures.width - margin);
+}
+
+// What a page has between its head and its foot.
+struct TextOnPage {
+    double top = 0, bottom = 0;
+    bool goesOn = false;     // its text, on the next page
+    double next = HUGE_VAL;  // then a further line would have ended here, and had no room
+};
+
+struct End {
+    double lowest = 0;       // of the pages that end above it
+    double next = HUGE_VAL;  // where one of them would take another line
+    bool isFull = false;     // there is no room below it
+};
+
+// The place at which the fewest pages would end with another line than they do.
+End EndOf(const std::vector<TextOnPage>& pages, double pitch) {
+    constexpr double kHair = 0.5;
+    constexpr size_t kWorse = 2;  // one that flows over is as bad as so many that take a line more
+    std::vector<double> bottoms, nexts;
+    for (const TextOnPage& page : pages) {
+        bottoms.push_back(page.bottom);
+        if (page.next != HUGE_VAL) nexts.push_back(page.next);
+    }
+    std::ranges::sort(bottoms);
+    std::ranges::sort(nexts);
+    End end;
+    size_t least = SIZE_MAX;
+    for (size_t i = bottoms.size(); i-- > 0;) {
+        const auto next = std::ranges::upper_bound(nexts, bottoms[i] + kHair);
+        const auto over = bottoms.end() - std::ranges::upper_bound(bottoms, bottoms[i] + kHair);
+        const size_t wrong = kWorse * static_cast<size_t>(over) + static_cast<size_t>(next - nexts.begin());
+        if (wrong >= least) continue;
+        least = wrong;
+        end = {bottoms[i], next == nexts.end() ? HUGE_VAL : *next};
+    }
+    const auto isLow = [&](const TextOnPage& page) { return page.bottom > end.lowest - pitch; };
+    end.isFull = std::ranges::count_if(pages, isLow) > 1 ||
+                 std::ranges::any_of(pages, [&](const TextOnPage& page) { return page.goesOn && isLow(page); });
+    return end;
+}
+
+// Where a good part of them begin. Some have a table or wide lines there.
+double TopOf(const std::vector<TextOnPage>& pages) {
+    constexpr std::ptrdiff_t kPart = 4, kMany = 10;
+    std::vector<double> tops;
+    for (const TextOnPage& page : pages) tops.push_back(page.top);
+    std::ranges::sort(tops);
+    for (auto top = tops.begin(); top != tops.end(); ++top) {
+        if (kPart * (std::upper_bound(top, tops.end(), *top + kAtOnePlace) - top) >= std::ssize(tops)) return *top;
+    }
+    return tops[static_cast<size_t>(std::ssize(tops) > kMany ? std::ssize(tops) / kMany : 0)];
+}
+
+// Sets where text begins and ends on pages of each kind, and on all.
+void SetBounds(const std::array<std::vector<TextOnPage>, 4>& pages, DocumentMeasures& measures) {
+    const double pitch = measures.pitches.Of(measures.bodySize);
+    // Facing pages end at one place, though by chance those of one side may all be shorter.
+    std::array<std::vector<TextOnPage>, 4> all = pages;
+    std::vector<TextOnPage>& usual = all[static_cast<size_t>(PageKind::Usual)];
+    std::vector<TextOnPage>& even = all[static_cast<size_t>(PageKind::Even)];
+    usual.insert(usual.end(), even.begin(), even.end());
+    even = usual;
+    std::array<End, 4> ends;
+    bool isAnyFull = false;
+    measures.top = measures.height;
+    measures.bottom = 0;
+    double next = HUGE_VAL;
+    for (size_t kind = 0; kind < all.size(); ++kind) {
+        if (pages[kind].empty()) continue;
+        ends[kind] = EndOf(all[kind], pitch);
+        isAnyFull |= ends[kind].isFull;
+        measures.bounds[kind].top = TopOf(pages[kind]);
+        measures.top = std::min(measures.top, measures.bounds[kind].top);
+        if (ends[kind].lowest <= measures.bottom) continue;
+        measures.bottom = ends[kind].lowest;
+        next = ends[kind].next;
+    }
+    // No page must flow over for a hair, and none take a line of the next one. When hardly one is full, there is more
+    // room.
+    constexpr double kRoom = 12, kHair = 0.35;  // of a line
+    const double more = isAnyFull ? kHair * pitch : kRoom;
+    const auto below = [&](double lowest, double other) { return lowest + std::min(more, (other - lowest) / 2); };
+    measures.bottom = below(measures.bottom, next);
+    for (size_t kind = 0; kind < all.size(); ++kind) {
+        PageBounds& room = measures.bounds[kind];
+        if (pages[kind].empty()) room.top = measures.top;
+        room.bottom = ends[kind].isFull ? below(ends[kind].lowest, ends[kind].next) : measures.bottom;
+    }
+    // The text of a first page may begin lower by itself. Many of those have no foot.
+    for (const PageKind kind : {PageKind::First, PageKind::Footless})
+        measures.bounds[static_cast<size_t>(kind)].top = measures.top;
+}
+
+// Measures the pages that have the same paper.
+class PaperMeasurer {
+  public:
+    PaperMeasurer(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds, DocumentMeasures& measures)
+        : sheets_(sheets), kinds_(kinds), measures_(measures) {}
+
+    void Measure() {
+        for (size_t page = 0; page < sheets_.size(); ++page) {
+            const PageSheet& sheet = sheets_[page];
+            if (IsSamePaper(sheet, measures_) && sheet.look == PageSheet::Look::Text && !sheet.lines.empty())
+                AddPage(page);
+        }
+        if (tops_.empty()) return SetSmallMargins();
+        MeasureWidth();
+        const double middle = At(tops_, 0.5);
+        const auto same =
+            std::ranges::count_if(tops_, [&](double top) { return std::abs(top - middle) < 0.3 * measures_.bodySize; });
+        if (tops_.size() > 3 && 2 * same > std::ssize(tops_)) measures_.usualTop = middle;
+        goesOn_ = goesOn_ || IsLastAloneShort();
+        SetBounds(pages_, measures_);
+        FindWholePages();
+    }
+
+  private:
+    void AddPage(size_t page) {
+        constexpr size_t kLeastRules = 4;
+        constexpr double kTitle = 1.15;  // of the size of the text
+        const PageSheet& sheet = sheets_[page];
+        const std::vector<TableGrid> grids =
+            sheet.rules.size() < kLeastRules ? std::vector<TableGrid>() : FindGrids(sheet);
+        AddWidths(sheet, grids);
+        const double longest = std::ranges::max(sheet.lines, {}, &SheetLine::Width).Width();
+        if (page > 0) GoOnFromLast(sheet, longest);
+        titles_ += sheet.lines.front().size > kTitle * measures_.bodySize;
+        std::vector<TextOnPage>& alike = pages_[static_cast<size_t>(kinds_[page])];
+        alike.push_back(ExtentOf(sheet, grids, longest));
+        tops_.push_back(alike.back().top);
+        bottoms_.push_back(alike.back().bottom);
+        last_ = IsLong(sheet.lines.back(), longest) ? &alike.back() : nullptr;
+    }
+
+    static bool IsLong(const SheetLine& line, double longest) {
+        constexpr double kLong = 0.9;
+        return line.Width() > kLong * longest;
+    }
+
+    void AddWidths(const PageSheet& sheet, const std::vector<TableGrid>& grids) {
+        for (const SheetLine& line : sheet.lines) {
+            const auto grid = std::ranges::find_if(grids, [&](const TableGrid& one) {
+                return one.Box().Contains({line.left, line.y - 0.3 * line.size});
+            });
+            if (grid != grids.end())
+                cells_.push_back({grid->Box().x0, grid->Box().x1});
+            else
+                (line.tabs.empty() ? texts_ : rows_).push_back({line.left, RightOfText(sheet, line)});
+        }
+    }
+
+    // The text of the page before may go on on this one.
+    void GoOnFromLast(const PageSheet& sheet, double longest) {
+        constexpr char16_t kLastWithCase = 0x58F;  // of the alphabets that have small letters
+        const std::vector<SheetLine>& lines = sheet.lines;
+        const char16_t letter = TextOfWord(sheet, lines.front().words[0])[0];
+        if (letter <= kLastWithCase && !base::IsLowerCase(letter)) return;
+        goesOn_ = true;
+        if (!last_) return;
+        last_->goesOn = true;
+        // Two lines at least stay together.
+        if (lines.size() > 2 && IsLong(lines[0], longest))
+            last_->next = last_->bottom + (IsLong(lines[1], longest) ? 1 : 2) * (lines[1].y - lines[0].y);
+    }
+
+    // Between its first line and its last one, with the room that these need, and with its pictures and tables.
+    TextOnPage ExtentOf(const PageSheet& sheet, const std::vector<TableGrid>& grids, double longest) const {
+        const std::vector<SheetLine>& lines = sheet.lines;
+        LineBox first = BoxOfLine(sheet, lines.front());
+        double pitch = measures_.pitches.OfLine(lines.front().size, first.Height());
+        if (lines.size() > 2 && IsLong(lines[0], longest)) {
+            // A paragraph with wide lines begins with as much room.
+            constexpr double kSame = 0.5, kWidest = 3;  // the last one of the size of letters
+            const double own = lines[1].y - lines[0].y;
+            if (std::abs(lines[2].y - lines[1].y - own) < kSame && own < kWidest * lines[0].size)
+                pitch = std::max(pitch, own);
+        }
+        first.SetHeight(std::max(first.Height(), pitch));
+        double top = lines.front().y - first.above, bottom = lines.back().y + BoxOfLine(sheet, lines.back()).below;
+        for (const SheetPicture& picture : sheet.pictures) {
+            // One that reaches the edge of the paper hangs there, unless it stands in a line of text.
+            constexpr double kEdge = 12;
+            if (picture.box.IsEmpty()) continue;
+            if (picture.isWord || picture.box.y0 > kEdge) top = std::min(top, picture.box.y0);
+            if (picture.isWord || picture.box.y1 < sheet.height - kEdge) bottom = std::max(bottom, picture.box.y1);
+        }
+        // A table begins and ends with its lines.
+        for (const TableGrid& grid : grids) {
+            const Rect box = grid.Box();
+            if (box.y0 < top && box.y1 > lines.front().y) top = box.y0;
+            if (box.y1 > bottom && box.y0 < lines.back().y) bottom = box.y1;
+        }
+        return {top, bottom};
+    }
+
+    // A paper that has no text has small margins.
+    void SetSmallMargins() {
+        constexpr double kNarrow = 24;
+        measures_.sides = {kNarrow, measures_.width - kNarrow};
+        measures_.top = kNarrow;
+        measures_.bottom = measures_.height - kNarrow;
+    }
+
+    void MeasureWidth() {
+        constexpr size_t kFew = 10;
+        if (rows_.size() > texts_.size()) texts_.insert(texts_.end(), rows_.begin(), rows_.end());
+        const auto isNarrow = [&] { return 2 * (measures_.sides.right - measures_.sides.left) < measures_.width; };
+        if (!texts_.empty()) SetSides(texts_, measures_);
+        // A few lines above tables don't tell how wide the page is.
+        if (!cells_.empty() && (texts_.size() < kFew || isNarrow())) {
+            texts_.insert(texts_.end(), cells_.begin(), cells_.end());
+            SetSides(texts_, measures_);
+        }
+        measures_.sides.right = FarthestLine(sheets_, measures_);
+        WidenCentredText(texts_, measures_);
+        if (!isNarrow()) return;
+        // Beside a narrow table, pictures do.
+        for (const PageSheet& sheet : sheets_) {
+            if (!IsSamePaper(sheet, measures_)) continue;
+            for (const SheetPicture& picture : sheet.pictures) {
+                if (picture.box.Width() < measures_.width / 2) continue;
+                measures_.sides.left = std::min(measures_.sides.left, picture.box.x0);
+                measures_.sides.right = std::max(measures_.sides.right, picture.box.x1);
+            }
+        }
+    }
+
+    // Whether all pages end at one place but for the last one: they are full, however much room is left below them.
+    bool IsLastAloneShort() const {
+        constexpr size_t kLeast = 3;
+        const double lowest = std::ranges::max(bottoms_), pitch = measures_.pitches.Of(measures_.bodySize);
+        const auto isShort = [&](double bottom) { return bottom < lowest - pitch; };
+        return bottoms_.size() >= kLeast && std::ranges::find_if(bottoms_, isShort) == std::prev(bottoms_.end());
+    }
+
+    // Letters to many people and certificates are all as long, and yet none is full. Slides are none of a text either.
+    void FindWholePages() {
+        constexpr double kMargin = 72, kWide = 1.5;
+        if (!goesOn_ && measures_.pages > 1 && measures_.height - measures_.bottom > kWide * kMargin) {
+            measures_.arePagesWhole = true;
+            measures_.bottom = measures_.height - kMargin;
+            for (PageBounds& page : measures_.bounds) page.bottom = measures_.bottom;
+            return;
+        }
+        const bool haveTitles = titles_ > 1 && 3 * titles_ >= 2 * tops_.size();
+        measures_.arePagesWhole = AreSlides(measures_) || (measures_.width > measures_.height && haveTitles);
+    }
+
+    const std::vector<PageSheet>& sheets_;
+    const std::vector<PageKind>& kinds_;
+    DocumentMeasures& measures_;
+    std::array<std::vector<TextOnPage>, 4> pages_;  // by their kinds
+    std::vector<double> tops_, bottoms_;
+    std::vector<Span> texts_, rows_;  // rows of tables, which may be wider than the text, and of several columns
+    std::vector<Span> cells_;         // the tables around those of lines
+    bool goesOn_ = false;             // text from one page to the next
+    TextOnPage* last_ = nullptr;      // the page before, if it ended with a long line
+    size_t titles_ = 0;               // pages that begin with one
+};
+
+void MeasureSides(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
+                  DocumentMeasures& measures) {
+    measures.width = 612;
+    measures.height = 792;
+    std::map<std::pair<int64_t, int64_t>, size_t> papers;
+    size_t most = 0;
+    for (const PageSheet& sheet : sheets)
+        most = std::max(most, ++papers[{std::llround(sheet.width), std::llround(sheet.height)}]);
+    for (const PageSheet& sheet : sheets) {
+        if (papers[{std::llround(sheet.width), std::llround(sheet.height)}] < most) continue;
+        measures.width = sheet.width;
+        measures.height = sheet.height;
+        break;
+    }
+    PaperMeasurer(sheets, kinds, measures).Measure();
+}
+
+DocumentMeasures MeasureOtherPaper(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
+                                   const PageSheet& sheet, const DocumentMeasures& usual) {
+    DocumentMeasures own = usual;
+    own.width = sheet.width;
+    own.height = sheet.height;
+    own.usualTop = 0;
+    PaperMeasurer(sheets, kinds, own).Measure();
+    // A few pages don't tell their margins: they have those of the others, unless they reach further.
+    own.sides.left = std::min(own.sides.left, usual.sides.left);
+    if (const double right = own.width - (usual.width - usual.sides.right); right > own.sides.right)
+        std::tie(own.sides.right, own.hair) = std::tie(right, usual.hair);
+    own.top = std::min(own.top, usual.top);
+    own.bottom = std::max(own.bottom, own.height - (usual.height - usual.bottom));
+    for (size_t kind = 0; kind < own.bounds.size(); ++kind) {
+        PageBounds& room = own.bounds[kind];
+        room.top = std::min(room.top, usual.bounds[kind].top);
+        room.bottom = std::max(room.bottom, own.height - (usual.height - usual.bounds[kind].bottom));
+    }
+    own.arePagesWhole = usual.arePagesWhole;
+    return own;
+}
+
+}  // namespace
+
+std::vector<DocumentMeasures> MeasureMargins(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
+                                             const DocumentMeasures& letters) {
+    std::vector<DocumentMeasures> papers{letters};
+    MeasureSides(sheets, kinds, papers[0]);
+    for (const PageSheet& sheet : sheets) {
+        if (std::ranges::none_of(papers, [&](const auto& paper) { return IsSamePaper(sheet, paper); }))
+            papers.push_back(MeasureOtherPaper(sheets, kinds, sheet, papers[0]));
+    }
+    return papers;
+}
+
+bool IsTextBesidePrograms(double letters, double lettersOfPrograms) {
+    constexpr double kLeast = 0.2;
+    return letters > kLeast * (letters + lettersOfPrograms);
 }
 
 }  // namespace tavro

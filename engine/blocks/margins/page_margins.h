@@ -1,52 +1,40 @@
 #pragma once
 
-#include <cstdint>
-#include <optional>
-#include <string>
+#include <array>
 #include <vector>
 
-#include "engine/blocks/margins/page_numbers.h"
+#include "engine/blocks/heads/running_heads.h"
 #include "engine/blocks/paragraphs/paragraphs.h"
 
 namespace tavro {
 
-// A text or a picture that stands above or below all that the page has to say. Wide gaps part the texts of a row.
-struct MarginThing {
-    bool isAtTop = false;
-    size_t row = 0;  // from the edge of the paper
-    double gap = 0;  // to the next row, away from the edge
-    WordIndices words = {};
-    std::u16string text = {}, key = {};  // the second one has "#" for each number
-    std::u16string rowText = {};
-    size_t wordsApart = 0;  // tells the words of a long text that stands apart, and has this row
-    std::vector<PageNumber> numbers = {};
-    int32_t picture = 0;  // of the sheet's, from 1; 0 for a text
-    uint64_t look = 0;    // of a picture, or of those in a text
-    Rect box = {};
-    double size = 0;              // of letters
-    bool isKnown = false;         // pages near by have it as well
-    bool isElsewhere = false;     // likewise, but there it stands in another place
-    bool isAtUsualPlace = false;  // of heads
-    bool isCounting = false;      // it has the number of its page, as it has on others near by
-};
-struct PageMargins {
-    std::vector<MarginThing> things = {};
-    std::vector<Rect> lines = {};  // that part heads and feet from the text: they stand there on other pages, too
-    double width = 0, height = 0;
-    bool hasContent = false;
-    // Where the rest of the page begins and ends, and how large the letters of its lines are.
+// Where text begins and ends on pages of one kind; 0 where that isn't known.
+struct PageBounds {
     double top = 0, bottom = 0;
-    std::vector<double> sizes = {};
 };
 
-// Two pages have the same thing when it says the same on both, or but for one number that counts on with the pages.
-// Then that is which one, or kNoNumber.
-constexpr int32_t kNoNumber = -1;
-std::optional<int32_t> FindSame(const MarginThing& thing, const std::vector<MarginThing>& others, int64_t pagesBetween);
+// What all pages have in common.
+struct DocumentMeasures {
+    LinePitches pitches;
+    Span sides;                        // between which text runs on a page with one column
+    double hair = 0;                   // by which those are wider than the text, so that all of its lines are inside
+    double width = 0, height = 0;      // of the pages for which that holds
+    std::vector<double> columnStarts;  // where columns begin that several pages have
+    double bodySize = 10;
+    double top = 0, bottom = 0;        // where it begins and ends
+    std::array<PageBounds, 4> bounds;  // by PageKind
+    double usualTop = 0;               // where most pages begin, if they do
+    size_t pages = 0;                  // that aren't empty
+    bool arePagesWhole = false;        // each begins with something new
+};
 
-// A logo that other pages have at the same place is no word of the text that touches it on this one.
-void FreeMarginPictures(std::vector<PageSheet>& sheets);
+// Knows only the letters and their lines. Once heads and notes are out of the sheets, MeasureMargins tells the rest.
+DocumentMeasures MeasureLetters(const std::vector<PageSheet>& sheets);
+// For each paper, first for that of most pages.
+std::vector<DocumentMeasures> MeasureMargins(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
+                                             const DocumentMeasures& letters);
 
-std::vector<PageMargins> FindMargins(const std::vector<PageSheet>& sheets, const LinePitches& pitches);
+// Whether so many letters are the text of a document, however long the programs are that it shows.
+bool IsTextBesidePrograms(double letters, double lettersOfPrograms);
 
 }  // namespace tavro

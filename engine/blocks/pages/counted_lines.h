@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "engine/blocks/margins/line_numbers.h"
-#include "engine/blocks/measures/document_measures.h"
+#include "engine/blocks/heads/line_numbers.h"
+#include "engine/blocks/margins/page_margins.h"
 #include "engine/blocks/pages/flow_blocks.h"
 
 namespace tavro {

@@ -6,7 +6,7 @@
 
 #include "engine/blocks/pages/footnotes.h"
 #include "engine/blocks/paragraphs/paragraphs.h"
-#include "engine/blocks/tables/tables.h"
+#include "engine/blocks/tables/placed_table.h"
 
 namespace tavro {
 

@@ -4,7 +4,7 @@
 #include <iterator>
 #include <vector>
 
-#include "engine/blocks/measures/document_measures.h"
+#include "engine/blocks/margins/page_margins.h"
 #include "engine/blocks/pages/flow_blocks.h"
 
 namespace tavro {

@@ -175,7 +175,7 @@ bool AreList(const Side& left, const Side& right) {
 
 // Whether one side has the short cells of a table's rows, and the other their long texts: then each line of the first
 // one stands beside one of the second, which goes on where the first has none.
-bool AreRows(const Side& cells, const Side& texts) {
+bool AreCellsBesideTexts(const Side& cells, const Side& texts) {
     constexpr double kSameLine = 1.5, kFull = 0.85;
     constexpr size_t kLeastRows = 3;
     if (cells.rows.size() <= kLeastRows) return false;
@@ -239,7 +239,7 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap = nul
         const bool areTables = gap && std::max(left.top, right.top) <= gap->y0 && bottom >= gap->y1;
         const size_t textWeight = AreBeside(left, right) ? std::min(left.weight, right.weight) : 0;
         const size_t weight = std::max<size_t>(textWeight, areTables ? 1 : 0);
-        const bool areRows = AreRows(left, right) || AreRows(right, left);
+        const bool areRows = AreCellsBesideTexts(left, right) || AreCellsBesideTexts(right, left);
         const bool areInTurns = weight > best.weight && AreWrittenInTurns(left, right, drawn);
         const bool areTexts = weight > best.weight && !areRows && !areInTurns && left.IsText() && right.IsText();
         const bool areShort =

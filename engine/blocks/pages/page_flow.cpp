@@ -8,23 +8,23 @@
 #include <optional>
 #include <utility>
 
-#include "engine/blocks/margins/margin_notes.h"
-#include "engine/blocks/margins/side_texts.h"
+#include "engine/blocks/heads/margin_notes.h"
+#include "engine/blocks/heads/side_texts.h"
 #include "engine/blocks/pages/drawn_lines.h"
 #include "engine/blocks/pages/hung_blocks.h"
 #include "engine/blocks/pages/page_columns.h"
-#include "engine/blocks/pages/page_parts.h"
 #include "engine/blocks/pages/picture_places.h"
+#include "engine/blocks/pages/sidebars_and_halves.h"
 #include "engine/blocks/paragraphs/line_limits.h"
 #include "engine/blocks/paragraphs/shaded_texts.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/table_rules.h"
-#include "engine/blocks/tables/beside_tables.h"
 #include "engine/blocks/tables/cell_tables.h"
+#include "engine/blocks/tables/centered_cells.h"
 #include "engine/blocks/tables/known_tables.h"
-#include "engine/blocks/tables/middle_tables.h"
 #include "engine/blocks/tables/plain_tables.h"
 #include "engine/blocks/tables/ruled_tables.h"
+#include "engine/blocks/tables/texts_beside_tables.h"
 
 namespace tavro {
 namespace {
@@ -343,7 +343,7 @@ class PageArranger {
         }
         // Labels of a drawing stand below one another, too.
         if (sheet_.look != PageSheet::Look::Tangled && !isPlain_) {
-            for (PlacedTable& table : FindMiddleTables(sheet_, words, measures_.pitches))
+            for (PlacedTable& table : FindTablesOfCenteredCells(sheet_, words, measures_.pitches))
                 blocks.push_back(TableBlockOf(std::move(table), words));
             for (PlacedTable& table : FindPlainTables(sheet_, words, column.sides, measures_.pitches)) {
                 if (const Rect* frame = FrameOf(table, words)) PutInFrame(table, *frame);

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "engine/blocks/measures/document_measures.h"
+#include "engine/blocks/margins/page_margins.h"
 #include "engine/blocks/pages/flow_blocks.h"
 
 namespace tavro {

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/blocks/sheet/line_end_signs.h"
+#include "engine/blocks/sheet/line_break_marks.h"
 #include "engine/content/reading/characters.h"
 #include "platform/base/text.h"
 
@@ -45,7 +45,7 @@ std::u16string LastTextOf(const PageSheet& sheet, const SheetLine& line) {
 char16_t BreakBehindSign(std::u16string_view before, std::u16string_view behind) {
     constexpr std::u16string_view kOfAddress = u"?&=#%", kOpening = u"([{";
     const char16_t last = before.back(), next = behind[0];
-    const bool isAddress = IsAddress(before);
+    const bool isAddress = IsWebAddress(before);
     const auto isEscaped = [&] { return next == u'%' && behind.size() > 2 && base::IsDigit(behind[1]); };
     if (isAddress && (kOfAddress.find(last) != kOfAddress.npos || isEscaped())) return kBrokenSigns;
     if (last == u'$' && kOpening.find(next) != kOpening.npos) return kBrokenSigns;

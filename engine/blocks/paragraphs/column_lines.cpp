@@ -21,7 +21,7 @@ bool IsSmallUsual(const ColumnLines& column, size_t i) {
         const double room = std::min(text.right, text.farthest) - column.lines[k - 1].right;
         const std::u16string_view first = TextOfWord(column.sheet, column.lines[k].words[0]);
         if (k == i || column.starts[k].isIdeograph || room - column.starts[k].need < kMuch * column.lines[k].size ||
-            IsAddress(first) || first.find(u'@') != first.npos)
+            IsWebAddress(first) || first.find(u'@') != first.npos)
             continue;
         ++begin;
         small += column.starts[k].isSmallLetter;
@@ -35,7 +35,7 @@ bool IsBoldAlone(const ColumnLines& column, size_t i) {
     const SheetLine& line = column.lines[i];
     if (!column.starts[i].isBold || LookOfWord(column.sheet, column.lines[i - 1].words.back()).isBold) return false;
     const std::u16string_view last = TextOfWord(column.sheet, line.words.back());
-    if ((EndsSentence(last) && !last.ends_with(u':')) || IsAddress(last)) return false;
+    if ((EndsSentence(last) && !last.ends_with(u':')) || IsWebAddress(last)) return false;
     const double need = i + 1 < column.lines.size() ? column.starts[i + 1].need : 0;
     return column.ends.Of(i).right - line.right > need + line.size;
 }

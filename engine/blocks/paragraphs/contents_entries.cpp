@@ -34,7 +34,7 @@ bool EndsAsIndex(const ColumnLines& column, size_t i) {
 
 // Whether a line is an entry of a list of contents. A title that leaves no room for dots has its number where its
 // neighbours have theirs.
-bool IsEntry(const ColumnLines& column, size_t i) {
+bool IsContentsEntry(const ColumnLines& column, size_t i) {
     const SheetLine& line = column.lines[i];
     const bool isNumber = line.words.size() == 1 && base::IsDigit(TextOfWord(column.sheet, line.words[0])[0]);
     return HasLeader(column.sheet, line) || EndsAsIndex(column, i) ||
@@ -115,10 +115,11 @@ bool EndsApart(const ColumnLines& column, size_t i) {
 
 std::optional<bool> EndsEntry(const ColumnLines& column, size_t i) {
     if (HasMoreNumbers(column, i - 1)) return false;
-    if (IsEntry(column, i - 1) || EndsApart(column, i - 1) || (i > 1 && HasMoreNumbers(column, i - 2))) return true;
+    if (IsContentsEntry(column, i - 1) || EndsApart(column, i - 1) || (i > 1 && HasMoreNumbers(column, i - 2)))
+        return true;
     const Leader leader = LeaderOf(column.sheet, column.lines[i]);
     if (leader.IsEmpty()) return std::nullopt;
-    return leader.first > 0 && (i < 2 || !IsEntry(column, i - 2) || !IsLongEntry(column, i - 1));
+    return leader.first > 0 && (i < 2 || !IsContentsEntry(column, i - 2) || !IsLongEntry(column, i - 1));
 }
 
 }  // namespace tavro

@@ -21,7 +21,7 @@ bool NeedsBlank(char16_t last) {
     return !IsIdeographic(last) && (base::IsLetterOrDigit(last) || kSigns.find(last) != kSigns.npos);
 }
 // What goes on with a small letter was hardly ended by anyone.
-bool GoesOn(char16_t last) {
+bool IsEndOpen(char16_t last) {
     return base::IsLetterOrDigit(last) || last == u',' || last == u';';
 }
 
@@ -58,7 +58,7 @@ LineBlanks::LineBlanks(const PageSheet& sheet, const std::vector<SheetLine>& lin
         forOthers(i, [&](size_t k) {
             if (k + 1 == lines.size() || !starts[k + 1].isSmallLetter) return;
             const bool isFull = !lines_[k].hasBlank && !lines_[k].isShorter;
-            if (GoesOn(TextOfWord(sheet, lines[k].words.back()).back()) && !isFull) wrapped.Add(lines_[k].hasBlank);
+            if (IsEndOpen(TextOfWord(sheet, lines[k].words.back()).back()) && !isFull) wrapped.Add(lines_[k].hasBlank);
         });
         lines_[i].isDoubtful = kFewest * wrapped.without > wrapped.with;
     }

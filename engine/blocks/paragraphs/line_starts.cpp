@@ -94,7 +94,7 @@ std::vector<LineStart> StartsOfLines(const PageSheet& sheet, const std::vector<S
         starts.push_back({.left = behindLabel > 0 ? behindLabel : line.left,
                           .need = NeedOf(sheet, line),
                           .isSmallLetter = BeginsSmall(TextOfWord(sheet, line.words[0])) &&
-                                           !IsAddress(TextOfWord(sheet, line.words[0])),
+                                           !IsWebAddress(TextOfWord(sheet, line.words[0])),
                           .isIdeograph = IsIdeographic(TextOfWord(sheet, line.words[0])[0]),
                           .isBold = IsWholeBold(sheet, line),
                           .isOfProgram = isOfProgram,

@@ -5,8 +5,8 @@
 
 #include "engine/blocks/paragraphs/column_lines.h"
 #include "engine/blocks/paragraphs/contents_entries.h"
-#include "engine/blocks/paragraphs/line_signs.h"
 #include "engine/blocks/paragraphs/line_starts.h"
+#include "engine/blocks/paragraphs/paragraph_end_signs.h"
 #include "engine/blocks/paragraphs/paragraph_layout.h"
 #include "engine/blocks/paragraphs/paragraph_texts.h"
 #include "engine/blocks/sheet/sheet_tags.h"
@@ -32,7 +32,7 @@ bool IsFormulaAlone(const PageSheet& sheet, const SheetLine& line, const SheetLi
 }
 
 // Rows have three parts far apart, as the addresses in a letter's foot, or parts that blanks put below each other.
-bool AreRows(const PageSheet& sheet, const SheetLine& before, const SheetLine& line) {
+bool AreRowsOfCells(const PageSheet& sheet, const SheetLine& before, const SheetLine& line) {
     constexpr double kFar = 3;  // of the size of letters
     if (HasTypedGap(sheet, before) && HasTypedGap(sheet, line)) return true;
     const auto isRow = [&](const SheetLine& one) {
@@ -64,7 +64,8 @@ bool Ends(const ColumnLines& column, size_t first, size_t i) {
     if (column.WordAt(line, 0).isInitial || line.y < before.y || (areTaggedApart.value_or(false) && !watcher))
         return true;
     if (IsFormulaAlone(column.sheet, line, before) || IsFormulaAlone(column.sheet, before, line)) return true;
-    if (AreRows(column.sheet, before, line) || (IsSum(column.sheet, before) && IsSum(column.sheet, line))) return true;
+    if (AreRowsOfCells(column.sheet, before, line) || (IsSum(column.sheet, before) && IsSum(column.sheet, line)))
+        return true;
     if (IsToWriteOn(column.sheet, before) || IsToWriteOn(column.sheet, line)) return true;
     if (column.sheet.hasVerses && !column.BreakBehind(i - 1)) return true;
     if (const std::optional<bool> endsEntry = EndsEntry(column, i)) return areTaggedApart.value_or(false) || *endsEntry;

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "engine/blocks/formulas/fractions.h"
-#include "engine/blocks/reader/broken_numbers.h"
+#include "engine/blocks/reader/number_joiner.h"
 #include "engine/blocks/reader/sheet_draft.h"
 #include "engine/blocks/reader/sheet_ink.h"
 #include "engine/blocks/reader/sheet_words.h"

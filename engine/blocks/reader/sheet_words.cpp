@@ -7,7 +7,7 @@
 #include <set>
 #include <unordered_map>
 
-#include "engine/blocks/sheet/line_end_signs.h"
+#include "engine/blocks/sheet/line_break_marks.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/table_rules.h"

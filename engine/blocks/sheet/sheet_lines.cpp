@@ -4,7 +4,7 @@
 #include <cmath>
 #include <utility>
 
-#include "engine/blocks/sheet/line_end_signs.h"
+#include "engine/blocks/sheet/line_break_marks.h"
 #include "engine/content/reading/characters.h"
 #include "engine/fonts/font_family.h"
 #include "platform/base/text.h"
@@ -307,7 +307,7 @@ std::optional<ListMark> ParseListMark(std::u16string_view word) {
     return {};
 }
 
-bool IsAddress(std::u16string_view word) {
+bool IsWebAddress(std::u16string_view word) {
     return word.find(u"://") != word.npos || word.starts_with(u"www.");
 }
 

@@ -54,7 +54,7 @@ std::optional<ListMark> ParseListMark(std::u16string_view word);
 // The length of the mark that a word begins with when the text of the item touches it; or 0.
 size_t MarkLengthOf(std::u16string_view word);
 // On the web
-bool IsAddress(std::u16string_view word);
+bool IsWebAddress(std::u16string_view word);
 // Whether it is what stands in front of an item or a section: "a)", "1.1", "§ 7", "Sec. 7".
 bool IsLabel(std::u16string_view text);
 

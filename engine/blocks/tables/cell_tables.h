@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "engine/blocks/tables/cell_aligns.h"
-#include "engine/blocks/tables/tables.h"
+#include "engine/blocks/tables/placed_table.h"
 
 namespace tavro {
 

@@ -50,8 +50,8 @@ WordIndices WithoutLines(const PageSheet& sheet, const WordIndices& words, const
 
 // The parts of a table between which other text stands. Texts of the first column that have their rows for themselves
 // belong to it: what follows is summed up under them, or they take several lines. So does a short heading.
-std::vector<TableLines> PartsOf(const TableLines& rows, const std::vector<Span>& columns,
-                                const std::vector<double>& otherLines) {
+std::vector<TableLines> PartBetweenRows(const TableLines& rows, const std::vector<Span>& columns,
+                                        const std::vector<double>& otherLines) {
     constexpr double kFarthest = 3.5;  // text heights
     constexpr double kShort = 0.6;     // of the table's width
     const double left = columns.front().left, right = columns.back().right;
@@ -235,7 +235,7 @@ class PlainTableFinder {
                 picture.box.x1 > columns.front().left)
                 between.push_back((picture.box.y0 + picture.box.y1) / 2);
         }
-        const std::vector<TableLines> parts = PartsOf(rows, columns, between);
+        const std::vector<TableLines> parts = PartBetweenRows(rows, columns, between);
         for (const TableLines& part : parts) {
             if (parts.size() > 1 && (part.size() < 2 || !IsTable(sheet_, part, columns, column_))) continue;
             if (!Take(part)) continue;

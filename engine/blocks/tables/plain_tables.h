@@ -3,7 +3,7 @@
 #include <optional>
 #include <vector>
 
-#include "engine/blocks/tables/tables.h"
+#include "engine/blocks/tables/placed_table.h"
 
 namespace tavro {
 

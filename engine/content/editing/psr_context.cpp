@@ -122,14 +122,14 @@ std::u16string PSRContext::CopyOf(TextStretch stretch) {
     return text;
 }
 
-std::vector<RunPart> PSRContext::PartsOf(TextStretch stretch) {
+std::vector<RunPart> PSRContext::RunPartsOf(TextStretch stretch) {
     std::vector<TextPlace> places;
     for (const TextStretch& piece : PiecesOf(stretch)) {
         const auto first = flow_.places.begin();
         places.insert(places.end(), first + static_cast<ptrdiff_t>(piece.start),
                       first + static_cast<ptrdiff_t>(piece.end));
     }
-    return tavro::PartsOf(places);
+    return tavro::RunPartsOf(places);
 }
 
 TextStretch PSRContext::SelectBetween(const Point* from, const Point* to) {
@@ -164,7 +164,7 @@ std::u16string PSRContext::TextUnder(std::span<const Point> corners) {
 }
 
 const std::vector<TextQuad>& PSRContext::LinesOf(TextStretch stretch) {
-    if (stretch != measured_) lines_ = QuadsOf(*text_, PartsOf(stretch));
+    if (stretch != measured_) lines_ = QuadsOf(*text_, RunPartsOf(stretch));
     measured_ = stretch;
     return lines_;
 }
@@ -181,7 +181,7 @@ TextStretch PSRContext::Find(const SearchPattern& pattern, size_t from) {
         // With the rest of its last character, and signs on it that the search passed over.
         const size_t next = found->end < origins_.size() ? origins_[found->end] : flow_.text.size();
         while (match.end < next && !IsBlank(flow_.text[match.end])) ++match.end;
-        if (!PartsOf(match).empty()) return match;  // else it is a blank that nothing on the page stands for
+        if (!RunPartsOf(match).empty()) return match;  // else it is a blank that nothing on the page stands for
         at = found->end;
     }
     return {};

@@ -45,7 +45,7 @@ class PSRContext : public LObject {
     const std::vector<TextCell>& Cells();
     std::u16string TextOf(TextStretch stretch);
     std::u16string CopyOf(TextStretch stretch);  // with tabs between the columns of a table
-    std::vector<RunPart> PartsOf(TextStretch stretch);
+    std::vector<RunPart> RunPartsOf(TextStretch stretch);
     const std::vector<TextQuad>& LinesOf(TextStretch stretch);  // holds until the next call
     // The text that an entry of Objects() is a part of; null for other objects and text that cannot be read.
     const ShownText* TextOfObject(int32_t object);

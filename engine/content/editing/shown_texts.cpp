@@ -56,8 +56,8 @@ class TextFinder {
         const TextRun& run = page_.Run(index);
         int32_t& text = TextOf(run);
         if (text < 0) {
-            text = place > 0 && GoesOn(place) ? TextOf(page_.Run(flow_.places[place - 1].run))
-                                              : static_cast<int32_t>(found_.texts.size());
+            text = place > 0 && BelongsToTextBefore(place) ? TextOf(page_.Run(flow_.places[place - 1].run))
+                                                           : static_cast<int32_t>(found_.texts.size());
             if (text == static_cast<int32_t>(found_.texts.size())) {
                 found_.texts.push_back({{place, place}, {}, objects_[static_cast<size_t>(run.opIndex)]});
             }
@@ -72,7 +72,7 @@ class TextFinder {
     }
 
     // Whether a place in another operation than the one before it belongs to the same text.
-    bool GoesOn(size_t place) const {
+    bool BelongsToTextBefore(size_t place) const {
         // Vowel signs that are drawn by themselves stand over and below their letter, whose neighbour is the next
         // letter.
         size_t last = place - 1;

@@ -147,7 +147,7 @@ CopyingStrings StringsThatCopy(const PageText& page, const TextFlow& flow, TextS
         return std::ssize(text) - std::ranges::count_if(text, IsBlank);
     };
     for (const TextCopy& copy : CopiesOf(page, flow, stretch)) {
-        for (const RunPart& part : PartsOf(copy)) {
+        for (const RunPart& part : RunPartsOf(copy)) {
             parts.push_back(part);
             letters[page.Run(part.run).opIndex] -= lettersIn(part);
         }

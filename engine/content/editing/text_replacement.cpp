@@ -129,7 +129,7 @@ class Replacement {
         return std::u16string_view(flow_.text).substr(start, end - start);
     }
     std::vector<RunPart> PartsIn(size_t start, size_t end) const {
-        return PartsOf(std::span(flow_.places).subspan(start, end - start));
+        return RunPartsOf(std::span(flow_.places).subspan(start, end - start));
     }
     // Null outside the text and at blanks that were put in.
     const TextRun* RunAt(size_t place) const {

@@ -97,7 +97,7 @@ TextBodies::TextBodies(const PageText& page, const TextFlow& flow, const TextStr
 void TextBodies::AddLine(int32_t index, size_t start, size_t end) {
     constexpr double kGoesBack = 0.8;  // of the height of a line
     Body& body = bodies_[static_cast<size_t>(index)];
-    const std::vector<RunPart> parts = PartsOf(std::span(flow_.places).subspan(start, end - start));
+    const std::vector<RunPart> parts = RunPartsOf(std::span(flow_.places).subspan(start, end - start));
     const bool isBlank = std::all_of(flow_.text.begin() + static_cast<ptrdiff_t>(start),
                                      flow_.text.begin() + static_cast<ptrdiff_t>(end), IsBlank);
     if (parts.empty() || isBlank) return;

@@ -30,7 +30,7 @@ Rect BoxOf(const TextRun& run, const RunPart& part) {
     return box;
 }
 
-std::vector<RunPart> PartsOf(std::span<const TextPlace> places) {
+std::vector<RunPart> RunPartsOf(std::span<const TextPlace> places) {
     std::vector<RunPart> parts;
     for (const TextPlace& place : places) {
         if (place.run < 0) continue;

@@ -13,7 +13,7 @@ struct RunPart {
     int32_t run = 0, from = 0, to = 0;
 };
 // The parts of runs that a stretch of text comes from, in the order of the text.
-std::vector<RunPart> PartsOf(std::span<const TextPlace> places);
+std::vector<RunPart> RunPartsOf(std::span<const TextPlace> places);
 
 // In the run's own space, from its font's descent to its ascent: of all of it, and of a part that is not empty.
 Rect LineBoxOf(const TextRun& run);

@@ -109,7 +109,7 @@ PageWord WordOf(const PageText& page, const TextFlow& flow, size_t from, size_t 
     word.isInvisible = page.Run(flow.places[from].run).isInvisible;
     Point direction;
     double least = HUGE_VAL, most = -HUGE_VAL;
-    for (const RunPart& part : PartsOf(std::span(flow.places).subspan(from, end - from))) {
+    for (const RunPart& part : RunPartsOf(std::span(flow.places).subspan(from, end - from))) {
         const TextRun& run = page.Run(part.run);
         if (word.size == 0 && run.scale > 0) direction = {run.toPage.a / run.scale, run.toPage.b / run.scale};
         word.size = std::max<double>(word.size, run.size);

@@ -51,7 +51,8 @@ class RunningText {
         const JoinedLine* above = i > 0 && AreNeighbours(lines_[i - 1], line) ? &lines_[i - 1] : nullptr;
         const JoinedLine* below =
             i + 1 < lines_.size() && AreNeighbours(line, lines_[i + 1]) ? &lines_[i + 1] : nullptr;
-        const bool comesFromAbove = above && GoesOn(*above, line), goesOnBelow = below && GoesOn(line, *below);
+        const bool comesFromAbove = above && IsOneSentence(*above, line),
+                   goesOnBelow = below && IsOneSentence(line, *below);
         if (!comesFromAbove && !goesOnBelow) return;
         for (size_t item = 1; item < line.items.size(); ++item) {
             if (line.joints[item] != Joint::Cell) continue;
@@ -66,7 +67,7 @@ class RunningText {
 
   private:
     // Whether a sentence goes on from a line to the next.
-    static bool GoesOn(const JoinedLine& line, const JoinedLine& next) {
+    static bool IsOneSentence(const JoinedLine& line, const JoinedLine& next) {
         constexpr double kIndent = 3;  // text heights
         return std::abs(line.items[0].left - next.items[0].left) < kIndent * next.items[0].height &&
                !EndsSentence(line.items.back().text) && BeginsInLowerCase(next.items);

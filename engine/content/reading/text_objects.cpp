@@ -100,7 +100,7 @@ bool ShareTextObject(const PageText& page, const TextRun& before, const TextRun&
 
 // Whether text goes on where the one before it has ended. Within a text object it may do so behind a sign that the font
 // lacks: that is drawn by another one, which is not as wide.
-bool GoesOn(const PageText& page, const TextRun& before, const TextRun& run) {
+bool IsContinued(const PageText& page, const TextRun& before, const TextRun& run) {
     constexpr double kExact = 0.05, kNear = 0.6, kIndex = 0.87, kLevel = 0.05,
                      kBesideIndex = 0.15;  // of the size of letters
     const bool isClippedAlike = before.clip == run.clip || (before.clip && run.clip && *before.clip == *run.clip);
@@ -231,7 +231,7 @@ TextObjects::TextObjects(const PageText& page, const TextFlow& flow) : objectOf_
         const auto isSignOf = [&](const Object& object) {
             return object.BeginsBehind(run) && ShareBaseline(*before, run) && ShareTextObject(page, *before, run);
         };
-        if (!before || !(GoesOn(page, *before, run) || isSignOf(objects.back())))
+        if (!before || !(IsContinued(page, *before, run) || isSignOf(objects.back())))
             objects.emplace_back(static_cast<int32_t>(objects.size()) + 1, run);
         before = &run;
         objects.back().Add(run);

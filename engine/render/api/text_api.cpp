@@ -37,7 +37,7 @@ SearchPattern PatternOf(const char16_t* text, int32_t length, int32_t flags) {
 }
 
 bool FillMatch(PSRContext& context, TextStretch stretch, const std::u16string& text, PsrFindResult& match) {
-    const std::vector<RunPart> parts = context.PartsOf(stretch);
+    const std::vector<RunPart> parts = context.RunPartsOf(stretch);
     if (parts.empty()) return false;
     const TextRun& run = context.Text().Run(parts[0].run);
     match = {};
@@ -182,7 +182,7 @@ int32_t pdfPSRSelectText(Handle handle, const float* from, const float* to, PsrF
 int32_t pdfPSRSelectionQuad(Handle, PsrFindResult* match, TTextQuad* quad) {
     if (!pdfPSRMatchLineQuad(match, 0, quad)) return 0;
     return WithContext(match->context, [&](PSRContext& context) {
-        const RunPart first = context.PartsOf(StretchOf(context, *match)).front();
+        const RunPart first = context.RunPartsOf(StretchOf(context, *match)).front();
         const TextRun& run = context.Text().Run(first.run);
         const Point origin = run.At(BoxOf(run, first).x0, 0);
         match->originX = static_cast<float>(origin.x);
@@ -205,7 +205,7 @@ int32_t pdfPSRMatchLineQuad(const PsrFindResult* match, int32_t line, TTextQuad*
 int32_t pdfPSRRunBox(Handle, Handle handle, const PsrFindResult* match, float* box) {
     if (!match || !box) return 0;
     return WithContext(handle, [&](PSRContext& context) {
-        const std::vector<RunPart> parts = context.PartsOf(StretchOf(context, *match));
+        const std::vector<RunPart> parts = context.RunPartsOf(StretchOf(context, *match));
         if (parts.empty()) return false;
         const TextRun& run = context.Text().Run(parts[0].run);
         const Rect letters = BoxOf(run, parts[0]);

@@ -59,7 +59,7 @@ TEST(HangingSigns, BelongToTheLineThatTheyHangIntoWithTheirText) {
     EXPECT_EQ(page.Flow(), "above\nf(x) |y");  // a high stroke is made of two
 
     const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
-    const std::vector<TextQuad> marks = QuadsOf(*page.text, PartsOf(std::span(flow.places).subspan(6)));
+    const std::vector<TextQuad> marks = QuadsOf(*page.text, RunPartsOf(std::span(flow.places).subspan(6)));
     ASSERT_EQ(marks.size(), 1U);
     EXPECT_NEAR(marks[0].topLeft.y, 708, 3);
     EXPECT_NEAR(marks[0].bottomLeft.y, 697, 2);

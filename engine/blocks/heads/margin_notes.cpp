@@ -1,4 +1,4 @@
-#include "engine/blocks/margins/margin_notes.h"
+#include "engine/blocks/heads/margin_notes.h"
 
 #include <algorithm>
 #include <cmath>

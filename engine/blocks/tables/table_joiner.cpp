@@ -1,4 +1,4 @@
-#include "engine/blocks/tables/tables.h"
+#include "engine/blocks/tables/table_joiner.h"
 
 #include <algorithm>
 #include <cmath>
@@ -82,7 +82,7 @@ bool LacksUsualText(const PlacedTable& table, const PlacedTable& next, size_t ne
 
 // A row of several lines may be parted by the end of a page. Then its longest texts go on, and no others: either the
 // first column is empty, or one of their sentences shows it. Empty lines may hold up what other cells say.
-bool GoesOn(const PlacedTable& table, const PlacedTable& next, size_t nextRow) {
+bool IsRowParted(const PlacedTable& table, const PlacedTable& next, size_t nextRow) {
     constexpr double kTwoLines = 2.1;  // of the size of letters
     const TableRowBlock& row = table.block.rows.back();
     for (const TableCellBlock& cell : next.block.rows[nextRow].cells) {
@@ -234,7 +234,7 @@ std::optional<std::u16string> JoinTables(PlacedTable& table, PlacedTable& next, 
     if (BeginsAnew(table.block, next.block, headings)) return {};
     std::u16string repeated = TextOfRows(next.block, headings);
     table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(headings));
-    if (headings < next.block.rows.size() && GoesOn(table, next, headings) &&
+    if (headings < next.block.rows.size() && IsRowParted(table, next, headings) &&
         HasRoomAtEnd(table.block, next.block.rows[headings]))
         AppendRow(table, next, headings++);
     std::move(next.block.rows.begin() + static_cast<ptrdiff_t>(headings), next.block.rows.end(),

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "engine/blocks/margins/page_starts.h"
+#include "engine/blocks/heads/page_starts.h"
 #include "engine/blocks/paragraphs/paragraphs.h"
 #include "engine/blocks/sheet/word_ledger.h"
 

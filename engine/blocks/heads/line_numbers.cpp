@@ -1,4 +1,4 @@
-#include "engine/blocks/margins/line_numbers.h"
+#include "engine/blocks/heads/line_numbers.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "engine/blocks/margins/page_numbers.h"
+#include "engine/blocks/heads/page_numbers.h"
 
 #include <algorithm>
 #include <iterator>

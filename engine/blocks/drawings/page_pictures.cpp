@@ -1,4 +1,4 @@
-#include "engine/blocks/drawings/drawings.h"
+#include "engine/blocks/drawings/page_pictures.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,7 +10,7 @@
 #include <utility>
 
 #include "engine/blocks/drawings/charts.h"
-#include "engine/blocks/drawings/diagrams.h"
+#include "engine/blocks/drawings/drawing_groups.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/blocks/sheet/table_rules.h"
 #include "platform/base/text.h"

@@ -1,4 +1,4 @@
-#include "engine/blocks/margins/running_heads.h"
+#include "engine/blocks/heads/running_heads.h"
 
 #include <algorithm>
 #include <cmath>
@@ -6,7 +6,7 @@
 #include <optional>
 #include <utility>
 
-#include "engine/blocks/margins/page_margins.h"
+#include "engine/blocks/heads/possible_heads.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/table_rules.h"
 #include "platform/base/median.h"
@@ -37,7 +37,8 @@ struct CommonThings {
 
 // The drawn line that parts the last line of a head or the first one of a foot from the text. Of a frame around a head
 // the lower side counts. Lines that other pages have as well (`running`) may be further away.
-std::optional<DrawnLine> FindLineAt(const PageSheet& sheet, const std::vector<Rect>& running, const MarginThing& text) {
+std::optional<DrawnLine> FindLineAt(const PageSheet& sheet, const std::vector<Rect>& running,
+                                    const PossibleHead& text) {
     constexpr double kLeast = 0.3;  // of the paper's width
     const double y = text.box.y1, size = text.size;
     const double from = text.isAtTop ? y : y - 2 * size, to = text.isAtTop ? y + 1.5 * size : y - 0.5 * size;
@@ -56,12 +57,12 @@ std::optional<DrawnLine> FindLineAt(const PageSheet& sheet, const std::vector<Re
 class HeadFinder {
   public:
     HeadFinder(std::vector<PageSheet>& sheets, const LinePitches& pitches, WordLedger& ledger)
-        : sheets_(sheets), pitches_(pitches), ledger_(ledger), margins_(FindMargins(sheets, pitches)) {}
+        : sheets_(sheets), pitches_(pitches), ledger_(ledger), possible_(FindPossibleHeads(sheets, pitches)) {}
 
     HeadsOfPages Take(double letters) {
         FindNumbers();
         heads_.areEvenOthers = DoSidesDiffer();
-        heads_.starts = FindPageStarts(sheets_, margins_, letters);
+        heads_.starts = FindPageStarts(sheets_, possible_, letters);
         FindParts();
         heads_.texts.resize(sheets_.size());
         heads_.pictures.resize(sheets_.size());
@@ -85,14 +86,14 @@ class HeadFinder {
     void FindNumbers() {
         constexpr size_t kNear = 2;
         std::vector<std::vector<int64_t>> found(
-            margins_.size());  // how much more the number of a page is than its index
+            possible_.size());  // how much more the number of a page is than its index
         std::map<int64_t, size_t> counts;
-        for (size_t page = 0; page < margins_.size(); ++page) {
-            for (const MarginThing& thing : margins_[page].things) {
+        for (size_t page = 0; page < possible_.size(); ++page) {
+            for (const PossibleHead& thing : possible_[page].things) {
                 for (size_t other = page > kNear ? page - kNear : 0;
-                     other < std::min(page + kNear + 1, margins_.size()); ++other) {
+                     other < std::min(page + kNear + 1, possible_.size()); ++other) {
                     const std::optional<int32_t> same =
-                        other == page ? std::nullopt : FindSame(thing, margins_[other].things, Between(page, other));
+                        other == page ? std::nullopt : FindSame(thing, possible_[other].things, Between(page, other));
                     if (same.value_or(kNoNumber) != kNoNumber) AddNumber(page, thing.numbers[*same], found[page]);
                 }
                 if (found[page].empty() && !thing.numbers.empty() && thing.numbers[0].isPlain &&
@@ -117,8 +118,8 @@ class HeadFinder {
     }
 
     // How the other page has the same, with the number of that page.
-    std::optional<int32_t> FindOn(size_t page, const MarginThing& thing, size_t other) const {
-        const std::optional<int32_t> same = FindSame(thing, margins_[other].things, Between(page, other));
+    std::optional<int32_t> FindOn(size_t page, const PossibleHead& thing, size_t other) const {
+        const std::optional<int32_t> same = FindSame(thing, possible_[other].things, Between(page, other));
         if (same.value_or(kNoNumber) == kNoNumber) return same;
         return offsets_[page] == thing.numbers[*same].value - static_cast<int64_t>(page) ? same : std::nullopt;
     }
@@ -128,12 +129,12 @@ class HeadFinder {
     // Whether heads come again on every other page, and not on the next one.
     bool DoSidesDiffer() const {
         size_t onNext = 0, onNextButOne = 0;
-        for (size_t page = 0; page + 2 < margins_.size(); ++page) {
-            for (const MarginThing& thing : margins_[page].things) {
+        for (size_t page = 0; page + 2 < possible_.size(); ++page) {
+            for (const PossibleHead& thing : possible_[page].things) {
                 if (!thing.isKnown || thing.picture) continue;
                 const bool isOnNext = FindOn(page, thing, page + 1).has_value();
                 onNext += isOnNext;
-                onNextButOne += !isOnNext && FindOn(page, thing, page + 2) && !margins_[page + 1].things.empty();
+                onNextButOne += !isOnNext && FindOn(page, thing, page + 2) && !possible_[page + 1].things.empty();
             }
         }
         return onNextButOne > 2 && 3 * onNextButOne > onNext;
@@ -146,10 +147,10 @@ class HeadFinder {
 
     // Where numbers begin anew, a part has to.
     std::vector<bool> FindRestarts() {
-        std::vector<bool> restarts(margins_.size());
+        std::vector<bool> restarts(possible_.size());
         size_t last = kNone;
-        nearest_.assign(margins_.size(), 1);
-        for (size_t page = 0; page < margins_.size(); ++page) {
+        nearest_.assign(possible_.size(), 1);
+        for (size_t page = 0; page < possible_.size(); ++page) {
             if (!offsets_[page]) continue;
             const int64_t offset = *offsets_[page];
             const size_t first = last == kNone ? 0 : last + 1;
@@ -163,7 +164,7 @@ class HeadFinder {
             }
             // An empty page counts, but isn't there any more.
             for (size_t i = first; i < page; ++i) {
-                if (!margins_[i].hasContent) restarts[i + 1] = true;
+                if (!possible_[i].hasContent) restarts[i + 1] = true;
             }
             last = page;
         }
@@ -173,11 +174,11 @@ class HeadFinder {
     void Add(CommonThings& common, size_t page) const {
         if (common.pages++ == 0) {
             common.page = page;
-            for (size_t i = 0; i < margins_[page].things.size(); ++i) common.things.push_back({i});
+            for (size_t i = 0; i < possible_[page].things.size(); ++i) common.things.push_back({i});
             return;
         }
         std::erase_if(common.things, [&](CommonThings::Common& one) {
-            const std::optional<int32_t> same = FindOn(common.page, margins_[common.page].things[one.index], page);
+            const std::optional<int32_t> same = FindOn(common.page, possible_[common.page].things[one.index], page);
             if (!same || (one.counting != CommonThings::kUnknown && one.counting != *same)) return true;
             one.counting = *same;
             return false;
@@ -185,18 +186,18 @@ class HeadFinder {
     }
     void AddPages(Part& part, size_t first, size_t end) const {
         for (size_t page = first; page < end; ++page) {
-            if (margins_[page].hasContent) Add(part.sides[SideOf(page)], page);
+            if (possible_[page].hasContent) Add(part.sides[SideOf(page)], page);
         }
     }
     // How many things of its pages would be in the heads of a part.
     size_t Share(const Part& part) const {
         const auto known = [&](size_t page) {
-            return static_cast<size_t>(std::ranges::count_if(margins_[page].things, &MarginThing::isKnown));
+            return static_cast<size_t>(std::ranges::count_if(possible_[page].things, &PossibleHead::isKnown));
         };
         size_t share = known(part.first);
         for (const CommonThings& side : part.sides) {
             share += side.pages * static_cast<size_t>(std::ranges::count_if(side.things, [&](const auto& one) {
-                         return margins_[side.page].things[one.index].isKnown;
+                         return possible_[side.page].things[one.index].isKnown;
                      }));
         }
         return share;
@@ -205,8 +206,8 @@ class HeadFinder {
     // A part begins where another page does, unless the heads of the part before are as good there.
     void FindParts() {
         const std::vector<bool> restarts = FindRestarts();
-        for (size_t first = 0, end = 0; first < margins_.size(); first = end) {
-            for (end = first + 1; end < margins_.size() && !BeginsAnew(end);) ++end;
+        for (size_t first = 0, end = 0; first < possible_.size(); first = end) {
+            for (end = first + 1; end < possible_.size() && !BeginsAnew(end);) ++end;
             Part next{first, end, {}};
             AddPages(next, first + 1, end);
             if (!parts_.empty() && !restarts[first]) {
@@ -226,7 +227,7 @@ class HeadFinder {
 
     void TakePart(size_t index) {
         Part& part = parts_[index];
-        while (part.first < part.end && !margins_[part.first].hasContent) ++part.first;
+        while (part.first < part.end && !possible_[part.first].hasContent) ++part.first;
         if (part.first == part.end) return;
         SectionHeads heads;
         CommonThings first;
@@ -238,13 +239,13 @@ class HeadFinder {
         const bool isAlone = part.sides[0].pages + part.sides[1].pages == 0;
         if (isAlone ||
             (own.pages > 0 && all.things.size() == own.things.size() &&
-             (all.things.size() == first.things.size() || margins_[own.page].things.size() > own.things.size()))) {
+             (all.things.size() == first.things.size() || possible_[own.page].things.size() > own.things.size()))) {
             own = all;
         } else {
             heads.isFirstOther = true;
             // A title may come again on another page by chance.
             std::erase_if(first.things, [&](const CommonThings::Common& one) {
-                const MarginThing& thing = margins_[first.page].things[one.index];
+                const PossibleHead& thing = possible_[first.page].things[one.index];
                 return thing.isAtTop && !thing.picture && !thing.isAtUsualPlace && thing.numbers.empty();
             });
         }
@@ -257,7 +258,7 @@ class HeadFinder {
         if (heads_.areEvenOthers) heads.onEven = TextOf(part, *sides[1]);
         if (heads.isFirstOther) heads.onFirst = TextOf(part, first);
         for (size_t page = part.first; page < part.end; ++page) {
-            if (!margins_[page].hasContent) continue;
+            if (!possible_[page].hasContent) continue;
             const bool isFirst = heads.isFirstOther && page == part.first;
             const RunningText& running = isFirst ? heads.onFirst : SideOf(page) ? heads.onEven : heads.usual;
             heads_.kinds[page] = running.foot.empty() ? PageKind::Footless
@@ -278,11 +279,11 @@ class HeadFinder {
             heads.firstNumber = static_cast<int32_t>(std::max<int64_t>(nextNumber_, 0));
         }
         for (size_t page = part.first; page < part.end; ++page) {
-            if (margins_[page].hasContent) heads_.areEven[page] = nextNumber_++ % 2 == 0;
+            if (possible_[page].hasContent) heads_.areEven[page] = nextNumber_++ % 2 == 0;
         }
     }
 
-    static int32_t CountingIn(const CommonThings::Common& common, const MarginThing& thing, int64_t number) {
+    static int32_t CountingIn(const CommonThings::Common& common, const PossibleHead& thing, int64_t number) {
         if (common.counting != CommonThings::kUnknown) return common.counting;
         for (size_t i = 0; i < thing.numbers.size(); ++i) {
             if (thing.numbers[i].isPlain && thing.numbers[i].value == number) return static_cast<int32_t>(i);
@@ -312,10 +313,10 @@ class HeadFinder {
         const PageSheet& sheet = sheets_[common.page];
         const Span sides = SidesOf(part, common.page);
         std::vector<double> headLines, footLines;
-        const MarginThing *head = nullptr, *foot = nullptr;  // in the rows next to the text
+        const PossibleHead *head = nullptr, *foot = nullptr;  // in the rows next to the text
         std::map<std::pair<bool, size_t>, std::vector<CommonThings::Common>> rows;
         for (const CommonThings::Common& one : common.things) {
-            const MarginThing& thing = margins_[common.page].things[one.index];
+            const PossibleHead& thing = possible_[common.page].things[one.index];
             if (thing.picture)
                 text.pictures.push_back(PictureOf(sheet, thing));
             else
@@ -324,7 +325,7 @@ class HeadFinder {
         for (const auto& [place, things] : rows) {
             WordIndices words;
             for (const CommonThings::Common& one : things) {
-                const WordIndices& own = margins_[common.page].things[one.index].words;
+                const WordIndices& own = possible_[common.page].things[one.index].words;
                 words.insert(words.end(), own.begin(), own.end());
             }
             const SheetLine line = LineOfWords(sheet, std::move(words));
@@ -335,14 +336,14 @@ class HeadFinder {
             MoveSides(paragraph, own.left, sheet.width - own.right);
             InsertNumbers(part, common, things, paragraph.pieces);
             const auto [isAtTop, row] = place;
-            (isAtTop ? head : foot) = &margins_[common.page].things[things[0].index];
+            (isAtTop ? head : foot) = &possible_[common.page].things[things[0].index];
             (isAtTop ? text.head : text.foot).push_back(std::move(paragraph));
             (isAtTop ? headLines : footLines).push_back(line.y);
             if (isAtTop && text.head.size() == 1) text.headTop = std::min(line.y - 0.9 * line.size, line.pictureTop);
             if (!isAtTop && text.foot.size() == 1) text.footBottom = sheet.height - line.y - 0.25 * line.size;
         }
         // The foot begins with its last row.
-        const std::vector<Rect>& running = margins_[common.page].lines;
+        const std::vector<Rect>& running = possible_[common.page].lines;
         if (head) text.head.back().lineBelow = FindLineAt(sheet, running, *head);
         if (foot) text.foot.back().lineAbove = FindLineAt(sheet, running, *foot);
         std::ranges::reverse(text.foot);
@@ -418,7 +419,7 @@ class HeadFinder {
         block.start = block.end = block.indent = 0;
     }
 
-    static PictureBlock PictureOf(const PageSheet& sheet, const MarginThing& thing) {
+    static PictureBlock PictureOf(const PageSheet& sheet, const PossibleHead& thing) {
         PictureBlock picture;
         picture.page = sheet.page;
         picture.picture = thing.picture - 1;
@@ -433,15 +434,15 @@ class HeadFinder {
     void InsertNumbers(const Part& part, const CommonThings& common, const std::vector<CommonThings::Common>& things,
                        std::vector<BlockPiece>& pieces) const {
         const auto pagesOf = [&](size_t first, size_t end) {
-            return std::count_if(margins_.begin() + static_cast<ptrdiff_t>(first),
-                                 margins_.begin() + static_cast<ptrdiff_t>(end),
-                                 [](const PageMargins& page) { return page.hasContent; });
+            return std::count_if(possible_.begin() + static_cast<ptrdiff_t>(first),
+                                 possible_.begin() + static_cast<ptrdiff_t>(end),
+                                 [](const PossibleHeads& page) { return page.hasContent; });
         };
         const int64_t number =
             static_cast<int64_t>(common.page) + offsets_[common.page].value_or(nearest_[common.page]);
         size_t from = 0;
         for (const CommonThings::Common& one : things) {
-            const MarginThing& thing = margins_[common.page].things[one.index];
+            const PossibleHead& thing = possible_[common.page].things[one.index];
             const int32_t counting = CountingIn(one, thing, number);
             for (size_t i = 0; i < thing.numbers.size(); ++i) {
                 const PageNumber& own = thing.numbers[i];
@@ -449,7 +450,7 @@ class HeadFinder {
                 if (static_cast<int32_t>(i) == counting) field = Field::PageNumber;
                 // "Page 1 of 3"
                 if (counting != kNoNumber && static_cast<int32_t>(i) == counting + 1) {
-                    if (own.value == pagesOf(0, margins_.size()))
+                    if (own.value == pagesOf(0, possible_.size()))
                         field = Field::PageCount;
                     else if (own.value == pagesOf(part.first, part.end))
                         field = Field::SectionPageCount;
@@ -485,12 +486,12 @@ class HeadFinder {
     // What is in the heads goes out of the sheet; what else stands in its margins hangs on the text.
     void TakeFrom(size_t page, const CommonThings& common) {
         PageSheet& sheet = sheets_[page];
-        const std::vector<MarginThing>& things = margins_[page].things;
-        if (things.empty() && margins_[page].lines.empty()) return;
+        const std::vector<PossibleHead>& things = possible_[page].things;
+        if (things.empty() && possible_[page].lines.empty()) return;
         // The heads tell each of theirs once.
         std::vector<bool> areCommon(things.size());
         for (const CommonThings::Common& one : common.things) {
-            const MarginThing& known = margins_[common.page].things[one.index];
+            const PossibleHead& known = possible_[common.page].things[one.index];
             for (size_t i = 0; i < things.size(); ++i) {
                 const bool isSame = page == common.page
                                         ? i == one.index
@@ -500,20 +501,20 @@ class HeadFinder {
                 break;
             }
         }
-        const auto isCommon = [&](const MarginThing& thing) {
+        const auto isCommon = [&](const PossibleHead& thing) {
             return areCommon[static_cast<size_t>(&thing - things.data())];
         };
         // What comes again elsewhere by chance is text.
-        const auto isInHeads = [&](const MarginThing& thing) {
+        const auto isInHeads = [&](const PossibleHead& thing) {
             return isCommon(thing) || thing.isAtUsualPlace ||
-                   std::ranges::any_of(things, [&](const MarginThing& other) {
+                   std::ranges::any_of(things, [&](const PossibleHead& other) {
                        return !other.picture && other.isAtTop == thing.isAtTop && other.row == thing.row &&
                               isCommon(other);
                    });
         };
         std::vector<bool> isGone(sheet.words.size());
         double top = 0, bottom = sheet.height;
-        for (const MarginThing& thing : things) {
+        for (const PossibleHead& thing : things) {
             if (thing.picture) {
                 // A number on a drawn ground is another picture on each page.
                 if (!isCommon(thing)) {
@@ -549,7 +550,7 @@ class HeadFinder {
         heads_.haveTakenAll[page] = sheet.words.empty() && !things.empty();
         // With the lines that part them from the text.
         constexpr double kNear = 14;
-        std::vector<Rect> running = margins_[page].lines;
+        std::vector<Rect> running = possible_[page].lines;
         std::erase_if(running, [&](const Rect& line) {
             const bool hasText = line.y1 < sheet.height / 2 ? top > 0 : bottom < sheet.height;
             return !hasText && !IsLineAlone(sheet, line);
@@ -588,7 +589,7 @@ class HeadFinder {
     std::vector<PageSheet>& sheets_;
     const LinePitches& pitches_;
     WordLedger& ledger_;
-    const std::vector<PageMargins> margins_;
+    const std::vector<PossibleHeads> possible_;
     std::vector<std::optional<int64_t>> offsets_;  // by which the number of a page is more than its index
     std::vector<int64_t> nearest_;                 // likewise, also for pages that don't show it
     std::vector<Part> parts_;

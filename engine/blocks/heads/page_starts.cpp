@@ -1,4 +1,4 @@
-#include "engine/blocks/margins/page_starts.h"
+#include "engine/blocks/heads/page_starts.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,7 +10,7 @@ namespace {
 
 // How large the titles of chapters are, which have more than `least`: they stand at the tops of several pages, and no
 // other line is as large.
-std::vector<double> SizesOfTitles(const std::vector<PageMargins>& pages, double least) {
+std::vector<double> SizesOfTitles(const std::vector<PossibleHeads>& pages, double least) {
     constexpr size_t kFewLines = 12;  // of a cover, which has the same large letters anywhere
     struct Places {
         double size;
@@ -21,7 +21,7 @@ std::vector<double> SizesOfTitles(const std::vector<PageMargins>& pages, double 
         const auto known = std::ranges::find_if(all, [&](const Places& one) { return AreAsLarge(one.size, size); });
         return known == all.end() ? all.emplace_back(Places{size}) : *known;
     };
-    for (const PageMargins& page : pages) {
+    for (const PossibleHeads& page : pages) {
         size_t i = 0;
         while (i < page.sizes.size() && AreAsLarge(page.sizes[i], page.sizes[0])) ++i;
         if (i > 0) ++of(page.sizes[0]).atTop;
@@ -38,11 +38,11 @@ std::vector<double> SizesOfTitles(const std::vector<PageMargins>& pages, double 
 struct UsualPage {
     double top = 0, bottom = 0;
 };
-UsualPage FindUsualPage(const std::vector<PageMargins>& pages) {
+UsualPage FindUsualPage(const std::vector<PossibleHeads>& pages) {
     constexpr size_t kFew = 3;
     constexpr double kUnsure = 30;  // points
     std::vector<double> tops, bottoms;
-    for (const PageMargins& page : pages) {
+    for (const PossibleHeads& page : pages) {
         if (page.sizes.empty()) continue;
         tops.push_back(page.top);
         bottoms.push_back(page.bottom);
@@ -71,15 +71,15 @@ double InkTopOf(const PageSheet& sheet, double top) {
     return first;
 }
 
-std::vector<PageStart> FindPageStarts(const std::vector<PageSheet>& sheets, const std::vector<PageMargins>& margins,
+std::vector<PageStart> FindPageStarts(const std::vector<PageSheet>& sheets, const std::vector<PossibleHeads>& possible,
                                       double letters) {
     constexpr double kLowered = 30, kRoom = 60, kTitle = 1.15;  // the last one of the size of letters
     const double largest = kTitle * letters;                    // of those that are no title
-    const std::vector<double> titles = SizesOfTitles(margins, largest);
-    const UsualPage usual = FindUsualPage(margins);
-    std::vector<PageStart> starts(margins.size(), PageStart::Other);
-    for (size_t i = 1; i < margins.size(); ++i) {
-        const PageMargins &before = margins[i - 1], &page = margins[i];
+    const std::vector<double> titles = SizesOfTitles(possible, largest);
+    const UsualPage usual = FindUsualPage(possible);
+    std::vector<PageStart> starts(possible.size(), PageStart::Other);
+    for (size_t i = 1; i < possible.size(); ++i) {
+        const PossibleHeads &before = possible[i - 1], &page = possible[i];
         const bool isText = sheets[i].look == PageSheet::Look::Text && sheets[i - 1].look == PageSheet::Look::Text;
         if (!IsSamePaper(before, page) || !isText || !before.hasContent) continue;
         const auto isFirst = [&](double size) { return !page.sizes.empty() && AreAsLarge(page.sizes[0], size); };

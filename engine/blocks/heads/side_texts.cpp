@@ -1,11 +1,11 @@
-#include "engine/blocks/margins/side_texts.h"
+#include "engine/blocks/heads/side_texts.h"
 
 #include <algorithm>
 #include <cmath>
 #include <span>
 #include <utility>
 
-#include "engine/blocks/drawings/drawings.h"
+#include "engine/blocks/drawings/page_pictures.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/table_rules.h"
 #include "engine/content/reading/amounts.h"

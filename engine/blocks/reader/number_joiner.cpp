@@ -1,4 +1,4 @@
-#include "engine/blocks/reader/broken_numbers.h"
+#include "engine/blocks/reader/number_joiner.h"
 
 #include <algorithm>
 #include <cmath>

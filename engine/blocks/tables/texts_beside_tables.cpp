@@ -1,4 +1,4 @@
-#include "engine/blocks/tables/beside_tables.h"
+#include "engine/blocks/tables/texts_beside_tables.h"
 
 #include <algorithm>
 #include <cmath>

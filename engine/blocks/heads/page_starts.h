@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "engine/blocks/margins/page_margins.h"
+#include "engine/blocks/heads/possible_heads.h"
 
 namespace tavro {
 
@@ -23,7 +23,7 @@ double InkTopOf(const PageSheet& sheet, double top);
 
 // For each page, by its words alone. `letters` is the size of most text. How much room its first paragraphs, rows and
 // pictures would have needed on the page before, BlockJoiner knows, and says so too (`Start`).
-std::vector<PageStart> FindPageStarts(const std::vector<PageSheet>& sheets, const std::vector<PageMargins>& margins,
+std::vector<PageStart> FindPageStarts(const std::vector<PageSheet>& sheets, const std::vector<PossibleHeads>& possible,
                                       double letters);
 
 }  // namespace tavro

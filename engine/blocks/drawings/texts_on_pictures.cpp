@@ -1,4 +1,4 @@
-#include "engine/blocks/drawings/drawn_texts.h"
+#include "engine/blocks/drawings/texts_on_pictures.h"
 
 #include <algorithm>
 #include <cmath>
@@ -117,7 +117,8 @@ double FirstWordOf(const PageSheet& sheet, const SheetLine& line) {
 }
 
 // Lines behind which the next word would have had room are whole, as in a list of names.
-std::vector<std::vector<SheetLine>> PartsOf(const PageSheet& sheet, std::vector<SheetLine> lines, double width) {
+std::vector<std::vector<SheetLine>> PartBehindShortLines(const PageSheet& sheet, std::vector<SheetLine> lines,
+                                                         double width) {
     std::vector<std::vector<SheetLine>> parts;
     double last = -HUGE_VAL;
     for (SheetLine& line : lines) {
@@ -146,7 +147,7 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
     const bool isLine = lines.size() == 1;
     DrawnText text;
     double bottom = -HUGE_VAL, room = HUGE_VAL;
-    for (const std::vector<SheetLine>& part : PartsOf(sheet, std::move(lines), width)) {
+    for (const std::vector<SheetLine>& part : PartBehindShortLines(sheet, std::move(lines), width)) {
         room = std::min(room, RoomBeside(sheet, part, width));
         for (PlacedParagraph& paragraph : ParagraphsOf(sheet, part, sides, pitches)) {
             ParagraphBlock& block = paragraph.block;

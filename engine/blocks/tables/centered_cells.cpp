@@ -1,4 +1,4 @@
-#include "engine/blocks/tables/middle_tables.h"
+#include "engine/blocks/tables/centered_cells.h"
 
 #include <algorithm>
 #include <cmath>
@@ -215,8 +215,8 @@ class MiddleTableFinder {
 
 }  // namespace
 
-std::vector<PlacedTable> FindMiddleTables(const PageSheet& sheet, const WordIndices& words,
-                                          const LinePitches& pitches) {
+std::vector<PlacedTable> FindTablesOfCenteredCells(const PageSheet& sheet, const WordIndices& words,
+                                                   const LinePitches& pitches) {
     return MiddleTableFinder(sheet, pitches).Find(words);
 }
 

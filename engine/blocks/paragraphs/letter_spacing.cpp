@@ -1,4 +1,4 @@
-#include "engine/blocks/measures/letter_spacing.h"
+#include "engine/blocks/paragraphs/letter_spacing.h"
 
 #include <algorithm>
 #include <cmath>

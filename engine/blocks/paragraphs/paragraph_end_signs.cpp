@@ -1,4 +1,4 @@
-#include "engine/blocks/paragraphs/line_signs.h"
+#include "engine/blocks/paragraphs/paragraph_end_signs.h"
 
 #include <algorithm>
 #include <cmath>
@@ -79,7 +79,8 @@ LineEnd EndOfLine(const ColumnLines& column, size_t i) {
     if (i + 1 == column.lines.size()) return end;
     // Lines that don't begin at the side have their room there, too.
     const SheetLine& next = column.lines[i + 1];
-    end.isAboveAddress = next.words.size() == 1 && IsAddress(TextOfWord(column.sheet, next.words[0])) && !end.isWrapped;
+    end.isAboveAddress =
+        next.words.size() == 1 && IsWebAddress(TextOfWord(column.sheet, next.words[0])) && !end.isWrapped;
     const bool isAtEnd = IsAtEnd(column, line) && std::abs(line.left - next.left) > kAtOnePlace;
     if (isAtEnd || AreCentered(column, i, i + 1)) {
         end.room = column.sides.right - column.sides.left - line.Width();

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cmath>
+#include <cstddef>
+#include <vector>
+
+#include "engine/blocks/sheet/sheet_places.h"
+
+namespace tavro {
+
+// What is drawn on a page, as far as it touches.
+struct DrawnGroup {
+    Rect box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+    size_t images = 0, shapes = 0;
+    bool isDiagram = false;  // lines and arrows lead from one part to another
+
+    void Add(const DrawnGroup& other);
+};
+
+std::vector<DrawnGroup> GroupsOf(const PageSheet& sheet, const std::vector<Rect>& images,
+                                 const std::vector<Rect>& shapes);
+// Groups whose boxes overlap become one.
+void MergeOverlapping(std::vector<DrawnGroup>& groups);
+
+bool Overlap(const Rect& one, const Rect& other, double by = 0);
+
+// How much of the width of a box its lines of text fill, and how many lines there are.
+struct TextInside {
+    size_t words = 0, letters = 0, longLines = 0, lines = 0;
+    double area = 0;
+};
+TextInside TextIn(const PageSheet& sheet, const Rect& box);
+bool IsFramedText(const TextInside& text, double area);
+
+}  // namespace tavro
