@@ -38,7 +38,7 @@ std::optional<double> ValueOf(std::u16string_view text) {
     return {};
 }
 
-// Whether some that stand in one line do so by equal steps.
+// Whether some numbers stand in one line and count on by equal steps, equally far from each other.
 bool CountOn(std::vector<AxisNumber> numbers, float SheetWord::*side, bool isLevel) {
     constexpr double kEven = 0.15;  // of the distance between two
     const auto along = [&](const AxisNumber& one) { return isLevel ? MiddleOfWord(*one.word).x : one.word->y; };

@@ -8,7 +8,7 @@ namespace tavro {
 
 // Stretches of words without wide gaps, and in which of them each word stands.
 std::vector<Rect> LinesOfText(const PageSheet& sheet, std::vector<size_t>* lineOfWords = nullptr);
-// Whether something stands in a long one of them, or just above or below it. Labels of drawings are short.
+// Whether a box stands in a long line of text, or just above or below one. Labels of drawings are short.
 bool IsInRunningText(const std::vector<Rect>& lines, const Rect& box, double least = 110);
 
 // What is drawn as one, with the straight lines that lead from one shape to another and the words between them. `boxes`

@@ -11,7 +11,7 @@ namespace tavro {
 // that are drawn in the pictures.
 void FindDrawnTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std::vector<Rect>& others);
 
-// What stands in the pictures of a sheet.
+// The texts that stand in the pictures of a sheet.
 std::vector<DrawnText> DrawnTextsOf(const PageSheet& sheet, const LinePitches& pitches);
 
 }  // namespace tavro
