@@ -173,7 +173,7 @@ class CellsOfGrid {
         return std::isfinite(left) ? std::isfinite(right) && right - left > kApart * size : right - edge < kMargin;
     }
 
-    // As headings are that no line parts.
+    // Whether a cell has one below it for each of its columns, as headings have that no line parts.
     static bool IsAboveColumns(const TableGrid::Cell& cell, const std::vector<TableGrid::Cell>& cells) {
         const auto below = std::ranges::count_if(cells, [&](const TableGrid::Cell& other) {
             return other.row == cell.row + 1 && other.columns == 1 && other.column >= cell.column &&
@@ -384,7 +384,7 @@ bool HasOpenColumns(const PageSheet& sheet, const CellGrid& grid) {
     return open >= kLeast && 2 * open >= std::ssize(rows);
 }
 
-// Whether lines begin or end outside of the frame, as those of a program do that have numbers.
+// Whether lines begin or end outside of a frame, as those of a program do that have numbers.
 bool IsBesideText(const PageSheet& sheet, const WordIndices& words, const Rect& frame) {
     return std::ranges::any_of(words, [&](uint32_t i) {
         const Point middle = MiddleOfWord(sheet.words[i]);
