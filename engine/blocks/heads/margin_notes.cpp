@@ -12,7 +12,7 @@
 namespace tavro {
 namespace {
 
-// One side of a page. Places count from the other side, so that notes stand behind the text.
+// Finds the notes on one side of a page. Places count from the other side, so that notes stand behind the text.
 class NoteFinder {
   public:
     NoteFinder(const PageSheet& sheet, const std::vector<SheetLine>& lines, bool isAtEnd)
@@ -206,7 +206,7 @@ std::vector<PlacedParagraph> MarginNotesOf(const PageSheet& sheet, const WordInd
     const std::vector<SheetLine> lines = LinesOfWords(sheet, words);
     Span column{HUGE_VAL, -HUGE_VAL};
     for (const SheetLine& line : lines) column = {std::min(column.left, line.left), std::max(column.right, line.right)};
-    // Each stands beside its own text.
+    // Each note stands beside its own text.
     constexpr double kApart = 1.6;  // of the size of letters
     std::vector<PlacedParagraph> notes;
     for (size_t first = 0, end = 0; first < lines.size(); first = end) {

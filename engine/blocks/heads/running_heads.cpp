@@ -548,7 +548,7 @@ class HeadFinder {
         }
         TakeWords(sheet, isGone);
         heads_.haveTakenAll[page] = sheet.words.empty() && !things.empty();
-        // With the lines that part them from the text.
+        // The lines that part heads and feet from the text go with them.
         constexpr double kNear = 14;
         std::vector<Rect> running = possible_[page].lines;
         std::erase_if(running, [&](const Rect& line) {
