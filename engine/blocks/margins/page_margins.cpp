@@ -180,7 +180,7 @@ End EndOf(const std::vector<TextOnPage>& pages, double pitch) {
     return end;
 }
 
-// Where a good part of them begin. Some have a table or wide lines there.
+// Where a good part of the pages begin. Some have a table or wide lines there.
 double TopOf(const std::vector<TextOnPage>& pages) {
     constexpr std::ptrdiff_t kPart = 4, kMany = 10;
     std::vector<double> tops;
@@ -319,7 +319,7 @@ class PaperMeasurer {
         first.SetHeight(std::max(first.Height(), pitch));
         double top = lines.front().y - first.above, bottom = lines.back().y + BoxOfLine(sheet, lines.back()).below;
         for (const SheetPicture& picture : sheet.pictures) {
-            // One that reaches the edge of the paper hangs there, unless it stands in a line of text.
+            // A picture that reaches the edge of the paper hangs there, unless it stands in a line of text.
             constexpr double kEdge = 12;
             if (picture.box.IsEmpty()) continue;
             if (picture.isWord || picture.box.y0 > kEdge) top = std::min(top, picture.box.y0);
