@@ -24,8 +24,8 @@ bool IsBlank(char16_t unit) {
     return unit <= u' ' || unit == 0x00A0;
 }
 
-// What a program, not a writer, has to read: a hyphen in it is never one that divides. Others have a slash between two
-// words, too, and the number of a note behind them.
+// Whether a word is for a program, not a reader: a hyphen in it is never one that divides. Others have a slash between
+// two words, too, and the number of a note behind them.
 bool IsForPrograms(std::u16string_view word) {
     if (word.starts_with(u"--") || word.starts_with(u"/") || word.find(u"://") != word.npos) return true;
     if (word.find_first_of(u"\\@_=") != word.npos) return true;
