@@ -159,7 +159,7 @@ class SpacingFinder {
     std::map<Letters, std::vector<double>> squares_;
 };
 
-// Nearly all fonts have their letters closer together there.
+// Whether a text has two letters that nearly all fonts set closer together.
 bool HasClosePair(std::u16string_view text) {
     constexpr std::u16string_view kPairs[] = {u"r,", u"r.", u"y,", u"y.", u"v.", u"w,", u"w.", u"To", u"Te", u"Ta",
                                               u"Tr", u"Va", u"Ve", u"Vo", u"Wa", u"We", u"Wo", u"Yo", u"Ye", u"P,"};

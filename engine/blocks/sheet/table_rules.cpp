@@ -60,7 +60,7 @@ bool Touch(const Rect& one, const Rect& other) {
            one.y1 > other.y0 - kTouch;
 }
 
-// Lines that touch each other.
+// Grids of lines that touch each other.
 std::vector<TableGrid> GroupRules(const PageSheet& sheet) {
     if (sheet.rules.size() > kMostRules) return {};
     const std::vector<Rect> levels = Joined(sheet.rules, true), uprights = Joined(sheet.rules, false);
