@@ -123,7 +123,7 @@ class WordSettler {
         for (size_t i = firstJoint; i < joints_.size(); ++i) joints_[i].paragraph = &paragraph;
     }
 
-    // Up to the next blank; `start` is its place in the text.
+    // Reads the letters up to the next blank; `start` is their place in the text.
     void ReadWord(std::u16string_view text, size_t start) {
         const size_t hyphens = std::min(text.find_first_not_of(u'-'), text.size());
         if (hyphens == text.size()) {
@@ -177,7 +177,7 @@ class WordSettler {
         return asFirst > 0 && asFirst >= CountBeginning(joint.first) ? Proof::Hyphened : Proof::None;
     }
 
-    // What stands as a word elsewhere is no part of one.
+    // A part that stands as a word elsewhere is hardly one of a broken word.
     Proof ProofOfBreak(const Joint& joint) const {
         if (joint.sign == kBrokenSigns) return Proof::Divided;
         if (joint.sign == kBrokenOption) {

@@ -159,7 +159,7 @@ class ChartReader {
         return size;
     }
 
-    // Whether there were any that it didn't have yet.
+    // Adds the titles and the legend to a chart. Returns whether there were any that it didn't have yet.
     bool TakeTitles(const std::vector<DrawnGroup>& groups, double size, Rect& chart) const {
         constexpr double kNear = 16, kFar = 36, kLetters = 0.95, kWidest = 0.5;
         const Rect before = chart;
@@ -185,7 +185,7 @@ class ChartReader {
         return !(before == chart);
     }
 
-    // What is drawn in front of a line of a legend. Some of these have become signs.
+    // The mark that is drawn in front of a line of a legend, or nothing. Some of these have become signs.
     Rect MarkerOf(const Rect& line, double size, const std::vector<DrawnGroup>& groups) const {
         constexpr char16_t kBullet = 0x2022;
         constexpr double kLongest = 30;

@@ -18,7 +18,7 @@ class NoteFinder {
     NoteFinder(const PageSheet& sheet, const std::vector<SheetLine>& lines, bool isAtEnd)
         : sheet_(sheet), lines_(lines), isAtEnd_(isAtEnd) {}
 
-    // Whether there are any.
+    // Returns whether there are any notes.
     bool Find(std::vector<bool>& areNotes) const {
         for (const double edge : Edges()) {
             const std::optional<double> textEnd = EndOfTextBefore(edge);
@@ -79,8 +79,8 @@ class NoteFinder {
                std::ranges::all_of(word, [&](char16_t unit) { return kRoman.find(unit) != kRoman.npos; });
     }
 
-    // If there are notes from this edge on. They are narrow, and stand beside paragraphs that go on. What stands beside
-    // a beginning is a date or a price.
+    // Where the text ends, if there are notes from this edge on. They are narrow, and stand beside paragraphs that go
+    // on. What stands beside a beginning is a date or a price.
     std::optional<double> EndOfTextBefore(double edge) const {
         constexpr double kWidest = 0.32;  // of the page's width
         constexpr double kWide = 1.2;     // of the size of letters: between the cells of a table

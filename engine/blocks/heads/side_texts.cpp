@@ -37,7 +37,7 @@ class SideTextFinder {
         }
     }
 
-    // Whether there are any.
+    // Returns whether there are any such texts.
     bool Take() {
         for (const double edge : Edges()) FindAt(edge);
         if (sheet_.sideTexts.empty()) return false;

@@ -304,7 +304,8 @@ class PaperMeasurer {
             last_->next = last_->bottom + (IsLong(lines[1], longest) ? 1 : 2) * (lines[1].y - lines[0].y);
     }
 
-    // Between its first line and its last one, with the room that these need, and with its pictures and tables.
+    // Where a page's text begins and ends: its first and its last line, with the room that these need, its pictures and
+    // tables.
     TextOnPage ExtentOf(const PageSheet& sheet, const std::vector<TableGrid>& grids, double longest) const {
         const std::vector<SheetLine>& lines = sheet.lines;
         LineBox first = BoxOfLine(sheet, lines.front());

@@ -112,7 +112,8 @@ class SpacingFinder {
         std::vector<base::WeightedValue> spacings, blanks;  // the second ones: how much wider than ours
         std::vector<double> widths;                         // of a letter in each of those words
 
-        // Whether there is as much room behind narrow letters as behind wide ones, with or without the last of a word.
+        // Whether letters are spaced: there is as much room behind narrow ones as behind wide ones, with or without the
+        // last of a word.
         bool AreSpaced() const {
             constexpr double kLess = 0.5;
             return std::min(UnevennessOf(0, false), UnevennessOf(1, false)) <

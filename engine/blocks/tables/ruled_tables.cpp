@@ -155,7 +155,8 @@ class CellsOfGrid {
     }
 
   private:
-    // Where nothing stands before the edge, what begins right behind it is in its own cell as well.
+    // Whether an edge parts the words of a cell that it runs through. Where nothing stands before it, what begins right
+    // behind it is in its own cell as well.
     bool ArePartedAt(size_t column, const TableGrid::Cell& cell) const {
         constexpr double kApart = 1, kMargin = 8;  // of the size of letters, and points
         const double edge = grid_.xs[column];

@@ -62,7 +62,7 @@ class TextBeside {
         return middle > table_.ys.front() && middle < table_.ys.back();
     }
 
-    // The same line may have words on both sides of the table.
+    // The lines on one side of the table: the same line may have words on both.
     std::vector<SheetLine> LinesOnSide(const PageSheet& sheet, const std::vector<SheetLine>& lines) const {
         std::vector<SheetLine> found;
         for (const SheetLine& line : lines) {
