@@ -41,7 +41,7 @@ std::optional<double> ValueOf(std::u16string_view text) {
     return {};
 }
 
-// Whether some that stand in one line do so by equal steps.
+// Whether some numbers stand in one line and count on by equal steps, equally far from each other.
 bool CountOn(std::vector<AxisNumber> numbers, float SheetWord::*side, bool isLevel) {
     constexpr double kEven = 0.15;  // of the distance between two
     const auto along = [&](const AxisNumber& one) { return isLevel ? MiddleOfWord(*one.word).x : one.word->y; };
@@ -164,7 +164,7 @@ class ChartReader {
         return size;
     }
 
-    // Whether there were any that it didn't have yet.
+    // Adds the titles and the legend to a chart. Returns whether there were any that it didn't have yet.
     bool TakeTitles(const std::vector<DrawnGroup>& groups, double size, Rect& chart) const {
         constexpr double kNear = 16, kFar = 36, kLetters = 0.95, kWidest = 0.5;
         const Rect before = chart;
@@ -190,7 +190,7 @@ class ChartReader {
         return !(before == chart);
     }
 
-    // What is drawn in front of a line of a legend. Some of these have become signs.
+    // The mark that is drawn in front of a line of a legend, or nothing. Some of these have become signs.
     Rect MarkerOf(const Rect& line, double size, const std::vector<DrawnGroup>& groups) const {
         constexpr char16_t kBullet = 0x2022;
         constexpr double kLongest = 30;

@@ -8,7 +8,7 @@ namespace tavro {
 
 // Stretches of words without wide gaps, and in which of them each word stands.
 std::vector<Rect> LinesOfText(const PageSheet& sheet, std::vector<size_t>* lineOfWords = nullptr);
-// Whether something stands in a long one of them, or just above or below it. Labels of drawings are short.
+// Whether a box stands in a long line of text, or just above or below one. Labels of drawings are short.
 bool IsInRunningText(const std::vector<Rect>& lines, const Rect& box, double least = 110);
 
 // A paper may have a drawing on it, such as a logo. What it says stands apart from that, unlike labels.

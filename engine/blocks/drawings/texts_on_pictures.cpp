@@ -19,7 +19,7 @@ class TextGrouper {
   public:
     TextGrouper(std::vector<SheetWord>& words, const std::vector<Rect>& lines) : words_(words), lines_(lines) {}
 
-    // Numbers them from 1 on; returns how many texts there are.
+    // Numbers the texts from 1 on; returns how many there are.
     int32_t Group() {
         std::vector<size_t> groups(words_.size());
         std::iota(groups.begin(), groups.end(), size_t{0});
@@ -64,7 +64,7 @@ class TextGrouper {
     const std::vector<Rect>& lines_;
 };
 
-// What says little without its picture: the numbers of an axis, the many small names of a map.
+// Whether words say little without their picture: the numbers of an axis, the many small names of a map.
 bool IsChartOrMap(const PageSheet& sheet, const std::vector<const SheetWord*>& words, const std::vector<Rect>& frames) {
     constexpr size_t kMostTexts = 300;
     constexpr float kSmallest = 5;  // letters that people read

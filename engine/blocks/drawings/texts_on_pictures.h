@@ -12,7 +12,7 @@ namespace tavro {
 void FindDrawnTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std::vector<Rect>& frames,
                     const std::vector<Rect>& others);
 
-// What stands in the pictures of a sheet.
+// The texts that stand in the pictures of a sheet.
 std::vector<DrawnText> DrawnTextsOf(const PageSheet& sheet, const LinePitches& pitches);
 
 }  // namespace tavro

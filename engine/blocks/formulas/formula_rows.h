@@ -10,7 +10,7 @@ inline constexpr std::u16string_view kOpeningBrackets = u"([{\u2308\u230A\u27E8\
 inline constexpr std::u16string_view kClosingBrackets = u")]}\u2309\u230B\u27E9\u232A";
 inline constexpr std::u16string_view kUprightBrackets = u"|\u2016\u2223\u2225";  // of both sides
 
-// Not for 0, which stands for no sign.
+// Whether a sign is among others. 0 stands for no sign.
 constexpr bool IsAmong(std::u16string_view signs, char16_t sign) {
     return sign != 0 && signs.find(sign) != signs.npos;
 }
@@ -19,7 +19,7 @@ constexpr bool IsBracket(char16_t sign) {
     return IsAmong(kOpeningBrackets, sign) || IsAmong(kClosingBrackets, sign) || IsAmong(kUprightBrackets, sign);
 }
 
-// Texts that look alike become one.
+// Adds a part to a row. Texts that look alike become one.
 void AppendPart(FormulaRow& row, FormulaPart part);
 // What stands between two brackets belongs together, and a mark behind them to all of it.
 void PairBrackets(FormulaRow& row);

@@ -277,7 +277,7 @@ class TreeFinder {
         pieces_.push_back(std::move(made));
         return true;
     }
-    // What has its letters on the line around it stays there.
+    // Adds a part that has its letters on the line around it, as a root does: it stays on that.
     bool AddOnLine(Kind kind, std::vector<FormulaPieces> parts, const Rect& box,
                    const std::optional<FormulaPiece>& sign = {}) {
         const FormulaLine line = LineOf(parts[kind == Kind::Root ? 1 : 0]);

@@ -6,7 +6,7 @@
 
 namespace tavro {
 
-// In fonts that have nothing but signs of mathematics, or the large ones: sums, roots and brackets over several lines.
+// Fonts that have nothing but signs of mathematics, or the large ones: sums, roots and brackets over several lines.
 enum class FormulaFont : uint8_t { None, Signs, LargeSigns };
 FormulaFont FormulaFontOf(std::string_view baseName);
 

@@ -37,7 +37,7 @@ class SideTextFinder {
         }
     }
 
-    // Whether there are any.
+    // Returns whether there are any such texts.
     bool Take() {
         for (const double edge : Edges()) FindAt(edge);
         if (sheet_.sideTexts.empty()) return false;
@@ -189,8 +189,8 @@ class SideTextFinder {
         });
     }
 
-    // Many of its lines begin with small letters, as those of a column or a list do. Letters that have none tell
-    // nothing, but full lines do.
+    // Whether a text runs on: many of its lines begin with small letters, as those of a column or a list do. Letters
+    // that have none tell nothing, but full lines do.
     bool IsRunningText(std::span<const SheetLine> text, double width) const {
         constexpr double kFull = 0.8;
         const auto goesOn = [&](const SheetLine& line) {

@@ -313,7 +313,7 @@ class InkReader : DraftReader {
         }
     }
 
-    // Nothing for blanks, and for signs that are drawn.
+    // From where to where a letter reaches; nothing for blanks, and for signs that are drawn.
     std::optional<Span> ExtentOfLetter(uint32_t i) const {
         if (i >= flow_.places.size()) return std::nullopt;
         const TextPlace& place = flow_.places[i];

@@ -33,7 +33,8 @@ struct CellGrid {
         return static_cast<size_t>(std::ranges::count_if(cells, [](const Cell& cell) { return !cell.words.empty(); }));
     }
 };
-// Fills its cells, aligns their texts, and gives it the heights and lines that it has on the page.
+// Makes the table of a grid: fills its cells, aligns their texts, and gives it the heights and lines that it has on the
+// page.
 PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const LinePitches& pitches);
 
 // Lines around a table without any become its own.
