@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <string>
 #include <utility>
 #include <vector>
@@ -173,6 +174,8 @@ struct TFieldScript {
     std::string text;  // UTF-8
 };
 std::vector<TFieldScript> pdfGetFieldScripts(Handle document);
+// Those that scripts may still name, by their full names; whether they were boxes to tick.
+std::map<std::u16string, bool> pdfGetDeletedFields(Handle document);
 
 // What the form's scripts see of its fields: a JSON object of them by name. It holds until the next one. Each field is
 // its value, or an object: "value" (a text or several), "initial" (the default), "type" (but for text fields),

@@ -85,6 +85,7 @@ FormModel ReadFormFields(tavro::Handle document) {
         }
     }
     model.calculationOrder = tavro::pdfGetCalculationOrder(document);
+    model.deleted = tavro::pdfGetDeletedFields(document);
     return model;
 }
 
