@@ -17,7 +17,7 @@ bool HasDigits(std::u16string_view text) {
     return std::ranges::any_of(text, base::IsDigit);
 }
 
-// It may also stand for nothing.
+// Whether a text is a minus by itself. It may also stand for nothing.
 bool IsDash(std::u16string_view text) {
     return text == u"-" || text == u"\u2212" || text == u"\u2013";
 }
