@@ -60,7 +60,7 @@ class PSRContext : public LObject {
     TextStretch SelectAll();
     std::u16string TextUnder(std::span<const Point> corners);  // see TextBodies::Under; joined by blanks
 
-    // The entry that a click takes: see ObjectFinder. It and all that follow need kPsrLoadMeasureText.
+    // The entry that a click takes: see ObjectFinder. It and the next three need kPsrLoadMeasureText.
     int32_t ObjectAt(Point point, double reach, PsrObjectKind kind);
     bool IsShading(int32_t object) const;  // or a path that is filled with one
     // The part of the page where clips let an entry be seen; nothing when its layer or its opacity hides it.
