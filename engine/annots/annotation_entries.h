@@ -49,7 +49,7 @@ std::vector<Point> PointsOf(const ObjectSource& source, const IPtr<IPdfObj>& arr
 IPtr<IPdfArray> MakePointArray(std::span<const Point> points);
 Rect BoxAround(std::span<const Point> points);
 Rect Grown(const Rect& rect, double margin);
-// Without the noise in the last digits of a calculation and of single precision, which would fill the file.
+// A rectangle without the noise in the last digits of a calculation and of single precision, which would fill the file.
 Rect Rounded(const Rect& rect);
 bool IsFinite(const Rect& rect);
 Matrix Rotation(double degrees);                   // counter-clockwise, and exact for quarters

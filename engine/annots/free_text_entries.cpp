@@ -353,7 +353,7 @@ bool IsSideways(double angle) {
     return std::fmod(angle, 180) != 0;
 }
 
-// From the first text that a form shows, itself or by a form within it, to where the form stands.
+// Leads from the first text that a form shows, itself or by a form within it, to where the form stands.
 std::optional<Matrix> FirstTextPlace(const ObjectSource& source, const IPtr<IPdfStreamObj>& form, int depth = 0) {
     constexpr int kDeepest = 4;
     const IPtr<IPdfDict> forms = source.ResolveKeyDict(source.ResolveKeyDict(form, "Resources"), "XObject");
