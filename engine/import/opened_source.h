@@ -79,7 +79,7 @@ class OpenedSource final : public ImportSource {
 // How the file is encrypted that the document came from; null when it isn't.
 const SecurityHandlerState* SecurityOfSource(const TTavroPdfDoc& doc);
 
-// What the document reads from now; null when there is none.
+// The file that the document reads from now; null when there is none.
 OpenedSource* CurrentSource(const TTavroPdfDoc& doc);
 // The file that the document itself came from, while its catalogue is still wanted; else the current one.
 OpenedSource* PrimarySource(const TTavroPdfDoc& doc);
@@ -96,11 +96,11 @@ void CloseImportFile(TTavroPdfDoc& doc);
 // A file of the document that could not be read, or that changed while it was read from its disk; null for none.
 const ImportSource* ChangedSource(const TTavroPdfDoc& doc);
 
-// Those that were opened from a disk and not read into memory at once.
+// Files of the document that were opened from a disk and not read into memory at once.
 std::vector<IPtr<WatchedFile>> FilesOnDisk(const TTavroPdfDoc& doc);
 
-// Of the file that the document came from: whether that is still being read ahead, and what waits for the end of that
-// and needs no document.
+// Whether the file that the document came from is still being read ahead, and what waits for the end of that and needs
+// no document.
 bool IsBeingRead(const TTavroPdfDoc& doc);
 std::function<void()> OpenedFileFinisher(const TTavroPdfDoc& doc);
 // The base::ContentDigest of the file that the document came from; nothing while that is still being read.

@@ -173,7 +173,7 @@ struct Revisions::Comparison {
                 Add(nullptr, later->ValueAt(i), reach);
         }
     }
-    // For an object that is the same as far as it goes.
+    // Compares what an object refers to that is the same as far as it goes.
     void AddReferences(const IPtr<IPdfObj>& value, Reach reach) {
         if (RefObjNum(value)) return Add(value, value, reach);
         const IPtr<IPdfArray> array = AsArray(value);

@@ -48,7 +48,8 @@ class IncrementalUpdate {
     IPtr<IPdfObj> WithTrueReferences(const IPtr<IPdfObj>& value) const;
     IPtr<IPdfDict> Trailer(int32_t size) const;
     int32_t SizeWith(const Offsets& offsets) const;
-    // Answer with the offset that "startxref" is to name. `begin` is that of the update's first byte.
+    // Both ways to write answer with the offset that "startxref" is to name. `begin` is that of the update's first
+    // byte.
     int64_t WriteTable(const IPtr<IPdfStream>& out, Offsets offsets, int64_t begin) const;
     int64_t WriteStream(const IPtr<IPdfStream>& out, const Offsets& offsets, int64_t begin) const;
 

@@ -33,7 +33,7 @@ class TableCopier {
         SubsetFonts(doc, fonts_);
     }
 
-    // What came out of the update's own file is there already.
+    // Learns which objects came out of the update's own file: they are there already.
     void KnowObjectsOf(const ImportSource& file) {
         for (int32_t number = 1; number < file.parser->ObjectNumberLimit(); ++number) {
             const auto copy = static_cast<int32_t>(file.importer->MappedObjectNumber(static_cast<uint32_t>(number)));
@@ -212,7 +212,7 @@ class EditWriter {
         }
     }
 
-    // Each becomes an object where it has changed, or something that was written refers to it. The annotations that a
+    // Makes an object of each that has changed, or to which something refers that was written. The annotations that a
     // page shares with others refer to each other, so that it parts with all of them at once.
     void WriteUnnumbered() {
         for (const auto& [annot, sharedNumber, inFile] : unnumbered_) {
