@@ -212,8 +212,8 @@ class EditWriter {
         }
     }
 
-    // Makes an object of each that has changed, or to which something refers that was written. The annotations that a
-    // page shares with others refer to each other, so that it parts with all of them at once.
+    // Makes an object of each such annotation that has changed, or to which something written refers. Those that a page
+    // shares with others refer to each other, so that it parts with all of them at once.
     void WriteUnnumbered() {
         for (const auto& [annot, sharedNumber, inFile] : unnumbered_) {
             const bool isWidget = AnnotType(doc_, annot) == kTypeWidget;
