@@ -123,7 +123,7 @@ bool CancelDrags() {
     return state->marquee.CancelDrag() || state->rulers.CancelDrag();
 }
 
-// Ends one thing, the most fleeting first.
+// Ends one aid, the most fleeting first.
 bool OnEscape() {
     if (CancelDrags()) return true;
     if (state->autoScroll.running) {

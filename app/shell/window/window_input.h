@@ -9,7 +9,7 @@
 namespace rireriredor {
 
 KeyPress KeyPressOf(WPARAM key);
-// Nothing for a message that is no MouseAction.
+// A message of the mouse as packages hear it; nothing for one that is no MouseAction.
 std::optional<MouseInput> MouseInputOf(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
 }  // namespace rireriredor

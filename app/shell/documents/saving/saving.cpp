@@ -68,7 +68,7 @@ bool IsEdited(Handle document) {
     return tab && tab->edited;
 }
 
-// For pages that leave their document.
+// Options for pages that leave their document.
 tavro::TSaveOptions OptionsFor(std::span<const int32_t> pages, bool keepsPasswords) {
     return {.pages = pages.data(),
             .pageCount = static_cast<int32_t>(pages.size()),
@@ -102,7 +102,7 @@ std::u16string SavingText(const std::u16string& target) {
     return u"Saving " + ShownName(target) + u"...";
 }
 
-// Others than the thread of the windows read and write the document as long as they like.
+// Runs work that reads and writes the document as long as it likes, on another thread than that of the windows.
 Written RunOnDocument(const std::u16string& title, const std::u16string& text,
                       const std::function<bool(Progress&)>& work) {
     const WaitCursor wait;
@@ -130,7 +130,8 @@ tavro::UpdateAnswer AnswerFor(const TabRecord& tab, bool isToBeSigned) {
     return answer;
 }
 
-// Its signatures stay valid. Of a file without any, or with broken ones, nothing is kept that was deleted.
+// Whether a save leaves the file as it is, so that its signatures stay valid. Of a file without any, or with broken
+// ones, nothing is kept that was deleted.
 bool KeepsFileAsItIs(Handle document) {
     TabRecord* tab = TabOf(document);
     return tab && HoldingSignatures(tab->working) && IsPossible(AnswerFor(*tab, false));
@@ -181,7 +182,7 @@ Written WriteDocument(Handle document, const std::u16string& target, std::u16str
     });
 }
 
-// What other writers than WriteDocument need. False when the user gives up.
+// Completes the document for other writers than WriteDocument. False when the user gives up.
 bool CompleteInBackground(Handle document, const std::u16string& target) {
     DocumentFacts& facts = *FindDocumentFacts(document);
     const bool isEdited = IsEdited(document);
@@ -316,7 +317,7 @@ void RefuseToReplaceReadOnlyFile(Dialog& dialog) {
     dialog.Buttons(u"Save As...");
 }
 
-// What is left there is the empty folder in which the disk was shown.
+// Tells that the disk is missing. What is left there is the empty folder in which it was shown.
 void TellOfMissingDisk(Dialog& dialog) {
     dialog.Note(u"The disk or network folder with " + ActiveFileName() +
                 u" is not there any more.\n\nConnect it again and save once more, or save your changes elsewhere.");
