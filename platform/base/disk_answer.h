@@ -21,10 +21,11 @@ struct DiskAnswer {
     }
 };
 
-// For a thread that must not wait. The disk of a share that is gone may never answer: then a second is over, and until
-// it has come back nothing more is asked there. Links to it count as that disk, and not as the one on which they lie.
+// Asks about a path without a long wait. The disk of a share that is gone may never answer: then a second is over, and
+// until it has come back nothing more is asked there. Links to it count as that disk, and not as the one on which they
+// lie.
 DiskAnswer AskDisk(const std::string& path);
-// The same for a longer question about that path. It owns all that it touches. False when no answer came.
+// Asks a longer question about a path. It owns all that it touches. False when no answer came.
 bool AskDisk(const std::string& path, std::function<void()> question);
 
 // The folders of all network disks that don't answer, after a second at most.

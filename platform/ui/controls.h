@@ -81,11 +81,12 @@ struct LINESPACING {
     // How much further than usual letters and words stand apart, and how wide letters are for their height.
     double betweenLetters = 0, betweenWords = 0, width = 1;
 };
-// The same, for a width in wParam (0: any): the SIZE in lParam becomes the width of the widest line and their number.
+// EM_MEASURELINES takes a width in wParam (0: any): the SIZE in lParam becomes the width of the widest line and their
+// number.
 constexpr UINT EM_SETLINESPACING = 0x15F0, EM_MEASURELINES = 0x15F1;
 // Also our own: the RECT in lParam becomes that of the caret, in the control.
 constexpr UINT EM_GETCARETRECT = 0x15F3;
-// Whether the point in lParam is on its letters, or so near that a hand means them.
+// Also our own: whether the point in lParam is on the control's letters, or so near that a hand means them.
 constexpr UINT EM_ISONLETTERS = 0x15F5;
 // The std::vector<size_t> in lParam becomes the places where the lines begin that the control shows; a line break of
 // the text counts as one character.

@@ -156,7 +156,7 @@ void SpokenRows::ForgetDeletedRows() {
     });
 }
 
-// Only where the keys are: lists are filled row by row.
+// Tells of a changed row only where the keys are: lists are filled row by row.
 void SpokenRows::Changed(const QModelIndex& row, const QList<int>& roles) const {
     if (row.siblingAtColumn(0) != Current()) return;
     if (roles.contains(Qt::CheckStateRole)) {
