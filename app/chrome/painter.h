@@ -95,7 +95,7 @@ class Painter {
     int dpi_;
 };
 
-// As long as it lives, nothing is painted outside of the rectangle.
+// While a Clipping lives, nothing is painted outside of the rectangle.
 class Clipping {
   public:
     Clipping(const Painter& painter, const RECT& rect);

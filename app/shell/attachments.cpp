@@ -77,7 +77,7 @@ std::u16string KeptExtension(const std::u16string& name) {
                : LowerAscii(name.substr(dot));
 }
 
-// Such a name means a device on other desktops, to which the file may travel.
+// Whether a name means a device on other desktops, to which the file may travel.
 bool IsReservedDeviceName(const std::u16string& name) {
     std::u16string stem = LowerAscii(name.substr(0, name.find(u'.')));
     TrimEnd(stem, u" \t");

@@ -13,7 +13,7 @@ std::string ExtensionOf(const std::u16string& path);  // lower case with its dot
 // A name that has no dot but its first keeps it.
 std::u16string WithoutExtension(const std::u16string& path);
 bool FileExists(const std::u16string& path);  // false for a folder
-// Whether both name one file, however they are written. Names that differ in case are two files.
+// Whether two paths name one file, however they are written. Names that differ in case are two files.
 bool SameFile(const std::u16string& a, const std::u16string& b);
 // Whether what is written under one name is there under the other: a hard link keeps the old content.
 bool SameName(const std::u16string& a, const std::u16string& b);

@@ -35,7 +35,8 @@ std::optional<Rect> AnnotRect(const ObjectSource& source, const IPtr<IPdfDict>& 
 // The rectangle less its /RD: where the shape or the text itself lies.
 Rect AnnotInnerRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 void SetAnnotRects(const IPtr<IPdfDict>& annotation, const Rect& outer, const Rect& inner);
-// Whether it has the flag NoRotate, or counts as if it had: a note that the reader draws (ISO 32000-2, 12.5.6.4).
+// Whether an annotation has the flag NoRotate, or counts as if it had: a note that the reader draws (ISO 32000-2,
+// 12.5.6.4).
 bool StaysUpright(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 // Undoes the turn of a page about the rectangle's top left corner, for what stays upright.
 Matrix KeepUpright(const Rect& rect, int pageRotation);

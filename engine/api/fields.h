@@ -207,9 +207,9 @@ struct TFormScriptHost {
 const char* pdfRunFormScript(Handle document, const char* script, const char* changes,
                              const TFormScriptHost* host = nullptr);
 int32_t pdfWasFormScriptStopped(Handle document);  // the last one
-// Of the last run, also when it has failed: what it did to fields, as JSON arrays of texts: [name, "value", text...],
-// [name, "choose", place...], [name, "display", number], [name, "readonly", "true"], [name, "items", export value,
-// text, ...], [name, "reset"]; and the messages that it had for the user.
+// What the last run of a script did to fields, also when it has failed, as JSON arrays of texts: [name, "value",
+// text...], [name, "choose", place...], [name, "display", number], [name, "readonly", "true"], [name, "items", export
+// value, text, ...], [name, "reset"]; and the messages that it had for the user.
 const char* pdfGetFormScriptFields(Handle document);
 const char* pdfGetFormScriptAlerts(Handle document);
 

@@ -19,7 +19,7 @@ struct TProtection {
 };
 
 struct TSaveOptions {
-    // Only these pages, in this order, each once, with their comments, fields and bookmarks and nothing of the others.
+    // The pages to save, in this order, each once, with their comments, fields and bookmarks and nothing of the others.
     const int32_t* pages = nullptr;
     int32_t pageCount = 0;
     // The passwords and rights of the file that the document was opened from, if it has any. Both passwords hold for

@@ -81,7 +81,7 @@ struct SpoiledSignature {
 };
 std::vector<SpoiledSignature> pdfFindSpoiledSignatures(Handle document, const TSigning& signing = {});
 
-// These write to the document's output file and close it.
+// The following functions write to the document's output file and close it.
 int32_t pdfCloseAndSignFile(Handle document, const char* certificatePath, const char* password, const char* reason,
                             const char* location);
 int32_t pdfCloseAndSignFileEx(Handle document, const char* openPassword, const char* ownerPassword, uint32_t strength,

@@ -45,7 +45,7 @@ class PdfParserContext : public std::enable_shared_from_this<PdfParserContext> {
     int32_t headerVersion = -1;  // see ReadPdfHeaderVersion
 
     IPtr<IPdfObj> GetObject(int32_t objNum);
-    // For whoever goes through many objects once: a small one that was not loaded before is not kept.
+    // Gets an object for whoever goes through many once: a small one that was not loaded before is not kept.
     IPtr<IPdfObj> GetObjectInPassing(int32_t objNum);
     // Whether the file lists the object, without reading it.
     bool HasObject(int32_t objNum) const;

@@ -161,9 +161,9 @@ char16_t MeaningOfSign(const FontDescription& font, char16_t unit) {
         const char16_t meant = kFormulaSigns[unit - kFirst];
         return meant != 0 && font.baseName.find("OpenSymbol") != std::string::npos ? meant : unit;
     }
-    // That font and some others stand for two, with the same codes. These are arrows, marks of items, boxes to
-    // tick, ticks and a smile in one, which word processors put there for what people type. In the other they are
-    // hardly ever used.
+    // Some fonts without a known set of signs stand for two, with the same codes. These are arrows, marks of items,
+    // boxes to tick, ticks and a smile in one, which word processors put there for what people type. In the other they
+    // are hardly ever used.
     constexpr std::u16string_view kOfWingdings =
         u"\uF04A\uF0A7\uF0A8\uF0D8\uF0DF\uF0E0\uF0E7\uF0E8\uF0F3\uF0FB\uF0FC\uF0FD\uF0FE";
     const bool isWingding = font.signs == SignFont::None && kOfWingdings.find(unit) != kOfWingdings.npos;

@@ -15,7 +15,7 @@ struct DiskAnswer {
 
     bool IsFile() const { return !error && !S_ISDIR(status.st_mode); }
     bool IsFolder() const { return !error && S_ISDIR(status.st_mode); }
-    // Whether both are one file on disk; false when one of them is not known.
+    // Whether two answers are about one file on disk; false when one of them is not known.
     bool IsSameAs(const DiskAnswer& other) const {
         return !error && !other.error && status.st_dev == other.status.st_dev && status.st_ino == other.status.st_ino;
     }

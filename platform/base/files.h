@@ -16,7 +16,7 @@ std::string JoinPath(std::string_view directory, std::string_view name);
 
 bool FileExists(const std::string& path);
 bool IsReadOnly(const std::string& path);  // for this user, or by its mode for everybody; false for no file
-// Whether both name one file on disk, however they are written.
+// Whether two paths name one file on disk, however they are written.
 bool SamePath(const std::string& a, const std::string& b);
 // Changes when the file is written or replaced; all 0 when there is no file.
 struct FileStamp {

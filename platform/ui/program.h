@@ -33,8 +33,8 @@ constexpr UINT WM_ENDSESSION = 0x0016;
 // All windows at the top level that take input.
 std::vector<HWND> EnabledWindows();
 
-// While it lives, all input waits, to arrive afterwards where it was meant. Only `window`, which shows how far some
-// work is, takes the mouse, and Esc from wherever it is pressed as WM_CLOSE.
+// While a WaitingInput lives, all input waits, to arrive afterwards where it was meant. Only `window`, which shows how
+// far some work is, takes the mouse, and Esc from wherever it is pressed as WM_CLOSE.
 class WaitingInput {
   public:
     explicit WaitingInput(HWND window);

@@ -20,7 +20,7 @@ struct AnnotInfo : tavro::TAnnotationInfo {
     bool HasColor() const { return color != tavro::kNoColor; }
     bool IsHidden() const { return hiding != tavro::kAnnotShown; }
     bool IsReply() const { return type == tavro::kTypeText && inReplyTo > 0; }  // it has no icon on the page
-    // Whether it is one comment with `inReplyTo`, as the strikeout of a replaced text is with the caret that says by
+    // Whether this is one comment with `inReplyTo`, as the strikeout of a replaced text is with the caret that says by
     // what. Other members of a group are comments of their own when they have words.
     bool IsPart() const { return isGrouped && (contents.empty() || tavro::IsTextMarkupType(type)); }
 };

@@ -5,7 +5,7 @@
 #include "app/shell/window/input.h"
 #include "platform/ui/window.h"
 
-// From the messages of a window to what packages hear.
+// Turns the messages of a window into what packages hear.
 namespace rireriredor {
 
 KeyPress KeyPressOf(WPARAM key);

@@ -573,7 +573,7 @@ class Replacement {
         return all;
     }
 
-    // From the beginning of a glyph to that of the next one.
+    // How far a glyph reaches: from its beginning to that of the next one.
     struct Extent {
         double start, end;
     };

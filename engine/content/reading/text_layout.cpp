@@ -28,7 +28,7 @@ double Across(Point direction, const TextRun& run) {
     return direction.x * line.y - direction.y * line.x;
 }
 
-// Both stand for one text that says itself where its blanks are.
+// Whether two runs stand for one text that says itself where its blanks are.
 bool ShareActualText(const PageText& page, const TextRun& one, const TextRun& other) {
     return one.actualText >= 0 && one.actualText == other.actualText &&
            page.actualTexts[static_cast<size_t>(one.actualText)].differs;

@@ -64,7 +64,7 @@ void AddNamesOfStrings(const IPtr<IPdfObj>& value, std::set<std::string>& names)
     for (uint32_t i = 0; dict && i < dict->Count(); ++i) AddNamesOfStrings(dict->ValueAt(i), names);
 }
 
-// Behind these entries stands what is drawn, wherever they are.
+// Whether an entry leads to what is drawn, wherever it stands.
 bool IsDrawn(std::string_view key) {
     constexpr std::string_view kDrawn[] = {"Resources", "Contents",     "AP",    "MK", "Group",
                                            "OC",        "OCProperties", "Thumb", "DA"};

@@ -23,7 +23,7 @@ class IncrementalUpdate {
 
     int32_t Add(const IPtr<IPdfObj>& object);  // its number
     void Replace(int32_t number, const IPtr<IPdfObj>& object) { objects_[number] = object; }
-    // Nothing refers to the object now.
+    // Forgets an object to which nothing refers now.
     void Forget(int32_t number) { objects_.erase(number); }
     IPtr<IPdfObj> ReferenceTo(int32_t number) const;
     int64_t OffsetOf(int32_t number) const;  // in the kept bytes; of the object stream that it is in; -1 for none
