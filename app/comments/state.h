@@ -27,7 +27,7 @@ int32_t WholeOf(int32_t id);  // the comment that it is a part of, or itself
 void ReadCommentsOfPage(int32_t page);
 void ReadPageOfComment(int32_t id);  // for a comment that was just made
 void ReadMoreComments();             // for a few milliseconds
-void ReadCommentsInSpareTime();      // the same, but only once the engine has imported all annotations
+void ReadCommentsInSpareTime();      // once the engine has imported all annotations
 void RefreshComments(const EditedPages& edited);
 
 int32_t SelectedComment();                // of several, the last

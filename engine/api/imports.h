@@ -87,7 +87,7 @@ static_assert(sizeof(TImportEncryption) == 28);
 int32_t pdfGetImportEncryption(Handle document, TImportEncryption* encryption);
 // Whether a password is the permissions password of the file; in UTF-8.
 int32_t pdfImportIsOwnerPassword(Handle document, const char* password);
-int32_t pdfImportIsOpenPassword(Handle document, const char* password);  // the same for the other one
+int32_t pdfImportIsOpenPassword(Handle document, const char* password);  // whether it is the one for opening the file
 
 // The XMP packet as it stands in the file, perhaps compressed.
 int32_t pdfGetImportMetadata(Handle document, int32_t reserved, const void** bytes, uint32_t* length);

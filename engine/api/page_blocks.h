@@ -283,7 +283,7 @@ struct TableCellBlock {
         bool above = false, below = false, before = false, behind = false;
     } lines = {};                                                           // around it
     enum class Place : uint8_t { Top, Middle, Bottom } place = Place::Top;  // of its text
-    TextTurn turn = TextTurn::None;                                         // likewise
+    TextTurn turn = TextTurn::None;                                         // of its text
 };
 struct TableRowBlock {
     std::vector<TableCellBlock> cells = {};

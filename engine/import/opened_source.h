@@ -59,7 +59,7 @@ class OpenedSource final : public ImportSource {
     struct Form {
         std::unordered_map<int32_t, int32_t> handles;         // 0 for a field that was not registered
         IPtr<IPdfArray> top;                                  // /Fields, or what stands for it
-        std::unordered_map<int32_t, int32_t> topPositions;    // there
+        std::unordered_map<int32_t, int32_t> topPositions;    // of the fields in `top`
         std::unordered_map<int32_t, int32_t> unnamedParents;  // of fields that don't name theirs
         std::unordered_map<int32_t, int32_t> kidListOwners;   // of /Kids that are objects of their own
         std::vector<int32_t> hiddenFields;                    // that neither are a widget nor have any

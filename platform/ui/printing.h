@@ -27,7 +27,7 @@ struct PrintChoice {
     std::vector<std::pair<std::string, std::string>> options;
     int copies = 1;                   // in a file, which has nobody else to make them
     bool copyByCopy = true;           // else all copies of a page lie together
-    bool isGray = false;              // likewise
+    bool isGray = false;              // in a file
     bool hasSeveralOnASheet = false;  // the print system lays them out
     std::optional<PrintPaper> paper;  // none: each page keeps its size
     // Which pages of a document with so many, in the order in which they are to be printed.

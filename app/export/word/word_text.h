@@ -97,7 +97,7 @@ class WordText {
     int32_t frame_ = 0;        // of the last paragraph
     int32_t roomInFrame_ = 1;  // above and below its text: 1 and 2 points in turn
     std::string hanging_;      // pictures, on the next paragraph
-    std::string marks_;        // likewise
+    std::string marks_;        // bookmarks and comments, for the next paragraph
     bool startsPage_ = false;  // the next paragraph, as what hangs on it does
 };
 

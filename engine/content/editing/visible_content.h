@@ -92,7 +92,7 @@ class VisibleContentReader final : public ContentObserver {
         float lineWidth = 1;
         bool hasPattern = false;   // for areas
         bool hasShading = false;   // as that pattern
-        bool clipsToText = false;  // also
+        bool clipsToText = false;  // text also becomes a part of the clip
     };
 
     void FollowState(const PsrOp& op, const TextGState& state);

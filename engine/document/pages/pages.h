@@ -21,7 +21,7 @@ bool EditPage(TTavroPdfDoc& doc, int32_t page);
 int32_t CloseOpenPage(TTavroPdfDoc& doc);             // 1 when one was open
 TTavroPdfPage* CurrentPage(TTavroPdfDoc& doc);        // the open template's surface, else the open page
 int32_t DeletePage(TTavroPdfDoc& doc, int32_t page);  // how many are left; -1 for no such page
-int32_t DeletePages(TTavroPdfDoc& doc, std::span<const int32_t> pages);  // the same; ascending
+int32_t DeletePages(TTavroPdfDoc& doc, std::span<const int32_t> pages);  // how many are left; `pages` are ascending
 bool MovePage(TTavroPdfDoc& doc, int32_t from, int32_t to);
 
 // Whether nothing is left of the pages that an inserted file has brought: they were deleted, or their insertion was
