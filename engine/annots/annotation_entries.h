@@ -31,6 +31,9 @@ std::string StateShown(const ObjectSource& source, const IPtr<IPdfDict>& annotat
 // The normal appearance of that state, unresolved: a reference, or the form itself. Null when there is none.
 IPtr<IPdfObj> ShownAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 
+// What a signature field shows, as a stamp without a field. Null when it shows nothing.
+IPtr<IPdfDict> PictureOfSignature(const ObjectSource& source, const IPtr<IPdfDict>& widget);
+
 std::optional<Rect> AnnotRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation);  // normalised
 // The rectangle less its /RD: where the shape or the text itself lies.
 Rect AnnotInnerRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation);

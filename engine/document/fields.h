@@ -7,6 +7,7 @@
 #include "engine/document/document.h"
 #include "engine/document/objects.h"
 #include "engine/document/pages/page_choice.h"
+#include "engine/document/records/annotation_records.h"
 #include "engine/document/records/form_records.h"
 
 namespace tavro {
@@ -40,8 +41,9 @@ IPtr<IPdfObj> GetInheritedFieldValue(TTavroPdfDoc& doc, int32_t handle, const ch
 bool DeleteField(TTavroPdfDoc& doc, int32_t handle);
 bool RestoreField(TTavroPdfDoc& doc, int32_t handle);
 
-// A signature covers the bytes of its own file: where its pages go into another one, its picture is left.
-void RemoveSignatureValue(const ObjectSource& objects, const IPtr<IPdfDict>& field);
+// A signature covers the bytes of its own file: where its pages go into another one, only what it showed does.
+bool HoldsSignature(const ObjectSource& objects, const IPtr<IPdfDict>& field);
+bool IsLeftAsPicture(const TTavroPdfDoc& doc, const AnnotRecord& widget, const PageChoice& pages);
 
 // Fits the fields to a saved file: each lists the kids that are still there, and one that has lost all of its own is
 // left out.

@@ -93,6 +93,7 @@ void ReadFieldTree(TTavroPdfDoc& doc, OpenedSource& source) {
     if (source.form.isTreeRead) return;
     source.form.isTreeRead = true;
     const ObjectSource file = source.Objects();
+    const bool isOwn = doc.import->primary.get() == &source;
     std::unordered_set<int32_t> seen;
     std::vector<std::pair<int32_t, IPtr<IPdfArray>>> open{{0, source.form.top = FieldsAtTop(doc, source)}};
     while (!open.empty()) {
@@ -111,7 +112,7 @@ void ReadFieldTree(TTavroPdfDoc& doc, OpenedSource& source) {
                 open.push_back({number, kids});
             } else if (file.NameKey(field, "Subtype") == "Widget") {
                 source.form.widgets.push_back(number);
-            } else if (field->Has("T")) {
+            } else if (field->Has("T") && (isOwn || !HoldsSignature(file, field))) {
                 source.form.hiddenFields.push_back(number);
             }
         }
@@ -140,7 +141,6 @@ void PlaceAtTop(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, c
 // Changes what a field out of an inserted file cannot mean here as it stands.
 void AdaptToDocument(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& field) {
     if (doc.import->primary.get() == &source) return;
-    RemoveSignatureValue(ObjectSource(&doc.objects), field);
     AdaptFieldActions(doc, source, field);
     AdaptLock(doc, source, field);
 }
@@ -276,6 +276,19 @@ std::unordered_set<int32_t> AnnotationsOfAllPages(const ObjectSource& file) {
 }
 
 }  // namespace
+
+bool IsSignedElsewhere(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget) {
+    if (doc.import->primary.get() == &source) return false;
+    ReadFieldTree(doc, source);
+    const ObjectSource file = source.Objects();
+    IPtr<IPdfDict> field = widget;
+    for (size_t depth = 0; field && depth < kMaxFieldDepth; ++depth) {
+        if (HoldsSignature(file, field)) return true;
+        sourceObjNum = ParentOf(source, sourceObjNum, field);
+        field = sourceObjNum ? AsDict(source.parser->GetObject(sourceObjNum)) : AsDict(field->Get("Parent"));
+    }
+    return false;
+}
 
 void ImportFieldsAbove(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget) {
     ReadFieldTree(doc, source);

@@ -5,6 +5,9 @@
 
 namespace tavro {
 
+// Whether the widget belongs to a signature that covers another file than the document's own.
+bool IsSignedElsewhere(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget);
+
 // Imports the fields above a widget, each once for its file, so that names, inherited values and groups stay as they
 // are. Comes before the widget is copied, which refers to them.
 void ImportFieldsAbove(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget);
