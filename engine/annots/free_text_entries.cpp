@@ -198,7 +198,7 @@ void WriteDefaultAppearance(const IPtr<IPdfDict>& annotation, DefaultAppearance 
 
 // ---- Rich text
 
-// What CSS says of single words.
+// Visits those parts of a style that single words can have for themselves.
 template <class Visit>
 void ForEachLookOfWords(Visit visit) {
     visit(&TFreeTextStyle::font);

@@ -158,8 +158,8 @@ int32_t pdfSetFieldVisibility(Handle document, int32_t field, TFieldVisibility v
 // Opens a template of the field's size as its appearance, with the frame and word of an empty signature field in it;
 // pdfEndTemplate closes it. The template's handle.
 int32_t pdfBeginFieldAppearance(Handle document, int32_t field);
-// Opens such a template without the word, for a box that shows a name or a picture in its place. It stands upright in a
-// view that is turned by 0, 90, 180 or 270 on top of the page's own rotation.
+// Opens a template for the appearance of a signature field whose box shows a name or a picture, and not the word of an
+// empty one. It stands upright in a view that is turned by 0, 90, 180 or 270 on top of the page's own rotation.
 int32_t pdfBeginSignatureAppearance(Handle document, int32_t field, int32_t viewRotation = 0);
 
 // Holds back a box that shows a signature before it is made: from now on no print has the field, and no file but the

@@ -18,7 +18,7 @@ using Keys = std::vector<std::string_view>;
 constexpr int kDeepest = 64;
 
 // What may differ in the objects of a field that is filled in: the value, its look and whether that shows are judged by
-// themselves, /Kids in the form, and the last two say nothing to anybody.
+// themselves, and so is /DR. /Kids are judged in the form, and /M and /P say nothing to anybody.
 const Keys kOfField = {"V", "RV", "DV", "I", "AS", "AP", "F", "Ff", "Kids", "M", "P", "DR"};
 // Programs write these with a value that they draw themselves. They count for whoever draws it anew.
 const Keys kOfDrawnField = {"V",    "RV", "DV", "I",  "AS", "AP", "F",  "Ff",

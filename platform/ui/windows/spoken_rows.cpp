@@ -14,7 +14,7 @@ void Unregister(QAccessibleInterface* spoken) {
     QAccessible::deleteAccessibleInterface(QAccessible::uniqueId(spoken));
 }
 
-// Whose list it is.
+// The drop-down whose list a view is; null for any other view.
 QComboBox* BoxOf(const QAbstractItemView* view) {
     const QObject* popup = view ? view->parent() : nullptr;
     return popup && popup->inherits("QComboBoxPrivateContainer") ? qobject_cast<QComboBox*>(popup->parent()) : nullptr;

@@ -252,7 +252,7 @@ bool FollowSavedFile(const std::u16string& path, const AgreedReplacement& replac
 
 constexpr int kReplace = 100;
 
-// Another program has written the file, whether or not the tab shows it.
+// Asks what becomes of a file that another program has written, whether or not the tab shows it.
 void OfferToReplaceNewerFile(Dialog& dialog, const std::u16string& path) {
     const char16_t* since = SameName(path, ActivePath()) ? u"since it was opened here" : u"in this moment";
     dialog.Note(ShownName(path) + u" has been changed by another program " + since +
