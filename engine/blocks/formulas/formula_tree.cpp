@@ -215,7 +215,7 @@ class TreeFinder {
         return line;
     }
 
-    // Nothing reaches over the bar of a fraction that is still to be made.
+    // Whether the bar of a fraction that is still to be made parts a piece from a height: nothing reaches over it.
     bool IsBehindBar(const FormulaPiece& piece, double y) const {
         const double hair = 0.05 * usual_;
         return std::ranges::any_of(bars_, [&](const Rect& bar) {

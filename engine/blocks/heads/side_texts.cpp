@@ -75,7 +75,7 @@ class SideTextFinder {
 
     // Takes texts at an edge that stand between lines that run over it.
     void FindAt(double edge) {
-        // Of the size of letters. There may be an empty line in a text.
+        // How far a text is from others, and how far apart its lines may be, of the size of letters: one may be empty.
         constexpr double kLeastGap = 0.8, kFarthest = 3.5;
         WordIndices before, behind;
         std::vector<double> across{HUGE_VAL};
