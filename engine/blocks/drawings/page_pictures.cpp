@@ -150,15 +150,11 @@ void JoinRows(PageSheet& sheet) {
 }
 
 void TakePageFrames(PageSheet& sheet) {
-    constexpr double kLine = 1;
     for (const Rect& frame : FindPageFrames(sheet)) {
         double thickness = HUGE_VAL;
         const int64_t color = ColorOfLines(sheet, frame);
         std::erase_if(sheet.rules, [&](const Rect& rule) {
-            const Point middle = MiddleOf(rule);
-            const double aside = std::min({std::abs(middle.x - frame.x0), std::abs(middle.x - frame.x1),
-                                           std::abs(middle.y - frame.y0), std::abs(middle.y - frame.y1)});
-            if (aside > kLine) return false;
+            if (!IsSideOf(frame, rule)) return false;
             thickness = std::min({thickness, rule.Width(), rule.Height()});
             return true;
         });
@@ -218,12 +214,13 @@ std::vector<Rect> BoxesOfDrawings(const PageSheet& sheet, const std::vector<Rect
     constexpr double kLeastSide = 60, kLargest = 0.8, kPlot = 0.2, kMostText = 0.2;  // of the page, and of the box
     constexpr double kLongLabel = 0.55;                                              // of its width
     constexpr size_t kLeastShapes = 3, kMost = 3000;  // the lines of a chart with an axis may be one or two
-    constexpr double kNear = 20;                      // from the drawing to its labels
     constexpr std::ptrdiff_t kMostLong = 1;           // as a title
     std::vector<Rect> drawings, frames = FindClosedBoxes(sheet);
     frames.insert(frames.end(), boxes.begin(), boxes.end());
     if (frames.size() > kMost) return drawings;
     const std::vector<Rect> lines = LinesOfText(sheet);
+    std::vector<Rect> around = frames;  // a number
+    around.insert(around.end(), shapes.begin(), shapes.end());
     for (const Rect& box : frames) {
         const double area = box.Width() * box.Height();
         if (std::min(box.Width(), box.Height()) < kLeastSide || area > kLargest * sheet.width * sheet.height) continue;
@@ -232,14 +229,12 @@ std::vector<Rect> BoxesOfDrawings(const PageSheet& sheet, const std::vector<Rect
             if (IsWithin(shape, box)) plot.Add({shape, 0, 1});
         }
         if (plot.box.Width() < kPlot * box.Width() || plot.box.Height() < kPlot * box.Height()) continue;
-        // A paper may have a drawing on it, such as a logo. What it says stands apart from that.
         std::vector<const SheetWord*> words;
         for (const SheetWord& word : sheet.words) {
             if (box.Contains(MiddleOfWord(word))) words.push_back(&word);
         }
-        const Rect around = Around(plot.box, kNear);
-        const bool hasLabels = 2 * TextIn(sheet, around.Intersected(box)).letters >= TextIn(sheet, box).letters;
-        if (!(plot.shapes >= kLeastShapes && hasLabels) && !HasAxis(sheet, words)) continue;
+        if ((plot.shapes < kLeastShapes || HasTextApart(sheet, box, {plot.box})) && !HasAxis(sheet, words, around))
+            continue;
         const auto isLong = [&](const Rect& line) {
             return line.Width() > kLongLabel * box.Width() && box.Contains(MiddleOf(line));
         };
@@ -250,8 +245,6 @@ std::vector<Rect> BoxesOfDrawings(const PageSheet& sheet, const std::vector<Rect
 }
 
 void AddWordsTo(SheetPicture& picture, std::u16string_view words) {
-    constexpr size_t kMost = 8000;  // letters; whoever hears a map described wants an end
-    if (picture.words.size() + words.size() > kMost) return;
     if (!picture.words.empty()) picture.words += u' ';
     std::ranges::remove_copy(words, std::back_inserter(picture.words), kNoLetter);
 }

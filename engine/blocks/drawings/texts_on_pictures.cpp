@@ -19,7 +19,7 @@ class TextGrouper {
   public:
     TextGrouper(std::vector<SheetWord>& words, const std::vector<Rect>& lines) : words_(words), lines_(lines) {}
 
-    // Numbers them from 1 on; returns how many texts there are.
+    // Numbers the texts from 1 on; returns how many there are.
     int32_t Group() {
         std::vector<size_t> groups(words_.size());
         std::iota(groups.begin(), groups.end(), size_t{0});
@@ -64,9 +64,9 @@ class TextGrouper {
     const std::vector<Rect>& lines_;
 };
 
-// What says little without its picture: the numbers of an axis, the many small names of a map.
-bool IsChartOrMap(const PageSheet& sheet, const std::vector<const SheetWord*>& words) {
-    constexpr size_t kMostTexts = 50;
+// Whether words say little without their picture: the numbers of an axis, the many small names of a map.
+bool IsChartOrMap(const PageSheet& sheet, const std::vector<const SheetWord*>& words, const std::vector<Rect>& frames) {
+    constexpr size_t kMostTexts = 300;
     constexpr float kSmallest = 5;  // letters that people read
     size_t small = 0;
     std::vector<int32_t> texts;
@@ -76,7 +76,7 @@ bool IsChartOrMap(const PageSheet& sheet, const std::vector<const SheetWord*>& w
     }
     std::ranges::sort(texts);
     const auto rest = std::ranges::unique(texts);
-    return texts.size() - rest.size() > kMostTexts || 2 * small > words.size() || HasAxis(sheet, words);
+    return texts.size() - rest.size() > kMostTexts || 2 * small > words.size() || HasAxis(sheet, words, frames);
 }
 
 // Words that lie under others can't be seen.
@@ -183,7 +183,8 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
 
 }  // namespace
 
-void FindDrawnTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std::vector<Rect>& others) {
+void FindDrawnTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std::vector<Rect>& frames,
+                    const std::vector<Rect>& others) {
     constexpr size_t kMostWords = 1500, kMostLines = 5000;
     std::vector<SheetWord>& words = sheet.drawnWords;
     if (words.size() > kMostWords || lines.size() > kMostLines) words.clear();
@@ -196,7 +197,7 @@ void FindDrawnTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std:
         }
         const auto isInvisible = [](const SheetWord* word) { return word->isInvisible; };
         picture.hasTexts =
-            !own.empty() && std::ranges::none_of(own, isInvisible) && !IsChartOrMap(sheet, own) &&
+            !own.empty() && std::ranges::none_of(own, isInvisible) && !IsChartOrMap(sheet, own, frames) &&
             !LieOverEachOther(own) &&
             std::ranges::none_of(others, [&](const Rect& box) { return picture.box.Contains(MiddleOf(box)); });
     }

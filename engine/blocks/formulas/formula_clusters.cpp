@@ -124,7 +124,7 @@ class ClusterFinder {
         SetPlace(all, bar);
     }
 
-    // What stands beside one of them stands beside all.
+    // Gives words one place: what stands beside one of them stands beside all.
     void SetPlace(const WordIndices& words, Rect whole) {
         for (const uint32_t i : words) whole = whole.United(places_[i]);
         for (const uint32_t i : words) places_[i] = whole;
@@ -160,7 +160,7 @@ class ClusterFinder {
         SetPlace(limits, sign.box);
     }
 
-    // Over several letters. That of a single one is a part of it.
+    // Joins an accent with several letters below it. That of a single one is a part of it.
     void JoinAccent(uint32_t i) {
         constexpr double kReach = 0.5;
         const FormulaWord& accent = words_[i];
@@ -206,7 +206,7 @@ class ClusterFinder {
         return brackets;
     }
 
-    // Up to the closing one, or as far as what stands there goes on.
+    // Joins what stands behind a high bracket: up to the closing one, or as far as it goes on without wide gaps.
     void JoinInBrackets() {
         constexpr double kSame = 0.5, kWidestColumn = 2.5;
         const std::vector<Bracket> brackets = HighBrackets();
@@ -292,7 +292,7 @@ class ClusterFinder {
         }
     }
 
-    // Nothing else stands among the words of a formula.
+    // Joins all words that stand among those of a formula: nothing else does.
     bool JoinWhatIsAmong() {
         std::map<uint32_t, Rect> formulas;
         for (uint32_t i = 0; i < words_.size(); ++i) {

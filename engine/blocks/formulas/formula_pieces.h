@@ -10,8 +10,8 @@ namespace tavro {
 // Where bars of fractions, operators and high brackets are centred, above the baseline, as a part of the size of
 // letters.
 inline constexpr double kFormulaAxis = 0.25;
-// How much others than letters say about where their line is: those that stand on it, those that are centred, and signs
-// that are only about as high as what stands beside them.
+// How much signs other than letters say about where their line is: those that stand on it, those that are centred, and
+// those that are only about as high as what stands beside them.
 inline constexpr double kWeightOfParts = 1e-2, kWeightOfCentred = 1e-3, kWeightOfSigns = 1e-4;
 
 // A letter, or what has been made of several.
@@ -36,7 +36,7 @@ Rect BoxOf(const FormulaPieces& pieces);
 double SizeOf(const FormulaPieces& pieces);  // of the largest letters
 bool Overlap(double from, double to, double otherFrom, double otherTo);
 
-// One for each sign, of however many parts it is drawn. `usual` is the size of letters on the formula's line.
+// A piece for each sign, of however many parts it is drawn. `usual` is the size of letters on the formula's line.
 FormulaPieces PiecesOf(const std::vector<FormulaLetter>& letters, double& usual);
 
 }  // namespace tavro

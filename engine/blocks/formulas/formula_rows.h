@@ -4,7 +4,7 @@
 
 namespace tavro {
 
-// Texts that look alike become one.
+// Adds a part to a row. Texts that look alike become one.
 void AppendPart(FormulaRow& row, FormulaPart part);
 // What stands between two brackets belongs together, and a mark behind them to all of it.
 void PairBrackets(FormulaRow& row);

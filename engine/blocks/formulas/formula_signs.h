@@ -18,7 +18,7 @@ inline constexpr std::u16string_view kFormulaAccents =
     u"\u030C\u20D6\u20D7\u20DB\u2190\u2192\u2194\u2322\u23DE\u23DC\u203E";
 inline constexpr char16_t kRoot = 0x221A, kBraceAbove = 0x23DE, kBraceBelow = 0x23DF;
 
-// Not for 0, which stands for no sign.
+// Whether a sign is among others. 0 stands for no sign.
 constexpr bool IsAmong(std::u16string_view signs, char16_t sign) {
     return sign != 0 && signs.find(sign) != signs.npos;
 }

@@ -215,7 +215,7 @@ class TreeFinder {
         return line;
     }
 
-    // Nothing reaches over the bar of a fraction that is still to be made.
+    // Whether the bar of a fraction that is still to be made parts a piece from a height: nothing reaches over it.
     bool IsBehindBar(const FormulaPiece& piece, double y) const {
         const double hair = 0.05 * usual_;
         return std::ranges::any_of(bars_, [&](const Rect& bar) {
@@ -274,7 +274,7 @@ class TreeFinder {
         pieces_.push_back(std::move(made));
         return true;
     }
-    // What has its letters on the line around it stays there.
+    // Adds a part that has its letters on the line around it, as a root does: it stays on that.
     bool AddOnLine(Kind kind, std::vector<FormulaPieces> parts, const Rect& box,
                    const std::optional<FormulaPiece>& sign = {}) {
         const FormulaLine line = LineOf(parts[kind == Kind::Root ? 1 : 0]);
@@ -323,8 +323,9 @@ class TreeFinder {
         if (inside.empty()) return false;
         const double size = SizeOf(inside);
         FormulaPieces degree = Take([&](const FormulaPiece& piece) {
-            return piece.size < kSizeOfMarks * size && piece.MiddleX() > sign.x0 - size / 2 && piece.MiddleX() < sign.x1 &&
-                   piece.MiddleY() < middle + slack && piece.MiddleY() > sign.y0 - size / 2;
+            return piece.size < kSizeOfMarks * size && piece.MiddleX() > sign.x0 - size / 2 &&
+                   piece.MiddleX() < sign.x1 && piece.MiddleY() < middle + slack &&
+                   piece.MiddleY() > sign.y0 - size / 2;
         });
         root->row[0].text.clear();
         return AddOnLine(Kind::Root, {std::move(degree), std::move(inside)}, sign.United(bar), root);
@@ -414,8 +415,9 @@ class TreeFinder {
             TakeLine(box.x0, box.x1, isAbove ? box.y1 - slack : box.y0 + slack, !isAbove, kReach, true, any);
         if (inside.empty()) return false;
         const double size = LineOf(inside).size;
-        FormulaPieces label = TakeLine(box.x0, box.x1, isAbove ? box.y0 + slack : box.y1 - slack, isAbove, kReach,
-                                       false, [&](const FormulaPiece& piece) { return piece.size < kSizeOfMarks * size; });
+        FormulaPieces label =
+            TakeLine(box.x0, box.x1, isAbove ? box.y0 + slack : box.y1 - slack, isAbove, kReach, false,
+                     [&](const FormulaPiece& piece) { return piece.size < kSizeOfMarks * size; });
         return AddOnLine(Kind::Brace, {std::move(inside), std::move(label)}, box, sign);
     }
 

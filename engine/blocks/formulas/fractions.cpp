@@ -93,7 +93,7 @@ class FractionFinder {
         std::ranges::sort(part, {}, [&](uint32_t i) { return sheet_.words[i].left; });
     }
 
-    // What stands beside the bar, at its height. Underlined words have nothing there.
+    // Finds the line that a fraction stands in, by what is beside its bar. Underlined words have nothing there.
     bool FindLine(Fraction& fraction, double size) const {
         constexpr double kNearest = 1.2, kOff = 0.2;  // of the size of letters
         const Rect& bar = fraction.bar;

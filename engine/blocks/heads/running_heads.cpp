@@ -117,7 +117,7 @@ class HeadFinder {
         return static_cast<int64_t>(other) - static_cast<int64_t>(page);
     }
 
-    // How the other page has the same, with the number of that page.
+    // How another page has the same thing, with the number of that page.
     std::optional<int32_t> FindOn(size_t page, const PossibleHead& thing, size_t other) const {
         const std::optional<int32_t> same = FindSame(thing, possible_[other].things, Between(page, other));
         if (same.value_or(kNoNumber) == kNoNumber) return same;
@@ -145,7 +145,7 @@ class HeadFinder {
 
     bool BeginsAnew(size_t page) const { return heads_.starts[page] != PageStart::GoesOn; }
 
-    // Where numbers begin anew, a part has to.
+    // The pages at which numbers begin anew, as a part has to there.
     std::vector<bool> FindRestarts() {
         std::vector<bool> restarts(possible_.size());
         size_t last = kNone;
@@ -483,7 +483,7 @@ class HeadFinder {
 
     // ---- Pages
 
-    // What is in the heads goes out of the sheet; what else stands in its margins hangs on the text.
+    // Takes out of the sheet what is in the heads; what else stands in its margins hangs on the text.
     void TakeFrom(size_t page, const CommonThings& common) {
         PageSheet& sheet = sheets_[page];
         const std::vector<PossibleHead>& things = possible_[page].things;
@@ -548,7 +548,7 @@ class HeadFinder {
         }
         TakeWords(sheet, isGone);
         heads_.haveTakenAll[page] = sheet.words.empty() && !things.empty();
-        // With the lines that part them from the text.
+        // The lines that part heads and feet from the text go with them.
         constexpr double kNear = 14;
         std::vector<Rect> running = possible_[page].lines;
         std::erase_if(running, [&](const Rect& line) {
@@ -591,7 +591,7 @@ class HeadFinder {
     WordLedger& ledger_;
     const std::vector<PossibleHeads> possible_;
     std::vector<std::optional<int64_t>> offsets_;  // by which the number of a page is more than its index
-    std::vector<int64_t> nearest_;                 // likewise, also for pages that don't show it
+    std::vector<int64_t> nearest_;                 // as `offsets_`, also for pages that don't show it
     std::vector<Part> parts_;
     HeadsOfPages heads_;
     int64_t nextNumber_ = 1;

@@ -303,7 +303,7 @@ class PageArranger {
         return most >= kLeast * (ends.end() - longer);
     }
 
-    // Where there is one column, it is that of all pages on this paper, unless its text reaches further.
+    // A column that stands alone has the sides of all pages on this paper, unless its text reaches further.
     Span SidesOf(const ColumnPart& part, const std::vector<SheetLine>& lines, bool isAlone) const {
         if (!isAlone) return part.sides;
         constexpr double kNear = 3;

@@ -16,7 +16,7 @@ namespace {
 constexpr size_t kMostLetters = 600;
 constexpr double kAscent = 0.7, kDescent = 0.2;  // how far capital letters reach, of their size
 
-// Nothing but text with lines above or below it
+// Whether a row of a formula is nothing but text with lines above or below it.
 bool IsLinedText(const FormulaRow& row) {
     return std::ranges::all_of(row, [](const FormulaPart& part) {
         const bool isLined = part.kind == FormulaPart::Kind::LineAbove || part.kind == FormulaPart::Kind::LineBelow;

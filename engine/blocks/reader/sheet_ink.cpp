@@ -15,6 +15,7 @@
 #include "engine/blocks/reader/sheet_reader.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/blocks/sheet/sheet_places.h"
+#include "engine/blocks/sheet/table_rules.h"
 
 namespace tavro {
 namespace {
@@ -60,8 +61,11 @@ class InkReader : DraftReader {
         WriteFractions(formulas);
         AddDrawnSigns(shapes, std::move(squares));
         const std::vector<Rect> lines = sheet_.rules;
+        std::vector<Rect> frames = FindClosedBoxes(sheet_);
+        for (const std::vector<Rect>* others : {&boxes, &shapes})
+            frames.insert(frames.end(), others->begin(), others->end());
         FindPictures(sheet_, images, shapes, boxes, formulas, fields);
-        FindTextsInPictures(lines, std::move(formulas));
+        FindTextsInPictures(lines, frames, std::move(formulas));
         for (const auto& [box, mark] : ink_.inkMarks) {
             const Rect own = placed(box);
             const Point middle = MiddleOf(own);
@@ -97,7 +101,8 @@ class InkReader : DraftReader {
         }
     }
 
-    void FindTextsInPictures(const std::vector<Rect>& lines, std::vector<Rect> others) {
+    void FindTextsInPictures(const std::vector<Rect>& lines, const std::vector<Rect>& frames,
+                             std::vector<Rect> others) {
         for (const Rect& box : formulaWords_.Boxes()) others.push_back(box);
         // What runs up, down or aslant stays in the drawing below the texts, if nothing else does so there.
         std::vector<size_t> withLabels;
@@ -124,7 +129,7 @@ class InkReader : DraftReader {
         // Signs that were found among the strokes of a drawing are still there.
         std::erase_if(sheet_.drawnWords, [&](const SheetWord& word) { return word.start >= draft_.flow.text.size(); });
         if (draft_.isSteep) sheet_.drawnWords.clear();
-        FindDrawnTexts(sheet_, lines, others);
+        FindDrawnTexts(sheet_, lines, frames, others);
     }
 
     // Whether a blank parts a fraction from the word before it. Tells the word that follows it the same.
@@ -307,7 +312,7 @@ class InkReader : DraftReader {
         }
     }
 
-    // Nothing for blanks, and for signs that are drawn.
+    // From where to where a letter reaches; nothing for blanks, and for signs that are drawn.
     std::optional<Span> ExtentOfLetter(uint32_t i) const {
         if (i >= flow_.places.size()) return std::nullopt;
         const TextPlace& place = flow_.places[i];

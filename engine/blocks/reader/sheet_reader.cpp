@@ -174,7 +174,8 @@ class SheetMaker : DraftReader {
     // Marks of footnotes, exponents and indices stand off the line that they belong to. Word processors make them
     // smaller by themselves.
     void LevelMarks(const std::vector<Fraction>& fractions) {
-        // Of the larger letters. Text that is much smaller stands beside them, as beside those that begin a chapter.
+        // How large marks are and how far from their line, by the size of its letters. Text that is much smaller stands
+        // beside large letters, as beside those that begin a chapter.
         constexpr double kSmallest = 0.25, kLeast = 0.1, kMost = 0.7, kNear = 0.3;
         std::vector<SheetWord>& words = sheet_.words;
         std::vector<size_t> parts(words.size());  // of fractions: what stands above a bar is no exponent of the rest

@@ -309,13 +309,13 @@ class WordReader : DraftReader {
         TurnMark(mark);
         draft_.drawnWords.push_back({box, word.text, IsLevelText({std::cos(angle), std::sin(angle)}), std::move(mark)});
     }
-    // Neither along the lines nor sideways.
+    // Whether a word runs neither along the lines nor sideways.
     bool IsAcross(const PageWord& word) const {
         constexpr double kQuarter = std::numbers::pi / 2, kLeast = 0.09;  // 5 degrees
         return std::abs(std::remainder(AngleOf(word) - slope_, kQuarter)) > kLeast;
     }
 
-    // Its box is level until TurnMark.
+    // A word as a mark on the paper. The mark's box is level until TurnMark.
     SheetGround MarkOf(const PageWord& word) {
         const TextRun& run = RunOf(word);
         const Point start = toSheet_.Apply(word.start), end = toSheet_.Apply(word.end);

@@ -8,7 +8,8 @@
 namespace tavro {
 namespace {
 
-// The same for all texts with the same letters and digits, in whatever order. The halves of rare letters count, too.
+// A sum that is the same for all texts with the same letters and digits, in whatever order. The halves of rare letters
+// count, too.
 uint64_t SumOf(std::u16string_view text) {
     uint64_t sum = 0;
     for (const char16_t unit : text) {

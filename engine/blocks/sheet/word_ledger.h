@@ -20,7 +20,7 @@ class WordLedger {
     void Book(size_t page, std::u16string_view text);
     void Book(size_t page, const std::vector<BlockPiece>& pieces);
     void Book(size_t page, const ParagraphBlock& text);
-    // What the second page has goes on with a text or a table of the first: their words are counted together.
+    // The second page goes on with a text or a table of the first: the words of both are counted together.
     void Join(size_t page, size_t next);
 
     struct Pages {

@@ -40,20 +40,20 @@ bool EndsWithTable(const TableCellBlock& cell) {
 bool BeginsWithTable(const TableCellBlock& cell) {
     return !cell.tables.empty() && cell.tables[0].next == 0;
 }
-// Whether a table in the first one goes on in the second.
+// Whether a table in the first cell goes on in the second.
 bool IsTableParted(const TableCellBlock& cell, const TableCellBlock& next) {
     return cell.column == next.column && EndsWithTable(cell) && BeginsWithTable(next) &&
            HaveSameColumns(*cell.tables.back().block, *next.tables[0].block);
 }
 
-// What a cell of the last row says, if anything.
+// How the text of a column ends in the last row of a table; null if it has none there.
 const CellEnds* EndOfLastRow(const PlacedTable& table, int32_t column) {
     const auto own = std::ranges::find_if(
         table.ends, [&](const CellEnds& one) { return one.row == table.ends.back().row && one.column == column; });
     return own == table.ends.end() ? nullptr : &*own;
 }
 
-// Whether a sentence of several lines goes on.
+// Whether a sentence of several lines goes on from one cell to the next.
 bool IsSentenceParted(const CellEnds& own, const CellEnds& next) {
     return own.isLongest && own.lines > 1 && !own.end.isSentenceEnd && next.start.isSmallLetter;
 }
@@ -135,7 +135,7 @@ TableCellBlock* CellAtEnd(TableBlock& table, int32_t column) {
     return nullptr;
 }
 
-// Whether the last row has a cell for all that stands in this one.
+// Whether the last row of a table has a cell for all that stands in the next one.
 bool HasRoomAtEnd(TableBlock& table, const TableRowBlock& next) {
     return std::ranges::all_of(next.cells, [&](const auto& cell) { return CellAtEnd(table, cell.column); });
 }
@@ -152,7 +152,7 @@ void AppendRow(PlacedTable& table, PlacedTable& next, size_t nextRow) {
     }
 }
 
-// How many rows at the top of both say the same.
+// How many rows at the top of two tables say the same.
 size_t CountEqualRows(const TableBlock& table, const TableBlock& next, size_t most) {
     size_t equal = 0;
     while (equal < std::min({next.rows.size(), table.rows.size(), most}) &&
@@ -175,7 +175,7 @@ std::u16string TextOfRows(const TableBlock& table, size_t count) {
     return text;
 }
 
-// The same table, by its tags.
+// Joins what is the same table by its tags. Returns the headings that have come again.
 std::u16string JoinTaggedTables(PlacedTable& table, PlacedTable& next) {
     size_t row = 0;
     const TaggedRow last = table.tagRows.back();

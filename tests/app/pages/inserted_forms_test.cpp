@@ -234,6 +234,39 @@ TEST_F(InsertedForms, NothingOfADeletedPageStaysInTheFile) {
     EXPECT_TRUE(has("/V /c1"));
 }
 
+// A signature covers its own file alone. Whoever signs its empty field elsewhere would lose what it showed.
+TEST_F(InsertedForms, WhatASignatureShowedIsAPictureInAnotherFile) {
+    const std::string value = "/V<</Type/Sig/Filter/Own/Contents<30>/ByteRange[0 1 2 3]>>",
+                      look = "/F 132/AP<</N 12 0 R>>/Rect[9 9 99 29]";
+    const std::string form = SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[4 0 R 5 0 R 6 0 R 9 0 R 10 0 R 11 0 R]>>>>",
+         "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[4 0 R 7 0 R 8 0 R 9 0 R 11 0 R]>>",
+         "<</Subtype/Widget/FT/Sig/T(plain)" + look + value + ">>", "<</FT/Sig/T(above)/Kids[7 0 R]" + value + ">>",
+         "<</FT/Sig/T(unnamed)/Kids[8 0 R]" + value + ">>", "<</Subtype/Widget/Parent 5 0 R" + look + ">>",
+         "<</Subtype/Widget" + look + ">>", "<</Subtype/Widget/FT/Sig/T(invisible)/Rect[0 0 0 0]" + value + ">>",
+         "<</FT/Sig/T(nowhere)" + value + ">>", "<</Subtype/Widget/FT/Sig/T(tenant)/Rect[9 99 99 129]>>",
+         PdfStreamText("0 0 90 20 re f", "/Subtype/Form/BBox[0 0 90 20]")});
+    Write("form.pdf", form);
+    const auto expectPictures = [this](const std::string& path) {
+        const std::string text = Judge({"qpdf", "--qdf", "--object-streams=disable", path, "-"});
+        const auto count = [&](const std::string& part) {
+            const std::regex pattern(part);
+            return std::distance(std::sregex_iterator(text.begin(), text.end(), pattern), std::sregex_iterator());
+        };
+        EXPECT_EQ(count("/Stamp"), 3);
+        EXPECT_EQ(count("/FT /Sig"), 1);
+        EXPECT_EQ(count("/T \\(tenant"), 1);
+        EXPECT_EQ(count("ByteRange"), 0);
+    };
+    Open(NumberedPdf("A", 1));
+    Run({"command f-pages-insert-file", "file " + Path("form.pdf"), "press Insert"});
+    expectPictures(Saved());
+    Open(form, "signed.pdf");
+    Run({"command f-pages-extract", "press Extract"});
+    expectPictures(Path("signed_extract.pdf"));
+}
+
 TEST_F(InsertedForms, TheOpenDocumentKeepsTheNamesOfItsFields) {
     const std::string calculation = "AFSimple_Calculate\\('SUM', 'a, b'\\);";
     Write("second.pdf", SumForm(10, 20, calculation));

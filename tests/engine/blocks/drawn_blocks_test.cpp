@@ -352,6 +352,38 @@ TEST(DrawnBlocks, AFrameHoldsItsDrawingTogether) {
     EXPECT_EQ(WordsOf(sheet), u"The text goes on below the drawing.");
 }
 
+// A paper with a drawing on it, unlike the drawing above.
+TEST(DrawnBlocks, ATableBelowADiagramInTheSameFrameStaysText) {
+    std::string content =
+        "72 300 360 320 re S 150 580 m 200 580 l S 200 580 m 200 560 l S 200 560 m 300 560 l S 300 560 m 300 580 l S "
+        "300 580 m 400 580 l S\n";
+    std::u16string words;
+    for (int i = 0; i < 8; ++i) {
+        content += Text(100, 500 - 20 * i, "loss") + Text(250, 500 - 20 * i, "3R" + std::to_string(i));
+        words += (i ? u" loss 3R" : u"loss 3R") + std::u16string(1, static_cast<char16_t>(u'0' + i));
+    }
+    const Sheet sheet = SheetOf(Opened(content + Text(220, 565, "R1")));
+    EXPECT_TRUE(WordsOf(sheet).ends_with(words));
+    ASSERT_EQ(sheet.pictures.size(), 1u);
+    EXPECT_LT(sheet.pictures[0].box.Height(), 30);
+}
+
+// So do the numbers of tickets and of steps, which have a shape each. Those of an axis have none.
+TEST(DrawnBlocks, NumbersInShapesOfTheirOwnAreNoAxis) {
+    for (const bool haveShapes : {true, false}) {
+        std::string card = "60 400 m 60 560 l 440 560 l 460 540 460 420 440 400 c s " + Text(100, 530, "Loyalty Card") +
+                           Text(100, 500, "The tenth coffee is free");
+        for (int x = 260; x <= 420; x += 40) {
+            if (haveShapes)
+                card += "q 1 0 0 1 " + std::to_string(x) + " 430 cm -9 3 m -9 15 15 15 15 3 c 15 -9 -9 -9 -9 3 c S Q\n";
+            card += Text(x, 430, std::to_string((x - 220) / 40));
+        }
+        const Sheet sheet = SheetOf(Opened(card));
+        ASSERT_EQ(sheet.pictures.size(), 1u);
+        EXPECT_EQ(sheet.pictures[0].hasTexts, haveShapes);
+    }
+}
+
 // As papers in two columns have it: the text goes on from page to page, and the figure keeps its place on the paper.
 TEST(DrawnBlocks, AFigureOverTwoColumnsPartsNoText) {
     std::string text;
