@@ -185,9 +185,8 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
 
 void FindDrawnTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std::vector<Rect>& frames,
                     const std::vector<Rect>& others) {
-    constexpr size_t kMostWords = 1500, kMostLines = 5000;
     std::vector<SheetWord>& words = sheet.drawnWords;
-    if (words.size() > kMostWords || lines.size() > kMostLines) words.clear();
+    if (std::max(words.size(), lines.size()) > kMostCompared) words.clear();
     TextGrouper(words, lines).Group();
     for (size_t i = 0; i < sheet.pictures.size(); ++i) {
         SheetPicture& picture = sheet.pictures[i];
