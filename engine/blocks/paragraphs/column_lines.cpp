@@ -13,10 +13,9 @@ namespace {
 // Whether paragraphs near a line begin with small letters, as entries of an index and names of options do: those that
 // stand behind lines with much room. Addresses begin so wherever they stand.
 bool IsSmallUsual(const ColumnLines& column, size_t i) {
-    constexpr size_t kLeast = 2;
+    constexpr size_t kNear = 12, kLeast = 2;
     size_t begin = 0, small = 0;
-    for (const size_t k : LinesAround(i, column.lines.size())) {
-        if (k == 0) continue;
+    for (size_t k = i > kNear ? i - kNear : 1; k < std::min(i + kNear + 1, column.lines.size()); ++k) {
         const TextEnd& text = column.ends.Of(k - 1);
         const double room = std::min(text.right, text.farthest) - column.lines[k - 1].right;
         const std::u16string_view first = TextOfWord(column.sheet, column.lines[k].words[0]);

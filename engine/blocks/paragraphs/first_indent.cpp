@@ -18,7 +18,7 @@ FirstIndent::FirstIndent(const std::vector<SheetLine>& lines, const std::vector<
     for (size_t i = 0; i + 1 < lines.size(); ++i) {
         const SheetLine &line = lines[i], &next = lines[i + 1];
         const double indent = line.left - columnLeft, room = columnRight - line.right;
-        if (indent < kLeastIndent * line.size || indent > kMostIndent * line.size || room > starts[i + 1].need)
+        if (indent < kLeastIndent * line.size || indent > kFarthestIndent * line.size || room > starts[i + 1].need)
             continue;
         auto place = std::ranges::find_if(places, [&](const Place& one) { return IsEvenWith(one.left, line.left); });
         if (place == places.end()) place = places.insert(place, {line.left});

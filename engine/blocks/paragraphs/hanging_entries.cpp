@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/blocks/paragraphs/first_indent.h"
+
 namespace tavro {
 
 HangingEntries::HangingEntries(const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts,
@@ -16,7 +18,7 @@ HangingEntries::HangingEntries(const std::vector<SheetLine>& lines, const std::v
         end = first;
         if (first + 1 == lines.size()) break;
         const double out = lines[first].left, in = lines[first + 1].left, indent = (in - out) / lines[first].size;
-        if (indent < kLeastIndent || indent > kMostIndent) continue;
+        if (indent < kLeastIndent || indent > kFarthestIndent) continue;
         const auto isAt = [&](size_t i, double left) { return IsEvenWith(lines[i].left, left); };
         // Below a full line another one that begins there belongs to the same paragraph: those of a text do.
         size_t entries = 0;
