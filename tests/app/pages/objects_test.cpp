@@ -713,6 +713,24 @@ TEST_F(Objects, WhatUnderlinesATextOrStrikesItOutGoesWithIt) {
     EXPECT_NEAR(dropped.Height(), 11, 2);
 }
 
+// As office programs do it: letters over a word, in a clip as wide as that.
+TEST_F(Objects, LettersThatCrossAWordOutGoWithIt) {
+    const auto crossedOut = [](int y) {
+        const std::string at = std::to_string(y - 3);
+        return Line(72, y, "secret") + "q 72 " + at + " 27 13 re W n " + Line(72, y, "XXXX") + "Q ";
+    };
+    const std::string rest = Line(100, 700, "behind") + Line(72, 660, "Tel. ------");
+    Write("moved.pdf", PagesPdf({{crossedOut(600) + rest}}));
+    Write("rest.pdf", PagesPdf({{rest}}));
+    const std::string original = Open(PagesPdf({{crossedOut(700) + rest}}));
+    Run({"command f-edit-object", "page 1 drag 80 703 80 603"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("moved.pdf"), 1));
+    Run({"key Delete"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
+    Run({"key Ctrl+Z", "key Ctrl+Z"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(original, 1));
+}
+
 TEST_F(Objects, AnUnderlineGoesWithItsTextAlsoAfterAnUndo) {
     const auto heading = [](int y) { return Line(72, y, "moved") + "72 " + std::to_string(y - 2) + " 24 .6 re f "; };
     Write("moved.pdf", PagesPdf({{heading(710)}}));
