@@ -104,7 +104,8 @@ struct SheetPicture {
     bool isWord = false;        // it stands in the text like one of its words
     uint64_t look = 0;          // those that have the same look alike, if whoever asks has set it
     std::u16string words = {};  // that stand in it
-    bool hasTexts = false;      // these words stay text: they are among the sheet's `drawnWords`
+    // These words stay text: they are among the sheet's `drawnWords`. They stand on the picture, or once more below it.
+    bool hasTexts = false, hasTextsBelow = false;
     // The formula that stands there in place of a picture, as a word of the text.
     std::shared_ptr<const FormulaRow> formula = {};
 };
@@ -159,6 +160,7 @@ struct Sheet {
     // A page that isn't Text is a picture as a whole, and what words there are come below that.
     enum class Look : uint8_t { Text, Scan, Tangled } look = Look::Text;
     int32_t glyphs = 0, unreadable = 0;  // as TShownPage has them
+    uint64_t lostLetters = 0;            // that were read on the page and are nowhere here: see SumOfLetters
 };
 
 // A page as it is shown, comments and fields included. Any number of threads may ask at once. With `isTextAlone` it has

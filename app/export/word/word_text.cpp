@@ -588,10 +588,16 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     return xml + "</w:tbl>";
 }
 
+// Who hears a map described wants an end.
+static std::u16string ShortDescription(const std::u16string& words) {
+    constexpr size_t kLongest = 8000;
+    return words.size() > kLongest ? words.substr(0, words.rfind(u' ', kLongest)) : words;
+}
+
 // A picture as it is written. Where nobody has said what it shows, its words do, and can be found.
 WordPicture WordText::Drawn(const tavro::ShownPicture& block, const StoredPicture& picture) {
     WordPicture drawn{++drawings_, picture.id, block.width, block.height,
-                      block.alternate.empty() ? picture.words : block.alternate};
+                      block.alternate.empty() ? ShortDescription(picture.words) : block.alternate};
     if (!picture.ground.empty()) {
         drawn.texts = {.number = ++drawings_, .ground = picture.ground, .box = {0, 0, block.width, block.height}};
         AddTexts(block, drawn);

@@ -163,6 +163,40 @@ void TakePageFrames(PageSheet& sheet) {
     }
 }
 
+// Whether most words in a box were recognised on an image, which shows them.
+bool AreRecognised(const PageSheet& sheet, const Rect& box) {
+    size_t all = 0, invisible = 0;
+    for (const SheetWord& word : sheet.words) {
+        if (!box.Contains(MiddleOfWord(word))) continue;
+        ++all;
+        invisible += word.isInvisible;
+    }
+    return 2 * invisible > all;
+}
+
+// Whether images leave next to nothing of a page.
+bool CoverPage(const PageSheet& sheet, const std::vector<Rect>& images) {
+    constexpr int32_t kSamples = 24;
+    constexpr double kLeast = 0.8;
+    int32_t covered = 0;
+    for (int32_t i = 0; i < kSamples * kSamples; ++i) {
+        const Point point{sheet.width * (i % kSamples + 0.5) / kSamples,
+                          sheet.height * (i / kSamples + 0.5) / kSamples};
+        covered += std::ranges::any_of(images, [&](const Rect& image) { return image.Contains(point); });
+    }
+    return covered >= kLeast * kSamples * kSamples;
+}
+
+// The page is one picture, with what is written across it.
+void MakeWhole(PageSheet& sheet) {
+    sheet.pictures = {{{0, 0, sheet.width, sheet.height}, sheet.look == PageSheet::Look::Scan}};
+    std::erase_if(sheet.grounds, [&](const SheetGround& ground) {
+        if (ground.watermark.text.empty()) return false;
+        AddWordsTo(sheet.pictures[0], ground.watermark.text);
+        return true;
+    });
+}
+
 }  // namespace
 
 bool IsMostlyColoured(const PageSheet& sheet) {
@@ -263,18 +297,17 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
             photos.push_back(image);
         }
     }
-    const auto invisible = std::ranges::count_if(sheet.words, &SheetWord::isInvisible);
-    // Words over a scan may be what was recognised on it, or stand on it as on any other paper.
-    if (hasBackground && (2 * invisible > std::ssize(sheet.words) || sheet.words.empty()))
-        sheet.look = PageSheet::Look::Scan;
+    // Words over a scan may be what was recognised on it, or stand on it as on any other paper. It may be in strips.
+    const bool areRecognised = AreRecognised(sheet, {0, 0, sheet.width, sheet.height});
+    hasBackground |= areRecognised && CoverPage(sheet, images);
+    if (hasBackground && (areRecognised || sheet.words.empty())) sheet.look = PageSheet::Look::Scan;
     // Texts of a slide that stand on what is drawn for them
     const bool isSlide = hasBackground && sheet.width > sheet.height && (!shapes.empty() || !sheet.areas.empty());
     if (sheet.look == PageSheet::Look::Text && (isSlide || IsMostlyColoured(sheet)))
         sheet.look = PageSheet::Look::Tangled;
     const Rect page{0, 0, sheet.width, sheet.height};
     if (sheet.look != PageSheet::Look::Text) {
-        sheet.pictures = {{page, sheet.look == PageSheet::Look::Scan}};
-        return;
+        return MakeWhole(sheet);
     }
     if (hasBackground) {
         sheet.grounds.push_back({page, true});
@@ -295,8 +328,7 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
     constexpr size_t kMostPictures = 12, kPicturesOfWord = 4;
     if (groups.size() > kMostPictures && kPicturesOfWord * sheet.words.size() < groups.size()) {
         sheet.look = PageSheet::Look::Tangled;
-        sheet.pictures = {{page}};
-        return;
+        return MakeWhole(sheet);
     }
     constexpr size_t kMostLines = 12;  // of a text that needn't be one of the page's column
     for (const DrawnGroup& group : groups) {
@@ -305,8 +337,10 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
         if (std::max(group.box.Width(), group.box.Height()) < 2 * kLeastSide && !group.images) continue;
         const bool isFrame = !group.images && group.shapes <= 3 && text.words > 0 && text.area > 0.08 * area;
         const bool hasOwnText = IsFramedText(text, area) || isFrame || IsOnPicture(text, group);
-        if (IsBehindText(lines, group) ||
-            (!group.isDiagram && hasOwnText && !(text.lines <= kMostLines && HasOtherTextBeside(sheet, group.box)))) {
+        const bool isBehindText =
+            IsBehindText(lines, group) ||
+            (!group.isDiagram && hasOwnText && !(text.lines <= kMostLines && HasOtherTextBeside(sheet, group.box)));
+        if (isBehindText && !AreRecognised(sheet, group.box)) {
             constexpr double kLine = 1;  // that surrounds it
             const Rect& box = group.box;
             sheet.grounds.push_back({Around(box, kLine).Intersected(page)});

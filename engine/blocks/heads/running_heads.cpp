@@ -517,9 +517,12 @@ class HeadFinder {
         for (const PossibleHead& thing : things) {
             if (thing.picture) {
                 // A number on a drawn ground is another picture on each page.
-                if (!isCommon(thing)) {
-                    PictureBlock& picture = heads_.pictures[page].emplace_back(PictureOf(sheet, thing));
+                PictureBlock picture = PictureOf(sheet, thing);
+                if (isCommon(thing)) {
+                    ledger_.Book(page, picture);
+                } else {
                     picture.isBeside = picture.isOnPaper = true;
+                    heads_.pictures[page].push_back(std::move(picture));
                 }
                 sheet.pictures[static_cast<size_t>(thing.picture) - 1].box = {};
                 continue;
@@ -531,7 +534,11 @@ class HeadFinder {
             else
                 bottom = std::min(bottom, thing.box.y1);
             if (isCommon(thing)) {
-                for (const uint32_t word : thing.words) ledger_.Book(page, TextOfWord(sheet, word));
+                for (const uint32_t word : thing.words) {
+                    ledger_.Book(page, TextOfWord(sheet, word));
+                    const int32_t picture = sheet.words[word].picture;
+                    if (picture >= 0) ledger_.Book(page, ShownPicture{sheet.page, picture});
+                }
                 if (thing.isAtTop)
                     heads_.bottoms[page] = std::max(heads_.bottoms[page], thing.box.y1 + 0.25 * thing.size);
                 continue;

@@ -169,14 +169,14 @@ size_t CountHeadings(const TableBlock& table, size_t most) {
     }
     return most;
 }
-std::u16string TextOfRows(const TableBlock& table, size_t count) {
-    std::u16string text;
-    for (size_t i = 0; i < count; ++i) text += TextOfRow(table.rows[i]);
-    return text;
+TableBlock FirstRowsOf(const TableBlock& table, size_t count) {
+    TableBlock first;
+    first.rows.assign(table.rows.begin(), table.rows.begin() + static_cast<ptrdiff_t>(count));
+    return first;
 }
 
 // Joins what is the same table by its tags. Returns the headings that have come again.
-std::u16string JoinTaggedTables(PlacedTable& table, PlacedTable& next) {
+TableBlock JoinTaggedTables(PlacedTable& table, PlacedTable& next) {
     size_t row = 0;
     const TaggedRow last = table.tagRows.back();
     // Its headings come again.
@@ -184,7 +184,7 @@ std::u16string JoinTaggedTables(PlacedTable& table, PlacedTable& next) {
     if (table.tagRows.size() == 1 && row < next.tagRows.size() &&
         TextOfRow(table.block.rows.back()) == TextOfRow(next.block.rows[row]))
         ++row;
-    std::u16string repeated = TextOfRows(next.block, CountEqualRows(table.block, next.block, row));
+    TableBlock repeated = FirstRowsOf(next.block, CountEqualRows(table.block, next.block, row));
     table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(row));
     if (row < next.tagRows.size() && next.tagRows[row].row == last.row &&
         HasRoomAtEnd(table.block, next.block.rows[row])) {
@@ -216,7 +216,7 @@ bool BeginsAnew(const TableBlock& table, const TableBlock& next, size_t headings
 
 }  // namespace
 
-std::optional<std::u16string> JoinTables(PlacedTable& table, PlacedTable& next, bool beginsAnew) {
+std::optional<TableBlock> JoinTables(PlacedTable& table, PlacedTable& next, bool beginsAnew) {
     if (table.tag && table.tag == next.tag) return JoinTaggedTables(table, next);
     constexpr size_t kMostHeadings = 4;
     if (beginsAnew || table.columns.size() != next.columns.size() || table.block.rows.empty() ||
@@ -232,7 +232,7 @@ std::optional<std::u16string> JoinTables(PlacedTable& table, PlacedTable& next, 
     size_t headings = CountHeadings(next.block, CountEqualRows(table.block, next.block, kMostHeadings));
     if (headings == next.block.rows.size()) headings = 0;
     if (BeginsAnew(table.block, next.block, headings)) return {};
-    std::u16string repeated = TextOfRows(next.block, headings);
+    TableBlock repeated = FirstRowsOf(next.block, headings);
     table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(headings));
     if (headings < next.block.rows.size() && IsRowParted(table, next, headings) &&
         HasRoomAtEnd(table.block, next.block.rows[headings]))
