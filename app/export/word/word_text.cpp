@@ -588,7 +588,7 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     return xml + "</w:tbl>";
 }
 
-// Who hears a map described wants an end.
+// Cuts a description that is too long: who hears a map described wants an end.
 static std::u16string ShortDescription(const std::u16string& words) {
     constexpr size_t kLongest = 8000;
     return words.size() > kLongest ? words.substr(0, words.rfind(u' ', kLongest)) : words;
