@@ -15,7 +15,7 @@ namespace tavro {
 // which may be a path, says that they are of one document.
 int32_t pdfInsertPagesOfFile(Handle document, const char16_t* path, const char* password, const int32_t* pages,
                              int32_t pageCount, int32_t position, const std::u16string& origin = {});
-// The same for a file in memory, which has no password.
+// Inserts pages as pdfInsertPagesOfFile does, of a file in memory, which has no password.
 int32_t pdfInsertPagesOfBuffer(Handle document, const void* bytes, uint64_t length, int32_t position,
                                const int32_t* pages = nullptr, int32_t pageCount = 0,
                                const std::u16string& origin = {});

@@ -67,7 +67,7 @@ int32_t ParentOf(OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict
     return parent && !isPage ? number : 0;
 }
 
-// Those of /Fields. An inserted file may list its fields on its pages alone.
+// The fields at the top of the form, by /Fields. An inserted file may list its fields on its pages alone.
 IPtr<IPdfArray> FieldsAtTop(const TTavroPdfDoc& doc, OpenedSource& source) {
     const ObjectSource file = source.Objects();
     const IPtr<IPdfArray> listed = file.ResolveKeyArray(AcroForm(source), "Fields"), found = NewPdfArray();
@@ -147,7 +147,7 @@ void PlaceAtTop(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, c
     doc.forms->ImportedFieldRefs.push_back(reference);
 }
 
-// What a field out of an inserted file cannot mean here as it stands.
+// Changes what a field out of an inserted file cannot mean here as it stands.
 void AdaptToDocument(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& field) {
     if (doc.import->primary.get() == &source) return;
     AdaptFieldActions(doc, source, field);
