@@ -140,7 +140,7 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
             }
         }
         const bool isLowered = isNewPage || (isAtTop && isInNewSection);
-        // What has gone over to this page by itself does so again.
+        // A block that has gone over to this page by itself does so again.
         constexpr double kHair = 2;
         const bool keepsNext = block.Text() && block.Text()->block.keepsNext;
         const double height = keepsNext ? HeightWithNext(column, i) : LeastOf(block);
@@ -330,10 +330,10 @@ double BlockJoiner::UsualRoomAbove(const FlowBlock& block) const {
 bool BlockJoiner::Continue(FlowBlock& block) {
     if (!hasLast_) return false;
     if (block.Table() && last_.Table()) {
-        const std::optional<std::u16string> repeated = JoinTables(*last_.Table(), *block.Table(), beginsAnew_);
+        const std::optional<TableBlock> repeated = JoinTables(*last_.Table(), *block.Table(), beginsAnew_);
         if (!repeated) return false;
         last_.Table()->block.isDivided = true;
-        ledger_.Book(page_, *repeated);
+        ForEachParagraphOf(*repeated, [&](const ParagraphBlock& text) { ledger_.Book(page_, text); });
         ledger_.Join(last_.page, page_);
         return true;
     }
@@ -412,6 +412,7 @@ void BlockJoiner::Write(FlowBlock block) {
         ForEachParagraphOf(table->block, book);
         blocks.emplace_back(std::move(table->block));
     } else {
+        ledger_.Book(block.page, *block.Picture());
         explain(*block.Picture());
         blocks.emplace_back(std::move(*block.Picture()));
     }

@@ -13,7 +13,7 @@ class LinkedPlaces {
     struct BlockIndex {
         size_t section, block;
     };
-    // In the order of the pages and of reading. A block that goes on over a page's end is added for both.
+    // Blocks come in the order of the pages and of reading. One that goes on over a page's end is added for both.
     void Add(const PageSheet& sheet, const Rect& box, BlockIndex block);
     // Gives places to the blocks that links lead to.
     void Link(DocumentBlocks& document) const;

@@ -348,7 +348,7 @@ class PossibleHeadFinder {
         if (hasHead && std::ranges::count_if(things, isHead) > 1) head->isKnown = true;
     }
 
-    // Whether it stands as far below the text as the paragraphs of the first page do from one another, in their
+    // Whether a foot stands as far below the text as the paragraphs of the first page do from one another, in their
     // letters.
     bool IsParagraph(const PossibleHead& foot) const {
         constexpr double kSame = 0.9, kMost = 1.5;

@@ -41,7 +41,7 @@ struct PossibleHeads {
 };
 
 // Two pages have the same thing when it says the same on both, or but for one number that counts on with the pages.
-// Then that is which one, or kNoNumber.
+// Returns which number does, or kNoNumber.
 constexpr int32_t kNoNumber = -1;
 std::optional<int32_t> FindSame(const PossibleHead& thing, const std::vector<PossibleHead>& others,
                                 int64_t pagesBetween);

@@ -118,7 +118,7 @@ class HeadFinder {
         return static_cast<int64_t>(other) - static_cast<int64_t>(page);
     }
 
-    // How the other page has the same, with the number of that page.
+    // How another page has the same thing, with the number of that page.
     std::optional<int32_t> FindOn(size_t page, const PossibleHead& thing, size_t other) const {
         const std::optional<int32_t> same = FindSame(thing, possible_[other].things, Between(page, other));
         if (same.value_or(kNoNumber) == kNoNumber) return same;
@@ -146,7 +146,7 @@ class HeadFinder {
 
     bool BeginsAnew(size_t page) const { return heads_.starts[page] != PageStart::GoesOn; }
 
-    // Where numbers begin anew, a part has to.
+    // The pages at which numbers begin anew, as a part has to there.
     std::vector<bool> FindRestarts() {
         std::vector<bool> restarts(possible_.size());
         size_t last = kNone;
@@ -486,7 +486,7 @@ class HeadFinder {
 
     // ---- Pages
 
-    // What is in the heads goes out of the sheet; what else stands in its margins hangs on the text.
+    // Takes out of the sheet what is in the heads; what else stands in its margins hangs on the text.
     void TakeFrom(size_t page, const CommonThings& common) {
         PageSheet& sheet = sheets_[page];
         const std::vector<PossibleHead>& things = possible_[page].things;
@@ -520,9 +520,12 @@ class HeadFinder {
         for (const PossibleHead& thing : things) {
             if (thing.picture) {
                 // A number on a drawn ground is another picture on each page.
-                if (!isCommon(thing)) {
-                    PictureBlock& picture = heads_.pictures[page].emplace_back(PictureOf(sheet, thing));
+                PictureBlock picture = PictureOf(sheet, thing);
+                if (isCommon(thing)) {
+                    ledger_.Book(page, picture);
+                } else {
                     picture.isBeside = picture.isOnPaper = true;
+                    heads_.pictures[page].push_back(std::move(picture));
                 }
                 sheet.pictures[static_cast<size_t>(thing.picture) - 1].box = {};
                 continue;
@@ -534,7 +537,11 @@ class HeadFinder {
             else
                 bottom = std::min(bottom, thing.box.y1);
             if (isCommon(thing)) {
-                for (const uint32_t word : thing.words) ledger_.Book(page, TextOfWord(sheet, word));
+                for (const uint32_t word : thing.words) {
+                    ledger_.Book(page, TextOfWord(sheet, word));
+                    const int32_t picture = sheet.words[word].picture;
+                    if (picture >= 0) ledger_.Book(page, ShownPicture{sheet.page, picture});
+                }
                 if (thing.isAtTop)
                     heads_.bottoms[page] = std::max(heads_.bottoms[page], thing.box.y1 + 0.25 * thing.size);
                 continue;
@@ -551,7 +558,7 @@ class HeadFinder {
         }
         TakeWords(sheet, isGone);
         heads_.haveTakenAll[page] = sheet.words.empty() && !things.empty();
-        // With the lines that part them from the text.
+        // The lines that part heads and feet from the text go with them.
         constexpr double kNear = 14;
         std::vector<Rect> running = possible_[page].lines;
         std::erase_if(running, [&](const Rect& line) {
@@ -611,7 +618,7 @@ class HeadFinder {
     WordLedger& ledger_;
     const std::vector<PossibleHeads> possible_;
     std::vector<std::optional<int64_t>> offsets_;  // by which the number of a page is more than its index
-    std::vector<int64_t> nearest_;                 // likewise, also for pages that don't show it
+    std::vector<int64_t> nearest_;                 // as `offsets_`, also for pages that don't show it
     std::vector<Part> parts_;
     HeadsOfPages heads_;
     int64_t nextNumber_ = 1;

@@ -37,7 +37,7 @@ class SideTextFinder {
         }
     }
 
-    // Whether there are any.
+    // Takes the texts that stand beside others. False when there are none.
     bool Take() {
         for (const double edge : Edges()) FindAt(edge);
         if (sheet_.sideTexts.empty()) return false;
@@ -75,7 +75,7 @@ class SideTextFinder {
 
     // Takes texts at an edge that stand between lines that run over it.
     void FindAt(double edge) {
-        // Of the size of letters. There may be an empty line in a text.
+        // How far a text is from others, and how far apart its lines may be, of the size of letters: one may be empty.
         constexpr double kLeastGap = 0.8, kFarthest = 3.5;
         WordIndices before, behind;
         std::vector<double> across{HUGE_VAL};
@@ -196,8 +196,8 @@ class SideTextFinder {
         });
     }
 
-    // Many of its lines begin with small letters, as those of a column or a list do. Letters that have none tell
-    // nothing, but full lines do.
+    // Whether a text runs on: many of its lines begin with small letters, as those of a column or a list do. Letters
+    // that have none tell nothing, but full lines do.
     bool IsRunningText(std::span<const SheetLine> text, double width) const {
         constexpr double kFull = 0.8;
         const auto goesOn = [&](const SheetLine& line) {

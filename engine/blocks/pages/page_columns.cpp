@@ -130,7 +130,8 @@ struct Side {
         const auto [alike, alikeWeight] = Filled(0.7 * fifth->first);
         return isLong(alike, alikeWeight);
     }
-    // Whose lines may be short, as long as most begin at one place, or at those of its own columns.
+    // Whether lines are a column: they may be short, as long as most begin at one place, or at those of its own
+    // columns.
     bool IsColumn() const {
         constexpr size_t kLeastLines = 3, kMostColumns = 4;
         constexpr double kSameEdge = 1.5;

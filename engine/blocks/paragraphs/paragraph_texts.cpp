@@ -10,7 +10,8 @@ namespace tavro {
 namespace {
 
 using Align = ParagraphBlock::Align;
-// Where the number at its end is set to. What reached out of the column by a hair would go over into the next line.
+// The tab stop for the number at the end of a line. What reached out of the column by a hair would go over into the
+// next line.
 double StopAtEnd(const ColumnLines& column, const SheetLine& line) {
     const bool isAtEnd = AreAtOnePlace(column.sides.right, line.right);
     return (isAtEnd ? std::min(line.right, column.sides.right) : line.right) - column.sides.left;

@@ -12,7 +12,7 @@ namespace {
 
 using Align = ParagraphBlock::Align;
 
-// What a text stands on.
+// The colour or the frame that a text stands on.
 struct Shade {
     Rect box = {};
     int64_t color = -1;

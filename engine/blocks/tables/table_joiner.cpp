@@ -40,20 +40,20 @@ bool EndsWithTable(const TableCellBlock& cell) {
 bool BeginsWithTable(const TableCellBlock& cell) {
     return !cell.tables.empty() && cell.tables[0].next == 0;
 }
-// Whether a table in the first one goes on in the second.
+// Whether a table in the first cell goes on in the second.
 bool IsTableParted(const TableCellBlock& cell, const TableCellBlock& next) {
     return cell.column == next.column && EndsWithTable(cell) && BeginsWithTable(next) &&
            HaveSameColumns(*cell.tables.back().block, *next.tables[0].block);
 }
 
-// What a cell of the last row says, if anything.
+// How the text of a column ends in the last row of a table; null if it has none there.
 const CellEnds* EndOfLastRow(const PlacedTable& table, int32_t column) {
     const auto own = std::ranges::find_if(
         table.ends, [&](const CellEnds& one) { return one.row == table.ends.back().row && one.column == column; });
     return own == table.ends.end() ? nullptr : &*own;
 }
 
-// Whether a sentence of several lines goes on.
+// Whether a sentence of several lines goes on from one cell to the next.
 bool IsSentenceParted(const CellEnds& own, const CellEnds& next) {
     return own.isLongest && own.lines > 1 && !own.end.isSentenceEnd && next.start.isSmallLetter;
 }
@@ -135,7 +135,7 @@ TableCellBlock* CellAtEnd(TableBlock& table, int32_t column) {
     return nullptr;
 }
 
-// Whether the last row has a cell for all that stands in this one.
+// Whether the last row of a table has a cell for all that stands in the next one.
 bool HasRoomAtEnd(TableBlock& table, const TableRowBlock& next) {
     return std::ranges::all_of(next.cells, [&](const auto& cell) { return CellAtEnd(table, cell.column); });
 }
@@ -152,7 +152,7 @@ void AppendRow(PlacedTable& table, PlacedTable& next, size_t nextRow) {
     }
 }
 
-// How many rows at the top of both say the same.
+// How many rows at the top of two tables say the same.
 size_t CountEqualRows(const TableBlock& table, const TableBlock& next, size_t most) {
     size_t equal = 0;
     while (equal < std::min({next.rows.size(), table.rows.size(), most}) &&
@@ -169,14 +169,14 @@ size_t CountHeadings(const TableBlock& table, size_t most) {
     }
     return most;
 }
-std::u16string TextOfRows(const TableBlock& table, size_t count) {
-    std::u16string text;
-    for (size_t i = 0; i < count; ++i) text += TextOfRow(table.rows[i]);
-    return text;
+TableBlock FirstRowsOf(const TableBlock& table, size_t count) {
+    TableBlock first;
+    first.rows.assign(table.rows.begin(), table.rows.begin() + static_cast<ptrdiff_t>(count));
+    return first;
 }
 
-// The same table, by its tags.
-std::u16string JoinTaggedTables(PlacedTable& table, PlacedTable& next) {
+// Joins what is the same table by its tags. Returns the headings that have come again.
+TableBlock JoinTaggedTables(PlacedTable& table, PlacedTable& next) {
     size_t row = 0;
     const TaggedRow last = table.tagRows.back();
     // Its headings come again.
@@ -184,7 +184,7 @@ std::u16string JoinTaggedTables(PlacedTable& table, PlacedTable& next) {
     if (table.tagRows.size() == 1 && row < next.tagRows.size() &&
         TextOfRow(table.block.rows.back()) == TextOfRow(next.block.rows[row]))
         ++row;
-    std::u16string repeated = TextOfRows(next.block, CountEqualRows(table.block, next.block, row));
+    TableBlock repeated = FirstRowsOf(next.block, CountEqualRows(table.block, next.block, row));
     table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(row));
     if (row < next.tagRows.size() && next.tagRows[row].row == last.row &&
         HasRoomAtEnd(table.block, next.block.rows[row])) {
@@ -294,7 +294,7 @@ void UniteColumns(PlacedTable& table, PlacedTable& next) {
 
 }  // namespace
 
-std::optional<std::u16string> JoinTables(PlacedTable& table, PlacedTable& next, bool beginsAnew) {
+std::optional<TableBlock> JoinTables(PlacedTable& table, PlacedTable& next, bool beginsAnew) {
     if (table.tag && table.tag == next.tag) return JoinTaggedTables(table, next);
     constexpr size_t kMostHeadings = 4;
     if (beginsAnew || table.block.rows.empty() || next.block.rows.empty() || (table.tag && next.tag) ||
@@ -305,7 +305,7 @@ std::optional<std::u16string> JoinTables(PlacedTable& table, PlacedTable& next, 
     if (headings == next.block.rows.size()) headings = 0;
     if (BeginsAnew(table.block, next.block, headings)) return {};
     UniteColumns(table, next);
-    std::u16string repeated = TextOfRows(next.block, headings);
+    TableBlock repeated = FirstRowsOf(next.block, headings);
     table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(headings));
     if (headings < next.block.rows.size() && IsRowParted(table, next, headings) &&
         HasRoomAtEnd(table.block, next.block.rows[headings]))
