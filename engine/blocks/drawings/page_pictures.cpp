@@ -162,6 +162,40 @@ void TakePageFrames(PageSheet& sheet) {
     }
 }
 
+// Whether most words in a box were recognised on an image, which shows them.
+bool AreRecognised(const PageSheet& sheet, const Rect& box) {
+    size_t all = 0, invisible = 0;
+    for (const SheetWord& word : sheet.words) {
+        if (!box.Contains(MiddleOfWord(word))) continue;
+        ++all;
+        invisible += word.isInvisible;
+    }
+    return 2 * invisible > all;
+}
+
+// Whether images leave next to nothing of a page.
+bool CoverPage(const PageSheet& sheet, const std::vector<Rect>& images) {
+    constexpr int32_t kSamples = 24;
+    constexpr double kLeast = 0.8;
+    int32_t covered = 0;
+    for (int32_t i = 0; i < kSamples * kSamples; ++i) {
+        const Point point{sheet.width * (i % kSamples + 0.5) / kSamples,
+                          sheet.height * (i / kSamples + 0.5) / kSamples};
+        covered += std::ranges::any_of(images, [&](const Rect& image) { return image.Contains(point); });
+    }
+    return covered >= kLeast * kSamples * kSamples;
+}
+
+// Makes one picture of the page, with what is written across it.
+void MakeWhole(PageSheet& sheet) {
+    sheet.pictures = {{{0, 0, sheet.width, sheet.height}, sheet.look == PageSheet::Look::Scan}};
+    std::erase_if(sheet.grounds, [&](const SheetGround& ground) {
+        if (ground.watermark.text.empty()) return false;
+        AddWordsTo(sheet.pictures[0], ground.watermark.text);
+        return true;
+    });
+}
+
 }  // namespace
 
 bool IsMostlyColoured(const PageSheet& sheet) {
@@ -258,14 +292,17 @@ class PictureFinder {
     void Find() {
         SortImages();
         FindLook();
-        if (sheet_.look != PageSheet::Look::Text) return TakeWholePage();
-        if (hasBackground_) sheet_.grounds.push_back({page_, true});
+        if (sheet_.look != PageSheet::Look::Text) return MakeWhole(sheet_);
+        if (hasBackground_) {
+            sheet_.grounds.push_back({page_, true});
+            photos_.clear();  // they are on it
+        }
         TakePageFrames(sheet_);
         lines_ = LinesOfText(sheet_, &lineOfWords_);
         const std::vector<DrawnGroup> groups = Groups();
         if (AreMostlyLetters(groups)) {
             sheet_.look = PageSheet::Look::Tangled;
-            return TakeWholePage();
+            return MakeWhole(sheet_);
         }
         for (const DrawnGroup& group : groups) Add(group);
         AddEmptyBoxes();
@@ -287,22 +324,20 @@ class PictureFinder {
                 photos_.push_back(image);
             }
         }
-        if (hasBackground_) photos_.clear();  // they are on it
     }
 
     void FindLook() {
-        const auto invisible = std::ranges::count_if(sheet_.words, &SheetWord::isInvisible);
-        // Words over a scan may be what was recognised on it, or stand on it as on any other paper.
-        if (hasBackground_ && (2 * invisible > std::ssize(sheet_.words) || sheet_.words.empty()))
-            sheet_.look = PageSheet::Look::Scan;
+        // Words over a scan may be what was recognised on it, or stand on it as on any other paper. It may be in
+        // strips.
+        const bool areRecognised = AreRecognised(sheet_, page_);
+        hasBackground_ |= areRecognised && CoverPage(sheet_, drawn_.images);
+        if (hasBackground_ && (areRecognised || sheet_.words.empty())) sheet_.look = PageSheet::Look::Scan;
         // Texts of a slide that stand on what is drawn for them
         const bool isSlide =
             hasBackground_ && sheet_.width > sheet_.height && (!drawn_.shapes.empty() || !sheet_.areas.empty());
         if (sheet_.look == PageSheet::Look::Text && (isSlide || IsMostlyColoured(sheet_)))
             sheet_.look = PageSheet::Look::Tangled;
     }
-
-    void TakeWholePage() { sheet_.pictures = {{page_, sheet_.look == PageSheet::Look::Scan}}; }
 
     std::vector<DrawnGroup> Groups() const {
         std::vector<Rect> strokes = drawn_.shapes;
@@ -324,7 +359,7 @@ class PictureFinder {
     void Add(const DrawnGroup& group) {
         const Rect& box = group.box;
         if (std::max(box.Width(), box.Height()) < 2 * kLeastSide && !group.images) return;
-        if (IsGround(group)) {
+        if (IsGround(group) && !AreRecognised(sheet_, box)) {
             sheet_.grounds.push_back({Around(box, kLine).Intersected(page_)});
             return;
         }

@@ -19,6 +19,8 @@ bool IsOutside(const PageSheet& sheet, const DocumentMeasures& measures, const F
                const std::vector<SheetLine>& lines, const Span& sides);
 // Whether a picture stands in the margin, as words that run up there: text that went around it would lose room.
 bool IsInMargin(const FlowBlock& picture, const std::vector<SheetLine>& lines, const Span& sides);
+// Adds what is to be read below pictures: words that stand in them and are more than labels.
+void AddTextsBelowPictures(const PageSheet& sheet, const DocumentMeasures& measures, std::vector<FlowBand>& bands);
 // Gives a picture its place on the paper: no word processor lets a table run beside one that hangs on a text.
 void PutOnPaper(const PageSheet& sheet, PictureBlock& picture);
 

@@ -16,6 +16,7 @@
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/table_rules.h"
+#include "engine/blocks/sheet/word_ledger.h"
 
 namespace tavro {
 namespace {
@@ -129,7 +130,12 @@ class InkReader : DraftReader {
         }
         // Signs that were found among the strokes of a drawing are still there.
         std::erase_if(sheet_.drawnWords, [&](const SheetWord& word) { return word.start >= draft_.flow.text.size(); });
-        if (draft_.isSteep) sheet_.drawnWords.clear();
+        if (draft_.isSteep) {
+            for (const SheetPicture& picture : sheet_.pictures) {
+                const Point middle = MiddleOf(picture.box);
+                others.push_back({middle.x, middle.y, middle.x, middle.y});
+            }
+        }
         FindDrawnTexts(sheet_, lines, frames, others);
     }
 
@@ -252,7 +258,11 @@ class InkReader : DraftReader {
         std::vector<Rect> boxes;
         for (const CheckBox& one : checkBoxes_) boxes.push_back(one.box);
         std::erase_if(sheet_.words, [&](const SheetWord& word) {
-            return std::ranges::any_of(boxes, [&](const Rect& box) { return box.Contains(MiddleOfWord(word)); });
+            const auto isAround = [&](const Rect& box) { return box.Contains(MiddleOfWord(word)); };
+            if (std::ranges::none_of(boxes, isAround)) return false;
+            const auto tick = std::u16string_view(sheet_.text).substr(word.start, word.end - word.start);
+            sheet_.lostLetters -= SumOfLetters(tick);
+            return true;
         });
         const std::vector<InlinePicture> found = FindInlinePictures(sheet_, boxes);
         for (auto inlined = found.rbegin(); inlined != found.rend(); ++inlined) {

@@ -75,8 +75,11 @@ class WordReader : DraftReader {
                 continue;
             }
             if (RunsUpright(word)) {
-                if (isTextAlone_) AddSideways(word, box);
-                upright_.push_back({&word, box, end.y < start.y ? TextTurn::Up : TextTurn::Down});
+                if (isTextAlone_) {
+                    AddSideways(word, box);
+                } else {
+                    upright_.push_back({&word, box, end.y < start.y ? TextTurn::Up : TextTurn::Down});
+                }
                 continue;
             }
             AddWord(word, box, start.y);

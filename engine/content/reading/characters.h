@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -54,6 +55,13 @@ inline bool IsIdeographic(char16_t unit) {
     return (unit >= 0x2E80 && unit < 0xA4D0 && !isHangul) || (unit >= 0xF900 && unit < 0xFB00) ||
            (unit >= 0xFF00 && unit < 0xFFA0);
 }
+
+// A letter of which mathematics has one more character for each look, and that look; none for other characters.
+struct LetterOfMathematics {
+    char16_t letter;
+    bool isBold, isItalic;
+};
+std::optional<LetterOfMathematics> ReadLetterOfMathematics(char32_t code);
 
 // Adds a character as one types it: ligatures and the forms that Arabic letters have within a word are plain letters.
 void AppendPlain(std::u16string& text, char16_t unit);

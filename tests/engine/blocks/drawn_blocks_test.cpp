@@ -20,6 +20,7 @@ std::string Text(double x, double y, const std::string& text, int size = 10) {
 Sheet SheetOf(const OpenedPdf& opened, bool isTextAlone = false) {
     Sheet sheet;
     EXPECT_EQ(pdfReadSheet(opened.document, 1, &sheet, isTextAlone), -1);
+    EXPECT_EQ(sheet.lostLetters, 0u);
     return sheet;
 }
 
@@ -384,6 +385,33 @@ TEST(DrawnBlocks, NumbersInShapesOfTheirOwnAreNoAxis) {
     }
 }
 
+// What was recognised on a picture can't be seen on it, but is more than its labels.
+TEST(DrawnBlocks, WhatWasRecognisedOnAPictureComesBelowIt) {
+    const auto image = [](const std::string& place) {
+        return "q " + place + " cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n";
+    };
+    std::string recognised = "3 Tr ";
+    for (int i = 0; i < 6; ++i) recognised += Text(100, 480 - 14 * i, "The harbour was frozen until March");
+    recognised += "0 Tr ";
+    const std::string above = Text(72, 600, "From the newspaper:"), below = Text(72, 300, "Nobody can read that.");
+    const OpenedPdf clipping = Opened(above + image("300 0 0 150 80 350") + recognised + below);
+    std::vector<Sheet> sheets{SheetOf(clipping)};
+    ASSERT_EQ(sheets[0].pictures.size(), 1u);
+    EXPECT_TRUE(sheets[0].pictures[0].hasTextsBelow && sheets[0].grounds.empty());
+    const DocumentBlocks blocks = ArrangeSheets(std::move(sheets));
+    EXPECT_TRUE(blocks.flawedPages.empty() && blocks.drawnTexts.empty());
+    const std::vector<DocumentBlock>& own = blocks.sections.at(0).blocks;
+    ASSERT_GT(own.size(), 3u);
+    EXPECT_TRUE(std::holds_alternative<PictureBlock>(own[1]));
+    EXPECT_TRUE(std::get<ParagraphBlock>(own[2]).pieces.at(0).text.starts_with(u"The harbour was frozen"));
+    EXPECT_EQ(std::get<ParagraphBlock>(own.back()).pieces.at(0).text, u"Nobody can read that.");
+
+    // A scan may be in strips.
+    std::string strips;
+    for (int i = 0; i < 4; ++i) strips += image("480 0 0 170 10 " + std::to_string(10 + 170 * i));
+    EXPECT_EQ(SheetOf(Opened(strips + recognised)).look, Sheet::Look::Scan);
+}
+
 // As papers in two columns have it: the text goes on from page to page, and the figure keeps its place on the paper.
 TEST(DrawnBlocks, AFigureOverTwoColumnsPartsNoText) {
     std::string text;
@@ -424,7 +452,8 @@ TEST(DrawnBlocks, TextsStayOnAPictureThatGivesWay) {
     std::vector<Sheet> sheets{SheetOf(Opened(diagram))};
     ASSERT_EQ(sheets[0].pictures.size(), 1u);
     const double height = sheets[0].pictures[0].box.Height();
-    const DocumentBlocks blocks = ArrangeSheets(std::move(sheets));
+    DocumentBlocks blocks = ArrangeSheets(std::move(sheets));
+    AdaptToWordProcessors(blocks);
     const auto& picture = std::get<PictureBlock>(blocks.sections.at(0).blocks.at(0));
     const double scale = picture.height / height;
     EXPECT_LT(scale, 0.99);
