@@ -173,17 +173,22 @@ bool AreRecognised(const PageSheet& sheet, const Rect& box) {
     return 2 * invisible > all;
 }
 
+// How much of a page a test holds for, as far as a few hundred points tell.
+template <class Test>
+double ShareOfPage(const PageSheet& sheet, const Test& holds) {
+    constexpr int32_t kSide = 24;
+    int32_t count = 0;
+    for (int32_t i = 0; i < kSide * kSide; ++i)
+        count += holds(Point{sheet.width * (i % kSide + 0.5) / kSide, sheet.height * (i / kSide + 0.5) / kSide});
+    return static_cast<double>(count) / (kSide * kSide);
+}
+
 // Whether images leave next to nothing of a page.
 bool CoverPage(const PageSheet& sheet, const std::vector<Rect>& images) {
-    constexpr int32_t kSamples = 24;
     constexpr double kLeast = 0.8;
-    int32_t covered = 0;
-    for (int32_t i = 0; i < kSamples * kSamples; ++i) {
-        const Point point{sheet.width * (i % kSamples + 0.5) / kSamples,
-                          sheet.height * (i / kSamples + 0.5) / kSamples};
-        covered += std::ranges::any_of(images, [&](const Rect& image) { return image.Contains(point); });
-    }
-    return covered >= kLeast * kSamples * kSamples;
+    return ShareOfPage(sheet, [&](Point point) {
+               return std::ranges::any_of(images, [&](const Rect& image) { return image.Contains(point); });
+           }) >= kLeast;
 }
 
 // Makes one picture of the page, with what is written across it.
@@ -199,17 +204,15 @@ void MakeWhole(PageSheet& sheet) {
 }  // namespace
 
 bool IsMostlyColoured(const PageSheet& sheet) {
-    constexpr int32_t kSamples = 24;
     constexpr uint32_t kLightest = 500;  // of the three colours together
-    int32_t dark = 0;
-    for (int32_t i = 0; i < kSamples * kSamples; ++i) {
-        const Point point{sheet.width * (i % kSamples + 0.5) / kSamples,
-                          sheet.height * (i / kSamples + 0.5) / kSamples};
-        const SheetArea* const top = AreaAt(sheet, point);
-        if (!top) continue;
-        dark += (top->color & 0xFF) + (top->color >> 8 & 0xFF) + (top->color >> 16 & 0xFF) < kLightest;
-    }
-    return 2 * dark > kSamples * kSamples;
+    return 2 * ShareOfPage(sheet,
+                           [&](Point point) {
+                               const SheetArea* const top = AreaAt(sheet, point);
+                               return top &&
+                                      (top->color & 0xFF) + (top->color >> 8 & 0xFF) + (top->color >> 16 & 0xFF) <
+                                          kLightest;
+                           }) >
+           1;
 }
 
 std::vector<Rect> HollowBoxes(const PageSheet& sheet, const std::vector<Rect>& boxes) {
