@@ -717,13 +717,15 @@ TEST_F(Objects, WhatUnderlinesATextOrStrikesItOutGoesWithIt) {
 TEST_F(Objects, LettersThatCrossAWordOutGoWithIt) {
     const auto crossedOut = [](int y) {
         const std::string at = std::to_string(y - 3);
-        return Line(72, y, "secret") + "q 72 " + at + " 27 13 re W n " + Line(72, y, "XXXX") + "Q ";
+        return Line(72, y, "secret") + "q 72 " + at + " 33 13 re W n " + Line(72, y, "XXXX") + "Q ";
     };
-    const std::string rest = Line(100, 700, "behind") + Line(72, 660, "Tel. ------");
-    Write("moved.pdf", PagesPdf({{crossedOut(600) + rest}}));
+    const std::string rest = Line(106, 700, "behind") + Line(72, 600, "Tel. ------");
+    Write("moved.pdf", PagesPdf({{crossedOut(640) + rest}}));
     Write("rest.pdf", PagesPdf({{rest}}));
     const std::string original = Open(PagesPdf({{crossedOut(700) + rest}}));
-    Run({"command f-edit-object", "page 1 drag 80 703 80 603"});
+    Run({"command f-edit-object", "page 1 click 80 703"});
+    for (int i = 0; i < 6; ++i) Run({"key Shift+Down"});
+    EXPECT_TRUE(CommitTyping());
     EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("moved.pdf"), 1));
     Run({"key Delete"});
     EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
