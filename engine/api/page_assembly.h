@@ -13,7 +13,7 @@ namespace tavro {
 // came; -1 when the file cannot be opened.
 int32_t pdfInsertPagesOfFile(Handle document, const char16_t* path, const char* password, const int32_t* pages,
                              int32_t pageCount, int32_t position);
-// The same for a file in memory, which has no password.
+// Inserts pages as pdfInsertPagesOfFile does, of a file in memory, which has no password.
 int32_t pdfInsertPagesOfBuffer(Handle document, const void* bytes, uint64_t length, int32_t position,
                                const int32_t* pages = nullptr, int32_t pageCount = 0);
 

@@ -70,7 +70,7 @@ bool HasBoxWithState(const ObjectSource& table, const IPtr<IPdfArray>& boxes, co
     return false;
 }
 
-// Whether the value is the state of a box that is not left, and of no other. Some boxes don't tell theirs.
+// Whether a field's value is the state of a box that is not left, and of no other. Some boxes don't tell theirs.
 bool HasLostItsState(const ObjectSource& table, const IPtr<IPdfDict>& field, const IPtr<IPdfArray>& kidsLeft) {
     const IPtr<IPdfArray> before = table.ResolveKeyArray(field, "Kids");
     const std::string state = table.NameKey(field, "V");  // no text is a name

@@ -39,7 +39,7 @@ struct ExtGStateSettings {
     double flatness = -1, smoothness = -1;
     bool noSoftMask = false;  // ends one that is in force
 
-    // These need objects of a document.
+    // The following settings need objects of a document.
     std::optional<SoftMask> softMask{};
     int32_t softMaskState = 0;  // a state whose soft mask, if it has one, is taken in place of all else
     DeviceFunction transfer{}, blackGeneration{}, undercolorRemoval{};

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "engine/annots/fields/deleted_fields.h"
 #include "engine/annots/fields/field_creation.h"
 #include "engine/annots/fields/field_values.h"
 #include "engine/document/fields.h"
@@ -66,7 +67,7 @@ int32_t ParentOf(OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict
     return parent && !isPage ? number : 0;
 }
 
-// Those of /Fields. An inserted file may list its fields on its pages alone.
+// The fields at the top of the form, by /Fields. An inserted file may list its fields on its pages alone.
 IPtr<IPdfArray> FieldsAtTop(const TTavroPdfDoc& doc, OpenedSource& source) {
     const ObjectSource file = source.Objects();
     const IPtr<IPdfArray> listed = file.ResolveKeyArray(AcroForm(source), "Fields"), found = NewPdfArray();
@@ -87,11 +88,19 @@ IPtr<IPdfArray> FieldsAtTop(const TTavroPdfDoc& doc, OpenedSource& source) {
     return found;
 }
 
+void ReadNamesOfDeletedFields(TTavroPdfDoc& doc, OpenedSource& source) {
+    const bool isOwn = doc.import->primary.get() == &source;
+    for (const auto& [name, isBox] : ReadDeletedFields(source.Objects(), AcroForm(source))) {
+        doc.forms->deletedBefore.push_back({isOwn ? name : NameInDocument(doc, source, name), isBox, source.id});
+    }
+}
+
 // Walks the form from the top, once: some files leave out the way back up, and fields that neither are a widget nor
 // have any are found in no other way.
 void ReadFieldTree(TTavroPdfDoc& doc, OpenedSource& source) {
     if (source.form.isTreeRead) return;
     source.form.isTreeRead = true;
+    ReadNamesOfDeletedFields(doc, source);
     const ObjectSource file = source.Objects();
     const bool isOwn = doc.import->primary.get() == &source;
     std::unordered_set<int32_t> seen;
@@ -138,7 +147,7 @@ void PlaceAtTop(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, c
     doc.forms->ImportedFieldRefs.push_back(reference);
 }
 
-// What a field out of an inserted file cannot mean here as it stands.
+// Changes what a field out of an inserted file cannot mean here as it stands.
 void AdaptToDocument(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& field) {
     if (doc.import->primary.get() == &source) return;
     AdaptFieldActions(doc, source, field);

@@ -20,11 +20,11 @@ void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum,
 // A copied link may act on fields, too.
 void AdaptLink(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& annotation);
 
-// Fields that show on no page, and the calculation order: once all widgets are there.
+// Imports fields that show on no page, and the calculation order: once all widgets are there.
 void FinishFields(TTavroPdfDoc& doc, OpenedSource& source);
 
-// Also the fields whose widgets no page of the file lists, and those of a form without any widget: they hold values,
-// and scripts use them.
+// Imports also the fields whose widgets no page of the file lists, and those of a form without any widget: they hold
+// values, and scripts use them.
 void ImportFieldsWithoutPage(TTavroPdfDoc& doc, OpenedSource& source);
 
 }  // namespace tavro

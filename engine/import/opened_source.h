@@ -59,7 +59,7 @@ class OpenedSource final : public ImportSource {
     struct Form {
         std::unordered_map<int32_t, int32_t> handles;         // 0 for a field that was not registered
         IPtr<IPdfArray> top;                                  // /Fields, or what stands for it
-        std::unordered_map<int32_t, int32_t> topPositions;    // there
+        std::unordered_map<int32_t, int32_t> topPositions;    // of the fields in `top`
         std::unordered_map<int32_t, int32_t> unnamedParents;  // of fields that don't name theirs
         std::unordered_map<int32_t, int32_t> kidListOwners;   // of /Kids that are objects of their own
         std::vector<int32_t> hiddenFields;                    // that neither are a widget nor have any
@@ -79,7 +79,7 @@ class OpenedSource final : public ImportSource {
 // How the file is encrypted that the document came from; null when it isn't.
 const SecurityHandlerState* SecurityOfSource(const TTavroPdfDoc& doc);
 
-// What the document reads from now; null when there is none.
+// The file that the document reads from now; null when there is none.
 OpenedSource* CurrentSource(const TTavroPdfDoc& doc);
 // The file that the document itself came from, while its catalogue is still wanted; else the current one.
 OpenedSource* PrimarySource(const TTavroPdfDoc& doc);
@@ -96,11 +96,11 @@ void CloseImportFile(TTavroPdfDoc& doc);
 // A file of the document that could not be read, or that changed while it was read from its disk; null for none.
 const ImportSource* ChangedSource(const TTavroPdfDoc& doc);
 
-// Those that were opened from a disk and not read into memory at once.
+// Files of the document that were opened from a disk and not read into memory at once.
 std::vector<IPtr<WatchedFile>> FilesOnDisk(const TTavroPdfDoc& doc);
 
-// Of the file that the document came from: whether that is still being read ahead, and what waits for the end of that
-// and needs no document.
+// Whether the file that the document came from is still being read ahead, and what waits for the end of that and needs
+// no document.
 bool IsBeingRead(const TTavroPdfDoc& doc);
 std::function<void()> OpenedFileFinisher(const TTavroPdfDoc& doc);
 // The base::ContentDigest of the file that the document came from; nothing while that is still being read.

@@ -118,7 +118,7 @@ class MovedMarks {
         SetPlace(document, mark);
     }
 
-    // Swaps them with what they were, for undo and redo alike.
+    // Swaps the marks with what they were, for undo and redo alike.
     std::function<bool()> Exchange() const {
         if (before_.empty() && gone_.empty()) return {};
         return [marks = annotations_, kept = std::make_shared<std::vector<tavro::AnnotSnapshot>>(before_), gone = gone_,
@@ -244,7 +244,8 @@ std::vector<tavro::Rect> RulesOf(const PickedObject& text) {
     return rules;
 }
 
-// Each change makes a new content of the page, in which the next rule is found by its place.
+// Changes drawn lines one by one. Each change makes a new content of the page, in which the next one is found by its
+// place.
 void ForEachRule(Handle document, int32_t page, const std::vector<tavro::Rect>& rules,
                  const std::function<bool(const PageObjectList&, const PageObject&)>& change) {
     constexpr double kSame = 0.05;  // points
@@ -284,7 +285,7 @@ tavro::Matrix WithoutText(const PickedObject& gone, const tavro::Rect& marked) {
     return toLevel * tavro::Matrix{scale, 0, 0, 1, rest->x0 - scale * line.x0, 0} * toLevel.Inverted();
 }
 
-// What lies on a text goes with it.
+// Removes what lies on a text that goes.
 void RemoveMarks(const PickedObject& text, const MarksOfObject& marks, MovedMarks& changed) {
     const Handle document = ActiveDocument();
     const int32_t page = text.list->page;
@@ -302,7 +303,7 @@ void RemoveMarks(const PickedObject& text, const MarksOfObject& marks, MovedMark
     }
 }
 
-// As a link does with its picture.
+// Whether two boxes have one place, as a link has that of its picture.
 bool HaveOnePlace(const tavro::Rect& one, const tavro::Rect& other) {
     constexpr double kLeast = 0.7;
     const auto area = [](const tavro::Rect& box) { return box.Width() * box.Height(); };

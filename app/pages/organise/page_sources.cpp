@@ -111,7 +111,7 @@ bool CopyLargeFile(PageSource& source, uint64_t size) {
     return true;
 }
 
-// In memory, or on the disk as soon as it is large: what was inserted since the last save counts, too.
+// Copies a tab into memory, or onto the disk as soon as it is large: what was inserted since the last save counts, too.
 bool CopyTabInto(PageSource& source, int32_t tab, const PageList& pages, uint64_t sizeOfFile, std::u16string& problem) {
     std::string bytes;
     const auto write = [&](std::string_view piece) {

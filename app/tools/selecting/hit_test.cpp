@@ -87,8 +87,8 @@ bool HitsInside(const Created& shape, PdfPt point) {
     return shape.type == tavro::kTypePolygon && PolygonContains(shape.points, point);
 }
 
-// Without the Select Annotation tool a click is meant for the page where a picture covers it, and what no tool draws is
-// left to the comments.
+// Whether a click on a shape is meant for it. Without the Select Annotation tool it is meant for the page where a
+// picture covers that, and what no tool draws is left to the comments.
 bool IsMeant(const Created& shape, const PageView& view) {
     constexpr double kMostOfPage = 0.8;
     if (Controller().toolKind == ToolKind::SelectAnnot || IsSelected(shape)) return true;

@@ -140,7 +140,7 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
             }
         }
         const bool isLowered = isNewPage || (isAtTop && isInNewSection);
-        // What has gone over to this page by itself does so again.
+        // A block that has gone over to this page by itself does so again.
         constexpr double kHair = 2;
         const bool keepsNext = block.Text() && block.Text()->block.keepsNext;
         const double height = keepsNext ? HeightWithNext(column, i) : LeastOf(block);

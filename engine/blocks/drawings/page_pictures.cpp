@@ -356,7 +356,7 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
             sheet.pictures.push_back({Around(box, kLine), false, -1, true});
     }
     JoinRows(sheet);
-    std::vector<SheetPicture> written;
+    std::vector<Rect> written;
     for (Rect formula : formulas) {
         // What is drawn of it, such as its brackets, but no picture beside it.
         bool isBeside = false;
@@ -366,9 +366,9 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
             formula = formula.United(picture.box);
             return true;
         });
-        if (!isBeside) written.push_back({formula});
+        if (!isBeside) written.push_back(formula);
     }
-    std::ranges::move(written, std::back_inserter(sheet.pictures));
+    for (const Rect& formula : written) sheet.pictures.push_back({formula});
     std::ranges::stable_sort(sheet.pictures, {}, [](const SheetPicture& picture) { return picture.box.y0; });
     const auto isInPicture = [&](Point point) {
         return std::ranges::any_of(sheet.pictures, [&](const SheetPicture& one) { return one.box.Contains(point); });
@@ -377,9 +377,11 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
         const Point middle = MiddleOfWord(word);
         const auto picture =
             std::ranges::find_if(sheet.pictures, [&](const SheetPicture& one) { return one.box.Contains(middle); });
-        // A picture may reach over the end of a line that runs beside it.
+        // A picture may reach over the end of a line that runs beside it, but a formula has what stands in it.
         const Rect& line = lines[lineOfWords[static_cast<size_t>(&word - sheet.words.data())]];
-        if (picture == sheet.pictures.end() || !picture->box.Contains({MiddleOf(line).x, middle.y})) return false;
+        if (picture == sheet.pictures.end() ||
+            (!picture->box.Contains({MiddleOf(line).x, middle.y}) && std::ranges::count(written, picture->box) == 0))
+            return false;
         AddWordsTo(*picture, std::u16string_view(sheet.text).substr(word.start, word.end - word.start));
         sheet.drawnWords.push_back(word);
         sheet.drawnWords.back().picture = static_cast<int32_t>(picture - sheet.pictures.begin());

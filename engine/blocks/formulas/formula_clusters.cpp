@@ -6,8 +6,7 @@
 #include <numeric>
 #include <string>
 
-#include "engine/blocks/formulas/formula_rows.h"
-#include "engine/blocks/formulas/formula_tree.h"
+#include "engine/blocks/formulas/formula_signs.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "platform/base/median.h"
 #include "platform/base/text.h"
@@ -15,12 +14,7 @@
 namespace tavro {
 namespace {
 
-constexpr char16_t kRoot = 0x221A;
-constexpr std::u16string_view kOperators = u"\u2211\u220F\u2210\u222B\u222C\u222D\u222E\u22C0\u22C1\u22C2\u22C3";
-constexpr std::u16string_view kOpening = u"([{|\u2016\u230A\u2308\u27E8", kClosing = u")]}|\u2016\u230B\u2309\u27E9";
 constexpr std::u16string_view kJoints = u"=<>+-*/\u2212\u00B1\u00D7\u00B7\u2264\u2265\u2260\u2248\u2261\u2192\u2208";
-constexpr std::u16string_view kAccents = u"^~\u02C6\u02DC\u00AF\u2192\u23DE\u20D7";
-constexpr std::u16string_view kNames[] = {u"lim", u"max", u"min", u"sup", u"inf"};
 
 // Lengths are parts of the size of letters, where nothing else is said.
 class ClusterFinder {
@@ -141,7 +135,7 @@ class ClusterFinder {
         constexpr double kSmaller = 0.85, kOver = 0.3, kReach = 1, kBeside = 0.5;
         const FormulaWord& sign = words_[i];
         const bool isOperator = sign.hasFont && IsAmong(kOperators, sign.text[0]);
-        if (!isOperator && std::ranges::count(kNames, sign.text) == 0) return;
+        if (!isOperator && std::ranges::count(kNamesWithLimits, sign.text) == 0) return;
         WordIndices limits = WordsWhere([&](const FormulaWord& word) {
             const double gap = std::max(word.box.y0 - sign.box.y1, sign.box.y0 - word.box.y1);
             const bool isBehind = isOperator && gap < 0 && word.box.x0 > MiddleOf(sign.box).x;
@@ -170,7 +164,7 @@ class ClusterFinder {
     void JoinAccent(uint32_t i) {
         constexpr double kReach = 0.5;
         const FormulaWord& accent = words_[i];
-        if (!accent.hasFont || accent.text.size() != 1 || !IsAmong(kAccents, accent.text[0])) return;
+        if (!accent.hasFont || accent.text.size() != 1 || !IsAmong(kFormulaAccents, accent.text[0])) return;
         WordIndices below = WordsWhere([&](const FormulaWord& word) {
             const double x = MiddleOf(word.box).x, gap = word.box.y0 - accent.box.y1;
             return x > accent.box.x0 && x < accent.box.x1 && std::abs(gap) < kReach * word.size &&
@@ -194,7 +188,7 @@ class ClusterFinder {
             const FormulaWord& word = words_[i];
             if (word.text.size() != 1) continue;
             const char16_t whole = WholeBracketOf(word.text[0]), sign = whole ? whole : word.text[0];
-            if (sign != u' ' && !IsAmong(kOpening, sign) && !IsAmong(kClosing, sign)) continue;
+            if (sign != u' ' && !IsBracket(sign)) continue;
             const double near = kNear * word.size;
             const auto upper = std::ranges::find_if(brackets, [&](const Bracket& other) {
                 return whole && std::abs(MiddleOf(other.box).x - MiddleOf(word.box).x) < near &&
@@ -217,14 +211,13 @@ class ClusterFinder {
         constexpr double kSame = 0.5, kWidestColumn = 2.5;
         const std::vector<Bracket> brackets = HighBrackets();
         for (const Bracket& bracket : brackets) {
-            if (!IsAmong(kOpening, bracket.sign)) continue;
+            if (!MayOpen(bracket.sign)) continue;
             const Rect& box = bracket.box;
             double end = HUGE_VAL;
             for (const Bracket& other : brackets) {
                 const bool isAsHigh = std::abs(other.box.y0 - box.y0) < kSame * bracket.size &&
                                       std::abs(other.box.y1 - box.y1) < kSame * bracket.size;
-                if (isAsHigh && other.box.x0 > box.x1 && IsAmong(kClosing, other.sign))
-                    end = std::min(end, other.box.x1);
+                if (isAsHigh && other.box.x0 > box.x1 && MayClose(other.sign)) end = std::min(end, other.box.x1);
             }
             WordIndices behind = WordsWhere([&](const FormulaWord& word) {
                 const Point middle = MiddleOf(word.box);

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "engine/blocks/formulas/formula_rows.h"
+#include "engine/blocks/formulas/formula_signs.h"
 #include "platform/base/median.h"
 #include "platform/base/text.h"
 

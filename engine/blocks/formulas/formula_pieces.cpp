@@ -5,7 +5,7 @@
 #include <optional>
 #include <utility>
 
-#include "engine/blocks/formulas/formula_rows.h"
+#include "engine/blocks/formulas/formula_signs.h"
 #include "engine/content/reading/characters.h"
 #include "platform/base/text.h"
 
@@ -130,14 +130,6 @@ double SizeOf(const FormulaPieces& pieces) {
 
 bool Overlap(double from, double to, double otherFrom, double otherTo) {
     return from < otherTo && to > otherFrom;
-}
-
-char16_t WholeBracketOf(char16_t part) {
-    constexpr char16_t kFirst = 0x239B, kFirstOfOld = 0xF8EB;
-    constexpr std::u16string_view kWhole = u"((()))[[[]]]{{{ }}}", kWholeOfOld = u"((([[[{{{  )))]]]}}}";
-    if (part >= kFirst && part < kFirst + kWhole.size()) return kWhole[part - kFirst];
-    if (part >= kFirstOfOld && part < kFirstOfOld + kWholeOfOld.size()) return kWholeOfOld[part - kFirstOfOld];
-    return IsAmong(kUprightBrackets, part) ? part : u'\0';
 }
 
 FormulaPieces PiecesOf(const std::vector<FormulaLetter>& letters, double& usual) {

@@ -8,6 +8,7 @@
 #include "engine/blocks/formulas/formula_lines.h"
 #include "engine/blocks/formulas/formula_pieces.h"
 #include "engine/blocks/formulas/formula_rows.h"
+#include "engine/blocks/formulas/formula_signs.h"
 #include "engine/blocks/sheet/sheet_places.h"
 
 namespace tavro {
@@ -16,9 +17,6 @@ namespace {
 using Kind = FormulaPart::Kind;
 
 // Lengths are parts of the size of letters where nothing else is said.
-constexpr std::u16string_view kOperators =
-    u"\u2211\u220F\u2210\u222B\u222C\u222D\u222E\u222F\u2230\u22C0\u22C1\u22C2\u22C3\u2A00\u2A01\u2A02\u2A04\u2A06";
-constexpr char16_t kRoot = 0x221A;
 
 class TreeFinder {
   public:
@@ -140,12 +138,11 @@ class TreeFinder {
 
     // "lim" and its like have what they are about below them.
     void FindNames() {
-        constexpr std::u16string_view kNames[] = {u"lim", u"max", u"min", u"sup", u"inf"};
         for (size_t i = 0; i + 2 < pieces_.size(); ++i) {
             std::u16string name;
             for (size_t k = i; k < i + 3 && std::abs(pieces_[k].y - pieces_[i].y) < 0.1 * pieces_[i].size; ++k)
                 name += pieces_[k].sign;
-            if (std::ranges::count(kNames, name) == 0) continue;
+            if (std::ranges::count(kNamesWithLimits, name) == 0) continue;
             const Rect box = pieces_[i].box.United(pieces_[i + 1].box).United(pieces_[i + 2].box);
             constructs_.push_back({.width = box.Width(), .box = box, .sign = name[0], .letters = name.size()});
         }
@@ -218,7 +215,7 @@ class TreeFinder {
         return line;
     }
 
-    // Nothing reaches over the bar of a fraction that is still to be made.
+    // Whether the bar of a fraction that is still to be made parts a piece from a height: nothing reaches over it.
     bool IsBehindBar(const FormulaPiece& piece, double y) const {
         const double hair = 0.05 * usual_;
         return std::ranges::any_of(bars_, [&](const Rect& bar) {

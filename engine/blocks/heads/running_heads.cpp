@@ -598,7 +598,7 @@ class HeadFinder {
     WordLedger& ledger_;
     const std::vector<PossibleHeads> possible_;
     std::vector<std::optional<int64_t>> offsets_;  // by which the number of a page is more than its index
-    std::vector<int64_t> nearest_;                 // likewise, also for pages that don't show it
+    std::vector<int64_t> nearest_;                 // as `offsets_`, also for pages that don't show it
     std::vector<Part> parts_;
     HeadsOfPages heads_;
     int64_t nextNumber_ = 1;

@@ -12,8 +12,8 @@ namespace tavro {
 // What stands behind a text or beside it hangs on that, and goes with it when somebody writes on. So do comments, and
 // links lead there.
 
-// On which of several boxes, in the order of reading, that hangs which stands at this point of their page: the first
-// one that ends below and behind it, or else below it, or else the last one.
+// Finds the box, of several in the order of reading, on which something hangs that stands at this point of their page:
+// the first one that ends below and behind it, or else below it, or else the last one.
 template <class Iterator, class Project>
 Iterator FindBeside(Iterator first, Iterator end, Point point, Project boxOf) {
     constexpr double kOverlap = 1;

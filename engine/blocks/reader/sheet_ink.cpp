@@ -41,8 +41,7 @@ class InkReader : DraftReader {
         std::vector<Rect> images;
         for (const PageInk::Area& area : ink_.areas) sheet_.areas.push_back({placed(area.box), area.color});
         if (isTextAlone_) {
-            std::vector<Rect> none;
-            formulaWords_.Read(fractions_, none, none);
+            formulaWords_.Read(fractions_, {});
             return;
         }
         for (const Rect& image : ink_.images) images.push_back(placed(image));
@@ -58,8 +57,8 @@ class InkReader : DraftReader {
         for (const Rect& field : ink_.fields) fields.push_back(placed(field));
         std::vector<Rect> squares;
         for (const Rect& square : ink_.squares) squares.push_back(placed(square));
-        std::vector<Rect> formulas = FindFormulas(sheet_, formulaFonts_);
-        if (formulaWords_.Read(fractions_, formulas, shapes)) fractions_ = FindFractions(sheet_);
+        if (formulaWords_.Read(fractions_, shapes)) fractions_ = FindFractions(sheet_);
+        std::vector<Rect> formulas = formulaWords_.BracedParts();
         WriteFractions(formulas);
         AddDrawnSigns(shapes, std::move(squares));
         const std::vector<Rect> lines = sheet_.rules;

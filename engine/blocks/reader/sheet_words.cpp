@@ -456,6 +456,7 @@ class WordReader : DraftReader {
 
     // Programs that set formulas have fonts of signs alone.
     FormulaFont FormulaFontOfWord(const PageWord& word) {
+        if (HasLargeSign(word.text)) return FormulaFont::LargeSigns;
         FormulaFont found = FormulaFont::None;
         for (size_t i = word.place; i < word.place + word.text.size(); ++i) {
             const RunFont* font = page_.Run(flow_.places[i].run).font;

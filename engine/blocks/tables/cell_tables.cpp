@@ -68,7 +68,7 @@ class DrawnSides {
     std::vector<double> starts_, covered_;
 };
 
-// What surrounds edges of which nothing but the place is known.
+// Where the lines of these edges may be drawn: a little before and behind each.
 std::vector<Span> Around(const std::vector<double>& edges) {
     constexpr double kReach = 2.5;
     std::vector<Span> around;
@@ -654,7 +654,7 @@ void AddTitleBesideText(PlacedTable& table, const PageSheet& sheet, const WordIn
         if (isAbove && !isOutside) return;
         if (std::abs(word.y - line.y) > line.size) continue;
         if (!isOutside && !isWithin(word)) return;
-        // What stands on the same line is a title beside it.
+        // A text on the very line of the title is another one beside it.
         constexpr double kSameLine = 0.1;
         beside += isOutside && std::abs(word.y - line.y) > kSameLine * line.size;
     }

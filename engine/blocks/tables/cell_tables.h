@@ -23,7 +23,7 @@ struct CellGrid {
     std::vector<double> rooms = {};       // empty where they would go no further
     int32_t headingRows = 0;              // by its tags
     int32_t tag = 0;                      // TaggedCell::table, when its cells come from tags
-    std::vector<TaggedRow> tagRows = {};  // then
+    std::vector<TaggedRow> tagRows = {};  // when its cells come from tags
 
     Rect Box() const { return {xs.front(), ys.front(), xs.back(), ys.back()}; }
     Rect BoxOf(const Cell& cell) const {

@@ -17,7 +17,7 @@ bool HasDigits(std::u16string_view text) {
     return std::ranges::any_of(text, base::IsDigit);
 }
 
-// It may also stand for nothing.
+// Whether a text is a minus by itself. It may also stand for nothing.
 bool IsDash(std::u16string_view text) {
     return text == u"-" || text == u"\u2212" || text == u"\u2013";
 }
@@ -43,7 +43,7 @@ struct Joined {
     bool hasBlank;
     size_t decimals;  // more than the first part has
 };
-// What both parts are together, if that is one number.
+// What two parts of a number are together, if that is one number.
 std::optional<Joined> Join(const std::u16string& first, const std::u16string& rest) {
     if (base::ParseWrittenNumber(first) && (rest.starts_with(u'-') || rest.starts_with(u'('))) return {};
     // "12" and "345,00" are thousands.
@@ -207,7 +207,7 @@ class Finder {
         return true;
     }
 
-    // How many others of the column have as many decimals.
+    // How many other numbers of the column have as many decimals.
     size_t CountDecimals(size_t i, size_t next, size_t decimals) const {
         size_t count = 0;
         for (size_t other = 0; other < pieces_.size(); ++other) {
@@ -241,7 +241,7 @@ class Finder {
         return mayBeThousands && HasNoRoom(i, next, pieces_[next].width) ? Proof::Unsure : Proof::None;
     }
 
-    // Whether others have as many decimals as both parts together, and none had room for more.
+    // Whether other numbers have as many decimals as both parts together, and none had room for more.
     bool LacksDecimals(size_t i, size_t next, const Joined& joined) const {
         constexpr size_t kLeastNumbers = 2;
         const double rest = pieces_[next].width, digit = rest / static_cast<double>(pieces_[next].text.size());

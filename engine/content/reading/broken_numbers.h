@@ -26,10 +26,10 @@ struct BrokenNumber {
     bool isBelow = false;   // its row begins on the line of the rest
     bool isSure = true;     // else they may also be two numbers
 };
-// From the bottom: a rest may have one itself, which then belongs to it already.
+// The broken numbers, from the bottom: a rest may have one itself, which then belongs to it already.
 std::vector<BrokenNumber> FindBrokenNumbers(std::span<const LinePart> parts);
 
-// Makes one cell of such numbers, in the row of their label.
+// Makes one cell of each broken number, in the row of its label.
 void JoinBrokenNumbers(std::vector<PageTextRow>& rows);
 
 }  // namespace tavro

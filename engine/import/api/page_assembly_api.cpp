@@ -17,7 +17,7 @@
 namespace tavro {
 namespace {
 
-// While it lives the document can read from another file without closing its own.
+// While an OwnSourceAside lives, the document can read from another file without closing its own.
 class OwnSourceAside {
   public:
     explicit OwnSourceAside(TTavroPdfDoc& doc)

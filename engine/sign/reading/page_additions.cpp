@@ -111,7 +111,7 @@ class Description {
         }
     }
 
-    // On one spot. All over a large page, a few pixels here and there come together.
+    // Whether many pixels are lost on one spot. All over a large page, a few here and there come together.
     static bool HasMany(const Mask& lost) {
         const int cell = Pixels(12);
         for (int y = 0; y < lost.height; y += cell) {
@@ -122,7 +122,7 @@ class Description {
         return false;
     }
 
-    // By where it begins
+    // The line of a letter, by where it begins.
     size_t LineOf(size_t unit) const {
         const auto isEnd = [&](size_t at) { return flow_.text[at] == u'\n' || flow_.places[at].endsColumn; };
         while (unit > 0 && !isEnd(unit - 1)) --unit;
