@@ -47,6 +47,7 @@ class InkReader : DraftReader {
         for (const Rect& image : ink_.images) images.push_back(placed(image));
         for (const Rect& shape : ink_.shapes) shapes.push_back(placed(shape));
         AddSheerShapes(shapes);
+        for (const Rect& code : TakeBarcodes(sheet_)) shapes.push_back(code);
         checkBoxes_ = TakeCheckBoxes(sheet_, shapes);
         std::vector<Rect> boxes;
         for (const Rect& box : ink_.boxes) boxes.push_back(placed(box));
