@@ -506,7 +506,7 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     constexpr double kHighest = 250;
     double height = 0;
     for (const tavro::TableRowBlock& row : block.rows) height += std::max(row.height, document_.bodyPitch);
-    const bool staysWhole = height < kHighest && !block.isDivided && IsDrawn(block);
+    const bool staysWhole = height < kHighest && block.parts.size() < 2 && IsDrawn(block);
 
     struct Span {
         int32_t rows = 0;  // that a cell above still takes
