@@ -40,6 +40,8 @@ int32_t pdfSetMeasureUnits(Handle document, int32_t annotation, std::string_view
 // rectangle grows where it would cut something off.
 int32_t pdfSetAnnotFrame(Handle document, int32_t annotation, double x, double y, double width, double height);
 
+// Whether the picture of an ink annotation has a line there, which may run beside the points of its strokes.
+int32_t pdfIsInkDrawnAt(Handle document, int32_t annotation, double x, double y, double reach);
 // Replaces all strokes of an ink annotation; it is drawn once, however many there are.
 int32_t pdfSetInkStrokes(Handle document, int32_t annotation, const std::vector<std::vector<float>>& strokes);
 

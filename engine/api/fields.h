@@ -177,7 +177,7 @@ struct TFieldScript {
     std::string text;  // UTF-8
 };
 std::vector<TFieldScript> pdfGetFieldScripts(Handle document);
-// Those that scripts may still name, by their full names; whether they were boxes to tick.
+// The deleted fields that scripts may still name, by their full names; whether they were boxes to tick.
 std::map<std::u16string, bool> pdfGetDeletedFields(Handle document);
 
 // What the form's scripts see of its fields: a JSON object of them by name. It holds until the next one. Each field is

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "engine/document/document.h"
+#include "engine/document/records/form_records.h"
 #include "engine/document/source/import_source.h"
 #include "engine/import/destinations.h"
 #include "engine/import/read_ahead.h"
@@ -65,8 +66,8 @@ class OpenedSource final : public ImportSource {
         std::vector<int32_t> hiddenFields;                    // that neither are a widget nor have any
         std::vector<int32_t> widgets;
         std::unordered_map<std::string, std::string> renamedFonts;
-        std::unordered_map<std::u16string, std::u16string> names;  // of fields at the top: those in the document
-        std::shared_ptr<CarriedScripts> scripts;                   // of an inserted file
+        std::shared_ptr<FieldNames> names = std::make_shared<FieldNames>();
+        std::shared_ptr<CarriedScripts> scripts;  // of an inserted file
         bool isTreeRead = false;
         bool fontsImported = false;
         bool isUnfinished = false;  // widgets came since FinishFields

@@ -80,7 +80,7 @@ std::shared_ptr<CarriedScripts> PrepareScripts(TTavroPdfDoc& doc, const OpenedSo
     }
     const auto carried = std::make_shared<CarriedScripts>();
     ScriptChanges& changes = carried->changes;
-    for (const auto& [before, now] : source.form.names) {
+    for (const auto& [before, now] : *source.form.names) {
         if (before != now) changes.fields.emplace(base::EncodeUtf8(before), base::EncodeUtf8(now));
         if (!now.empty()) changes.allFields.push_back(base::EncodeUtf8(now));
     }

@@ -11,7 +11,7 @@ namespace tavro {
 // its /AcroForm names them under a key of our own, which other readers pass over.
 constexpr char kDeletedFieldsKey[] = "TavroDeletedFields";
 
-// By full name, whether it was a box to tick. Those that no script can name are left out.
+// The deleted fields by full name, and whether each was a box to tick. Those that no script can name are left out.
 std::map<std::u16string, bool> DeletedFields(const TTavroPdfDoc& doc);
 IPtr<IPdfArray> DeletedFieldsEntry(const TTavroPdfDoc& doc);  // null without any
 std::map<std::u16string, bool> ReadDeletedFields(const ObjectSource& file, const IPtr<IPdfDict>& acroForm);

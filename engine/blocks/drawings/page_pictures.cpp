@@ -188,7 +188,7 @@ bool CoverPage(const PageSheet& sheet, const std::vector<Rect>& images) {
     return covered >= kLeast * kSamples * kSamples;
 }
 
-// The page is one picture, with what is written across it.
+// Makes one picture of the page, with what is written across it.
 void MakeWhole(PageSheet& sheet) {
     sheet.pictures = {{{0, 0, sheet.width, sheet.height}, sheet.look == PageSheet::Look::Scan}};
     std::erase_if(sheet.grounds, [&](const SheetGround& ground) {

@@ -132,14 +132,14 @@ class ClusterFinder {
 
     // The limits of sums and the like, and what stands below "lim", belong to these.
     void JoinLimits(uint32_t i) {
-        constexpr double kSmaller = 0.85, kOver = 0.3, kReach = 1, kBeside = 0.5;
+        constexpr double kOver = 0.3, kReach = 1, kBeside = 0.5;
         const FormulaWord& sign = words_[i];
         const bool isOperator = sign.hasFont && IsAmong(kOperators, sign.text[0]);
         if (!isOperator && std::ranges::count(kNamesWithLimits, sign.text) == 0) return;
         WordIndices limits = WordsWhere([&](const FormulaWord& word) {
             const double gap = std::max(word.box.y0 - sign.box.y1, sign.box.y0 - word.box.y1);
             const bool isBehind = isOperator && gap < 0 && word.box.x0 > MiddleOf(sign.box).x;
-            return word.size < kSmaller * std::max(sign.size, usual_) && (gap > -kOver * word.size || isBehind) &&
+            return word.size < kSizeOfMarks * std::max(sign.size, usual_) && (gap > -kOver * word.size || isBehind) &&
                    gap < kReach * word.size && word.box.x0 < sign.box.x1 + kBeside * word.size &&
                    word.box.x1 > sign.box.x0 - kBeside * word.size;
         });
@@ -148,7 +148,7 @@ class ClusterFinder {
         for (size_t k = 0; k < limits.size(); ++k) {
             const FormulaWord& limit = words_[limits[k]];
             const WordIndices next = WordsWhere([&](const FormulaWord& word) {
-                return word.size < kSmaller * usual_ && word.box.x0 < limit.box.x1 && word.box.x1 > limit.box.x0 &&
+                return word.size < kSizeOfMarks * usual_ && word.box.x0 < limit.box.x1 && word.box.x1 > limit.box.x0 &&
                        std::abs(word.box.y0 - limit.box.y1) < kOver * word.size && limit.box.y0 > sign.box.y0;
             });
             for (const uint32_t word : next) {

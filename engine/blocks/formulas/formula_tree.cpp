@@ -323,8 +323,9 @@ class TreeFinder {
         if (inside.empty()) return false;
         const double size = SizeOf(inside);
         FormulaPieces degree = Take([&](const FormulaPiece& piece) {
-            return piece.size < 0.8 * size && piece.MiddleX() > sign.x0 - size / 2 && piece.MiddleX() < sign.x1 &&
-                   piece.MiddleY() < middle + slack && piece.MiddleY() > sign.y0 - size / 2;
+            return piece.size < kSizeOfMarks * size && piece.MiddleX() > sign.x0 - size / 2 &&
+                   piece.MiddleX() < sign.x1 && piece.MiddleY() < middle + slack &&
+                   piece.MiddleY() > sign.y0 - size / 2;
         });
         root->row[0].text.clear();
         return AddOnLine(Kind::Root, {std::move(degree), std::move(inside)}, sign.United(bar), root);
@@ -350,11 +351,11 @@ class TreeFinder {
     }
 
     bool MakeOperator(const Construct& construct) {
-        constexpr double kReach = 1.3, kSmaller = 0.85;
+        constexpr double kReach = 1.3;
         std::optional<FormulaPiece> sign = TakeSign(construct.box, construct.sign);
         if (!sign) return true;  // within another one
         const Rect& box = sign->box;
-        const auto isLimit = [&](const FormulaPiece& piece) { return piece.size < kSmaller * usual_; };
+        const auto isLimit = [&](const FormulaPiece& piece) { return piece.size < kSizeOfMarks * usual_; };
         std::optional<FormulaPieces> below = TakeLimits(box, false, kReach, isLimit),
                                      above = TakeLimits(box, true, kReach, isLimit);
         if (!below || !above ||
@@ -365,7 +366,7 @@ class TreeFinder {
     }
 
     bool MakeLimits(const Construct& construct) {
-        constexpr double kReach = 1.5, kSmaller = 0.85;
+        constexpr double kReach = 1.5;
         const Rect& box = construct.box;
         const auto isOfName = [&](const FormulaPiece& piece) {
             return piece.sign != 0 && box.Contains({piece.MiddleX(), piece.MiddleY()});
@@ -374,7 +375,7 @@ class TreeFinder {
         if (first == pieces_.end()) return true;
         const double size = first->size;
         std::optional<FormulaPieces> below =
-            TakeLimits(box, false, kReach, [&](const FormulaPiece& piece) { return piece.size < kSmaller * size; });
+            TakeLimits(box, false, kReach, [&](const FormulaPiece& piece) { return piece.size < kSizeOfMarks * size; });
         if (!below) return false;
         if (below->empty()) return true;
         return AddOnLine(Kind::Limits, {Take(isOfName), std::move(*below), {}}, box);
@@ -403,7 +404,7 @@ class TreeFinder {
     }
 
     bool MakeBrace(const Construct& construct) {
-        constexpr double kReach = 0.6, kSmaller = 0.85;
+        constexpr double kReach = 0.6;
         const std::optional<FormulaPiece> sign = TakeSign(construct.box, construct.sign);
         if (!sign) return true;
         const Rect& box = sign->box;
@@ -414,8 +415,9 @@ class TreeFinder {
             TakeLine(box.x0, box.x1, isAbove ? box.y1 - slack : box.y0 + slack, !isAbove, kReach, true, any);
         if (inside.empty()) return false;
         const double size = LineOf(inside).size;
-        FormulaPieces label = TakeLine(box.x0, box.x1, isAbove ? box.y0 + slack : box.y1 - slack, isAbove, kReach,
-                                       false, [&](const FormulaPiece& piece) { return piece.size < kSmaller * size; });
+        FormulaPieces label =
+            TakeLine(box.x0, box.x1, isAbove ? box.y0 + slack : box.y1 - slack, isAbove, kReach, false,
+                     [&](const FormulaPiece& piece) { return piece.size < kSizeOfMarks * size; });
         return AddOnLine(Kind::Brace, {std::move(inside), std::move(label)}, box, sign);
     }
 

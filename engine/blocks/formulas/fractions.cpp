@@ -83,10 +83,10 @@ class FractionFinder {
 
     // Exponents and indices may be further from the bar.
     void AddMarks(WordIndices& part, const Rect& bar) const {
-        constexpr double kSmaller = 0.87, kFarthest = 0.8, kReach = 3;
+        constexpr double kFarthest = 0.8, kReach = 3;
         const SheetWord base = sheet_.words[part[0]];
         for (const uint32_t i : WordsNear(base.y, kFarthest * base.size, [&](const SheetWord& word) {
-                 return word.size < kSmaller * base.size && word.left > bar.x0 && word.right < bar.x1 + kReach;
+                 return word.size < kSizeOfMarks * base.size && word.left > bar.x0 && word.right < bar.x1 + kReach;
              })) {
             if (std::ranges::count(part, i) == 0) part.push_back(i);
         }

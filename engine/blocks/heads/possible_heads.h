@@ -13,8 +13,9 @@ namespace tavro {
 // A text or a picture that stands above or below all that the page has to say. Wide gaps part the texts of a row.
 struct PossibleHead {
     bool isAtTop = false;
-    size_t row = 0;  // from the edge of the paper
-    double gap = 0;  // to the next row, away from the edge
+    size_t row = 0;        // from the edge of the paper
+    double gap = 0;        // to the next row, away from the edge
+    bool isApart = false;  // from that row: farther than lines are, or on a colour of its own
     WordIndices words = {};
     std::u16string text = {}, key = {};  // the second one has "#" for each number
     std::u16string rowText = {};

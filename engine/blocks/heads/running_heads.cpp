@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "engine/blocks/heads/possible_heads.h"
+#include "engine/blocks/paragraphs/shaded_texts.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/table_rules.h"
 #include "platform/base/median.h"
@@ -391,7 +392,9 @@ class HeadFinder {
     }
 
     ParagraphBlock ParagraphOf(const PageSheet& sheet, const SheetLine& line, const Span& column) const {
-        ParagraphBlock block = std::move(ParagraphsOf(sheet, {line}, column, pitches_).at(0).block);
+        std::vector<PlacedParagraph> texts = ParagraphsOf(sheet, {line}, column, pitches_);
+        ShadeTexts(sheet, {}, {line}, column, texts);
+        ParagraphBlock block = std::move(texts.at(0).block);
         SetToEnd(sheet, line, column, block);
         if (block.kind == ParagraphBlock::Kind::Item) {
             block.kind = ParagraphBlock::Kind::Text;
@@ -567,11 +570,28 @@ class HeadFinder {
                 return AreAtOnePlace(line.y0, rule.y0) && AreAtOnePlace(line.x0, rule.x0);
             });
         };
-        std::erase_if(sheet.rules, [&](const Rect& rule) {
+        std::vector<Rect> rules;
+        for (const Rect& rule : sheet.rules) {
             const Point middle = MiddleOf(rule);
-            if (std::ranges::any_of(frames, [&](const Rect& frame) { return frame.Contains(middle); })) return true;
-            return isRunning(rule) || (top > 0 && rule.y1 < top + kNear) ||
-                   (bottom < sheet.height && rule.y0 > bottom - kNear - 6);
+            const bool isAround =
+                std::ranges::any_of(frames, [&](const Rect& frame) { return frame.Contains(middle); });
+            const bool isNear =
+                (top > 0 && rule.y1 < top + kNear && !(rule.y0 > top && IsOfTable(sheet, rule, true))) ||
+                (bottom < sheet.height && rule.y0 > bottom - kNear - 6 &&
+                 !(rule.y1 < bottom && IsOfTable(sheet, rule, false)));
+            if (!isAround && !isRunning(rule) && !isNear) rules.push_back(rule);
+        }
+        sheet.rules = std::move(rules);
+    }
+
+    // Whether upright lines go on from this one into the text, as from the first line of a table close to the head, or
+    // from the last one close to the foot.
+    static bool IsOfTable(const PageSheet& sheet, const Rect& line, bool isAtTop) {
+        constexpr double kTouch = 2, kLeast = 6;
+        return std::ranges::any_of(sheet.rules, [&](const Rect& other) {
+            return other.Height() > other.Width() && other.x0 > line.x0 - kTouch && other.x1 < line.x1 + kTouch &&
+                   other.y0 < line.y1 + kTouch && other.y1 > line.y0 - kTouch &&
+                   (isAtTop ? other.y1 > line.y1 + kLeast : other.y0 < line.y0 - kLeast);
         });
     }
 
@@ -635,7 +655,7 @@ void PlaceHeads(RunningText& running, double start, double end) {
             for (double* side : {&text.start, &text.end}) {
                 if (std::abs(*side) < kHair) *side = 0;
             }
-            Widen(text);
+            if (text.color < 0) Widen(text);
             if (text.end < 0) text.end -= kRoomBehind;
         }
     }

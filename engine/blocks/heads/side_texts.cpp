@@ -37,7 +37,7 @@ class SideTextFinder {
         }
     }
 
-    // Returns whether there are any such texts.
+    // Takes the texts that stand beside others. False when there are none.
     bool Take() {
         for (const double edge : Edges()) FindAt(edge);
         if (sheet_.sideTexts.empty()) return false;

@@ -194,7 +194,7 @@ class SheetMaker : DraftReader {
     void LevelMarks(const std::vector<Fraction>& fractions) {
         // How large marks are and how far from their line, by the size of its letters. Text that is much smaller stands
         // beside large letters, as beside those that begin a chapter.
-        constexpr double kSmaller = 0.87, kSmallest = 0.25, kLeast = 0.1, kMost = 0.7, kNear = 0.3;
+        constexpr double kSmallest = 0.25, kLeast = 0.1, kMost = 0.7, kNear = 0.3;
         std::vector<SheetWord>& words = sheet_.words;
         std::vector<size_t> parts(words.size());  // of fractions: what stands above a bar is no exponent of the rest
         size_t part = 0;
@@ -223,7 +223,7 @@ class SheetMaker : DraftReader {
             constexpr double kOver = 0.1;
             if (isWord && (gap < -kOver * height || (mark.start > other.start) != (mark.left > other.left)))
                 return false;
-            return mark.size < kSmaller * height && mark.size > kSmallest * height && offset > kLeast * height &&
+            return mark.size < kSizeOfMarks * height && mark.size > kSmallest * height && offset > kLeast * height &&
                    offset < kMost * height && gap < kNear * height;
         };
         // What stands within brackets is none of theirs, however high they are.

@@ -59,6 +59,9 @@ inline bool AreAsLarge(double size, double other) {
     return std::abs(size - other) < kAsLarge;
 }
 
+// Exponents, indices and limits are at most so large, of the letters that they belong to.
+constexpr double kSizeOfMarks = 0.87;
+
 constexpr double kUsualBlank = 0.25;  // of the size of letters
 constexpr double kToNextLine = 1.8;   // of the size of letters: another line of the same text is no farther below
 

@@ -214,24 +214,97 @@ bool BeginsAnew(const TableBlock& table, const TableBlock& next, size_t headings
     return same.size() >= kLeast;
 }
 
-}  // namespace
+// Where the cells of a table with lines begin and end; nothing for one that its texts tell.
+std::vector<double> EdgesOf(const PlacedTable& table) {
+    std::vector<double> edges{table.columns.front().left};
+    for (const Span& column : table.columns) {
+        if (column.left != edges.back()) return {};
+        edges.push_back(column.right);
+    }
+    return edges;
+}
 
-std::optional<TableBlock> JoinTables(PlacedTable& table, PlacedTable& next, bool beginsAnew) {
-    if (table.tag && table.tag == next.tag) return JoinTaggedTables(table, next);
-    constexpr size_t kMostHeadings = 4;
-    if (beginsAnew || table.columns.size() != next.columns.size() || table.block.rows.empty() ||
-        next.block.rows.empty() || (table.tag && next.tag))
-        return {};
+size_t NearestEdge(const std::vector<double>& edges, double x) {
+    const auto nearest = std::ranges::min_element(edges, {}, [&](double edge) { return std::abs(edge - x); });
+    return static_cast<size_t>(nearest - edges.begin());
+}
+
+// Parts the columns of a table at these edges as well: its cells reach over several then.
+void DivideColumns(PlacedTable& table, const std::vector<double>& edges) {
+    const std::vector<double> own = EdgesOf(table);
+    const auto placeOf = [&](int32_t edge) {
+        return static_cast<int32_t>(NearestEdge(edges, own[static_cast<size_t>(edge)]));
+    };
+    for (TableRowBlock& row : table.block.rows) {
+        for (TableCellBlock& cell : row.cells) {
+            const int32_t end = placeOf(cell.column + cell.columns);
+            cell.column = placeOf(cell.column);
+            cell.columns = end - cell.column;
+        }
+    }
+    for (CellEnds& text : table.ends) text.column = placeOf(text.column);
+    table.columns.clear();
+    table.block.widths.clear();
+    for (size_t i = 1; i < edges.size(); ++i) {
+        table.columns.push_back({edges[i - 1], edges[i]});
+        table.block.widths.push_back(edges[i] - edges[i - 1]);
+    }
+}
+
+// Whether most columns begin or end at the same places.
+bool HaveAlikeColumns(const PlacedTable& table, const PlacedTable& next) {
+    if (table.columns.size() != next.columns.size()) return false;
     size_t same = 0;
     for (size_t i = 0; i < table.columns.size(); ++i) {
         same += AreAtOnePlace(table.columns[i].left, next.columns[i].left) ||
                 AreAtOnePlace(table.columns[i].right, next.columns[i].right);
     }
-    if (same + (same > 2 ? 1 : 0) < table.columns.size()) return {};
+    return same + (same > 2 ? 1 : 0) >= table.columns.size();
+}
+
+constexpr double kSameEdge = 3;  // points: other lines may end there, too
+
+// Whether the row at the end of a page has its cells where the first one of the next page has them.
+bool HaveSameCells(const PlacedTable& table, const PlacedTable& next) {
+    const auto edgesOf = [](const PlacedTable& one, const TableRowBlock& row) {
+        std::vector<double> edges;
+        for (const TableCellBlock& cell : row.cells) {
+            edges.push_back(one.columns[static_cast<size_t>(cell.column)].left);
+            edges.push_back(one.columns[static_cast<size_t>(cell.column + cell.columns - 1)].right);
+        }
+        return edges;
+    };
+    return !EdgesOf(table).empty() && !EdgesOf(next).empty() &&
+           std::ranges::equal(edgesOf(table, table.block.rows.back()), edgesOf(next, next.block.rows.front()),
+                              [](double one, double other) { return std::abs(one - other) < kSameEdge; });
+}
+
+// Rows of one table may have their cells in different places: both parts get the edges of all.
+void UniteColumns(PlacedTable& table, PlacedTable& next) {
+    std::vector<double> edges = EdgesOf(table);
+    const std::vector<double> others = EdgesOf(next);
+    if (edges.empty() || others.empty()) return;
+    for (const double edge : others) {
+        if (std::abs(edges[NearestEdge(edges, edge)] - edge) > kSameEdge) edges.push_back(edge);
+    }
+    std::ranges::sort(edges);
+    DivideColumns(table, edges);
+    DivideColumns(next, edges);
+}
+
+}  // namespace
+
+std::optional<TableBlock> JoinTables(PlacedTable& table, PlacedTable& next, bool beginsAnew) {
+    if (table.tag && table.tag == next.tag) return JoinTaggedTables(table, next);
+    constexpr size_t kMostHeadings = 4;
+    if (beginsAnew || table.block.rows.empty() || next.block.rows.empty() || (table.tag && next.tag) ||
+        !(HaveAlikeColumns(table, next) || HaveSameCells(table, next)))
+        return {};
     // Headings come again on each page.
     size_t headings = CountHeadings(next.block, CountEqualRows(table.block, next.block, kMostHeadings));
     if (headings == next.block.rows.size()) headings = 0;
     if (BeginsAnew(table.block, next.block, headings)) return {};
+    UniteColumns(table, next);
     TableBlock repeated = FirstRowsOf(next.block, headings);
     table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(headings));
     if (headings < next.block.rows.size() && IsRowParted(table, next, headings) &&

@@ -75,6 +75,41 @@ TEST_F(InsertedForms, EachCopyOfAFormCalculatesWithItsOwnFields) {
     }
 }
 
+TEST_F(InsertedForms, PagesThatComeOneByOneAreOneForm) {
+    const auto form = [](const std::string& a, const std::string& b) {
+        const auto text = [](const std::string& name, const std::string& value, int top, const std::string& more = "") {
+            return "<</Subtype/Widget/FT/Tx/F 4/T(" + name + ")/V(" + value + ")/Rect[72 " + std::to_string(top - 20) +
+                   " 172 " + std::to_string(top) + "]" + more + ">>";
+        };
+        return SmallPdf(
+            {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R 6 0 R 7 0 R 8 0 R 9 0 R 10 0 R]/CO[10 0 R 6 0 R]"
+             "/DA(/Helv 10 Tf 0 g)>>>>",
+             "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 612 792]>>",
+             "<</Type/Page/Parent 2 0 R/Annots[5 0 R 6 0 R 8 0 R]>>",
+             "<</Type/Page/Parent 2 0 R/Annots[7 0 R 9 0 R 10 0 R]>>", text("a", a, 720),
+             text("total", "", 640, "/AA<</C<</S/JavaScript/JS(AFSimple_Calculate\\('SUM', 'a, twice'\\);)>>>>"),
+             text("b", b, 720), text("name", "Ann", 780), text("name", "Ann", 780),
+             text("twice", "", 640, "/AA<</C<</S/JavaScript/JS(event.value = 2 * getField\\('b'\\).value)>>>>")});
+    };
+    const auto insert = [this](int page) {
+        Run({"command f-pages-insert-file", "file " + Path("form.pdf"),
+             "set Pages of the file = " + std::to_string(page), "set Location = Last page", "press Insert"});
+    };
+    for (const int first : {1, 2}) {
+        Restart();
+        Write("form.pdf", form("10", "20"));
+        Open(form("1", "2"));
+        insert(first);
+        Type(3, 780, "Eve");
+        insert(3 - first);
+        Type(first == 1 ? 3 : 4, 720, "50");
+        Type(first == 1 ? 4 : 3, 720, "7");
+        EXPECT_EQ(Values(), "a=1 a_1=50 b=2 b_1=7 name=Ann name_1=Eve total=5 total_1=64 twice=4 twice_1=14 ");
+        insert(1);
+        EXPECT_EQ(Values().substr(0, 16), "a=1 a_1=50 a_2=1") << "a page that is there already is of another form";
+    }
+}
+
 // Their proper place for "p.a" would be a field "a" below a field "p".
 TEST_F(InsertedForms, FieldsWithWholeNamesAreCountedInTheirOwnCopy) {
     const auto form = [](int a, int b) {

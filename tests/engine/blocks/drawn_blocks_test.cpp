@@ -467,7 +467,8 @@ TEST(DrawnBlocks, TextsStayOnAPictureThatGivesWay) {
     std::vector<Sheet> sheets{SheetOf(Opened(diagram))};
     ASSERT_EQ(sheets[0].pictures.size(), 1u);
     const double height = sheets[0].pictures[0].box.Height();
-    const DocumentBlocks blocks = ArrangeSheets(std::move(sheets));
+    DocumentBlocks blocks = ArrangeSheets(std::move(sheets));
+    AdaptToWordProcessors(blocks);
     const auto& picture = std::get<PictureBlock>(blocks.sections.at(0).blocks.at(0));
     const double scale = picture.height / height;
     EXPECT_LT(scale, 0.99);

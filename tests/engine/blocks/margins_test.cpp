@@ -367,6 +367,20 @@ TEST(Blocks, LinesOfHeadsMayBeFarFromThem) {
         EXPECT_EQ(Describe(block).find('\t'), std::string::npos);
 }
 
+// Its colour parts it from the text, however close that is.
+TEST(Blocks, AHeadOnAColourKeepsIt) {
+    std::vector<std::string> pages;
+    for (int i = 1; i <= 3; ++i) {
+        std::vector<Line> lines{{180, 650, "Harbour plan", 10}};
+        for (int k = 0; k < 45; ++k)
+            lines.push_back({72, 638.0 - 12 * k, "Lamp " + std::to_string(100 * i + k) + " of the harbour is lit."});
+        pages.push_back("0.1 0.2 0.5 rg " + Rule(72, 647, 360, 12) + "0 g " + ShownLines(lines));
+    }
+    const DocumentBlocks document = BlocksOf(pages);
+    EXPECT_EQ(HeadsOf(document), "Harbour plan/_\n");
+    EXPECT_EQ(document.sections.at(0).heads->usual.head.at(0).color, 0x80331A);
+}
+
 TEST(Blocks, AHeadMayBeALineAlone) {
     std::vector<std::string> pages;
     for (int i = 1; i <= 4; ++i)
