@@ -360,7 +360,7 @@ void BlockJoiner::Write(FlowBlock block) {
         ForEachParagraphOf(table->block, book);
         blocks.emplace_back(std::move(table->block));
     } else {
-        ledger_.Book(block.page, *block.Picture());
+        ledger_.Book(page, *block.Picture());
         explain(*block.Picture());
         blocks.emplace_back(std::move(*block.Picture()));
     }
