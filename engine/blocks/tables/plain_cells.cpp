@@ -16,9 +16,8 @@ class PlainTable {
     PlainTable(const PageSheet& sheet, const TableLines& rows, const std::vector<Span>& columns,
                const LinePitches& pitches)
         : sheet_(sheet), lines_(rows), columns_(columns), pitches_(pitches) {
-        constexpr double kNear = 2;  // text heights
-        const double top = -rows.front()->y - kNear * rows.front()->height;
-        const double bottom = -rows.back()->y + kNear * rows.back()->height;
+        const double top = -rows.front()->y - kToNextLine * rows.front()->height;
+        const double bottom = -rows.back()->y + kToNextLine * rows.back()->height;
         for (const Rect& rule : sheet.rules) {
             if (rule.Width() > rule.Height() && rule.x0 < columns.back().right && rule.x1 > columns.front().left &&
                 rule.y0 > top && rule.y1 < bottom)
@@ -345,8 +344,7 @@ class PlainTable {
         std::vector<double> edges = EdgesOfColumns(columns_);
         // Numbers that end at one place do so at the side of their column, however wide those of the next one are.
         for (size_t i = 1; i < columns_.size(); ++i) {
-            constexpr double kMargin = 5.4;
-            if (AreAtEnd(i - 1) && AreAtEnd(i)) edges[i] = std::min(edges[i], columns_[i - 1].right + kMargin);
+            if (AreAtEnd(i - 1) && AreAtEnd(i)) edges[i] = std::min(edges[i], columns_[i - 1].right + kCellMargin);
         }
         ReachToLines(edges);
         return edges;
