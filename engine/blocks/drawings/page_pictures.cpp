@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <iterator>
+#include <map>
 #include <numeric>
 #include <set>
 #include <utility>
@@ -213,6 +214,36 @@ bool IsMostlyColoured(const PageSheet& sheet) {
                                           kLightest;
                            }) >
            1;
+}
+
+std::vector<Rect> TakeBarcodes(PageSheet& sheet) {
+    constexpr size_t kLeastBars = 15;
+    constexpr double kWidestGap = 8, kLeastHeight = 8, kLeastInk = 0.3;  // the last one of its width
+    std::map<std::pair<int64_t, int64_t>, std::vector<Rect>> rows;       // of bars that are equally high
+    for (const Rect& rule : sheet.rules) {
+        if (rule.Height() > std::max(kLeastHeight, rule.Width()))
+            rows[{std::llround(rule.y0), std::llround(rule.y1)}].push_back(rule);
+    }
+    std::vector<Rect> codes;
+    for (auto& [place, bars] : rows) {
+        std::ranges::sort(bars, {}, &Rect::x0);
+        for (size_t first = 0, end = 0; first < bars.size(); first = end) {
+            Rect code = bars[first];
+            double ink = code.Width();
+            for (end = first + 1; end < bars.size() && bars[end].x0 - code.x1 < kWidestGap; ++end) {
+                code = code.United(bars[end]);
+                ink += bars[end].Width();
+            }
+            const auto isInside = [&](const SheetWord& word) { return code.Contains(MiddleOfWord(word)); };
+            if (end - first >= kLeastBars && ink > kLeastInk * code.Width() &&
+                std::ranges::none_of(sheet.words, isInside))
+                codes.push_back(code);
+        }
+    }
+    std::erase_if(sheet.rules, [&](const Rect& rule) {
+        return std::ranges::any_of(codes, [&](const Rect& code) { return IsWithin(rule, Around(code, 1)); });
+    });
+    return codes;
 }
 
 std::vector<Rect> HollowBoxes(const PageSheet& sheet, const std::vector<Rect>& boxes) {

@@ -22,6 +22,9 @@ struct DrawnBoxes {
 // fields that are still empty are.
 void FindPictures(PageSheet& sheet, const DrawnBoxes& drawn);
 
+// The boxes of barcodes, whose bars are straight lines. Takes these out of the sheet's rules.
+std::vector<Rect> TakeBarcodes(PageSheet& sheet);
+
 // Of boxes that are drawn like any polygon, those that may belong to a drawing: with a label at most, unlike the ground
 // of a text and its empty lines, or the cells of a row.
 std::vector<Rect> HollowBoxes(const PageSheet& sheet, const std::vector<Rect>& boxes);

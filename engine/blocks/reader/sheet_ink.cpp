@@ -55,6 +55,7 @@ class InkReader : DraftReader {
         std::vector<Rect>& shapes = drawn.shapes;
         shapes.insert(shapes.begin(), sideways.begin(), sideways.end());
         AddSheerShapes(shapes);
+        for (const Rect& code : TakeBarcodes(sheet_)) shapes.push_back(code);
         checkBoxes_ = TakeCheckBoxes(sheet_, shapes);
         const std::vector<Rect> drawings = BoxesOfDrawings(sheet_, drawn.boxes, shapes);
         for (const Rect& box : HollowBoxes(sheet_, drawn.boxes)) shapes.push_back(box);
