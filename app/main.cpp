@@ -31,7 +31,7 @@ int WinMain(const std::vector<std::u16string>& files) {
     return RunMainWindow(files);
 }
 
-// In the place of this program, which has ended.
+// Starts the program again in the place of this one, which has ended.
 void StartAgainWith(const std::vector<std::u16string>& files) {
     std::vector<std::string> arguments{base::ProgramPath()};
     for (const std::u16string& file : files) arguments.push_back(base::EncodeUtf8(file));

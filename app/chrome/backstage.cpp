@@ -120,7 +120,8 @@ struct Backstage::State {
         ShowWindow(bar, contentHeight > client.bottom ? SW_SHOWNOACTIVATE : SW_HIDE);
     }
 
-    // In a low window its rows move together, and those that still have no room are scrolled to.
+    // Places the rows of the navigation. In a low window they move together, and those that still have no room are
+    // scrolled to.
     void FitNavigation() {
         RECT client;
         GetClientRect(window, &client);
@@ -368,7 +369,7 @@ struct Backstage::State {
         if (&state == &focused) TellFocus();
     }
 
-    // To screen readers.
+    // Tells screen readers what has the focus.
     void TellFocus() const {
         if (focused < 0) return SetPaintedFocus(window, nullptr);
         const Item& item = items[static_cast<size_t>(focused)];

@@ -19,10 +19,10 @@ class CommandMenu {
 
     HMENU Build(const char* menuId);
     HMENU Build(std::span<const RibbonButton* const> buttons);  // separators between their groups
-    // Shows it below `under` (client area of `window`) and runs what is chosen.
+    // Shows a menu below `under` (client area of `window`) and runs what is chosen.
     void Show(HMENU menu, HWND window, const RECT& under);
 
-    // Ticks that the host does not know of.
+    // For ticks that the host does not know of.
     std::function<bool(const RibbonMenuItem&)> isChecked;
 
   private:

@@ -18,7 +18,7 @@ std::vector<HWND> borrowers;
 constexpr UINT_PTR kShortcutSubclass = 0x4B4559;
 constexpr int kRibbonKey = VK_F1 + 9;
 
-// With Ctrl, these belong to the text or the rows of a control.
+// Keys that with Ctrl belong to the text or the rows of a control.
 constexpr int kEditingKeys[] = {'A',     'C',      'V',   'X',     'Y',    'Z',     VK_BACK,   VK_DELETE, VK_INSERT,
                                 VK_LEFT, VK_RIGHT, VK_UP, VK_DOWN, VK_END, VK_HOME, VK_RETURN, VK_SPACE};
 
@@ -32,7 +32,8 @@ bool HasRows(HWND control) {
     return IsOfType(control, u"SysTreeView32") || IsOfType(control, u"SysListView32");
 }
 
-// Only what is typed into has steps of its own to take back. Before these come those of the document.
+// Whether a key takes back steps of the document. Only what is typed into has steps of its own, which come before
+// these.
 bool IsUndoKey(HWND control, int key) {
     if (GetKeyState(VK_CONTROL) >= 0 || GetKeyState(VK_MENU) < 0 || (key != 'Y' && key != 'Z')) return false;
     const bool isUntouched = key == 'Z' && GetKeyState(VK_SHIFT) >= 0 && HoldsKeyboard(control) &&
@@ -41,7 +42,7 @@ bool IsUndoKey(HWND control, int key) {
     return isUntouched || HasRows(control);
 }
 
-// Who has clicked on a bookmark reads on: these go to the pages, and the rows keep the others.
+// Whether a key goes to the pages: who has clicked on a bookmark reads on, and the rows keep all other keys.
 bool IsReadingKey(HWND control, int key) {
     if (control != clickedRows || GetKeyState(VK_CONTROL) < 0 || GetKeyState(VK_MENU) < 0) return false;
     const bool isDigit = (key >= '0' && key <= '9') || (key >= VK_NUMPAD0 && key <= VK_NUMPAD0 + 9);

@@ -52,7 +52,7 @@ class DocHost {
     virtual int32_t CurrentPage() = 0;
     virtual void GoToPage(int32_t page) = 0;
     virtual void ChoosePage(int32_t page) { GoToPage(page); }  // by a click on its picture
-    // To a height on the page, in the page's own coordinates (y up); 0 for all of the page.
+    // Goes to a height on the page, in the page's own coordinates (y up); 0 for all of the page.
     virtual void FollowBookmark(int32_t page, double) { GoToPage(page); }
 };
 

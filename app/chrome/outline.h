@@ -15,8 +15,8 @@ struct OutlineRow {
     std::string title;
     bool open = false;  // its children are shown at first
 };
-// As a save would write it: without the bookmarks of deleted pages, whose children move up. A parent stands before its
-// children; a damaged outline's children without one are at the top.
+// The bookmarks as a save would write them: without those of deleted pages, whose children move up. A parent stands
+// before its children; a damaged outline's children without one are at the top.
 std::vector<OutlineRow> ReadOutline(tavro::Handle document);
 
 }  // namespace rireriredor

@@ -36,7 +36,7 @@ struct Font {
     std::u16string face = {};  // none: the desktop's interface font; "Consolas": its monospace one
 
     auto operator<=>(const Font&) const = default;
-    // For the window layer. It stays for the whole run.
+    // The font for the window layer. It stays for the whole run.
     operator FontObject*() const;
 };
 // The interface font; `size` is that of its characters at 96 dpi.
@@ -71,13 +71,13 @@ class Painter {
     // One line in the middle of the rectangle's height.
     void Text(const std::u16string& text, const RECT& rect, const Font& font, COLORREF colour,
               TextAlign align = TextAlign::Left, TextCut cut = TextCut::Ellipsis) const;
-    // Broken into lines, from the top.
+    // Text that is broken into lines, from the top.
     void Paragraph(const std::u16string& text, const RECT& rect, const Font& font, COLORREF colour) const;
-    // Its upper left corner there, turned about it by so many degrees anticlockwise.
+    // Text with its upper left corner there, turned about it by so many degrees anticlockwise.
     void TurnedText(const std::u16string& text, POINT corner, double degrees, const Font& font, COLORREF colour) const;
 
     void Icon(IconBitmap icon, const RECT& within, int size) const;  // centred; null draws nothing
-    // Rows from the top without gaps; a pixel has blue in its lowest byte and nothing in its highest.
+    // A picture's rows come from the top without gaps; a pixel has blue in its lowest byte and nothing in its highest.
     void Picture(const RECT& place, const uint32_t* pixels) const;
 
     // What the painter still reaches of a rectangle; empty when nothing.
@@ -95,7 +95,7 @@ class Painter {
     int dpi_;
 };
 
-// As long as it lives, nothing is painted outside of the rectangle.
+// While a Clipping lives, nothing is painted outside of the rectangle.
 class Clipping {
   public:
     Clipping(const Painter& painter, const RECT& rect);

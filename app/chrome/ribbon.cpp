@@ -324,7 +324,7 @@ void Ribbon::State::MoveFocus(int step) {
     }
 }
 
-// From the tab that the keys have reached, shown or not, to its first button.
+// Goes from the tab that the keys have reached, shown or not, to its first button.
 void Ribbon::State::FocusFirstButton() {
     if (focused.index != tab || owner.collapsed) {
         ShowTab(focused.index, false);

@@ -148,7 +148,7 @@ constexpr RibbonButton kButtons[] = {
     {"Edit", 4, "ocr", cmd::kOcrRecognize, kLarge},
 };
 
-// Of the buttons that have no command.
+// Texts of the buttons that have no command.
 struct MenuText {
     std::string_view menuId;
     const char* label;

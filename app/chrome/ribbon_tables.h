@@ -28,7 +28,7 @@ std::span<const RibbonButton> RibbonButtons();
 const char* LabelOf(const RibbonButton& button);
 const char* ExplanationOf(const RibbonButton& button);  // empty where the label says it all
 
-// Without a command it is a heading, and without a label too a separator.
+// A row of a menu. Without a command it is a heading, and without a label too a separator.
 struct RibbonMenuItem {
     const char* menuId;
     const char* icon = "";

@@ -66,7 +66,7 @@ struct Sidebar::State {
     bool outlineIsStale = true;
 
     int Px(int length) const { return ScaleToDpi(length, dpi); }
-    // It may have been pulled wide on a larger one.
+    // How wide the sidebar can be on this screen: it may have been pulled wide on a larger one.
     int WidestOnScreen() const {
         MONITORINFO screen;
         GetMonitorInfoW(MonitorFromWindow(main, MONITOR_DEFAULTTONEAREST), &screen);

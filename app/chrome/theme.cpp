@@ -44,7 +44,7 @@ double Contrast(COLORREF light, COLORREF dark) {
     return (Luminance(light) + 0.05) / (Luminance(dark) + 0.05);
 }
 
-// As much lighter as it takes to be told from a dark ground.
+// A colour as much lighter as it takes to be told from a dark ground.
 COLORREF Lightened(COLORREF colour, COLORREF ground, double contrast) {
     COLORREF light = colour;
     for (int step = 1; step <= 18 && Contrast(light, ground) < contrast; ++step) {
@@ -53,7 +53,7 @@ COLORREF Lightened(COLORREF colour, COLORREF ground, double contrast) {
     return light;
 }
 
-// As much darker as it takes to be read on a light ground.
+// A colour as much darker as it takes to be read on a light ground.
 COLORREF Darkened(COLORREF colour, COLORREF ground, double contrast) {
     COLORREF shown = colour;
     for (int step = 1; step <= 18 && Contrast(ground, shown) < contrast; ++step) shown = Mix(colour, 0, 0.05 * step);

@@ -11,9 +11,9 @@ bool AreCommentsHidden();
 bool AreCommentsShown();       // all of them, also those that the file can hide
 void HideComments(bool hide);  // showing them while they are not hidden shows those that the file hides
 
-// When a tab comes to the front or its file was opened anew: the pictures show what they are to show.
+// Called when a tab comes to the front or its file was opened anew: the pictures show what they are to show.
 void UpdateHiding();
-// After an edit, with the number of comments before it: who adds one wants to see it.
+// Called after an edit, with the number of comments before it: who adds one wants to see it.
 void ShowAddedComments(size_t countBefore);
 
 }  // namespace rireriredor::comments

@@ -17,7 +17,7 @@ const std::vector<AnnotInfo>& AllComments();  // page by page; reads what is sti
 bool HasComments();                           // as far as that can be told without waiting
 uint64_t CommentsVersion();                   // changes whenever the records change
 
-// These answer from what has been read.
+// The following answers come from what has been read.
 bool AreAllCommentsRead();
 const std::vector<AnnotInfo>& KnownComments();
 const AnnotInfo* FindComment(int32_t id);
@@ -27,13 +27,13 @@ int32_t WholeOf(int32_t id);  // the comment that it is a part of, or itself
 void ReadCommentsOfPage(int32_t page);
 void ReadPageOfComment(int32_t id);  // for a comment that was just made
 void ReadMoreComments();             // for a few milliseconds
-void ReadCommentsInSpareTime();      // the same, but only once the engine has imported all annotations
+void ReadCommentsInSpareTime();      // once the engine has imported all annotations
 void RefreshComments(const EditedPages& edited);
 
 int32_t SelectedComment();                // of several, the last
 std::vector<int32_t> SelectedComments();  // in the order in which they were selected
 void SetSelectedComment(int32_t id);      // and no other; none for an id that no comment has
-// The same for whoever selects it away from its page: Cut, Copy and the format panel then mean it too.
+// Selects a comment away from its page: Cut, Copy and the format panel then mean it too.
 void ChooseComment(int32_t id);
 void ToggleSelectedComment(int32_t id);  // the others stay as they are
 
@@ -45,7 +45,7 @@ struct HeldComment {
 std::optional<HeldComment> HoldComment(int32_t id);
 int32_t FindAgain(const HeldComment& held);  // kNoComment when it is gone
 
-// In the main window; nothing while its page is out of view.
+// Where a comment is in the main window; nothing while its page is out of view.
 std::optional<RECT> CommentClientRect(const AnnotInfo& record);
 bool IsCommentInView(const AnnotInfo& record);
 void BringCommentIntoView(int32_t id);

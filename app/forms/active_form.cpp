@@ -138,15 +138,9 @@ FormModel* EnsureFormModel() {
 
 void FollowEdit() {
     if (state->isEditing) return;
-    std::optional<FormModel> before = std::move(state->model);
+    const bool hadFields = state->model && !state->model->fields.empty();
     state->model.reset();
-    if (!before || before->fields.empty()) return;
-    state->model = ReadFormFields(ActiveDocument());
-    state->model->deleted = std::move(before->deleted);
-    for (const auto& [name, records] : before->byName) {
-        state->model->deleted[name] = before->fields[records.front()].HasStates();
-    }
-    std::erase_if(state->model->deleted, [](const auto& each) { return state->model->byName.contains(each.first); });
+    if (hadFields) state->model = ReadFormFields(ActiveDocument());
 }
 
 bool EditForm(const std::u16string& label, int32_t page, const std::function<bool(FormModel&, FieldScripts&)>& change) {

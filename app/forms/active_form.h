@@ -17,17 +17,18 @@ inline constexpr char16_t kFormFieldTitle[] = u"Form field";
 bool HasFormFields();          // without reading the fields
 FormModel* KnownFormModel();   // null until it has been read
 FormModel* EnsureFormModel();  // null without fields. The next edit of the document may replace it
-// After every edit of the document: pages may have moved, fields may have come, gone or got their old values back.
+// Called after every edit of the document: pages may have moved, fields may have come, gone or got their old values
+// back.
 void FollowEdit();
 
 // One edit of values, and one step of undo: `change`, then the calculations and formats that follow from it. When it
 // answers false, it must have set nothing. `page` is where the user has acted; 0 for the whole form.
 bool EditForm(const std::u16string& label, int32_t page, const std::function<bool(FormModel&, FieldScripts&)>& change);
 
-// The same for calculations alone, after fields have come or gone. When all results stay, there is no step.
+// Runs the calculations alone, after fields have come or gone. When all results stay, there is no step.
 void CalculateAnew();
 
-// In client coordinates of the main window.
+// Where a field is, in client coordinates of the main window.
 std::optional<RECT> FieldWindowRect(const FormField& field);
 const FormField* FieldAtPoint(int x, int y);  // the smallest fillable one there
 

@@ -9,9 +9,9 @@
 
 namespace rireriredor::forms {
 
-// For the form of the document that is shown. Scripts that take long show a window, in which the user can stop them,
-// and together they end after a while. While one of them asks, or that window is open, the document is busy: make it
-// before the EditScope, so that it outlives that.
+// The host for the form of the document that is shown. Scripts that take long show a window, in which the user can stop
+// them, and together they end after a while. While one of them asks, or that window is open, the document is busy: make
+// it before the EditScope, so that it outlives that.
 class ActiveScriptHost final : public ScriptHost {
   public:
     explicit ActiveScriptHost(std::chrono::seconds together = std::chrono::seconds(10));

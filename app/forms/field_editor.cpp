@@ -24,7 +24,7 @@ using Kind = InPlaceEditor::Kind;
 constexpr int kEditId = 0x7851, kComboId = 0x7852, kListId = 0x7853;
 constexpr int kLeastWidth = 24, kLeastHeight = 16;  // in pixels; on a smaller field the editor sticks out
 
-// For HoldWith: what became of the text.
+// What became of a text that HoldWith keeps.
 struct HeldText {
     std::optional<std::u16string> refused;  // or not committed yet
     std::optional<std::u16string> value;    // that the field was given for it
@@ -243,7 +243,7 @@ void OnChange(const InPlaceEditor::Result& changed) {
     }
 }
 
-// For Redo. What a script of the field has to check stays out, as it may say aloud what it thinks of it.
+// Keeps words for Redo. What a script of the field has to check stays out, as it may say aloud what it thinks of it.
 void KeepWords(const InPlaceEditor::Result& content) {
     const FormField* field = Field();
     if (!field || field->type != tavro::kFieldText || field->flags & tavro::kFieldFlagPassword) return;
@@ -283,7 +283,7 @@ void PlaceRows(const FormField& field, InPlaceEditor::Request& request) {
     if (request.click) request.click->y -= static_cast<int>(std::lround(rows.inset * scale));
 }
 
-// With the text as it was left, whatever a script has made of it since, such as a whole date of a half one.
+// Goes on with the text as it was left, whatever a script has made of it since, such as a whole date of a half one.
 void GoOnTyping(const std::u16string& text) {
     editor.control.SetContent(text, {}, 0);
     editor.typed = text;

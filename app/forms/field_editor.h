@@ -12,7 +12,8 @@
 // next field.
 namespace rireriredor::forms {
 
-// With the point of the window where the user has clicked: the caret goes there, or the row under it is chosen.
+// Opens the editor. `click` is where the user has clicked in the window: the caret goes there, or the row under it is
+// chosen.
 void OpenFieldEditor(const FormField& field, std::optional<POINT> click = {});
 bool TypeInField(const FormField& field, char16_t unit);  // opens it and goes on at its end
 int32_t EditedField();                                    // its number; 0 while no editor is open

@@ -19,7 +19,7 @@ void TellScreenReaders();  // of the box that has the focus; its state may have 
 int32_t FocusedBox();      // the check box or radio button that keys are for; 0 for none
 int32_t FieldInHand();     // that box, or a field that Enter has closed
 
-// As a click on it does.
+// Switches a box as a click on it does.
 void PressBox(const FormField& field);
 
 }  // namespace rireriredor::forms

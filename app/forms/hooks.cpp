@@ -97,7 +97,7 @@ bool OnMouse(const MouseInput& mouse) {
     return PressField(mouse.at);
 }
 
-// As a marker does on paper: what is black stays black.
+// Highlights a field as a marker does on paper: what is black stays black.
 void Highlight(const Painter& painter, const RECT& rect) {
     constexpr uint32_t kTint = 0xEBF0FF;
     painter.ChangePixels(rect, [](const RECT& part, uint32_t* pixels) {

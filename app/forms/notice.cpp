@@ -18,7 +18,7 @@ struct Notice {
     std::chrono::steady_clock::time_point until;
 } notice;
 
-// What it stands beside, in the main window. Nothing when that is out of sight.
+// What the notice stands beside, in the main window. Nothing when that is out of sight.
 std::optional<RECT> Anchor(const RECT& area) {
     if (!notice.field)
         return RECT{(area.left + area.right) / 2, area.bottom, (area.left + area.right) / 2, area.bottom};

@@ -112,7 +112,8 @@ const AttachmentsPanel::Attachment* AttachmentsPanel::SelectedAttachment() const
     return chosen < attachments_.size() ? &attachments_[chosen] : nullptr;
 }
 
-// Both read the attachment before they ask: by the time of the answer another document may be the active one.
+// Opening and saving both read the attachment before they ask: by the time of the answer another document may be the
+// active one.
 void AttachmentsPanel::OpenSelectedAttachment() const {
     if (!SelectedAttachment()) return;
     const Attachment chosen = *SelectedAttachment();

@@ -22,7 +22,7 @@ using Rows = std::vector<PanelRow>;
 
 constexpr int kPropertyWidth = 130, kAroundCell = 16;  // at 96 dpi; less in a narrow panel
 
-// By TImportEncryption::cipher
+// Names of the ways to encrypt, by TImportEncryption::cipher.
 constexpr const char16_t* kSecurityMethods[] = {u"40-bit RC4",  u"128-bit RC4", u"128-bit RC4 (crypt filter)",
                                                 u"128-bit AES", u"256-bit AES", u"256-bit AES (revision 6)"};
 constexpr struct {

@@ -15,7 +15,7 @@
 namespace rireriredor {
 
 void InstallPackages() {
-    // They are asked in this order, and later ones paint above earlier ones.
+    // Packages are asked in this order, and later ones paint above earlier ones.
     features::SetPackages({tools::Hooks(), comments::Hooks(), split_view::Hooks(), reading_aids::Hooks(),
                            readaloud::Hooks(), panels::Hooks(), forms::Hooks(), pages::Hooks(), protect::Hooks(),
                            snapshot::Hooks(), exports::Hooks()});

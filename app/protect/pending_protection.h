@@ -39,15 +39,15 @@ struct Protection {
 
     bool IsSigning() const { return !signatures.empty() || !timeStampServer.empty(); }
     bool IsEmpty() const { return !encryption && !IsSigning(); }
-    // In place of the one that has the same field, if any; the name of its signer.
+    // Adds a signature in place of the one that has the same field, if any. Returns the name of its signer.
     std::u16string Add(const SignatureSettings& signature);
 };
 
 // What waits for the active document's next save. A signature whose box is gone, perhaps with its page, waits no more.
 Protection ActiveProtection();
-// Makes it something else, as a step that can be undone. Boxes that were placed for signatures come and go with them.
-// The document counts as changed for as long as something waits. Once saved, encryption is the file's own, and every
-// later save keeps it.
+// Makes what waits something else, as a step that can be undone. Boxes that were placed for signatures come and go with
+// them. The document counts as changed for as long as something waits. Once saved, encryption is the file's own, and
+// every later save keeps it.
 void ChangeProtection(const std::u16string& label, const Protection& wanted);
 
 bool HasPendingProtection(int32_t tab);

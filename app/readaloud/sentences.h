@@ -10,7 +10,8 @@
 
 namespace rireriredor::readaloud {
 
-// Each with single blanks between its words. A text without stops is cut every 400 characters or so.
+// The sentences of a text, each with single blanks between its words. One without stops is cut every 400 characters or
+// so.
 std::vector<std::u16string> SplitSentences(std::u16string_view text);
 
 // Where the opening words of one of the page's sentences stand: a box for each line.

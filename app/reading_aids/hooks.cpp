@@ -123,7 +123,7 @@ bool CancelDrags() {
     return state->marquee.CancelDrag() || state->rulers.CancelDrag();
 }
 
-// Ends one thing, the most fleeting first.
+// Ends one aid, the most fleeting first.
 bool OnEscape() {
     if (CancelDrags()) return true;
     if (state->autoScroll.running) {
@@ -206,7 +206,8 @@ void OnTimer() {
     state->autoHide.Tick();
 }
 
-// Between two tabs, and while a file is opened anew, there is no document for a moment.
+// Runs later, when the last document is really gone: between two tabs, and while a file is opened anew, there is none
+// for a moment.
 void OnLastDocumentGone() {
     if (HasDocument()) return;
     state->readBar.LeaveReadMode();

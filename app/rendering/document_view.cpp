@@ -15,8 +15,8 @@ constexpr int32_t kPartKept = 12;  // this part of the frame
 // Positions are 32-bit numbers. What would lie beyond the end is piled up there, and can be reached at a smaller zoom.
 constexpr int32_t kLargestPage = 1 << 28, kLongestLayout = 1 << 30;
 
-// Above and below a row that is shown alone. What fits into the frame has nothing to scroll, so there the gap gives
-// way.
+// The room above and below a row that is shown alone. What fits into the frame has nothing to scroll, so there the gap
+// gives way.
 int32_t RoomAround(int32_t height, int32_t frame, int32_t gap) {
     return height > frame ? gap : std::min(gap, (frame - height) / 2);
 }

@@ -42,7 +42,7 @@ class DocumentView {
     void ReadPages(tavro::Handle document, int32_t pageCount);  // again, after an edit
     void SetStore(PageStore* store) { store_ = store; }         // before the old one goes
     PageStore* Store() const { return store_; }
-    // In place of Init: makes this a further view of the other view's pages, in the same layout.
+    // Makes this a further view of the other view's pages, in the same layout. Called in place of Init.
     void Follow(const DocumentView& main);
     void SetBackground(uint32_t background);
     bool SetFrameSize(int32_t width, int32_t height);
@@ -74,7 +74,7 @@ class DocumentView {
     void ReportNothingVisible();  // of a further view that goes
     void InvertRect(const RECT& rect);
     void TintRect(const RECT& rect, uint8_t red, uint8_t green, uint8_t blue);
-    // Within four corners, one beside the next.
+    // Tints what lies within four corners, one beside the next.
     void TintQuad(std::span<const POINT, 4> corners, uint8_t red, uint8_t green, uint8_t blue);
 
     // What stands where, in the layout of the last Compose.
@@ -95,7 +95,7 @@ class DocumentView {
     // The page under a point of the frame; 0 for none.
     int32_t PageAtPoint(int32_t x, int32_t y, int32_t scroll) const;
 
-    // Between the frame and a page's user space.
+    // Leads between the frame and a page's user space.
     std::optional<PageMapping> Mapping(int32_t page, int32_t scroll) const;
     bool ViewToPage(int32_t page, double x, double y, int32_t scroll, float* pageX, float* pageY) const;
     bool PageToView(int32_t page, const tavro::Rect& user, int32_t scroll, RECT* rect) const;

@@ -18,7 +18,7 @@ uint8_t* PixelAt(const FrameTarget& target, int32_t x, int32_t y) {
     return target.pixels + int64_t{y} * target.stride + int64_t{x} * 3;
 }
 
-// Between two neighbours of a source: the first one, and how much of the second, in 256 parts.
+// A place between two neighbours of a source: the first one, and how much of the second, in 256 parts.
 struct Sample {
     int32_t index, weight;
 };
@@ -37,7 +37,7 @@ std::vector<Sample> Samples(int32_t size, int32_t length, int32_t first, int32_t
     return samples;
 }
 
-// In 256 parts of a byte.
+// Stretches a row to values in 256 parts of a byte.
 void StretchRow(const uint8_t* source, const std::vector<Sample>& columns, uint16_t* to) {
     for (const Sample column : columns) {
         const uint8_t* from = source + int64_t{column.index} * 3;
@@ -46,7 +46,7 @@ void StretchRow(const uint8_t* source, const std::vector<Sample>& columns, uint1
     }
 }
 
-// In blocks of a fixed length, which compilers turn into vector instructions.
+// Mixes two rows in blocks of a fixed length, which compilers turn into vector instructions.
 void MixRows(const uint16_t* __restrict above, const uint16_t* __restrict below, int32_t weight, size_t count,
              uint8_t* __restrict to) {
     constexpr size_t kBlock = 16;

@@ -17,7 +17,7 @@ struct FramePlace {
     int32_t x, y, width, height;
 };
 
-// Pixel by pixel when the sizes are the same, else the nearest one.
+// Draws a bitmap pixel by pixel when the sizes are the same, else by the nearest one.
 void DrawBitmapNearest(const uint8_t* source, int32_t width, int32_t height, const FrameTarget& target,
                        const FramePlace& place);
 void DrawBitmapBilinear(const uint8_t* source, int32_t width, int32_t height, const FrameTarget& target,

@@ -103,7 +103,7 @@ class ObjectWalk {
                (wanted == PageObjectKind::Shading && tavro::pdfPSRIsShading(context_, record));
     }
 
-    // It paints all that its clip leaves to it.
+    // Adds a shading: it paints all that its clip leaves to it.
     void AddShading(int32_t record) {
         tavro::Rect seen;
         if (!matrix_.IsInvertible() || !tavro::pdfPSRSeenArea(context_, record, &seen)) return;

@@ -40,7 +40,7 @@ void ResetPageObjects(PageObjectList& list);
 // FollowPageObject knows its objects.
 bool LoadPageObjects(tavro::Handle document, PageObjectList& list, int32_t page, uint32_t kinds,
                      const PageObjectList* before = nullptr);
-// What an object of that earlier list is now; null when it is gone or can't be seen.
+// What an object of an earlier list is now; null when it is gone or can't be seen.
 const PageObject* FollowPageObject(const PageObjectList& list, const PageObject& before);
 
 // The object that a click takes, or null: what can be seen at the point, or else beside it, up to `reach` away.

@@ -99,9 +99,9 @@ class PageStore {
     // Called on a worker, after a page's picture has come into the store.
     void SetNotify(std::function<void(int32_t page)> notify);
 
-    // Where the view goes: its first page. Call it before the frame is composed.
+    // Tells where the view goes: its first page. Call it before the frame is composed.
     void RequestView(int32_t page, float zoom, int32_t rotation);
-    // All that a view shows. DocumentView::Compose calls it. Views beside the main one say who they are.
+    // Tells all that a view shows. DocumentView::Compose calls it. Views beside the main one say who they are.
     void SetVisiblePages(float zoom, int32_t rotation, const std::vector<VisiblePage>& pages,
                          const void* furtherView = nullptr);
     void ForgetView(const void* furtherView);

@@ -14,7 +14,7 @@ namespace rireriredor {
 struct SelectionRect {
     int32_t page;
     float minX, minY, maxX, maxY;
-    // Where the line leans: that box also covers parts of others then.
+    // The corners of a line that leans: its box also covers parts of others then.
     std::optional<tavro::TTextQuad> leaning = {};
 
     tavro::Rect Box() const { return {minX, minY, maxX, maxY}; }
@@ -61,16 +61,16 @@ struct PagePoint {
     float x = 0, y = 0;
     friend bool operator==(const PagePoint&, const PagePoint&) = default;
 };
-// As a coordinate: the beginning of the page's text for a start, its end for an end.
+// A coordinate that stands for the beginning of the page's text as a start, and for its end as an end.
 constexpr float kBeyondPage = 1e9f;
 
 // The text between two points, line by line in its own order. Appends to `rects`; false when there is nothing.
 bool SelectionRects(tavro::Handle document, const PagePoint& start, const PagePoint& end,
                     std::vector<SelectionRect>* rects);
-// The same as text, with CR LF between the lines.
+// The text between two points, with CR LF between the lines.
 std::u16string TextBetween(tavro::Handle document, const PagePoint& start, const PagePoint& end);
 const std::vector<SelectionRect>& PageLineBoxes(tavro::Handle document, int32_t page);
-// To be called whenever pages have changed or another document is shown.
+// Has to be called whenever pages have changed or another document is shown.
 void ForgetPageText();
 
 }  // namespace rireriredor

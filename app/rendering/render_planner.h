@@ -59,7 +59,7 @@ class RenderPlanner {
     void SetVisiblePages(int32_t zoomPercent, int32_t rotation, const std::vector<VisiblePage>& visible, Time now);
     void SetPriorityPages(const std::vector<int32_t>& pages);
     void StartAnew();  // all pictures are out of date
-    // After an edit, while nothing is running.
+    // Gives the pages their new numbers after an edit, while nothing is running.
     void Renumber(const std::vector<int32_t>& formerNumbers);
     void ChangePage(int32_t page, const tavro::PageGeometry& geometry);
     void PlanAnew(Time now);  // also what was given up for the edit
@@ -74,7 +74,8 @@ class RenderPlanner {
     std::optional<RenderRequest> Take(std::shared_ptr<std::atomic<bool>> cancel, Time now);
     void Finished(const RenderRequest& request);
     bool IsCurrent(const RenderRequest& request) const { return request.generation == generation_; }
-    // It could not be drawn. Nobody asks for it again until the page changes or is wanted at another zoom.
+    // Gives up a request that could not be drawn. Nobody asks for it again until the page changes or is wanted at
+    // another zoom.
     void GiveUp(const RenderRequest& request);
     bool IsGivenUp(int32_t page, int32_t zoomPercent) const;
     void CancelAll();

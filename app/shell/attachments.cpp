@@ -77,7 +77,7 @@ std::u16string KeptExtension(const std::u16string& name) {
                : LowerAscii(name.substr(dot));
 }
 
-// Such a name means a device on other desktops, to which the file may travel.
+// Whether a name means a device on other desktops, to which the file may travel.
 bool IsReservedDeviceName(const std::u16string& name) {
     std::u16string stem = LowerAscii(name.substr(0, name.find(u'.')));
     TrimEnd(stem, u" \t");
@@ -97,7 +97,8 @@ std::string FolderEnd(const std::u16string& document) {
     return '-' + base::HashText(base::EncodeUtf8(document));
 }
 
-// It begins with what the file in it was at first, so that a changed one can be told, and names its document.
+// The name of an attachment's folder. It begins with what the file in it was at first, so that a changed one can be
+// told, and names its document.
 std::string FolderName(std::string_view bytes) {
     return base::HashText(bytes) + FolderEnd(ActivePath());
 }

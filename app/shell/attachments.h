@@ -8,7 +8,7 @@
 // The name of an embedded file is whatever the document says. These make it safe to show, to write and to open.
 namespace rireriredor {
 
-// Without the characters that hide or turn what is read, and not too long for a message.
+// The name as it is shown, without the characters that hide or turn what is read, and not too long for a message.
 std::u16string AttachmentDisplayName(std::u16string_view name);
 
 struct SafeFileName {

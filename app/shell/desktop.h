@@ -14,7 +14,8 @@ std::string ClipboardPicture();             // as a PNG file, with its transpare
 std::u16string ClipboardText();             // its lines end with "\n"
 uint32_t ClipboardChanges();                // another number whenever somebody has copied something
 std::vector<std::u16string> CopiedFiles();  // in a file manager
-// These ask at most once for each of those changes. That file managers add the names of copied files makes no text.
+// The following functions ask at most once for each change of the clipboard. That file managers add the names of copied
+// files makes no text.
 bool HasClipboardText();
 bool HasCopiedFiles();
 

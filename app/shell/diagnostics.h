@@ -19,7 +19,7 @@ class PhaseTimer {
     uint64_t begin_, lap_;
 };
 
-// Since the program began: a step of the start, and a phase within one.
+// Tells the time since the program began: of a step of the start, and of a phase within one.
 void StartupStep(const char* name);
 void StartupPhase(const char* name);
 

@@ -7,7 +7,7 @@
 namespace rireriredor {
 
 void TellOfFailure(const std::exception_ptr& failure, const std::u16string& command);
-// From now on also of what was thrown outside of commands; the same is told once.
+// Has failures told from now on that were thrown outside of commands, too; the same is told once.
 void TellOfAllFailures();
 void StopTellingOfFailures();  // as the main window goes
 

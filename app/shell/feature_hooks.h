@@ -72,8 +72,8 @@ struct FeatureHooks {
     // Text that is being typed and is not in the document yet, and putting it there: see CommitTyping.
     bool (*isTyping)() = nullptr;
     bool (*commitTyping)() = nullptr;  // false when the text is refused
-    // The same while its tab goes from sight: what is refused waits as it was left, with HoldWith. Without it the text
-    // is never refused.
+    // Commits typing while its tab goes from sight: what is refused waits as it was left, with HoldWith. Without it the
+    // text is never refused.
     void (*setTypingAside)() = nullptr;
 
     // A tool of the package is chosen, and how to put it away.
@@ -82,7 +82,7 @@ struct FeatureHooks {
     void (*dropSelection)() = nullptr;  // of something on a page; the tool stays
 };
 
-// As a click on the ribbon: false, and nothing happens, when the command is greyed.
+// Runs a command as a click on the ribbon does: false, and nothing happens, when it is greyed.
 bool RunCommand(int32_t command, int32_t argument = 0);
 
 // Puts what is being typed into the document: before saving, copying, printing, undoing or exporting.
@@ -94,7 +94,7 @@ bool IsTyping();
 
 namespace features {
 
-// In the order in which they are asked and painted.
+// The packages in the order in which they are asked and painted.
 void SetPackages(std::vector<FeatureHooks> packages);
 
 const PackageCommand* FindCommand(int32_t command);  // the shell's own too; null for nobody's

@@ -23,7 +23,7 @@ void SetProgramOfFurtherWindows(const std::string& program);  // without one all
 // Makes this the reader that later starts find. Their files are opened while it lives.
 std::unique_ptr<base::InstanceSocket> TakeFilesOfLaterStarts();
 void OpenHandedOverFiles();
-// Those that came while the window closed. The next reader opens them.
+// Files that came while the window closed. The next reader opens them.
 std::vector<std::u16string> FilesThatCameTooLate();
 
 }  // namespace rireriredor

@@ -49,7 +49,7 @@ RECT PlaceOf(int32_t page) {
     RECT rect;
     return PageRectInView(page, rect) ? rect : RECT();
 }
-// Within the first page the way leads on to its top, and within the last one to its foot.
+// Whether the first page isn't reached yet: within it the way leads on to its top, and within the last one to its foot.
 bool CanGoToFirst() {
     return App().CurrentPage() > 1 || (App().hasDocument && PlaceOf(1).top < 0);
 }

@@ -38,7 +38,8 @@ using PackageState = std::map<const void*, std::shared_ptr<void>>;
 // back what the file has.
 struct UnclaimedChanges {
     int32_t sinceStep = 0, forGood = 0;
-    // Of the outermost edit scope, while it is open: whether it leaves something to save, and a step was pushed in it.
+    // What the outermost edit scope does, while it is open: whether it leaves something to save, and a step was pushed
+    // in it.
     bool isScopeChange = false, isScopeClaimed = false;
 
     void EndScope() {
@@ -57,7 +58,8 @@ struct TabRecord {
     // Where the view is put when the document is bound next. Screen and layout may be others by then.
     std::optional<DocumentPlace> place;
     std::optional<Fit> fit;  // see ZoomToFit
-    // Of the view when the pages were laid out, and with the panel that comes for a tool: see DocumentView::SetStage.
+    // The width of the view when the pages were laid out, and with the panel that comes for a tool: see
+    // DocumentView::SetStage.
     int32_t stageWidth = 0, wholeWidth = 0;
     LayoutMode layout = LayoutMode::Continuous;  // while the document is not bound
     bool reverse = false;
@@ -100,7 +102,7 @@ struct WindowState {
     LONG_PTR styleBefore = 0;
 };
 
-// Its windows are made by chrome::Create.
+// The window chrome. Its windows are made by chrome::Create.
 struct ChromeState {
     IconCache icons;
     Ribbon ribbon;
@@ -184,7 +186,7 @@ struct DiagnosticsState {
     std::string fit;  // how the last new document was fitted
 };
 
-// As the next run will find it.
+// The session as the next run will find it.
 struct SessionState {
     std::vector<std::u16string> tabs;
     int32_t active = 0;

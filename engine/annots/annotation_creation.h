@@ -21,7 +21,7 @@ struct ShapeStyle {
     int32_t startEnding = kEndingNone, endEnding = kEndingNone;
 };
 
-// From what the flat API is given for a page, by the document's origin; null is a page of the default size.
+// A rectangle as the flat API is given it for a page, by the document's origin; null is a page of the default size.
 Rect ToPdfRect(const TTavroPdfDoc& doc, const TTavroPdfPage* page, double x, double y, double width, double height);
 
 int32_t AddBoxShape(TTavroPdfDoc& doc, TAnnotType type, const Rect& rect, const ShapeStyle& style,

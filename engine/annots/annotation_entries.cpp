@@ -115,6 +115,24 @@ IPtr<IPdfObj> ShownAppearance(const ObjectSource& source, const IPtr<IPdfDict>& 
     return value.empty() ? states->ValueAt(0) : states->Get(value);
 }
 
+IPtr<IPdfDict> PictureOfSignature(const ObjectSource& source, const IPtr<IPdfDict>& widget) {
+    constexpr int64_t kKeptFlags = kAnnotInvisible | kAnnotPrint | kAnnotNoZoom | kAnnotNoRotate;
+    const int64_t flags = source.IntKey(widget, "F", 0);
+    const IPtr<IPdfObj> shown = ShownAppearance(source, widget);
+    const bool isSeen = !(flags & kAnnotHidden) && AsStream(source.Resolve(shown));
+    if (!isSeen || AnnotRect(source, widget).value_or(Rect{}).IsEmpty()) return nullptr;
+    const IPtr<IPdfDict> stamp = NewPdfDict(), appearances = NewPdfDict();
+    appearances->Set("N", shown);
+    stamp->Set("Type", NewPdfName("Annot"));
+    stamp->Set("Subtype", NewPdfName("Stamp"));
+    stamp->Set("F", NewPdfInt(flags & kKeptFlags));
+    stamp->Set("AP", appearances);
+    for (const char* key : {"Rect", "OC", "P"}) {
+        if (widget->Has(key)) stamp->Set(key, widget->Get(key));
+    }
+    return stamp;
+}
+
 std::optional<Rect> AnnotRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
     const std::vector<double> corners = source.Numbers(source.ResolveKey(annotation, "Rect"));
     if (corners.size() < 4) return {};

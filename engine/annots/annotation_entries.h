@@ -31,11 +31,15 @@ std::string StateShown(const ObjectSource& source, const IPtr<IPdfDict>& annotat
 // The normal appearance of that state, unresolved: a reference, or the form itself. Null when there is none.
 IPtr<IPdfObj> ShownAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 
+// What a signature field shows, as a stamp without a field. Null when it shows nothing.
+IPtr<IPdfDict> PictureOfSignature(const ObjectSource& source, const IPtr<IPdfDict>& widget);
+
 std::optional<Rect> AnnotRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation);  // normalised
 // The rectangle less its /RD: where the shape or the text itself lies.
 Rect AnnotInnerRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 void SetAnnotRects(const IPtr<IPdfDict>& annotation, const Rect& outer, const Rect& inner);
-// Whether it has the flag NoRotate, or counts as if it had: a note that the reader draws (ISO 32000-2, 12.5.6.4).
+// Whether an annotation has the flag NoRotate, or counts as if it had: a note that the reader draws (ISO 32000-2,
+// 12.5.6.4).
 bool StaysUpright(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 // Undoes the turn of a page about the rectangle's top left corner, for what stays upright.
 Matrix KeepUpright(const Rect& rect, int pageRotation);
@@ -49,7 +53,7 @@ std::vector<Point> PointsOf(const ObjectSource& source, const IPtr<IPdfObj>& arr
 IPtr<IPdfArray> MakePointArray(std::span<const Point> points);
 Rect BoxAround(std::span<const Point> points);
 Rect Grown(const Rect& rect, double margin);
-// Without the noise in the last digits of a calculation and of single precision, which would fill the file.
+// A rectangle without the noise in the last digits of a calculation and of single precision, which would fill the file.
 Rect Rounded(const Rect& rect);
 bool IsFinite(const Rect& rect);
 Matrix Rotation(double degrees);                   // counter-clockwise, and exact for quarters

@@ -77,7 +77,7 @@ bool HaveOneSize(const Rect& a, const Rect& b) {
     return std::abs(a.Width() - b.Width()) < kTolerance && std::abs(a.Height() - b.Height()) < kTolerance;
 }
 
-// With a picture that is stretched, the entry says how wide the strokes are seen then.
+// The border of an annotation whose picture is stretched: the entry says how wide the strokes are seen then.
 void StretchBorder(const Change& change, const Matrix& stretch) {
     const double width = ReadAnnotBorder(change.table, change.dict).width * stretch.MeanScale();
     SetBorderEntry(change.table, change.dict, "W", NewPdfReal(width));

@@ -107,8 +107,8 @@ IPtr<IPdfObj> FormFont(const TextFonts& fonts, const std::string& name, const IP
     return fonts.ofForm ? fonts.ofForm->Get(name) : nullptr;
 }
 
-// What is only looked at may not add fonts to its document, which other threads are reading. They are added to this
-// one.
+// Fonts for appearances that are only looked at. They may not be added to their document, which other threads are
+// reading, and so go into this one.
 struct SharedFonts {
     std::recursive_mutex lock;
     TTavroPdfDoc doc;

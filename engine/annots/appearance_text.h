@@ -35,7 +35,7 @@ DefaultAppearance ParseDefaultAppearance(std::string_view text);
 struct TextFonts {
     // For an appearance that is kept: the document gets the fonts that it needs.
     TextFonts(TTavroPdfDoc& document);  // NOLINT: a document is meant to do for its fonts
-    // For one that is only looked at: nothing changes, and any thread may ask. It is the same picture.
+    // For an appearance that is only looked at: nothing changes, and any thread may ask. It is the same picture.
     explicit TextFonts(const ObjectSource& from, const IPtr<IPdfDict>& fontsOfForm = {}, ObjectCache* values = nullptr)
         : source(from), ofForm(fontsOfForm), cache(values) {}
 
@@ -61,7 +61,7 @@ class AppearanceText {
     // those of the form.
     AppearanceText(const TextFonts& fonts, const std::string& font, std::u16string_view text,
                    const IPtr<IPdfDict>& ownResources = {});
-    // The same in the font's bold or italic face. Where one has to be made up, the text is filled and stroked: set both
+    // Text in the font's bold or italic face. Where one has to be made up, the text is filled and stroked: set both
     // colours.
     static AppearanceText InStyle(const TextFonts& fonts, const std::string& font, std::u16string_view text, bool bold,
                                   bool italic);
@@ -76,7 +76,7 @@ class AppearanceText {
               double wordSpacing = 0, std::span<const uint8_t> levels = {});
     // What the caller's operators do to the letters that are shown: Tc, and Tz as a factor.
     void SetLetterSpacing(double charSpacing, double horizontalScale);
-    // Both then give the fonts that either has shown.
+    // Both texts then give the fonts that either has shown.
     void ShareResources(const AppearanceText& other);
     // The characters that no installed font draws.
     std::u16string MissingFrom(std::u16string_view text);

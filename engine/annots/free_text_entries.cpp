@@ -198,7 +198,7 @@ void WriteDefaultAppearance(const IPtr<IPdfDict>& annotation, DefaultAppearance 
 
 // ---- Rich text
 
-// What CSS says of single words.
+// Visits those parts of a style that single words can have for themselves.
 template <class Visit>
 void ForEachLookOfWords(Visit visit) {
     visit(&TFreeTextStyle::font);
@@ -353,7 +353,7 @@ bool IsSideways(double angle) {
     return std::fmod(angle, 180) != 0;
 }
 
-// From the first text that a form shows, itself or by a form within it, to where the form stands.
+// Leads from the first text that a form shows, itself or by a form within it, to where the form stands.
 std::optional<Matrix> FirstTextPlace(const ObjectSource& source, const IPtr<IPdfStreamObj>& form, int depth = 0) {
     constexpr int kDeepest = 4;
     const IPtr<IPdfDict> forms = source.ResolveKeyDict(source.ResolveKeyDict(form, "Resources"), "XObject");

@@ -9,7 +9,7 @@
 namespace tavro {
 
 TFreeTextStyle ReadFreeTextStyle(const ObjectSource& source, const IPtr<IPdfDict>& annotation);  // but for its rotation
-// What changes for the whole text changes for each of its parts.
+// Writes the style of a whole text: what changes for it changes for each of its parts.
 void WriteFreeTextStyle(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const TFreeTextStyle& style);
 // A free text's default style string (/DS), with the style in which its rich text (/RC) begins.
 std::u16string DefaultStyleText(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
@@ -19,8 +19,8 @@ struct FreeTextPart {
     size_t end = 0;  // in the text
     TFreeTextStyle style;
 };
-// Those of a free text's rich text (/RC) for its contents, or for another text: words that both have keep their look.
-// None when all words look alike, or when the rich text says something else.
+// The parts of a free text's rich text (/RC) for its contents, or for another text: words that both have keep their
+// look. None when all words look alike, or when the rich text says something else.
 std::vector<FreeTextPart> ReadFreeTextParts(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 std::vector<FreeTextPart> FreeTextPartsFor(const ObjectSource& source, const IPtr<IPdfDict>& annotation,
                                            std::u16string_view text);
@@ -42,7 +42,7 @@ struct TextFrame {
 
     Matrix ToPage() const;  // from its lower left corner
     Rect Bounds() const { return ToPage().Apply(Rect{0, 0, width, height}); }
-    // From the tip by a knee to the middle of the side that is nearest to it.
+    // The line of a callout, from the tip by a knee to the middle of the side that is nearest to it.
     std::array<Point, 3> CalloutLine(Point tip, double kneeOffset) const;
 };
 // Anticlockwise from upright on an unturned page, in degrees. Where no entry says it, the present picture does.
@@ -50,7 +50,7 @@ double TextAngle(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 TextFrame ReadTextFrame(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 // A callout's line stays at its tip and follows the box; one that is turned has it on another side.
 void WriteTextFrame(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const TextFrame& frame);
-// For a rectangle that was stretched: a box at a slant keeps its shape and stays inside.
+// Fits the box to a rectangle that was stretched: one at a slant keeps its shape and stays inside.
 void ScaleSlantedTextBox(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Matrix& stretch);
 
 }  // namespace tavro

@@ -104,7 +104,7 @@ std::u16string InUnits(const ObjectSource& source, const IPtr<IPdfArray>& format
     return text;
 }
 
-// Also those of other programs.
+// Whether a line has leader lines, also those of other programs.
 bool HasLeaderLines(const ObjectSource& table, const IPtr<IPdfDict>& line) {
     return std::abs(table.RealKey(line, "LL", 0)) > 2 * kNoLeaderLength;
 }

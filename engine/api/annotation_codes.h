@@ -67,7 +67,7 @@ enum LineEnding : int32_t {
     kEndingSlash = 8,
     kEndingSquare = 9
 };
-// By LineEnding, as they stand in /LE and in XFDF.
+// The names of line endings by LineEnding, as they stand in /LE and in XFDF.
 constexpr std::string_view kLineEndingNames[] = {"None",      "Butt",         "Circle",     "ClosedArrow", "Diamond",
                                                  "OpenArrow", "RClosedArrow", "ROpenArrow", "Slash",       "Square"};
 

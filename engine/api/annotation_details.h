@@ -28,7 +28,7 @@ struct TLineDetails {
 int32_t pdfGetLineDetails(Handle document, int32_t annotation, TLineDetails* details);
 int32_t pdfSetCaptionAbove(Handle document, int32_t annotation, int32_t above);  // of a line that shows its caption
 
-// Of a stamp: see pdfSetAnnotTurns.
+// How a stamp is turned: see pdfSetAnnotTurns.
 int32_t pdfGetStampTurns(Handle document, int32_t annotation);
 
 // All that a measurement says of its units, such as hectares or feet with inches, as XML. Empty for the units that
@@ -40,6 +40,8 @@ int32_t pdfSetMeasureUnits(Handle document, int32_t annotation, std::string_view
 // rectangle grows where it would cut something off.
 int32_t pdfSetAnnotFrame(Handle document, int32_t annotation, double x, double y, double width, double height);
 
+// Whether the picture of an ink annotation has a line there, which may run beside the points of its strokes.
+int32_t pdfIsInkDrawnAt(Handle document, int32_t annotation, double x, double y, double reach);
 // Replaces all strokes of an ink annotation; it is drawn once, however many there are.
 int32_t pdfSetInkStrokes(Handle document, int32_t annotation, const std::vector<std::vector<float>>& strokes);
 

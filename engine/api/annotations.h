@@ -43,7 +43,7 @@ int32_t pdfSquareAnnot(Handle document, double x, double y, double width, double
 int32_t pdfCircleAnnot(Handle document, double x, double y, double width, double height, double borderWidth,
                        int32_t interiorColor, int32_t color, int32_t, AnnotText author, AnnotText subject,
                        AnnotText contents);
-// At least 4 by 4 points; see free_text.h for its style.
+// Free text in a box of at least 4 by 4 points; see free_text.h for its style.
 int32_t pdfFreeTextAnnot(Handle document, double x, double y, double width, double height, AnnotText author,
                          AnnotText contents, int32_t alignment);
 // One of the four marks on text, over the rectangle; pdfSetAnnotQuadPoints gives it its lines.
@@ -58,7 +58,7 @@ int32_t pdfLineAnnot(Handle document, double x1, double y1, double x2, double y2
 int32_t pdfPolygonAnnot(Handle document, const float* points, int32_t pointCount, double borderWidth,
                         int32_t interiorColor, int32_t color, int32_t, AnnotText author, AnnotText subject,
                         AnnotText contents);
-// It takes no interior colour: its endings are filled with its own.
+// A polyline takes no interior colour: its endings are filled with its own.
 int32_t pdfPolyLineAnnot(Handle document, const float* points, int32_t pointCount, double borderWidth,
                          int32_t startEnding, int32_t endEnding, int32_t interiorColor, int32_t color, int32_t,
                          AnnotText author, AnnotText subject, AnnotText contents);
@@ -72,7 +72,7 @@ int32_t pdfTextAnnot(Handle document, double x, double y, double width, double h
 int32_t pdfFileAttachAnnot(Handle document, double x, double y, int32_t icon, AnnotText fileName, AnnotText author,
                            AnnotText contents, const void* bytes, size_t length, double scale = 1);
 
-// These belong to another annotation and need no open page.
+// Replies and review states belong to another annotation and need no open page.
 int32_t pdfAddAnnotReply(Handle document, int32_t annotation, AnnotText author, AnnotText contents);
 int32_t pdfAddAnnotReviewState(Handle document, int32_t annotation, AnnotText author, AnnotText state);  // "Accepted"
 
@@ -90,8 +90,8 @@ struct TAnnotationInfo {
     TAnnotType type = kTypeUnknown;
     int32_t deleted = 0;
     int32_t page = 0;  // from 1; 0 when it is deleted or its page is
-    // Where it is seen, with its corners in order. On a turned page, that is not the /Rect of what has the flag
-    // NoRotate.
+    // Where the annotation is seen, with its corners in order. On a turned page, that is not the /Rect of what has the
+    // flag NoRotate.
     Rect rect;
     Rect box;  // of a square, a circle or a free text: `rect` without what sticks out of the shape itself
     int32_t flags = 0;
@@ -120,8 +120,8 @@ struct TAnnotationInfo {
 };
 int32_t pdfGetAnnotInfo(Handle document, int32_t annotation, TAnnotationInfo* info);  // of deleted ones too
 
-// Whether its appearance shows more than its entries say, such as a text in several styles. Such a picture can be
-// moved, stretched and faded; what would have it drawn anew in another colour or width is refused. No stamp counts.
+// Whether an annotation's appearance shows more than its entries say, such as texts in several styles. It can be moved,
+// stretched and faded; what would have it drawn anew in another colour or width is refused. No stamp counts.
 int32_t pdfIsAnnotPicture(Handle document, int32_t annotation);
 
 int32_t pdfAnnotCount(Handle document);  // deleted ones keep counting
@@ -153,7 +153,7 @@ int32_t pdfSetInkStroke(Handle document, int32_t annotation, int32_t stroke, con
 int32_t pdfSetAnnotColor(Handle document, int32_t annotation, int32_t which, int32_t, int32_t color);
 int32_t pdfSetAnnotOpacity(Handle document, int32_t annotation, double opacity);  // from 0 to 1
 int32_t pdfSetAnnotIcon(Handle document, int32_t annotation, int32_t icon);
-// For a stamp whose name is none of the standard ones.
+// Names a stamp that is none of the standard ones.
 int32_t pdfSetAnnotIconName(Handle document, int32_t annotation, const char* name);
 // How a stamp or a caret stands in its rectangle: quarter turns anticlockwise, 0 being upright on the page as it is
 // shown. An appearance that was drawn for it keeps its own.
@@ -218,7 +218,8 @@ int32_t pdfRestoreAnnotSnapshot(Handle document, const AnnotSnapshot& snapshot);
 // An annotation with its pop-up, its replies and all that they refer to; it outlives its document. Null for a widget.
 using AnnotCopy = std::shared_ptr<const struct CopiedAnnot>;
 AnnotCopy pdfCopyAnnot(Handle document, int32_t annotation);
-// Puts it on a page of any document, with the lower left corner of its rectangle at x and y. Its new handle.
+// Puts a copied annotation on a page of any document, with the lower left corner of its rectangle at x and y. Its new
+// handle.
 int32_t pdfPasteAnnot(Handle document, const AnnotCopy& copy, int32_t page, double x, double y);
 
 }  // namespace tavro

@@ -20,7 +20,7 @@ int32_t pdfEllipse(Handle document, double x, double y, double width, double hei
 int32_t pdfRoundRect(Handle document, double x, double y, double width, double height, double rx, double ry,
                      int32_t paintingCode);
 
-// What these set holds for what is drawn later, up to pdfRestoreGraphicsState.
+// What these functions set holds for what is drawn later, up to pdfRestoreGraphicsState.
 int32_t pdfSaveGraphicsState(Handle document);
 int32_t pdfRestoreGraphicsState(Handle document);
 int32_t pdfTranslateCoords(Handle document, double dx, double dy);

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <string>
 #include <utility>
 #include <vector>
@@ -60,7 +61,7 @@ struct TFieldInfo {
     std::vector<Handle> kids;    // for pdfGetFieldInfoByHandle
     Handle signature = nullptr;  // of a field that is signed
 
-    // Of a widget. A field with kids has none of these.
+    // What a widget has. A field with kids has none of these.
     int32_t page = -1;                    // from 1
     Rect rect;                            // in default user space, normalised
     bool isOn = false, isHidden = false;  // hidden on the screen
@@ -78,7 +79,8 @@ struct TFieldOption {
     bool isSelected = false, isDefault = false;
 };
 
-// Without importing the annotations of every page, as pdfFieldCount has to. Until then it goes by what the file says.
+// Whether there are form fields, without importing the annotations of every page, as pdfFieldCount has to. Until then
+// it goes by what the file says.
 int32_t pdfHasFormFields(Handle document);
 int32_t pdfFieldCount(Handle document);
 int32_t pdfPageFieldCount(Handle document);  // field widgets on the open page
@@ -90,7 +92,7 @@ int32_t pdfGetFieldInfoByHandle(Handle kid, TFieldInfo* info);
 int32_t pdfGetPageFieldInfo(Handle document, int32_t widget, TFieldInfo* info);  // of the open page, from 0
 std::vector<int32_t> pdfGetCalculationOrder(Handle document);
 std::vector<int32_t> pdfGetTabOrder(Handle document, int32_t page);  // the widgets on a page, as Tab reaches them
-// Of a list box, as its page shows it: the height of a row in points, and the option in the uppermost one.
+// The rows of a list box, as its page shows it: the height of one in points, and the option in the uppermost one.
 struct TListRows {
     double height = 0, inset = 0;  // the first row begins that far below the upper edge
     int32_t first = 0;
@@ -102,12 +104,12 @@ int32_t pdfDoesTextFitField(Handle document, int32_t widget, const char16_t* tex
 // The state in which a check box or radio button is on.
 std::u16string pdfGetFieldStateName(Handle document, int32_t widget);
 
-// Of a check box or a group of radio buttons, the text names the state.
+// Gives a field its value. Of a check box or a group of radio buttons, the text names the state.
 int32_t pdfSetFieldValue(Handle document, int32_t field, const char16_t* text);
 int32_t pdfSetFieldValue(Handle document, int32_t field, const char* utf8);
 // Shows another text in place of the value, as a format script has made it, until the value changes.
 int32_t pdfSetFieldDisplay(Handle document, int32_t field, const char16_t* text);
-// The other buttons of a group go off when one goes on.
+// Switches a check box or radio button. The other buttons of a group go off when one goes on.
 int32_t pdfSetCheckBoxState(Handle document, int32_t widget, int32_t on);
 // For files that have several fields of one name: the buttons of `field` go off, and it takes the value of `pressed`.
 int32_t pdfReleaseButtonsFor(Handle document, int32_t field, int32_t pressed);
@@ -122,7 +124,8 @@ int32_t pdfResetField(Handle document, int32_t field);  // to its default; 0 for
 struct TImportedData {
     bool isFdf = false;      // and not XFDF
     int32_t fieldCount = 0;  // that have got their value
-    // By the fields' names: what a field does not offer, and what is meant for fields that the form does not have.
+    // Texts that were left out, by the fields' names: what a field does not offer, and what is meant for fields that
+    // the form does not have.
     std::vector<std::pair<std::u16string, std::u16string>> refused, unknown;
     // Fields that somebody has filled here, with their values, for which the file has an empty one.
     std::vector<std::pair<std::u16string, std::u16string>> filled;
@@ -131,7 +134,8 @@ enum TImportOfEmptyValues : int32_t { kEmptyWhatIsFilled, kLeaveWhatIsFilled };
 int32_t ImportFDF(Handle document, const char16_t* path, TImportedData* result = nullptr,
                   TImportOfEmptyValues emptyValues = kEmptyWhatIsFilled);
 
-// Everything that changes values between these two is one step. Its number, from 1; 0 when nothing was set.
+// Everything that changes values between beginning and end is one step. The end tells its number, from 1; 0 when
+// nothing was set.
 int32_t pdfBeginFieldChanges(Handle document);
 int32_t pdfEndFieldChanges(Handle document);
 // Put back the very values and appearances that the fields had before the step, or after it.
@@ -155,12 +159,12 @@ int32_t pdfSetFieldVisibility(Handle document, int32_t field, TFieldVisibility v
 // Opens a template of the field's size as its appearance, with the frame and word of an empty signature field in it;
 // pdfEndTemplate closes it. The template's handle.
 int32_t pdfBeginFieldAppearance(Handle document, int32_t field);
-// The same without the word, for a box that shows a name or a picture in its place. It stands upright in a view that is
-// turned by 0, 90, 180 or 270 on top of the page's own rotation.
+// Opens a template for the appearance of a signature field whose box shows a name or a picture, and not the word of an
+// empty one. It stands upright in a view that is turned by 0, 90, 180 or 270 on top of the page's own rotation.
 int32_t pdfBeginSignatureAppearance(Handle document, int32_t field, int32_t viewRotation = 0);
 
-// For a box that shows a signature before it is made: from now on no print has the field, and no file but the one in
-// which it is signed.
+// Holds back a box that shows a signature before it is made: from now on no print has the field, and no file but the
+// one in which it is signed.
 int32_t pdfHoldBackField(Handle document, int32_t field);
 
 int32_t pdfDeleteField(Handle document, int32_t field);   // with its widgets
@@ -173,6 +177,8 @@ struct TFieldScript {
     std::string text;  // UTF-8
 };
 std::vector<TFieldScript> pdfGetFieldScripts(Handle document);
+// The deleted fields that scripts may still name, by their full names; whether they were boxes to tick.
+std::map<std::u16string, bool> pdfGetDeletedFields(Handle document);
 
 // What the form's scripts see of its fields: a JSON object of them by name. It holds until the next one. Each field is
 // its value, or an object: "value" (a text or several), "initial" (the default), "type" (but for text fields),
@@ -204,9 +210,9 @@ struct TFormScriptHost {
 const char* pdfRunFormScript(Handle document, const char* script, const char* changes,
                              const TFormScriptHost* host = nullptr);
 int32_t pdfWasFormScriptStopped(Handle document);  // the last one
-// Of the last run, also when it has failed: what it did to fields, as JSON arrays of texts: [name, "value", text...],
-// [name, "choose", place...], [name, "display", number], [name, "readonly", "true"], [name, "items", export value,
-// text, ...], [name, "reset"]; and the messages that it had for the user.
+// What the last run of a script did to fields, also when it has failed, as JSON arrays of texts: [name, "value",
+// text...], [name, "choose", place...], [name, "display", number], [name, "readonly", "true"], [name, "items", export
+// value, text, ...], [name, "reset"]; and the messages that it had for the user.
 const char* pdfGetFormScriptFields(Handle document);
 const char* pdfGetFormScriptAlerts(Handle document);
 

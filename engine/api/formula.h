@@ -36,7 +36,7 @@ struct FormulaPart {
     FormulaLook look = {};
     std::vector<FormulaRow> rows = {};
     int32_t columns = 1;           // of a table
-    bool areCellsCentred = true;   // likewise
+    bool areCellsCentred = true;   // of a table
     bool areLimitsBeside = false;  // of an operator, and not below and above
 };
 

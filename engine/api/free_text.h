@@ -43,16 +43,16 @@ int32_t pdfSetFreeTextStyle(Handle document, int32_t annotation, const TFreeText
                             const Rect* box = nullptr);
 int32_t pdfGetFreeTextStyle(Handle document, int32_t annotation, TFreeTextStyle* style, Rect* box = nullptr);
 
-// Makes it a callout: a line that has `ending` at the anchor and goes by a knee, at most `kneeOffset` from the box, to
-// the middle of the box's side that is nearest to the anchor. It is drawn like the border; without one, in the text's
-// colour.
+// Makes a free text a callout: a line that has `ending` at the anchor and goes by a knee, at most `kneeOffset` from the
+// box, to the middle of the box's side that is nearest to the anchor. It is drawn like the border; without one, in the
+// text's colour.
 int32_t pdfSetFreeTextCallout(Handle document, int32_t annotation, double anchorX, double anchorY, float kneeOffset,
                               int32_t ending);
 
-// Between the columns that tabs lead to, in sizes of the text.
+// How far the columns are apart that tabs lead to, in sizes of the text.
 constexpr double kTabStep = 4;
 
-// In points from the lower left corner of the box as it reads, y up.
+// A line of a free text, in points from the lower left corner of the box as it reads, y up.
 struct TFreeTextLine {
     std::u16string text, marker;  // the marker of a list
     size_t start = 0;             // where it begins in the whole text

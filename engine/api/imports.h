@@ -85,15 +85,15 @@ struct TImportEncryption {
 };
 static_assert(sizeof(TImportEncryption) == 28);
 int32_t pdfGetImportEncryption(Handle document, TImportEncryption* encryption);
-// Whether it is the permissions password of the file; in UTF-8.
+// Whether a password is the permissions password of the file; in UTF-8.
 int32_t pdfImportIsOwnerPassword(Handle document, const char* password);
-int32_t pdfImportIsOpenPassword(Handle document, const char* password);  // the same for the other one
+int32_t pdfImportIsOpenPassword(Handle document, const char* password);  // whether it is the one for opening the file
 
 // The XMP packet as it stands in the file, perhaps compressed.
 int32_t pdfGetImportMetadata(Handle document, int32_t reserved, const void** bytes, uint32_t* length);
 // A value of the information dictionary, a character for each byte; returns the length.
 int32_t pdfGetImportInfo(Handle document, int32_t key, const char16_t** text);
-// The same decoded as a text string (ISO 32000-2, 7.9.2.2); empty when it is missing.
+// A value of the information dictionary, decoded as a text string (ISO 32000-2, 7.9.2.2); empty when it is missing.
 std::u16string pdfGetImportInfoText(Handle document, int32_t key);
 const char* GetObjectText(Handle document, int32_t objectNumber);
 // In which language the file says it is written, as "en-US"; empty when it doesn't.

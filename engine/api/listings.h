@@ -20,7 +20,7 @@ struct TLayerListing {
 };
 // Layer N stands at N - 1.
 std::vector<TLayerListing> pdfListLayers(Handle document);
-// In the order and the groups that the file wants shown.
+// Rows of a list of layers, in the order and the groups that the file wants shown.
 struct TLayerRow {
     std::u16string text;
     int32_t layer = 0;  // 0 for the heading of a group

@@ -58,7 +58,7 @@ struct ContentTag {
     // Says what a picture shows: one text for all marks of it. Null for none.
     std::shared_ptr<const std::u16string> alternate = {};
 };
-// In the order of pages and marks; none for a document without tags.
+// The tags of a document, in the order of pages and marks; none for one without tags.
 int32_t pdfReadTags(Handle document, std::vector<ContentTag>* tags);
 
 // ---- Sheets
@@ -104,8 +104,9 @@ struct SheetPicture {
     bool isWord = false;        // it stands in the text like one of its words
     uint64_t look = 0;          // those that have the same look alike, if whoever asks has set it
     std::u16string words = {};  // that stand in it
-    bool hasTexts = false;      // these words stay text: they are among the sheet's `drawnWords`
-    // Then it is no picture but this, and a word of the text.
+    // These words stay text: they are among the sheet's `drawnWords`. They stand on the picture, or once more below it.
+    bool hasTexts = false, hasTextsBelow = false;
+    // The formula that stands there in place of a picture, as a word of the text.
     std::shared_ptr<const FormulaRow> formula = {};
 };
 // Words that are written large across a page.
@@ -156,9 +157,10 @@ struct Sheet {
     std::vector<SheetCells> pictureRows = {};  // tables that pictures tell
     std::vector<SheetGround> grounds = {};
     std::vector<SheetComment> comments = {};
-    // Then it is a picture as a whole, and what words there are come below that.
+    // A page that isn't Text is a picture as a whole, and what words there are come below that.
     enum class Look : uint8_t { Text, Scan, Tangled } look = Look::Text;
     int32_t glyphs = 0, unreadable = 0;  // as TShownPage has them
+    uint64_t lostLetters = 0;            // that were read on the page and are nowhere here: see SumOfLetters
 };
 
 // A page as it is shown, comments and fields included. Any number of threads may ask at once. With `isTextAlone` it has
@@ -172,7 +174,7 @@ struct SheetPictureFormat {
 };
 int32_t pdfWriteSheetPicture(Handle document, const Sheet& sheet, const Rect& box, const SheetPictureFormat& format,
                              std::string* file);
-// Likewise, without the words that stand on it. It may be that of a picture with texts.
+// Writes a ground of the sheet, without the words that stand on it. It may be that of a picture with texts.
 int32_t pdfWriteSheetGround(Handle document, const Sheet& sheet, const SheetGround& ground,
                             const SheetPictureFormat& format, std::string* file);
 
@@ -204,7 +206,7 @@ struct BlockBase {
     bool startsColumn = false;  // whatever room is left in the one before
     bool endsPage = false;      // what follows has begun the next one, or another column
 };
-// One of a sheet, as large as it is in the text.
+// One of a sheet's pictures, as large as it is in the text.
 struct ShownPicture {
     int32_t page = 0, picture = 0;  // of that sheet's pictures, from 0
     double width = 0, height = 0;
@@ -220,7 +222,7 @@ struct BlockPiece {
     // What word processors count there: the page, or how many the document or its section has.
     enum class Field : uint8_t { None, PageNumber, PageCount, SectionPageCount } field = Field::None;
     NumberFormat format = NumberFormat::Digits;
-    // Then it is a picture.
+    // A picture in place of text, if its `page` isn't 0.
     struct Picture : ShownPicture {
         double below = 0;                                // its lower side, from the line
         std::shared_ptr<const FormulaRow> formula = {};  // in its place
@@ -247,7 +249,7 @@ struct BlockGround {
     double start = 0, offset = 0;
     bool isOnPaper = false;
 };
-// From one side of a paragraph to the other
+// A line from one side of a paragraph to the other.
 struct DrawnLine {
     double distance = 0, thickness = 0.5;  // from its letters
     int64_t color = -1;                    // if it isn't black
@@ -286,7 +288,7 @@ struct WrittenListMark {
 WrittenListMark ReadListMark(const std::u16string& mark);
 
 struct TableBlock;
-// One that stands in a cell of another table.
+// A table that stands in a cell of another one.
 struct InnerTable {
     size_t next = 0;  // the paragraph of that cell in front of which it stands
     std::shared_ptr<TableBlock> block = {};
@@ -300,7 +302,7 @@ struct TableCellBlock {
         bool above = false, below = false, before = false, behind = false;
     } lines = {};                                                           // around it
     enum class Place : uint8_t { Top, Middle, Bottom } place = Place::Top;  // of its text
-    TextTurn turn = TextTurn::None;                                         // likewise
+    TextTurn turn = TextTurn::None;                                         // of its text
 };
 struct TableRowBlock {
     std::vector<TableCellBlock> cells = {};
@@ -325,7 +327,7 @@ void ForEachInCell(Cell& cell, const VisitParagraph& visitParagraph, const Visit
         if (i < cell.paragraphs.size()) visitParagraph(cell.paragraphs[i]);
     }
 }
-// Those of all its cells, and of the tables in these.
+// Visits the paragraphs of all cells of a table, and of the tables in these.
 template <class Table, class Visit>
 void ForEachParagraphOf(Table& table, const Visit& visit) {
     for (auto& row : table.rows) {
@@ -426,8 +428,8 @@ struct DocumentBlocks {
 };
 // Tags that don't fit the text are left aside.
 DocumentBlocks ArrangeSheets(std::vector<Sheet> sheets, const std::vector<ContentTag>& tags = {});
-// For To Word alone, which sets the text anew: what word processors do by themselves is left to them, and what they do
-// otherwise is prevented.
+// Sets a document for word processors. For To Word alone, which sets the text anew: what word processors do by
+// themselves is left to them, and what they do otherwise is prevented.
 void AdaptToWordProcessors(DocumentBlocks& document);
 
 }  // namespace tavro

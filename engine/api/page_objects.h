@@ -106,7 +106,7 @@ struct PsrMarkedContentRecord {
 };
 static_assert(sizeof(PsrMarkedContentRecord) == 64);
 
-// Only where the page was loaded with kPsrLoadMeasureText. Sizes are parts of the font size.
+// Measures of a text, only where the page was loaded with kPsrLoadMeasureText. Sizes are parts of the font size.
 struct PsrTextMeasureRecord {
     uint64_t reserved;
     float width;         // from the first letter to the last

@@ -45,7 +45,7 @@ constexpr int32_t kTiffUncompressed = 9;
 int32_t RenderPageToImage(Handle document, int32_t page, const char16_t* path, int32_t dpi, int32_t width,
                           int32_t height, int32_t, int32_t, int32_t tiffOption, int32_t imageType);
 
-// The same as a PNG file that comes piece by piece. Any number of threads may ask at once.
+// Writes a page as a PNG file that comes piece by piece. Any number of threads may ask at once.
 using BytesCallback = int32_t (*)(void* userData, const void* data, uint64_t size);  // 0 ends the work as failed
 int32_t pdfWritePagePng(Handle document, int32_t page, int32_t width, int32_t height, BytesCallback callback,
                         void* userData);

@@ -56,7 +56,7 @@ struct PageTextItems {
 int32_t pdfReadTextItems(Handle document, int32_t page, PageTextItems* items,
                          const std::vector<ContentTag>* tags = nullptr);
 
-// Where most of a page is Hebrew or Arabic, its first column is the one at the right. Whether it is so.
+// Mirrors a page that is mostly Hebrew or Arabic: its first column is the one at the right. Returns whether it is so.
 bool MirrorForReading(PageTextItems& items);
 
 struct PageTextCell {
@@ -85,7 +85,8 @@ struct PageTextLayout {
 
 constexpr int32_t kMostColumns = 16384;  // of a spreadsheet
 
-// This is the one place that decides where columns begin. The dots of leaders are left out.
+// Puts the words of a page into rows, cells and columns. This is the one place that decides where columns begin. The
+// dots of leaders are left out.
 PageTextLayout ArrangeTextItems(PageTextItems items);
 
 // Whether a table of a page goes on on the next one.

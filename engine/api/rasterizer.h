@@ -13,7 +13,7 @@ Handle CreateRasterizer(Handle document, void** rows, void* pixels, uint32_t wid
                         int32_t pixelFormat);
 void DeleteRasterizer(Handle* rasterizer);
 
-// On nothing in place of white paper: formats with alpha get colours multiplied by it, the others a black ground.
+// Draws on nothing in place of white paper: formats with alpha get colours multiplied by it, the others a black ground.
 constexpr uint32_t kRasterTransparent = 0x800;
 
 struct TRasterRenderInfo {

@@ -84,7 +84,7 @@ int32_t PageCacheScroll(Handle cache, int32_t vertical, int32_t action, int32_t*
 // The caller's bitmap, filled with white; null pixels detach it. A negative stride means rows from the bottom.
 int32_t PageCacheSetTarget(Handle cache, void* pixels, int32_t width, int32_t height, int32_t stride,
                            int32_t pixelFormat);
-// While it is locked nothing is written into the target by another thread.
+// While the cache is locked, nothing is written into the target by another thread.
 void PageCacheLock(Handle cache);
 void PageCacheUnlock(Handle cache);
 

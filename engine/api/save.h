@@ -19,7 +19,7 @@ struct TProtection {
 };
 
 struct TSaveOptions {
-    // Only these pages, in this order, each once, with their comments, fields and bookmarks and nothing of the others.
+    // The pages to save, in this order, each once, with their comments, fields and bookmarks and nothing of the others.
     const int32_t* pages = nullptr;
     int32_t pageCount = 0;
     // The passwords and rights of the file that the document was opened from, if it has any. Both passwords hold for
@@ -30,16 +30,18 @@ struct TSaveOptions {
     int32_t layersAsShown = 0;
 };
 
-// Whether a file can be protected so. A password that is not known can be kept as long as the encryption stays of its
-// kind, and that for the owner only beside the same open password.
+// Whether the document's file can have this protection. A password that is not known can be kept as long as the
+// encryption stays of its kind, and that for the owner only beside the same open password.
 int32_t pdfCanProtect(Handle document, const TProtection& protection);
-// Whether its two passwords would be one. Of long ones only the first 127 bytes count, and without AES 256 only 32.
+// Whether the two passwords of a protection would be one. Of long ones only the first 127 bytes count, and without AES
+// 256 only 32.
 int32_t pdfAreSamePasswords(const TProtection& protection);
 
 // Write the document with all its changes and leave it open, exactly as it was. The path may be the one that it was
 // opened from.
 int32_t pdfSaveCopy(Handle document, const char16_t* path, const TSaveOptions* options = nullptr);
-// The same without a file: `take` gets the bytes piece by piece, and answers 0 to give up. It must not call the engine.
+// Saves as pdfSaveCopy does, but without a file: `take` gets the bytes piece by piece, and answers 0 to give up. It
+// must not call the engine.
 using TTakeBytes = int32_t (*)(void* context, const void* bytes, uint64_t length);
 int32_t pdfSaveCopyTo(Handle document, TTakeBytes take, void* context, const TSaveOptions* options = nullptr);
 // Null on failure. The bytes hold until the next save to memory.
@@ -66,9 +68,9 @@ int32_t pdfHasLostItsFile(Handle document);
 
 // Writes the document to its output file and closes it.
 int32_t pdfCloseFile(Handle document);
-// The same for a protected file, with passwords in UTF-8: strength 0 RC4 with 40 bits, 1 and 2 RC4 with 128 bits, 3 AES
-// with 128 bits, 4 and 5 AES with 256 bits. Refused while a page is open. Without passwords and denied rights it does
-// what pdfCloseFile does.
+// Writes the document to its output file as a protected one, with passwords in UTF-8: strength 0 RC4 with 40 bits, 1
+// and 2 RC4 with 128 bits, 3 AES with 128 bits, 4 and 5 AES with 256 bits. Refused while a page is open. Without
+// passwords and denied rights it does what pdfCloseFile does.
 int32_t pdfCloseFileEx(Handle document, const char* openPassword, const char* ownerPassword, uint32_t strength,
                        int32_t deniedPermissions);
 // Names the output file and how it is protected, also without any password; strengths as for pdfCloseFileEx. Refused

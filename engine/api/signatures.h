@@ -48,8 +48,8 @@ int32_t pdfSaveSignedCopy(Handle document, const char16_t* path, const TSigning&
 // changed; else the file is written anew.
 int32_t pdfCanSignIncrementally(Handle document, const TSaveOptions* options = nullptr);
 
-// Whether such an update can hold all that was changed since the document was opened, and a signature besides. What was
-// made for the answer is kept for the save, if that is the next to change the document.
+// Whether an update behind the opened file can hold all that was changed since, and a signature besides. What was made
+// for the answer is kept for the save, if that is the next to change the document.
 enum class UpdateAnswer : int32_t {
     Impossible,
     Forbidden,              // by a signature of the file, which would count as broken
@@ -60,13 +60,13 @@ inline bool IsPossible(UpdateAnswer answer) {
     return answer >= UpdateAnswer::ChangesSignedComments;
 }
 UpdateAnswer pdfCanUpdate(Handle document, const TSaveOptions* options = nullptr, bool isToBeSigned = false);
-// The opened file with that update, as pdfSaveCopyTo hands it out. Passwords and rights stay. Nothing is left in it of
+// The opened file with its update, as pdfSaveCopyTo hands it out. Passwords and rights stay. Nothing is left in it of
 // what earlier updates had, no signature covers and was deleted.
 int32_t pdfSaveUpdateTo(Handle document, TTakeBytes take, void* context);
 
-// What validation will say once such an update is written, with these signatures if there are any: the signatures of
-// the opened file that hold now, and of which it will say more than that something was added. The update is made and
-// judged for that, which may take seconds.
+// What validation will say once an update is written behind the opened file, with these signatures if there are any:
+// the signatures of that file that hold now, and of which it will say more than that something was added. The update is
+// made and judged for that, which may take seconds.
 struct SpoiledSignature {
     std::u16string fieldName{}, signer{};
     bool isOutdated = false;                    // it will count as one of an earlier state
@@ -81,7 +81,7 @@ struct SpoiledSignature {
 };
 std::vector<SpoiledSignature> pdfFindSpoiledSignatures(Handle document, const TSigning& signing = {});
 
-// These write to the document's output file and close it.
+// The following functions write to the document's output file and close it.
 int32_t pdfCloseAndSignFile(Handle document, const char* certificatePath, const char* password, const char* reason,
                             const char* location);
 int32_t pdfCloseAndSignFileEx(Handle document, const char* openPassword, const char* ownerPassword, uint32_t strength,
@@ -89,7 +89,7 @@ int32_t pdfCloseAndSignFileEx(Handle document, const char* openPassword, const c
                               const char* reason, const char* location);
 int32_t pdfAddDocTimeStamp(Handle document, const char* server);
 int32_t pdfAddDocTimeStamp(Handle document, const char16_t* server);
-// For the next signature of pdfCloseAndSignFile; null or empty for none.
+// The server for the next signature of pdfCloseAndSignFile; null or empty for none.
 int32_t pdfSetTimeStampServer(Handle document, const char* server);
 int32_t pdfSetTimeStampServer(Handle document, const char16_t* server);
 
@@ -105,14 +105,14 @@ struct TSigFieldInfo {
     std::array<int32_t, 3> Changes{};
     int32_t Revision = -1, Version = 0, PropAuthTime = 0;
 };
-// Of a field's signature (TFieldInfo::signature), or the first one of a document. Where a field has only just been
-// made for it, it has no more than its sub-filter.
+// What a field's signature (TFieldInfo::signature) says, or the first one of a document. Where a field has only just
+// been made for it, it has no more than its sub-filter.
 int32_t pdfGetSigFieldInfo(Handle signatureOrDocument, TSigFieldInfo* info);
 // The signatures that writing the file anew would break. An empty field is none.
 int32_t pdfImportSignatureCount(Handle document);
 int32_t pdfImportHasSignatureField(Handle document);  // signed or not
-// The same without waiting for the disk: some signers forget to tell the form, and their signatures are found only once
-// the file was read to its end (pdfImportIsBeingRead).
+// What is known of signatures without waiting for the disk: some signers forget to tell the form, and their signatures
+// are found only once the file was read to its end (pdfImportIsBeingRead).
 struct TImportSignatures {
     bool hasField = false;
     int32_t count = 0;

@@ -2,7 +2,7 @@
 
 namespace tavro {
 
-// From the left side of a text, a column or a gap to its right one.
+// A stretch from the left side of a text, a column or a gap to its right one.
 struct Span {
     double left = 0, right = 0;
 

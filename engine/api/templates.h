@@ -11,7 +11,8 @@ namespace tavro {
 
 // Everything that is drawn goes into the new template until pdfEndTemplate. Its handle, from 1.
 int32_t pdfBeginTemplate(Handle document, double width, double height);
-// The same for a drawing that is placed with an opacity: it holds for the whole, not for each part that covers another.
+// A template for a drawing that is placed with an opacity: it holds for the whole, not for each part that covers
+// another.
 int32_t pdfBeginGroupTemplate(Handle document, double width, double height);
 int32_t pdfEndTemplate(Handle document);
 double pdfTemplateWidth(Handle document, int32_t handle);

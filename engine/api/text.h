@@ -16,7 +16,7 @@ struct PsrCommandList;  // page_objects.h
 // belongs to the document and holds until the next call for it; null when there is none.
 int32_t ExtractPageTextArea(Handle document, int32_t page, int32_t reserved, const float* area, const char16_t** text,
                             uint32_t* length);
-// That is the page's content alone. This adds what its annotations and fields show.
+// The text of a page with what its annotations and fields show. The calls above give that of its content alone.
 int32_t pdfExtractShownText(Handle document, int32_t page, const char16_t** text, uint32_t* length);
 
 // A context holds one page at a time. One thread at a time uses it.
@@ -93,8 +93,8 @@ int32_t pdfPSRRunsInRect(Handle document, Handle context, int32_t flags, const f
 // forms, and when the text's font lacks a character, unless pdfPSRAddFontName has named other fonts.
 int32_t pdfPSRReplaceText(Handle document, Handle context, int32_t reserved, const PsrFindResult* match,
                           const char16_t* text, int32_t length);
-// How something with this box, such as a link, has to move on the page to stay with its text after that: it follows the
-// rest of the line, and becomes longer or shorter with the text below it. 0 when it stays where it is.
+// How something with this box, such as a link, has to move on the page to stay with its text after a replacement: it
+// follows the rest of the line, and becomes longer or shorter with the text below it. 0 when it stays where it is.
 int32_t pdfPSRShiftOf(Handle context, const Rect* box, Matrix* shift);
 // `object` is an entry of the list that pdfPSRLoadPage gave. Text is transformed with all of its text object.
 int32_t pdfPSRDeleteObject(Handle context, int32_t object);
@@ -111,7 +111,7 @@ int32_t pdfPSRMoveObjectToPage(Handle document, Handle context, int32_t object, 
 int32_t pdfPSRObjectText(Handle context, int32_t object, PsrFindResult* match, int32_t* first);
 // The place between two characters of that text, from 0, that is nearest to a point of the page.
 int32_t pdfPSRPlaceInText(Handle context, int32_t object, const Point* point, int32_t* place);
-// For a page that was loaded with kPsrLoadMeasureText:
+// What a click takes, and what is seen of an entry, is known of a page that was loaded with kPsrLoadMeasureText.
 enum class PsrObjectKind : int32_t { Any, Text, Image, Path, Shading };
 // Whether an entry paints a gradient, by itself or as the colour of a path. That makes a path both kinds.
 int32_t pdfPSRIsShading(Handle context, int32_t object);
@@ -127,7 +127,7 @@ int32_t pdfPSRIsTextUnseen(Handle context, int32_t object);
 // Says that the page is one that another context has loaded, edited since: texts that were apart there stay apart,
 // whatever they touch by now. Comes before texts are asked for.
 int32_t pdfPSRFollow(Handle context, Handle before);
-// What an entry of that context is in this one; 0 when it is gone.
+// What an entry of the context that pdfPSRFollow named is in this one; 0 when it is gone.
 int32_t pdfPSRFollowedObject(Handle context, int32_t before, int32_t* object);
 
 // Fails also when the page's content was changed in another way since it was loaded.

@@ -24,7 +24,7 @@ class AuthoredParts {
     bool forbidsEncryption = false, forbidsTransparencyGroups = false, needsFontPrograms = false, showsTitle = false;
     std::optional<std::string> metadata;                        // the XMP packet
     const IPtr<IPdfDict> catalog = NewPdfDict();                // in place of what an opened file has there
-    const IPtr<IPdfDict> info = NewPdfDict();                   // likewise
+    const IPtr<IPdfDict> info = NewPdfDict();                   // in place of the opened file's information
     const IPtr<IPdfDict> usualInfo = NewPdfDict();              // unless the document has such entries
     const IPtr<IPdfArray> layerConfigurations = NewPdfArray();  // behind those of an opened file
     std::map<size_t, IPtr<IPdfDict>> collectionItems;           // /CI by embedded file

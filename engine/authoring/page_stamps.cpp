@@ -49,7 +49,7 @@ std::optional<std::u16string> FormatDateToken(std::u16string_view token, const b
     return std::nullopt;
 }
 
-// Tokens with signs between them; nothing for any other text.
+// A date by a pattern of tokens with signs between them; nothing for any other text.
 std::optional<std::u16string> FormatDate(std::u16string_view pattern, const base::LocalTime& now) {
     std::u16string date;
     for (size_t at = 0, end; at < pattern.size(); at = end) {

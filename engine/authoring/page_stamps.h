@@ -18,7 +18,7 @@ struct StampedPage {
     int32_t number, count;
 };
 
-// Both draw into the open page, whose origin has to be the lower left one.
+// Stamps and numbers are drawn into the open page, whose origin has to be the lower left one.
 void StampBatesNumbers(TTavroPdfDoc& doc, const StampedPage& page, const PageStampSettings& settings);
 void StampHeaderFooter(TTavroPdfDoc& doc, const StampedPage& page, double baseline,
                        const RunningTextSettings& settings);
@@ -26,8 +26,8 @@ void StampHeaderFooter(TTavroPdfDoc& doc, const StampedPage& page, double baseli
 // Fills in "[page]" and "[pages]", in any case, and dates such as "[d.m.yy]". Other brackets stay.
 std::u16string FillPlaceholders(std::u16string_view text, const StampedPage& page, const base::LocalTime& now);
 
-// While it lives, the chosen pages carry the document's stamp, header and footer, upright as they are shown. A saved
-// file gets them each time with the numbers of that moment, and the document's own pages never do.
+// While a PageStamps lives, the chosen pages carry the document's stamp, header and footer, upright as they are shown.
+// A saved file gets them each time with the numbers of that moment, and the document's own pages never do.
 class PageStamps {
   public:
     PageStamps(TTavroPdfDoc& doc, const PageChoice& pages);

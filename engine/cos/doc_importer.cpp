@@ -153,7 +153,7 @@ std::string DocImporter::PageContentText(const IPtr<IPdfDict>& page) {
     return text;
 }
 
-// With its corners in order. A page without one is shown as Letter paper.
+// A page's media box with its corners in order. A page without one is shown as Letter paper.
 std::vector<double> DocImporter::MediaBox(const IPtr<IPdfDict>& page) {
     const std::vector<double> box = ObjectSource(&source_).Numbers(page->Get("MediaBox"));
     if (box.size() != 4) return {0, 0, 612, 792};

@@ -37,7 +37,7 @@ class DocImporter {
     // The caller provides the object itself: references to it lead to that number from now on.
     void SetMappedNumber(uint32_t sourceObjNum, uint32_t objNum) { numbers_[sourceObjNum] = objNum; }
 
-    // These three throw ContentTooLarge, before they have copied anything.
+    // The following three functions throw ContentTooLarge, before they have copied anything.
     std::string PageContentText(const IPtr<IPdfDict>& page);
     // A page as a Form XObject in the target; 0 when there is no such page.
     uint32_t PageToFormXObject(int32_t pageIndex, std::vector<double>& box);

@@ -31,9 +31,9 @@ class FileWriter {
 
     // Entries that the dictionary with this number gets when it is written, whoever writes it.
     IPtr<IPdfDict> ExtraEntries(uint32_t number);
-    // In an encrypted file whose /EncryptMetadata is false.
+    // For an encrypted file whose /EncryptMetadata is false.
     void LeaveMetadataPlain() { isMetadataPlain_ = true; }
-    // In a file that has nothing but locked attachments encrypted.
+    // For a file that has nothing but locked attachments encrypted.
     void KeepLockedAttachments() { hasLockedAttachments_ = true; }
 
     // The cross-reference data and the end of the file. `trailer` has /Root and what else belongs there.

@@ -21,7 +21,7 @@ bool HasZlibHeader(std::string_view data) {
     return (header & 0x8F20) == 0x0800 && header % 31 == 0;
 }
 
-// With a little room for what callers put before or behind it: a large result should not move for that.
+// Resizes a result with a little room for what callers put before or behind it: a large one should not move for that.
 void Resize(std::string& bytes, size_t size) {
     base::ReserveBlock(bytes, size + size / 64);
     bytes.resize(size);

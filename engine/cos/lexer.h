@@ -41,9 +41,9 @@ class CosLexer {
     explicit CosLexer(const IPtr<IPdfStream>& stream);
     CosToken Next();
     const CosToken& Peek();  // valid until the lexer is used again
-    // Up to two tokens, in the reverse order of reading.
+    // Gives back up to two tokens, in the reverse order of reading.
     void Unget(CosToken token);
-    // For raw bytes behind a keyword; only while no token is pending.
+    // For reading raw bytes behind a keyword; only while no token is pending.
     ByteReader& Reader() { return reader_; }
     // Goes on at an offset of the stream; pending tokens are dropped.
     void Seek(int64_t position);

@@ -8,11 +8,12 @@ namespace tavro {
 
 // Numbers as PDF text: never an exponent, which PDF does not know, and "0" for what is not finite.
 
-// Up to 15 significant digits, without trailing zeros.
+// A number with up to 15 significant digits, without trailing zeros.
 std::string FormatReal(double value);
-// At most as many decimals as the pattern has characters behind its point, without trailing zeros: "0.######", "0.##".
+// A number with at most as many decimals as the pattern has characters behind its point, without trailing zeros:
+// "0.######", "0.##".
 std::string FormatRealPattern(const char* pattern, double value);
-// Exactly that many decimals.
+// A number with exactly that many decimals.
 std::string FormatRealDecimals(double value, int decimals);
 
 // Hexadecimal digits, as strings and CMaps have them.
@@ -34,7 +35,7 @@ inline int64_t TruncToInt(double value) {
     if (std::isnan(value)) return 0;
     return value >= kLimit ? INT64_MAX : value < -kLimit ? INT64_MIN : static_cast<int64_t>(value);
 }
-// To the nearest; halves go to the even neighbour.
+// Rounds to the nearest integer; halves go to the even neighbour.
 inline int64_t RoundToInt(double value) {
     return TruncToInt(std::nearbyint(value));
 }

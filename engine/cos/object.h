@@ -120,9 +120,9 @@ class IPdfStreamObj : public virtual IPdfDict {
   public:
     virtual void SetDataFromStream(const IPtr<IPdfStream>& stream) = 0;  // from its position to its end
     virtual void SetData(const void* data, uint64_t size) = 0;
-    // Without a copy: for bytes that nobody changes any more, such as those of an opened file.
+    // Takes data without a copy: for bytes that nobody changes any more, such as those of an opened file.
     virtual void SetSharedData(std::shared_ptr<const uint8_t[]> data, uint64_t size) = 0;
-    // For bytes that stay where they are, and are read whenever somebody asks for them.
+    // Reads the data whenever somebody asks for it, from bytes that stay where they are.
     using DataReader = std::function<std::shared_ptr<const uint8_t[]>()>;
     virtual void SetDataReader(DataReader reader, uint64_t size) = 0;
     virtual void ShareDataOf(const IPdfStreamObj& other) = 0;  // by whichever way that has it

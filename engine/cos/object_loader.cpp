@@ -91,7 +91,8 @@ void ObjectLoader::SetupSecurity() {
     objectStreams_.clear();  // read without the key
 }
 
-// Who gives a password wants to know whether it is the right one, also where the pages could do without.
+// Whether the file needs another password. Who gives one wants to know whether it is the right one, also where the
+// pages could do without.
 bool ObjectLoader::NeedsPassword() const {
     return security_ && !security_->ready && !(security_->PagesArePlain() && password_.empty());
 }
@@ -149,8 +150,8 @@ IPtr<IPdfObj> ObjectLoader::LoadObject(int32_t objNum, bool inPassing) {
     return object;
 }
 
-// Else scrolling through a scanned book would bring all of it into memory. A picture that someone holds stays the same
-// object; the others are read again.
+// Keeps an object, but for large pictures: scrolling through a scanned book would bring all of it into memory. One that
+// someone holds stays the same object; the others are read again.
 void ObjectLoader::Keep(int32_t objNum, const IPtr<IPdfObj>& object, int64_t budgetBefore) {
     const IPtr<IPdfStreamObj> stream = AsStream(object);
     if (!stream || stream->DataSize() < kLargePicture || GetNameStr(stream->Get("Subtype")) != "Image") {

@@ -23,7 +23,7 @@ class LoadedObjects {
         const Slot* slot = slots_.Find(objNum);
         return slot ? IPtr<IPdfObj>(slot->load(std::memory_order_acquire)) : IPtr<IPdfObj>();
     }
-    // By one thread at a time.
+    // Only one thread at a time may call this.
     void Keep(int32_t objNum, const IPtr<IPdfObj>& object) {
         owned_.push_back(object);
         slots_.Add(objNum)->store(object.get(), std::memory_order_release);

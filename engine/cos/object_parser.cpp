@@ -230,7 +230,7 @@ class ObjectParser {
         return stream;
     }
 
-    // The one behind the keyword "stream". Some producers put blanks before it, or a blank in its place.
+    // Skips the line end behind the keyword "stream". Some producers put blanks before it, or a blank in its place.
     void SkipLineEnd() {
         ByteReader& reader = lexer_.Reader();
         const int64_t start = reader.Position();
@@ -269,7 +269,8 @@ class ObjectParser {
         return text.starts_with("ends") || text.starts_with(kEndobj) || StartsNextObject(text);  // "endsteam" too
     }
 
-    // Or the end of the object, where the keyword is missing. Most streams are short, so the window starts small.
+    // Finds the end of a stream's data, or the end of the object, where the keyword is missing. Most streams are short,
+    // so the window starts small.
     std::optional<int64_t> FindEndstream(int64_t start, int64_t left) {
         if (!lengths_.searchesForEnd) return {};
         std::string window;

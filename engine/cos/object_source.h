@@ -49,11 +49,11 @@ class ObjectSource {
     // All filters and predictors undone; image codecs are left to the image decoders (DecodeStreamFilters).
     std::string GetDecodedStream(const IPtr<IPdfObj>& stream) const;
     std::string GetDecodedStream(const IPtr<IPdfObj>& stream, ImageCodec& codec) const;
-    // For callers that would do harm with a part of the data: nothing when it is locked, or too large to be decoded
-    // whole.
+    // A stream's decoded data for callers that would do harm with a part of it: nothing when it is locked, or too large
+    // to be decoded whole.
     std::optional<std::string> GetWholeStream(const IPtr<IPdfObj>& stream) const;
-    // One stream, or those of an array with a line feed between them. False when they decode to more than 256 MiB;
-    // `text` is their beginning then, which may be shown but must never take their place.
+    // The data of one stream, or of those of an array with a line feed between them. False when they decode to more
+    // than 256 MiB; `text` is their beginning then, which may be shown but must never take their place.
     bool JoinStreams(const IPtr<IPdfObj>& streams, std::string& text) const;
     // The bytes of a text string or a text stream (ISO 32000-2, 7.9.3), which are taken off `budget`. Nothing for a
     // text that would use it up.

@@ -83,7 +83,8 @@ void PageTree::Build() {
     built_ = true;
 }
 
-// With a stack of its own: a program that appends by wrapping the old tree in a new node makes one level for each page.
+// Collects the pages with a stack of its own: a program that appends by wrapping the old tree in a new node makes one
+// level for each page.
 std::vector<PageTree::Leaf> PageTree::CollectPages(const IPtr<IPdfObj>& root) {
     std::vector<Leaf> leaves, waiting{{root, {}, {}}};
     std::unordered_set<const IPdfDict*> walked;
@@ -124,8 +125,8 @@ IPtr<IPdfArray> PageTree::Kids(const IPtr<IPdfDict>& node) {
     return one;
 }
 
-// For a node that counts as many pages as it has kids. When the first is a page, the others are taken for pages until
-// one is read that is not.
+// Whether a node that counts as many pages as it has kids has nothing but pages. When the first is a page, the others
+// are taken for pages until one is read that is not.
 bool PageTree::HoldsOnlyPages(const IPdfArray& kids) {
     for (uint32_t i = 0; i < kids.Size(); ++i) {
         if (!file_.HasObject(RefObjNum(kids.Get(i)))) return false;

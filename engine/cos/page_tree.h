@@ -22,8 +22,8 @@ class PageTree {
     // The file has another catalogue now.
     void Forget();
 
-    // For a file that has lost the root of its tree: a new one over what is left of pages and nodes among the objects,
-    // which are given in the order of the file. Null without any page.
+    // Makes a new root for a file that has lost that of its tree, over what is left of pages and nodes among the
+    // objects, which are given in the order of the file. Null without any page.
     IPtr<IPdfDict> MakeRoot(const std::vector<int32_t>& objNums);
 
   private:

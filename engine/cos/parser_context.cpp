@@ -10,7 +10,7 @@
 namespace tavro {
 namespace {
 
-// Has a place of its own in a file that others read at the same time.
+// A stream with a place of its own in a file that others read at the same time.
 class SharedFile final : public IPdfStream {
   public:
     explicit SharedFile(ObjectLoader& loader) : loader_(loader), size_(loader.FileSize()) {}
@@ -84,7 +84,7 @@ bool PdfParserContext::HasAllPages() {
     return (catalog && catalog->Has("FDF")) || (claimed == 0 && pages_->Count() == 0);
 }
 
-// For a file that has lost its trailer, its catalogue or the root of its page tree.
+// Finds the pages of a file that has lost its trailer, its catalogue or the root of its page tree.
 void PdfParserContext::FindPages() {
     const IPtr<IPdfDict> trailer = GetTrailer();
     IPtr<IPdfDict> best = GetCatalog();

@@ -45,7 +45,7 @@ class PdfParserContext : public std::enable_shared_from_this<PdfParserContext> {
     int32_t headerVersion = -1;  // see ReadPdfHeaderVersion
 
     IPtr<IPdfObj> GetObject(int32_t objNum);
-    // For whoever goes through many objects once: a small one that was not loaded before is not kept.
+    // Gets an object for whoever goes through many once: a small one that was not loaded before is not kept.
     IPtr<IPdfObj> GetObjectInPassing(int32_t objNum);
     // Whether the file lists the object, without reading it.
     bool HasObject(int32_t objNum) const;
@@ -67,7 +67,7 @@ class PdfParserContext : public std::enable_shared_from_this<PdfParserContext> {
     bool IsInMemory() const;  // else it reads from the file
     // Makes the context independent of its file; false when it is larger than the limit.
     bool ReadAllIntoMemory(int64_t limit);
-    // The same with a copy of the file that someone else has read, so that loads did not have to wait for it.
+    // Makes it independent by a copy of the file that someone else has read, so that loads did not have to wait for it.
     void GoOnWithCopy(const IPtr<IPdfStream>& copy);
     // The bytes of the file as it was opened, whatever has its name by now. Not for longer than the context.
     IPtr<IPdfStream> FileBytes();

@@ -28,7 +28,7 @@ using Bytes = uint8_t __attribute__((vector_size(8)));
 template <size_t kPixel>
 using Pixel = std::conditional_t<kPixel == 1, int, Lanes>;
 
-// Through a number and not through memory, which would have to wait for the pixel written just before.
+// Loads a pixel through a number and not through memory, which would have to wait for the pixel written just before.
 template <size_t kPixel>
 Pixel<kPixel> Load(const uint8_t* pixel) {
     uint64_t number = 0;

@@ -102,7 +102,7 @@ bool GivesUserValue(const SecurityHandlerState& state, const std::string& fileKe
            ComputeUserValue(state, fileKey).compare(0, compared, state.U, 0, compared) == 0;
 }
 
-// As 32 bytes. Who has the owner's password can read the user's.
+// The user's password as 32 bytes. Who has the owner's can read it.
 std::optional<std::string> PaddedUserPassword(const SecurityHandlerState& state) {
     const auto opens = [&](const std::string& bytes) {
         return GivesUserValue(state, Secret(ComputeFileKey(state, bytes)));
@@ -232,7 +232,7 @@ std::optional<std::string> OwnCryptFilter(const IPdfDict& stream) {
     return name.empty() ? "Identity" : name;
 }
 
-// In place of what the file says for streams of its kind (ISO 32000-2, 7.6.6).
+// Names a stream's crypt filter, in place of what the file says for streams of its kind (ISO 32000-2, 7.6.6).
 void NameCryptFilter(IPdfDict& stream, const std::string& name) {
     const IPtr<IPdfDict> crypt = NewPdfDict();
     crypt->Set("Name", NewPdfName(name));

@@ -44,7 +44,7 @@ struct SecurityHandlerState {
     std::string embeddedFileFilter;               // the one of attachments that ask for none
     bool encryptMetadata = true;
 
-    // Only attachments are encrypted: all else can be read without a password.
+    // Whether only attachments are encrypted: all else can be read without a password.
     bool PagesArePlain() const { return stringCipher == kCipherNone && streamCipher == kCipherNone; }
 };
 
@@ -67,7 +67,7 @@ IPtr<IPdfObj> DecryptObject(const SecurityHandlerState& state, const IPtr<IPdfOb
 
 // Whether the stream's data is still encrypted. Then it names the crypt filter that it needs.
 bool IsLocked(const IPdfDict& stream);
-// For a stream whose data is plain, whatever it says.
+// Takes the crypt filter off a stream whose data is plain, whatever it says.
 void RemoveCryptFilter(IPdfDict& stream);
 // What is to be written for an object where attachments are the only encrypted data: one that is plain has to say so.
 IPtr<IPdfObj> BesideLockedAttachments(const IPtr<IPdfObj>& object);
@@ -84,15 +84,15 @@ struct KeptPasswords {
 [[nodiscard]] bool PrepareStandardEncryption(SecurityHandlerState& state, int keyStrength,
                                              const std::string& userPassword, const std::string& ownerPassword, int P,
                                              const std::string& fileId, const KeptPasswords& kept = {});
-// AES with 256 bits, revision 5 or 6.
+// Prepares AES with 256 bits, revision 5 or 6.
 [[nodiscard]] bool PrepareAes256Encryption(SecurityHandlerState& state, const std::string& userPassword,
                                            const std::string& ownerPassword, int P, int R,
                                            const KeptPasswords& kept = {});
 
-// Whether such keys take two passwords for one: only their first bytes count.
+// Whether keys of this strength take two passwords for one: only their first bytes count.
 bool AreSamePasswords(int keyStrength, const std::string& one, const std::string& other);
 
-// For a file's identifier and for vectors. Throws StreamError when the system has no random bytes.
+// Random bytes for a file's identifier and for vectors. Throws StreamError when the system has none.
 std::string RandomBytes16();
 
 // The serialiser's encryption callback (StringEncryptFn); `state` is a SecurityHandlerState. Throws StreamError when

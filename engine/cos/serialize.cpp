@@ -11,7 +11,7 @@
 namespace tavro {
 namespace {
 
-// One per thread, so that two documents can be written at once.
+// What is being encrypted: one for each thread, so that two documents can be written at once.
 struct ThreadEncryptionContext {
     uint32_t objNum = 0;  // 0: nothing is being written, and nothing is encrypted
     uint16_t generation = 0;
@@ -206,7 +206,8 @@ class Serializer {
         return true;
     }
 
-    // What is written counts, not the entry: encryption changes the size, and the object stays as it is.
+    // The length of the data that is written counts, not the entry: encryption changes it, and the object stays as it
+    // is.
     void AppendLength(Container& container) {
         container.hasLength = true;
         text_ += "/Length ";

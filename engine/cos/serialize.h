@@ -15,7 +15,7 @@ std::string SerializedText(const IPtr<IPdfObj>& object);  // none for null
 // "12 0 obj ... endobj". Strings and stream data inside pass through the thread's encryptor.
 void WriteIndirectObject(const IPtr<IPdfStream>& out, uint32_t objNum, uint16_t generation,
                          const IPtr<IPdfObj>& object);
-// The same, past the encryptor.
+// Writes an object past the encryptor.
 void WritePlainObject(const IPtr<IPdfStream>& out, uint32_t objNum, uint16_t generation, const IPtr<IPdfObj>& object);
 void WriteToStream(const IPtr<IPdfStream>& out, const std::string& text);
 

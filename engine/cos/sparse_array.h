@@ -35,7 +35,7 @@ class SparseArray {
         return Find(objNum);
     }
 
-    // No element stands at this number or behind it.
+    // The number from which on there are no elements.
     int32_t Limit() const {
         size_t blocks = blocks_.size();
         while (blocks > 0 && !blocks_[blocks - 1].load(std::memory_order_acquire)) --blocks;

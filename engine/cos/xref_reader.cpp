@@ -108,7 +108,7 @@ class XrefReader {
         return false;
     }
 
-    // The same three fields with any spacing: rows of 19 or 21 bytes are common.
+    // Reads an entry's three fields with any spacing: rows of 19 or 21 bytes are common.
     static bool LooseEntry(CosLexer& lexer, XrefEntry& entry) {
         const CosToken offset = lexer.Next();
         const CosToken generation = lexer.Next();

@@ -175,7 +175,7 @@ class ObjectScanner {
         return result;
     }
 
-    // For a file that has no trailer left; 0 without one.
+    // The object with the encryption dictionary, for a file that has no trailer left; 0 without one.
     int32_t EncryptionDictionary() const {
         StreamLengthSource lengths(source_->Size());
         for (const int32_t objNum : ObjectsThatSay("/Standard")) {
@@ -198,7 +198,7 @@ class ObjectScanner {
         return entry.offset;
     }
 
-    // Of tables and of cross-reference streams, in the order of the file.
+    // The trailers of tables and of cross-reference streams, in the order of the file.
     std::vector<IPtr<IPdfDict>> Trailers() const {
         std::vector<std::pair<size_t, IPtr<IPdfDict>>> found;
         CosLexer lexer(source_);

@@ -18,7 +18,7 @@ std::string NormalizeFontName(std::string_view name, int& style);
 std::string_view PickBuiltinFontKey(std::string_view family, int style);
 std::string_view LoadBuiltinFallbackFont(std::string_view key);
 std::string_view LoadBuiltinFont(std::string_view family, int style);
-// By the file name that the family has elsewhere, "arialbd.ttf"; folders in front of it do not matter.
+// Loads a font by the file name that its family has elsewhere, "arialbd.ttf"; folders in front of it do not matter.
 std::string_view LoadBuiltinFontFile(std::string_view path);
 
 }  // namespace tavro

@@ -65,7 +65,7 @@ int32_t OwnerObject(const TTavroPdfDoc& doc, const AnnotRecord& annot) {
     return RefObjNum(annot.dict->Get(AnnotSubtype(doc, annot) == "Popup" ? "Parent" : "IRT"));
 }
 
-// In the order in which they came.
+// What depends on an annotation by itself, its pop-up and replies, in the order in which they came.
 std::vector<AnnotRecord*> DirectDependents(TTavroPdfDoc& doc, const AnnotRecord& annot) {
     std::vector<AnnotRecord*> result;
     AnnotRecord* named = AnnotOfObject(doc, RefObjNum(annot.dict->Get("Popup")));

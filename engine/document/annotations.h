@@ -15,12 +15,13 @@ int32_t AnnotTypeFromSubtype(std::string_view subtype);
 std::string_view SubtypeOfAnnotType(int32_t type);  // empty for links and for an unknown one
 // The position of an icon among the standard ones of its subtype; one past them for another name, -1 without icons.
 int32_t AnnotIconIndex(std::string_view subtype, std::string_view icon);
-// The other way; the subtype's usual icon for any other position. What has no icons counts as a note.
+// The name of an icon by its position; the subtype's usual icon for any other position. What has no icons counts as a
+// note.
 std::string_view AnnotIconName(std::string_view subtype, int32_t index);
 
 // Puts an annotation on top of a page. `object` is a number that was reserved for its dictionary; 0 gives it a new one.
 AnnotRecord& AddAnnotation(TTavroPdfDoc& doc, TTavroPdfPage& page, const IPtr<IPdfDict>& dict, int32_t object = 0);
-// For whoever has set its /IRT or /Parent since.
+// Has to be called when an annotation's /IRT or /Parent was set after it was added.
 void NoteAnnotReferences(TTavroPdfDoc& doc, const AnnotRecord& annot);
 
 // Deleted annotations are found too. Those that wait are imported when the handle is not known yet.

@@ -109,7 +109,7 @@ std::string GetInfoEntry(const TTavroPdfDoc& doc, int32_t key) {
     return {};
 }
 
-// As an element or as an attribute.
+// Replaces a date in an XMP packet, where it is an element or an attribute.
 static void ReplaceXmpDate(std::string& packet, const std::string& name, const std::string& date) {
     const std::pair<std::string, char> forms[] = {{"<" + name + ">", '<'}, {name + "=\"", '"'}, {name + "='", '\''}};
     for (const auto& [opening, closing] : forms) {

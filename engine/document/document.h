@@ -73,8 +73,8 @@ class TTavroPdfDoc : public LObject {
     //
     // A removed page stays with the document, with its annotations and all else, but has no index and is not saved.
     void RemovePages(std::span<const int32_t> indices);
-    // Puts them back, with all that led to them: each at its index, or where it was for -1. False, and nothing done,
-    // for any other pages.
+    // Puts removed pages back, with all that led to them: each at its index, or where it was for -1. False, and nothing
+    // done, for any other pages.
     struct PagePlace {
         TTavroPdfPage* page;
         int32_t index = -1;
@@ -84,7 +84,8 @@ class TTavroPdfDoc : public LObject {
     void MovePages(int32_t from, int32_t count, int32_t to);  // the first of them gets the index `to`
     // Where a page of a file stands now: the first one, when it is there more than once; -1 when it is not.
     int32_t PageOfSource(SourcePage page) const;
-    // The same as records name a page that they lead to: from 1; 0 for none; a removed page by its negated id.
+    // Where a page of a file stands, as records name a page that they lead to: from 1; 0 for none; a removed page by
+    // its negated id.
     int32_t PageNumberOfSource(SourcePage page) const;
     // A page of a file is shown on this page, as a template. The first mapping of a page stays while that is there.
     void MapSourcePage(SourcePage source, const TTavroPdfPage& page);

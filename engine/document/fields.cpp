@@ -70,7 +70,7 @@ bool HasBoxWithState(const ObjectSource& table, const IPtr<IPdfArray>& boxes, co
     return false;
 }
 
-// Whether the value is the state of a box that is not left, and of no other. Some boxes don't tell theirs.
+// Whether a field's value is the state of a box that is not left, and of no other. Some boxes don't tell theirs.
 bool HasLostItsState(const ObjectSource& table, const IPtr<IPdfDict>& field, const IPtr<IPdfArray>& kidsLeft) {
     const IPtr<IPdfArray> before = table.ResolveKeyArray(field, "Kids");
     const std::string state = table.NameKey(field, "V");  // no text is a name
@@ -208,15 +208,26 @@ bool RestoreField(TTavroPdfDoc& doc, int32_t handle) {
     return true;
 }
 
-void RemoveSignatureValue(const ObjectSource& objects, const IPtr<IPdfDict>& field) {
-    if (objects.ResolveKeyDict(field, "V")) field->Remove("V");  // no other field has a dictionary
+bool HoldsSignature(const ObjectSource& objects, const IPtr<IPdfDict>& field) {
+    const IPtr<IPdfDict> value = objects.ResolveKeyDict(field, "V");
+    return value && !AsStream(value);  // no other field has a dictionary
+}
+
+bool IsLeftAsPicture(const TTavroPdfDoc& doc, const AnnotRecord& widget, const PageChoice& pages) {
+    if (!pages.IsExcerpt() || AnnotSubtype(doc, widget) != "Widget") return false;
+    const ObjectSource objects(&doc.objects);
+    IPtr<IPdfDict> field = widget.dict;
+    for (int depth = 0; field && depth < kMaxFieldDepth; ++depth, field = objects.ResolveKeyDict(field, "Parent")) {
+        if (HoldsSignature(objects, field)) return true;
+    }
+    return false;
 }
 
 void PruneFields(const TTavroPdfDoc& doc, const PageChoice& pages, ObjectChanges& changes) {
     std::unordered_set<int32_t> alive;
     std::unordered_map<int32_t, std::vector<int32_t>> namedBy;  // the kids that name a field as their parent
     for (const AnnotRecord& annot : *doc.annots) {
-        if (pages.Has(annot.PageIndex())) alive.insert(annot.object);
+        if (pages.Has(annot.PageIndex()) && !IsLeftAsPicture(doc, annot, pages)) alive.insert(annot.object);
         if (AnnotSubtype(doc, annot) != "Widget") continue;
         namedBy[RefObjNum(annot.dict->Get("Parent"))].push_back(annot.object);
     }
@@ -238,7 +249,6 @@ void PruneFields(const TTavroPdfDoc& doc, const PageChoice& pages, ObjectChanges
             const IPtr<IPdfDict> copy = CopyOfDict(dict);
             copy->Set("Kids", kids);
             if (HasLostItsState(ObjectSource(&doc.objects), dict, kids)) copy->Set("V", NewPdfName("Off"));
-            if (pages.IsExcerpt()) RemoveSignatureValue(ObjectSource(&doc.objects), copy);
             changes[number] = copy;
         }
         alive.insert(number);

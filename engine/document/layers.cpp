@@ -27,7 +27,7 @@ struct ConfiguredList {
     IPtr<IPdfArray> entries;
 };
 
-// Out of all files that pages came from.
+// The lists that the default configurations of all files have under a key.
 std::vector<ConfiguredList> ConfiguredLists(const TTavroPdfDoc& doc, const char* key) {
     std::vector<ConfiguredList> lists;
     for (const auto& opened : doc.import->sources) {
@@ -85,7 +85,7 @@ void FollowReferences(const ObjectSource& source, const IPtr<IPdfObj>& first, Ob
     }
 }
 
-// What the pages refer to: in their files, by ImportSource::id, and for 0 in the document's table.
+// Objects that the pages refer to: in their files, by ImportSource::id, and for 0 in the document's table.
 std::map<uint32_t, Objects> ObjectsInUse(const TTavroPdfDoc& doc) {
     std::map<uint32_t, Objects> inUse;
     const ObjectSource table(&doc.objects);

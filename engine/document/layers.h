@@ -13,7 +13,7 @@ namespace tavro {
 // Layers count from 1. Their names are PDF text strings.
 int32_t AddLayer(TTavroPdfDoc& doc, const std::string& name, bool on);
 bool SetLayerState(TTavroPdfDoc& doc, int32_t layer, bool on);
-// Switches it for who looks at the document, and switches off the layers that exclude it. The file keeps its own
+// Switches a layer for who looks at the document, and switches off the layers that exclude it. The file keeps its own
 // states. False for a locked layer.
 bool ShowLayer(TTavroPdfDoc& doc, int32_t layer, bool on);
 // The layers as the files want them listed (/Order), with the headings between them. Those of pages that were deleted,

@@ -169,7 +169,7 @@ class StructurePruner {
         return parents;
     }
 
-    // One of the trees by which elements are looked up.
+    // Leaves in one of the trees by which elements are looked up only those that are still there.
     void PruneIndex(const IPtr<IPdfDict>& root, const char* key, const char* pairsKey) {
         const IPtr<IPdfDict> old = table_.ResolveKeyDict(root, key), index = NewPdfDict();
         if (!old) return;

@@ -31,8 +31,8 @@ struct ChangedMarks {
     std::map<std::pair<int32_t, int32_t>, std::vector<Place>> moved;  // by page and MCID
 };
 
-// For a saved file: the imported structure tree without what stood on pages that are not in it, and without annotations
-// that are gone. Elements hold text of their own, which must not outlive its page, nor say what an edit has taken out.
+// Takes out of the imported structure tree what stood on pages that a saved file lacks, and annotations that are gone.
+// Elements hold text of their own, which must not outlive its page, nor say what an edit has taken out.
 void PruneStructure(const TTavroPdfDoc& doc, const PageChoice& pages, const ChangedMarks& marks,
                     ObjectChanges& changes);
 

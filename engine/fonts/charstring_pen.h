@@ -30,7 +30,7 @@ class CharstringPen {
         Step(dx, dy);
         AddPoint();
     }
-    // Each control point from the one before it.
+    // Draws a curve. Each control point is given from the one before it.
     void Curve(double dx1, double dy1, double dx2, double dy2, double dx3, double dy3) {
         Begin();
         outline_.verbs.push_back(base::OutlineVerb::Cubic);

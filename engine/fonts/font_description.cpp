@@ -50,7 +50,7 @@ SignFont SignFontOf(const std::string& lowerCaseName) {
     return lowerCaseName.starts_with("symbol") && lowerCaseName != "symbola" ? SignFont::Symbol : SignFont::None;
 }
 
-// By the name; where that says nothing, by what the descriptor says.
+// The style of a substitute by the font's name; where that says nothing, by what the descriptor says.
 FontFamilyStyle SubstituteFor(const FontDescription& font, int64_t flags, std::string_view ordering) {
     FontFamilyStyle style;
     if (!SubstituteFontFamily(font.baseName, style) || style.family == "Symbol") {

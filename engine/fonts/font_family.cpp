@@ -135,7 +135,7 @@ bool IsFixedWidth(std::u16string_view family) {
 }
 
 char16_t MeaningOfSign(SignFont font, char16_t unit) {
-    // Some programs give the signs of that font as the letters that stand at their codes.
+    // Some programs give the signs of Wingdings as the letters that stand at their codes.
     constexpr char16_t kMiddleDot = 0xB7;
     const bool isWingding = font == SignFont::Wingdings;
     const bool isLetter = isWingding && unit > u' ' && unit <= 0xFF && unit != kMiddleDot;
@@ -147,7 +147,7 @@ char16_t MeaningOfSign(SignFont font, char16_t unit) {
 }
 
 char16_t MeaningOfSign(const FontDescription& font, char16_t unit) {
-    // What the font of LibreOffice's formulas has there; 0 for none.
+    // What the font of LibreOffice's formulas has at the codes from kFirst on; 0 for none.
     constexpr char16_t kFirst = 0xE080;
     constexpr char16_t kFormulaSigns[] = {
         0x2030, 0x23DF, 0x23DE, u'+',  u'<',   u'>',   0x2264, 0x2265, 0,     0x2208, u'f',   0x2026, 0x2192, 0x221A,
@@ -161,9 +161,9 @@ char16_t MeaningOfSign(const FontDescription& font, char16_t unit) {
         const char16_t meant = kFormulaSigns[unit - kFirst];
         return meant != 0 && font.baseName.find("OpenSymbol") != std::string::npos ? meant : unit;
     }
-    // That font and some others stand for two, with the same codes. These are arrows, marks of items, boxes to
-    // tick, ticks and a smile in one, which word processors put there for what people type. In the other they are
-    // hardly ever used.
+    // Some fonts without a known set of signs stand for two, with the same codes. These are arrows, marks of items,
+    // boxes to tick, ticks and a smile in one, which word processors put there for what people type. In the other they
+    // are hardly ever used.
     constexpr std::u16string_view kOfWingdings =
         u"\uF04A\uF0A7\uF0A8\uF0D8\uF0DF\uF0E0\uF0E7\uF0E8\uF0F3\uF0FB\uF0FC\uF0FD\uF0FE";
     const bool isWingding = font.signs == SignFont::None && kOfWingdings.find(unit) != kOfWingdings.npos;

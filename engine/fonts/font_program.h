@@ -20,20 +20,20 @@ class FontProgram {
     // The format is told by the bytes, since what a file says about its programs is often wrong. What the readers here
     // can't draw goes to the system's font engine. Null when no glyph can be read.
     static std::shared_ptr<const FontProgram> Open(std::string data);
-    // Without a copy: the data must stay for the life of the process.
+    // Opens a program without a copy: the data must stay for the life of the process.
     static std::shared_ptr<const FontProgram> OpenInPlace(std::string_view data);
 
     virtual ~FontProgram() = default;
 
     virtual uint32_t GlyphCount() const = 0;
-    // In parts of the em, y up; curves stay curves. False when there is no such glyph. A damaged glyph gives what could
-    // be read of it.
+    // A glyph's outline in parts of the em, y up; curves stay curves. False when there is no such glyph. A damaged
+    // glyph gives what could be read of it.
     virtual bool GlyphOutline(uint32_t glyph, base::GlyphOutline& outline) const = 0;
     virtual double Advance(uint32_t glyph) const = 0;  // parts of the em
 
     virtual int32_t GlyphByName(std::string_view name) const = 0;
     virtual std::string_view GlyphName(uint32_t glyph) const = 0;  // empty when it has none
-    // By the encoding that the program itself carries.
+    // The glyph of a code by the encoding that the program itself carries.
     virtual int32_t GlyphByCode(uint8_t code) const = 0;
     // The name that the program's own encoding has for a code; empty when it has none.
     virtual std::string_view NameOfCode(uint8_t code) const = 0;

@@ -84,7 +84,7 @@ std::optional<Edges> LetterOf(const PageFont& font, char16_t letter) {
     return EdgesOf(outline);
 }
 
-// Their glyphs are measured in dots.
+// Whether a font has bitmaps for glyphs: these are measured in dots.
 bool IsOfBitmaps(const PageFont& font) {
     constexpr double kUsualUnit = 0.002;
     return font.AsType3() && std::abs(font.AsType3()->fontMatrix.a) > kUsualUnit;

@@ -37,7 +37,7 @@ class PageFont {
     virtual ~PageFont() = default;
 
     virtual void Decode(std::string_view bytes, std::vector<TextCode>& codes) const = 0;  // appends
-    // The same for drawing: the codes may come without their text, whose tables take time to read.
+    // Decodes text for drawing: the codes may come without their text, whose tables take time to read.
     virtual void DecodeGlyphs(std::string_view bytes, std::vector<TextCode>& codes) const { Decode(bytes, codes); }
     // The glyph's outline in parts of the font size, y up. False when it has none (a blank is an empty outline).
     virtual bool Outline(const TextCode& code, base::GlyphOutline& outline) const = 0;
@@ -45,7 +45,7 @@ class PageFont {
     virtual bool Encode(std::u16string_view text, std::string& bytes) const = 0;
 
     const FontDescription& Description() const { return description_; }
-    // What it looks like, as its letters tell, where the file brings them along: many producers give fonts names and
+    // How the font looks, as its letters tell, where the file brings them along: many producers give fonts names and
     // flags that say nothing, or something wrong. Bitmaps, as TeX makes them, count as having serifs: most of its fonts
     // do. Found out when it is first asked for.
     struct LetterLook {
@@ -56,7 +56,7 @@ class PageFont {
     const LetterLook& LookOfLetters() const;
     virtual bool IsComposite() const = 0;
     virtual bool HasToUnicode() const = 0;  // the file says what the codes mean
-    // Whether it says so of others, and not of this one.
+    // Whether the file says what other codes mean, and not this one.
     virtual bool IsTextGuessed(uint32_t /*code*/) const { return false; }
     virtual bool IsVertical() const = 0;
     double Ascent() const { return description_.ascent; }                  // parts of the font size

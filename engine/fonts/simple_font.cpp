@@ -153,7 +153,7 @@ void SimpleFont::LoadSimpleFontWidths(const ObjectSource& source, const IPtr<IPd
     }
 }
 
-// For a font without /Widths.
+// The width of a code in a font without /Widths.
 double SimpleFont::OwnWidth(uint8_t code, const std::string& name) const {
     if (description_.program) {
         const uint32_t glyph = codes_[code].glyph;

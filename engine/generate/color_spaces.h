@@ -14,7 +14,7 @@ namespace tavro {
 // A colour mode is one of these, or the handle of a colour space. Any other counts as RGB.
 enum DeviceColorMode : int32_t { kColorRgb = 0, kColorCmyk = 1, kColorGray = 2 };
 const char* DeviceSpaceName(int32_t colorMode);
-// From 0 to 1, out of a colour with a byte for each, the first one lowest.
+// The components of a colour from 0 to 1, out of a byte for each, the first one lowest.
 std::vector<double> DeviceComponents(int32_t colorMode, int32_t color);
 // Red, green and blue from 0 to 1 as a colour of that device space (ISO 32000-2, 10.4.2).
 IPtr<IPdfArray> ColorInMode(const std::array<double, 3>& rgb, int32_t colorMode);

@@ -57,7 +57,7 @@ bool HasEmbeddableOutlines(const TrueTypeFontInfo& program) {
     return program.isCff ? program.cffLength > 0 : SfntHasGlyf(SfntTables(program.fontData));
 }
 
-// As the tables "head" and "OS/2" say.
+// Whether a program is bold, as its tables "head" and "OS/2" say.
 bool IsBold(const TrueTypeFontInfo& program) {
     constexpr uint16_t kMacBold = 1, kBold = 1 << 5;
     return (program.macStyle & kMacBold) || (program.fsSelection & kBold);
@@ -151,7 +151,8 @@ int StyleOf(const TTavroPdfDoc& doc, const FontRecord& font) {
     return (madeUp.bold || IsBold(program) ? kStyleBold : 0) | (madeUp.italic || IsItalic(program) ? kStyleItalic : 0);
 }
 
-// Fonts that have helped out before come first, so that a text does not change its face from letter to letter.
+// Any font that has a character. Those that have helped out before come first, so that a text does not change its face
+// from letter to letter.
 int32_t AnyFontWith(TTavroPdfDoc& doc, char32_t character, int style) {
     FontRecords& records = *doc.fonts;
     for (const int32_t font : records.fallbacks) {

@@ -17,7 +17,7 @@ struct TrueTypeFontInfo;
 // program need not be embedded, else a font of the system, else one inside the engine. The font's id; -1 when there is
 // none, which is reported and leaves the current font as it was; 0 when the document is not open.
 int32_t SetFont(TTavroPdfDoc& doc, const std::string& name, int style, double size, bool embed);
-// The same with a font file: TrueType, OpenType, the first font of a collection, or Type 1. 0 when it can't be used.
+// Selects the font of a file: TrueType, OpenType, the first font of a collection, or Type 1. 0 when it can't be used.
 int32_t LoadFontFile(TTavroPdfDoc& doc, const std::string& path, double size);
 
 // A .pfb or .pfa file, always as a new font. Nothing is reported.
@@ -47,7 +47,7 @@ int32_t TryFallbackFamily(TTavroPdfDoc& doc, const std::string& family, char32_t
 // fallback font, or any font of the system that has the character, all as bold and as slanted as the current font. The
 // current font when there is none.
 int32_t FallbackFontForScript(TTavroPdfDoc& doc, char32_t character);
-// The same for text of any font.
+// The font that draws a character in text of any font, as FallbackFontForScript finds it.
 int32_t FontCoveringChar(TTavroPdfDoc& doc, char32_t character, int32_t font);
 
 // How a face that its family lacks is made of another one when text is drawn: by a thin line around the glyphs, and by

@@ -14,7 +14,7 @@ namespace tavro {
 // Colours are 0x00BBGGRR, or 0xKKYYMMCC or grey in the lowest byte when the document's colour mode says so.
 bool SetFillColor(TTavroPdfDoc& doc, int32_t color);
 bool SetStrokeColor(TTavroPdfDoc& doc, int32_t color);
-// For a device's colour mode.
+// Writes a colour for a device's colour mode.
 void WriteColorOperator(ContentStreamWriter& content, bool fill, int32_t colorMode, int32_t color);
 
 bool SetLineWidth(TTavroPdfDoc& doc, double width);

@@ -28,7 +28,7 @@ IPtr<IPdfArray> IntArray(const Numbers& numbers) {
     return array;
 }
 
-// In thousandths of the font's size.
+// A length of a font program in thousandths of the font's size.
 int64_t Scaled(const TrueTypeFontInfo& info, double units) {
     return std::lround(1000 * units / (info.unitsPerEm ? info.unitsPerEm : 1000));
 }
@@ -283,9 +283,9 @@ void MarkCodesUsed(TTavroPdfDoc& doc, const FontRecord& record, const TextPiece&
     if (record.object && font.usedCodes.size() != known) StoreCompositeFont(doc, record);
 }
 
-// Until it is saved, a glyph reads as the program's character map has it. That has joined letters and ligatures as
-// presentation forms or not at all, so with them the font needs its /ToUnicode at once, and from then on for all
-// glyphs.
+// Notes the glyphs that a piece has drawn. Until the document is saved, a glyph reads as the program's character map
+// has it. That has joined letters and ligatures as presentation forms or not at all, so with them the font needs its
+// /ToUnicode at once, and from then on for all glyphs.
 void MarkCidsUsed(TTavroPdfDoc& doc, FontRecord& record, const TextPiece& piece) {
     const TrueTypeFontInfo& program = doc.fonts->programs[static_cast<size_t>(record.programIndex)];
     const bool hasToUnicode =

@@ -16,7 +16,7 @@ namespace tavro {
 int32_t FontObject(TTavroPdfDoc& doc, int32_t font);
 // The piece has been drawn: its glyphs belong into the saved font, and read as their text from now on.
 void MarkGlyphsUsed(TTavroPdfDoc& doc, const TextPiece& piece);
-// For a saved file: of each program what the text needs, and what its glyphs mean.
+// Cuts the programs for a saved file down to what the text needs, and says what their glyphs mean.
 void SubsetFonts(const TTavroPdfDoc& doc, ObjectChanges& changes);
 
 // One of the standard 14 fonts without a program, in the encoding that the stand-ins are cut for.

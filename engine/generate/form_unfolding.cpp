@@ -110,7 +110,7 @@ class FormUnfolding {
         });
     }
 
-    // Such a form ends there, which would be one level further down.
+    // Whether a form shows itself. It ends there, which would be one level further down.
     bool ShowsItself() const {
         std::vector<IPtr<IPdfDict>> left{resources_};
         std::unordered_set<const IPdfObj*> seen;

@@ -37,7 +37,7 @@ class Paragraph {
 
     bool IsDone() const { return start_ == text_.size(); }
 
-    // Without the blanks behind it, which need no room.
+    // The next line, without the blanks behind it, which need no room.
     std::u16string_view NextLine() {
         const size_t end = IsDone() ? start_ : EndOfLine();
         const std::u16string_view line = text_.substr(start_, end - start_);

@@ -45,10 +45,10 @@ IPtr<IPdfStreamObj> NewHatchPattern(const Hatch& hatch);
 
 // Patterns of a document, to draw with. Handles count from 1.
 int32_t AddPattern(TTavroPdfDoc& doc, const IPtr<IPdfDict>& pattern);
-// With a finished template as its cell; 0 when there is none.
+// Adds a pattern with a finished template as its cell; 0 when there is none.
 int32_t AddTilingPattern(TTavroPdfDoc& doc, int32_t cellTemplate, const Tiling& tiling = {});
-// Makes it what the open page or template is filled or stroked with. An uncoloured one gets `color`, as SetFillColor
-// takes it under a device's colour mode.
+// Makes a pattern what the open page or template is filled or stroked with. An uncoloured one gets `color`, as
+// SetFillColor takes it under a device's colour mode.
 bool SetPattern(TTavroPdfDoc& doc, int32_t handle, bool fill, int32_t color = 0);
 
 // The /Group of a form that is an isolated transparency group.

@@ -23,7 +23,7 @@
 namespace tavro {
 namespace {
 
-// By the orientation less one: from the image as it is stored to how it is seen, both in the unit square.
+// Leads, by the orientation less one, from the image as it is stored to how it is seen, both in the unit square.
 constexpr Matrix kUpright[] = {{1, 0, 0, 1, 0, 0},   {-1, 0, 0, 1, 1, 0}, {-1, 0, 0, -1, 1, 1}, {1, 0, 0, -1, 0, 1},
                                {0, -1, -1, 0, 1, 1}, {0, -1, 1, 0, 0, 1}, {0, 1, 1, 0, 0, 0},   {0, 1, -1, 0, 1, 0}};
 
@@ -31,7 +31,7 @@ std::string_view BytesOf(const std::vector<uint8_t>& bytes) {
     return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
 
-// Of a JPEG file only the header has been read so far, and it may end there.
+// Whether a JPEG file has any rows: only its header has been read so far, and it may end there.
 bool ShowsAnything(std::string_view jpeg) {
     const std::unique_ptr<base::JpegReader> reader = base::JpegReader::Open(jpeg, {.reduce = 8});
     std::vector<uint8_t> row(reader ? size_t{reader->width} * static_cast<size_t>(reader->components) : 0);
@@ -108,7 +108,7 @@ class LastPicture {
         compression_ = doc.output->compression;
     }
 
-    // As a new image of the document; 0 when it is another one.
+    // Adds the kept image to a document as a new one; 0 when it is of another file.
     int32_t AddTo(TTavroPdfDoc& doc, size_t fileHash, size_t fileSize) const {
         const std::lock_guard guard(lock_);
         const bool isSame = image_ && record_.fileHash == fileHash && record_.fileSize == fileSize;
@@ -139,8 +139,8 @@ LastPicture& TheLastPicture() {
     return last;
 }
 
-// In points, as the picture is seen. Cameras and screens write up to 96 dots an inch into any picture: that is no size.
-// Nor is more than any scanner has.
+// The size of a picture in points, as it is seen. Cameras and screens write up to 96 dots an inch into any picture:
+// that is no size. Nor is more than any scanner has.
 Point PaperSize(const ImageData& image) {
     constexpr double kOfScreen = 96, kFinest = 12800, kLongSide = 841.89, kShortSide = 595.276;
     Point size{static_cast<double>(image.width), static_cast<double>(image.height)};

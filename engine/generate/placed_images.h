@@ -32,7 +32,8 @@ bool PlaceImage(TTavroPdfDoc& doc, int32_t image, double x, double y, double wid
 // `goesOn`, which is asked before each of them, says no.
 int32_t AddImagePages(TTavroPdfDoc& doc, std::string_view file, const TImagePageStep& goesOn = {});
 
-// For a saved file: photographs with no more pixels than the document's resolution asks for where they are drawn.
+// Makes photographs smaller for a saved file: they get no more pixels than the document's resolution asks for where
+// they are drawn.
 void DownsampleImages(const TTavroPdfDoc& doc, ObjectChanges& changes);
 
 }  // namespace tavro

@@ -59,7 +59,7 @@ void AppendCodes(TTavroPdfDoc& doc, const TextPiece& piece, const std::string& a
     MarkGlyphsUsed(doc, piece);
 }
 
-// Of the families, the one most like a font, and its style.
+// The family that is most like a font, and its style.
 FontFamilyStyle MostAlike(std::span<const std::string> families, const PageFont& like) {
     FontFamilyStyle style = like.Description().substituteStyle;
     const PageFont::LetterLook& letters = like.LookOfLetters();
@@ -101,7 +101,7 @@ int32_t FontOfSameFamily(TTavroPdfDoc& doc, const PageFont& like, std::u16string
     return font >= 0 && HasAll(doc, font, word) ? font : -1;
 }
 
-// One that has any of the letters of a word, and all others; -1 when there is none.
+// A font that has any of the letters of a word, and all others; -1 when there is none.
 int32_t FontForWhole(TTavroPdfDoc& doc, std::u16string_view word, int32_t usual) {
     for (size_t at = 0; at < word.size();) {
         const int32_t font = FontCoveringChar(doc, base::NextCodePoint(word, at), usual);

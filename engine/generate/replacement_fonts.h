@@ -11,8 +11,8 @@
 // Codes for text that takes the place of other text on a page of a document.
 namespace tavro {
 
-// As EncodeTextForFont. A font that the document has drawn with has its whole program at hand, and keeps the glyphs
-// that were used when it is saved.
+// Codes for a text in a font of the page, as EncodeTextForFont gives them. One that the document has drawn with has its
+// whole program at hand, and keeps the glyphs that were used when it is saved.
 bool EncodeForDocumentFont(TTavroPdfDoc& doc, const RunFont& font, std::u16string_view text, std::string& bytes);
 
 // Appends the codes of letters that `font` lacks, in fonts that become resources of the page and are embedded. Of the

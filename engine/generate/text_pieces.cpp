@@ -333,7 +333,7 @@ void MarkSides(const LineRun& run, std::vector<TextPiece>& pieces) {
     }
 }
 
-// Whether it stands for another text here than its font says.
+// Whether a glyph stands for another text here than its font says.
 bool SaysOtherwise(const FontRecord& font, const TextPiece::Glyph& glyph) {
     const auto used = font.HasProgram() ? font.usedGlyphs.find(glyph.code) : font.usedGlyphs.end();
     return glyph.Meaning() != (used == font.usedGlyphs.end() ? glyph.text : used->second);

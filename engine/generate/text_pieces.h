@@ -49,8 +49,8 @@ std::string ShownGlyphs(const FontRecord& font, const TextPiece& piece, double s
 std::string_view BeginMixedLine(std::span<const TextPiece> line);
 double WidthOf(const std::vector<TextPiece>& pieces, double size);
 
-// Whether its letters join, carry marks, run from right to left, or change their order, which takes a whole font
-// program.
+// Whether the letters of a text join, carry marks, run from right to left, or change their order, which takes a whole
+// font program.
 bool NeedsFontRules(std::u16string_view text);
 
 }  // namespace tavro

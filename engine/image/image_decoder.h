@@ -30,7 +30,7 @@ struct Picture {
     // The current fill colour is painted where `color` says so, 255 for fully.
     bool isStencil = false;
     bool interpolate = false;
-    // As the file has it; `color` is smaller when a smaller picture was asked for.
+    // The size as the file has it; `color` is smaller when a smaller picture was asked for.
     uint32_t width = 0, height = 0;
 
     size_t ByteSize() const { return color.samples.capacity() + alpha.samples.capacity(); }

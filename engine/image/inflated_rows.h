@@ -14,7 +14,8 @@ namespace tavro {
 // and data beyond its last row is not unpacked at all.
 class InflatedRows {
   public:
-    // As for the predictors of a PDF filter; from 10 on each row begins with the number of its PNG filter.
+    // How rows are laid out, as for the predictors of a PDF filter; from 10 on each row begins with the number of its
+    // PNG filter.
     struct Layout {
         int predictor = 1;
         int columns = 1, colors = 1, bits = 8;

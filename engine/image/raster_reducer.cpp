@@ -13,7 +13,7 @@ uint32_t Edge(uint32_t index, uint32_t length, uint32_t parts) {
     return static_cast<uint32_t>(uint64_t{index} * length / parts);
 }
 
-// With the span known to the compiler, many columns are done at once. 0: it is not.
+// The means of columns. With the span known to the compiler, many are done at once. 0: it is not.
 template <size_t kChannels, uint32_t kSpan, class Sum>
 void MeansOf(const Sum* __restrict sums, size_t columns, uint32_t span, uint32_t rows, uint8_t* __restrict means) {
     using Total = std::conditional_t<sizeof(Sum) == 2 && kSpan != 0, int32_t, int64_t>;

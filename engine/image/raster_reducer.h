@@ -30,7 +30,7 @@ class RasterReducer {
     Raster result_;
     uint32_t sourceRow_ = 0, resultRow_ = 0, rowsInSum_ = 0;
     std::vector<Run> runs_;  // none when the size stays
-    // Down the columns of the source; the short ones where they are enough.
+    // Sums down the columns of the source; the short ones where they are enough.
     std::vector<uint16_t> shortSums_;
     std::vector<uint32_t> longSums_;
     std::vector<uint8_t> finished_;

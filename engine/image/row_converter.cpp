@@ -9,7 +9,7 @@
 namespace tavro {
 namespace {
 
-// Up to here it is quicker to convert each pixel than to prepare a table.
+// Up to so many pixels it is quicker to convert each than to prepare a table.
 constexpr uint64_t kFewPixels = 1 << 16;
 
 // What /Decode makes of the values of one component, spread over 0 to 255 as colour spaces take them.

@@ -36,7 +36,8 @@ class RowConverter {
     std::vector<Table> tables_;  // /Decode, by component
     bool isPlain_ = false;       // which changes nothing
     bool isGrey_ = false, keepsSamples_ = false;
-    // With one component: the colour of each sample value, and the eight greys of each byte of single bits.
+    // For pictures with one component: the colour of each sample value, and the eight greys of each byte of single
+    // bits.
     std::vector<std::array<uint8_t, 4>> colors_;
     std::vector<std::array<uint8_t, 8>> greysOfByte_;
     std::vector<uint8_t> unpacked_, converted_;

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "engine/annots/annotation_entries.h"
 #include "engine/document/annotations.h"
 #include "engine/document/objects.h"
 #include "engine/import/field_import.h"
@@ -79,6 +80,12 @@ void OpenedSource::ImportAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex,
         ++repeatedAnnotations;
         return false;
     });
+    for (SourceAnnotation& annotation : coming) {
+        const bool isWidget = Objects().NameKey(annotation.dict, "Subtype") == "Widget";
+        if (!isWidget || !IsSignedElsewhere(doc, *this, annotation.objNum, annotation.dict)) continue;
+        annotation = {0, PictureOfSignature(Objects(), annotation.dict), annotation.listedAt};
+    }
+    std::erase_if(coming, [](const SourceAnnotation& annotation) { return !annotation.dict; });
     // First the numbers, so that they can refer to each other in any order.
     ObjectsOnPage onPage;
     for (SourceAnnotation& annotation : coming) {

@@ -73,7 +73,8 @@ IPtr<IPdfObj> Destinations::LookupNamedDest(const std::string& name) {
     return dict ? file_.ResolveKey(dict, "D") : value;
 }
 
-// Down the tree by its limits: most names are found in one leaf. All names of that leaf are kept.
+// Finds a named destination down the tree by its limits: most names are found in one leaf. All names of that leaf are
+// kept.
 void Destinations::FindNamedDestObject(const std::string& name) {
     constexpr int kMaxDepth = 64;
     IPtr<IPdfDict> node = NameTreeRoot(file_, "Dests");

@@ -26,7 +26,7 @@ class Destinations {
 
     // An array, a dictionary around one, a name or a string.
     Destination Read(const IPtr<IPdfObj>& destination);
-    // What follows the page. It holds no references, so that it is good in any file.
+    // What follows the page in a destination. It holds no references, so that it is good in any file.
     IPtr<IPdfArray> Tail(const Destination& destination);
     // The first element of a destination array: a reference to a page, or its index. From 1; 0 for no page.
     int32_t ResolveDestinationPageRef(const IPtr<IPdfObj>& element);

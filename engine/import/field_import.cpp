@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "engine/annots/fields/deleted_fields.h"
 #include "engine/annots/fields/field_creation.h"
 #include "engine/annots/fields/field_values.h"
 #include "engine/document/fields.h"
@@ -47,7 +48,7 @@ bool IsFieldNameInUse(TTavroPdfDoc& doc, const OpenedSource& source, const std::
 std::u16string NameInDocument(TTavroPdfDoc& doc, OpenedSource& source, const std::u16string& wholeName) {
     const std::u16string name = wholeName.substr(0, wholeName.find(u'.'));
     if (name.empty()) return wholeName;
-    const auto [known, isNew] = source.form.names.try_emplace(name, name);
+    const auto [known, isNew] = source.form.names->try_emplace(name, name);
     std::u16string& unique = known->second;
     for (int n = 1; isNew && IsFieldNameInUse(doc, source, unique); ++n)
         unique = name + u"_" + base::DecodeUtf8(std::to_string(n));
@@ -66,7 +67,7 @@ int32_t ParentOf(OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict
     return parent && !isPage ? number : 0;
 }
 
-// Those of /Fields. An inserted file may list its fields on its pages alone.
+// The fields at the top of the form, by /Fields. An inserted file may list its fields on its pages alone.
 IPtr<IPdfArray> FieldsAtTop(const TTavroPdfDoc& doc, OpenedSource& source) {
     const ObjectSource file = source.Objects();
     const IPtr<IPdfArray> listed = file.ResolveKeyArray(AcroForm(source), "Fields"), found = NewPdfArray();
@@ -87,12 +88,21 @@ IPtr<IPdfArray> FieldsAtTop(const TTavroPdfDoc& doc, OpenedSource& source) {
     return found;
 }
 
+void ReadNamesOfDeletedFields(TTavroPdfDoc& doc, OpenedSource& source) {
+    const bool isOwn = doc.import->primary.get() == &source;
+    for (const auto& [name, isBox] : ReadDeletedFields(source.Objects(), AcroForm(source))) {
+        doc.forms->deletedBefore.push_back({isOwn ? name : NameInDocument(doc, source, name), isBox, source.id});
+    }
+}
+
 // Walks the form from the top, once: some files leave out the way back up, and fields that neither are a widget nor
 // have any are found in no other way.
 void ReadFieldTree(TTavroPdfDoc& doc, OpenedSource& source) {
     if (source.form.isTreeRead) return;
     source.form.isTreeRead = true;
+    ReadNamesOfDeletedFields(doc, source);
     const ObjectSource file = source.Objects();
+    const bool isOwn = doc.import->primary.get() == &source;
     std::unordered_set<int32_t> seen;
     std::vector<std::pair<int32_t, IPtr<IPdfArray>>> open{{0, source.form.top = FieldsAtTop(doc, source)}};
     while (!open.empty()) {
@@ -111,7 +121,7 @@ void ReadFieldTree(TTavroPdfDoc& doc, OpenedSource& source) {
                 open.push_back({number, kids});
             } else if (file.NameKey(field, "Subtype") == "Widget") {
                 source.form.widgets.push_back(number);
-            } else if (field->Has("T")) {
+            } else if (field->Has("T") && (isOwn || !HoldsSignature(file, field))) {
                 source.form.hiddenFields.push_back(number);
             }
         }
@@ -137,10 +147,9 @@ void PlaceAtTop(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, c
     doc.forms->ImportedFieldRefs.push_back(reference);
 }
 
-// What a field out of an inserted file cannot mean here as it stands.
+// Changes what a field out of an inserted file cannot mean here as it stands.
 void AdaptToDocument(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& field) {
     if (doc.import->primary.get() == &source) return;
-    RemoveSignatureValue(ObjectSource(&doc.objects), field);
     AdaptFieldActions(doc, source, field);
     AdaptLock(doc, source, field);
 }
@@ -227,20 +236,6 @@ void MergeDirectParents(const IPtr<IPdfDict>& widget) {
     }
 }
 
-void ImportCalculationOrder(TTavroPdfDoc& doc, OpenedSource& source) {
-    const IPtr<IPdfArray> order = source.Objects().ResolveKeyArray(AcroForm(source), "CO");
-    std::vector<int32_t> handles;
-    std::unordered_set<int32_t> listed;
-    for (uint32_t i = 0; order && i < order->Size(); ++i) {
-        const auto field = source.form.handles.find(RefObjNum(order->Get(i)));
-        if (field == source.form.handles.end() || !field->second) continue;
-        if (listed.insert(field->second).second) handles.push_back(field->second);
-    }
-    std::vector<int32_t>& all = doc.forms->CalculationOrder;
-    std::erase_if(all, [&](int32_t handle) { return listed.count(handle) != 0; });
-    all.insert(all.end(), handles.begin(), handles.end());
-}
-
 std::u16string FullNameInFile(OpenedSource& source, int32_t field) {
     const ObjectSource file = source.Objects();
     std::u16string name;
@@ -253,17 +248,65 @@ std::u16string FullNameInFile(OpenedSource& source, int32_t field) {
     return name;
 }
 
+// What is here of a form's other pages, where they came one after another.
+using FieldsByName = std::unordered_map<std::u16string, int32_t>;
+FieldsByName FieldsOfOtherPages(const TTavroPdfDoc& doc, const OpenedSource& source) {
+    FieldsByName fields;
+    const auto form = std::ranges::find(doc.forms->insertedForms, source.form.names, &InsertedForm::names);
+    if (form == doc.forms->insertedForms.end() || form->sources.size() < 2) return fields;
+    for (const FormFieldEntry& entry : doc.forms->Fields) {
+        const bool isOther = entry.Source != source.id && std::ranges::count(form->sources, entry.Source);
+        if (isOther && IsFieldPresent(doc, entry)) fields.emplace(FullFieldName(doc, entry), entry.Handle);
+    }
+    return fields;
+}
+
 // Fields that show on no page belong to all pages of their file. With some of these come those that their scripts use.
 void ImportHiddenFields(TTavroPdfDoc& doc, OpenedSource& source) {
     const bool isWhole =
         doc.import->primary.get() == &source || HasAllPagesOf(doc, source.id, source.parser->GetPageCount());
     std::vector<int32_t>& waiting = source.form.hiddenFields;
+    const FieldsByName others = FieldsOfOtherPages(doc, source);
     const auto comes = [&](int32_t field) {
-        if (!isWhole && !IsNamedByScripts(source, FullNameInFile(source, field))) return false;
+        const std::u16string name = FullNameInFile(source, field);
+        if (others.contains(NameHere(source, name)) || (!isWhole && !IsNamedByScripts(source, name))) return false;
         ImportField(doc, source, field);
         return true;
     };
     while (std::erase_if(waiting, comes)) continue;  // each may have a script that uses others
+}
+
+void ImportCalculationOrder(TTavroPdfDoc& doc, OpenedSource& source) {
+    const IPtr<IPdfArray> order = source.Objects().ResolveKeyArray(AcroForm(source), "CO");
+    const FieldsByName others = FieldsOfOtherPages(doc, source);
+    std::vector<int32_t> handles;
+    std::unordered_set<int32_t> listed;
+    for (uint32_t i = 0; order && i < order->Size(); ++i) {
+        const int32_t number = RefObjNum(order->Get(i));
+        const auto field = source.form.handles.find(number);
+        int32_t handle = field == source.form.handles.end() ? 0 : field->second;
+        if (!handle && !others.empty()) {
+            const auto known = others.find(NameHere(source, FullNameInFile(source, number)));
+            handle = known == others.end() ? 0 : known->second;
+        }
+        if (handle && listed.insert(handle).second) handles.push_back(handle);
+    }
+    std::vector<int32_t>& all = doc.forms->CalculationOrder;
+    std::erase_if(all, [&](int32_t handle) { return listed.count(handle) != 0; });
+    all.insert(all.end(), handles.begin(), handles.end());
+}
+
+// A field that also shows on a page that came before has one value, which may have been filled in here.
+void TakeValuesOfOtherPages(TTavroPdfDoc& doc, const OpenedSource& source) {
+    const FieldsByName others = FieldsOfOtherPages(doc, source);
+    const auto valuesOf = [&](FormFieldEntry& entry) { return ViewOf(doc, FieldOf(doc, entry)).Texts("V"); };
+    for (FormFieldEntry& entry : doc.forms->Fields) {
+        const auto known =
+            others.empty() || entry.Source != source.id ? others.end() : others.find(FullFieldName(doc, entry));
+        if (known == others.end() || !IsFieldPresent(doc, entry)) continue;
+        const std::vector<std::u16string> values = valuesOf(*doc.forms->Fields.Find(known->second));
+        if (values != valuesOf(entry)) SetFieldValue(doc, entry.Handle, values);
+    }
 }
 
 std::unordered_set<int32_t> AnnotationsOfAllPages(const ObjectSource& file) {
@@ -276,6 +319,40 @@ std::unordered_set<int32_t> AnnotationsOfAllPages(const ObjectSource& file) {
 }
 
 }  // namespace
+
+void JoinInsertedForm(TTavroPdfDoc& doc, OpenedSource& source, const std::u16string& origin,
+                      const std::vector<int32_t>& pages) {
+    if (origin.empty() || !AcroForm(source)) return;
+    const auto lacksThese = [&](const InsertedForm& form) {
+        bool hasOthers = false;
+        for (int32_t i = 0; i < doc.PageCount(); ++i) {
+            const SourcePage& page = doc.PageAt(i)->sourcePage;
+            if (!std::ranges::count(form.sources, page.source)) continue;
+            if (std::ranges::count(pages, page.index)) return false;
+            hasOthers = true;
+        }
+        return hasOthers;
+    };
+    std::vector<InsertedForm>& forms = doc.forms->insertedForms;
+    const auto known = std::ranges::find_if(
+        forms, [&](const InsertedForm& form) { return form.origin == origin && lacksThese(form); });
+    if (known == forms.end()) return forms.push_back({origin, source.form.names, {source.id}});
+    source.form.names = known->names;
+    known->sources.push_back(source.id);
+}
+
+bool IsSignedElsewhere(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget) {
+    if (doc.import->primary.get() == &source) return false;
+    ReadFieldTree(doc, source);
+    const ObjectSource file = source.Objects();
+    IPtr<IPdfDict> field = widget;
+    for (size_t depth = 0; field && depth < kMaxFieldDepth; ++depth) {
+        if (HoldsSignature(file, field)) return true;
+        sourceObjNum = ParentOf(source, sourceObjNum, field);
+        field = sourceObjNum ? AsDict(source.parser->GetObject(sourceObjNum)) : AsDict(field->Get("Parent"));
+    }
+    return false;
+}
 
 void ImportFieldsAbove(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget) {
     ReadFieldTree(doc, source);
@@ -330,6 +407,7 @@ void FinishFields(TTavroPdfDoc& doc, OpenedSource& source) {
     source.form.isUnfinished = false;
     ImportHiddenFields(doc, source);
     ImportCalculationOrder(doc, source);
+    TakeValuesOfOtherPages(doc, source);
 }
 
 void ImportFieldsWithoutPage(TTavroPdfDoc& doc, OpenedSource& source) {

@@ -5,6 +5,14 @@
 
 namespace tavro {
 
+// Whether the widget belongs to a signature that covers another file than the document's own.
+bool IsSignedElsewhere(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget);
+
+// Makes one form of the fields on pages of an inserted file, from 0, and of those on other pages of the same document
+// that are here already; not when the very pages are. Comes before they do. `origin` says which document that is.
+void JoinInsertedForm(TTavroPdfDoc& doc, OpenedSource& source, const std::u16string& origin,
+                      const std::vector<int32_t>& pages);
+
 // Imports the fields above a widget, each once for its file, so that names, inherited values and groups stay as they
 // are. Comes before the widget is copied, which refers to them.
 void ImportFieldsAbove(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget);
@@ -17,11 +25,11 @@ void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum,
 // A copied link may act on fields, too.
 void AdaptLink(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& annotation);
 
-// Fields that show on no page, and the calculation order: once all widgets are there.
+// Imports fields that show on no page, and the calculation order: once all widgets are there.
 void FinishFields(TTavroPdfDoc& doc, OpenedSource& source);
 
-// Also the fields whose widgets no page of the file lists, and those of a form without any widget: they hold values,
-// and scripts use them.
+// Imports also the fields whose widgets no page of the file lists, and those of a form without any widget: they hold
+// values, and scripts use them.
 void ImportFieldsWithoutPage(TTavroPdfDoc& doc, OpenedSource& source);
 
 }  // namespace tavro

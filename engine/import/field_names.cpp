@@ -71,8 +71,8 @@ class OtherFields {
 
 std::u16string NameHere(const OpenedSource& source, const std::u16string& nameInFile) {
     const size_t end = std::min(nameInFile.find(u'.'), nameInFile.size());
-    const auto known = source.form.names.find(nameInFile.substr(0, end));
-    return known == source.form.names.end() ? nameInFile : known->second + nameInFile.substr(end);
+    const auto known = source.form.names->find(nameInFile.substr(0, end));
+    return known == source.form.names->end() ? nameInFile : known->second + nameInFile.substr(end);
 }
 
 IPtr<IPdfObj> NamesHere(const TTavroPdfDoc& doc, const OpenedSource& source, const IPtr<IPdfObj>& fields) {

@@ -12,7 +12,7 @@ namespace tavro {
 
 // The full name of a field of the file, as the document has it.
 std::u16string NameHere(const OpenedSource& source, const std::u16string& nameInFile);
-// Of a copied value: a name, a reference, or an array of them.
+// The fields that a copied value names, as the document has them: a name, a reference, or an array of them.
 IPtr<IPdfObj> NamesHere(const TTavroPdfDoc& doc, const OpenedSource& source, const IPtr<IPdfObj>& fields);
 // All fields of the file's form but some: with "all" it means its own, and the document has others. A name stands for
 // all fields below it.

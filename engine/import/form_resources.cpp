@@ -1,5 +1,6 @@
 #include "engine/import/form_resources.h"
 
+#include "engine/annots/fields/deleted_fields.h"
 #include "engine/annots/fields/widget_appearance.h"
 #include "engine/cos/doc_importer.h"
 #include "engine/cos/lexer.h"
@@ -73,7 +74,7 @@ void ImportFormSettings(TTavroPdfDoc& doc, OpenedSource& source) {
     const IPtr<IPdfDict> form = AcroForm(source);
     if (!form) return;
     ImportFormFonts(doc, source);
-    const OtherEntries settings = CopyOtherEntries(*source.importer, form, {"Fields", "CO", "DR"}),
+    const OtherEntries settings = CopyOtherEntries(*source.importer, form, {"Fields", "CO", "DR", kDeletedFieldsKey}),
                        resources =
                            CopyOtherEntries(*source.importer, source.Objects().ResolveKeyDict(form, "DR"), {"Font"});
     doc.forms->acroForm = settings ? settings : NewPdfDict();

@@ -11,9 +11,9 @@ IPtr<IPdfDict> AcroForm(OpenedSource& source);
 // Once for each file. A font whose name another one has gets a new name.
 void ImportFormFonts(TTavroPdfDoc& doc, OpenedSource& source);
 
-// For a copied field or annotation: brings the fonts that its /DA may name, and follows one that had to be renamed.
+// Brings the fonts that the /DA of a copied field or annotation may name, and follows one that had to be renamed.
 void CopyDefaultAppearanceFont(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& copy);
-// For a copied field at the top of its form: takes over what it inherited from a form that is not the document's.
+// Gives a copied field at the top of its form what it inherited from a form that is not the document's.
 void InheritFormDefaults(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& copy);
 // The form of the document's own file.
 void ImportFormSettings(TTavroPdfDoc& doc, OpenedSource& source);

@@ -11,7 +11,7 @@
 namespace tavro {
 namespace {
 
-// By their first pages in the file.
+// The ranges of page labels, by their first pages in the file.
 std::map<int64_t, PageLabelRecord> ReadRanges(const ObjectSource& file) {
     std::map<int64_t, PageLabelRecord> ranges;
     WalkTree(file, file.ResolveKeyDict(file.File()->GetCatalog(), "PageLabels"), "Nums",

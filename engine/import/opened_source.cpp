@@ -43,7 +43,7 @@ bool InstallImportSource(TTavroPdfDoc& doc, std::shared_ptr<PdfParserContext> re
     return true;
 }
 
-// That the document itself came from.
+// The file that the document itself came from.
 const OpenedSource* OpenedFileOf(const TTavroPdfDoc& doc) {
     const ImportSource* file = doc.import->primary ? doc.import->primary.get() : doc.import->current.get();
     return static_cast<const OpenedSource*>(file);

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "engine/document/document.h"
+#include "engine/document/records/form_records.h"
 #include "engine/document/source/import_source.h"
 #include "engine/import/destinations.h"
 #include "engine/import/read_ahead.h"
@@ -59,14 +60,14 @@ class OpenedSource final : public ImportSource {
     struct Form {
         std::unordered_map<int32_t, int32_t> handles;         // 0 for a field that was not registered
         IPtr<IPdfArray> top;                                  // /Fields, or what stands for it
-        std::unordered_map<int32_t, int32_t> topPositions;    // there
+        std::unordered_map<int32_t, int32_t> topPositions;    // of the fields in `top`
         std::unordered_map<int32_t, int32_t> unnamedParents;  // of fields that don't name theirs
         std::unordered_map<int32_t, int32_t> kidListOwners;   // of /Kids that are objects of their own
         std::vector<int32_t> hiddenFields;                    // that neither are a widget nor have any
         std::vector<int32_t> widgets;
         std::unordered_map<std::string, std::string> renamedFonts;
-        std::unordered_map<std::u16string, std::u16string> names;  // of fields at the top: those in the document
-        std::shared_ptr<CarriedScripts> scripts;                   // of an inserted file
+        std::shared_ptr<FieldNames> names = std::make_shared<FieldNames>();
+        std::shared_ptr<CarriedScripts> scripts;  // of an inserted file
         bool isTreeRead = false;
         bool fontsImported = false;
         bool isUnfinished = false;  // widgets came since FinishFields
@@ -79,7 +80,7 @@ class OpenedSource final : public ImportSource {
 // How the file is encrypted that the document came from; null when it isn't.
 const SecurityHandlerState* SecurityOfSource(const TTavroPdfDoc& doc);
 
-// What the document reads from now; null when there is none.
+// The file that the document reads from now; null when there is none.
 OpenedSource* CurrentSource(const TTavroPdfDoc& doc);
 // The file that the document itself came from, while its catalogue is still wanted; else the current one.
 OpenedSource* PrimarySource(const TTavroPdfDoc& doc);
@@ -96,11 +97,11 @@ void CloseImportFile(TTavroPdfDoc& doc);
 // A file of the document that could not be read, or that changed while it was read from its disk; null for none.
 const ImportSource* ChangedSource(const TTavroPdfDoc& doc);
 
-// Those that were opened from a disk and not read into memory at once.
+// Files of the document that were opened from a disk and not read into memory at once.
 std::vector<IPtr<WatchedFile>> FilesOnDisk(const TTavroPdfDoc& doc);
 
-// Of the file that the document came from: whether that is still being read ahead, and what waits for the end of that
-// and needs no document.
+// Whether the file that the document came from is still being read ahead, and what waits for the end of that and needs
+// no document.
 bool IsBeingRead(const TTavroPdfDoc& doc);
 std::function<void()> OpenedFileFinisher(const TTavroPdfDoc& doc);
 // The base::ContentDigest of the file that the document came from; nothing while that is still being read.

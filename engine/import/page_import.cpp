@@ -24,7 +24,8 @@ std::optional<Rect> BoxOf(const ObjectSource& source, const IPtr<IPdfDict>& page
     return Rect{box[0], box[1], box[2], box[3]}.Normalised();
 }
 
-// What a page uses may be unknown to older versions, so a saved file must not claim one of those.
+// Notes the version of a file: what its pages use may be unknown to older ones, so a saved file must not claim one of
+// those.
 void NoteVersion(TTavroPdfDoc& doc, PdfParserContext& file) {
     const std::string updated = ObjectSource(&file).NameKey(file.GetCatalog(), "Version");
     const bool isFirstSeries = updated.size() == 3 && updated >= "1.0" && updated <= "1.7";

@@ -25,7 +25,7 @@ class ReadAhead {
 
     bool HasEnded() const;
     void Finish() { Finisher()(); }          // waits for the end, which comes sooner then
-    std::function<void()> Finisher() const;  // the same for whoever must not hold the document meanwhile
+    std::function<void()> Finisher() const;  // that wait, for whoever must not hold the document meanwhile
 
   private:
     struct Shared;

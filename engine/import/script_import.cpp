@@ -34,7 +34,7 @@ std::string PlainScript(const std::string& textString) {
     return base::EncodeUtf8(PdfTextToWide(textString));
 }
 
-// As few bytes as it takes.
+// A script as a text string of as few bytes as it takes.
 std::string ScriptTextString(const std::string& script) {
     const bool isAscii = std::ranges::none_of(script, [](char c) { return static_cast<unsigned char>(c) >= 0x80; });
     return isAscii ? script : Utf16ToPdfTextString(base::DecodeUtf8(script));
@@ -80,7 +80,7 @@ std::shared_ptr<CarriedScripts> PrepareScripts(TTavroPdfDoc& doc, const OpenedSo
     }
     const auto carried = std::make_shared<CarriedScripts>();
     ScriptChanges& changes = carried->changes;
-    for (const auto& [before, now] : source.form.names) {
+    for (const auto& [before, now] : *source.form.names) {
         if (before != now) changes.fields.emplace(base::EncodeUtf8(before), base::EncodeUtf8(now));
         if (!now.empty()) changes.allFields.push_back(base::EncodeUtf8(now));
     }
@@ -126,7 +126,8 @@ void BringScripts(TTavroPdfDoc& doc, CarriedScripts& carried) {
     for (std::string& text : std::exchange(carried.textsOfWaiting, {})) carried.texts.insert(std::move(text));
 }
 
-// What /Fields leaves out or does not name at all, the file's form does not have here.
+// Names the fields of an action one by one: "all" and "all but these" would mean the document's here, and not those of
+// its file.
 void AdaptFieldsOfAction(const TTavroPdfDoc& doc, const OpenedSource& source, const IPtr<IPdfDict>& action) {
     constexpr int64_t kAllButThese = 1;
     const ObjectSource table(&doc.objects);

@@ -19,7 +19,8 @@ bool IsNamePart(char c) {
            static_cast<unsigned char>(c) >= 0x80;
 }
 
-// Up to the closing sign, or the end of the line for anything but a template.
+// Where a quoted text or a regular expression ends: at its closing sign, or at the end of the line for anything but a
+// template.
 size_t EndOfQuoted(std::string_view script, size_t start, char close) {
     bool isInSet = false;  // of a regular expression, where a slash is itself
     for (size_t i = start + 1; i < script.size(); ++i) {
@@ -160,13 +161,13 @@ class Script {
         while (start > 1 && IsName(start) && Is(start - 1, ".")) start -= 2;
         return IsName(start) ? start : Size();
     }
-    // Whether a member's value is read there, and not set or called.
+    // Whether the value of a member is read, and not set or called.
     bool IsRead(size_t member) const {
         const bool isSet = Is(member + 1, "=") && !Is(member + 2, "=");
         return member > 1 && Is(member - 1, ".") && !isSet && !Is(member + 1, "(");
     }
 
-    // Fields that are named by texts alone, between two tokens.
+    // Whether fields are named by texts alone, between two tokens.
     bool HasOnlyTexts(size_t first, size_t end) const {
         for (size_t i = first; i < end; ++i) {
             const bool isText = tokens_[i].kind == Token::Text && Word(i).find('\\') == std::string_view::npos;
@@ -200,7 +201,7 @@ class Script {
     std::vector<Edit> edits_;
 };
 
-// Functions that take the names of fields, from this argument on.
+// Functions that take the names of fields, from `firstArgument` on.
 constexpr struct {
     std::string_view name;
     int firstArgument;

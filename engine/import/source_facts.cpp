@@ -135,7 +135,8 @@ int32_t ImportHasXfa(const TTavroPdfDoc& doc) {
     });
 }
 
-// From the security handler, which has found out what a wrong /Length or an unusual name of a crypt filter stand for.
+// How the file is encrypted, by its security handler, which has found out what a wrong /Length or an unusual name of a
+// crypt filter stand for.
 ImportEncryption GetImportEncryption(const TTavroPdfDoc& doc) {
     const OpenedSource* source = CurrentSource(doc);
     const SecurityHandlerState* security = source ? source->parser->Security() : nullptr;

@@ -37,7 +37,7 @@ bool ImportHasOwnerPassword(const TTavroPdfDoc& doc, const std::string& password
 bool ImportHasOpenPassword(const TTavroPdfDoc& doc, const std::string& password);
 std::string ImportLanguage(const TTavroPdfDoc& doc);     // of the catalog: "en-US"
 std::string GetImportMetadata(const TTavroPdfDoc& doc);  // as it stands in the file, filters not undone
-// Nothing without an information dictionary, and for a key that is not asked of files.
+// An entry of the information dictionary; nothing without one, and for a key that is not asked of files.
 std::optional<std::string> GetImportInfo(const TTavroPdfDoc& doc, int32_t key);
 std::string GetObjectText(const TTavroPdfDoc& doc, int32_t objectNumber);
 

@@ -7,7 +7,7 @@
 
 namespace tavro {
 
-// In the order of pages and marks. Empty for a document that has no structure tree from a file.
+// The tags of a document, in the order of pages and marks. Empty for one that has no structure tree from a file.
 std::vector<ContentTag> ReadStructureTags(const TTavroPdfDoc& doc);
 
 }  // namespace tavro

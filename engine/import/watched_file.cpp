@@ -127,7 +127,7 @@ bool WatchedFile::Compare() {
     return !hasChanged_;
 }
 
-// As far as that can be told without a digest.
+// Whether the file is unchanged, as far as that can be told without a digest.
 bool WatchedFile::SeemsUnchanged(const Stamp& now) const {
     if (now.size == opened_.size) return now.written == opened_.written;
     return now.size > opened_.size && ReadEnd() == end_;
@@ -143,7 +143,8 @@ void WatchedFile::Remember(int64_t offset, std::string_view bytes) {
     reads_.clear();
 }
 
-// Then a new date means nothing: all that was read, and all that will be, is of one file.
+// Whether all that was read still stands in the file. Then a new date means nothing: all that will be read is of the
+// same one.
 bool WatchedFile::HoldsWhatWasRead() const {
     const std::lock_guard guard(readsLock_);
     if (!remembersReads_ || ReadStamp().size < opened_.size) return false;

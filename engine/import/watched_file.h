@@ -78,7 +78,7 @@ class WatchedFile final : public IPdfStream {
     std::optional<uint64_t> digest_;
     Stamp compared_;  // with this one the file was last found intact
 
-    // Until there is a digest: what was read, by its place and length.
+    // What was read, by its place and length, until there is a digest.
     mutable std::mutex readsLock_;
     std::map<std::pair<int64_t, size_t>, size_t> reads_;
     bool remembersReads_ = true;

@@ -25,7 +25,7 @@ bool HasZlibHeader(std::string_view bytes) {
     return (first & 15) == Z_DEFLATED && (first * 256 + second) % 31 == 0;
 }
 
-// Without header and checksum, which producers get wrong. What follows the last block does not count.
+// Unpacks a packet without header and checksum, which producers get wrong. What follows the last block does not count.
 std::optional<std::string> InflateRaw(std::string_view bytes) {
     z_stream stream{};
     if (inflateInit2(&stream, -MAX_WBITS) != Z_OK) return {};

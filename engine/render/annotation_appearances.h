@@ -33,8 +33,8 @@ std::optional<ExtraForm> ReadAnnotAppearance(const ObjectSource& source, const I
 std::vector<ExtraForm> PrepareAnnotAppearances(const PageContent& page, const OptionalContent* layers,
                                                const AppearanceOptions& options = {});
 
-// The same for a page of a document, from 0, with the annotations that it has now. Comments that the user has hidden
-// are neither drawn nor read.
+// Prepares a page of a document, from 0, with the annotations that it has now. Comments that the user has hidden are
+// neither drawn nor read.
 std::vector<ExtraForm> PrepareAnnotAppearances(const TTavroPdfDoc& doc, int32_t pageIndex,
                                                const OptionalContent* layers = nullptr,
                                                const AppearanceOptions& options = {});

@@ -22,9 +22,9 @@ struct PageParts {
 bool DrawDocumentPage(const TTavroPdfDoc& doc, int32_t pageIndex, const PageParts& parts,
                       const std::function<RenderOptions(const PageGeometry&)>& place, Bitmap& target);
 
-// For these the caller holds the document's lock.
+// For the following functions the caller holds the document's lock.
 void LiftAnnot(TTavroPdfDoc& doc, int32_t handle, bool lifted);  // DrawDocumentPage leaves it out, but for print
-// On a plain ground and without its page's edges. False when there is nothing to see.
+// Draws an annotation on a plain ground and without its page's edges. False when there is nothing to see.
 bool DrawAnnotAlone(const TTavroPdfDoc& doc, int32_t handle, const Matrix& userToPixels, const IntRect& area,
                     Pixel ground, Bitmap& target);
 

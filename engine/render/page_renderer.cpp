@@ -24,7 +24,7 @@ std::shared_ptr<const PsrContent> ParsedPage(PageContent& page, RenderCache& cac
 class ScratchLoan {
   public:
     explicit ScratchLoan(RenderCache& cache) : cache_(cache), scratch_(cache.TakeScratch()) {}
-    // What an exception has interrupted may be left in disorder.
+    // Memory that an exception has interrupted may be left in disorder, and isn't used again.
     ~ScratchLoan() {
         if (std::uncaught_exceptions() == 0) cache_.ReturnScratch(std::move(scratch_));
     }

@@ -18,7 +18,7 @@ class RenderCache {
     using Kind = ObjectCache::Kind;
 
     explicit RenderCache(size_t budget = size_t{64} << 20);
-    // On values that text extraction and other views of the document share.
+    // Works on values that text extraction and other views of the document share.
     explicit RenderCache(ObjectCache& values);
     ~RenderCache();
     RenderCache(const RenderCache&) = delete;

@@ -9,7 +9,7 @@
 namespace tavro {
 
 std::string FormatPdfUtcDate(int64_t time);  // "D:20260131235959Z"; empty for a year without four digits
-// Nothing unless the date goes down to the second.
+// The seconds of a PDF date; nothing unless it goes down to the second.
 std::optional<int64_t> PdfDateToSeconds(std::u16string_view date);
 
 // "2026-01-31 23:59:59"

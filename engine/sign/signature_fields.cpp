@@ -50,7 +50,7 @@ class FieldWalk {
         for (uint32_t i = 0; fields && i < fields->Size(); ++i) Visit(fields->Get(i), parent);
     }
 
-    // Some programs add a signature to its page and forget the form's list. It may have any number.
+    // Finds signatures that some programs add to a page, and forget in the form's list. It may have any number.
     void VisitForgotten() {
         const auto isSigned = [](const SignatureField& field) { return static_cast<bool>(field.value); };
         const IPtr<IPdfDict> rights = file_.ResolveKeyDict(file_.File()->GetCatalog(), "Perms");

@@ -13,7 +13,7 @@ Matrix TransformOf(const SvgNode& node) {
     return ParseSvgTransform(GetSvgAttribute(node, "transform").value_or(""));
 }
 
-// In the mask's units, of which `whole` is 100 %.
+// The region of a mask in its own units, of which `whole` is 100 %.
 Rect MaskRegion(const SvgNode& mask, double whole) {
     const auto length = [&](const char* name, double share) {
         return ChainLength({&mask}, name, share * whole, whole);

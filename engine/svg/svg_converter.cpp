@@ -26,7 +26,7 @@ bool IsAmong(const std::string_view (&names)[N], std::string_view name) {
     return std::find(std::begin(names), std::end(names), name) != std::end(names);
 }
 
-// Such an element is drawn where others refer to it, if at all.
+// Whether an element is drawn only where others refer to it, if at all.
 bool IsNonRendering(const SvgNode& node) {
     return IsAmong(kNonRendering, node.name);
 }

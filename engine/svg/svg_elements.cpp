@@ -87,7 +87,8 @@ class ElementReader {
         while (position_ < source_.size() && IsBlank(source_[position_])) ++position_;
     }
 
-    // Up to the end of the tag. Whether the element is empty; nothing when the tag does not end.
+    // Reads attributes up to the end of the tag. Returns whether the element is empty; nothing when the tag does not
+    // end.
     std::optional<bool> ReadAttributes(SvgNode& node) {
         while (position_ < source_.size()) {
             SkipBlanks();

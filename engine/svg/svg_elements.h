@@ -42,7 +42,7 @@ class SvgTree {
 };
 
 std::string_view GetSvgHref(const SvgNode& node);
-// Of the first element of the chain that has it; empty when none has.
+// An attribute of the first element of the chain that has it; empty when none has.
 std::string_view ChainAttribute(const SvgTree::Chain& chain, std::string_view name);
 std::optional<std::string_view> GetSvgAttribute(const SvgNode& node, std::string_view name);
 // Plain numbers only: a value with a unit counts as missing.

@@ -27,7 +27,7 @@ SvgColor Clamped(SvgColor color) {
     return color;
 }
 
-// Those of the first gradient of the chain that has any.
+// The stops of the first gradient of the chain that has any.
 SvgTree::Chain CollectGradientStops(const SvgTree& tree, const SvgTree::Chain& chain) {
     SvgTree::Chain stops;
     for (size_t i = 0; i < chain.size() && stops.empty(); ++i) {

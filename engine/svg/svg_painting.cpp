@@ -22,7 +22,7 @@ std::string FormatDashNumber(double length) {
     return FormatRealPattern("0.######", length);
 }
 
-// In radians: where the path is heading at a corner, halfway between the two directions.
+// Where the path is heading at a corner, in radians, halfway between the two directions.
 double PathAngle(const MarkerVertex& vertex) {
     const auto unit = [](Point d) {
         const double length = std::hypot(d.x, d.y);

@@ -61,7 +61,7 @@ class PathDataReader {
     static constexpr std::string_view kCommands = "MLHVCSQTAZ";
     static constexpr size_t kNumbers[] = {2, 2, 1, 1, 6, 4, 4, 2, 7, 0};
 
-    // False at the end of the data and at a letter that is no command.
+    // Reads the next command. False at the end of the data and at a letter that is no command.
     bool NextCommand() {
         const char letter = scanner_.Letter();
         if (letter) {
@@ -246,7 +246,8 @@ void SvgPathWriter::WriteEllipse(Point center, double radiusX, double radiusY) {
     }
 }
 
-// From end points to a centre and angles, as the SVG standard describes it; then a curve for each quarter turn.
+// Leads from end points to a centre and angles, as the SVG standard describes it; then draws a curve for each quarter
+// turn.
 void SvgPathWriter::WriteArc(double radiusX, double radiusY, double degrees, bool largeArc, bool sweep, Point end) {
     const Point start = current_;
     double rx = std::abs(radiusX), ry = std::abs(radiusY);

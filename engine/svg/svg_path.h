@@ -34,7 +34,7 @@ class SvgPathWriter {
 
     void WriteRoundedRect(const Rect& box, double radiusX, double radiusY);
     void WriteEllipse(Point center, double radiusX, double radiusY);
-    // From the current point, by the parameters of path data.
+    // Draws an arc from the current point, by the parameters of path data.
     void WriteArc(double radiusX, double radiusY, double degrees, bool largeArc, bool sweep, Point p);
     // The text of a "points" attribute. An odd last number is ignored; fewer than two points draw nothing.
     void WritePoints(std::string_view points);

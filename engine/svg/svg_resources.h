@@ -15,8 +15,8 @@ namespace tavro {
 // Makes the resources that the conversion of one drawing asks for.
 class SvgResources {
   public:
-    // Where they are kept. Each function gives what a resource dictionary holds for the thing, or null. Without
-    // `object` the dictionary holds the objects themselves; without `font` or `image` no text or image is drawn.
+    // Where resources are kept. Each function gives what a resource dictionary holds for the thing, or null. Without
+    // `object` it holds the objects themselves; without `font` or `image` no text or image is drawn.
     struct Store {
         std::function<IPtr<IPdfObj>(const IPtr<IPdfObj>&)> object;
         std::function<IPtr<IPdfObj>()> font;

@@ -98,7 +98,7 @@ const SvgNode* ParseMarkerReference(const SvgStyleContext& context, std::string_
     return context.tree.Find(ParseUrlReference(value), "marker");
 }
 
-// Entries that can't be read are 0.
+// The lengths of dashes and gaps. Entries that can't be read are 0.
 std::vector<double> ParseDashArray(std::string_view value, double diagonal) {
     constexpr size_t kMostDashes = 256;  // every element below copies them
     std::vector<double> dashes;

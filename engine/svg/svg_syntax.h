@@ -40,7 +40,7 @@ std::optional<double> ParseSvgLength(std::string_view text, std::optional<double
 // A length of a mask, gradient or pattern; `fallback` when it is not given or cannot be read.
 double ChainLength(const SvgTree::Chain& chain, std::string_view name, double fallback, double whole);
 
-// What can't be read changes nothing.
+// The matrix of a list of transformations. What can't be read changes nothing.
 Matrix ParseSvgTransform(std::string_view text);
 
 // How a viewBox lies in its viewport, by the element's preserveAspectRatio.
@@ -49,7 +49,7 @@ struct SvgViewBoxFit {
     bool clips = false;  // the drawing may reach over the viewport
 };
 SvgViewBoxFit SvgViewBoxTransform(const SvgNode& node, double width, double height, const Rect& viewBox);
-// Nothing for a box with fewer than four numbers.
+// The box of a viewBox attribute; nothing with fewer than four numbers.
 std::optional<Rect> ParseSvgViewBox(std::string_view text);
 std::optional<Rect> ReadSvgViewBox(const SvgNode& node);
 

@@ -12,7 +12,7 @@ namespace {
 constexpr double kDefaultFontSize = 16;
 constexpr double kAscent = 1, kDescent = 0.3;  // of the font size: no letter reaches further
 
-// One line in Latin-1; other letters become question marks.
+// The codes of a text as one line in Latin-1; other letters become question marks.
 std::string TextCodes(std::string_view characterData) {
     const std::u16string text = base::DecodeUtf8(base::XmlDecodeEntities(base::TrimString(characterData)));
     std::string codes;

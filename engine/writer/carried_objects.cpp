@@ -17,7 +17,7 @@ constexpr uint64_t kSharedStreamSize = 512;
 constexpr size_t kMaxCandidates = 16;
 constexpr int kMaxComparisons = 8;  // inside of each other: equal streams can refer to equal streams
 
-// Of all the data: to compare it with an earlier stream, that one has to be read from its file again.
+// A digest of all the data: to compare it with an earlier stream, that one has to be read from its file again.
 uint64_t Digest(const IPdfStreamObj& stream) {
     return std::hash<std::string_view>()(StreamBytes(stream).View());
 }

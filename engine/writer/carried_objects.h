@@ -46,7 +46,7 @@ class CarriedObjects {
         return known == table_.numbers.end() ? 0 : known->second;
     }
 
-    // What was referred to so far, with all that it refers to.
+    // Writes what was referred to so far, with all that it refers to.
     void WriteWaiting();
 
   private:

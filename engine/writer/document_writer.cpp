@@ -78,8 +78,8 @@ void RefuseChangedSource(const TTavroPdfDoc& doc) {
     }
 }
 
-// What the opened file's names besides. The document from which a word processor has made the PDF stays out: it holds
-// what was changed and deleted since, and that program takes it only from the very file that it wrote.
+// Carries over what else the opened file's trailer names. The document from which a word processor has made the PDF
+// stays out: it holds what was deleted since, and that program takes it only from the very file that it wrote.
 void CarryTrailer(SaveContext& save, const IPtr<IPdfDict>& trailer) {
     const ImportSource* source = save.IsWholeFile() ? save.doc.import->primary.get() : nullptr;
     const IPtr<IPdfDict> old = source ? source->parser->GetTrailer() : nullptr;

@@ -13,8 +13,8 @@ namespace tavro {
 [[nodiscard]] bool PrepareEncryption(SecurityHandlerState& state, const EncryptionSettings& settings,
                                      const std::string& fileId, const SecurityHandlerState* opened);
 
-// While it lives, everything that this thread writes as part of an object is encrypted as the settings want it; without
-// them it does nothing. Throws StreamError when a protected file was asked for and can't be had.
+// While an EncryptionScope lives, everything that this thread writes as part of an object is encrypted as the settings
+// want it; without them it does nothing. Throws StreamError when a protected file was asked for and can't be had.
 class EncryptionScope {
   public:
     EncryptionScope(const EncryptionSettings& settings, const std::string& fileId, bool leavesMetadataPlain = false,

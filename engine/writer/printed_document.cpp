@@ -62,7 +62,7 @@ class PaperLayers {
     }
 
   private:
-    // Of a form or a tiling pattern; nothing when no layer has a part in it.
+    // The content of a form or a tiling pattern without its hidden layers; nothing when no layer has a part in it.
     std::optional<std::string> FlatContent(const ObjectSource& from, const IPtr<IPdfStreamObj>& stream) const {
         if (!stream->Has("BBox") && from.NameKey(stream, "Subtype") != "Form") return {};
         PageContent content;
@@ -140,7 +140,7 @@ TPrintSheet SheetFor(const PageGeometry& page, const TPrintSheet& paper) {
     return sheet;
 }
 
-// From the page's user space to that of the sheet.
+// Leads from the page's user space to that of the sheet.
 Matrix PlaceOnSheet(const PageGeometry& page, const TPrintSheet& sheet) {
     const Rect area{sheet.left, sheet.bottom, sheet.width - sheet.right, sheet.height - sheet.top};
     double scale = std::min(area.Width() / page.Width(), area.Height() / page.Height());
@@ -244,7 +244,7 @@ void WritePrintedPages(SaveContext& save, const std::vector<int32_t>& order, con
     }
 }
 
-// Of a page whose content could not be read whole, and still belongs to its layers.
+// The layers for pages whose content could not be read whole, and still belongs to them.
 IPtr<IPdfDict> PrintedLayers(SaveContext& save, const OptionalContent& layers) {
     const IPtr<IPdfDict> written = WriteLayers(save);
     if (!written) return {};

@@ -31,7 +31,7 @@ struct SaveContext : NewFile {
     IPtr<IPdfObj> Carry(const IPtr<IPdfObj>& value) { return carried.Carry(ObjectSource(&doc.objects), value); }
     // The entries of a dictionary out of the records, in one that may be changed. A null dictionary gives an empty one.
     IPtr<IPdfDict> CarryEntries(const IPtr<IPdfDict>& dict);
-    // Likewise for an array under a key, wherever it stands.
+    // An array under a key, wherever it stands, in one that may be changed.
     IPtr<IPdfArray> CarryArray(const IPtr<IPdfDict>& dict, const char* key);
     uint32_t NumberOf(int32_t tableObject) {
         return carried.NumberOf(ObjectSource(&doc.objects), static_cast<uint32_t>(tableObject));

@@ -18,7 +18,7 @@ bool Attempt(TTavroPdfDoc& doc, const char* call, const std::function<void()>& w
 
 WriteOptions OptionsOf(const TTavroPdfDoc& doc, const TSaveOptions* given);
 FileLayout LayoutOf(const TTavroPdfDoc& doc);  // the smallest that the document's settings allow
-// These two leave the document open. The bytes stand in its output buffer.
+// All ways to save a copy leave the document open. In memory, the bytes stand in its output buffer.
 bool SaveCopy(TTavroPdfDoc& doc, const std::string& path, const WriteOptions& options);
 using ByteSink = std::function<void(const void* bytes, uint64_t length)>;  // throws to give up
 IPtr<IPdfStream> NewSinkOutput(ByteSink sink);                             // holds bytes back until Flush

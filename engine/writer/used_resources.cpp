@@ -46,7 +46,7 @@ bool HasContent(const ObjectSource& from, const IPtr<IPdfDict>& dict) {
     return AsStream(dict) ? from.NameKey(dict, "Subtype") == "Form" || dict->Has("TilingType") : dict->Has("CharProcs");
 }
 
-// Bytes that name none of their resources and are no text: another program may know their filter.
+// Whether content names none of its resources and is no text: another program may know its filter.
 bool IsUnreadable(const ObjectSource& from, const IPtr<IPdfDict>& resources, std::string_view content,
                   const Names& names) {
     for (uint32_t i = 0; i < resources->Count(); ++i) {

@@ -20,7 +20,7 @@ bool MayHaveUnusedResources(const TTavroPdfDoc& doc, const PageChoice& pages);
 // when it is too large to be read whole.
 IPtr<IPdfObj> UsedResources(const ObjectSource& from, const IPtr<IPdfObj>& resources,
                             const std::function<std::optional<std::string>()>& content);
-// The same for the /Resources of a form, a tiling pattern or a Type 3 font; any other dictionary keeps them.
+// The used /Resources of a form, a tiling pattern or a Type 3 font; any other dictionary keeps them.
 IPtr<IPdfObj> UsedResourcesOf(const ObjectSource& from, const IPtr<IPdfDict>& owner);
 
 }  // namespace tavro

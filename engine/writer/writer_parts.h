@@ -30,7 +30,8 @@ void NameFieldsOfActions(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& annotati
 // The page's own /VP, with the viewports that were added and those of the measurements that lie on it now.
 void SetViewports(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict);
 void WritePages(SaveContext& save, uint32_t pageTree);
-// Of a page: its boxes, with its rotation; its content with the resources; and its group, if it has one.
+// Parts of a page's dictionary: its boxes, with its rotation; its content with the resources; and its group, if it has
+// one.
 void SetBoxes(const SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict);
 void SetContent(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict);
 IPtr<IPdfObj> TransparencyGroup(SaveContext& save, const TTavroPdfPage& page);

@@ -7,7 +7,7 @@
 namespace base {
 
 std::string EncodeBase64(std::string_view bytes);  // one line, padded
-// Up to the first "="; characters outside the alphabet are skipped.
+// Decodes up to the first "="; characters outside the alphabet are skipped.
 std::string DecodeBase64(std::string_view text);
 
 }  // namespace base

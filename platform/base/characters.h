@@ -15,7 +15,7 @@ BidiClass BidiClassOf(char32_t character);
 // one that is plain itself, and for the syllables of Korean.
 std::u16string Decomposition(char32_t character);
 
-// With one character for a letter and the marks behind it, where there is one: as fonts have them.
+// A text with one character for a letter and the marks behind it, where there is one: as fonts have them.
 std::u16string Composed(std::u16string_view text);
 
 // Whether a unit is part of the character before it, as its vowel sign, its accent or the rest of its surrogate pair.

@@ -18,7 +18,8 @@ struct DesktopEntry {
 // Writes the entry and its icon into the user's data folder. After a failure `error` says why.
 bool InstallDesktopEntry(const DesktopEntry& entry, std::string* error = nullptr);
 bool MakeDefaultProgram(const DesktopEntry& entry);
-// Not when the installed entry starts another program: this one may have been moved.
+// Whether the entry's program opens the user's files. Not when the installed entry starts another one: this may have
+// been moved.
 bool IsDefaultProgram(const DesktopEntry& entry);
 
 }  // namespace base

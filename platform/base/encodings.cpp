@@ -29,8 +29,8 @@ std::optional<std::string> Convert(std::string_view bytes, const char* from, con
     return result;
 }
 
-// By their names in lower case, with "-" for "_". What calls itself by one of these is often the code page that grew
-// out of it.
+// Encodings by their names in lower case, with "-" for "_". What calls itself by one of these is often the code page
+// that grew out of it.
 constexpr std::pair<std::string_view, const char*> kNames[] = {{"us-ascii", "CP1252"},
                                                                {"ascii", "CP1252"},
                                                                {"iso-8859-1", "CP1252"},

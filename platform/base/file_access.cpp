@@ -62,7 +62,7 @@ mode_t FileAccess::Least(Who who) const {
     return least;
 }
 
-// Without an access list, those whom it names count among the group or the others.
+// The rights without an access list: those whom it names count among the group or the others.
 mode_t FileAccess::PlainMode(bool keepsGroup) const {
     const mode_t group = Least(kOwningGroup) & Least(kNamedUser);
     const mode_t others = Least(kOthers) & Least(kNamedUser) & Least(kNamedGroup);

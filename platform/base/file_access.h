@@ -18,12 +18,12 @@ class FileAccess {
 
     // What everybody may do, whoever owns the file. A new one can have it from its first moment.
     mode_t CommonMode() const { return PlainMode(false); }
-    // For a new file of the writer's own. What cannot be kept opens it to nobody who could not open the old one. False
-    // when the disk gives it more rights than that and lets nobody change them.
+    // Gives these rights to a new file of the writer's own. What cannot be kept opens it to nobody who could not open
+    // the old one. False when the disk gives it more rights than that and lets nobody change them.
     bool GiveTo(int file) const;
 
   private:
-    // As the access list in the file's attributes numbers them, in the order that it has.
+    // Kinds of holders as the access list in the file's attributes numbers them, in the order that it has.
     enum Who : uint16_t { kOwner = 1, kNamedUser = 2, kOwningGroup = 4, kNamedGroup = 8, kMask = 16, kOthers = 32 };
     using Holder = std::pair<uint16_t, uint32_t>;  // with the number of a user or group that is named
 

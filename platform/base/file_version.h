@@ -36,8 +36,8 @@ bool HasLostItsDisk(const std::string& path, const FileVersion& version);
 
 bool IsSameVersion(const FileVersion& a, const FileVersion& b);
 
-// Programs that sync and back up give files new dates, and a stick that was pulled out new numbers. The content is the
-// same then; it is read to see that, and the version gets the new stamp.
+// Whether a version is still there. Programs that sync and back up give files new dates, and a stick that was pulled
+// out new numbers. The content is the same then; it is read to see that, and the version gets the new stamp.
 bool IsStillThere(const std::string& path, FileVersion& version);
 
 }  // namespace base

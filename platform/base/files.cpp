@@ -82,7 +82,7 @@ int CreateFile(const std::string& path, mode_t mode) {
     return open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode);
 }
 
-// Also fails when somebody who tidies up has come between creating and locking.
+// Creates a file and locks it. Also fails when somebody who tidies up has come between.
 int CreateLockedFile(const std::string& path, mode_t mode) {
     const int file = CreateFile(path, mode);
     if (file < 0) return file;
@@ -99,7 +99,8 @@ std::string NameWithNote(const std::string& target, const std::string& folder, c
     return JoinPath(folder, stem + " (" + note + ")" + name.substr(stem.size()));
 }
 
-// For what somebody has to find if the program ends now. In the cache, files of many folders lie side by side.
+// The name of a new file that somebody has to find if the program ends now. In the cache, files of many folders lie
+// side by side.
 std::string NameWhileSaved(const std::string& target, const std::string& folder) {
     char place[16] = "";
     if (folder != Directory(target))
@@ -118,7 +119,8 @@ bool IsOutOfRoom(int error) {
     return error == ENOSPC || error == EDQUOT || error == EFBIG;
 }
 
-// Over the old content, from its beginning. `isTouched` is set when that is no longer what it was.
+// Copies a file over the old content of another, from its beginning. `isTouched` is set when that is no longer what it
+// was.
 bool CopyInto(int source, int target, bool& isTouched) {
     struct stat from, to;
     if (fstat(source, &from) != 0 || fstat(target, &to) != 0) return false;
@@ -306,7 +308,7 @@ void SafeFileWriter::Fail(int error) {
     error_ = "Cannot write " + target_ + ": " + SystemErrorText(error);
 }
 
-// Whether that error means the folder, and not the file.
+// Whether an error means the folder, and not the file.
 bool SafeFileWriter::MayBeWrittenOver(int error) const {
     return hasOldFile_ && (error == EACCES || error == EPERM || error == EROFS || error == EBUSY);
 }

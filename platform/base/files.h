@@ -16,7 +16,7 @@ std::string JoinPath(std::string_view directory, std::string_view name);
 
 bool FileExists(const std::string& path);
 bool IsReadOnly(const std::string& path);  // for this user, or by its mode for everybody; false for no file
-// Whether both name one file on disk, however they are written.
+// Whether two paths name one file on disk, however they are written.
 bool SamePath(const std::string& a, const std::string& b);
 // Changes when the file is written or replaced; all 0 when there is no file.
 struct FileStamp {
@@ -58,7 +58,7 @@ class SafeFileWriter {
     const std::string& TemporaryPath() const { return temporary_; }
     const std::string& Error() const { return error_; }  // in plain words, after a failure
     int ErrorNumber() const { return errorNumber_; }     // the same as errno; 0 before
-    // After a failure that has left a damaged target: where the new file is whole. Else empty.
+    // Where the new file is whole after a failure that has left a damaged target. Else empty.
     const std::string& RescuedPath() const { return rescued_; }
 
   private:
@@ -77,7 +77,7 @@ void RemoveAbandonedSave(const std::string& target);
 
 // Where the new file lies whole that a killed process was copying into the target, which may be damaged. Else empty.
 std::string FindInterruptedSave(const std::string& target);
-// Gives it the name of a file of its own, so that it is found once. Where it is then.
+// Gives such a copy the name of a file of its own, so that it is found once. Returns where it is then.
 std::string KeepInterruptedSave(const std::string& copy, const std::string& target);
 
 bool WriteFileSafely(const std::string& path, std::string_view data, std::string* error = nullptr);
@@ -100,7 +100,7 @@ class TemporaryFolder {
 
 // The folder of the user's settings, made when missing.
 std::string ConfigFolder();
-// The same for what can be made again or is needed only for a while.
+// The folder for what can be made again or is needed only for a while.
 std::string CacheFolder();
 
 }  // namespace base

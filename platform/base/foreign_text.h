@@ -13,7 +13,7 @@ constexpr size_t kLongestInLine = 260;
 // says with its end what it is.
 std::u16string OneLine(std::u16string_view foreign, size_t longest = kLongestInLine);
 
-// For a whole message, which has line feeds of its own: all other signs that begin lines or turn the order go.
+// A whole message, which has line feeds of its own: all other signs that begin lines or turn the order go.
 std::u16string WithOwnLinesOnly(std::u16string_view message);
 
 }  // namespace base

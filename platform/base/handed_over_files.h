@@ -16,7 +16,7 @@ void RemoveOldHandOvers(std::string_view name);
 void RememberAsMade(const std::string& path);
 bool IsAsMade(const std::string& path);  // or not there
 
-// Only the user can read the file, and nobody can run it.
+// Writes a file that only the user can read, and nobody can run.
 bool WritePrivateFile(const std::string& path, std::string_view data);
 
 // Marks a file as coming from the internet, in the extended attribute that file servers take for the zone mark. Nothing

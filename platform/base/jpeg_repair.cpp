@@ -21,7 +21,7 @@ uint8_t At(std::string_view data, size_t at) {
     return at < data.size() ? static_cast<uint8_t>(data[at]) : 0;
 }
 
-// Skips all else: stuffed and filling bytes, restart markers, and codes that mean nothing.
+// Finds the next marker. Skips all else: stuffed and filling bytes, restart markers, and codes that mean nothing.
 size_t FindMarker(std::string_view data, size_t at) {
     for (; (at = data.find('\xFF', at)) != std::string_view::npos; ++at) {
         const uint8_t code = At(data, at + 1);
@@ -85,7 +85,7 @@ class Repair {
         return at;
     }
 
-    // Before the first scan a later frame replaces an earlier one, which was that of a preview.
+    // Reads a frame's header. Before the first scan a later frame replaces an earlier one, which was that of a preview.
     size_t Frame(uint8_t marker, std::string_view rest) {
         const size_t count = At(rest, kFrameComponents - 1), size = kFrameComponents + 3 * count;
         if (hasScan_ || count < 1 || count > 4 || size > rest.size()) return 0;

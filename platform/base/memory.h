@@ -42,7 +42,7 @@ using BlockVector = std::vector<T, BlockAllocator<T>>;
 
 void AskForHugePages(void* memory, size_t size);
 
-// The same for the data of a stream or an image, which is a plain string or vector wherever it goes.
+// Reserves large pages for the data of a stream or an image, which is a plain string or vector wherever it goes.
 template <class Bytes>
 void ReserveBlock(Bytes& bytes, size_t size) {
     bytes.reserve(size);

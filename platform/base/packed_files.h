@@ -20,8 +20,8 @@ class PackedFiles {
   public:
     PackedFiles(const char* begin, const char* end);
 
-    // By the name that the file got; empty when there is none. Unpacked when it is first asked for, by whichever thread
-    // comes first, and valid as long as this object.
+    // A file by the name that it got; empty when there is none. Unpacked when it is first asked for, by whichever
+    // thread comes first, and valid as long as this object.
     std::string_view Find(std::string_view name);
 
   private:

@@ -154,7 +154,7 @@ class GreyRows {
     bool AreAll() const { return count_ == height_; }
 
     const uint8_t* Grey(int32_t y) const { return &grey_[static_cast<size_t>(y) * width_]; }
-    // For rows in their order.
+    // A row in colour. Rows are asked for in their order.
     const uint8_t* Rgb(int32_t y) {
         if (y > count_ || (y == count_ && !next_)) return source_(y);
         if (y == count_) return next_;

@@ -44,7 +44,7 @@ class Process {
     Process(const Process&) = delete;
     Process& operator=(const Process&) = delete;
 
-    // Whether it has ended; waits no longer than given. The time limit is enforced here.
+    // Whether the program has ended; waits no longer than given. The time limit is enforced here.
     bool Wait(std::chrono::milliseconds atMost = {});
     void Cancel();
     // Lets the program go on by itself, also after this one has ended.
@@ -66,8 +66,8 @@ class Process {
 // Runs a program to its end. `goOn` is asked every 20 ms, which is where a window can paint; false cancels.
 ProgramResult RunProgram(const ProgramCall& call, const std::function<bool()>& goOn = {});
 
-// For a program that shows its own window and may stay for hours. Only a failure within `watch` is learnt: after that
-// the result says Running and the program is left to itself.
+// Starts a program that shows its own window and may stay for hours. Only a failure within `watch` is learnt: after
+// that the result says Running and the program is left to itself.
 ProgramResult LaunchProgram(const std::string& program, const std::vector<std::string>& arguments,
                             std::chrono::milliseconds watch = {});
 

@@ -10,7 +10,7 @@ namespace base {
 // Unpredictable bytes. False when the system has none: the caller must not go on without them.
 [[nodiscard]] bool RandomBytes(void* target, size_t size);
 
-// Whether a byte can be read there. Asks the system, so it is nothing for inner loops.
+// Whether a byte can be read at an address. Asks the system, so it is nothing for inner loops.
 bool IsReadableMemory(const void* address);
 
 struct LocalTime {

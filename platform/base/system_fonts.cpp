@@ -42,7 +42,8 @@ FcFontSet* AllFonts() {
     return Configuration() ? FcConfigGetFonts(Configuration(), FcSetSystem) : nullptr;
 }
 
-// By the file's name, since fontconfig calls the format of a packed web font "TrueType" too.
+// Whether a font file is TrueType or OpenType, by its name, since fontconfig calls the format of a packed web font
+// "TrueType" too.
 bool IsSfntFile(FcPattern* font) {
     FcChar8* path = nullptr;
     if (FcPatternGetString(font, FC_FILE, 0, &path) != FcResultMatch) return false;
@@ -105,7 +106,7 @@ bool AnyFontHas(const FcFontSet* fonts, char32_t character) {
     return false;
 }
 
-// Not coloured pictures, nor the "CFF2" table of many variable fonts.
+// Whether a font has plain outlines, not coloured pictures, nor the "CFF2" table of many variable fonts.
 bool HasPlainOutlines(FcPattern* font) {
     FcBool isOutline = FcTrue, isColoured = FcFalse, isVariable = FcFalse;
     FcPatternGetBool(font, FC_OUTLINE, 0, &isOutline);

@@ -8,7 +8,7 @@ namespace base {
 
 namespace {
 
-// Of the sequence that the text begins with; 0 when a byte in it is wrong or missing.
+// The length of the sequence that a text begins with; 0 when a byte in it is wrong or missing.
 size_t SequenceLength(std::string_view bytes) {
     const auto lead = static_cast<uint8_t>(bytes.front());
     const size_t length = lead < 0x80 ? 1 : lead < 0xC0 ? 0 : lead < 0xE0 ? 2 : lead < 0xF0 ? 3 : lead < 0xF8 ? 4 : 0;

@@ -9,11 +9,11 @@ namespace base {
 std::string EncodeUtf8(std::u16string_view text);
 // UTF-8 to UTF-16. A byte that begins no sequence, or one cut short, becomes U+FFFD and decoding goes on behind it.
 std::u16string DecodeUtf8(std::string_view bytes);
-// The same for the names of files, which may be any bytes: those that are not UTF-8 become U+DC80 to U+DCFF, and
-// EncodeUtf8 gives them back.
+// Decodes the names of files, which may be any bytes: those that are not UTF-8 become U+DC80 to U+DCFF, and EncodeUtf8
+// gives them back.
 std::u16string DecodePath(std::string_view path);
 
-// For callers that have a pointer; null is empty text.
+// Conversions for callers that have a pointer; null is empty text.
 std::string Utf16ToUtf8(const char16_t* units, size_t count);
 std::u16string Utf8CStringToWide(const char* text);
 

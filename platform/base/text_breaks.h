@@ -25,7 +25,7 @@ class TextBreaks {
     std::unique_ptr<State> state_;
 };
 
-// Of a script that has no blanks between its words, such as Thai, Chinese and Japanese.
+// Whether a letter is of a script that has no blanks between its words, such as Thai, Chinese and Japanese.
 bool IsOfUnspacedWords(char16_t unit);
 
 }  // namespace base

@@ -11,12 +11,12 @@ namespace base {
 
 // Whether a text can hold anything that runs from right to left. Other text needs none of what follows.
 bool MayRunRightToLeft(std::u16string_view text);
-// Whether a paragraph does: its first strong letter decides.
+// Whether a paragraph runs from right to left: its first strong letter decides.
 bool RunsRightToLeft(std::u16string_view paragraph);
 
-// For each unit of a paragraph how deep it is embedded: even levels run from left to right, odd ones from right to
-// left. The paragraph is broken into lines only afterwards, since what stands on other lines counts too. `rightToLeft`
-// makes it run so whatever its letters say.
+// How deep each unit of a paragraph is embedded: even levels run from left to right, odd ones from right to left. The
+// paragraph is broken into lines only afterwards, since what stands on other lines counts too. `rightToLeft` makes it
+// run so whatever its letters say.
 std::vector<uint8_t> DirectionLevels(std::u16string_view paragraph, bool rightToLeft = false);
 
 struct DirectedRun {
@@ -34,7 +34,7 @@ char16_t Mirrored(char16_t character);
 bool HasNoDirection(char16_t character);
 // A sign that stands on the letter before it.
 bool IsMark(char16_t character);
-// Those signs that go with digits: "+", "%", ":" and so on.
+// Whether a sign goes with digits: "+", "%", ":" and so on.
 bool IsOfNumbers(char16_t character);
 
 }  // namespace base

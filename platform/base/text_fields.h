@@ -6,7 +6,7 @@
 
 namespace base {
 
-// Without blanks and control characters at both ends.
+// A text without blanks and control characters at both ends.
 constexpr std::string_view TrimString(std::string_view text) {
     while (!text.empty() && static_cast<unsigned char>(text.front()) <= ' ') text.remove_prefix(1);
     while (!text.empty() && static_cast<unsigned char>(text.back()) <= ' ') text.remove_suffix(1);

@@ -9,7 +9,7 @@
 namespace base {
 namespace {
 
-// One glyph shows one character of these, from left to right.
+// Scripts in which one glyph shows one character, from left to right.
 constexpr hb_script_t kPlainScripts[] = {HB_SCRIPT_COMMON,   HB_SCRIPT_INHERITED, HB_SCRIPT_LATIN,    HB_SCRIPT_GREEK,
                                          HB_SCRIPT_CYRILLIC, HB_SCRIPT_ARMENIAN,  HB_SCRIPT_GEORGIAN, HB_SCRIPT_HAN,
                                          HB_SCRIPT_HIRAGANA, HB_SCRIPT_KATAKANA,  HB_SCRIPT_BOPOMOFO, HB_SCRIPT_HANGUL,
@@ -23,7 +23,7 @@ bool IsPlain(hb_script_t script) {
     return std::ranges::count(kPlainScripts, script) > 0;
 }
 
-// Of the characters before U+0300
+// Whether a character before U+0300 is a Latin letter.
 bool IsLatin(char32_t character) {
     return (character >= U'A' && character <= U'Z') || (character >= U'a' && character <= U'z') || character >= 0xC0;
 }

@@ -16,10 +16,10 @@ class UnnamedFile {
     UnnamedFile(const UnnamedFile&) = delete;
     UnnamedFile& operator=(const UnnamedFile&) = delete;
 
-    // These are false once something could not be written, read, or `goesOn` has said no.
+    // Both ways to write are false once something could not be written, read, or `goesOn` has said no.
     bool Write(std::string_view bytes);
     bool CopyFrom(const std::string& path, const std::function<bool(int64_t done, int64_t total)>& goesOn);
-    // By which this process can open it while this lives. What has been opened stays.
+    // A path by which this process can open the file while this object lives. What has been opened stays.
     std::string Path() const;
 
   private:

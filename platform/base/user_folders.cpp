@@ -40,7 +40,7 @@ std::string UserFolder(const char* variable, const char* usual) {
     return folder;
 }
 
-// By trying: what a quota leaves, or the rights on a file server, can't be asked for.
+// Whether a folder has room, by trying: what a quota leaves, or the rights on a file server, can't be asked for.
 bool HasRoom(const std::string& folder, uint64_t bytes = 0) {
     std::string path = JoinPath(folder, ".room-XXXXXX");
     const int file = mkostemp(path.data(), O_CLOEXEC);

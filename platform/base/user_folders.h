@@ -11,7 +11,7 @@ namespace base {
 // The user's cache folder or, when it has no room for that many bytes, one that only he can read among the temporary
 // files. The first when no place has.
 std::string CacheFolderFor(uint64_t bytes);
-// All that there are: files may lie in each.
+// All cache folders that there are: files may lie in each.
 std::vector<std::string> CacheFolders();
 
 // A folder that the user owns and nobody else can read, made when missing. False when the name is taken by another.

@@ -22,9 +22,9 @@ struct WrittenNumber {
     std::u16string side = {};  // "DR", "S": of an account
     std::u16string note = {};  // "*", "¹": what leads to a footnote, or an exponent
 };
-// Nothing unless the text is a number and nothing else.
+// Reads a number; nothing unless the text is one and nothing else.
 std::optional<WrittenNumber> ParseWrittenNumber(std::u16string_view text);
-// The same text around it with the other sign, in front (`isBefore`) or behind; for one without a sign what it is.
+// The text around a number with the other sign, in front (`isBefore`) or behind it; for one without a sign what it is.
 std::u16string WithOtherSign(std::u16string_view around, bool isBefore);
 
 // Digits with one meaning of their separators.
@@ -33,12 +33,13 @@ struct DigitsReading {
     size_t groups = 0;       // behind the first: of three digits, or the Indian way of two and at last three
     char16_t separator = 0;  // between them: ".", ",", "'" or " "
 };
-// Nothing when they can't mean that, and for what only looks like a number: "007", or more digits than one keeps.
+// Reads digits with this decimal point. Nothing when they can't mean that, and for what only looks like a number:
+// "007", or more digits than one keeps.
 std::optional<DigitsReading> ReadDigits(std::u16string_view digits, char16_t decimalPoint);
 
 // Whether a unit is a blank of any width that may stand between thousands.
 bool IsNumberBlank(char16_t unit);
-// Without such blanks at both ends.
+// A text without such blanks at both ends.
 std::u16string_view TrimmedNumber(std::u16string_view text);
 // "CHF", "€", "Rs.": a currency and nothing else.
 bool IsCurrency(std::u16string_view text);

@@ -103,7 +103,7 @@ class XmlCursor {
         return taken;
     }
 
-    // What stands before the mark; the cursor is behind it. Without the mark the cursor is at the end.
+    // Takes what stands before a mark; the cursor is behind that then. Without the mark it is at the end.
     std::optional<std::string_view> TakeThrough(std::string_view mark) {
         const std::string_view before = TakeBytes(rest_.find(mark));
         return Take(mark) ? std::optional(before) : std::nullopt;

@@ -23,7 +23,8 @@ struct XmlElement {
 // document does not begin with an element.
 std::optional<XmlElement> ParseXml(std::string_view source, std::u16string* error = nullptr);
 
-// For data that somebody brings in, which may take the place of others: nothing also when not all letters can be read.
+// Parses data that somebody brings in, which may take the place of others: nothing also when not all letters can be
+// read.
 std::optional<XmlElement> ParseImportedXml(std::string_view source, std::u16string* error = nullptr);
 
 // The element as text; blanks, names without prefixes and the places of its children are as ParseXml has read them.
@@ -38,8 +39,8 @@ std::string_view XmlLocalName(std::string_view name);
 // Replaces the five predefined entities and character references; any other "&" stays.
 std::string XmlDecodeEntities(std::string_view text);
 
-// For character data and attribute values. What XML cannot hold (XML 1.0, 2.2) does not get through: control characters
-// are dropped, a surrogate without its partner becomes U+FFFD.
+// Escapes character data and attribute values. What XML cannot hold (XML 1.0, 2.2) does not get through: control
+// characters are dropped, a surrogate without its partner becomes U+FFFD.
 std::string XmlEscape(std::u16string_view text);
 
 }  // namespace base

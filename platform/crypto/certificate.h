@@ -23,8 +23,8 @@ class Certificate {
     std::string SerialNumber() const;  // hexadecimal
     int64_t NotBefore() const;
     int64_t NotAfter() const;
-    // Whether it was issued to sign documents, as far as it says what for. One for servers alone vouches for the name
-    // of a computer.
+    // Whether the certificate was issued to sign documents, as far as it says what for. One for servers alone vouches
+    // for the name of a computer.
     bool IsForSigning() const;
     std::string KeyDescription() const;  // "RSA, 2048 bits"
     std::string Fingerprint() const;     // SHA-256, hexadecimal

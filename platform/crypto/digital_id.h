@@ -20,8 +20,7 @@ struct DigitalId {
 };
 
 bool PFXIsPFXBlob(std::string_view bytes);
-// Such a file says how often its password is hashed. This one wants more than any does that people use, which would
-// take minutes or days.
+// Whether a file wants its password hashed more often than any does that people use, which would take minutes or days.
 bool PFXIsTooSlow(std::string_view bytes);
 // All IDs of a file, first the one to sign with. A backup has those of last year, too. None for a wrong password, for a
 // file without a certificate and for one that is too slow.

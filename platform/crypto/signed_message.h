@@ -24,7 +24,7 @@ enum class MessageKind {
 // when what was made does not verify.
 std::string CryptSignMessage(const DigitalId& id, const Digest& data, MessageKind kind = MessageKind::Plain);
 
-// Whether documents can be signed with its kind of key.
+// Whether documents can be signed with the kind of key that an ID has.
 bool CanSign(const DigitalId& id);
 
 enum class MessageError { None, HashValue, WeakDigest, UnknownAlgorithm, BadSignature, BadEncoding, NoSigner };
@@ -38,7 +38,7 @@ class SignedMessage {
     // Whether the signature is the signer's, and over these very bytes. Whether the signer is to be trusted is another
     // question (chain.h).
     MessageError CryptVerifyDetachedMessageSignature(std::span<const std::string_view> pieces) const;
-    // The same for a message that holds its content.
+    // Verifies a message that holds its content.
     MessageError CryptVerifyMessageSignature(std::string& content) const;
 
     bool RestsOnSha1() const;  // which is no longer considered safe, and which all older documents have

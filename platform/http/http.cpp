@@ -40,7 +40,7 @@ void Describe(CURL* transfer, const Request& request, curl_slist* headers, Answe
     curl_easy_setopt(transfer, CURLOPT_WRITEDATA, &answer);
 }
 
-// Nothing when it was cancelled.
+// Runs a request; nothing when it was cancelled.
 std::optional<CURLcode> Run(CURLM* loop, const Request& request) {
     constexpr int kSliceMs = 100;
     for (int running = 0; curl_multi_perform(loop, &running) == CURLM_OK && running;) {

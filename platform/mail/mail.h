@@ -37,7 +37,7 @@ bool IsMapiAvailable();
 
 // Opens the mail program's window with the message. After a failure `error` is a sentence for the user.
 bool SendMailMapi(const Message& message, std::u16string* error = nullptr);
-// The same for a caller that has written some of the files into `folder` already.
+// Opens the mail program's window for a caller that has written some of the files into `folder` already.
 bool SendMailMapi(const Message& message, Attachments& folder, std::u16string* error = nullptr);
 
 // Finding that the desktop has no mail program can take longer than SendMailMapi waits. This gives the sentence of such

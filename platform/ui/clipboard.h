@@ -9,8 +9,8 @@
 
 constexpr UINT CF_DIB = 8, CF_UNICODETEXT = 13;
 constexpr UINT CF_HTML = 0xC001;  // can only be set: a whole document in UTF-8, beside the same as text
-// These two can only be read: the files that were copied, as an HDROP that stays the clipboard's, and the picture as a
-// PNG file, which keeps its transparency. Other programs get a CF_DIB as a PNG file too.
+// Formats that can only be read: the files that were copied, as an HDROP that stays the clipboard's, and the picture as
+// a PNG file, which keeps its transparency. Other programs get a CF_DIB as a PNG file too.
 constexpr UINT CF_HDROP = 15, CF_PNG = 0xC000;
 
 BOOL OpenClipboard(HWND owner);

@@ -81,16 +81,17 @@ struct LINESPACING {
     // How much further than usual letters and words stand apart, and how wide letters are for their height.
     double betweenLetters = 0, betweenWords = 0, width = 1;
 };
-// The same, for a width in wParam (0: any): the SIZE in lParam becomes the width of the widest line and their number.
+// EM_MEASURELINES takes a width in wParam (0: any): the SIZE in lParam becomes the width of the widest line and their
+// number.
 constexpr UINT EM_SETLINESPACING = 0x15F0, EM_MEASURELINES = 0x15F1;
-// Also our own: the RECT in lParam becomes that of the caret, in the control.
+// A message of our own: the RECT in lParam becomes that of the caret, in the control.
 constexpr UINT EM_GETCARETRECT = 0x15F3;
-// Whether the point in lParam is on its letters, or so near that a hand means them.
+// A message of our own: whether the point in lParam is on the control's letters, or so near that a hand means them.
 constexpr UINT EM_ISONLETTERS = 0x15F5;
 // The std::vector<size_t> in lParam becomes the places where the lines begin that the control shows; a line break of
 // the text counts as one character.
 constexpr UINT EM_GETLINESTARTS = 0x15F4;
-// Also our own: ES_LEFT, ES_CENTER or ES_RIGHT in wParam, whatever the direction of the text.
+// A message of our own: ES_LEFT, ES_CENTER or ES_RIGHT in wParam, whatever the direction of the text.
 constexpr UINT EM_SETALIGNMENT = 0x15F2;
 constexpr WPARAM EC_LEFTMARGIN = 1, EC_RIGHTMARGIN = 2;
 constexpr int EN_SETFOCUS = 0x0100, EN_KILLFOCUS = 0x0200, EN_CHANGE = 0x0300, EN_MAXTEXT = 0x0501;

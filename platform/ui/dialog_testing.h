@@ -21,13 +21,15 @@ struct Waiting {
     HWND window = nullptr;           // where it is one of the program's own
 };
 Waiting WaitingForUser();  // the innermost menu, message box or modal dialog
-// Whether keys would arrive: at that, or without one at any window. Asks the desktop for it where they would not.
+// Whether keys would arrive at what waits for the user, or without that at any window. Asks the desktop for it where
+// they would not.
 bool TakeKeyboard();
 // The texts of what is open, or of a modeless dialog, in one line; empty when there is neither.
 std::string TextsOnScreen();
 bool Shows(const std::string& text);
 
-// These find what is to be done without doing it, since that may open the next dialog and not return for long.
+// What a test does to a control. It is found without being done, since that may open the next dialog and not return for
+// long.
 struct Deed {
     std::function<void()> run;  // null: there is no such control, or it cannot be used
     bool again = false;         // only a step on the way: a submenu opens

@@ -7,7 +7,7 @@ namespace desktop::testing {
 
 // Shows a text that is being composed to whatever has the focus; an empty one gives it up.
 void Compose(std::u16string_view text);
-// Puts it into the text.
+// Puts the composed text into the text that has the focus.
 void Commit(std::u16string_view text);
 
 }  // namespace desktop::testing

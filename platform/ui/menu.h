@@ -15,7 +15,7 @@ inline UINT_PTR SubMenuId(HMENU menu) {
 }
 // A picture in front of an item: 32 bits, premultiplied. It is copied.
 BOOL SetMenuItemPicture(HMENU menu, UINT id, HBITMAP picture);
-BOOL SetMenuPicture(HMENU menu, HBITMAP picture);  // the same in front of the item that opens the menu
+BOOL SetMenuPicture(HMENU menu, HBITMAP picture);  // in front of the item that opens the menu
 // A drawing in place of an item's text: what is black in the bitmap is shown in the colour of texts. It is copied.
 BOOL SetMenuItemFace(HMENU menu, UINT id, HBITMAP face);
 // The item that asks for a number: a digit that is typed in the open menu chooses it, and goes on into its dialog.

@@ -16,7 +16,7 @@ struct PrintPaper {
     bool hasChosenMargins = false;
 };
 
-// How the user wants to have it, for any number of jobs.
+// How the user wants to have things printed, for any number of jobs.
 struct PrintChoice {
     std::u16string printer;  // empty when it goes into a PDF file
     std::u16string file;
@@ -27,7 +27,7 @@ struct PrintChoice {
     std::vector<std::pair<std::string, std::string>> options;
     int copies = 1;                   // in a file, which has nobody else to make them
     bool copyByCopy = true;           // else all copies of a page lie together
-    bool isGray = false;              // likewise
+    bool isGray = false;              // in a file
     bool hasSeveralOnASheet = false;  // the print system lays them out
     std::optional<PrintPaper> paper;  // none: each page keeps its size
     // Which pages of a document with so many, in the order in which they are to be printed.
@@ -36,7 +36,7 @@ struct PrintChoice {
 
 // Shows the dialog; nothing when the user gave up. Without a number of pages, for several documents, it asks for none.
 std::optional<PrintChoice> AskHowToPrint(HWND owner, int pageCount = 0);
-// Without asking: as the printer is set up.
+// How a printer is set up, without asking the user.
 PrintChoice UsualPrintChoice(const std::u16string& printer);
 
 struct PrintJob {

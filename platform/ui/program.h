@@ -30,11 +30,11 @@ void SetFailureHandler(std::function<void(std::exception_ptr failure)> handler);
 // The session ends: what WM_QUERYENDSESSION has asked is answered, so that windows go without a question.
 constexpr UINT WM_ENDSESSION = 0x0016;
 
-// All at the top level that take input.
+// All windows at the top level that take input.
 std::vector<HWND> EnabledWindows();
 
-// While it lives, all input waits, to arrive afterwards where it was meant. Only `window`, which shows how far some
-// work is, takes the mouse, and Esc from wherever it is pressed as WM_CLOSE.
+// While a WaitingInput lives, all input waits, to arrive afterwards where it was meant. Only `window`, which shows how
+// far some work is, takes the mouse, and Esc from wherever it is pressed as WM_CLOSE.
 class WaitingInput {
   public:
     explicit WaitingInput(HWND window);

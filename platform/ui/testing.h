@@ -23,7 +23,7 @@ void Click(HWND window, int x, int y, Button button = Button::Left, unsigned mod
 void DoubleClick(HWND window, int x, int y);
 void Wheel(HWND window, int x, int y, int delta, unsigned modifiers = kNone, bool horizontal = false);
 
-// To whatever has the focus, an open menu and a message box included.
+// Keys go to whatever has the focus, an open menu and a message box included.
 void Key(int virtualKey, unsigned modifiers = kNone);
 void RepeatKey(int virtualKey, unsigned modifiers = kNone);  // the key is still held
 void Type(std::u16string_view text);
@@ -32,8 +32,8 @@ void TypeAhead(std::u16string_view text);  // all of it waits when the program g
 // Runs the message loop until nothing is waiting, or until the condition holds; false when the time is over.
 void Pump();
 bool PumpUntil(const std::function<bool()>& condition, int milliseconds = 5000);
-// For what waits for its user: `action` runs in the loop of the dialog, menu or message box that the test opens next.
-// When none comes, the test program fails.
+// Does something that waits for its user: `action` runs in the loop of the dialog, menu or message box that the test
+// opens next. When none comes, the test program fails.
 void InNextDialog(std::function<void()> action);
 void After(int milliseconds, std::function<void()> action);
 // GetTickCount goes on by this, and from then on by nothing else. Timers keep the real time.
@@ -55,14 +55,14 @@ std::u16string SpokenName(HWND window);  // what a screen reader says when it ge
 std::u16string SpokenRow(HWND window);
 // The tabs that a window paints, as a screen reader finds them; the one that is shown is in brackets.
 std::vector<std::u16string> SpokenTabs(HWND window);
-// As if one had been started or ended.
+// Has the program believe that a screen reader has been started or ended.
 void RunScreenReader(bool isOn);
 // The lines that it reads of the page which a window paints, and what is selected there.
 std::vector<std::u16string> SpokenLines(HWND window);
 std::u16string SpokenSelection(HWND window);
 void ReadAloud(HWND window, size_t line);  // up to there
 
-// As if the desktop's resolution had changed: every top-level window gets WM_DPICHANGED.
+// Has the program believe that the desktop's resolution has changed: every top-level window gets WM_DPICHANGED.
 void SetDpi(int dpi);
 
 // Brings a window to the front; null: another program's.

@@ -166,7 +166,7 @@ void Drag(HWND window, const std::vector<Point>& way, const Gesture& gesture,
     input::ReleaseMouse(window, at.x, at.y, gesture.button, held);
 }
 
-// Nothing when a number is left over.
+// Reads points; nothing when a number is left over.
 std::vector<Point> ReadPoints(Words& words, size_t most = SIZE_MAX) {
     std::vector<Point> points;
     for (std::optional<double> x; points.size() < most && (x = words.Real());) {
@@ -197,7 +197,7 @@ Plan WindowMouseStep(const std::string& verb, Words& words) {
     return Do([=] { Click(window, at, *gesture); });
 }
 
-// From the top left corner of the view.
+// Where a point of a page is, from the top left corner of the view.
 POINT InView(int page, Point point) {
     const auto x = static_cast<float>(point.x), y = static_cast<float>(point.y);
     RECT rect;

@@ -134,3 +134,16 @@ void Blocks(Arguments arguments) {
                         base::Utf16ToUtf8(mark.data(), mark.size()).c_str(), TextOf(text).c_str());
     }
 }
+
+void Pictures(Arguments arguments) {
+    const OpenedFile file(arguments[0], arguments.size() > 1 ? arguments[1] : nullptr);
+    for (int32_t page = 1; page <= pdfPageCount(file.document); ++page) {
+        Sheet sheet;
+        pdfReadSheet(file.document, page, &sheet);
+        for (const SheetPicture& picture : sheet.pictures) {
+            if (picture.words.empty() || picture.hasTexts || picture.hasTextsBelow) continue;
+            std::printf("page %d, %.0f x %.0f at %.0f %.0f: %s\n", page, picture.box.Width(), picture.box.Height(),
+                        picture.box.x0, picture.box.y0, base::EncodeUtf8(picture.words).c_str());
+        }
+    }
+}

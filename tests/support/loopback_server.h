@@ -13,7 +13,7 @@
 // An HTTP server on the loopback address, for one request at a time.
 class LoopbackServer {
   public:
-    // From the head and body of a request to the whole answer. With an empty one the server stays silent.
+    // Makes the whole answer from the head and body of a request. With an empty one the server stays silent.
     using Handler = std::function<std::string(const std::string& head, const std::string& body)>;
 
     explicit LoopbackServer(Handler handler) : handler_(std::move(handler)) {

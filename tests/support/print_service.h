@@ -37,7 +37,7 @@ class PrintService {
         cupsSetServer(nullptr);
     }
 
-    // What goes on with it then gets no answer.
+    // Ends the service. What goes on with it then gets no answer.
     void End() {
         if (!accepting_.joinable()) return;
         shutdown(socket_, SHUT_RDWR);

@@ -2,7 +2,7 @@
 
 #include "engine/generate/font_objects.h"
 
-// While it lives, a document's own fonts are what a saved file would hold of them.
+// While a SavedFonts lives, a document's own fonts are what a saved file would hold of them.
 class SavedFonts {
   public:
     explicit SavedFonts(tavro::TTavroPdfDoc& doc) : table_(doc.objects) {

@@ -33,7 +33,7 @@ class StandInPrograms {
         chmod(path.c_str(), 0700);
         return path;
     }
-    // One that leaves its arguments, one a line, in the file NAME.arguments, and then does `rest`.
+    // Adds a program that leaves its arguments, one a line, in the file NAME.arguments, and then does `rest`.
     std::string AddRecorder(const std::string& name, const std::string& rest = "") const {
         return Add(name, "printf '%s\\n' \"$@\" > \"$HERE/new\"; mv \"$HERE/new\" \"$0.arguments\"\n" + rest);
     }

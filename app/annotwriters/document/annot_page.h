@@ -24,7 +24,7 @@ struct AnnotPage {
     std::vector<PdfPt> FromUser(std::span<const float> coordinates) const;
 };
 
-// From user space to page space.
+// Leads from user space to page space.
 tavro::Matrix UserToPageSpace(const tavro::PageGeometry& geometry);
 
 // Keeps a page open for new annotations.
@@ -41,11 +41,11 @@ class PageEditGuard {
     bool open_ = false;
 };
 
-// By a flag of its own, until somebody shows it. Replies have that flag in many files, so that no icon is drawn for
-// them, and are read in their thread.
+// Whether an annotation is hidden by a flag of its own, until somebody shows it. Replies have that flag in many files,
+// so that no icon is drawn for them, and are read in their thread.
 bool IsHiddenInItsFile(const tavro::TAnnotationInfo& info);
-// Nothing is changed or deleted that is locked, or that cannot be seen: for the user, why an annotation has to stay as
-// it is. Null when it need not.
+// Why an annotation has to stay as it is, for the user; null when it need not. Nothing is changed or deleted that is
+// locked, or that cannot be seen.
 const char16_t* WhyUntouchable(const tavro::TAnnotationInfo& info);
 constexpr char16_t kLockedWarning[] = u"This annotation is locked. It can be read, but not changed or deleted.";
 // /Locked holds place and look, which for a text box is its text; /LockedContents holds the text (ISO 32000-2, 12.5.3).

@@ -13,7 +13,7 @@ namespace rireriredor::tools {
 std::u16string NewShapeName(ToolKind kind);
 std::u16string SecondPartName(const std::u16string& name);
 
-// Nothing for the names of other programs, and for a second part.
+// The tool whose shapes have this name. Nothing for the names of other programs, and for a second part.
 std::optional<ToolKind> KindOfName(std::u16string_view name);
 
 }  // namespace rireriredor::tools

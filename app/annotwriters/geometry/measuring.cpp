@@ -19,7 +19,7 @@ constexpr MeasureUnit kUnits[] = {{u"pt", 1},
                                   {u"yd", 36 * kInch},
                                   {u"km", 1e6 * kMillimetre, true},
                                   {u"mi", 63360 * kInch}};
-// As other programs write them.
+// Units as other programs write them.
 constexpr MeasureUnit kOtherNames[] = {
     {u"in", kInch},        {u"\"", kInch},         {u"'", 12 * kInch},        {u"feet", 12 * kInch},
     {u"foot", 12 * kInch}, {u"yards", 36 * kInch}, {u"miles", 63360 * kInch}, {u"pi", kInch / 6}};

@@ -16,10 +16,10 @@ std::span<const MeasureUnit> MeasureUnits();
 bool IsKnownUnit(const std::u16string& unit);   // other programs have more of them
 bool IsMetricUnit(const std::u16string& unit);  // its scale is told for a centimetre on the page, not an inch
 
-// Without a positive `unitsPerInch` the page is measured at its true size.
+// Sets the unit and the scale of measurements. Without a positive `unitsPerInch` the page is measured at its true size.
 void SetMeasureUnit(ToolStyle& style, std::u16string unit, double unitsPerInch);
-// Each leaves the other as it is: the same lengths in another unit, if both are known, and another scale, which is told
-// in `unit`.
+// Unit and scale, each without the other: the same lengths in another unit, if both are known, and another scale, which
+// is told in `unit`.
 void ChangeMeasureUnit(ToolStyle& style, const std::u16string& unit);
 void ChangeMeasureScale(ToolStyle& style, const std::u16string& unit, double unitsPerInch);
 

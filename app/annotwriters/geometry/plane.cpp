@@ -151,7 +151,7 @@ std::vector<PdfPt> CheckmarkPoints(const PdfRect& box, int turns) {
     });
 }
 
-// Its knee is the lowest point.
+// How a checkmark is turned, by its knee: upright, that is the lowest point.
 int CheckmarkTurns(std::span<const PdfPt> points) {
     if (points.size() != 3) return 0;
     const PdfPt start = points[0], knee = points[1], end = points[2];

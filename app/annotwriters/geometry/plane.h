@@ -45,7 +45,7 @@ std::vector<PdfPt> RoundedRectPoints(const PdfRect& box, double radius);
 std::vector<PdfPt> ArcPoints(const PdfRect& box, int turns = 0);
 int ArcTurns(std::span<const PdfPt> points);
 
-// For a handle in this direction from the centre: 0 west-east, 1 north-east, 2 north-south, 3 north-west.
+// The cursor for a handle in this direction from the centre: 0 west-east, 1 north-east, 2 north-south, 3 north-west.
 int ResizeCursorIndex(double dx, double dy, double rotation);
 
 }  // namespace rireriredor::tools

@@ -29,8 +29,8 @@ struct ShapeOutline {
     std::vector<int> handleIds;  // the number of a point, or of a corner as CornersOf counts
 };
 
-// Each is empty for geometry that it cannot use. `width` is that of the stroke, and `upright` the angle of a label that
-// stands upright, in degrees anticlockwise.
+// Each of these outlines is empty for geometry that it cannot use. `width` is that of the stroke, and `upright` the
+// angle of a label that stands upright, in degrees anticlockwise.
 ShapeOutline RectOutline(const PdfRect& rect, double width);
 ShapeOutline EllipseOutline(const PdfRect& rect, double width, std::u16string label = {}, double labelSize = 10,
                             double upright = 0);

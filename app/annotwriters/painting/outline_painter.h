@@ -15,7 +15,7 @@ struct OutlinePaintStyle {
     int32_t labelColor = 0x404040, labelBackground = 0xFFFFFF;
 };
 
-// For what is not in a document yet: the rubber band of a gesture, a sample in a panel.
+// Paints a shape that is not in a document yet: the rubber band of a gesture, a sample in a panel.
 void PaintShapeOutline(const Painter& painter, const ShapeOutline& outline, const tavro::Matrix& toPixels,
                        const OutlinePaintStyle& style);
 // The dotted frame of a selected shape, and its handles.

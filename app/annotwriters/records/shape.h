@@ -45,7 +45,7 @@ struct Created {
     std::shared_ptr<const std::string> attachment;
 
     int32_t Handle() const { return handles.empty() ? 0 : handles.front(); }
-    // That carries the text: the caret of a replaced text, whose other annotation is the strikeout.
+    // The annotation that carries the text: the caret of a replaced text, whose other one is the strikeout.
     int32_t NoteHandle() const { return kind == ToolKind::ReplaceText && !handles.empty() ? handles.back() : Handle(); }
     PdfRect Box() const { return rects.empty() ? PdfRect{} : rects.front(); }
     int32_t Color() const { return style.*ColorFieldOf(kind); }

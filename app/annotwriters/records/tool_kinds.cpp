@@ -17,7 +17,7 @@ struct KindRow {
     tavro::TAnnotType type;
 };
 
-// In the order of ToolKind.
+// The tools in the order of ToolKind.
 constexpr KindRow kKinds[] = {
     {u"None", u"Tool", Drag, None, tavro::kTypeUnknown},
     {u"Typewriter", u"Typewriter", Click, BoxShape, tavro::kTypeFreeText},

@@ -22,7 +22,7 @@ PdfRect FittedInto(const PdfRect& box, double width, double height) {
     return {centre.x - scale * width, centre.y - scale * height, centre.x + scale * width, centre.y + scale * height};
 }
 
-// This paints, and the disk of the picture may not answer.
+// Whether a picture can be read at once: this paints, and its disk may not answer.
 bool IsAtHand(const std::u16string& picture) {
     const std::string path = base::EncodeUtf8(picture);
     return base::AskDisk(path, [path] { base::ReadWholeFile(path); });

@@ -105,7 +105,7 @@ class StampPlayer {
     StampFont Font(double size, bool bold) const {
         return {spec_.fontName, size, bold, spec_.italic, spec_.outlineText};
     }
-    // With smaller letters where the text is wider than its room.
+    // A font with smaller letters where the text is wider than its room.
     StampFont Fitting(const std::u16string& text, StampFont font, double room) {
         const double width = sink_.MeasureText(text, font);
         if (width > room && room > 0) font.size *= room / width;

@@ -11,7 +11,7 @@ namespace {
 
 constexpr double kDotRim = 0.5, kMarkStrokeShare = 0.125;
 
-// That of a line fills its endings, which a new one has in its own colour.
+// The colour that fills a shape. That of a line fills its endings, which a new one has in its own colour.
 int32_t FillOf(const Created& shape) {
     if (IsKindIn(shape.kind, ToolKind::Rectangle, ToolKind::Cloud)) return shape.style.fillColor;
     if (!tavro::IsLineType(shape.type)) return kNoColor;

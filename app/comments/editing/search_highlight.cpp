@@ -44,7 +44,7 @@ bool LiesIn(const TextPlace& place, const AnnotInfo& box) {
     return place.page == box.page && box.box.Contains({(around.x0 + around.x1) / 2, (around.y0 + around.y1) / 2});
 }
 
-// For a text box that does not show the text which it has.
+// The place of a text box that does not show the text which it has.
 TextPlace WholeBox(const AnnotInfo& box) {
     const auto x0 = static_cast<float>(box.rect.x0), y0 = static_cast<float>(box.rect.y0),
                x1 = static_cast<float>(box.rect.x1), y1 = static_cast<float>(box.rect.y1);

@@ -11,7 +11,7 @@ inline constexpr char16_t kSearchHighlightTitle[] = u"Search & Highlight";
 // Highlights every occurrence, as one step of undo. When only other comments have the text, it selects the first.
 void SearchAndHighlight(std::u16string text);
 
-// After an edit: highlights that were made over a text box follow its text, and go and come back with it.
+// Called after an edit: highlights that were made over a text box follow its text, and go and come back with it.
 void RebindSearchHighlights(const EditedPages& edited);
 
 }  // namespace rireriredor::comments

@@ -19,8 +19,8 @@ struct TextPlace {
 // Searches the page's own text and that of its free text annotations, without regard to case. For any thread.
 std::vector<TextPlace> FindTextOnPage(tavro::Handle document, int32_t page, const std::u16string& text);
 
-// The same on all pages of the active document, but for places that are known, which another thread may ask. It ends
-// with the first page that makes them more than kMostPlaces. False when the user has stopped a long search.
+// Searches all pages of the active document, but for places that are known, which another thread may ask. It ends with
+// the first page that makes them more than kMostPlaces. False when the user has stopped a long search.
 constexpr size_t kMostPlaces = 20'000;
 bool FindTextBoxes(const std::u16string& title, const std::u16string& text,
                    const std::function<bool(const TextPlace&)>& isKnown, std::vector<TextPlace>& places);

@@ -148,7 +148,7 @@ void ExportXfdf(const std::vector<AnnotInfo> records, const std::u16string& endi
     if (text && WriteForUser(*path, agreed, *text)) TellWhatWasLeftOut(report, kExportTitle);
 }
 
-// With the parts that belong to them, as the strikeout of a replaced text does.
+// Exports comments with the parts that belong to them, as the strikeout of a replaced text does.
 void ExportSelectedComments() {
     std::unordered_set<int32_t> chosen;
     for (const std::vector<int32_t>& ids : {SelectedComments(), tools::SelectedShapeHandles()}) {
@@ -192,7 +192,7 @@ void ExportHighlightedText() {
     if (path) WriteForUser(*path, VersionNow(*path), Utf8TextFile(text));
 }
 
-// Those whose page has no number are taken out of the list.
+// Takes comments out of the list whose page has no number here.
 void LeaveOutPagesThatAreMissing(std::vector<CommentSpec>& specs, std::vector<std::u16string>& leftOut) {
     const auto isMissing = [](const CommentSpec& spec) { return spec.page < 1 || spec.page > PageCount(); };
     for (const CommentSpec& spec : specs) {

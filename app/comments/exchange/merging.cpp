@@ -80,7 +80,7 @@ class OwnComments {
     std::unordered_set<int32_t> taken_;
 };
 
-// So that they are known when the file comes a second time.
+// Gives names to comments without one, so that they are known when the file comes a second time.
 void GiveNames(std::vector<CommentSpec>& specs) {
     tavro::TakenNames taken;
     for (const CommentSpec& spec : specs) taken.emplace(spec.name, 1);
@@ -130,7 +130,7 @@ void FindTwins(std::vector<CommentSpec>& specs, std::vector<CommentSpec>& newer,
     specs.insert(specs.end(), answered.begin(), answered.end());
 }
 
-// Those whose sender has moved them to another page go there, with all that was said about them.
+// Moves comments that their sender has moved to another page, with all that was said about them.
 class MovesToPages {
   public:
     void Follow(tavro::Handle document, const CommentSpec& newer) {

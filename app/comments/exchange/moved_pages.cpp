@@ -25,7 +25,7 @@
 namespace rireriredor::comments {
 namespace {
 
-// What the comment is known by on whatever page. One without a name is known by its place there.
+// What a comment is known by on whatever page. One without a name is known by its place there.
 std::u16string KeyOf(const AnnotInfo& record) {
     if (!record.name.empty() && !tavro::IsStandInName(record.name)) return record.name;
     tavro::TAnnotationInfo anywhere;
@@ -44,7 +44,7 @@ bool IsPageNumber(int32_t page) {
 
 using Shifts = std::map<int32_t, int32_t>;  // by pages of the file: how many pages further on each stands now
 
-// By what they are known by; null where that is true of several, as on copied pages.
+// Comments by what they are known by; null where that is true of several, as on copied pages.
 template <class Comments>
 auto OnlyOnes(const Comments& comments) {
     std::unordered_map<std::u16string, const AnnotInfo*> known;
@@ -61,7 +61,7 @@ bool HaveOnePlace(const AnnotInfo& a, const AnnotInfo& b) {
     return std::abs(a.rect.x0 - b.rect.x0) <= kRounding && std::abs(a.rect.y0 - b.rect.y0) <= kRounding;
 }
 
-// Of the pages with a comment that the document knows.
+// How far the pages have moved that have a comment which the document knows.
 Shifts ShiftsOfKnownPages(const std::vector<CommentSpec>& specs) {
     const auto ours = OnlyOnes(AllComments()), theirs = OnlyOnes(specs);
     std::map<int32_t, std::map<int32_t, int>> votes;
@@ -86,14 +86,15 @@ struct Guess {
     int32_t one = 0, other = 0;  // it may have moved as far as either of these pages
     bool isSure = false;         // it stands between them, and they have moved by as much
 
-    // As far as both have, since one page may have moved by itself.
+    // How far the page has moved: as far as both have, since one page may have moved by itself.
     int32_t Shift() const {
         if (one > 0 && other > 0) return std::min(one, other);
         return one < 0 && other < 0 ? std::max(one, other) : 0;
     }
 };
 
-// Nothing comes before the first page. Behind the last known one the two before it have to do.
+// What the pages around one tell of it. Nothing comes before the first page. Behind the last known one the two before
+// it have to do.
 Guess GuessOf(const Shifts& shifts, int32_t page) {
     const auto next = shifts.lower_bound(page);
     if (next != shifts.end() && next->first == page) return {next->second, next->second, true};
@@ -102,8 +103,8 @@ Guess GuessOf(const Shifts& shifts, int32_t page) {
     return {before, shifts.size() < 2 ? 0 : std::prev(next, 2)->second, false};
 }
 
-// Behind the last known page only that one tells anything. When it stands further on, pages have nearly always come in
-// before it, as a cover does, and all others went along; unless the last page would then be none.
+// How far a page has moved. Behind the last known page only that one tells anything. When it stands further on, pages
+// have nearly always come in before it, and all others went along; unless the last page would then be none.
 int32_t ShiftOf(const Shifts& shifts, int32_t page, int32_t lastPage) {
     const int32_t further = shifts.empty() || page <= shifts.rbegin()->first ? 0 : shifts.rbegin()->second;
     return further > 0 && lastPage + further <= PageCount() ? further : GuessOf(shifts, page).Shift();
@@ -112,7 +113,7 @@ int32_t ShiftOf(const Shifts& shifts, int32_t page, int32_t lastPage) {
 // Where pages of the file stand now.
 class KnownPages {
   public:
-    // What proves it: both documents' pages, compared like two versions of a text.
+    // Compares both documents' pages like two versions of a text, which proves where they are.
     void Compare(const std::vector<tavro::TPageFingerprint>& theirs, const std::vector<tavro::TPageFingerprint>& ours) {
         Tie(theirs, ours, &tavro::TPageFingerprint::content, theirs.size());
         Tie(theirs, ours, &tavro::TPageFingerprint::pictures, 1);
@@ -183,7 +184,7 @@ class PageFinder {
         return found;
     }
 
-    // By a text that was changed, or the words of a mark.
+    // Finds a page by a text that was changed, or the words of a mark.
     std::optional<int32_t> FindLikeness(const TheirPage& page, int32_t number, const Guess& guess) {
         const Test isLike = [&](int32_t candidate) { return AreAlike(SumOf(candidate), page.sum); };
         const Test hasWords = [&](int32_t candidate) {
@@ -242,7 +243,7 @@ class PageFinder {
     std::map<int32_t, std::string> sums_;
 };
 
-// By their numbers.
+// The pages of comments by their numbers.
 std::map<int32_t, TheirPage> PagesOf(const std::vector<CommentSpec>& specs) {
     std::map<int32_t, TheirPage> pages;
     for (const CommentSpec& spec : specs) {

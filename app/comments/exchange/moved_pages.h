@@ -11,7 +11,7 @@ class Progress;
 
 namespace rireriredor::comments {
 
-// Of all pages; fewer when the user does not wait for it.
+// The fingerprints of all pages; fewer when the user does not wait for them.
 std::vector<tavro::TPageFingerprint> ReadFingerprints(tavro::Handle document, Progress& progress);
 
 // A file of comments knows its pages by their numbers, and pages may have come, gone or moved since. Its comments get

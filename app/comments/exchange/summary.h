@@ -13,7 +13,7 @@ std::u16string BuildCommentsSummaryText(std::span<const AnnotInfo> records, cons
 bool WriteCommentsSummaryPdf(std::span<const AnnotInfo> records, const std::u16string& documentName,
                              const std::u16string& path, const Progress& progress = Progress());
 
-// Of marks that have the words which they mark for their contents; empty when there are none.
+// The words of marks that have the words which they mark for their contents; empty when there are none.
 std::u16string BuildHighlightedText(std::span<const AnnotInfo> records, const std::u16string& documentName);
 
 std::string Utf8TextFile(const std::u16string& text);  // with a byte order mark

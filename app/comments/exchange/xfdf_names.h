@@ -19,11 +19,11 @@ constexpr struct XfdfElement {
                      {tavro::kTypeStamp, "stamp"},       {tavro::kTypeStrikeOut, "strikeout"},
                      {tavro::kTypeText, "text"},         {tavro::kTypeUnderline, "underline"}};
 
-// Of a whole file, so that what is written can be read. Tags take far more memory than texts and pictures, and have a
-// limit of their own.
+// The limit of a whole file, so that what is written can be read. Tags take far more memory than texts and pictures,
+// and have a limit of their own.
 constexpr size_t kLargestXfdf = 128 << 20;
 
-// In the order of TFreeTextAlign.
+// The names of alignments in the order of TFreeTextAlign.
 constexpr std::string_view kXfdfAlignments[] = {"left", "centered", "right"};
 // The stamps that every reader can draw.
 constexpr std::string_view kXfdfStamps[] = {

@@ -49,7 +49,7 @@ void SkipAny(std::string_view& text, std::string_view characters) {
     text.remove_prefix(std::min(text.find_first_not_of(characters), text.size()));
 }
 
-// False at the first thing that is no number; those before it are in the list.
+// Reads a list of numbers. False at the first thing that is none; those before it are in the list.
 template <class Number>
 bool ParseNumberList(std::string_view text, std::vector<Number>& numbers) {
     for (;;) {

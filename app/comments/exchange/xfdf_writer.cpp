@@ -192,7 +192,8 @@ std::string FlagNames(int32_t flags) {
     return names;
 }
 
-// Only for what somebody has changed: whoever reads the file takes it for a newer version.
+// The date of a comment's last change, only when somebody has changed it: whoever reads the file takes it for a newer
+// version.
 std::string_view DateOfChange(const AnnotInfo& record) {
     return FormatPdfDate(record.modificationDate).empty() ? "" : std::string_view(record.modificationDate);
 }

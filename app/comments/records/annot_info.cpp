@@ -13,7 +13,7 @@ namespace {
 
 using namespace tavro;
 
-// In the order of TAnnotType. Those with an icon of their own are the comments.
+// The kinds of annotations in the order of TAnnotType. Those with an icon of their own are the comments.
 constexpr struct TypeNames {
     const char16_t* name;
     const char* icon = nullptr;
@@ -54,8 +54,8 @@ const TypeNames& NamesOf(int32_t type) {
     return kTypes[type >= 0 && type <= kTypeTrapNet ? type : kTypeUnknown];
 }
 
-// In default user space. What has lines or strokes encloses much that is not its own: a highlight that goes on in the
-// next column covers the page.
+// Whether a comment is seen at a point in default user space. What has lines or strokes encloses much that is not its
+// own: a highlight that goes on in the next column covers the page.
 bool IsSeenAt(const AnnotInfo& record, Point point) {
     constexpr double kMargin = 2, kReach = 4;
     const auto isIn = [&](const Rect& r) { return tools::Grown(r, kMargin).Contains(point); };
@@ -91,7 +91,8 @@ void TieSecondParts(std::vector<AnnotInfo>& records) {
     }
 }
 
-// Two that are each a part of the other would both be left out. The one with words of its own is the whole.
+// Parts two comments that are each a part of the other: both would be left out. The one with words of its own is the
+// whole.
 void OpenCircles(std::vector<AnnotInfo>& records) {
     for (AnnotInfo& record : records) {
         const auto other =

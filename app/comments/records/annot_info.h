@@ -20,14 +20,15 @@ struct AnnotInfo : tavro::TAnnotationInfo {
     bool HasColor() const { return color != tavro::kNoColor; }
     bool IsHidden() const { return hiding != tavro::kAnnotShown; }
     bool IsReply() const { return type == tavro::kTypeText && inReplyTo > 0; }  // it has no icon on the page
-    // It is one comment with `inReplyTo`, as the strikeout of a replaced text is with the caret that says by what.
-    // Other members of a group are comments of their own when they have words.
+    // Whether this is one comment with `inReplyTo`, as the strikeout of a replaced text is with the caret that says by
+    // what. Other members of a group are comments of their own when they have words.
     bool IsPart() const { return isGrouped && (contents.empty() || tavro::IsTextMarkupType(type)); }
 };
 
 // False for a handle that names nothing, and for an annotation that is on no page.
 bool ReadAnnotation(tavro::Handle document, int32_t handle, AnnotInfo& record);
-// From the bottom to the top. What has no name is listed with its stand-in (engine/api/annotation_names.h).
+// The comments of a page from the bottom to the top. What has no name is listed with its stand-in
+// (engine/api/annotation_names.h).
 std::vector<AnnotInfo> ReadPageComments(tavro::Handle document, int32_t page);
 
 // Among the comments of one page, the smallest that is to be seen at the point or within two points of it; or null.

@@ -21,7 +21,8 @@ class CommentList {
     uint64_t Version() const { return version_; }
 
     void ReadPage(tavro::Handle document, int32_t page);  // also when it was read before
-    // After a change that may concern any page. A list that was not complete reads only where it had comments.
+    // Reads the comments after a change that may concern any page. A list that was not complete reads only where it had
+    // some.
     void ReadAgain(tavro::Handle document);
     // Goes on with the pages that were not read yet, for about so long. Whether all are read now.
     bool ReadOn(tavro::Handle document, uint64_t milliseconds = UINT64_MAX);
@@ -40,7 +41,7 @@ struct ThreadedComment {
     const AnnotInfo* record;
     int depth;  // 0 for what answers nothing
 };
-// In the same order, but each reply behind what it answers and the earlier replies to that.
+// The comments in the same order, but each reply behind what it answers and the earlier replies to that.
 std::vector<ThreadedComment> InThreads(std::span<const AnnotInfo> records);
 
 }  // namespace rireriredor::comments

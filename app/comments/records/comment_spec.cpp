@@ -170,7 +170,7 @@ int32_t CreateReply(Handle document, int32_t answered, const CommentSpec& spec) 
     return handle;
 }
 
-// What any comment has. The date of its last change comes last, since every change sets it.
+// Sets what any comment has. The date of its last change comes last, since every change sets it.
 void FinishComment(Handle document, int32_t handle, const CommentSpec& spec) {
     if (!spec.subject.empty()) pdfSetAnnotSubject(document, handle, spec.subject);
     if (!spec.name.empty()) pdfSetAnnotString(document, handle, kAnnotName, spec.name);
@@ -216,7 +216,8 @@ bool Differ(const Rect& a, const Rect& b) {
     return Differ(a.x0, b.x0) || Differ(a.y0, b.y0) || Differ(a.x1, b.x1) || Differ(a.y1, b.y1);
 }
 
-// Its points after it was moved and stretched as a whole, which keeps a picture that another program has drawn.
+// Gives a comment its new points after it was moved and stretched as a whole, which keeps a picture that another
+// program has drawn.
 bool RenewPoints(Handle document, const CommentSpec& newer) {
     AnnotInfo now;
     ReadAnnotation(document, newer.existing, now);

@@ -18,7 +18,7 @@ namespace rireriredor::comments {
 // A comment apart from any document, with all that is needed to make one that looks the same. `id` and `inReplyTo`
 // are numbers that tie the comments of one list together.
 struct CommentSpec : AnnotInfo {
-    // Only for a free text annotation.
+    // The following entries are only for a free text annotation.
     tavro::TFreeTextStrings style;
     tavro::TFreeTextAlign alignment = tavro::kFreeTextLeft;
     std::optional<double> rotation;          // counter-clockwise in user space; without one it stands upright as shown
@@ -43,7 +43,7 @@ struct CommentSpec : AnnotInfo {
 
 CommentSpec DescribeComment(tavro::Handle document, const AnnotInfo& record);
 
-// Whether it has as many points as its type needs.
+// Whether a comment has as many points as its type needs.
 bool HasEnoughPoints(const AnnotInfo& record);
 bool HasEndsToFill(const AnnotInfo& record);  // a line with an arrow head or the like
 tavro::Rect BoxAroundPoints(std::span<const float> coordinates);

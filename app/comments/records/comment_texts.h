@@ -11,7 +11,7 @@ namespace rireriredor::comments {
 
 // Producers end lines with CR, LF or both.
 std::u16string WithLineBreaks(std::u16string_view text, std::u16string_view lineBreak);
-// At most `longest` units, of which the last are `mark` when there were more.
+// A text of at most `longest` units, of which the last are `mark` when there were more.
 std::u16string Shortened(std::u16string text, size_t longest, std::u16string_view mark);
 
 std::u16string AuthorText(const std::u16string& author);  // also for none

@@ -28,10 +28,10 @@ class MarkedWords {
     std::optional<std::string> sum_;
 };
 
-// Whether they are the same but for their blanks, which also depend on the program that read them.
+// Whether words are the same but for their blanks, which also depend on the program that read them.
 bool AreSameWords(std::u16string_view words, std::u16string_view others);
 
-// Whether it says nothing itself, so that it is listed with the words that it marks.
+// Whether a mark says nothing itself, so that it is listed with the words that it marks.
 inline bool IsBareMark(const AnnotInfo& record) {
     return tavro::IsTextMarkupType(record.type) && record.contents.empty();
 }

@@ -9,11 +9,12 @@ namespace rireriredor::comments {
 // have it each; the list and its file have it once, in the first of them.
 class PictureData {
   public:
-    // Takes the data out that an earlier appearance had. Whether there was some.
+    // Takes the data out of an appearance that an earlier one had. Whether there was some.
     bool Fold(std::string& appearance);
-    // Puts it back.
+    // Puts the data back into an appearance.
     std::string Unfold(const std::string& appearance) const;
-    // For who reads such a list: keeps the data for those that come later. Whether the appearance itself lacks some.
+    // Keeps the data of an appearance for those that come later in a list that is read. Whether the appearance itself
+    // lacks some.
     bool Learn(const std::string& appearance);
 
   private:

@@ -13,7 +13,7 @@
 namespace rireriredor::comments {
 namespace {
 
-// At 96 dpi.
+// Measures at 96 dpi.
 constexpr int kBarHeight = 28, kHeaderHeight = 22, kRowHeight = 42, kMargin = 10, kIconSize = 16, kKeyPage = 200,
               kLeastName = 56, kLeastType = 30;
 constexpr int kSemibold = 600;
@@ -91,7 +91,8 @@ void CommentsPanel::ScrollTo(int position) {
     Repaint();
 }
 
-// Then the number of comments takes the place of the word before the buttons.
+// Whether the bar is too narrow for all words. Then the number of comments takes the place of the word before the
+// buttons.
 bool CommentsPanel::IsBarNarrow() const {
     int width = Scaled(40) + Scaled(kMargin) + TextWidth(base::IntToWide(commentCount_), SmallFont());
     for (const char16_t* name : kSortNames) width += Scaled(16) + TextWidth(name, SmallFont());

@@ -154,12 +154,12 @@ void NotePopup::Paint(const Painter& painter) {
     painter.Text(u"Options \u25BE", options, body, ink, TextAlign::Right);
 }
 
-// Nothing of the pop-up may be touched after this.
+// Asks the owner for something. Nothing of the pop-up may be touched after this.
 void NotePopup::Ask(Request request) const {
     std::function(owner_.onRequest)(request);
 }
 
-// For the control and the menu, which are still at work.
+// Asks when the control and the menu are done, which are still at work.
 void NotePopup::AskLater(Request request) const {
     RunLater(IfAlive([this, request] { Ask(request); }));
 }

@@ -38,7 +38,8 @@ class NotePopup : public ChildWindow {
     void GiveUpFocus() const;
     std::optional<std::pair<int, int>> Typing() const;  // what is selected or where the caret is; nothing elsewhere
     void TypeOn(std::pair<int, int> selection) const;
-    // Its comment goes out of view, and comes again. Who was typing goes on then, or earlier with the next letter.
+    // The pop-up's comment goes out of view, and comes again. Who was typing goes on then, or earlier with the next
+    // letter.
     void StepAside() const;
     void ComeBack(const RECT& place) const;
     bool IsTypedUnseen() const;

@@ -31,7 +31,7 @@ struct NewNote {
 bool areAllOpen = false;
 std::set<int32_t> staying;                              // only those in view have a window
 std::map<int32_t, std::unique_ptr<NotePopup>> windows;  // by comment
-// From the top left corner of a comment to that of its pop-up, in pixels divided by the zoom.
+// How far the top left corner of a pop-up is from that of its comment, in pixels divided by the zoom.
 PerDocument<std::map<int32_t, tavro::Point>> popupOffsets;
 
 SIZE PopupSize() {
@@ -103,7 +103,7 @@ void CommitAndClose(int32_t id) {
     Close(id);
 }
 
-// Then the step that has made the note takes its words back, too, and one Redo brings both.
+// Adds the first words to a new note: the step that has made it takes them back, too, and one Redo brings both.
 bool AddToNewNote(int32_t id, const std::u16string& words) {
     EditScope scope(u"Edit note", FindComment(id)->page);
     if (!scope.IsOpen() || !tavro::pdfSetAnnotString(ActiveDocument(), id, tavro::kAnnotContents, words)) {
@@ -211,7 +211,7 @@ void PaintPopupConnector(const Painter& painter, const AnnotInfo& record, const 
                  static_cast<COLORREF>(record.HasColor() ? record.color : kUsualColor), kOpacity);
 }
 
-// Which pop-ups stay open and where each one belongs, for the document that is opened anew.
+// Holds which pop-ups stay open and where each one belongs, for the document that is opened anew.
 std::function<void()> HoldPlaces() {
     std::vector<std::pair<HeldComment, tavro::Point>> places;
     for (const auto& [id, offset] : *popupOffsets) {

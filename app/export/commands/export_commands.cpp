@@ -75,7 +75,7 @@ std::u16string ChooseExportTarget(OfficeTarget kind) {
 // write over the file.
 class DiskWatch {
   public:
-    // Before each page: they are made a little ahead. False when there is nothing whole to write.
+    // Asked before each page: they are made a little ahead. False when there is nothing whole to write.
     bool GoesOn(int32_t page) {
         page_ = page;
         if (!HasGaps() && tavro::pdfHasLostItsFile(document_)) firstWithGaps_ = std::max(page - 1, 1);

@@ -69,7 +69,7 @@ class NumberReader {
   public:
     explicit NumberReader(const PageTextLayout& page, const DocumentNumbers* document = nullptr);
 
-    // Nothing for a text.
+    // The number that a cell holds; nothing for a text.
     std::optional<CellNumber> Read(const PageTextRow& row, const PageTextCell& cell) const;
 
   private:

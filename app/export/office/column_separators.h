@@ -38,7 +38,7 @@ class ColumnSeparators {
     SeparatorProof clear_, others_;
     int mostWhole_ = 0;  // below 1000
 
-    // Of unclear numbers, read as thousands
+    // What unclear numbers prove when they are read as thousands.
     SeparatorProof thousands_;
     std::u16string currency_;
     bool areSums_ = true;  // of that currency, written as its countries write thousands

@@ -205,7 +205,7 @@ class Arranger {
         }
     }
 
-    // Columns that are not copied leave no empty cells.
+    // Drops the columns before the copied ones, which would leave empty cells.
     static void DropColumnsBefore(std::vector<tavro::PageTextItem>& words) {
         std::map<int32_t, int32_t> firsts;  // of each table
         for (const tavro::PageTextItem& word : words) {

@@ -71,7 +71,8 @@ void ColumnMarks::Add(const NumberCell& cell) {
     hasCurrency_ |= !cell.written.currency.empty();
 }
 
-// Where all numbers have raised figures, these are cents or exponents. Stars are neither, but "4*" is a hotel's class.
+// Whether raised figures are notes. Where all numbers have some, they are cents or exponents. Stars are neither, but
+// "4*" is a hotel's class.
 bool ColumnMarks::IsNote(const NumberCell& cell) const {
     constexpr size_t kCents = 2;
     const std::u16string& note = cell.written.note;
@@ -88,8 +89,8 @@ bool ColumnMarks::IsTax(const NumberCell& cell) const {
     return !cell.letter || (areTaxes && closeLetters_ < numbers_);
 }
 
-// On the bill of a credit card only some have "CR", which says the opposite of the others there. All may have it, and
-// be ten millions of rupees each. "S" alone is the south.
+// Whether the letters behind a number tell debit or credit. On the bill of a credit card only some have "CR", which
+// says the opposite of the others there. All may have it, and be ten millions of rupees each. "S" alone is the south.
 bool ColumnMarks::IsSide(const NumberCell& cell) const {
     const std::u16string& side = cell.written.side;
     if (side.empty()) return true;

@@ -13,7 +13,7 @@ namespace rireriredor::exports {
 class ColumnMarks {
   public:
     void Add(const NumberCell& cell);
-    // Whether it is sure what it says about the value.
+    // Whether it is sure what a cell's marks say about the value.
     bool IsSure(const NumberCell& cell) const { return IsNote(cell) && IsTax(cell) && IsSide(cell); }
 
   private:
@@ -33,7 +33,7 @@ class ColumnSigns {
 
     void Add(const NumberCell& cell);
     void AddText(std::u16string_view text);
-    // Nothing where it isn't sure. Brackets are a question to the whole document.
+    // The sign of a number; nothing where it isn't sure. Brackets are a question to the whole document.
     std::optional<Sign> Of(const NumberCell& cell) const;
     bool HasMinus() const { return hasMinus_; }
 
@@ -70,7 +70,7 @@ class NumberColumn {
     // Whether the cell is one number and nothing else, but for what its separators and its sign mean.
     bool IsNumber(const NumberCell& cell) const { return marks_.IsSure(cell) && !names_.Has(cell); }
     const ColumnSigns& Signs() const { return signs_; }
-    // Nothing but names: these are not written like numbers.
+    // What the column's separators prove; nothing for names, which are not written like numbers.
     const ColumnSeparators& Separators() const;
 
     bool HasPlainNumbers() const { return inBrackets_ < numbers_; }

@@ -32,9 +32,9 @@ std::optional<ExportResult> RefuseEmptyDocument(tavro::Handle document);
 
 // "Page 3", "Pages 2, 4 and 7", "All pages".
 std::u16string PagesNamed(const std::vector<int32_t>& pages, int32_t count);
-// That these pages have no text yet, and what finds it.
+// Tells that these pages have no text yet, and what finds it.
 std::u16string AdviceForScans(const std::vector<int32_t>& pages, int32_t count);
-// That many letters of these pages don't say which characters they are. Empty without pages.
+// Tells that many letters of these pages don't say which characters they are. Empty without pages.
 std::u16string AdviceForLostLetters(const std::vector<int32_t>& pages, int32_t count);
 
 // Whatever fails, a file that was there stays as it was.
@@ -55,7 +55,7 @@ struct XmlValue {
 };
 // The pattern with its first value in place of every "{0}", and so on up to "{9}".
 std::string FillXml(std::string_view pattern, std::initializer_list<XmlValue> values);
-// The same behind the XML declaration.
+// A part of a package: the filled pattern behind the XML declaration.
 std::string PartXml(std::string_view pattern, std::initializer_list<XmlValue> values = {});
 
 struct PackageRelationship {

@@ -12,7 +12,7 @@ namespace rireriredor::exports {
 struct PageSize {
     double width = 612, height = 792;  // points
 };
-// As the page is shown: cropped and turned. US Letter for a page that is not there or has no area.
+// The size of a page as it is shown: cropped and turned. US Letter for a page that is not there or has no area.
 PageSize GetDisplayPageSize(tavro::Handle document, int32_t page);
 
 // Empty when the page cannot be drawn. A poster gets fewer dots than asked for.

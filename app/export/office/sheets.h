@@ -17,7 +17,7 @@ std::string BuildXlsxWorksheetXml(const PageTextLayout& layout, const NumberRead
 std::string BuildXmlssWorksheetXml(const PageTextLayout& layout, const NumberReader& numbers,
                                    const std::u16string& sheetName, NumberFormats& formats);
 
-// Below its text a sheet has a picture of the page, if there is more on that than text.
+// Writes a sheet for each page. Below its text it has a picture of the page, if there is more on that than text.
 ExportResult WriteXlsx(tavro::Handle document, const std::u16string& path, const PageProgress& goOn = {});
 ExportResult WriteXmlSpreadsheet2003(tavro::Handle document, const std::u16string& path, const PageProgress& goOn = {});
 

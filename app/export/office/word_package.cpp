@@ -54,7 +54,7 @@ constexpr char kTextShape[] =
     R"(</a:ln></wps:spPr><wps:txbx><w:txbxContent>{5}</w:txbxContent></wps:txbx><wps:bodyPr wrap="square" lIns="0" )"
     R"(tIns="0" rIns="0" bIns="0" anchor="t"><a:noAutofit/></wps:bodyPr></wps:wsp>)";
 
-// Programs that know no such groups show the picture.
+// A group of shapes and its picture: programs that know no such groups show the latter.
 constexpr char kAlternatives[] =
     R"(<mc:AlternateContent xmlns:mc="http://schemas.openxmlformats.org/markup-compatibility/2006">)"
     R"(<mc:Choice xmlns:wpg="{0}" Requires="wpg">{1}</mc:Choice><mc:Fallback>{2}</mc:Fallback></mc:AlternateContent>)";

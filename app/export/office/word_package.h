@@ -14,7 +14,7 @@ struct WordPicture {
     std::string relationship = {};
     double width = 0, height = 0;
     std::u16string alternate = {};  // says what it shows
-    // Words that stand on it and can be changed: their shapes, and the picture without them.
+    // Words that stand on the picture and can be changed: their shapes, and the picture without them.
     struct Texts {
         int64_t number = 0;
         std::string shapes = {}, ground = {};
@@ -23,11 +23,11 @@ struct WordPicture {
 };
 // A text on a picture, with its place from the picture's corner.
 std::string TextShape(int64_t number, const tavro::Rect& box, const std::string& paragraphs);
-// One in a line of text; its lower side is so far below that.
+// A picture in a line of text; its lower side is so far below that.
 std::string PictureRun(const WordPicture& picture, double below = 0);
 
-// One that text runs beside or over. Its place counts from the column and the paragraph, or from the paper's corner:
-// then text runs over it, or keeps out of its way.
+// How a picture floats that text runs beside or over. Its place counts from the column and the paragraph, or from the
+// paper's corner: then text runs over it, or keeps out of its way.
 enum class Floating : uint8_t { BesideText, BehindText, OnPaper, AcrossPaper };
 std::string FloatingPictureRun(const WordPicture& picture, double x, double y, Floating how);
 

@@ -24,7 +24,7 @@ constexpr char kPage[] =
 constexpr char kImage[] =
     R"(<one:OE><one:Image format="png"><one:Size width="{0}" height="{1}"/><one:Data>{2}</one:Data></one:Image></one:OE>)";
 
-// For the inside of a CDATA section: without what XML forbids, and with "]]>" divided over two sections.
+// A text for the inside of a CDATA section: without what XML forbids, and with "]]>" divided over two sections.
 std::string CharacterData(const std::u16string& text) {
     constexpr std::string_view kEnd = "]]>", kDividedEnd = "]]]]><![CDATA[>";
     std::string data = base::XmlDecodeEntities(base::XmlEscape(text));

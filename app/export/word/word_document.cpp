@@ -110,7 +110,7 @@ class WordDocumentWriter {
         return text;
     }
 
-    // The same picture is there once, on however many pages it is. Returns its id.
+    // Adds a picture, and returns its id. The same one is there once, on however many pages it is.
     std::string AddPicture(const std::string& file) {
         if (file.empty()) return {};
         const auto [place, isNew] = known_.try_emplace(base::HashText(file));
@@ -242,7 +242,8 @@ class WordDocumentWriter {
             body += text.Anchor({.after = after, .section = end});
     }
 
-    // Some programs write a mark of its own in front of the note by themselves, and then only signs don't come twice.
+    // The mark that stands in front of a note. Some programs write one of its own by themselves, and then only signs
+    // don't come twice.
     static std::string MarkOfNote(const std::u16string& mark) {
         if (mark.empty()) return "<w:footnoteRef/>";
         std::string signs;

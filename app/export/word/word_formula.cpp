@@ -104,7 +104,7 @@ class FormulaWriter {
     }
 
     std::string Operator(const FormulaPart& part) const {
-        // Others are signs with something below and above them to some programs, or nothing at all.
+        // Other operators are signs with something below and above them to some programs, or nothing at all.
         constexpr std::u16string_view kKnown = u"\u2211\u220F\u2210\u222B\u222C\u222D\u222E\u222F\u2230";
         if (part.text.find_first_of(kKnown) == part.text.npos) {
             std::string sign = Text({.text = part.text, .look = part.look});

@@ -369,7 +369,7 @@ std::string WordText::BreakBefore(const tavro::TableBlock& block) {
 
 namespace {
 
-// By which the word keeps away from the side that it stands at.
+// How far a paragraph keeps away from the side that it stands at.
 double SideOf(const ParagraphBlock& paragraph) {
     return paragraph.align == ParagraphBlock::Align::End ? paragraph.end : paragraph.start;
 }
@@ -433,7 +433,7 @@ ParagraphBlock FitInto(double room, const ParagraphBlock& paragraph) {
     return fit;
 }
 
-// Where all cells of a table have the same ones, these are the table's, and rows that are added have them, too.
+// Lines that all cells of a table have: these are the table's, and rows that are added have them, too.
 struct TableLines {
     tavro::TableCellBlock::Lines around;
     bool isLevel = false, isUpright = false;  // between the cells
@@ -469,7 +469,7 @@ bool IsDrawn(const tavro::TableBlock& block) {
 
 }  // namespace
 
-// In a row that is lower than a line of text its letters are small, or it would grow.
+// A cell without text. In a row that is lower than a line its letters are small, or it would grow.
 std::string WordText::EmptyCell(double height) const {
     constexpr double kLine = 1.4, kSmallest = 1;  // of the size of letters, and points
     const double size = std::max(height / kLine, kSmallest);
@@ -588,10 +588,16 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     return xml + "</w:tbl>";
 }
 
-// Where nobody has said what it shows, its words do, and can be found.
+// Cuts a description that is too long: who hears a map described wants an end.
+static std::u16string ShortDescription(const std::u16string& words) {
+    constexpr size_t kLongest = 8000;
+    return words.size() > kLongest ? words.substr(0, words.rfind(u' ', kLongest)) : words;
+}
+
+// A picture as it is written. Where nobody has said what it shows, its words do, and can be found.
 WordPicture WordText::Drawn(const tavro::ShownPicture& block, const StoredPicture& picture) {
     WordPicture drawn{++drawings_, picture.id, block.width, block.height,
-                      block.alternate.empty() ? picture.words : block.alternate};
+                      block.alternate.empty() ? ShortDescription(picture.words) : block.alternate};
     if (!picture.ground.empty()) {
         drawn.texts = {.number = ++drawings_, .ground = picture.ground, .box = {0, 0, block.width, block.height}};
         AddTexts(block, drawn);

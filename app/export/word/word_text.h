@@ -63,7 +63,7 @@ class WordText {
 
     std::string Paragraph(const tavro::ParagraphBlock& block, const ParagraphSurroundings& surroundings = {});
     std::string Table(const tavro::TableBlock& block);
-    // Nothing for one that hangs on the next paragraph.
+    // The paragraph of a picture; nothing for one that hangs on the next paragraph.
     std::string Picture(const tavro::PictureBlock& block, const ParagraphSurroundings& surroundings = {});
     // The next paragraph gets a picture that stands on the paper itself.
     void HangOnPaper(const tavro::PictureBlock& block);
@@ -73,7 +73,7 @@ class WordText {
     // An empty one for the pictures that wait for the next paragraph, between two tables or at the end of a section.
     std::string Anchor(const ParagraphSurroundings& surroundings = {});
     bool HasHanging() const { return !hanging_.empty(); }
-    // What makes a page or a column begin there, with a paragraph of its own before a table.
+    // What makes a page or a column begin at a table, with a paragraph of its own before it.
     static std::string BreakBefore(const tavro::TableBlock& block);
 
     WordLinks links;
@@ -97,11 +97,11 @@ class WordText {
     int32_t frame_ = 0;        // of the last paragraph
     int32_t roomInFrame_ = 1;  // above and below its text: 1 and 2 points in turn
     std::string hanging_;      // pictures, on the next paragraph
-    std::string marks_;        // likewise
+    std::string marks_;        // bookmarks and comments, for the next paragraph
     bool startsPage_ = false;  // the next paragraph, as what hangs on it does
 };
 
-// What a look has that is other than the one it is based on.
+// What of a look differs from the one it is based on.
 std::string LookXml(const tavro::BlockLook& look, const tavro::BlockLook& base, bool readsLeft = false);
 tavro::BlockLook LookOfNotes(const tavro::DocumentBlocks& document);
 std::string FontXml(const std::u16string& font);

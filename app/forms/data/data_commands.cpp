@@ -55,7 +55,7 @@ bool WriteForUser(const std::u16string& path, const base::FileVersion& agreed, c
     return written == Written::Yes;
 }
 
-// As the tab shows them when the file is open in one.
+// Reads the fields of a file, as the tab shows them when it is open in one.
 std::optional<FormModel> ReadFieldsOfFile(const std::u16string& path, OpenResult& result, bool& isDamaged) {
     result = OpenResult::Opened;
     for (const TabInfo& tab : Tabs()) {
@@ -92,7 +92,7 @@ std::u16string WhatWasLeftOut(const tavro::TImportedData& data, const Values& to
            Listed(u"Longer than the boxes of their fields:", tooLong);
 }
 
-// Of work on the window's thread that is mostly over in a moment.
+// Shows the progress of work on the window's thread that is mostly over in a moment.
 class ProgressOfMany {
   public:
     ProgressOfMany(const char16_t* title, int64_t count) : title_(title), count_(count) {}

@@ -18,7 +18,7 @@ std::string WriteFormsFdf(const FormModel& model, std::u16string_view href);
 std::string CsvCell(std::u16string_view text, char separator = ',');
 std::string CsvRow(const std::vector<std::u16string>& cells, char separator);
 std::string CsvHeaderRow(const FormModel& columns);
-// What `values` has for the columns' names: another file of the same form, or the form itself.
+// A row with what `values` has for the columns' names: another file of the same form, or the form itself.
 std::string CsvValueRow(const FormModel& columns, const FormModel& values);
 
 // The first record of each name that is written.

@@ -72,14 +72,14 @@ class RowReader {
     size_t place_;
 };
 
-// Of the line "sep=;" that some spreadsheets want in front.
+// The separator in the line "sep=;" that some spreadsheets want in front.
 std::optional<char> NamedSeparator(std::string_view line) {
     if (line.starts_with('"') && line.ends_with('"') && line.size() > 1) line = line.substr(1, line.size() - 2);
     const bool isNamed = line.size() == 5 && (line.starts_with("sep=") || line.starts_with("SEP="));
     return isNamed ? std::optional(line.back()) : std::nullopt;
 }
 
-// The one by which most rows have the same number of cells.
+// The separator by which most rows have the same number of cells.
 char LikelySeparator(std::string_view sheet, size_t begin) {
     char likely = ',';
     std::pair<size_t, size_t> most{};
@@ -116,7 +116,7 @@ std::u16string Plain(std::u16string_view heading) {
     return base::Folded(heading.substr(0, heading.find_last_not_of(kBlanks) + 1));
 }
 
-// Before decimals; nothing where it can't be told, as in "1.200".
+// The sign before a number's decimals; nothing where it can't be told, as in "1.200".
 std::optional<char16_t> DecimalSignIn(std::string_view cell) {
     constexpr std::string_view kDigits = "0123456789";
     const size_t begin = cell.find_first_of(kDigits), last = cell.find_last_of(kDigits);
@@ -184,7 +184,7 @@ class Gathering {
         return encoding_ ? base::EncodeText(base::DecodeUtf8(utf8), encoding_) : std::nullopt;
     }
 
-    // As CsvCell has written it, or as people write it anew.
+    // The field that a heading names, as CsvCell has written it, or as people write it anew.
     const FormField* FieldOf(const std::u16string& heading) const {
         const auto isExact = [&](const FormField* field) {
             return heading == field->name || heading == u'\'' + field->name;
@@ -195,7 +195,7 @@ class Gathering {
         return field == fields_.end() ? nullptr : *field;
     }
 
-    // In the first row, unless that is a title and one below it names the fields.
+    // Finds the headings in the first row, unless that is a title and one below it names the fields.
     void FindHeadings(size_t begin) {
         RowReader reader(sheet_, separator_, begin);
         for (size_t count = 0; count < kFirstRows; ++count) {
@@ -216,7 +216,8 @@ class Gathering {
         }
     }
 
-    // By their names. Where all headings have been renamed, as many as there are fields stand in the same order.
+    // Places the fields by their names. Where all headings have been renamed, as many as there are fields stand in the
+    // same order.
     void PlaceFields() {
         below_.resize(headings_.size());
         std::ranges::transform(headings_, below_.begin(), [&](const auto& heading) { return FieldOf(heading); });

@@ -20,12 +20,12 @@ struct NumberFormat {
 };
 std::optional<NumberFormat> NumberFormatIn(const std::string& script);
 
-// What stands in such a field as a plain number that can be read in one way only. A text that is no number stays as it
-// is. "12.500" is 12500 where decimals have a comma, unless the page `shows` 12,50: other programs keep more decimals
-// than they show.
+// What stands in a field with such a format as a plain number that can be read in one way only. A text that is no
+// number stays as it is. "12.500" is 12500 where decimals have a comma, unless the page `shows` 12,50: other programs
+// keep more decimals than they show.
 std::u16string PlainAmount(const NumberFormat& format, const std::u16string& value,
                            const std::function<std::u16string()>& shows);
-// The same for what a script has put there, whose numbers are plain.
+// What a script has put into such a field, whose numbers are plain, as one that can be read in one way only.
 std::u16string UnmistakableAmount(const NumberFormat& format, const std::u16string& plain);
 
 // A plain number as people read it. Any other text stays as it is.

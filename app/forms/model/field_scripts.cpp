@@ -73,7 +73,7 @@ std::vector<int32_t> Places(const Texts& words) {
     return places;
 }
 
-// What the user reads where this is stored.
+// What the user reads where these values are stored.
 Texts TextsOfChoice(const FormField& field, Texts values) {
     for (std::u16string& value : values) {
         const auto option = std::ranges::find(field.options, value, &tavro::TFieldOption::exportValue);
@@ -82,7 +82,7 @@ Texts TextsOfChoice(const FormField& field, Texts values) {
     return values;
 }
 
-// As pairs of what is stored and what is shown.
+// Offers options that come as pairs of what is stored and what is shown.
 bool OfferOptions(FormModel& model, const FormField& field, const Texts& words) {
     std::vector<tavro::TFieldOption> options;
     for (size_t i = 0; i + 1 < words.size(); i += 2) options.push_back({words[i + 1], words[i]});
@@ -209,7 +209,7 @@ bool FieldScripts::SetValue(const FormField& field, const Texts& values) {
     return isSet;
 }
 
-// Numbers that scripts give are plain.
+// Values as they are stored: numbers that scripts give are plain.
 FieldScripts::Texts FieldScripts::Kept(const FormField& field, Texts values) const {
     if (!field.numberFormat || field.HasStates()) return values;
     for (std::u16string& value : values) {

@@ -15,7 +15,7 @@ class ScriptHost {
   public:
     virtual ~ScriptHost() = default;
     virtual std::u16string DocumentPath() = 0;
-    // Each script runs between these two. False: they have had their time, or the user has stopped them.
+    // Each script runs between Begin and End. False: they have had their time, or the user has stopped them.
     virtual bool Begin() = 0;
     virtual void End() = 0;
     virtual void Report(size_t done, size_t total) = 0;  // how far they are
@@ -38,12 +38,12 @@ class FieldScripts {
     void RunCalculations(Occasion occasion = Occasion::NewValue);
     // Runs the format scripts of the fields that are marked as changed, and shows the results.
     void FormatChangedFields();
-    // The same for values that another program has put into the file without showing them.
+    // Shows values that another program has put into the file without formatting them.
     bool IsUnformatted(const FormField& field) const;
     void FormatNewFields();
 
-    // While a text is typed: `text` with the characters from `start` to `end` replaced by `change`. The keystroke
-    // script may change that, or refuse it.
+    // A change while a text is typed: `text` with the characters from `start` to `end` replaced by `change`. The
+    // keystroke script may change that, or refuse it.
     struct Keystroke {
         std::u16string text, change;
         size_t start = 0, end = 0;

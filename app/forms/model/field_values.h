@@ -12,12 +12,12 @@ namespace rireriredor::forms {
 
 bool SetCheckState(FormModel& model, const FormField& field, bool on);
 bool SelectFieldOptions(FormModel& model, const FormField& field, const std::vector<int32_t>& options);  // none clears
-// What can be chosen from now on. What was chosen goes when it isn't offered any more.
+// Sets what can be chosen from now on. What was chosen goes when it isn't offered any more.
 bool SetFieldOptions(FormModel& model, const FormField& field, const std::vector<tavro::TFieldOption>& options);
 bool SetFieldText(FormModel& model, const FormField& field, const std::u16string& text);
 // Sets a value of any field type from texts as FieldValueList gives them.
 bool ApplyFieldValue(FormModel& model, const FormField& field, const std::vector<std::u16string>& values);
-// Options by their places in the list, or a button by its place among those of its name; none leaves it empty.
+// Chooses options by their places in the list, or a button by its place among those of its name; none leaves it empty.
 bool ChoosePlaces(FormModel& model, const FormField& field, const std::vector<int32_t>& places);
 // Calls `set` for each field of that name, by its number, and reads their records again.
 bool SetOnFieldsOfName(FormModel& model, const FormField& field, const std::function<void(int32_t)>& set);

@@ -19,7 +19,7 @@ void ReadNumberFormat(const FormModel& model, FormField& field) {
     }
 }
 
-// What can be chosen is written by the form's author, and plain.
+// Whether a field holds something that was chosen: that is written by the form's author, and plain.
 bool HoldsChoice(const FormField& field) {
     return std::ranges::any_of(field.options, &tavro::TFieldOption::isSelected);
 }
@@ -85,6 +85,7 @@ FormModel ReadFormFields(tavro::Handle document) {
         }
     }
     model.calculationOrder = tavro::pdfGetCalculationOrder(document);
+    model.deleted = tavro::pdfGetDeletedFields(document);
     return model;
 }
 

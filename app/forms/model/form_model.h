@@ -37,7 +37,7 @@ struct FormModel {
     tavro::Handle document = nullptr;
     std::vector<FormField> fields;
     std::vector<int32_t> calculationOrder;                                  // field numbers
-    std::map<std::u16string, bool> deleted;                                 // were there before; whether as boxes
+    std::map<std::u16string, bool> deleted;                                 // whether they were boxes
     std::map<std::pair<int32_t, tavro::TFieldEvent>, std::string> scripts;  // by field or widget
 
     // Places in `fields`, in their order.
@@ -53,7 +53,7 @@ const std::vector<size_t>& Namesakes(const FormModel& model, const FormField& fi
 // Reads the value again, and marks the record as changed when that or its look differs.
 void RefreshField(const FormModel& model, FormField& field);
 
-// Its own, or that of the whole field; null without one.
+// The script of a field for an event, its own or that of the whole field; null without one.
 const std::string* FindScript(const FormModel& model, const FormField& field, tavro::TFieldEvent event);
 
 // What the pressed button exports or "Off", what the chosen options export, or the text. Of buttons with one name, the

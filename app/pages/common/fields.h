@@ -21,7 +21,7 @@ inline constexpr char16_t kPageRangeLabel[] = u"Pages (e.g. 1-3,7)";
 // range, or that leaves no page.
 std::optional<PageList> ParsePageRange(std::u16string_view text, int32_t pageCount);
 std::u16string PageRangeText(const PageList& pages);  // "1-3, 7"
-// For a dialog's `check`: the range as it was typed, or a dialog that stays open and says that it is none.
+// Reads a range for a dialog's `check`: as it was typed, or the dialog stays open and says that it is none.
 bool ReadPageRange(const Dialog& dialog, const std::u16string& text, int32_t pageCount, PageList& pages);
 
 void AddPageCountNote(Dialog& dialog);

@@ -43,7 +43,7 @@ class KeptContent {
   public:
     explicit KeptContent(PageList pages);
     void PutBack() const;  // after a change that failed half way
-    // After a change that succeeded. `exchange` swaps what else was changed with what it was.
+    // Adds the step after a change that succeeded. `exchange` swaps what else was changed with what it was.
     void PushUndo(const std::u16string& label, uint64_t series = 0, std::function<bool()> exchange = {}) const;
 
   private:

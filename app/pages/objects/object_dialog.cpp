@@ -25,7 +25,7 @@ constexpr double kFarthestMove = 14400, kSmallestPercent = 1, kLargestPercent = 
 constexpr double kLetter = 2;  // points, a narrow one
 constexpr int kRoomForALine = 600;
 
-// From the user space of a page to the page as one sees it, whose lower left corner has the same place there.
+// Leads from the user space of a page to the page as one sees it, whose lower left corner has the same place there.
 Matrix ToSeenPage(int32_t page) {
     constexpr Matrix kClockwise[] = {{}, {0, -1, 1, 0, 0, 0}, {-1, 0, 0, -1, 0, 0}, {0, 1, -1, 0, 0, 0}};
     const tavro::PageGeometry geometry = GeometryOf(ActiveDocument(), page);

@@ -23,7 +23,7 @@ struct PickedObject {
 tavro::Rect BoxOf(const PageObject& object);
 tavro::Point MiddleOf(const PageObject& object);
 
-// What the object shows, without blanks at its ends; empty when its font has no mapping to Unicode.
+// What an object shows, without blanks at its ends; empty when its font has no mapping to Unicode.
 std::u16string ObjectText(const PageObjectList& list, const PageObject& object);
 // Whether any text stands at a point of the page, the page's own or that of a form above or within it.
 bool HasTextAt(const PageObjectList& list, tavro::Point point);
@@ -47,8 +47,8 @@ MarksOfObject MarksOn(const PickedObject& picked);
 bool TransformObjectCommand(const std::u16string& label, const PickedObject& picked, const tavro::Matrix& matrix,
                             const MarksOfObject& marks = {}, uint64_t series = 0,
                             const std::optional<tavro::Point>& inForm = {});
-// Takes it to another page, with the links and marks that lie on nothing else. `way` leads from the user space of its
-// page to that of the other one. False for what can't go there.
+// Takes an object to another page, with the links and marks that lie on nothing else. `way` leads from the user space
+// of its page to that of the other one. False for what can't go there.
 bool MoveObjectToPage(const PickedObject& picked, int32_t page, const tavro::Matrix& way);
 // Letters that the text's font lacks come in another one. What touches the text on its line moves along.
 bool ReplaceObjectText(const PickedObject& text, const std::u16string& newText,

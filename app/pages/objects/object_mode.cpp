@@ -118,7 +118,7 @@ void DeleteSelection() {
     if (mode->selection && DeletePageObject(Selection())) mode->selection = nullptr;
 }
 
-// Whether there is text of a form, a comment or a field.
+// Begins to edit text of a form, a comment or a field. Returns whether there is some.
 bool EditTextOfForm(const PagePoint& place) {
     const tavro::Point point{place.x, place.y};
     if (!IsEditKindChecked(kTextObjects) || !HasTextAt(*mode->list, point)) return false;
@@ -197,7 +197,8 @@ tavro::Point DraggedWay(const PageMapping& mapping, bool leavesPage = false) {
             std::clamp(way.y, std::min(0.0, page.y0 - box.y0), std::max(0.0, page.y1 - box.y1))};
 }
 
-// It looks there as it did, however the pages are turned, and lies on that page as a whole.
+// Drops the selection on another page. It looks there as it did, however the pages are turned, and lies on that page as
+// a whole.
 bool DropOnOtherPage(const PagePoint& place) {
     const tavro::PageGeometry page = GeometryOf(ActiveDocument(), place.page);
     tavro::Matrix way = GeometryOf(ActiveDocument(), mode->list->page).UserToShown() * page.ShownToUser();

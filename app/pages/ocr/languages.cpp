@@ -16,7 +16,7 @@ struct Language {
     std::string_view code;
     const char16_t* name;
 };
-// By code. Those that are missing here are offered by their code alone.
+// Languages by their codes. Those that are missing here are offered by their code alone.
 constexpr Language kLanguages[] = {{"afr", u"Afrikaans"},
                                    {"amh", u"Amharic"},
                                    {"ara", u"Arabic"},

@@ -9,8 +9,8 @@ bool HasRecogniser();
 
 void QuickRecognitionCommand();
 
-// For Find: whether the active document has pages without text that are pictures, as far as one sees in a moment, and
-// recognising them.
+// What Find needs: whether the active document has pages without text that are pictures, as far as one sees in a
+// moment, and recognising them.
 bool ProbeForUnreadPages();
 std::u16string LanguageOfRecognition();  // its name
 bool MakeDocumentSearchable();           // whether a word was added

@@ -24,7 +24,7 @@ tavro::Point MiddleOf(const tavro::Rect& box) {
     return {(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
 }
 
-// Where a word belongs on the page, but level: many programs take one that slopes for several.
+// Leads to where a word belongs on the page, but level: many programs take one that slopes for several.
 tavro::Matrix ToPageLevel(const tavro::Matrix& toPage, tavro::Point middle) {
     const tavro::Matrix level{std::round(toPage.a), std::round(toPage.b), std::round(toPage.c), std::round(toPage.d)};
     const tavro::Point from = level.Apply(middle), to = toPage.Apply(middle);
@@ -83,7 +83,7 @@ std::vector<OcrWord> WriteWords(tavro::Handle document, const OcrPageResult& pag
     return written;
 }
 
-// What was recognised before stays where nothing new is found.
+// Writes what was recognised on a page. What was recognised before stays where nothing new is found.
 void WriteOcrWords(tavro::Handle document, OcrPageResult page, OcrResult& result) {
     const KeptContent before({page.page});
     const bool wasRecognised = tavro::pdfDeleteInvisibleText(document, page.page) != 0;

@@ -27,19 +27,19 @@ GreyPicture PictureForOcr(tavro::Handle document, int32_t page, float zoom, cons
 // for pictures without lines.
 double SkewOf(const GreyPicture& picture);
 
-// Turned back by that angle around its middle, and as large as it needs to be. `toOriginal` leads from its pixels to
-// those of the picture.
+// A picture that is turned back by that angle around its middle, and as large as it needs to be. `toOriginal` leads
+// from its pixels to those of the picture.
 GreyPicture Straightened(const GreyPicture& picture, double skew, tavro::Matrix& toOriginal);
 
-// Turned by quarters. `toOriginal` is as above.
+// A picture that is turned by quarters. `toOriginal` is as above.
 GreyPicture TurnedBack(const GreyPicture& picture, const tavro::Matrix& turn, tavro::Matrix& toOriginal);
 
 bool WritePgm(const GreyPicture& picture, const std::string& path);
 
-// To twice as much: the grain of the paper goes, and grey ink becomes darker.
+// Doubles the contrast: the grain of the paper goes, and grey ink becomes darker.
 void RaiseContrast(GreyPicture& picture);
 
-// Smoothly, by a factor from 1.
+// A picture that is enlarged smoothly, by a factor from 1.
 GreyPicture Enlarged(const GreyPicture& picture, double factor);
 
 }  // namespace rireriredor::pages

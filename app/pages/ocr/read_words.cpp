@@ -69,7 +69,7 @@ size_t LineBeside(const std::vector<ReadLine>& lines, const std::vector<ReadWord
         lines.begin());
 }
 
-// Both have half of the lower one's height and of the narrower one's width in common.
+// Whether two words have half of the lower one's height and of the narrower one's width in common.
 bool Overlap(const ReadWord& one, const ReadWord& other) {
     const tavro::Rect common = one.box.Intersected(other.box);
     return 2 * common.Width() > std::min(one.box.Width(), other.box.Width()) &&
@@ -126,7 +126,8 @@ std::vector<ReadLine>::iterator PlaceFor(std::vector<ReadLine>& lines, const Rea
     return above != lines.end() ? std::next(above) : below;
 }
 
-// Where all signs are equally wide, a column may have been taken to end behind the decimal point.
+// Whether a number goes on in the next word: where all signs are equally wide, a column may have been taken to end
+// behind the decimal point.
 bool GoesOnAsNumber(const ReadWord& before, const ReadWord& word) {
     constexpr double kNear = 0.5;  // of the height
     const std::u16string& text = before.text;

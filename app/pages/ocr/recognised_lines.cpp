@@ -83,7 +83,7 @@ void AlignLine(OcrLine& line) {
     }
 }
 
-// Of a script that has no blanks between its words, from Thai to Japanese; Korean has them.
+// Whether a letter is of a script that has no blanks between its words, from Thai to Japanese; Korean has them.
 bool IsUnspaced(char16_t unit) {
     constexpr std::pair<char16_t, char16_t> kScripts[] = {{0x0E00, 0x109F}, {0x1780, 0x17FF}, {0x2E80, 0x312F},
                                                           {0x3190, 0xA4CF}, {0xF900, 0xFAFF}, {0xFF00, 0xFFEF}};

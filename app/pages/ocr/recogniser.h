@@ -22,7 +22,8 @@ struct OcrOptions {
     std::chrono::milliseconds timeLimit = std::chrono::minutes(5);  // for each page
 };
 
-// Codes such as "eng", "deu+eng" or "script/Latin", and nothing that the recogniser could take for an option.
+// Whether a text is a code such as "eng", "deu+eng" or "script/Latin", and nothing that the recogniser could take for
+// an option.
 bool IsLanguageCode(std::string_view text);
 
 constexpr double kOcrDescent = 0.2;  // the share of a word's box that lies below its baseline
@@ -33,7 +34,7 @@ struct OcrWord {
     bool isUnclear = false;       // the recogniser was not sure of it
     bool hasBlankBehind = false;  // more of its line follows
 };
-// To where text that is turned so stands upright, y down.
+// Leads to where text that is turned so stands upright, y down.
 tavro::Matrix UprightFrom(int32_t turn);
 
 // `scale` leads from the pixels of the reading to the units of the boxes. The words of a line get one height. Unclear

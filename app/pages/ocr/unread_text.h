@@ -8,7 +8,7 @@
 // The ink of a page that looks like text and is in no word yet.
 namespace rireriredor::pages {
 
-// On photographs ink is as grey as shadows are. Makes it black, by the words that have been read.
+// Makes ink black, by the words that have been read. On photographs it is as grey as shadows are.
 void BlackenInk(GreyPicture& picture, const std::vector<ReadLine>& lines);
 
 // The recogniser often gives a single letter a box that begins in the gap before it and is far too high. Gives such
@@ -22,13 +22,14 @@ struct UnreadText {
 };
 std::vector<UnreadText> FindUnreadText(const GreyPicture& picture, float zoom, const std::vector<ReadLine>& lines);
 
-// Each of them on a line of its own: the recogniser overlooks what stands far from other text, and misreads it.
+// Gathers such texts, each on a line of its own: the recogniser overlooks what stands far from other text, and misreads
+// it.
 class GatheredText {
   public:
     GatheredText(const GreyPicture& picture, const std::vector<UnreadText>& texts);
 
     const GreyPicture& Picture() const { return gathered_; }
-    // What was read there, with boxes on the page.
+    // What was read in the gathered texts, with boxes on the page.
     std::vector<ReadLine> OnPage(const std::vector<ReadLine>& lines) const;
 
   private:

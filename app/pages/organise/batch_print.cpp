@@ -24,7 +24,7 @@ std::u16string Counted(int64_t count, const std::u16string& one) {
     return base::IntToWide(count) + u" " + one + (count == 1 ? u"" : u"s");
 }
 
-// One job for each file, until the user cancels. What a tab shows is printed from there.
+// Prints one job for each file, until the user cancels. What a tab shows is printed from there.
 BatchPrintResult BatchPrintFiles(const ChosenPrinter& chosen, const std::vector<std::u16string>& paths) {
     ProgressWindow progress(u"Batch Print", u"");
     BatchPrintResult result;

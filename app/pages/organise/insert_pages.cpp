@@ -78,7 +78,7 @@ bool InsertWithUndo(int32_t position, const Insertion& insertion) {
     return true;
 }
 
-// One of many files that did not come, or not as a whole.
+// The line for one of many files that did not come, or not as a whole.
 std::u16string LeftOut(const std::u16string& path, const std::u16string& problem) {
     return u"\n" + ShownName(path) + u": " + (problem.empty() ? u"No page of it could be read." : problem);
 }

@@ -15,10 +15,11 @@ void InsertPagesFromOpenFilesCommand();
 void InsertPageFromClipboardCommand();
 void InsertBlankPageCommand();
 
-// For HoldWith: behind which pages the next ones belong.
+// Holds, for HoldWith, behind which pages the next ones belong.
 std::function<void()> HoldNewPages();
 
-// As one step to undo, so that the first new page has the number `position`. Tells the user when it fails.
+// Inserts pages as one step to undo, so that the first new page has the number `position`. Tells the user when it
+// fails.
 bool InsertPages(const PageSource& source, int32_t position, const std::u16string& caption);
 
 }  // namespace rireriredor::pages

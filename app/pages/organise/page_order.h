@@ -11,7 +11,7 @@ void DeletePagesCommand();
 void RotatePagesCommand();
 void MovePageCommand();
 
-// After pages were inserted: undo takes them out, and redo puts these very pages back.
+// Adds the step after pages were inserted: undo takes them out, and redo puts these very pages back.
 void PushInsertUndo(const std::u16string& label, int32_t position, int32_t count);
 
 }  // namespace rireriredor::pages

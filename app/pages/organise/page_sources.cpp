@@ -14,6 +14,7 @@
 #include "app/shell/services/protect.h"
 #include "app/shell/shown_names.h"
 #include "engine/api/documents.h"
+#include "engine/api/fields.h"
 #include "engine/api/imports.h"
 #include "engine/api/listings.h"
 #include "engine/api/page_assembly.h"
@@ -111,7 +112,7 @@ bool CopyLargeFile(PageSource& source, uint64_t size) {
     return true;
 }
 
-// In memory, or on the disk as soon as it is large: what was inserted since the last save counts, too.
+// Copies a tab into memory, or onto the disk as soon as it is large: what was inserted since the last save counts, too.
 bool CopyTabInto(PageSource& source, int32_t tab, const PageList& pages, uint64_t sizeOfFile, std::u16string& problem) {
     std::string bytes;
     const auto write = [&](std::string_view piece) {
@@ -259,12 +260,13 @@ bool TakeSnapshot(PageSource& source, std::u16string& problem) {
         if (file.error == ETIMEDOUT) problem = u"The disk of " + ShownName(source.path) + u" does not answer.";
         return file.error != ETIMEDOUT && (size <= kLarge || CopyLargeFile(source, size));
     }
-    // Only a whole document has the fields that show on no page, which its scripts may use.
-    const bool isWhole = std::ssize(source.pages) == source.pageCount;
-    const PageList pages = isWhole ? PageList() : std::move(source.pages);
+    // Only a whole document tells which fields its scripts mean.
+    const bool isWhole = std::ssize(source.pages) == source.pageCount ||
+                         tavro::pdfHasFormFields(Tabs()[static_cast<size_t>(tab)].document);
+    if (isWhole) return CopyTabInto(source, tab, {}, size, problem);
+    const PageList pages = std::exchange(source.pages, {});  // the copy has no others
     if (!CopyTabInto(source, tab, pages, size, problem)) return false;
     if (!pages.empty()) source.pageCount = static_cast<int32_t>(pages.size());
-    source.pages.clear();  // the copy has no others
     return true;
 }
 
@@ -272,10 +274,11 @@ int32_t ImportPagesAt(Handle document, const PageSource& source, int32_t positio
     const int32_t* pages = source.pages.empty() ? nullptr : source.pages.data();
     const auto wanted = static_cast<int32_t>(source.pages.size());
     const std::u16string path = source.copy ? base::DecodePath(source.copy->Path()) : source.path;
-    const int32_t count = source.bytes ? tavro::pdfInsertPagesOfBuffer(document, source.bytes->data(),
-                                                                       source.bytes->size(), position, pages, wanted)
-                                       : tavro::pdfInsertPagesOfFile(document, path.c_str(), source.password.c_str(),
-                                                                     pages, wanted, position);
+    const int32_t count = source.bytes
+                              ? tavro::pdfInsertPagesOfBuffer(document, source.bytes->data(), source.bytes->size(),
+                                                              position, pages, wanted, source.path)
+                              : tavro::pdfInsertPagesOfFile(document, path.c_str(), source.password.c_str(), pages,
+                                                            wanted, position, source.path);
     if (DocumentFacts* facts = FindDocumentFacts(document))
         facts->isReadFromDisk |= tavro::pdfImportIsOnDisk(document) != 0;
     return std::max(count, 0);

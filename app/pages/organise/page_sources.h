@@ -25,8 +25,8 @@ struct FolderFiles {
     std::vector<std::u16string> documents;  // PDF files by name, whatever its case; numbers count as numbers
     int32_t pictures = 0;                   // that have pages as well
 };
-// Without the open document. Nothing, with the reason, when the folder cannot be read; without one when the user gave
-// up.
+// The files of a folder without the open document. Nothing, with the reason, when the folder cannot be read; without
+// one when the user gave up.
 std::optional<FolderFiles> FilesOfFolder(const std::u16string& folder, std::u16string& problem);
 std::u16string InsertNameSuffix(const std::u16string& path, const std::u16string& suffix);  // before the extension
 
@@ -77,7 +77,7 @@ std::optional<PageSource> FindPages(const std::u16string& path, Passwords passwo
 // Comes before the edit that inserts the pages, once they are chosen.
 bool TakeSnapshot(PageSource& source, std::u16string& problem);
 
-// These insert so that the first new page has the number `position`, and tell how many pages came.
+// The following functions insert so that the first new page has the number `position`, and tell how many pages came.
 int32_t ImportPagesAt(tavro::Handle document, const PageSource& source, int32_t position);
 int32_t InsertBlankPageAt(tavro::Handle document, int32_t position, double width, double height);
 int32_t InsertImagePageAt(tavro::Handle document, int32_t position, std::string_view imageFile, int32_t dpi);

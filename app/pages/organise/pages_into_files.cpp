@@ -144,7 +144,7 @@ void InsertPagesIntoFileCommand() {
     }
     if (written == Written::Cancelled) return;
     if (written == Written::No) return Warn(u"The file could not be built.\n" + problem, caption);
-    if (intoTarget) MoveReadingBookmarks(target, position, source.pageCount);
+    if (intoTarget) MoveReadingBookmarks(target, position, static_cast<int32_t>(pages.size()));
     if (!opensResult) return Inform(u"Written: " + output, caption);
     OpenDocument(output, file.Record().file.password);
 }

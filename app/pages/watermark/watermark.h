@@ -24,17 +24,17 @@ struct WatermarkSettings {
 // marked; with 0, `error` says why.
 int32_t ApplyWatermark(tavro::Handle document, const WatermarkSettings& settings, std::u16string& error);
 
-// One that this program has added, also in an earlier file. A watermark of another program is a part of its page.
+// A watermark that this program has added, also in an earlier file. One of another program is a part of its page.
 struct PresentWatermark {
     std::string mark;                             // that it is known by
     PageList pages;                               // that have it
     std::optional<WatermarkSettings> settings{};  // what it was added with; an old one does not say
 };
 std::vector<PresentWatermark> PresentWatermarks(tavro::Handle document);
-// The same, but of several only those that stand on the page, the topmost first.
+// Watermarks that may be changed: of several only those that stand on the page, the topmost first.
 std::vector<PresentWatermark> WatermarksToChange(tavro::Handle document, int32_t page);
 
-// How many there were; without a mark they are all taken off.
+// Takes off watermarks, all of them without a mark. Returns how many there were.
 int32_t RemoveWatermarks(tavro::Handle document, const PageList& pages, const std::string* mark = nullptr);
 
 }  // namespace rireriredor::pages

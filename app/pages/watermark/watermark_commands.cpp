@@ -171,7 +171,7 @@ bool ChangeWithUndo(const std::u16string& label, const PageList& pages, const st
     return true;
 }
 
-// In place of the old one, if there is one.
+// Adds a watermark in place of the old one, if there is one.
 void AddWithUndo(const std::u16string& caption, const WatermarkSettings& settings, const PresentWatermark* old) {
     std::u16string error;
     const bool isAdded = ChangeWithUndo(caption, settings.pages, [&] {

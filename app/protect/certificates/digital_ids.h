@@ -23,7 +23,7 @@ std::vector<crypto::DigitalId> ReadPkcs12File(const std::u16string& path, const 
                                               std::u16string& error);
 SignatureSettings SettingsFor(const crypto::DigitalId& id, const std::u16string& path, const std::string& password);
 
-// These two ask for the password, and say what goes wrong.
+// The following functions ask for the password, and say what goes wrong.
 std::optional<SignatureSettings> UnlockStoredId(const crypto::StoredCertificate& stored);
 std::optional<crypto::Certificate> AddDigitalIdsFromFile();  // answers with the one to sign with
 

@@ -26,7 +26,7 @@ bool IsRestricted(const FileOnDisk& file) {
     return (file.deniedPermissions & ~uint32_t{tavro::kMetadataInClear}) != 0;
 }
 
-// Of the file on disk. Nothing when the user does not wait for it.
+// How the file on disk is protected. Nothing when the user does not wait for it.
 std::optional<std::u16string> Summary() {
     constexpr std::u16string_view kShown[] = {u"Security Method",      u"Encryption", u"Open Password",
                                               u"Permissions Password", u"Printing",   u"Changing the Document",
@@ -54,7 +54,7 @@ bool IsOwners(const std::string& password) {
     return tavro::pdfImportIsOwnerPassword(ActiveDocument(), password.c_str());
 }
 
-// What the next save would write. Of the file's two passwords one may never have been given here.
+// What the next save would protect the file with. Of its two passwords one may never have been given here.
 EncryptionSettings CurrentSettings() {
     if (const Protection waiting = ActiveProtection(); waiting.encryption) return *waiting.encryption;
     const FileOnDisk& file = FileOf();

@@ -19,7 +19,7 @@ struct Choice {
     int32_t value;
     bool isFine = false;  // too fine for RC4 with 40 bits, which has four rights only
 };
-// From the strictest on; the values are what they deny.
+// What may be allowed, from the strictest on; the values are what they deny.
 constexpr Choice kPrinting[] = {{u"None", kDenyPrinting | kDenyFinePrinting},
                                 {u"Low resolution (150 dpi)", kDenyFinePrinting, true},
                                 {u"High resolution", 0}};
@@ -40,7 +40,7 @@ Dialog::Texts TextsOf(std::span<const Choice> choices) {
     return texts;
 }
 
-// Those of the choices that a method can hold, and which of them is chosen.
+// The choices that a method can hold, and which of them is chosen.
 struct Offer {
     Offer(std::span<const Choice> every, int index) : choices(every), texts(TextsOf(every)), chosen(index) {}
 

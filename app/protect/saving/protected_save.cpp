@@ -115,7 +115,7 @@ bool ConfirmLayers(Handle document, const Protection& protection, UpdateAnswer a
         title, Tone::Warning, Enter::Declines);
 }
 
-// Of those that the file has by now, what a save under any name ends.
+// Which signatures that the file has by now a save under any name ends, as a text for the user.
 std::u16string LossOfSignatures(const Protection& protection, UpdateAnswer answer) {
     if (IsPossible(answer) || !HoldingSignatures()) return {};
     const char16_t* cause = protection.encryption               ? u"new passwords change the whole file"

@@ -32,7 +32,7 @@ std::string FieldName(Handle document, std::u16string text) {
     return "Signature" + std::to_string(1 + std::ranges::count_if(pdfGetFieldNumbers(document), isSignature));
 }
 
-// As long as they fit into the room, with breaks behind blanks and hyphens.
+// The lines of a text, as long as they fit into the room, with breaks behind blanks and hyphens.
 std::vector<std::u16string> LinesOf(Handle document, const std::u16string& text, double room) {
     std::vector<std::u16string> lines(1);
     for (size_t start = 0, end; start < text.size(); start = end) {
@@ -81,7 +81,7 @@ bool DrawPicture(Handle document, const std::u16string& path, const Rect& room) 
                           room.y0 + (room.Height() - rows * scale) / 2, columns * scale, rows * scale, path.c_str());
 }
 
-// As large as they fit into the room.
+// Draws strokes as large as they fit into the room.
 void DrawStrokes(Handle document, const std::vector<Stroke>& strokes, const Rect& room) {
     constexpr double kLineWidth = 1.5;
     std::optional<Rect> drawn;

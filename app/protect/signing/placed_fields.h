@@ -15,7 +15,7 @@ inline constexpr char16_t kPlaceLabel[] = u"Place signature field";  // of the s
 
 enum SignatureAppearance : int { kStandardBox, kTypedName, kPicture };
 
-// In parts of the width of the canvas that it was drawn on, from the top left corner.
+// A stroke's points, in parts of the width of the canvas that it was drawn on, from the top left corner.
 using Stroke = std::vector<tavro::Point>;
 
 struct SignaturePlacement {

@@ -6,7 +6,7 @@
 
 namespace rireriredor::protect {
 
-// With the page and the box of a field that is to be placed, with a field that waits, or for an invisible signature.
+// Signs the document, with the page and the box of a field that is to be placed, with a field that waits, or invisibly.
 void SignDocumentCommand(std::optional<SignaturePlacement> placement, int32_t waitingField = 0);
 void TimeStampDocumentCommand();
 

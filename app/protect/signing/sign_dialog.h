@@ -7,7 +7,8 @@ namespace rireriredor::protect {
 
 enum class SignAnswer { Cancel = 0, SignOnSave = 1, SaveCopy = 234 };  // the buttons' ids
 
-// With a placement it also asks how that is to look; without one the signature's field is offered first.
+// Asks how to sign. With a placement it also asks how that is to look; without one the signature's field is offered
+// first.
 SignAnswer RunSignDialog(SignatureSettings& signature, SignaturePlacement* placement);
 
 }  // namespace rireriredor::protect

@@ -104,7 +104,7 @@ std::u16string Counts(const Results& results) {
     return text + (std::ranges::any_of(results, IsOfStranger) ? u".  Nobody vouches for the name of a signer." : u".");
 }
 
-// Nothing else speaks against the certificate.
+// Whether nothing else speaks against an unknown certificate.
 bool CanTrust(const SignatureCheckResult& result) {
     return result.verdict == Verdict::Valid && !result.unknownCertificate.empty();
 }

@@ -20,7 +20,7 @@ constexpr SIZE kLoupeSize{480, 360}, kMagnifierSize{320, 220};
 constexpr int kFromCorner = 16, kFromPointer = 24, kCrossArm = 8;
 constexpr float kFactorStep = 0.5f, kLeastFactor = 1.5f, kGreatestFactor = 8;
 
-// Behind the pointer, or before it where the window ends.
+// Where the loupe stands: behind the pointer, or before it where the window ends.
 int BesidePointer(int pointer, int size, int end) {
     const int gap = Scaled(kFromPointer);
     return pointer + gap + size <= end ? pointer + gap : std::max(0, pointer - gap - size);

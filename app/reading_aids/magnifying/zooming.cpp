@@ -23,7 +23,7 @@ bool IsInk(uint32_t pixel) {
     return std::min({pixel & 255, pixel >> 8 & 255, pixel >> 16 & 255}) < kLightestPaper;
 }
 
-// In parts of the page's width and height as it is shown; nothing for a blank page.
+// The box around what a page shows, in parts of its width and height as it is shown; nothing for a blank page.
 std::optional<tavro::Rect> FindContentBox(int32_t page) {
     tavro::PageGeometry geometry;
     if (!View().Geometry(page, &geometry)) return std::nullopt;

@@ -6,8 +6,8 @@
 
 namespace rireriredor::reading_aids {
 
-// While it is on, a rectangle dragged over the pages comes to fill the document area, and a click zooms in by a step.
-// The mouse functions answer whether they took it.
+// While the marquee is on, a rectangle dragged over the pages comes to fill the document area, and a click zooms in by
+// a step. The mouse functions answer whether they took it.
 class Marquee {
   public:
     bool on = false;

@@ -11,7 +11,7 @@ namespace {
 
 constexpr int kHeight = 40, kPadding = 6, kGap = 2, kAboveBottom = 24, kIcon = 20;
 
-// Each is an icon that can be clicked, or a text.
+// What stands in the bar: each item is an icon that can be clicked, or a text.
 constexpr struct {
     int width;
     const char* icon;

@@ -61,7 +61,7 @@ class ViewHistory {
     void Leave(const DocumentPlace& place);  // by a link, however near it leads
     bool CanGoBack() const { return IsAnyThere(back_); }
     bool CanGoForward() const { return IsAnyThere(forward_); }
-    // From `place`, which need not have rested yet.
+    // Goes back from `place`, which need not have rested yet.
     DocumentPlace Back(const DocumentPlace& place);
     DocumentPlace Forward();
 

@@ -107,7 +107,7 @@ void ShowWordCount() {
 
 namespace {
 
-// Each becomes one paragraph, but for the tables that stand in its cells.
+// Adds the rows of a table. Each becomes one paragraph, but for the tables that stand in its cells.
 void AddRows(const tavro::TableBlock& table, std::vector<std::u16string>& paragraphs) {
     for (const tavro::TableRowBlock& row : table.rows) {
         paragraphs.emplace_back();

@@ -12,7 +12,7 @@ namespace {
 constexpr int kFontPixels = 13, kMargin = 16;
 constexpr size_t kMostCharacters = 2'000'000;
 
-// And where the text of the page begins that is shown.
+// The text of all pages, and where that of the page begins that is shown.
 std::pair<std::u16string, size_t> TextOfAllPages() {
     std::u16string text;
     size_t shown = 0;

@@ -126,7 +126,7 @@ void AddRows(HWND window, UINT message, const Dialog::Texts& rows) {
     for (const std::u16string& row : rows) SendMessageW(window, message, 0, reinterpret_cast<LPARAM>(row.c_str()));
 }
 
-// For rows that change; the choice stays, as far as there are so many.
+// Binds rows that change; the choice stays, as far as there are so many.
 void BindRows(DialogItem& item, Dialog::Texts& rows, int& chosen, UINT empty, UINT add, UINT choose) {
     const auto fill = [=, &chosen](HWND window, const Dialog::Texts& texts) {
         SendMessageW(window, empty, 0, 0);
@@ -144,7 +144,7 @@ bool IsChange(const DialogItem& item, int notification) {
     return item.className == u"LISTBOX" ? notification == LBN_SELCHANGE : notification == BN_CLICKED;
 }
 
-// So that typing replaces it.
+// Selects the text of a field, so that typing replaces it.
 void ChooseText(const DialogItem& item) {
     if (item.className == u"EDIT" && !(item.style & ES_READONLY)) SendMessageW(item.window, EM_SETSEL, 0, -1);
 }
@@ -284,7 +284,7 @@ void Dialog::State::CreateItem(DialogItem& item) {
     AddRows(item.window, CB_ADDSTRING, item.choices);
 }
 
-// For screen readers. A field without a label of its own belongs to what stands before it.
+// Names a control for screen readers. A field without a label of its own belongs to what stands before it.
 void Dialog::State::NameItem(const DialogItem& item) {
     if (const std::u16string& own = item.label.empty() ? item.text : item.label; !own.empty()) lastLabel = own;
     const bool saysItsText = item.className == u"BUTTON" || item.className == u"STATIC";

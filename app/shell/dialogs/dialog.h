@@ -112,7 +112,7 @@ class Dialog {
 
     // kAnswerOk or the id of another answer; 0 when the user gave up.
     int Run();
-    // Shows it and returns, for a dialog beside which the program goes on. It stays until Close or the object's end.
+    // Shows the dialog and returns, when the program goes on beside it. It stays until Close or the object's end.
     enum class Keyboard : uint8_t { Taken, StaysWhereItIs };
     void Open(std::function<void(int answer)> onAnswer, Keyboard keyboard = Keyboard::Taken);
     void Close();

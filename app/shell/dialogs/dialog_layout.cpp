@@ -30,7 +30,7 @@ HFONT MonospaceFont(int dpi) {
     return font;
 }
 
-// Wrapped at `width` where one is given; a word that is longer makes it wider.
+// The size of a text, wrapped at `width` where one is given; a word that is longer makes it wider.
 SIZE Measure(const std::u16string& text, HFONT font, int width = 0) {
     const HDC dc = GetDC(nullptr);
     SelectObject(dc, font);

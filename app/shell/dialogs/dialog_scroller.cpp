@@ -109,7 +109,7 @@ void DialogScroller::ScrollTo(int position) {
     SetScrollInfo(bar_, SB_CTL, &info, TRUE);
 }
 
-// With room for a label above it.
+// Scrolls until a control is seen, with room for a label above it.
 void DialogScroller::Reveal(HWND control) {
     const RECT place = PlaceOf(control);
     ScrollTo(position_ + std::min(std::max(0, place.bottom + Step() - visible_), place.top - Step()));

@@ -10,7 +10,7 @@ namespace rireriredor {
 
 class DialogScroller {
   public:
-    // After each layout, which has put every control where it stands without scrolling.
+    // Has to be called after each layout, which has put every control where it stands without scrolling.
     void Fit(HWND dialog, const std::deque<DialogItem>& items, const std::vector<DialogGroup>& groups,
              const DialogMeasures& measures);
     // True when the dialog's message was a scroll.

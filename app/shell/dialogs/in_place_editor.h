@@ -69,15 +69,17 @@ class InPlaceEditor {
         std::optional<POINT> click;
         int rowHeight = 0, firstRow = 0;  // of a list, in pixels, and the row at its top; 0: as the desktop has it
         bool tabCommits = false;
-        // With its text: to the right, or to the left when it is aligned there, as far as `room` goes, then downwards.
+        // The box grows with its text: to the right, or to the left when it is aligned there, as far as `room` goes,
+        // then downwards.
         bool grows = false;
         bool isItsLetters = false;  // a press beside these is one on the page
 
         std::function<void(const Result&)> onChange;
         std::function<void()> onFull;  // some of what was typed or pasted is beyond the limit, and left out
-        // Before it closes with a commit. False keeps it open, to be corrected; it may say why in a message box.
+        // Asked before the editor closes with a commit. False keeps it open, to be corrected; it may say why in a
+        // message box.
         std::function<bool(const Result&)> accept;
-        // Once, when the control is gone. It may open the editor again.
+        // Called once, when the control is gone. It may open the editor again.
         std::function<void(const Result&)> onClose;
     };
 
@@ -90,7 +92,7 @@ class InPlaceEditor {
     bool IsOpen() const;
     bool Commit();  // whether it is closed now
     void Cancel();
-    // After scrolling or zooming.
+    // Has to be called after scrolling or zooming.
     void Move(const RECT& box, const RECT& area, const RECT& room = {});
     RECT Caret() const;  // of several lines, in the main window
     void SetLook(const Font& font, COLORREF colour, COLORREF background);
@@ -103,7 +105,7 @@ class InPlaceEditor {
     Selection Selected() const;
     void Select(Selection selection) const;
     void Type(char16_t unit) const;
-    // For what may show a message while the user goes on typing: the editor stays open and keeps the focus.
+    // Does work that may show a message while the user goes on typing: the editor stays open and keeps the focus.
     void StayOpenFor(const std::function<void()>& work);
 
     RECT Box() const { return request_.box; }

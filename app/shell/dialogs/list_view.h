@@ -50,12 +50,12 @@ class ListView {
     void RemoveTickBox(int row);
     void SetSpokenText(int row, const std::u16string& text) const;  // for screen readers, in place of its columns
 
-    // What the user does; the calls above set off none of them.
+    // What the user does sets these off; the calls above don't.
     std::function<void(int row)> onChoose, onClick;
     std::function<void(int row)> onActivate;  // a double click or Enter
     std::function<void(int row, bool ticked)> onTick;
     std::function<void(int row, POINT screen)> onMenu;  // row -1 beside the rows
-    // For the dialog that it stands in. `enter`: the key was pressed, and the list has no use for it.
+    // Tells the dialog that the list stands in. `enter`: the key was pressed, and the list has no use for it.
     std::function<void(bool enter)> afterEvent;
 
   private:

@@ -44,7 +44,7 @@ std::u16string WithExtension(const std::u16string& path, const FileTypes& types)
 
 // Why a command may not write a file that the user has named, in a sentence: a tab shows it. Else empty.
 std::u16string WhyNotReplaced(const std::u16string& path, bool isForDocument = false);
-// For who has no dialog of the desktop's that asks: refuses what a tab shows, and asks before files are replaced.
+// Asks in place of a dialog of the desktop's: refuses what a tab shows, and asks before files are replaced.
 bool MayReplaceFiles(const std::vector<std::u16string>& paths, const std::u16string& caption);
 
 // Asks before a file is replaced that has a hard link as well: there it stays as it is. Where it can only be written
@@ -52,8 +52,8 @@ bool MayReplaceFiles(const std::vector<std::u16string>& paths, const std::u16str
 bool MayPartFromOtherNames(const std::u16string& path, const std::u16string& caption);
 
 std::u16string FolderOfWork();  // that of the document, or else of the last one
-// Where what is made of the document is offered: beside it, unless it was made by the program itself or nothing can be
-// written there.
+// The folder in which what is made of the document is offered: beside it, unless it was made by the program itself or
+// nothing can be written there.
 std::u16string FolderForCopies();
 
 enum class PathKind { Open, Save, Folder };

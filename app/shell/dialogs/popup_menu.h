@@ -30,8 +30,8 @@ class PopupMenu {
     PopupMenu& Face(SIZE size, FacePainter paint);
     PopupMenu& ForDigits();  // the row that was added last asks for a number, which can be typed while the menu is open
 
-    // At a point of the window's client area, or of the screen when the window is null. What was chosen runs when the
-    // menu is gone; false when nothing was.
+    // Shows the menu at a point of the window's client area, or of the screen when the window is null. What was chosen
+    // runs when the menu is gone; false when nothing was.
     bool Show(WindowHandle* window, POINT at) const;
 
   private:

@@ -136,7 +136,7 @@ struct Job {
         over.release();
         PostMessageW(nullptr, WM_NULL, 0, 0);  // wakes the loop of WaitUntil
     }
-    // On the thread of the windows.
+    // Waits for the work on the thread of the windows.
     void Wait(const std::u16string& title, const std::u16string& text, Appears appears, bool leaves) {
         constexpr std::chrono::milliseconds kLong{500};
         if (appears == Appears::WhenItTakesLong && over.try_acquire_for(kLong)) return;

@@ -42,12 +42,12 @@ enum class Appears { AtOnce, WhenItTakesLong };
 bool RunWithProgress(const std::u16string& title, const std::u16string& text,
                      const std::function<void(Progress&)>& work, Appears appears = Appears::AtOnce);
 
-// The same for work that may get stuck, mostly with a disk that does not answer: Cancel ends the wait at once, and the
-// work is left to itself. So it owns all that it touches, results too, and drops them when it comes back.
+// Runs work that may get stuck, mostly with a disk that does not answer: Cancel ends the wait at once, and the work is
+// left to itself. So it owns all that it touches, results too, and drops them when it comes back.
 bool RunOrLeave(const std::u16string& title, const std::u16string& text, std::function<void(Progress&)> work,
                 Appears appears = Appears::AtOnce);
 
-// The same for work that begins some time before its result is needed.
+// Work that may get stuck, and begins some time before its result is needed.
 class EarlyWork {
   public:
     EarlyWork(std::u16string title, std::u16string text, std::function<void(Progress&)> work);
@@ -58,7 +58,8 @@ class EarlyWork {
     std::shared_ptr<struct Job> job_;
 };
 
-// For work that has to stay on the thread of the windows, as printing does: it calls Pump between its steps.
+// Shows the progress of work that has to stay on the thread of the windows, as printing does: it calls Pump between its
+// steps.
 class ProgressWindow : public Progress {
   public:
     // Shows its own progress, or what other work has reported so far.
@@ -86,7 +87,7 @@ class ProgressWindow : public Progress {
     std::unique_ptr<desktop::WaitingInput> waitingInput_;
 };
 
-// For tests: called on the thread of such work, when it begins and with each of its reports.
+// For tests: `probe` is called on the thread of such work, when it begins and with each of its reports.
 void SetWorkProbe(std::function<void()> probe);
 
 WindowHandle* OpenProgressWindow();  // the innermost, for the shell; null when no such work is going on

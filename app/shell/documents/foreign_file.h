@@ -14,7 +14,7 @@ constexpr uint64_t kLargestForeignFile = uint64_t{1} << 30;
 std::optional<std::string> ReadForeignFile(const std::u16string& path, std::u16string& problem,
                                            uint64_t largest = kLargestForeignFile);
 
-// For what the engine reads from a path by itself, as it does with pictures: whether it will come to an end there.
+// Whether the engine, which reads some files by their path itself, such as pictures, will come to an end there.
 bool CanReadForeignFile(const std::u16string& path, std::u16string& problem);
 
 }  // namespace rireriredor

@@ -45,7 +45,7 @@ void ManualWriter::MakeRoomForLine(const Style& style) {
     Select(style);
 }
 
-// Up to a blank where there is one, and at least one character.
+// How much of a text fits into a line: up to a blank where there is one, and at least one character.
 size_t ManualWriter::FittingLength(const std::u16string& text, double width) const {
     std::u16string line = text;
     while (line.size() > 1 && tavro::pdfTextWidth(document_, line.c_str()) > width) {

@@ -23,7 +23,7 @@ namespace {
 // Most searches end within this, and their match comes with the next paint.
 constexpr std::chrono::milliseconds kMoment{30};
 
-// It stays open beside the pages.
+// The Find dialog, which stays open beside the pages.
 struct FindDialog {
     FindDialog();
     void OnAnswer(int answer);
@@ -129,7 +129,7 @@ FindDialog::FindDialog() {
     for (const DialogControl& control : controls) PassOnShortcuts(control.Window(), App().window.main);
 }
 
-// Also before it was answered: F3 means what stands in the window.
+// Takes over what is asked, also before it was answered: F3 means what stands in the window.
 void FindDialog::TakeQuestion() const {
     App().find.text = text;
     App().find.matchCase = matchCase;

@@ -30,7 +30,8 @@ constexpr int32_t kSmallestZoom = 10, kLargestZoom = 800;  // percent
 constexpr std::array kZoomSteps = {25, 33, 50, 67, 75, 100, 125, 150, 200, 300, 400, 600, kLargestZoom};
 constexpr int32_t kFitMarginX = 32, kFitMarginY = 16, kSmallestFit = 50, kFacingGap = 14;
 
-// Of pages that are of different sizes the zoom can fit only one. It stays that one while others are read.
+// The page that the zoom fits. Of pages of different sizes it can fit only one, and stays with that while others are
+// read.
 PerTab<PageId> fittedPage;
 
 int32_t FittedPage(int32_t current) {
@@ -139,7 +140,7 @@ bool IsFirstInLayout(int32_t page) {
     return App().view.GetRow(0, &row) && page == (row.leftPage ? row.leftPage : row.rightPage);
 }
 
-// After the layout has changed.
+// Puts a page at the top after the layout has changed.
 void PutPageAtTop(int32_t page) {
     ApplicationState& app = App();
     StopGliding();
@@ -319,7 +320,8 @@ bool ScrollWithinPage(int32_t dy) {
     return true;
 }
 
-// Where pages are shown one at a time, or two: to the next ones from their top, and back to the foot of those before.
+// Turns pages where they are shown one at a time, or two: to the next ones from their top, and back to the foot of
+// those before.
 void TurnPage(int32_t direction) {
     ApplicationState& app = App();
     if (!app.hasDocument || IsContinuous(App().view.Mode()) || glideTarget) return;

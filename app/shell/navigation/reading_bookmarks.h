@@ -13,9 +13,9 @@ namespace rireriredor {
 bool IsPageMarked(int32_t page);
 void TogglePageMark(int32_t page);
 
-// Before an edit, with the pages as they are.
+// Called before an edit, with the pages as they are.
 void KeepPageMarks(const std::vector<tavro::Handle>& pages);
-// After a save, while ActivePath is still the name from before.
+// Called after a save, while ActivePath is still the name from before.
 void SavePageMarks(const std::u16string& savedPath);
 
 }  // namespace rireriredor

@@ -35,7 +35,7 @@ bool IsKnown(const ShownPage& now) {
     return now == ShownPage{App().spoken.document, App().spoken.page};
 }
 
-// With the document's name where that is news.
+// What a page is called, with the document's name where that is news.
 std::u16string NameOf(const ShownPage& now) {
     const std::string place =
         "age " + base::FormatInt(now.page) + " of " + base::FormatInt(App().document.working.pageCount);
@@ -127,7 +127,7 @@ void ReadCurrentPage(const ShownPage& wanted) {
     });
 }
 
-// Only for who stays there.
+// Reads the next pages ahead, only for who stays there.
 void ReadAhead() {
     constexpr size_t kEnough = 40'000;  // letters, which are read aloud in some forty minutes
     const SpokenState& told = App().spoken;
@@ -138,7 +138,7 @@ void ReadAhead() {
     });
 }
 
-// What is selected on the page, or else found there.
+// Tells what is selected on the page, or else found there.
 void TellMarks() {
     SpokenState& told = App().spoken;
     const SelectionState& selection = App().selection;

@@ -22,7 +22,7 @@ void CopySwappingRedAndBlue(const uint8_t* from, uint8_t* to, int32_t pixels) {
     for (; pixels > 0; --pixels, from += kPixelBytes) to = std::reverse_copy(from, from + kPixelBytes, to);
 }
 
-// Its rows run from the bottom, each filled up to a multiple of four bytes.
+// An image as the clipboard takes it: its rows run from the bottom, each filled up to a multiple of four bytes.
 HGLOBAL PackedBitmapOf(const PixelImage& image) {
     BITMAPINFOHEADER header{.biWidth = image.width, .biHeight = image.height, .biBitCount = 24};
     const ptrdiff_t used = kPixelBytes * image.width, rowSize = (used + 3) / 4 * 4;

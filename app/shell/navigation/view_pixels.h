@@ -18,7 +18,7 @@ struct PixelImage {
 // The pages as they are seen in a rectangle of the client area, without what is painted over them. Nothing when less
 // than two by two pixels of it lie in the document area.
 std::optional<PixelImage> ViewPixels(RECT rect);
-// The same of another view, whose frame fills `area`.
+// The pixels of another view, whose frame fills `area`.
 std::optional<PixelImage> PixelsOf(const ComposedFrame& frame, const RECT& area, RECT rect);
 
 bool CopyPixelsToClipboard(const PixelImage& image);

@@ -19,9 +19,9 @@ struct ImportedFormData {
 // Fills the active document's form from an FDF or XFDF file, with its calculations, as one step of undo.
 inline Service<ImportedFormData(std::string_view file)> ImportFormData;
 
-// For what is about to take fields away: the form is known from before, also right after its document has opened.
+// Reads the form before fields are taken away: it is known from before, also right after its document has opened.
 inline Service<void()> ReadFields;
-// For what brings fields in or has taken them away: totals follow, as one more step of undo.
+// Calculates the form after fields came or went: totals follow, as one more step of undo.
 inline Service<void()> CalculateFields;
 
 // A line at the foot of the pages, which goes by itself.
@@ -29,15 +29,15 @@ inline Service<void(const std::u16string& text)> SayInPassing;
 
 // The place, in its page's user space, of the field that a press there would fill.
 inline Service<std::optional<tavro::Rect>(POINT at)> FieldAt;
-// That press, for whoever is about to move the pages; whether it was in a field.
+// Presses the field at a point, for whoever is about to move the pages; whether there was one.
 inline Service<bool(POINT at)> PressFieldAt;
 
 // Ends the field that is being typed into, for what begins elsewhere on the pages. True: it refuses its value, and
 // keeps the keyboard.
 inline Service<bool()> StaysInField;
 
-// For what commits the field that is being typed into, and leaves the user there: the answer takes the next letters to
-// that field.
+// Holds the field that is being typed into before it is committed, and leaves the user there: the answer takes the next
+// letters to that field.
 inline Service<std::function<void()>()> HoldField;
 
 }  // namespace rireriredor::forms

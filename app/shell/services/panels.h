@@ -21,8 +21,8 @@ inline constexpr ValidationColumn kValidationColumns[] = {
     {u"Field", &ValidationRow::field, 110},   {u"Signature", &ValidationRow::status, 155},
     {u"Signer", &ValidationRow::signer, 165}, {u"Certificate chain", &ValidationRow::chain, 110},
     {u"Signed", &ValidationRow::time, 145},   {u"Modified since", &ValidationRow::modified, 100}};
-// For the Digital Signatures panel, which shows them at once, and whenever the active document's file is open, for as
-// long as it stays as it is. The summary is asked for again when the document changes.
+// Shows what validation found in the Digital Signatures panel, at once and whenever the active document's file is open,
+// for as long as it stays as it is. The summary is asked for again when the document changes.
 inline Service<void(std::function<std::u16string()> summary, const std::vector<ValidationRow>& rows)>
     RememberSignatureValidation;
 

@@ -13,7 +13,7 @@ namespace rireriredor::protect {
 
 // A password, a signature or a time stamp waits for the tab's next save. A plain copy of the tab would not have it.
 inline Service<bool(int32_t tab)> IsProtectionPending;
-// While it waits for the active document, this makes the file in the shell's place. It gets the live document,
+// While something waits for the active document, this makes the file in the shell's place. It gets the live document,
 // complete, and leaves it unchanged; it replaces the target whole or not at all (SafeSave). `password` is the one that
 // opened the document, and is left as the one that opens the file.
 inline Service<Written(tavro::Handle document, const std::u16string& target, std::u16string& error,

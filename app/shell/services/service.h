@@ -25,7 +25,7 @@ class Service<Result(Arguments...)> {
     }
     bool IsOffered() const { return function_ != nullptr; }
 
-    // While nobody offers it, nothing happens and the answer is false, 0 or empty.
+    // While nobody offers the service, nothing happens and the answer is false, 0 or empty.
     Result operator()(Arguments... arguments) const {
         return function_ ? function_(std::forward<Arguments>(arguments)...) : Result();
     }

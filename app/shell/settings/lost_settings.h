@@ -2,7 +2,7 @@
 
 namespace rireriredor {
 
-// For what the user has just told the program to keep: says, once, when no setting outlasts the program.
+// Called when the user has just told the program to keep something: says, once, when no setting outlasts the program.
 void WarnOfLostSettings();
 
 }  // namespace rireriredor

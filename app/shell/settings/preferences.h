@@ -22,7 +22,7 @@ int32_t PreferredWheelLines();  // 0: as the desktop says
 enum class Unit : int32_t { Points, Millimetres, Inches, Centimetres };
 inline constexpr const char16_t* kUnitNames[] = {u"Points", u"Millimetres", u"Inches", u"Centimetres"};
 constexpr int32_t kRulerUnits = 3;  // that the rulers offer themselves
-// What was chosen last, on the rulers or in the preferences.
+// The unit that was chosen last, on the rulers or in the preferences.
 Unit PreferredUnit();
 void WriteRulerUnit(int32_t unit);
 void WritePreferredUnit(Unit unit);

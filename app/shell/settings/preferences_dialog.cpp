@@ -32,7 +32,7 @@ Dialog::Texts ZoomTexts() {
     return texts;
 }
 
-// As the controls show them.
+// The preferences as the controls show them.
 struct Values {
     int zoom = IndexOfZoom(PreferredZoomPercent());
     int singlePage = PreferredLayout() == LayoutMode::SinglePage;

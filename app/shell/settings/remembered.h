@@ -33,7 +33,8 @@ void PruneDocStates(const std::vector<std::u16string>& files);  // but for these
 std::vector<std::u16string> ReadRecentFiles();  // the latest first, ten at most
 void WriteRecentFiles(const std::vector<std::u16string>& files);
 void AddRecentFile(const std::u16string& path);  // but for what the program has made for itself
-// Those that were opened last, more than the user is offered: their places are kept.
+// Remembers a file that was opened. Returns those that were opened last, more than the user is offered: their places
+// are kept.
 std::vector<std::u16string> RememberOpenedFile(const std::u16string& path);
 void ForgetFiles();  // all of these, with their places
 

@@ -26,7 +26,7 @@ class ChildWindow {
     RECT ClientRect() const;
     RECT Frame() const;  // in client coordinates of the main window
     bool IsShown() const;
-    // Shows it there, in client coordinates of the main window, without giving it the focus.
+    // Shows the window at a place, in client coordinates of the main window, without giving it the focus.
     void Place(const RECT& place, Order order = Order::Top) const;
     void Hide() const;
     void Repaint() const;
@@ -52,12 +52,13 @@ class ChildWindow {
     explicit ChildWindow(const char16_t* className) : ChildWindow(className, Traits()) {}
     ChildWindow(const char16_t* className, const Traits& traits);
 
-    // The same work, which is not done when the window is gone by then.
+    // Wraps work that is not done when the window is gone by then.
     std::function<void()> IfAlive(std::function<void()> work) const;
 
     void SetScroll(const Scroll& scroll);
     void SetScrollAcross(const Scroll& scroll);
-    // In a press: moves and the release come here also from beyond the window, until the button is up or OnMouseLost.
+    // Called in a press: moves and the release come here also from beyond the window, until the button is up or
+    // OnMouseLost.
     void HoldMouse() const;
 
     virtual void Paint(const Painter& painter) = 0;
@@ -74,8 +75,8 @@ class ChildWindow {
     virtual bool OnMouse(const MouseInput&) { return false; }
     virtual bool OnKey(const KeyPress&) { return false; }
 
-    // For a window with items that answer to the pointer, such as buttons or tiles; -1 is none. They hear of moves and
-    // presses that OnMouse has left.
+    // The item at a point, for a window with items that answer to the pointer, such as buttons or tiles; -1 is none.
+    // They hear of moves and presses that OnMouse has left.
     virtual int ItemAt(POINT) const { return -1; }
     virtual void OnClick(int) {}
     int HoveredItem() const { return hovered_; }

@@ -2,7 +2,7 @@
 
 namespace rireriredor {
 
-// On selected text, at a point of the main window.
+// Shows the menu for selected text, at a point of the main window.
 void ShowTextMenu(int x, int y);
 
 }  // namespace rireriredor

@@ -84,7 +84,8 @@ class TextArea final : public Control {
     std::pair<int, int> Selected() const;  // from and to; the caret when both are the same
     void Select(std::pair<int, int> selection) const;
     void ShowFrom(size_t position) const;  // with its line at the top
-    // While the user types into it, it holds the keyboard: whatever else has had that for a while gives it back.
+    // Whether the control holds the keyboard, as it does while the user types into it: whatever else has had that for a
+    // while gives it back.
     bool HoldsKeyboard() const;
     void HoldKeyboard() const;
     void GoOnTyping() const;  // when it is seen again

@@ -10,7 +10,8 @@ void FollowPointer(POINT at);  // over the main window, with no button held
 void OnPointerGone();          // also when it does something else now
 // A panel has come, which took `covered` pixels from the right of the view.
 void UncoverPointedPlace(int covered);
-// If it lies over `x`, the pages give way by as much: what stood round that place is in view with it. Answers how far.
+// If the panel lies over `x`, the pages give way by as much: what stood round that place is in view with it. Answers
+// how far.
 int Uncover(int x, int covered);
 
 }  // namespace rireriredor

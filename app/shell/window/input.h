@@ -62,7 +62,8 @@ struct MouseInput {
 // The mouse over the main window. Who holds it hears of moves and of the release from beyond the window too, until the
 // button is up, the hook onCaptureLost is called, or it is let go.
 void HoldMouse();
-// For what moves the pages: while a press is answered it waits for the release, so that the click counts where it was.
+// Makes a change that moves the pages: while a press is answered it waits for the release, so that the click counts
+// where it was.
 void AfterClick(std::function<void()> change);
 void LetMouseGo();
 bool IsMouseHeld();

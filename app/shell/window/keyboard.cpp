@@ -142,7 +142,7 @@ bool IsMenuKey(const Shortcut& pressed) {
     return pressed == Shortcut{VK_APPS} || pressed == Shortcut{kRibbonKey, false, true};
 }
 
-// Of what is selected, or else of the page.
+// Shows the menu of what is selected, or else of the page.
 void ShowMenuByKey() {
     const RECT area = DocumentArea();
     const POINT corner{area.left + Scaled(kMenuInset), area.top + Scaled(kMenuInset)};
@@ -167,7 +167,7 @@ void ForgetTypedPage() {
 
 bool IsIdleRepeat(uintptr_t key, intptr_t detail) {
     if (!(detail & kKeyWasDown)) return false;
-    // What moves, and steps that are taken back or seen at once.
+    // Keys and commands that repeat while they are held: what moves, and steps that are taken back or seen at once.
     constexpr int kKeys[] = {VK_TAB,   VK_BACK, VK_PRIOR, VK_NEXT,     VK_LEFT,     VK_UP,
                              VK_RIGHT, VK_DOWN, VK_ADD,   VK_SUBTRACT, VK_OEM_PLUS, VK_OEM_MINUS};
     constexpr int32_t kCommands[] = {cmd::kUndo,         cmd::kRedo,   cmd::kFindNext,

@@ -392,7 +392,7 @@ bool RegisterMainClass() {
     return RegisterClassExW(&windowClass) != 0;
 }
 
-// In the middle of the screen, as large as it may sensibly be.
+// Places the first window in the middle of the screen, as large as it may sensibly be.
 void PlaceFirstWindow(HWND main) {
     MONITORINFO monitor;
     GetMonitorInfoW(MonitorFromWindow(main, MONITOR_DEFAULTTONEAREST), &monitor);

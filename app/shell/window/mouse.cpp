@@ -45,7 +45,7 @@ struct {
     bool isOfChrome = false;  // then its release is, too
 } lastPress;
 
-// While one lives, what comes comes for the press: until its release has been answered.
+// While an object of this class lives, what comes is for the press: until its release has been answered.
 class AnswerToPress {
   public:
     AnswerToPress() { ++count; }
@@ -63,7 +63,7 @@ void EndClick() {
     for (const auto& change : std::exchange(afterClick, {})) change();
 }
 
-// Nothing when it was in another tab, which a click may have opened or closed.
+// Where the pages were pressed. Nothing when that was in another tab, which a click may have opened or closed.
 std::optional<PagePoint> PressedOnPage() {
     return lastPress.tab == TabSerial() ? lastPress.onPage : std::nullopt;
 }

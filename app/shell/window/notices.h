@@ -4,7 +4,7 @@
 
 namespace rireriredor {
 
-// To screen readers: what a package paints over the pages while the hands go on. Empty: it is gone.
+// Tells screen readers what a package paints over the pages while the hands go on. Empty: it is gone.
 void TellNotice(const std::u16string& text);
 
 }  // namespace rireriredor

@@ -110,7 +110,7 @@ void TellOfPagesGivenUp(const Painter& painter, const RECT& area) {
     }
 }
 
-// They might pass for empty ones.
+// Tells on incomplete pages that they are so: they might pass for empty ones.
 void TellOfLosses(const Painter& painter, const RECT& area) {
     const DocumentFacts* facts = FindDocumentFacts(ActiveDocument());
     if (!facts || facts->pagesWithLosses.empty()) return;

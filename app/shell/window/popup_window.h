@@ -24,7 +24,8 @@ class PopupWindow {
   protected:
     explicit PopupWindow(const char16_t* title) : title_(title) {}
 
-    // With its top left corner at a point of the main window's client area; moved, and made lower, to fit the screen.
+    // Opens the window with its top left corner at a point of the main window's client area; moved, and made lower, to
+    // fit the screen.
     void Open(POINT at, SIZE size);
     RECT ClientRect() const;
     void Repaint(const RECT& part) const;

@@ -96,7 +96,7 @@ int32_t FirstShown(const Strip& strip) {
     return std::clamp(App().tabs.first, 0, std::max(TabCount() - strip.shown, 0));
 }
 
-// To screen readers, also of those that don't fit in.
+// Tells screen readers of all tabs, also of those that don't fit in.
 void TellTabs() {
     std::vector<std::u16string> names;
     for (int32_t tab = 0; App().tabs.stripHeight && tab < TabCount(); ++tab) names.push_back(CaptionOf(TabAt(tab)));

@@ -17,7 +17,7 @@ struct RunningTimer {
     uintptr_t* number;  // the timer's own
     std::function<void()> tick;
 };
-// By number. Static timers stop when the process ends, which is after static maps are gone.
+// The running timers by number. Static ones stop when the process ends, which is after static maps are gone.
 std::map<uintptr_t, RunningTimer>& timers = *new std::map<uintptr_t, RunningTimer>;
 std::mutex laterLock;
 std::deque<std::function<void()>> later;

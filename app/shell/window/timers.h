@@ -21,11 +21,11 @@ class Timer {
     uintptr_t number_ = 0;  // while it runs
 };
 
-// From any thread: `work` runs on the thread of the windows when the present message is done with. What still waits at
-// the end of the main window is dropped.
+// Runs `work` on the thread of the windows when the present message is done with. Any thread may call it. What still
+// waits at the end of the main window is dropped.
 void RunLater(std::function<void()> work);
 
-// For the main window.
+// The main window calls the following functions.
 void OnTimerMessage(uintptr_t number);
 void OnRunLaterMessage();
 void RunWhatWaited();  // for DocumentIsBusy

@@ -4,7 +4,7 @@ struct IconObject;
 
 namespace rireriredor {
 
-// While it lives, the pointer shows that the program is busy.
+// While a WaitCursor lives, the pointer shows that the program is busy.
 class WaitCursor {
   public:
     WaitCursor();

@@ -61,7 +61,7 @@ std::u16string LocateIconFolder() {
     return {};
 }
 
-// Until the user sets it. On a wide screen there is room for the names of chapters.
+// How wide the panel is until the user sets it. On a wide screen there is room for the names of chapters.
 int FirstPanelWidth(const Sidebar& sidebar, int dpi) {
     constexpr int kWideScreen = 1280, kRoomyPanel = 220;
     return GetSystemMetrics(SM_CXSCREEN) * 96 / dpi < kWideScreen ? sidebar.PanelWidth() : kRoomyPanel;

@@ -55,7 +55,7 @@ bool OnCaptionMessage(uint32_t message, uintptr_t hit, int x, int y);
 void SetActive(bool active);
 void SetMaximized(bool maximized);
 
-// What commands do with it.
+// The following functions are what commands do with the chrome.
 void ShowBackstage(bool show);
 void ShowDocumentProperties();
 bool IsBackstageShown();

@@ -5,11 +5,11 @@
 #include "app/shell/window/input.h"
 #include "platform/ui/window.h"
 
-// From the messages of a window to what packages hear.
+// Turns the messages of a window into what packages hear.
 namespace rireriredor {
 
 KeyPress KeyPressOf(WPARAM key);
-// Nothing for a message that is no MouseAction.
+// A message of the mouse as packages hear it; nothing for one that is no MouseAction.
 std::optional<MouseInput> MouseInputOf(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
 }  // namespace rireriredor

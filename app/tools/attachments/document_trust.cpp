@@ -61,7 +61,7 @@ std::optional<std::u16string> EntryOf(const std::u16string& path) {
     return Escaped(path) + kBeforeContent + base::DecodeUtf8(**content);
 }
 
-// As it is now, in place of what was trusted under that name before.
+// Trusts a document as it is now, in place of what was trusted under that name before.
 void TrustAlways(const std::u16string& path) {
     const std::optional<std::u16string> entry = EntryOf(path);
     if (!entry) return;

@@ -10,7 +10,7 @@ namespace rireriredor::tools {
 bool IsTrustedDocument(const std::u16string& path);
 // Whether the attachments of the active document may be opened; asks unless the user has said so before.
 bool ConfirmDocumentTrust();
-// For services/tools.h.
+// The service TrustBeyondSave of services/tools.h.
 std::function<void(const std::u16string& path)> TrustBeyondSave();
 
 }  // namespace rireriredor::tools

@@ -60,7 +60,7 @@ TAnnotationInfo InfoOf(int32_t handle) {
     return info;
 }
 
-// What is selected, as far as it can be taken.
+// The selected shapes, as far as they can be taken.
 std::vector<Created> ShapesToCut() {
     std::vector<Created> shapes = SelectedShapes();
     std::erase_if(shapes, [](const Created& shape) {
@@ -93,7 +93,7 @@ std::vector<int32_t> FurtherHeads(const Created& shape, std::vector<int32_t>& kn
     return heads;
 }
 
-// Nothing when one of them cannot be copied.
+// Copies of shapes; nothing when one of them cannot be copied.
 Copies CopiesOf(const std::vector<Created>& shapes) {
     Copies copies;
     std::optional<PdfRect> around;
@@ -205,7 +205,7 @@ std::vector<int32_t> Create(const Copies& copies, const AnnotPage& page, PdfPt o
     return handles;
 }
 
-// What was copied last is meant.
+// Whether a picture was copied later than shapes: what was copied last is meant.
 bool IsPictureNewer() {
     return PicturesCopied() > clipboard.picturesBefore;
 }

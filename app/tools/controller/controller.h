@@ -53,7 +53,7 @@ bool IsToolActive();
 // The test of a command that is shown as pressed while the tool that it chose is in use.
 std::function<bool()> ChosenBy(int32_t command);
 void DeselectAll();  // selection and tool
-// For HoldWith: the tool with what is half drawn or typed with it, and the selection.
+// Holds the tool for HoldWith, with what is half drawn or typed with it, and the selection.
 std::function<void()> HoldTool();
 // A shape that was read in the document of this serial, as it is now: also after its file was opened anew, where its
 // annotations have other handles.
@@ -72,7 +72,7 @@ bool ShapeUsesFormatPanel(const Created& shape);
 // The visible shapes of a page of the active document, bottom first. Valid until the document changes.
 const std::vector<Created>& ShapesOnPage(int32_t page);
 bool AreShapesAtHand(int32_t page);  // without reading them out of the file
-// After an edit, and when another document is shown.
+// Called after an edit, and when another document is shown.
 void SyncShapesWithDocument();
 
 }  // namespace rireriredor::tools

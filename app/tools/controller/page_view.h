@@ -8,7 +8,7 @@
 #include "engine/api/geometry.h"
 #include "platform/base/geometry.h"
 
-// Between the page space of the active document's pages and the client area of the main window.
+// Leads between the page space of the active document's pages and the client area of the main window.
 namespace rireriredor::tools {
 
 AnnotPage ActivePage(int32_t page);
@@ -32,7 +32,7 @@ struct PageView {
 std::optional<PageView> ViewOfPage(int32_t page);   // nothing when it is not laid out
 std::optional<PageView> ViewAtPoint(int x, int y);  // nothing beside the pages
 
-// Of what shows a selection. At night the pages are inverted with all that is painted over them.
+// The colour of what shows a selection. At night the pages are inverted with all that is painted over them.
 COLORREF HandleColour();
 
 }  // namespace rireriredor::tools

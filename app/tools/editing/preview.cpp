@@ -66,7 +66,7 @@ struct Preview {
 struct LooseAnnots {
     std::map<int32_t, Preview> previews;           // by the shape's handle
     std::map<int32_t, std::set<int32_t>> awaited;  // by page: the annotations that its picture may still lack
-    // What is painted for some of them.
+    // What is painted in place of some annotations.
     std::map<int32_t, std::function<void(const Painter& painter, const tavro::Matrix& toView)>> likenesses;
 };
 PerDocument<LooseAnnots> loose;

@@ -22,7 +22,8 @@ void EndPreview();
 const Created& AsShown(const Created& shape);
 
 void PaintUntilPageHolds(int32_t page, const std::vector<int32_t>& handles);  // inside the scope that makes them
-// Something that looks the same is painted until then. For a new one whose picture would have to be unpacked first.
+// Paints something that looks the same until the page holds an annotation: for a new one whose picture would have to be
+// unpacked first.
 void PaintInsteadOf(int32_t handle, std::function<void(const Painter& painter, const tavro::Matrix& toView)> paint);
 void PaintLooseAnnots(const Painter& painter);
 

@@ -36,7 +36,7 @@ double WayToEdge(const Created& shape, PdfPt from, double direction) {
     return room;
 }
 
-// From where its lines begin, whichever way they run. What is centred can move.
+// How much room lines have from where they begin, whichever way they run. What is centred can move.
 double RoomForLines(const Created& shape) {
     const PdfRect box = shape.Box();
     const PdfPt centre = CentreOf(box), start = RotatePoint({box.x0, centre.y}, centre, shape.style.rotation),

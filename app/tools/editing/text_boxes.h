@@ -18,12 +18,13 @@ bool GoesOnInLine(const Created& shape);  // nobody has given the box its width
 
 // What was done to `before` has made `shape` of it, which gets the box that its text needs now.
 void KeepTextWhole(Created& shape, const Created& before);
-// After that: tells the user when fewer lines are seen than before, since the page is too small for them.
+// Called after KeepTextWhole: tells the user when fewer lines are seen than before, since the page is too small for
+// them.
 void TellOfLinesLost(const std::vector<Created>& before);
-// Which letters and lines of a text its page can't show, if there are any.
+// Tells which letters and lines of a text its page can't show, if there are any.
 void TellWhatIsNotSeen(const Created& shape);
 
-// The steps of it. The box's top left corner stays where it is seen.
+// The steps of KeepTextWhole. The box's top left corner stays where it is seen.
 void ResizeBox(Created& shape, double width, double height);
 void MoveAsItReads(Created& shape, PdfPt way);
 void Widen(Created& shape, double width);     // the side stays at which its lines begin

@@ -16,7 +16,7 @@ namespace {
 
 constexpr char16_t kArrange[] = u"Arrange", kMatchSize[] = u"Match size";
 
-// From page space to where "left" and "up" are those of the screen.
+// Leads from page space to where "left" and "up" are those of the screen.
 tavro::Matrix ToScreen() {
     return RotationAbout({}, -ViewRotation());
 }
@@ -101,7 +101,7 @@ void Distribute(std::vector<Created> shapes, bool horizontal) {
     }
 }
 
-// Whether what is its width on the screen is the height of its box.
+// Whether what is a shape's width on the screen is the height of its box.
 bool IsSideways(const Created& shape) {
     const double rotation = shape.type == tavro::kTypeFreeText ? shape.style.rotation : 0;
     return std::lround((ViewRotation() - rotation) / 90) % 2 != 0;

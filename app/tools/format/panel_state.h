@@ -71,10 +71,10 @@ enum Arrangement : int32_t {
 };
 bool CanArrange(const FormatPanelState& state, int32_t arrangement);
 
-// With its lengths as the shape has them on its page.
+// The state with its lengths as the shape has them on its page.
 FormatPanelState OnPageOf(const Created& shape, FormatPanelState state);
 
-// For the selected shape, or else for the tool that is chosen.
+// Fills the state for the selected shape, or else for the tool that is chosen.
 void FillFormatPanelState(FormatPanelState& state);
 
 }  // namespace rireriredor::tools

@@ -16,7 +16,8 @@ constexpr char kPanelBand[] = "format";
 
 std::unique_ptr<FormatPanel> formatPanel;
 
-// Beside it the pages have to stay readable: in a narrow window it comes only when it is asked for.
+// Whether there is room for the panel: the pages beside it have to stay readable, and in a narrow window it comes only
+// when it is asked for.
 bool HasRoom() {
     constexpr int kLeastOfPages = 290;
     const RECT pages = DocumentAreaWithScrollBars(), band = BandRect(kPanelBand);

@@ -146,7 +146,7 @@ double HeightOf(const SelectionRect& line) {
     return std::min(line.Box().Width(), line.Box().Height());
 }
 
-// Of the lines that most of the page's text has.
+// The height of the lines that most of the page's text has.
 double UsualHeight(int32_t page) {
     std::vector<base::WeightedValue> heights;
     for (const SelectionRect& line : PageLineBoxes(ActiveDocument(), page))
@@ -219,7 +219,7 @@ std::vector<SelectionRect> WithoutHeads(std::vector<SelectionRect> lines) {
     return rest.empty() ? lines : rest;
 }
 
-// What a stroke goes over is selected meanwhile, line by line and from page to page.
+// Marks what a stroke went over: it is selected meanwhile, line by line and from page to page.
 void MarkSelection(ToolKind kind, POINT end) {
     std::vector<SelectionRect> lines = SelectionTextRects();
     if (kind == ToolKind::ReplaceText) lines = WithoutFootnotes(WithoutHeads(std::move(lines)));

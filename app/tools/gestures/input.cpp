@@ -30,7 +30,7 @@ bool HasNote(const Created& shape) {
            (shape.shape == ShapeType::MarkupShape && !shape.text.empty());
 }
 
-// What lies on top there, not what lies near or below it.
+// Opens the shape that lies on top at a point, not what lies near or below it.
 bool OpenShapeAt(int x, int y) {
     const std::optional<Created> shape = PressedShape({x, y}).shape;
     ToolsLog("OpenShapeAt (%d,%d) kind=%d", x, y, shape ? static_cast<int>(shape->kind) : -1);

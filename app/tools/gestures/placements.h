@@ -9,7 +9,7 @@
 // What a finished gesture puts on the page, in the current style, or takes from it.
 namespace rireriredor::tools {
 
-// Each of these ends the tool's use.
+// Each of these functions ends the tool's use.
 void PlaceNote(int32_t page, PdfPt point);
 void PlaceAttachment(int32_t page, PdfPt point);  // asks for the file
 void PlaceFsMark(ToolKind kind, int32_t page, PdfPt point);

@@ -36,7 +36,7 @@ constexpr double kAscent = 0.8, kTextMargin = 2;  // as the page has them
 constexpr double kCalloutWidth = 160, kCalloutHeight = 50, kCalloutLetters = 10, kTipDistance = 24,
                  kCorrectionWidth = 200;
 
-// From opening the editor to closing it.
+// What is known of a text while its editor is open.
 struct Typing {
     Created shape;            // all but its text; with handles when it is there already
     PdfRect covered;          // by the editor, in page space
@@ -162,7 +162,7 @@ InPlaceEditor::Align EditorAlign(const Created& shape) {
                                                         : Left;
 }
 
-// Unless the text would not be seen on white paper.
+// The colours of text and paper: white, unless the text would not be seen on that.
 std::pair<COLORREF, COLORREF> PageColours(const Created& shape) {
     constexpr int kPale = 200;
     if (shape.type != tavro::kTypeFreeText) return {RGB(0, 0, 0), RGB(255, 255, 255)};
@@ -173,7 +173,7 @@ std::pair<COLORREF, COLORREF> PageColours(const Created& shape) {
     return {text, isPale ? RGB(96, 96, 96) : RGB(255, 255, 255)};
 }
 
-// At night, and on tinted paper, the editor looks like the page too.
+// The editor's colours. At night, and on tinted paper, it looks like the page too.
 std::pair<COLORREF, COLORREF> EditorColours(const Created& shape) {
     const auto [text, paper] = PageColours(shape);
     return {reading_aids::ColourOnPage(text), reading_aids::ColourOnPage(paper)};
@@ -252,7 +252,7 @@ void TakeOut(std::vector<Created> shapes) {
     DeleteSelection();
 }
 
-// What was typed and chosen since the shape was made goes into it.
+// The shape with what was typed and chosen since it was made.
 std::optional<Created> CompleteShape(const Created& made, const Created& shape, bool isRestyled) {
     const auto complete = [&](Created& edited) {
         edited.text = shape.text;
@@ -441,7 +441,7 @@ std::function<void(char16_t)> NextTextAt(int x, int y) {
     };
 }
 
-// Its width is that of the editor, which has room for a few letters.
+// Begins a text box. Its width is that of the editor, which has room for a few letters.
 void BeginTextbox(int32_t page, const PdfRect& dragged) {
     constexpr double kFewestLetters = 3;
     const PdfPt corner{dragged.x0, dragged.y1};

@@ -10,15 +10,15 @@
 // Typing on a page.
 namespace rireriredor::tools {
 
-// These open the editor; the shape is made or changed when it closes.
+// The functions that begin a text open the editor; the shape is made or changed when it closes.
 void BeginTextAt(ToolKind kind, int32_t page, PdfPt click);
 // A click that ends a text beside its letters is the place of the next one of its kind, if letters follow. Null when no
 // such text is being typed, or the click means another comment.
 std::function<void(char16_t first)> NextTextAt(int x, int y);
 void BeginTextbox(int32_t page, const PdfRect& dragged);
 void BeginCallout(int32_t page, PdfPt tip, PdfPt corner);
-// What goes on from page to page is struck out on all, and the text stands on the last one. Each of the others has its
-// `struckBefore`, made together with the text.
+// Begins to replace text. What goes on from page to page is struck out on all, and the new text stands on the last one.
+// Each of the others has its `struckBefore`, made together with the text.
 void BeginReplaceText(int32_t page, const std::vector<TextQuad>& lines, std::vector<Created> struckBefore);
 void EditTextShape(Created shape);
 

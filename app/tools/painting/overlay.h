@@ -6,7 +6,7 @@ class Painter;
 
 namespace rireriredor::tools {
 
-// Over the pages: annotations that their pictures lack, the selection, the gesture that is under way.
+// Paints over the pages: annotations that their pictures lack, the selection, the gesture that is under way.
 void PaintOverlay(const Painter& painter);
 
 }  // namespace rireriredor::tools

@@ -7,7 +7,7 @@
 
 namespace rireriredor::tools {
 
-// For a point of the document area; nothing leaves the choice to the shell.
+// The cursor for a point of the document area; nothing leaves the choice to the shell.
 std::optional<Cursor> CursorAt(POINT at);
 
 }  // namespace rireriredor::tools

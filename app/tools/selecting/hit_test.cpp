@@ -58,14 +58,28 @@ bool HitsLineOnLeaders(const Created& shape, PdfPt point, double reach) {
     return PointPolylineDistance(back, shape.points, false) <= reach;
 }
 
+// Other programs draw a curve through the few points of a hand's stroke, or beside them.
+bool HitsCurve(const Created& shape, PdfPt point, double reach) {
+    const PdfRect box = ShapeBounds(shape);
+    if (shape.type != tavro::kTypeInk || shape.handles.empty() ||
+        !Grown(box, reach + std::max(box.Width(), box.Height()) / 2).Contains(point)) {
+        return false;
+    }
+    const AnnotPage page = ActivePage(shape.page);
+    const PdfPt at = page.toUser.Apply(point);
+    return tavro::pdfIsInkDrawnAt(page.document, shape.Handle(), at.x, at.y,
+                                  reach / page.toUser.Inverted().MeanScale());
+}
+
 bool HitsDrawing(const Created& shape, PdfPt point, double tolerance) {
     if (shape.shape == ShapeType::PictureShape) return false;
     if (IsTextKind(shape.kind)) return shape.Box().Contains(ToShapeFrame(shape, point));
     if (shape.kind == ToolKind::Pencil || shape.kind == ToolKind::FsLine) {
         const double reach = shape.style.*WidthFieldOf(shape.kind) / 2 + tolerance;
-        return std::ranges::any_of(shape.Strokes(), [&](std::span<const PdfPt> stroke) {
-            return PointPolylineDistance(point, stroke, false) <= reach;
-        });
+        return HitsCurve(shape, point, tolerance) ||
+               std::ranges::any_of(shape.Strokes(), [&](std::span<const PdfPt> stroke) {
+                   return PointPolylineDistance(point, stroke, false) <= reach;
+               });
     }
     if (IsFillSignKind(shape.kind)) return Grown(ShapeBounds(shape), tolerance).Contains(point);
     if (shape.shape == ShapeType::OutlineShape) {
@@ -87,8 +101,8 @@ bool HitsInside(const Created& shape, PdfPt point) {
     return shape.type == tavro::kTypePolygon && PolygonContains(shape.points, point);
 }
 
-// Without the Select Annotation tool a click is meant for the page where a picture covers it, and what no tool draws is
-// left to the comments.
+// Whether a click on a shape is meant for it. Without the Select Annotation tool it is meant for the page where a
+// picture covers that, and what no tool draws is left to the comments.
 bool IsMeant(const Created& shape, const PageView& view) {
     constexpr double kMostOfPage = 0.8;
     if (Controller().toolKind == ToolKind::SelectAnnot || IsSelected(shape)) return true;

@@ -8,7 +8,8 @@
 
 namespace rireriredor::tools {
 
-// From 0 on, the index of a handle of the shape's frame. A text box has its edges behind its four corners.
+// What of a shape was hit. From 0 on, the index of a handle of its frame. A text box has its edges behind its four
+// corners.
 enum HandleCode : int {
     TipHandle = -4,  // of a callout
     RotateHandle = -3,
@@ -29,7 +30,7 @@ struct ShapeHit {
 ShapeHit HitShapes(int x, int y);
 ShapeHit HitSelectedHandle(int x, int y);  // nothing but the handles of what is selected
 
-// These two take a point in page space and the zoom in pixels a point.
+// The following functions take a point in page space and the zoom in pixels a point.
 int HitHandle(const Created& shape, PdfPt point, double zoom);
 using ShapeTest = std::function<bool(const Created&)>;
 const Created* HitBody(std::span<const Created> shapes, PdfPt point, double zoom, const ShapeTest& counts = {});

@@ -31,7 +31,7 @@ namespace {
 constexpr int kDeadZonePixels = 2;
 constexpr double kSmallestMarquee = 2;
 
-// From the press on a shape to the release.
+// Shapes that are dragged, from the press on one to the release.
 struct ShapeDrag {
     std::vector<Created> shapes;  // as they were at the press; the pressed one comes first
     int handle;
@@ -158,7 +158,7 @@ const char16_t* LabelOf(const Created& shape, int handle) {
     return handle == BodyHandle || shape.shape == ShapeType::PictureShape ? u"Move" : u"Resize";
 }
 
-// What is dropped on another page lies there, wholly.
+// Drops shapes on another page: they lie there, wholly.
 bool DropOnOtherPage(const ShapeDrag& done) {
     const PageView& view = *done.over;
     const PdfPt at = view.ToPage(done.now.x, done.now.y), way{at.x - done.anchor.x, at.y - done.anchor.y};

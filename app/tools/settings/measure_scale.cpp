@@ -31,7 +31,7 @@ std::optional<Scale> ScaleOfMeasurements(int32_t page) {
     return std::nullopt;
 }
 
-// Of the nearest measurement, as far as the pages are at hand and nobody has to wait.
+// The scale of the nearest measurement, as far as the pages are at hand and nobody has to wait.
 std::optional<Scale> ScaleOfMeasurements() {
     constexpr uint64_t kMilliseconds = 50;
     const uint64_t end = base::MonotonicMilliseconds() + kMilliseconds;

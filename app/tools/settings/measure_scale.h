@@ -10,7 +10,7 @@ namespace rireriredor::tools {
 
 void UseScaleOf(int32_t page);  // for the current style
 void KeepScaleOf(const Created& shape);
-// After the user has chosen one for what is selected, or else for what he measures next, wherever that is.
+// Called after the user has chosen a scale for what is selected, or else for what he measures next, wherever that is.
 void KeepScaleChosenFor(const std::optional<Created>& selected);
 void ForgetChosenScale();  // for what he measures next
 Created NewMeasurable(

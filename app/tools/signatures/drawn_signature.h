@@ -10,10 +10,11 @@ namespace rireriredor::tools {
 
 void HoldSignature();  // the next stroke has begun
 void AddSignatureStroke(int32_t page, const std::vector<PdfPt>& points);
-// For HoldWith: the strokes that come after it belong to the same signature.
+// Holds the strokes for HoldWith: those that come after it belong to the same signature.
 std::function<void()> HoldStrokes();
 bool FinishSignature();  // whether one was being drawn
-// When the tool is put away, and before the saved ones are shown: attempts that were undone are not among them.
+// Called when the tool is put away, and before the saved signatures are shown: attempts that were undone are not among
+// them.
 void KeepSignatures();
 
 }  // namespace rireriredor::tools

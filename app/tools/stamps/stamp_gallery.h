@@ -28,7 +28,7 @@ class StampGallery final : public PopupWindow {
     };
 
     StampGallery() : PopupWindow(u"Stamps") {}
-    // With its top left corner at a point of the main window, as far as there is room.
+    // Shows the gallery with its top left corner at a point of the main window, as far as there is room.
     void Show(POINT at, std::vector<CustomStamp> customStamps, PickCallback onPick);
     const std::vector<Cell>& Cells() const { return cells_; }  // the catalogue, then the user's own
 

@@ -105,7 +105,7 @@ void ArmClipboardStamp() {
     Arm(ToolKind::CustomStamp, *stamp, -1, cmd::kToolStampClipboard);
 }
 
-// At its own size.
+// The box of a stamp at its own size, which hangs from a corner.
 PdfRect BoxHangingFrom(PdfPt corner, int32_t page, const StampSpec& stamp) {
     const double scale = UsualScaleOn(page);
     return {corner.x, corner.y - scale * stamp.height, corner.x + scale * stamp.width, corner.y};

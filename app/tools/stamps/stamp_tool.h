@@ -23,7 +23,7 @@ void SelectImageStamp(const std::u16string& path, int32_t command);
 
 void PaintStampPreview(const Painter& painter, const tavro::Matrix& toView, const PdfRect& box);
 void PlaceStamp(int32_t page, const PdfRect& box);  // with the end of the tool's use
-// At its own size, with its upper left corner as the view shows it on the point, and on the page.
+// The box of a stamp at its own size, with its upper left corner as the view shows it on the point, and on the page.
 PdfRect StampBoxAt(int32_t page, const StampSpec& stamp, PdfPt corner);
 // The clipboard's picture; nothing when it holds none.
 std::optional<Created> PasteImageStamp(int32_t page, PdfPt centre);

@@ -6,6 +6,7 @@
 #include "engine/annots/annotation_properties.h"
 #include "engine/annots/api/annotation_frame.h"
 #include "engine/annots/appearance/appearance_xml.h"
+#include "engine/annots/appearance/drawn_strokes.h"
 #include "engine/annots/appearance/kept_appearance.h"
 #include "engine/annots/appearance/shown_things.h"
 #include "engine/annots/free_text_entries.h"
@@ -62,6 +63,15 @@ int32_t pdfGetLineDetails(Handle document, int32_t annotation, TLineDetails* det
                     table.RealKey(annot.dict, "LLO", 0), GetBoolOr(table.ResolveKey(annot.dict, "Cap"), false),
                     table.NameKey(annot.dict, "CP") == "Top"};
         return true;
+    });
+}
+
+int32_t pdfIsInkDrawnAt(Handle document, int32_t annotation, double x, double y, double reach) {
+    return AskAnnot(document, annotation, [&](TTavroPdfDoc& doc, const AnnotRecord& annot) {
+        const ObjectSource table(&doc.objects);
+        const IPtr<IPdfStreamObj> form = AsStream(table.Resolve(ShownAppearance(table, annot.dict)));
+        const std::optional<Rect> rect = AnnotRect(table, annot.dict);
+        return form && rect && IsDrawnAt(doc.cache, table, {form, *rect}, {x, y}, reach);
     });
 }
 

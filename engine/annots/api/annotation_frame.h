@@ -51,7 +51,7 @@ Result AskAnnot(Handle document, int32_t handle, Ask ask, Result failure = {}) {
     return ReadDocument(document, call, failure);
 }
 
-// For a change that is given coordinates on the annotation's page.
+// Makes a change that is given coordinates on the annotation's page.
 template <class Change>
 int32_t ChangeOnPage(Handle document, int32_t handle, Change change) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {

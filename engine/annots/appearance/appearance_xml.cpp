@@ -76,7 +76,7 @@ class Writer {
         return isWhole;
     }
     bool Dictionary(const IPtr<IPdfObj>& object, std::string_view key, int depth) {
-        // These lead out of the appearance into its document.
+        // Entries that lead out of the appearance into its document.
         constexpr std::string_view kOutside[] = {"StructParent", "StructParents", "OC", "Parent", "Length"};
         const IPtr<IPdfDict> dict = AsDict(object);
         const IPtr<IPdfStreamObj> stream = AsStream(object);

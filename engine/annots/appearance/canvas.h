@@ -37,7 +37,7 @@ class AppearanceCanvas {
     void Transform(const Matrix& matrix);
     void SetLine(double width, std::span<const double> dashes);
 
-    // These add to the path.
+    // The following functions add to the path.
     void Lines(std::span<const Point> points);
     void Lines(std::initializer_list<Point> points) { Lines(std::span(points.begin(), points.size())); }
     void Rectangle(const Rect& rect);

@@ -93,6 +93,12 @@ class StrokeTaker {
         return result;
     }
 
+    // From a point to the nearest line that was drawn, or to its edge.
+    double DistanceFrom(Point point) const {
+        double nearest = HUGE_VAL;
+        for (const auto& [points, width] : lines_) nearest = std::min(nearest, Distance(point, points) - width / 2);
+        return nearest;
+    }
     // Whether each stroke had a drawing of its own.
     bool ToldThemApart() const { return drawn_.size() == strokes_.size(); }
     // Around what is left; nothing when that is more than lines.
@@ -154,6 +160,7 @@ class StrokeTaker {
     void Paint(const PsrOp& paint, double width, std::vector<ContentChange>& changes) {
         size_t left = path_.size();
         for (const Subpath& subpath : path_) {
+            lines_.emplace_back(subpath.points, width);
             const size_t stroke = subpath.points.empty() ? kNone : StrokeOf(subpath);
             if (stroke != kNone) drawn_.insert(stroke);
             if (stroke == taken_) {
@@ -174,6 +181,7 @@ class StrokeTaker {
     const double reach_;
     std::vector<Rect> boxes_;
     std::vector<Subpath> path_;
+    std::vector<std::pair<std::vector<Point>, double>> lines_;  // that were drawn, and their widths
     std::set<size_t> drawn_;
     std::optional<Rect> bounds_;
     bool showsMore_ = false;
@@ -213,7 +221,19 @@ IPtr<IPdfStreamObj> FormWithPen(ObjectCache& cache, const ObjectSource& source, 
     return result;
 }
 
+Matrix FitOf(const ObjectSource& source, const DrawnStrokes& drawn, const Rect& box) {
+    return Mapping(ReadMatrix(source, drawn.form).Apply(box), drawn.rect);
+}
+
 }  // namespace
+
+bool IsDrawnAt(ObjectCache& cache, const ObjectSource& source, const DrawnStrokes& drawn, Point point, double reach) {
+    const std::optional<Rect> box = ReadBBox(source, drawn.form);
+    if (!box || !Grown(drawn.rect, reach).Contains(point)) return false;
+    StrokeTaker taker(cache, source, {}, kNone, 0);
+    taker.Take(drawn.form, FitOf(source, drawn, *box));
+    return taker.DistanceFrom(point) <= reach;
+}
 
 std::optional<DrawnStrokes> WithPen(ObjectCache& cache, const ObjectSource& source, const DrawnStrokes& drawn,
                                     const StrokePen& pen) {
@@ -236,7 +256,7 @@ std::optional<DrawnStrokes> WithoutStroke(ObjectCache& cache, const ObjectSource
     constexpr double kReach = 30, kReachOfSize = 0.05;
     const std::optional<Rect> box = ReadBBox(source, drawn.form);
     if (!box) return {};
-    const Matrix matrix = ReadMatrix(source, drawn.form), fit = Mapping(matrix.Apply(*box), drawn.rect);
+    const Matrix matrix = ReadMatrix(source, drawn.form), fit = FitOf(source, drawn, *box);
     const double size = std::max(drawn.rect.Width(), drawn.rect.Height());
     StrokeTaker taker(cache, source, strokes, stroke, std::max(kReach, kReachOfSize * size));
     DrawnStrokes result{taker.Take(drawn.form, fit), drawn.rect};

@@ -189,7 +189,7 @@ TFreeTextLayout FreeTextSetter::Layout(double width, double height, size_t mostL
     return layout;
 }
 
-// Of a long text, only what the box has room for and a little more.
+// The lines that are seen: of a long text, only what the box has room for and a little more.
 TFreeTextLayout FreeTextSetter::ShownLayout(double width, double height) {
     constexpr double kMostLines = 100000;
     const double fitting = (height + std::abs(style_.rise) + 2 * style_.size) / LineStep(style_.size) + 1;

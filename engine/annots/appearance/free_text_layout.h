@@ -40,7 +40,7 @@ class FreeTextSetter {
     AppearanceText& FontOf(const TextFonts& fonts, const TFreeTextStyle& style);
     TFreeTextLayout ShownLayout(double width, double height);
     double FittingScale(double width, double height);
-    // Of a line, which is a view into the text. Tabs are stretches by themselves.
+    // The stretches of a line, which is a view into the text. Tabs are stretches by themselves.
     std::vector<Stretch> StretchesOf(std::u16string_view line) const;
     std::vector<Stretch> StretchesFromLeft(const TFreeTextLine& line) const;
     double Width(std::u16string_view text, const Part& part) const;

@@ -59,7 +59,7 @@ IPtr<IPdfDict> StateOf(double opacity, bool multiplies) {
     return state;
 }
 
-// But for the last digits that programs leave out.
+// Whether one rectangle holds another, but for the last digits that programs leave out.
 bool Holds(const Rect& outer, const Rect& inner) {
     constexpr double kTolerance = 0.05;
     const Rect grown = Grown(outer, kTolerance);

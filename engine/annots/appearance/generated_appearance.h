@@ -21,7 +21,8 @@ struct GeneratedAppearance {
     bool isBlank = false;
 };
 
-// Nothing for a kind that is not drawn here. `fonts` say whether it is to be kept or only looked at.
+// Draws an annotation; nothing for a kind that is not drawn here. `fonts` say whether it is to be kept or only looked
+// at.
 std::optional<GeneratedAppearance> GenerateAnnotAppearance(const TextFonts& fonts, const IPtr<IPdfDict>& annotation,
                                                            int pageRotation, RectFit fit = RectFit::Grow);
 

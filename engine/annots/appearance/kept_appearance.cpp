@@ -97,7 +97,8 @@ IPtr<IPdfStreamObj> WithOpacity(const ObjectSource& source, const IPtr<IPdfObj>&
     return copy;
 }
 
-// Those of the document, with the one that the present appearance brings under the name that the annotation has for it.
+// The fonts of the document, with the one that the present appearance brings under the name that the annotation has for
+// it.
 TextFonts FontsFor(TTavroPdfDoc& doc, const AnnotRecord& annot) {
     TextFonts fonts(doc);
     if (AnnotType(doc, annot) != kTypeFreeText) return fonts;

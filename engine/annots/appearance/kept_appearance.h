@@ -13,12 +13,12 @@ namespace tavro {
 // Regenerates /AP and fits /Rect to it. An appearance that shows more than the entries say stays: a stamp's picture,
 // what a caller has drawn, and that of any subtype that is not drawn here.
 void RenewAppearance(TTavroPdfDoc& doc, AnnotRecord& annot, RectFit fit);
-// For a new /CA. An appearance that is not regenerated gets the opacity as a whole.
+// Renews an appearance for a new /CA. One that is not regenerated gets the opacity as a whole.
 void RenewOpacity(TTavroPdfDoc& doc, AnnotRecord& annot, double old);
 // Whether the appearance shows more than the entries say. Then it can be moved, stretched and faded, but not restyled.
 // Stamps, whose drawing is always kept, do not count.
 bool HasOwnPicture(const TTavroPdfDoc& doc, const AnnotRecord& annot);
-// Of a free text: see shown_things.h.
+// What a free text's appearance leaves out: see shown_things.h.
 bool HasUnseenBackground(const TTavroPdfDoc& doc, const AnnotRecord& annot);
 bool HasUnseenBorder(const TTavroPdfDoc& doc, const AnnotRecord& annot);
 // Whether another program has drawn curves through the few points of an ink annotation.

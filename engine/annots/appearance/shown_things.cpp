@@ -128,7 +128,7 @@ class Looker final : public ContentObserver {
                                 ContainsIgnoreCase(name, {"bold", "black"}), SaysItalic(name)});
     }
 
-    // Between two pieces of text as they are seen.
+    // What stands between two pieces of text as they are seen.
     const char16_t* GapBefore(const TextRun& run) const {
         constexpr double kNextLine = 0.5, kBlank = 0.15;  // in font sizes
         if (shown.text.empty() || !end_.IsInvertible()) return u"";
@@ -245,7 +245,7 @@ bool KnowsLooks(const std::vector<FreeTextPart>& parts, const ShownThings& shown
     });
 }
 
-// And some the words themselves.
+// Whether the picture of a text box shows words in another look, or words that its entries leave out.
 bool IsOtherText(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const ShownThings& shown) {
     const bool isUnsaid =
         !shown.textLooks.empty() && WithoutBlanks(AnnotTextEntry(source, annotation, "Contents")).empty();

@@ -43,7 +43,7 @@ IPtr<IPdfObj> EmbeddedTextFont(ObjectCache& cache, const ObjectSource& source, c
 bool HasUnseenBackground(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
                          const IPtr<IPdfStreamObj>& form);
 
-// The same for the border that a free text has by the standard when its entries do not mention one.
+// Whether an appearance leaves out the border that a free text has by the standard when its entries do not mention one.
 bool HasUnseenBorder(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
                      const IPtr<IPdfStreamObj>& form);
 

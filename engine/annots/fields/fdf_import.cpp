@@ -18,7 +18,8 @@ namespace {
 
 using ValuesByName = std::unordered_map<std::u16string, std::vector<std::u16string>>;
 
-// In characters. Through references or long names of parents, a small file can use one long text any number of times.
+// What may be read, in characters. Through references or long names of parents, a small file can use one long text any
+// number of times.
 constexpr int64_t kCostOfEntry = 16, kBudget = int64_t{16} << 20;
 
 std::u16string NameBelow(const std::u16string& parent, const std::u16string& own) {
@@ -159,7 +160,7 @@ std::u16string FilledIn(const TTavroPdfDoc& doc, const FormFieldEntry& entry) {
     return isFilled ? Joined(now) : u"";
 }
 
-// Then it keeps its look as well, which a script may have made.
+// Whether a field has this text already. Then it keeps its look as well, which a script may have made.
 bool HasThisText(const TTavroPdfDoc& doc, int32_t handle, const std::vector<std::u16string>& texts) {
     const FieldView field(ObjectSource(&doc.objects), doc.forms->Fields.Find(handle)->FieldDict);
     return field.Type() == kFieldText && field.Texts("V") == texts;

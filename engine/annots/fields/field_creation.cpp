@@ -25,7 +25,7 @@ namespace {
 
 constexpr double kButtonGrey = 0.75294;
 
-// By TFieldType.
+// The kinds of fields, by TFieldType.
 constexpr struct {
     const char* type;
     int32_t flags;
@@ -223,7 +223,7 @@ FormFieldEntry& RadioGroup(TTavroPdfDoc& doc, const TNewField& field, const Form
     return isGroup ? *known : NewGroup(doc, field, parent);
 }
 
-// With the value that its field has already.
+// Draws a new widget with the value that its field has already.
 void DrawNewWidget(TTavroPdfDoc& doc, const FormFieldEntry& widget, const Rect& rect, const std::u16string& onState) {
     const FieldView view = ViewOf(doc, widget);
     if (view.HasStates()) {

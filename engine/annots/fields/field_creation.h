@@ -28,7 +28,7 @@ bool HasTopFieldNamed(TTavroPdfDoc& doc, const std::u16string& name);
 int32_t AddField(TTavroPdfDoc& doc, const TNewField& field, TTavroPdfPage& page, const Rect& rect, int32_t parent = 0);
 // A field that has no widget until AddWidget gives it one. With kFieldOther it only groups the fields inside of it.
 int32_t AddFieldGroup(TTavroPdfDoc& doc, const TNewField& field, int32_t parent = 0);
-// One more place in which a field shows its value. The result is the handle of that kid.
+// Adds one more place in which a field shows its value. The result is the handle of that kid.
 int32_t AddWidget(TTavroPdfDoc& doc, int32_t field, TTavroPdfPage& page, const Rect& rect,
                   const std::u16string& onState = {});
 int32_t AddPushButton(TTavroPdfDoc& doc, const std::u16string& name, const std::u16string& caption, TTavroPdfPage& page,

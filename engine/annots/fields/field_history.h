@@ -13,7 +13,7 @@ bool ChangesWithValue(std::string_view key);  // an entry of a field or widget
 
 void BeginFieldChanges(TTavroPdfDoc& doc);
 int32_t EndFieldChanges(TTavroPdfDoc& doc);  // the step's number; 0 when it holds nothing
-// To be called before a value or an appearance of the field changes.
+// Has to be called before a value or an appearance of a field changes.
 void RememberField(TTavroPdfDoc& doc, const FormFieldEntry& entry);
 // False for a step that is in that state already.
 bool SetFieldChangesUndone(TTavroPdfDoc& doc, int32_t step, bool undone);

@@ -18,7 +18,8 @@ std::string GetOnStateName(TTavroPdfDoc& doc, const FormFieldEntry& widget);
 std::u16string ExportOfState(TTavroPdfDoc& doc, const FormFieldEntry& widget);
 TFieldVisibility VisibilityOf(const FieldView& widget);
 
-// By the field's type: a text, the name of a state, or the options that are chosen. No value at all clears it.
+// Sets a value by the field's type: a text, the name of a state, or the options that are chosen. No value at all clears
+// it.
 bool SetFieldValue(TTavroPdfDoc& doc, int32_t handle, const std::vector<std::u16string>& values);
 bool SetFieldDisplay(TTavroPdfDoc& doc, int32_t handle, const std::u16string& text);
 bool SetCheckBoxState(TTavroPdfDoc& doc, int32_t handle, bool on);
@@ -30,12 +31,12 @@ bool SetDefaultOption(TTavroPdfDoc& doc, int32_t handle, int32_t index);
 bool ResetField(TTavroPdfDoc& doc, int32_t handle);
 // Makes what a form with /NeedAppearances leaves to whoever shows it.
 void SupplyAppearance(TTavroPdfDoc& doc, FormFieldEntry& widget);
-// With that flag, other readers would throw our appearances away and draw the values in fonts that may lack their
-// characters. So those of the whole form are made here, and the flag is cleared.
+// With /NeedAppearances, other readers would throw our appearances away and draw the values in fonts that may lack
+// their characters. So those of the whole form are made here, and the flag is cleared.
 void SupplyAppearances(TTavroPdfDoc& doc);
 bool SetFieldVisibility(TTavroPdfDoc& doc, int32_t handle, TFieldVisibility visibility);
-// For the entries of a widget that go into a file: a password that was typed stays out, and so do the stars that would
-// claim that it is there.
+// Changes the entries of a widget that go into a file: a password that was typed stays out, and so do the stars that
+// would claim that it is there.
 void HideTypedPassword(const TTavroPdfDoc& doc, const AnnotRecord& annot, const IPtr<IPdfDict>& widget);
 
 }  // namespace tavro

@@ -17,7 +17,7 @@
 namespace tavro {
 namespace {
 
-// In parts of the font size.
+// Distances in parts of the font size.
 constexpr double kLeading = 1.15, kCapHeight = 0.72, kDescent = 0.22, kRowDescent = 0.25;
 constexpr double kSmallestSize = 4, kLargestSize = 40, kSizeOfLines = 12;
 
@@ -88,7 +88,7 @@ std::optional<ListLayout> DrawnListLayout(const FieldView& widget, std::span<con
     return ListLayout{step, std::max(box[1], box[3]) - upperEdge, static_cast<size_t>(top - options.begin())};
 }
 
-// Whether the text of its appearance is the field's value, wherever the lines break.
+// Whether the text of a widget's appearance is the field's value, wherever the lines break.
 bool ShowsValue(const FieldView& widget, ObjectCache& cache) {
     return WithoutBlanks(ShownText(widget, cache)) == WithoutBlanks(ValueToShow(widget));
 }
@@ -97,8 +97,8 @@ IPtr<IPdfObj> FormOfState(const FieldView& widget, const std::string& state) {
     return widget.source.ResolveKey(AsDict(widget.NormalAppearance()), state.c_str());
 }
 
-// Whether the mark of its state is set in a font that the appearance does not have. Some producers write "/ 12 Tf" and
-// count on /NeedAppearances; without that flag, readers show a letter or nothing.
+// Whether the mark of a button's state is set in a font that the appearance does not have. Some producers write "/ 12
+// Tf" and count on /NeedAppearances; without that flag, readers show a letter or nothing.
 bool LacksFontOfMark(const FieldView& widget) {
     const ObjectSource& source = widget.source;
     const IPtr<IPdfStreamObj> form = AsStream(FormOfState(widget, widget.OnState()));
@@ -108,7 +108,7 @@ bool LacksFontOfMark(const FieldView& widget) {
     return style.hasFont && !source.ResolveKeyDict(fonts, style.font.c_str());
 }
 
-// Whether a frame that it has is not to be seen while it is off. TeX gives a box appearances for "on" alone, or empty
+// Whether a button's frame is not to be seen while it is off. TeX gives a box appearances for "on" alone, or empty
 // ones, and counts on /NeedAppearances for the rest.
 bool LacksFrame(const FieldView& widget) {
     const ObjectSource& source = widget.source;

@@ -19,10 +19,10 @@ int32_t AlignmentOf(const FieldView& widget, const FormDefaults& defaults);
 // Gives a widget of the document a new appearance, in place of all that it had. `text` is shown for the value.
 void UpdateWidgetAppearance(TTavroPdfDoc& doc, const IPtr<IPdfDict>& widget,
                             const std::optional<std::u16string>& text = {});
-// The same for a check box or radio button, with its two states.
+// Gives a check box or radio button new appearances for its two states.
 void UpdateStateAppearances(TTavroPdfDoc& doc, const IPtr<IPdfDict>& widget, const std::string& onState);
 
-// As the field looks without a value. It belongs to no document yet.
+// The look of a field without a value. It belongs to no document yet.
 IPtr<IPdfStreamObj> EmptyWidgetAppearance(const FieldView& widget, const FormDefaults& defaults);
 
 // Whether a text field's box shows all of a text, in letters as small as the field allows.
@@ -46,7 +46,7 @@ bool CanBePlaced(const ObjectSource& source, const IPtr<IPdfObj>& appearance);
 // Whether the file leaves the drawing to the reader: the widget has no appearance, or `formAsks` for appearances and
 // this one does not show what the field holds. The cache may be null.
 bool LacksAppearance(const FieldView& widget, bool formAsks, ObjectCache* cache);
-// What such a widget will look like when the form is filled in. Null for any other.
+// What a widget without a sound appearance will look like when the form is filled in. Null for any other.
 IPtr<IPdfStreamObj> GenerateWidgetAppearance(const TextFonts& fonts, const IPtr<IPdfDict>& widget,
                                              const FormDefaults& defaults);
 

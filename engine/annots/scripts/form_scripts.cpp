@@ -139,7 +139,7 @@ const FormScripts& RunJavaScript(TTavroPdfDoc& doc, const std::string& script, c
     return scripts;
 }
 
-// By the functions that forms count with, where no form can have changed them.
+// Reads an amount by the functions that forms count with, where no form can have changed them.
 std::u16string ReadAmount(const std::u16string& text, int32_t style, const std::u16string& currency) {
     constexpr size_t kLongest = 100;
     if (text.size() > kLongest || text.find_first_of(u"0123456789") == text.npos) return {};

@@ -33,9 +33,9 @@ class Interpreter {
         std::string text;     // of the last expression, empty for undefined and null; else of the exception
         std::string stack{};  // where the exception came from, the innermost call first
     };
-    // What it declares with let, const and class stays as well.
+    // Runs a script. What it declares with let, const and class stays as well.
     Result Evaluate(const std::string& code);
-    // The same, but behind a statement that fails it goes on with the next one, as long as the time of one script
+    // Runs a script, and behind a statement that fails goes on with the next one, as long as the time of one script
     // lasts.
     void EvaluateAll(const std::string& code);
     // The function that an expression gives, called with a text.

@@ -13,7 +13,7 @@
 namespace tavro {
 namespace {
 
-// By FindingCode, from 1.
+// What the findings say, by FindingCode, from 1.
 constexpr const char* kFindingTexts[] = {"Encryption is forbidden by PDF/A",
                                          "Missing catalog /Metadata (XMP) stream",
                                          "Missing PDF/A /OutputIntents",

@@ -42,7 +42,7 @@ PdfAIdentification IdentificationOf(int32_t level);
 // The one code by which the checks choose their rules.
 int32_t GetConformanceMode(const ConformanceRecords& claims);
 
-// Its position, from 0; -1 without a profile.
+// Adds a colour profile, and gives its position, from 0; -1 without a profile.
 int32_t AddOutputIntentProfile(ConformanceRecords& claims, std::string_view profile, int32_t components,
                                const std::string& condition);
 

@@ -8,7 +8,7 @@ namespace {
 constexpr XmpSchema kZugferd{"zf", "urn:ferd:pdfa:CrossIndustryDocument:invoice:1p0#"};
 constexpr XmpSchema kFacturX{"fx", "urn:factur-x:pdfa:CrossIndustryDocument:invoice:1p0#"};
 
-// From kFirstInvoiceLevel on.
+// The profiles of invoices, from kFirstInvoiceLevel on.
 constexpr InvoiceProfile kProfiles[] = {
     {"BASIC", "ZUGFeRD-invoice.xml", kZugferd},    {"COMFORT", "ZUGFeRD-invoice.xml", kZugferd},
     {"EXTENDED", "ZUGFeRD-invoice.xml", kZugferd}, {"MINIMUM", "zugferd-invoice.xml", kFacturX},

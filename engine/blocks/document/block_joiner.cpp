@@ -280,9 +280,9 @@ double BlockJoiner::UsualRoomAbove(const FlowBlock& block) const {
 bool BlockJoiner::Continue(FlowBlock& block) {
     if (!hasLast_) return false;
     if (block.Table() && last_.Table()) {
-        const std::optional<std::u16string> repeated = JoinTables(*last_.Table(), *block.Table(), beginsAnew_);
+        const std::optional<TableBlock> repeated = JoinTables(*last_.Table(), *block.Table(), beginsAnew_);
         if (!repeated) return false;
-        ledger_.Book(PageIndex(), *repeated);
+        ForEachParagraphOf(*repeated, [&](const ParagraphBlock& text) { ledger_.Book(PageIndex(), text); });
         ledger_.Join(PageOf(last_), PageIndex());
         return true;
     }
@@ -360,6 +360,7 @@ void BlockJoiner::Write(FlowBlock block) {
         ForEachParagraphOf(table->block, book);
         blocks.emplace_back(std::move(table->block));
     } else {
+        ledger_.Book(page, *block.Picture());
         explain(*block.Picture());
         blocks.emplace_back(std::move(*block.Picture()));
     }

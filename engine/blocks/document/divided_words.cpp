@@ -24,8 +24,8 @@ bool IsBlank(char16_t unit) {
     return unit <= u' ' || unit == 0x00A0;
 }
 
-// What a program, not a writer, has to read: a hyphen in it is never one that divides. Others have a slash between two
-// words, too, and the number of a note behind them.
+// Whether a word is for a program, not a reader: a hyphen in it is never one that divides. Others have a slash between
+// two words, too, and the number of a note behind them.
 bool IsForPrograms(std::u16string_view word) {
     if (word.starts_with(u"--") || word.starts_with(u"/") || word.find(u"://") != word.npos) return true;
     if (word.find_first_of(u"\\@_=") != word.npos) return true;
@@ -123,7 +123,7 @@ class WordSettler {
         for (size_t i = firstJoint; i < joints_.size(); ++i) joints_[i].paragraph = &paragraph;
     }
 
-    // Up to the next blank; `start` is its place in the text.
+    // Reads the letters up to the next blank; `start` is their place in the text.
     void ReadWord(std::u16string_view text, size_t start) {
         const size_t hyphens = std::min(text.find_first_not_of(u'-'), text.size());
         if (hyphens == text.size()) {
@@ -177,7 +177,7 @@ class WordSettler {
         return asFirst > 0 && asFirst >= CountBeginning(joint.first) ? Proof::Hyphened : Proof::None;
     }
 
-    // What stands as a word elsewhere is no part of one.
+    // A part that stands as a word elsewhere is hardly one of a broken word.
     Proof ProofOfBreak(const Joint& joint) const {
         if (joint.sign == kBrokenSigns) return Proof::Divided;
         if (joint.sign == kBrokenOption) {

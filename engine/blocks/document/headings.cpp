@@ -91,7 +91,7 @@ bool IsPicture(const DocumentBlock& block) {
                 : std::holds_alternative<PictureBlock>(block);
 }
 
-// Whether it is an entry of a list of contents.
+// Whether a block is an entry of a list of contents.
 bool IsContentsEntry(const DocumentBlock& block) {
     const auto* text = std::get_if<ParagraphBlock>(&block);
     return text && !text->tabs.empty() && text->tabs.back().hasDots;

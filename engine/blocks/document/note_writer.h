@@ -17,7 +17,7 @@ class NoteWriter {
     bool AreAllStray(std::vector<FlowBand>& bands) const;
     // Pages count from 0. What no mark refers to goes back into the text.
     void TakeFrom(std::vector<FlowBand>& bands, size_t page, const PageSheet& sheet, const DocumentMeasures& measures);
-    // Those of the last page whose notes may stand on the next one.
+    // The marks of the last page whose notes may stand on the next one.
     const std::vector<std::u16string>& WaitingMarks() const { return waitingMarks_; }
 
   private:

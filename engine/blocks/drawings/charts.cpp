@@ -24,6 +24,9 @@ constexpr double kLeastSide = 40;
 struct AxisNumber {
     const SheetWord* word;
     double value;
+    const Rect* frame;  // the smallest one around it, or null
+
+    bool IsApartFrom(const AxisNumber& other) const { return frame && !frame->Contains(MiddleOfWord(*other.word)); }
 };
 
 std::optional<double> ValueOf(std::u16string_view text) {
@@ -38,7 +41,7 @@ std::optional<double> ValueOf(std::u16string_view text) {
     return {};
 }
 
-// Whether some that stand in one line do so by equal steps.
+// Whether some numbers stand in one line and count on by equal steps, equally far from each other.
 bool CountOn(std::vector<AxisNumber> numbers, float SheetWord::*side, bool isLevel) {
     constexpr double kEven = 0.15;  // of the distance between two
     const auto along = [&](const AxisNumber& one) { return isLevel ? MiddleOfWord(*one.word).x : one.word->y; };
@@ -50,8 +53,10 @@ bool CountOn(std::vector<AxisNumber> numbers, float SheetWord::*side, bool isLev
         for (size_t i = 2; i < line.size(); ++i) {
             const double step = line[i].value - line[i - 1].value, before = line[i - 1].value - line[i - 2].value;
             const double gap = along(line[i]) - along(line[i - 1]), gapBefore = along(line[i - 1]) - along(line[i - 2]);
+            const bool areApart = line[i].IsApartFrom(line[i - 1]) && line[i - 1].IsApartFrom(line[i]) &&
+                                  line[i - 2].IsApartFrom(line[i]);
             if (step != 0 && std::abs(step - before) < kEven * std::abs(step) &&
-                std::abs(gap - gapBefore) < kEven * gap)
+                std::abs(gap - gapBefore) < kEven * gap && !areApart)
                 return true;
         }
     }
@@ -159,7 +164,7 @@ class ChartReader {
         return size;
     }
 
-    // Whether there were any that it didn't have yet.
+    // Adds the titles and the legend to a chart. Returns whether there were any that it didn't have yet.
     bool TakeTitles(const std::vector<DrawnGroup>& groups, double size, Rect& chart) const {
         constexpr double kNear = 16, kFar = 36, kLetters = 0.95, kWidest = 0.5;
         const Rect before = chart;
@@ -185,7 +190,7 @@ class ChartReader {
         return !(before == chart);
     }
 
-    // What is drawn in front of a line of a legend. Some of these have become signs.
+    // The mark that is drawn in front of a line of a legend, or nothing. Some of these have become signs.
     Rect MarkerOf(const Rect& line, double size, const std::vector<DrawnGroup>& groups) const {
         constexpr char16_t kBullet = 0x2022;
         constexpr double kLongest = 30;
@@ -207,14 +212,25 @@ class ChartReader {
 
 }  // namespace
 
-bool HasAxis(const PageSheet& sheet, const std::vector<const SheetWord*>& words) {
-    constexpr size_t kMost = 1000;
+bool HasAxis(const PageSheet& sheet, const std::vector<const SheetWord*>& words, const std::vector<Rect>& frames) {
+    constexpr size_t kMost = 1000, kMostFrames = 5000;
+    const auto frameOf = [&](const SheetWord& word) {
+        const Rect* smallest = nullptr;
+        if (frames.size() > kMostFrames) return smallest;
+        const auto areaOf = [](const Rect& box) { return box.Width() * box.Height(); };
+        for (const Rect& frame : frames) {
+            if (frame.Contains(MiddleOfWord(word)) && (!smallest || areaOf(frame) < areaOf(*smallest)))
+                smallest = &frame;
+        }
+        return smallest;
+    };
     std::vector<AxisNumber> numbers;
     for (const SheetWord* word : words) {
         const auto text = std::u16string_view(sheet.text).substr(word->start, word->end - word->start);
-        if (const std::optional<double> value = ValueOf(text)) numbers.push_back({word, *value});
+        if (const std::optional<double> value = ValueOf(text)) numbers.push_back({word, *value, nullptr});
     }
     if (numbers.size() < kLeastNumbers || words.size() > kMost) return false;
+    for (AxisNumber& number : numbers) number.frame = frameOf(*number.word);
     const auto isAlone = [&](const SheetWord& number, bool isLevel) {
         return std::ranges::none_of(words, [&](const SheetWord* other) {
             if (other == &number) return false;

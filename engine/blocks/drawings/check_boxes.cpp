@@ -50,7 +50,7 @@ bool IsTick(std::u16string_view text) {
     return text.size() == 1 && kTicks.find(text[0]) != kTicks.npos;
 }
 
-// Whether the words say that it is one. `isTicked` tells what stands in it.
+// Whether the words around a box say that it is one to tick. `isTicked` tells what stands in it.
 bool IsBesideText(const PageSheet& sheet, const Rect& box, bool& isTicked) {
     constexpr double kNear = 2.5, kHighest = 1.8;  // of the size of letters
     bool isBeside = false;

@@ -11,7 +11,8 @@ struct CheckBox {
     Rect box;
     bool isTicked = false;
 };
-// Takes their lines and ticks out of what is drawn. Squares that touch each other are for letters, or a table's cells.
+// Takes the lines and ticks of such boxes out of what is drawn. Squares that touch each other are for letters, or a
+// table's cells.
 std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, std::vector<Rect>& shapes);
 
 }  // namespace tavro

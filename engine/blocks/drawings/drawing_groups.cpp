@@ -4,6 +4,8 @@
 #include <cmath>
 #include <cstddef>
 #include <iterator>
+#include <set>
+#include <utility>
 
 #include "engine/blocks/drawings/charts.h"
 #include "engine/blocks/sheet/sheet_places.h"
@@ -119,12 +121,27 @@ std::vector<Rect> ConnectorsOf(const PageSheet& sheet, const std::vector<Rect>& 
     return connectors;
 }
 
-// Tables with lines all around them. The boxes of a diagram are further apart.
-std::vector<Rect> ClosedTablesOf(const PageSheet& sheet) {
+// Whether words stand in many cells that touch. The boxes of a diagram are further apart.
+bool HasRowsOfWords(const PageSheet& sheet, const TableGrid& grid) {
+    constexpr std::ptrdiff_t kLeast = 40;
+    const auto placeOf = [](const std::vector<double>& edges, double place) {
+        return std::ranges::upper_bound(edges, place) - edges.begin();
+    };
+    std::set<std::pair<std::ptrdiff_t, std::ptrdiff_t>> cells;
+    for (const SheetWord& word : sheet.words) {
+        const Point middle = MiddleOfWord(word);
+        if (grid.Box().Contains(middle)) cells.emplace(placeOf(grid.ys, middle.y), placeOf(grid.xs, middle.x));
+    }
+    return std::ranges::count_if(cells, [&](const auto& cell) {
+               return cells.contains({cell.first, cell.second + 1});
+           }) >= kLeast;
+}
+
+// Tables with lines all around them, or with many words: a chart may touch these.
+std::vector<Rect> TablesOf(const PageSheet& sheet) {
     std::vector<Rect> tables;
     for (const TableGrid& grid : FindGrids(sheet)) {
-        const Rect box = grid.Box();
-        if (IsClosed(grid)) tables.push_back(Around(box, 1));
+        if (IsClosed(grid) || HasRowsOfWords(sheet, grid)) tables.push_back(Around(grid.Box(), 1));
     }
     return tables;
 }
@@ -149,7 +166,7 @@ std::vector<DrawnGroup> TreesOf(const PageSheet& sheet, const std::vector<Rect>&
             if (isAbove(knot, stroke)) below.Add({stroke, 0, 1});
         }
         if (above.shapes == 0 || below.shapes == 0 || IsInRunningText(lines, knot)) continue;
-        if (tables.empty()) tables = ClosedTablesOf(sheet);
+        if (tables.empty()) tables = TablesOf(sheet);
         if (std::ranges::any_of(tables, [&](const Rect& table) { return table.Contains(MiddleOf(knot)); })) continue;
         DrawnGroup tree{knot, 0, 0, true};
         tree.Add(above);
@@ -163,6 +180,19 @@ std::vector<DrawnGroup> TreesOf(const PageSheet& sheet, const std::vector<Rect>&
     return trees;
 }
 
+// The frame around a text with a diagram in it is no part of that.
+void TakeFramesOfPapers(const PageSheet& sheet, std::vector<Rect>& strokes) {
+    for (const Rect& frame : FindClosedBoxes(sheet)) {
+        std::vector<Rect> inside, drawings;
+        std::ranges::copy_if(strokes, std::back_inserter(inside), [&](const Rect& stroke) {
+            return frame.Contains(MiddleOf(stroke)) && !IsSideOf(frame, stroke);
+        });
+        for (const DrawnGroup& group : GroupsOf(sheet, {}, inside)) drawings.push_back(group.box);
+        if (drawings.empty() || drawings.size() > kMostGroups || !HasTextApart(sheet, frame, drawings)) continue;
+        std::erase_if(strokes, [&](const Rect& stroke) { return IsSideOf(frame, stroke); });
+    }
+}
+
 // Diagrams are boxes that arrows join: their straight lines are no table.
 std::vector<DrawnGroup> DiagramsOf(const PageSheet& sheet, const std::vector<Rect>& shapes,
                                    const std::vector<Rect>& boxes) {
@@ -172,7 +202,7 @@ std::vector<DrawnGroup> DiagramsOf(const PageSheet& sheet, const std::vector<Rec
     std::ranges::move(StepsOf(sheet), std::back_inserter(arrows));
     if (arrows.empty()) return {};
     // Cells may have arrows in them, and roots.
-    std::vector<Rect> tables = ClosedTablesOf(sheet);
+    std::vector<Rect> tables = TablesOf(sheet);
     std::erase_if(tables, [&](const Rect& table) {
         return std::ranges::any_of(arrows, [&](const Arrow& arrow) { return LeadsTo(arrow, table); });
     });
@@ -183,6 +213,7 @@ std::vector<DrawnGroup> DiagramsOf(const PageSheet& sheet, const std::vector<Rec
     std::vector<Rect> strokes = shapes;
     strokes.insert(strokes.end(), sheet.rules.begin(), sheet.rules.end());
     std::erase_if(strokes, isInTable);
+    TakeFramesOfPapers(sheet, strokes);
     std::vector<DrawnGroup> groups = GroupsOf(sheet, {}, strokes);
     MergeOverlapping(groups);
     std::erase_if(groups, [&](const DrawnGroup& group) {
@@ -218,7 +249,7 @@ void TakeLabels(const std::vector<Rect>& lines, std::vector<DrawnGroup>& groups)
 void TakeLetters(const PageSheet& sheet, const std::vector<Rect>& lines, std::vector<DrawnGroup>& groups) {
     constexpr double kLongest = 20, kLeastSide = 6;
     if (groups.size() > kMostGroups) return;
-    const std::vector<Rect> tables = ClosedTablesOf(sheet);
+    const std::vector<Rect> tables = TablesOf(sheet);
     for (DrawnGroup& group : groups) {
         const bool isDrawing = group.images == 0 && std::min(group.box.Width(), group.box.Height()) > kLeastSide &&
                                (group.isDiagram || TextIn(sheet, group.box).words == 0);
@@ -277,7 +308,7 @@ void JoinDiagrams(const std::vector<Rect>& lines, std::vector<DrawnGroup>& group
 void TakeCrossedBoxes(const PageSheet& sheet, const std::vector<Rect>& boxes, std::vector<DrawnGroup>& groups) {
     constexpr double kLargest = 0.5;  // of the page
     if (groups.size() > kMostGroups || boxes.size() > kMostGroups || boxes.empty()) return;
-    const std::vector<Rect> tables = ClosedTablesOf(sheet);
+    const std::vector<Rect> tables = TablesOf(sheet);
     for (const Rect& box : boxes) {
         if (box.Width() * box.Height() > kLargest * sheet.width * sheet.height ||
             std::ranges::any_of(tables, [&](const Rect& table) { return table.Contains(MiddleOf(box)); }))
@@ -312,6 +343,28 @@ bool IsInRunningText(const std::vector<Rect>& lines, const Rect& box, double lea
         const double reach = kReach * line.Height();
         return line.Width() > least && Overlap(line, {box.x0, box.y0 - reach, box.x1, box.y1 + reach});
     });
+}
+
+bool HasTextApart(const PageSheet& sheet, const Rect& paper, const std::vector<Rect>& drawings) {
+    constexpr double kNear = 20;
+    size_t apart = 0, letters = 0;
+    for (const SheetWord& word : sheet.words) {
+        const Point middle = MiddleOfWord(word);
+        if (!paper.Contains(middle)) continue;
+        letters += word.end - word.start;
+        const auto isNear = [&](const Rect& drawing) { return Around(drawing, kNear).Contains(middle); };
+        if (std::ranges::none_of(drawings, isNear)) apart += word.end - word.start;
+    }
+    return 2 * apart > letters;
+}
+
+bool IsSideOf(const Rect& frame, const Rect& rule) {
+    constexpr double kLine = 1;
+    const Point middle = MiddleOf(rule);
+    const bool isLevel = rule.Width() > rule.Height();
+    const double aside = isLevel ? std::min(std::abs(middle.y - frame.y0), std::abs(middle.y - frame.y1))
+                                 : std::min(std::abs(middle.x - frame.x0), std::abs(middle.x - frame.x1));
+    return aside <= kLine && Around(frame, kLine).Contains(middle);
 }
 
 std::vector<DrawnGroup> FindDrawnGroups(const PageSheet& sheet, const std::vector<Rect>& photos,

@@ -72,7 +72,7 @@ std::optional<InlinePicture> InLine(const PageSheet& sheet, const Rect& box) {
                          .right = box.x1};
 }
 
-// Whether lines of a frame run beside it. They do so in a word processor, too, but for the cells of a table.
+// Whether text in a frame runs beside a picture. It does so in a word processor, too, but for the cells of a table.
 bool HasTextBeside(const PageSheet& sheet, const Rect& frame, const Rect& box) {
     constexpr std::ptrdiff_t kLeastWords = 3;
     return std::ranges::count_if(sheet.words, [&](const SheetWord& word) {

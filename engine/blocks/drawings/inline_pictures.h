@@ -15,7 +15,7 @@ struct InlinePicture {
     double y = 0, size = 0;
     double right = 0;  // where it ends: one that sticks out of its cell becomes as wide as that
 };
-// Finds them in the order of their words.
+// Finds the pictures that are part of a text, in the order of their words.
 std::vector<InlinePicture> FindInlinePictures(const PageSheet& sheet, const std::vector<Rect>& pictures);
 
 }  // namespace tavro

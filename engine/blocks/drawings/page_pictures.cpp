@@ -150,21 +150,51 @@ void JoinRows(PageSheet& sheet) {
 }
 
 void TakePageFrames(PageSheet& sheet) {
-    constexpr double kLine = 1;
     for (const Rect& frame : FindPageFrames(sheet)) {
         double thickness = HUGE_VAL;
         const int64_t color = ColorOfLines(sheet, frame);
         std::erase_if(sheet.rules, [&](const Rect& rule) {
-            const Point middle = MiddleOf(rule);
-            const double aside = std::min({std::abs(middle.x - frame.x0), std::abs(middle.x - frame.x1),
-                                           std::abs(middle.y - frame.y0), std::abs(middle.y - frame.y1)});
-            if (aside > kLine) return false;
+            if (!IsSideOf(frame, rule)) return false;
             thickness = std::min({thickness, rule.Width(), rule.Height()});
             return true;
         });
         sheet.grounds.push_back(
             {.box = frame, .frame = {thickness, static_cast<uint32_t>(std::max<int64_t>(color, 0))}});
     }
+}
+
+// Whether most words in a box were recognised on an image, which shows them.
+bool AreRecognised(const PageSheet& sheet, const Rect& box) {
+    size_t all = 0, invisible = 0;
+    for (const SheetWord& word : sheet.words) {
+        if (!box.Contains(MiddleOfWord(word))) continue;
+        ++all;
+        invisible += word.isInvisible;
+    }
+    return 2 * invisible > all;
+}
+
+// Whether images leave next to nothing of a page.
+bool CoverPage(const PageSheet& sheet, const std::vector<Rect>& images) {
+    constexpr int32_t kSamples = 24;
+    constexpr double kLeast = 0.8;
+    int32_t covered = 0;
+    for (int32_t i = 0; i < kSamples * kSamples; ++i) {
+        const Point point{sheet.width * (i % kSamples + 0.5) / kSamples,
+                          sheet.height * (i / kSamples + 0.5) / kSamples};
+        covered += std::ranges::any_of(images, [&](const Rect& image) { return image.Contains(point); });
+    }
+    return covered >= kLeast * kSamples * kSamples;
+}
+
+// Makes one picture of the page, with what is written across it.
+void MakeWhole(PageSheet& sheet) {
+    sheet.pictures = {{{0, 0, sheet.width, sheet.height}, sheet.look == PageSheet::Look::Scan}};
+    std::erase_if(sheet.grounds, [&](const SheetGround& ground) {
+        if (ground.watermark.text.empty()) return false;
+        AddWordsTo(sheet.pictures[0], ground.watermark.text);
+        return true;
+    });
 }
 
 }  // namespace
@@ -218,12 +248,13 @@ std::vector<Rect> BoxesOfDrawings(const PageSheet& sheet, const std::vector<Rect
     constexpr double kLeastSide = 60, kLargest = 0.8, kPlot = 0.2, kMostText = 0.2;  // of the page, and of the box
     constexpr double kLongLabel = 0.55;                                              // of its width
     constexpr size_t kLeastShapes = 3, kMost = 3000;  // the lines of a chart with an axis may be one or two
-    constexpr double kNear = 20;                      // from the drawing to its labels
     constexpr std::ptrdiff_t kMostLong = 1;           // as a title
     std::vector<Rect> drawings, frames = FindClosedBoxes(sheet);
     frames.insert(frames.end(), boxes.begin(), boxes.end());
     if (frames.size() > kMost) return drawings;
     const std::vector<Rect> lines = LinesOfText(sheet);
+    std::vector<Rect> around = frames;  // a number
+    around.insert(around.end(), shapes.begin(), shapes.end());
     for (const Rect& box : frames) {
         const double area = box.Width() * box.Height();
         if (std::min(box.Width(), box.Height()) < kLeastSide || area > kLargest * sheet.width * sheet.height) continue;
@@ -232,14 +263,12 @@ std::vector<Rect> BoxesOfDrawings(const PageSheet& sheet, const std::vector<Rect
             if (IsWithin(shape, box)) plot.Add({shape, 0, 1});
         }
         if (plot.box.Width() < kPlot * box.Width() || plot.box.Height() < kPlot * box.Height()) continue;
-        // A paper may have a drawing on it, such as a logo. What it says stands apart from that.
         std::vector<const SheetWord*> words;
         for (const SheetWord& word : sheet.words) {
             if (box.Contains(MiddleOfWord(word))) words.push_back(&word);
         }
-        const Rect around = Around(plot.box, kNear);
-        const bool hasLabels = 2 * TextIn(sheet, around.Intersected(box)).letters >= TextIn(sheet, box).letters;
-        if (!(plot.shapes >= kLeastShapes && hasLabels) && !HasAxis(sheet, words)) continue;
+        if ((plot.shapes < kLeastShapes || HasTextApart(sheet, box, {plot.box})) && !HasAxis(sheet, words, around))
+            continue;
         const auto isLong = [&](const Rect& line) {
             return line.Width() > kLongLabel * box.Width() && box.Contains(MiddleOf(line));
         };
@@ -250,8 +279,6 @@ std::vector<Rect> BoxesOfDrawings(const PageSheet& sheet, const std::vector<Rect
 }
 
 void AddWordsTo(SheetPicture& picture, std::u16string_view words) {
-    constexpr size_t kMost = 8000;  // letters; whoever hears a map described wants an end
-    if (picture.words.size() + words.size() > kMost) return;
     if (!picture.words.empty()) picture.words += u' ';
     std::ranges::remove_copy(words, std::back_inserter(picture.words), kNoLetter);
 }
@@ -270,18 +297,17 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
             photos.push_back(image);
         }
     }
-    const auto invisible = std::ranges::count_if(sheet.words, &SheetWord::isInvisible);
-    // Words over a scan may be what was recognised on it, or stand on it as on any other paper.
-    if (hasBackground && (2 * invisible > std::ssize(sheet.words) || sheet.words.empty()))
-        sheet.look = PageSheet::Look::Scan;
+    // Words over a scan may be what was recognised on it, or stand on it as on any other paper. It may be in strips.
+    const bool areRecognised = AreRecognised(sheet, {0, 0, sheet.width, sheet.height});
+    hasBackground |= areRecognised && CoverPage(sheet, images);
+    if (hasBackground && (areRecognised || sheet.words.empty())) sheet.look = PageSheet::Look::Scan;
     // Texts of a slide that stand on what is drawn for them
     const bool isSlide = hasBackground && sheet.width > sheet.height && (!shapes.empty() || !sheet.areas.empty());
     if (sheet.look == PageSheet::Look::Text && (isSlide || IsMostlyColoured(sheet)))
         sheet.look = PageSheet::Look::Tangled;
     const Rect page{0, 0, sheet.width, sheet.height};
     if (sheet.look != PageSheet::Look::Text) {
-        sheet.pictures = {{page, sheet.look == PageSheet::Look::Scan}};
-        return;
+        return MakeWhole(sheet);
     }
     if (hasBackground) {
         sheet.grounds.push_back({page, true});
@@ -302,8 +328,7 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
     constexpr size_t kMostPictures = 12, kPicturesOfWord = 4;
     if (groups.size() > kMostPictures && kPicturesOfWord * sheet.words.size() < groups.size()) {
         sheet.look = PageSheet::Look::Tangled;
-        sheet.pictures = {{page}};
-        return;
+        return MakeWhole(sheet);
     }
     constexpr size_t kMostLines = 12;  // of a text that needn't be one of the page's column
     for (const DrawnGroup& group : groups) {
@@ -312,8 +337,10 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
         if (std::max(group.box.Width(), group.box.Height()) < 2 * kLeastSide && !group.images) continue;
         const bool isFrame = !group.images && group.shapes <= 3 && text.words > 0 && text.area > 0.08 * area;
         const bool hasOwnText = IsFramedText(text, area) || isFrame || IsOnPicture(text, group);
-        if (IsBehindText(lines, group) ||
-            (!group.isDiagram && hasOwnText && !(text.lines <= kMostLines && HasOtherTextBeside(sheet, group.box)))) {
+        const bool isBehindText =
+            IsBehindText(lines, group) ||
+            (!group.isDiagram && hasOwnText && !(text.lines <= kMostLines && HasOtherTextBeside(sheet, group.box)));
+        if (isBehindText && !AreRecognised(sheet, group.box)) {
             constexpr double kLine = 1;  // that surrounds it
             const Rect& box = group.box;
             sheet.grounds.push_back({Around(box, kLine).Intersected(page)});
@@ -329,7 +356,7 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
             sheet.pictures.push_back({Around(box, kLine), false, -1, true});
     }
     JoinRows(sheet);
-    std::vector<SheetPicture> written;
+    std::vector<Rect> written;
     for (Rect formula : formulas) {
         // What is drawn of it, such as its brackets, but no picture beside it.
         bool isBeside = false;
@@ -339,9 +366,9 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
             formula = formula.United(picture.box);
             return true;
         });
-        if (!isBeside) written.push_back({formula});
+        if (!isBeside) written.push_back(formula);
     }
-    std::ranges::move(written, std::back_inserter(sheet.pictures));
+    for (const Rect& formula : written) sheet.pictures.push_back({formula});
     std::ranges::stable_sort(sheet.pictures, {}, [](const SheetPicture& picture) { return picture.box.y0; });
     const auto isInPicture = [&](Point point) {
         return std::ranges::any_of(sheet.pictures, [&](const SheetPicture& one) { return one.box.Contains(point); });
@@ -350,9 +377,11 @@ void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::
         const Point middle = MiddleOfWord(word);
         const auto picture =
             std::ranges::find_if(sheet.pictures, [&](const SheetPicture& one) { return one.box.Contains(middle); });
-        // A picture may reach over the end of a line that runs beside it.
+        // A picture may reach over the end of a line that runs beside it, but a formula has what stands in it.
         const Rect& line = lines[lineOfWords[static_cast<size_t>(&word - sheet.words.data())]];
-        if (picture == sheet.pictures.end() || !picture->box.Contains({MiddleOf(line).x, middle.y})) return false;
+        if (picture == sheet.pictures.end() ||
+            (!picture->box.Contains({MiddleOf(line).x, middle.y}) && std::ranges::count(written, picture->box) == 0))
+            return false;
         AddWordsTo(*picture, std::u16string_view(sheet.text).substr(word.start, word.end - word.start));
         sheet.drawnWords.push_back(word);
         sheet.drawnWords.back().picture = static_cast<int32_t>(picture - sheet.pictures.begin());

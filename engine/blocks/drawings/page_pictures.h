@@ -24,7 +24,7 @@ std::vector<Rect> HollowBoxes(const PageSheet& sheet, const std::vector<Rect>& b
 std::vector<Rect> BoxesOfDrawings(const PageSheet& sheet, const std::vector<Rect>& boxes,
                                   const std::vector<Rect>& shapes);
 
-// What can be read in it, for those who search or listen.
+// Gives a picture the words that can be read in it, for those who search or listen.
 void AddWordsTo(SheetPicture& picture, std::u16string_view words);
 
 }  // namespace tavro

@@ -45,8 +45,8 @@ struct RowTexts {
     double right = 0, bottom = 0;
 };
 
-// Nothing where one of the pictures has none, or where other text stands around them. The last row ends with its texts,
-// and others where the next one begins.
+// Finds the texts beside the pictures of a row: nothing where one of these has none, or where other text stands around
+// them. The last row ends with its texts, and others where the next one begins.
 std::optional<RowTexts> TextsBeside(const PageSheet& sheet, const PictureRow& row, double top,
                                     std::optional<double> next) {
     double end = std::ranges::max(row, {}, &Rect::y1).y1;

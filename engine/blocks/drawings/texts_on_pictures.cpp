@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <set>
 #include <utility>
 
 #include "engine/blocks/drawings/charts.h"
@@ -19,7 +20,7 @@ class TextGrouper {
   public:
     TextGrouper(std::vector<SheetWord>& words, const std::vector<Rect>& lines) : words_(words), lines_(lines) {}
 
-    // Numbers them from 1 on; returns how many texts there are.
+    // Numbers the texts from 1 on; returns how many there are.
     int32_t Group() {
         std::vector<size_t> groups(words_.size());
         std::iota(groups.begin(), groups.end(), size_t{0});
@@ -64,19 +65,37 @@ class TextGrouper {
     const std::vector<Rect>& lines_;
 };
 
-// What says little without its picture: the numbers of an axis, the many small names of a map.
-bool IsChartOrMap(const PageSheet& sheet, const std::vector<const SheetWord*>& words) {
-    constexpr size_t kMostTexts = 50;
+// Whether words say little without their picture: the numbers of an axis, the many small names of a map.
+bool IsChartOrMap(const PageSheet& sheet, const std::vector<const SheetWord*>& words, const std::vector<Rect>& frames) {
     constexpr float kSmallest = 5;  // letters that people read
-    size_t small = 0;
-    std::vector<int32_t> texts;
-    for (const SheetWord* word : words) {
-        small += word->size < kSmallest;
-        texts.push_back(word->drawnText);
+    const auto isSmall = [](const SheetWord* word) { return word->size < kSmallest; };
+    return 2 * std::ranges::count_if(words, isSmall) > std::ssize(words) || HasAxis(sheet, words, frames);
+}
+
+// Whether words are more than the labels of a drawing: sentences, or as many as a table has.
+bool AreMoreThanLabels(const PageSheet& sheet, const std::vector<const SheetWord*>& words) {
+    constexpr size_t kMostLabels = 500, kLongLine = 5, kMostLines = 2;  // such as a title
+    constexpr double kWidestGap = 0.9;                                  // of the size of letters
+    size_t lines = 0, length = 0;
+    for (size_t i = 0; i < words.size(); ++i) {
+        const bool goesOn = i > 0 && AreOnOneLine(*words[i], *words[i - 1]) &&
+                            std::abs(words[i]->left - words[i - 1]->right) < kWidestGap * words[i]->size;
+        if (!goesOn) length = 0;
+        const auto text = std::u16string_view(sheet.text).substr(words[i]->start, words[i]->end - words[i]->start);
+        length += std::ranges::any_of(text, base::IsLetter);
+        lines += length == kLongLine;
     }
-    std::ranges::sort(texts);
-    const auto rest = std::ranges::unique(texts);
-    return texts.size() - rest.size() > kMostTexts || 2 * small > words.size() || HasAxis(sheet, words);
+    return words.size() > kMostLabels || lines > kMostLines;
+}
+
+double AreaOf(const Rect& box) {
+    return box.Width() * box.Height();
+}
+
+size_t CountTexts(const std::vector<const SheetWord*>& words) {
+    std::set<int32_t> texts;
+    for (const SheetWord* word : words) texts.insert(word->drawnText);
+    return texts.size();
 }
 
 // Words that lie under others can't be seen.
@@ -183,11 +202,12 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
 
 }  // namespace
 
-void FindDrawnTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std::vector<Rect>& others) {
-    constexpr size_t kMostWords = 1500, kMostLines = 5000;
+void FindDrawnTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std::vector<Rect>& frames,
+                    const std::vector<Rect>& others) {
+    constexpr size_t kMostWords = 1500, kMostLines = 5000, kMostTexts = 300;
     std::vector<SheetWord>& words = sheet.drawnWords;
-    if (words.size() > kMostWords || lines.size() > kMostLines) words.clear();
-    TextGrouper(words, lines).Group();
+    const bool areTooMany = words.size() > kMostWords || lines.size() > kMostLines;
+    if (!areTooMany) TextGrouper(words, lines).Group();
     for (size_t i = 0; i < sheet.pictures.size(); ++i) {
         SheetPicture& picture = sheet.pictures[i];
         std::vector<const SheetWord*> own;
@@ -195,13 +215,22 @@ void FindDrawnTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std:
             if (word.picture == static_cast<int32_t>(i)) own.push_back(&word);
         }
         const auto isInvisible = [](const SheetWord* word) { return word->isInvisible; };
-        picture.hasTexts =
-            !own.empty() && std::ranges::none_of(own, isInvisible) && !IsChartOrMap(sheet, own) &&
-            !LieOverEachOther(own) &&
-            std::ranges::none_of(others, [&](const Rect& box) { return picture.box.Contains(MiddleOf(box)); });
+        const auto isInside = [&](const Rect& box) { return picture.box.Contains(MiddleOf(box)); };
+        if (own.empty()) continue;
+        const auto isIt = [&](const Rect& formula) {
+            return isInside(formula) && 2 * AreaOf(formula) > AreaOf(picture.box);
+        };
+        const bool isPaper = AreMoreThanLabels(sheet, own) && std::ranges::none_of(others, isIt);
+        const bool mayStandOnIt = !areTooMany && std::ranges::none_of(own, isInvisible) &&
+                                  CountTexts(own) <= kMostTexts && !LieOverEachOther(own) &&
+                                  std::ranges::none_of(others, isInside);
+        picture.hasTexts = mayStandOnIt && (isPaper || !IsChartOrMap(sheet, own, frames));
+        picture.hasTextsBelow = isPaper && !picture.hasTexts;
     }
-    std::erase_if(words,
-                  [&](const SheetWord& word) { return !sheet.pictures[static_cast<size_t>(word.picture)].hasTexts; });
+    std::erase_if(words, [&](const SheetWord& word) {
+        const SheetPicture& picture = sheet.pictures[static_cast<size_t>(word.picture)];
+        return !picture.hasTexts && !picture.hasTextsBelow;
+    });
 }
 
 std::vector<DrawnText> DrawnTextsOf(const PageSheet& sheet, const LinePitches& pitches) {
@@ -210,6 +239,7 @@ std::vector<DrawnText> DrawnTextsOf(const PageSheet& sheet, const LinePitches& p
     const PageSheet words = WordsAlone(sheet);
     std::vector<std::pair<std::pair<int32_t, int32_t>, WordIndices>> groups;  // by picture and text
     for (uint32_t i = 0; i < words.words.size(); ++i) {
+        if (sheet.pictures[static_cast<size_t>(sheet.drawnWords[i].picture)].hasTextsBelow) continue;
         const std::pair key{sheet.drawnWords[i].picture, sheet.drawnWords[i].drawnText};
         const auto place = std::ranges::find(groups, key, [](const auto& group) { return group.first; });
         if (place == groups.end()) {
@@ -229,6 +259,19 @@ std::vector<DrawnText> DrawnTextsOf(const PageSheet& sheet, const LinePitches& p
             text.box = {picture.Width() - text.box.x1, text.box.y0, picture.Width() - text.box.x0, text.box.y1};
     }
     return texts;
+}
+
+std::vector<PlacedParagraph> TextsBelow(const PageSheet& sheet, size_t picture, const LinePitches& pitches) {
+    const PageSheet words = WordsAlone(sheet);
+    WordIndices own;
+    for (uint32_t i = 0; i < words.words.size(); ++i) {
+        if (sheet.drawnWords[i].picture == static_cast<int32_t>(picture)) own.push_back(i);
+    }
+    if (own.empty()) return {};
+    const std::vector<SheetLine> lines = LinesOfWords(words, own);
+    const Span sides{std::ranges::min(lines, {}, &SheetLine::left).left,
+                     std::ranges::max(lines, {}, &SheetLine::right).right};
+    return ParagraphsOf(words, lines, sides, pitches);
 }
 
 }  // namespace tavro

@@ -8,7 +8,7 @@
 
 namespace tavro {
 
-// What is drawn on a page, as far as it touches.
+// Images and shapes on a page that touch each other.
 struct DrawnGroup {
     Rect box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
     size_t images = 0, shapes = 0;

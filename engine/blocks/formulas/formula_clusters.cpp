@@ -6,8 +6,7 @@
 #include <numeric>
 #include <string>
 
-#include "engine/blocks/formulas/formula_rows.h"
-#include "engine/blocks/formulas/formula_tree.h"
+#include "engine/blocks/formulas/formula_signs.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "platform/base/median.h"
 #include "platform/base/text.h"
@@ -15,12 +14,7 @@
 namespace tavro {
 namespace {
 
-constexpr char16_t kRoot = 0x221A;
-constexpr std::u16string_view kOperators = u"\u2211\u220F\u2210\u222B\u222C\u222D\u222E\u22C0\u22C1\u22C2\u22C3";
-constexpr std::u16string_view kOpening = u"([{|\u2016\u230A\u2308\u27E8", kClosing = u")]}|\u2016\u230B\u2309\u27E9";
 constexpr std::u16string_view kJoints = u"=<>+-*/\u2212\u00B1\u00D7\u00B7\u2264\u2265\u2260\u2248\u2261\u2192\u2208";
-constexpr std::u16string_view kAccents = u"^~\u02C6\u02DC\u00AF\u2192\u23DE\u20D7";
-constexpr std::u16string_view kNames[] = {u"lim", u"max", u"min", u"sup", u"inf"};
 
 // Lengths are parts of the size of letters, where nothing else is said.
 class ClusterFinder {
@@ -130,7 +124,7 @@ class ClusterFinder {
         SetPlace(all, bar);
     }
 
-    // What stands beside one of them stands beside all.
+    // Gives words one place: what stands beside one of them stands beside all.
     void SetPlace(const WordIndices& words, Rect whole) {
         for (const uint32_t i : words) whole = whole.United(places_[i]);
         for (const uint32_t i : words) places_[i] = whole;
@@ -138,14 +132,14 @@ class ClusterFinder {
 
     // The limits of sums and the like, and what stands below "lim", belong to these.
     void JoinLimits(uint32_t i) {
-        constexpr double kSmaller = 0.85, kOver = 0.3, kReach = 1, kBeside = 0.5;
+        constexpr double kOver = 0.3, kReach = 1, kBeside = 0.5;
         const FormulaWord& sign = words_[i];
         const bool isOperator = sign.hasFont && IsAmong(kOperators, sign.text[0]);
-        if (!isOperator && std::ranges::count(kNames, sign.text) == 0) return;
+        if (!isOperator && std::ranges::count(kNamesWithLimits, sign.text) == 0) return;
         WordIndices limits = WordsWhere([&](const FormulaWord& word) {
             const double gap = std::max(word.box.y0 - sign.box.y1, sign.box.y0 - word.box.y1);
             const bool isBehind = isOperator && gap < 0 && word.box.x0 > MiddleOf(sign.box).x;
-            return word.size < kSmaller * std::max(sign.size, usual_) && (gap > -kOver * word.size || isBehind) &&
+            return word.size < kSizeOfMarks * std::max(sign.size, usual_) && (gap > -kOver * word.size || isBehind) &&
                    gap < kReach * word.size && word.box.x0 < sign.box.x1 + kBeside * word.size &&
                    word.box.x1 > sign.box.x0 - kBeside * word.size;
         });
@@ -154,7 +148,7 @@ class ClusterFinder {
         for (size_t k = 0; k < limits.size(); ++k) {
             const FormulaWord& limit = words_[limits[k]];
             const WordIndices next = WordsWhere([&](const FormulaWord& word) {
-                return word.size < kSmaller * usual_ && word.box.x0 < limit.box.x1 && word.box.x1 > limit.box.x0 &&
+                return word.size < kSizeOfMarks * usual_ && word.box.x0 < limit.box.x1 && word.box.x1 > limit.box.x0 &&
                        std::abs(word.box.y0 - limit.box.y1) < kOver * word.size && limit.box.y0 > sign.box.y0;
             });
             for (const uint32_t word : next) {
@@ -166,11 +160,11 @@ class ClusterFinder {
         SetPlace(limits, sign.box);
     }
 
-    // Over several letters. That of a single one is a part of it.
+    // Joins an accent with several letters below it. That of a single one is a part of it.
     void JoinAccent(uint32_t i) {
         constexpr double kReach = 0.5;
         const FormulaWord& accent = words_[i];
-        if (!accent.hasFont || accent.text.size() != 1 || !IsAmong(kAccents, accent.text[0])) return;
+        if (!accent.hasFont || accent.text.size() != 1 || !IsAmong(kFormulaAccents, accent.text[0])) return;
         WordIndices below = WordsWhere([&](const FormulaWord& word) {
             const double x = MiddleOf(word.box).x, gap = word.box.y0 - accent.box.y1;
             return x > accent.box.x0 && x < accent.box.x1 && std::abs(gap) < kReach * word.size &&
@@ -194,7 +188,7 @@ class ClusterFinder {
             const FormulaWord& word = words_[i];
             if (word.text.size() != 1) continue;
             const char16_t whole = WholeBracketOf(word.text[0]), sign = whole ? whole : word.text[0];
-            if (sign != u' ' && !IsAmong(kOpening, sign) && !IsAmong(kClosing, sign)) continue;
+            if (sign != u' ' && !IsBracket(sign)) continue;
             const double near = kNear * word.size;
             const auto upper = std::ranges::find_if(brackets, [&](const Bracket& other) {
                 return whole && std::abs(MiddleOf(other.box).x - MiddleOf(word.box).x) < near &&
@@ -212,19 +206,18 @@ class ClusterFinder {
         return brackets;
     }
 
-    // Up to the closing one, or as far as what stands there goes on.
+    // Joins what stands behind a high bracket: up to the closing one, or as far as it goes on without wide gaps.
     void JoinInBrackets() {
         constexpr double kSame = 0.5, kWidestColumn = 2.5;
         const std::vector<Bracket> brackets = HighBrackets();
         for (const Bracket& bracket : brackets) {
-            if (!IsAmong(kOpening, bracket.sign)) continue;
+            if (!MayOpen(bracket.sign)) continue;
             const Rect& box = bracket.box;
             double end = HUGE_VAL;
             for (const Bracket& other : brackets) {
                 const bool isAsHigh = std::abs(other.box.y0 - box.y0) < kSame * bracket.size &&
                                       std::abs(other.box.y1 - box.y1) < kSame * bracket.size;
-                if (isAsHigh && other.box.x0 > box.x1 && IsAmong(kClosing, other.sign))
-                    end = std::min(end, other.box.x1);
+                if (isAsHigh && other.box.x0 > box.x1 && MayClose(other.sign)) end = std::min(end, other.box.x1);
             }
             WordIndices behind = WordsWhere([&](const FormulaWord& word) {
                 const Point middle = MiddleOf(word.box);
@@ -299,7 +292,7 @@ class ClusterFinder {
         }
     }
 
-    // Nothing else stands among the words of a formula.
+    // Joins all words that stand among those of a formula: nothing else does.
     bool JoinWhatIsAmong() {
         std::map<uint32_t, Rect> formulas;
         for (uint32_t i = 0; i < words_.size(); ++i) {

@@ -11,7 +11,7 @@ namespace tavro {
 // A word of a sheet, as it may be a part of a formula.
 struct FormulaWord {
     Rect box;         // as it is drawn
-    double size = 0;  // likewise
+    double size = 0;  // of its letters, as they are drawn
     std::u16string_view text = {};
     bool hasFont = false;  // of formulas
     bool isSign = false;   // it may belong to one that stands beside it: a number, a letter, an operator

@@ -6,6 +6,8 @@
 #include <utility>
 
 #include "engine/blocks/formulas/formula_rows.h"
+#include "engine/blocks/formulas/formula_signs.h"
+#include "engine/blocks/sheet/sheet_places.h"
 #include "platform/base/median.h"
 #include "platform/base/text.h"
 
@@ -26,16 +28,16 @@ bool IsNumber(std::span<const FormulaPiece> pieces) {
 
 enum class Place : uint8_t { On, Raised, Lowered, Unknown };
 Place PlaceOn(const FormulaLine& line, const FormulaPiece& piece) {
-    constexpr double kSameLine = 0.1, kSameAxis = 0.25, kSmaller = 0.9;
+    constexpr double kSameLine = 0.1, kSameAxis = 0.25;
     const double off = piece.isCentred ? piece.axis - line.y + kFormulaAxis * line.size : piece.y - line.y;
     if (std::abs(off) < (piece.isCentred ? kSameAxis : kSameLine) * line.size) return Place::On;
-    if (piece.size > kSmaller * line.size) return Place::Unknown;
+    if (piece.size > kSizeOfMarks * line.size) return Place::Unknown;
     return off < 0 ? Place::Raised : Place::Lowered;
 }
 
 // Words have blanks around them, which operators and relations don't need.
 bool IsBlankBetween(const FormulaPiece& before, const FormulaPiece& piece, double size, bool hasMarks) {
-    constexpr double kBlank = 0.25, kBehindPoint = 0.35, kWide = 0.8;
+    constexpr double kBehindPoint = 0.35, kWide = 0.8;
     constexpr std::u16string_view kPunctuation = u",.;:";
     const double gap = piece.box.x0 - before.box.x1;
     const auto isUpright = [](const FormulaPiece& one) {
@@ -45,7 +47,7 @@ bool IsBlankBetween(const FormulaPiece& before, const FormulaPiece& piece, doubl
         return one.sign == 0 || base::IsLetterOrDigit(one.sign) || IsAmong(kPunctuation, one.sign);
     };
     if (gap > (IsAmong(kPunctuation, before.sign) ? kBehindPoint : kWide) * size) return true;
-    if (gap < kBlank * size || hasMarks) return false;
+    if (gap < kUsualBlank * size || hasMarks) return false;
     const bool isWord = isUpright(piece) && base::IsLetter(piece.sign),
                wasWord = isUpright(before) && base::IsLetter(before.sign) && before.isInWord;
     return (isWord && isPartOfText(before)) || (wasWord && isPartOfText(piece));
@@ -54,25 +56,25 @@ bool IsBlankBetween(const FormulaPiece& before, const FormulaPiece& piece, doubl
 }  // namespace
 
 FormulaLine LineOf(const FormulaPieces& pieces) {
-    constexpr double kSameSize = 0.85, kOfMarks = 1e-6;
+    constexpr double kOfMarks = 1e-6;
     const double letters = SizeOf(pieces), size = letters > 0 ? letters : BoxOf(pieces).Height();
     std::vector<base::WeightedValue> lines;
     for (const FormulaPiece& piece : pieces) {
         const double width = std::max(piece.box.Width(), 0.01) * piece.weight;
         lines.push_back({piece.isCentred ? piece.axis + kFormulaAxis * size : piece.y,
-                         piece.size > kSameSize * size ? width : kOfMarks * width});
+                         piece.size > kSizeOfMarks * size ? width : kOfMarks * width});
     }
     return {base::MedianOf(std::move(lines)), size};
 }
 
 std::vector<FormulaPieces> LinesOf(FormulaPieces pieces) {
-    constexpr double kSmaller = 0.8, kShared = 0.1;
+    constexpr double kShared = 0.1;
     const double size = SizeOf(pieces);
     struct Extent {
         double from, to;
     };
     std::vector<Extent> lines;
-    const auto isSmall = [&](const FormulaPiece& piece) { return piece.size > 0 && piece.size < kSmaller * size; };
+    const auto isSmall = [&](const FormulaPiece& piece) { return piece.size > 0 && piece.size < kSizeOfMarks * size; };
     for (const FormulaPiece& piece : pieces) {
         // A sign is as high as the letters beside it.
         const double from = std::min(piece.box.y0, piece.axis - 0.2 * size),

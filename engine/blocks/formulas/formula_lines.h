@@ -13,9 +13,9 @@ struct FormulaLine {
 FormulaLine LineOf(const FormulaPieces& pieces);
 // The lines of a formula, from the top. Small letters are marks of the others.
 std::vector<FormulaPieces> LinesOf(FormulaPieces pieces);
-// What stands far apart on a line. Its number may be closer.
+// Parts a line of a formula at its wide gaps. The number behind a formula may be closer.
 std::vector<FormulaPieces> PartAtGaps(FormulaPieces line);
-// Nothing where they aren't letters of one line, some raised or lowered.
+// The row that letters on one line make, some raised or lowered; nothing where they stand otherwise.
 std::optional<FormulaRow> RowOf(FormulaPieces pieces);
 
 }  // namespace tavro

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
 
-#include "engine/blocks/formulas/formula_rows.h"
+#include "engine/blocks/formulas/formula_signs.h"
+#include "engine/content/reading/characters.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -12,35 +14,22 @@ namespace {
 
 constexpr char16_t kNegation = 0x0338;
 
-// Letters of mathematics have characters of their own for each of their looks, which word processors don't write.
+// A letter of a formula as word processors write it: a plain one with its look, in place of what mathematics has for
+// each.
 FormulaPart PlainLetter(const FormulaLetter& letter) {
     FormulaPart part{.text = letter.text, .look = letter.look};
     // Nobody sees those that only say what others mean, or how they look.
     std::erase_if(part.text, [](char16_t unit) {
         return (unit >= 0x2061 && unit <= 0x2064) || (unit >= 0xFE00 && unit <= 0xFE0F);
     });
-    constexpr char32_t kFirst = 0x1D400, kFirstGreek = 0x1D6A8, kFirstDigit = 0x1D7CE;
-    constexpr std::u16string_view kLatin = u"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz",
-                                  kGreek =
-                                      u"\u0391\u0392\u0393\u0394\u0395\u0396\u0397\u0398\u0399\u039A\u039B\u039C"
-                                      u"\u039D\u039E\u039F\u03A0\u03A1\u03F4\u03A3\u03A4\u03A5\u03A6\u03A7\u03A8"
-                                      u"\u03A9\u2207\u03B1\u03B2\u03B3\u03B4\u03B5\u03B6\u03B7\u03B8\u03B9\u03BA"
-                                      u"\u03BB\u03BC\u03BD\u03BE\u03BF\u03C0\u03C1\u03C2\u03C3\u03C4\u03C5\u03C6"
-                                      u"\u03C7\u03C8\u03C9\u2202\u03F5\u03D1\u03F0\u03D5\u03F1\u03D6",
-                                  kDigits = u"0123456789";
     size_t end = 0;
-    const char32_t code = part.text.size() == 2 ? base::NextCodePoint(part.text, end) : 0;
-    for (const auto& [first, letters] :
-         {std::pair{kFirst, kLatin}, std::pair{kFirstGreek, kGreek}, std::pair{kFirstDigit, kDigits}}) {
-        // Bold, slanted, and both. Others look like no other letters.
-        const size_t looks = letters == kDigits ? 1 : 3;
-        if (code < first || code >= first + looks * letters.size()) continue;
-        const size_t look = (code - first) / letters.size();
-        part.text = letters[(code - first) % letters.size()];
-        part.look.isBold = look != 1;
-        part.look.isItalic = look > 0;
+    const char32_t code = part.text.empty() ? 0 : base::NextCodePoint(part.text, end);
+    const std::optional<LetterOfMathematics> plain = ReadLetterOfMathematics(code);
+    if (plain && end == part.text.size()) {
+        part.text = plain->letter;
+        part.look.isBold = plain->isBold;
+        part.look.isItalic = plain->isItalic;
     }
-    if (part.text == u"\u210E") part = {.text = u"h", .look = {letter.look.color, false, true}};
     return part;
 }
 
@@ -142,14 +131,6 @@ double SizeOf(const FormulaPieces& pieces) {
 
 bool Overlap(double from, double to, double otherFrom, double otherTo) {
     return from < otherTo && to > otherFrom;
-}
-
-char16_t WholeBracketOf(char16_t part) {
-    constexpr char16_t kFirst = 0x239B, kFirstOfOld = 0xF8EB;
-    constexpr std::u16string_view kWhole = u"((()))[[[]]]{{{ }}}", kWholeOfOld = u"((([[[{{{  )))]]]}}}";
-    if (part >= kFirst && part < kFirst + kWhole.size()) return kWhole[part - kFirst];
-    if (part >= kFirstOfOld && part < kFirstOfOld + kWholeOfOld.size()) return kWholeOfOld[part - kFirstOfOld];
-    return IsAmong(kUprightBrackets, part) ? part : u'\0';
 }
 
 FormulaPieces PiecesOf(const std::vector<FormulaLetter>& letters, double& usual) {

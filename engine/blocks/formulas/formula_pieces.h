@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <string_view>
 #include <vector>
 
 #include "engine/blocks/formulas/formula_tree.h"
@@ -11,13 +10,9 @@ namespace tavro {
 // Where bars of fractions, operators and high brackets are centred, above the baseline, as a part of the size of
 // letters.
 inline constexpr double kFormulaAxis = 0.25;
-// How much others than letters say about where their line is: those that stand on it, those that are centred, and signs
-// that are only about as high as what stands beside them.
+// How much signs other than letters say about where their line is: those that stand on it, those that are centred, and
+// those that are only about as high as what stands beside them.
 inline constexpr double kWeightOfParts = 1e-2, kWeightOfCentred = 1e-3, kWeightOfSigns = 1e-4;
-inline constexpr std::u16string_view kFormulaAccents =
-    u"^~`\u00B4\u00A8\u00AF\u02C6\u02C7\u02D8\u02D9\u02DA\u02DC\u0300\u0301\u0302\u0303\u0304\u0306\u0307\u0308\u030A"
-    u"\u030C\u20D6\u20D7\u20DB\u2190\u2192\u2194\u2322\u23DE\u23DC\u203E";
-inline constexpr char16_t kBraceAbove = 0x23DE, kBraceBelow = 0x23DF;
 
 // A letter, or what has been made of several.
 struct FormulaPiece {
@@ -41,7 +36,7 @@ Rect BoxOf(const FormulaPieces& pieces);
 double SizeOf(const FormulaPieces& pieces);  // of the largest letters
 bool Overlap(double from, double to, double otherFrom, double otherTo);
 
-// One for each sign, of however many parts it is drawn. `usual` is the size of letters on the formula's line.
+// A piece for each sign, of however many parts it is drawn. `usual` is the size of letters on the formula's line.
 FormulaPieces PiecesOf(const std::vector<FormulaLetter>& letters, double& usual);
 
 }  // namespace tavro

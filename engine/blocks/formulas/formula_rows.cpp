@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/blocks/formulas/formula_signs.h"
 #include "platform/base/text.h"
 
 namespace tavro {

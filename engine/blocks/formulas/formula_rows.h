@@ -1,25 +1,10 @@
 #pragma once
 
-#include <string_view>
-
 #include "engine/api/formula.h"
 
 namespace tavro {
 
-inline constexpr std::u16string_view kOpeningBrackets = u"([{\u2308\u230A\u27E8\u2329";
-inline constexpr std::u16string_view kClosingBrackets = u")]}\u2309\u230B\u27E9\u232A";
-inline constexpr std::u16string_view kUprightBrackets = u"|\u2016\u2223\u2225";  // of both sides
-
-// Not for 0, which stands for no sign.
-constexpr bool IsAmong(std::u16string_view signs, char16_t sign) {
-    return sign != 0 && signs.find(sign) != signs.npos;
-}
-
-constexpr bool IsBracket(char16_t sign) {
-    return IsAmong(kOpeningBrackets, sign) || IsAmong(kClosingBrackets, sign) || IsAmong(kUprightBrackets, sign);
-}
-
-// Texts that look alike become one.
+// Adds a part to a row. Texts that look alike become one.
 void AppendPart(FormulaRow& row, FormulaPart part);
 // What stands between two brackets belongs together, and a mark behind them to all of it.
 void PairBrackets(FormulaRow& row);

@@ -8,6 +8,7 @@
 #include "engine/blocks/formulas/formula_lines.h"
 #include "engine/blocks/formulas/formula_pieces.h"
 #include "engine/blocks/formulas/formula_rows.h"
+#include "engine/blocks/formulas/formula_signs.h"
 #include "engine/blocks/sheet/sheet_places.h"
 
 namespace tavro {
@@ -16,9 +17,6 @@ namespace {
 using Kind = FormulaPart::Kind;
 
 // Lengths are parts of the size of letters where nothing else is said.
-constexpr std::u16string_view kOperators =
-    u"\u2211\u220F\u2210\u222B\u222C\u222D\u222E\u222F\u2230\u22C0\u22C1\u22C2\u22C3\u2A00\u2A01\u2A02\u2A04\u2A06";
-constexpr char16_t kRoot = 0x221A;
 
 class TreeFinder {
   public:
@@ -140,12 +138,11 @@ class TreeFinder {
 
     // "lim" and its like have what they are about below them.
     void FindNames() {
-        constexpr std::u16string_view kNames[] = {u"lim", u"max", u"min", u"sup", u"inf"};
         for (size_t i = 0; i + 2 < pieces_.size(); ++i) {
             std::u16string name;
             for (size_t k = i; k < i + 3 && std::abs(pieces_[k].y - pieces_[i].y) < 0.1 * pieces_[i].size; ++k)
                 name += pieces_[k].sign;
-            if (std::ranges::count(kNames, name) == 0) continue;
+            if (std::ranges::count(kNamesWithLimits, name) == 0) continue;
             const Rect box = pieces_[i].box.United(pieces_[i + 1].box).United(pieces_[i + 2].box);
             constructs_.push_back({.width = box.Width(), .box = box, .sign = name[0], .letters = name.size()});
         }
@@ -218,7 +215,7 @@ class TreeFinder {
         return line;
     }
 
-    // Nothing reaches over the bar of a fraction that is still to be made.
+    // Whether the bar of a fraction that is still to be made parts a piece from a height: nothing reaches over it.
     bool IsBehindBar(const FormulaPiece& piece, double y) const {
         const double hair = 0.05 * usual_;
         return std::ranges::any_of(bars_, [&](const Rect& bar) {
@@ -277,7 +274,7 @@ class TreeFinder {
         pieces_.push_back(std::move(made));
         return true;
     }
-    // What has its letters on the line around it stays there.
+    // Adds a part that has its letters on the line around it, as a root does: it stays on that.
     bool AddOnLine(Kind kind, std::vector<FormulaPieces> parts, const Rect& box,
                    const std::optional<FormulaPiece>& sign = {}) {
         const FormulaLine line = LineOf(parts[kind == Kind::Root ? 1 : 0]);
@@ -326,8 +323,9 @@ class TreeFinder {
         if (inside.empty()) return false;
         const double size = SizeOf(inside);
         FormulaPieces degree = Take([&](const FormulaPiece& piece) {
-            return piece.size < 0.8 * size && piece.MiddleX() > sign.x0 - size / 2 && piece.MiddleX() < sign.x1 &&
-                   piece.MiddleY() < middle + slack && piece.MiddleY() > sign.y0 - size / 2;
+            return piece.size < kSizeOfMarks * size && piece.MiddleX() > sign.x0 - size / 2 &&
+                   piece.MiddleX() < sign.x1 && piece.MiddleY() < middle + slack &&
+                   piece.MiddleY() > sign.y0 - size / 2;
         });
         root->row[0].text.clear();
         return AddOnLine(Kind::Root, {std::move(degree), std::move(inside)}, sign.United(bar), root);
@@ -353,11 +351,11 @@ class TreeFinder {
     }
 
     bool MakeOperator(const Construct& construct) {
-        constexpr double kReach = 1.3, kSmaller = 0.85;
+        constexpr double kReach = 1.3;
         std::optional<FormulaPiece> sign = TakeSign(construct.box, construct.sign);
         if (!sign) return true;  // within another one
         const Rect& box = sign->box;
-        const auto isLimit = [&](const FormulaPiece& piece) { return piece.size < kSmaller * usual_; };
+        const auto isLimit = [&](const FormulaPiece& piece) { return piece.size < kSizeOfMarks * usual_; };
         std::optional<FormulaPieces> below = TakeLimits(box, false, kReach, isLimit),
                                      above = TakeLimits(box, true, kReach, isLimit);
         if (!below || !above ||
@@ -368,7 +366,7 @@ class TreeFinder {
     }
 
     bool MakeLimits(const Construct& construct) {
-        constexpr double kReach = 1.5, kSmaller = 0.85;
+        constexpr double kReach = 1.5;
         const Rect& box = construct.box;
         const auto isOfName = [&](const FormulaPiece& piece) {
             return piece.sign != 0 && box.Contains({piece.MiddleX(), piece.MiddleY()});
@@ -377,7 +375,7 @@ class TreeFinder {
         if (first == pieces_.end()) return true;
         const double size = first->size;
         std::optional<FormulaPieces> below =
-            TakeLimits(box, false, kReach, [&](const FormulaPiece& piece) { return piece.size < kSmaller * size; });
+            TakeLimits(box, false, kReach, [&](const FormulaPiece& piece) { return piece.size < kSizeOfMarks * size; });
         if (!below) return false;
         if (below->empty()) return true;
         return AddOnLine(Kind::Limits, {Take(isOfName), std::move(*below), {}}, box);
@@ -406,7 +404,7 @@ class TreeFinder {
     }
 
     bool MakeBrace(const Construct& construct) {
-        constexpr double kReach = 0.6, kSmaller = 0.85;
+        constexpr double kReach = 0.6;
         const std::optional<FormulaPiece> sign = TakeSign(construct.box, construct.sign);
         if (!sign) return true;
         const Rect& box = sign->box;
@@ -417,8 +415,9 @@ class TreeFinder {
             TakeLine(box.x0, box.x1, isAbove ? box.y1 - slack : box.y0 + slack, !isAbove, kReach, true, any);
         if (inside.empty()) return false;
         const double size = LineOf(inside).size;
-        FormulaPieces label = TakeLine(box.x0, box.x1, isAbove ? box.y0 + slack : box.y1 - slack, isAbove, kReach,
-                                       false, [&](const FormulaPiece& piece) { return piece.size < kSmaller * size; });
+        FormulaPieces label =
+            TakeLine(box.x0, box.x1, isAbove ? box.y0 + slack : box.y1 - slack, isAbove, kReach, false,
+                     [&](const FormulaPiece& piece) { return piece.size < kSizeOfMarks * size; });
         return AddOnLine(Kind::Brace, {std::move(inside), std::move(label)}, box, sign);
     }
 

@@ -30,8 +30,4 @@ struct FoundFormula {
 std::optional<std::vector<FoundFormula>> FindFormulaTrees(const std::vector<FormulaLetter>& letters,
                                                           const std::vector<Rect>& rules);
 
-// The bracket that a sign is a part of, as some fonts build high ones; a blank for what all braces have, and 0 for
-// other signs.
-char16_t WholeBracketOf(char16_t part);
-
 }  // namespace tavro

@@ -83,17 +83,17 @@ class FractionFinder {
 
     // Exponents and indices may be further from the bar.
     void AddMarks(WordIndices& part, const Rect& bar) const {
-        constexpr double kSmaller = 0.87, kFarthest = 0.8, kReach = 3;
+        constexpr double kFarthest = 0.8, kReach = 3;
         const SheetWord base = sheet_.words[part[0]];
         for (const uint32_t i : WordsNear(base.y, kFarthest * base.size, [&](const SheetWord& word) {
-                 return word.size < kSmaller * base.size && word.left > bar.x0 && word.right < bar.x1 + kReach;
+                 return word.size < kSizeOfMarks * base.size && word.left > bar.x0 && word.right < bar.x1 + kReach;
              })) {
             if (std::ranges::count(part, i) == 0) part.push_back(i);
         }
         std::ranges::sort(part, {}, [&](uint32_t i) { return sheet_.words[i].left; });
     }
 
-    // What stands beside the bar, at its height. Underlined words have nothing there.
+    // Finds the line that a fraction stands in, by what is beside its bar. Underlined words have nothing there.
     bool FindLine(Fraction& fraction, double size) const {
         constexpr double kNearest = 1.2, kOff = 0.2;  // of the size of letters
         const Rect& bar = fraction.bar;

@@ -128,7 +128,7 @@ bool IsCountedText(const PageSheet& sheet, const CountedLines& counted) {
     return 10 * fitting >= 9 * (std::ssize(own) - 1) && 2 * full > std::ssize(own) - 1;
 }
 
-// What counts on each side: one of them may be the numbers of headings.
+// The numbers that count lines on each side of the text: those on one of them may be the numbers of headings.
 std::vector<CountedLines> FindOn(const PageSheet& sheet) {
     std::vector<CountedLines> sides;
     constexpr double kLeastHeight = 0.3;  // of the text

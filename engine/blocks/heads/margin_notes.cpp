@@ -12,13 +12,13 @@
 namespace tavro {
 namespace {
 
-// One side of a page. Places count from the other side, so that notes stand behind the text.
+// Finds the notes on one side of a page. Places count from the other side, so that notes stand behind the text.
 class NoteFinder {
   public:
     NoteFinder(const PageSheet& sheet, const std::vector<SheetLine>& lines, bool isAtEnd)
         : sheet_(sheet), lines_(lines), isAtEnd_(isAtEnd) {}
 
-    // Whether there are any.
+    // Returns whether there are any notes.
     bool Find(std::vector<bool>& areNotes) const {
         for (const double edge : Edges()) {
             const std::optional<double> textEnd = EndOfTextBefore(edge);
@@ -79,8 +79,8 @@ class NoteFinder {
                std::ranges::all_of(word, [&](char16_t unit) { return kRoman.find(unit) != kRoman.npos; });
     }
 
-    // If there are notes from this edge on. They are narrow, and stand beside paragraphs that go on. What stands beside
-    // a beginning is a date or a price.
+    // Where the text ends, if there are notes from this edge on. They are narrow, and stand beside paragraphs that go
+    // on. What stands beside a beginning is a date or a price.
     std::optional<double> EndOfTextBefore(double edge) const {
         constexpr double kWidest = 0.32;  // of the page's width
         constexpr double kWide = 1.2;     // of the size of letters: between the cells of a table
@@ -206,7 +206,7 @@ std::vector<PlacedParagraph> MarginNotesOf(const PageSheet& sheet, const WordInd
     const std::vector<SheetLine> lines = LinesOfWords(sheet, words);
     Span column{HUGE_VAL, -HUGE_VAL};
     for (const SheetLine& line : lines) column = {std::min(column.left, line.left), std::max(column.right, line.right)};
-    // Each stands beside its own text.
+    // Each note stands beside its own text.
     constexpr double kApart = 1.6;  // of the size of letters
     std::vector<PlacedParagraph> notes;
     for (size_t first = 0, end = 0; first < lines.size(); first = end) {

@@ -9,7 +9,7 @@ namespace tavro {
 // Takes words out of the text that stand beside it, in the margin, and not in a column or a table.
 void TakeMarginNotes(PageSheet& sheet);
 
-// Their paragraphs, from the top.
+// The paragraphs of margin notes, from the top.
 std::vector<PlacedParagraph> MarginNotesOf(const PageSheet& sheet, const WordIndices& words,
                                            const LinePitches& pitches);
 

@@ -17,7 +17,7 @@ struct PageNumber {
     bool isPlain = false;   // nothing else is said, or a word for pages stands before it
     bool mayCount = false;  // with the pages
 };
-// Without those of dates, sums, versions and sections.
+// The numbers in a text that may be those of pages, without those of dates, sums, versions and sections.
 std::vector<PageNumber> PageNumbersIn(std::u16string_view text);
 
 }  // namespace tavro

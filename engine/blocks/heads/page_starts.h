@@ -10,8 +10,8 @@ namespace tavro {
 // Where lines and colours begin on a page, but those above `top`: an empty frame may stand above the text.
 double InkTopOf(const PageSheet& sheet, double top);
 
-// For each page, by its words alone. `letters` is the size of most text. How much room its first paragraphs, rows and
-// pictures would have needed on the page before, BlockJoiner knows, and says so too (`Start`).
+// Why each page begins as it does, by its words alone. `letters` is the size of most text. How much room the first
+// blocks of a page would have needed on the one before, BlockJoiner finds out, and says so too (`Start`).
 std::vector<PageStart> FindPageStarts(const std::vector<PageSheet>& sheets, const std::vector<PossibleHeads>& possible,
                                       double letters);
 

@@ -111,15 +111,30 @@ class PossibleHeadFinder {
         }
     }
 
+    // A line on a colour that ends above the next one is apart from that, however close it is.
+    bool IsOnBar(size_t page, size_t index, size_t next) const {
+        const PageSheet& sheet = sheets_[page];
+        const std::vector<SheetLine>& lines = LinesOf(page);
+        const auto areaOf = [&](const SheetLine& line) {
+            return AreaAt(sheet, {(line.left + line.right) / 2, MiddleHeightOf(line)});
+        };
+        const SheetArea* const own = areaOf(lines[index]);
+        return own && own->color != kWhite && next < lines.size() && lines[index].tabs.empty() &&
+               !own->box.Contains({own->box.x0, MiddleHeightOf(lines[next])});
+    }
+
     void AddRow(size_t page, size_t index, bool isAtTop, size_t row, double gap) {
         const PageSheet& sheet = sheets_[page];
         const SheetLine& line = LinesOf(page)[index];
         const std::u16string rowText = TextOfLine(sheet, line);
+        const bool isApart =
+            gap > kApart * pitches_.Of(line.size) || IsOnBar(page, index, isAtTop ? index + 1 : index - 1);
         std::vector<size_t> starts{0};
         starts.insert(starts.end(), line.tabs.begin(), line.tabs.end());
         starts.push_back(line.words.size());
         for (size_t i = 1; i < starts.size(); ++i) {
-            PossibleHead thing{.isAtTop = isAtTop, .row = row, .gap = gap, .rowText = rowText, .size = line.size};
+            PossibleHead thing{
+                .isAtTop = isAtTop, .row = row, .gap = gap, .isApart = isApart, .rowText = rowText, .size = line.size};
             thing.box = {HUGE_VAL, line.y - line.size, -HUGE_VAL, line.y};
             for (size_t k = starts[i - 1]; k < starts[i]; ++k) {
                 const SheetWord& word = sheet.words[line.words[k]];
@@ -160,7 +175,7 @@ class PossibleHeadFinder {
                 for (const uint32_t word : things[end].words)
                     words += std::hash<std::u16string_view>()(TextOfWord(sheets_[page], word));
                 letters += things[end].text.size();
-                isApart = things[end].gap > kApart * pitches_.Of(things[end].size);
+                isApart = things[end].isApart;
             }
             if (!isApart || letters <= kLongText) continue;
             for (size_t i = first; i < end; ++i) things[i].wordsApart = words;
@@ -242,7 +257,7 @@ class PossibleHeadFinder {
             // A letter's second page has "2" or "Page 2", and its first one nothing.
             thing.isKnown |= !BeginsItem(page, thing) && thing.numbers.size() > 0 && thing.numbers[0].isPlain &&
                              thing.numbers[0].value == static_cast<int64_t>(page) + 1 && thing.row == 0 &&
-                             thing.gap > kApart * pitches_.Of(thing.size);
+                             thing.isApart;
         }
     }
 
@@ -272,8 +287,7 @@ class PossibleHeadFinder {
     std::vector<Place> KnownPlaces() const {
         std::vector<Place> places;
         const auto isNumber = [&](const PossibleHead& thing) {
-            return thing.row == 0 && std::ranges::all_of(thing.text, base::IsDigit) &&
-                   thing.gap > kApart * pitches_.Of(thing.size);
+            return thing.row == 0 && std::ranges::all_of(thing.text, base::IsDigit) && thing.isApart;
         };
         for (const PossibleHeads& page : margins_) {
             for (const PossibleHead& thing : page.things) {
@@ -282,7 +296,7 @@ class PossibleHeadFinder {
                 if (place == places.end())
                     place = places.insert(places.end(), {thing.isAtTop, thing.row, thing.box.y1, thing.size});
                 ++place->count;
-                place->apart += thing.gap > kApart * pitches_.Of(thing.size);
+                place->apart += thing.isApart;
             }
         }
         std::erase_if(places, [&](const Place& place) { return place.count < 3 || 5 * place.count < margins_.size(); });
@@ -334,7 +348,7 @@ class PossibleHeadFinder {
         if (hasHead && std::ranges::count_if(things, isHead) > 1) head->isKnown = true;
     }
 
-    // Whether it stands as far below the text as the paragraphs of the first page do from one another, in their
+    // Whether a foot stands as far below the text as the paragraphs of the first page do from one another, in their
     // letters.
     bool IsParagraph(const PossibleHead& foot) const {
         constexpr double kSame = 0.9, kMost = 1.5;
@@ -391,8 +405,7 @@ class PossibleHeadFinder {
                 const bool isApartElsewhere = thing.isKnown && std::ranges::any_of(places, [&](const Place& place) {
                                                   return IsAt(place, thing) && 2 * place.apart > place.count;
                                               });
-                isApart =
-                    thing.gap > kApart * pitches_.Of(thing.size) || (row == 0 && thing.isCounting) || isApartElsewhere;
+                isApart = thing.isApart || (row == 0 && thing.isCounting) || isApartElsewhere;
                 thing.isAtUsualPlace =
                     isApart && row == 0 && (thing.isElsewhere || std::ranges::any_of(places, [&](const Place& place) {
                                                 return IsAt(place, thing);

@@ -13,8 +13,9 @@ namespace tavro {
 // A text or a picture that stands above or below all that the page has to say. Wide gaps part the texts of a row.
 struct PossibleHead {
     bool isAtTop = false;
-    size_t row = 0;  // from the edge of the paper
-    double gap = 0;  // to the next row, away from the edge
+    size_t row = 0;        // from the edge of the paper
+    double gap = 0;        // to the next row, away from the edge
+    bool isApart = false;  // from that row: farther than lines are, or on a colour of its own
     WordIndices words = {};
     std::u16string text = {}, key = {};  // the second one has "#" for each number
     std::u16string rowText = {};
@@ -40,7 +41,7 @@ struct PossibleHeads {
 };
 
 // Two pages have the same thing when it says the same on both, or but for one number that counts on with the pages.
-// Then that is which one, or kNoNumber.
+// Returns which number does, or kNoNumber.
 constexpr int32_t kNoNumber = -1;
 std::optional<int32_t> FindSame(const PossibleHead& thing, const std::vector<PossibleHead>& others,
                                 int64_t pagesBetween);

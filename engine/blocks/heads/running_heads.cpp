@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "engine/blocks/heads/possible_heads.h"
+#include "engine/blocks/paragraphs/shaded_texts.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/table_rules.h"
 #include "platform/base/median.h"
@@ -117,7 +118,7 @@ class HeadFinder {
         return static_cast<int64_t>(other) - static_cast<int64_t>(page);
     }
 
-    // How the other page has the same, with the number of that page.
+    // How another page has the same thing, with the number of that page.
     std::optional<int32_t> FindOn(size_t page, const PossibleHead& thing, size_t other) const {
         const std::optional<int32_t> same = FindSame(thing, possible_[other].things, Between(page, other));
         if (same.value_or(kNoNumber) == kNoNumber) return same;
@@ -145,7 +146,7 @@ class HeadFinder {
 
     bool BeginsAnew(size_t page) const { return heads_.starts[page] != PageStart::GoesOn; }
 
-    // Where numbers begin anew, a part has to.
+    // The pages at which numbers begin anew, as a part has to there.
     std::vector<bool> FindRestarts() {
         std::vector<bool> restarts(possible_.size());
         size_t last = kNone;
@@ -391,7 +392,9 @@ class HeadFinder {
     }
 
     ParagraphBlock ParagraphOf(const PageSheet& sheet, const SheetLine& line, const Span& column) const {
-        ParagraphBlock block = std::move(ParagraphsOf(sheet, {line}, column, pitches_).at(0).block);
+        std::vector<PlacedParagraph> texts = ParagraphsOf(sheet, {line}, column, pitches_);
+        ShadeTexts(sheet, {}, {line}, column, texts);
+        ParagraphBlock block = std::move(texts.at(0).block);
         SetToEnd(sheet, line, column, block);
         if (block.kind == ParagraphBlock::Kind::Item) {
             block.kind = ParagraphBlock::Kind::Text;
@@ -483,7 +486,7 @@ class HeadFinder {
 
     // ---- Pages
 
-    // What is in the heads goes out of the sheet; what else stands in its margins hangs on the text.
+    // Takes out of the sheet what is in the heads; what else stands in its margins hangs on the text.
     void TakeFrom(size_t page, const CommonThings& common) {
         PageSheet& sheet = sheets_[page];
         const std::vector<PossibleHead>& things = possible_[page].things;
@@ -517,9 +520,12 @@ class HeadFinder {
         for (const PossibleHead& thing : things) {
             if (thing.picture) {
                 // A number on a drawn ground is another picture on each page.
-                if (!isCommon(thing)) {
-                    PictureBlock& picture = heads_.pictures[page].emplace_back(PictureOf(sheet, thing));
+                PictureBlock picture = PictureOf(sheet, thing);
+                if (isCommon(thing)) {
+                    ledger_.Book(page, picture);
+                } else {
                     picture.isBeside = picture.isOnPaper = true;
+                    heads_.pictures[page].push_back(std::move(picture));
                 }
                 sheet.pictures[static_cast<size_t>(thing.picture) - 1].box = {};
                 continue;
@@ -531,7 +537,11 @@ class HeadFinder {
             else
                 bottom = std::min(bottom, thing.box.y1);
             if (isCommon(thing)) {
-                for (const uint32_t word : thing.words) ledger_.Book(page, TextOfWord(sheet, word));
+                for (const uint32_t word : thing.words) {
+                    ledger_.Book(page, TextOfWord(sheet, word));
+                    const int32_t picture = sheet.words[word].picture;
+                    if (picture >= 0) ledger_.Book(page, ShownPicture{sheet.page, picture});
+                }
                 if (thing.isAtTop)
                     heads_.bottoms[page] = std::max(heads_.bottoms[page], thing.box.y1 + 0.25 * thing.size);
                 continue;
@@ -548,7 +558,7 @@ class HeadFinder {
         }
         TakeWords(sheet, isGone);
         heads_.haveTakenAll[page] = sheet.words.empty() && !things.empty();
-        // With the lines that part them from the text.
+        // The lines that part heads and feet from the text go with them.
         constexpr double kNear = 14;
         std::vector<Rect> running = possible_[page].lines;
         std::erase_if(running, [&](const Rect& line) {
@@ -560,11 +570,28 @@ class HeadFinder {
                 return AreAtOnePlace(line.y0, rule.y0) && AreAtOnePlace(line.x0, rule.x0);
             });
         };
-        std::erase_if(sheet.rules, [&](const Rect& rule) {
+        std::vector<Rect> rules;
+        for (const Rect& rule : sheet.rules) {
             const Point middle = MiddleOf(rule);
-            if (std::ranges::any_of(frames, [&](const Rect& frame) { return frame.Contains(middle); })) return true;
-            return isRunning(rule) || (top > 0 && rule.y1 < top + kNear) ||
-                   (bottom < sheet.height && rule.y0 > bottom - kNear - 6);
+            const bool isAround =
+                std::ranges::any_of(frames, [&](const Rect& frame) { return frame.Contains(middle); });
+            const bool isNear =
+                (top > 0 && rule.y1 < top + kNear && !(rule.y0 > top && IsOfTable(sheet, rule, true))) ||
+                (bottom < sheet.height && rule.y0 > bottom - kNear - 6 &&
+                 !(rule.y1 < bottom && IsOfTable(sheet, rule, false)));
+            if (!isAround && !isRunning(rule) && !isNear) rules.push_back(rule);
+        }
+        sheet.rules = std::move(rules);
+    }
+
+    // Whether upright lines go on from this one into the text, as from the first line of a table close to the head, or
+    // from the last one close to the foot.
+    static bool IsOfTable(const PageSheet& sheet, const Rect& line, bool isAtTop) {
+        constexpr double kTouch = 2, kLeast = 6;
+        return std::ranges::any_of(sheet.rules, [&](const Rect& other) {
+            return other.Height() > other.Width() && other.x0 > line.x0 - kTouch && other.x1 < line.x1 + kTouch &&
+                   other.y0 < line.y1 + kTouch && other.y1 > line.y0 - kTouch &&
+                   (isAtTop ? other.y1 > line.y1 + kLeast : other.y0 < line.y0 - kLeast);
         });
     }
 
@@ -591,7 +618,7 @@ class HeadFinder {
     WordLedger& ledger_;
     const std::vector<PossibleHeads> possible_;
     std::vector<std::optional<int64_t>> offsets_;  // by which the number of a page is more than its index
-    std::vector<int64_t> nearest_;                 // likewise, also for pages that don't show it
+    std::vector<int64_t> nearest_;                 // as `offsets_`, also for pages that don't show it
     std::vector<Part> parts_;
     HeadsOfPages heads_;
     int64_t nextNumber_ = 1;
@@ -628,7 +655,7 @@ void PlaceHeads(RunningText& running, double start, double end) {
             for (double* side : {&text.start, &text.end}) {
                 if (std::abs(*side) < kHair) *side = 0;
             }
-            Widen(text);
+            if (text.color < 0) Widen(text);
             if (text.end < 0) text.end -= kRoomBehind;
         }
     }

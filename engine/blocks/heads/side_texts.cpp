@@ -37,7 +37,7 @@ class SideTextFinder {
         }
     }
 
-    // Whether there are any.
+    // Takes the texts that stand beside others. False when there are none.
     bool Take() {
         for (const double edge : Edges()) FindAt(edge);
         if (sheet_.sideTexts.empty()) return false;
@@ -75,7 +75,7 @@ class SideTextFinder {
 
     // Takes texts at an edge that stand between lines that run over it.
     void FindAt(double edge) {
-        // Of the size of letters. There may be an empty line in a text.
+        // How far a text is from others, and how far apart its lines may be, of the size of letters: one may be empty.
         constexpr double kLeastGap = 0.8, kFarthest = 3.5;
         WordIndices before, behind;
         std::vector<double> across{HUGE_VAL};
@@ -118,7 +118,7 @@ class SideTextFinder {
 
     bool IsSideText(std::span<const SheetLine> text, const Lines& main) const {
         constexpr size_t kLeastLines = 3, kMostLines = 60;
-        constexpr double kWidest = 0.45, kLowest = 0.5, kWidestPitch = 2.5;
+        constexpr double kWidest = 0.45, kLowest = 0.5;
         if (text.size() < kLeastLines || text.size() > kMostLines || text[0].y > kLowest * sheet_.height) return false;
         double left = HUGE_VAL, right = 0;
         size_t amounts = 0, cells = 0;
@@ -130,15 +130,19 @@ class SideTextFinder {
         }
         if (right - left > kWidest * sheet_.width || 2 * amounts > text.size() || cells > 0) return false;
         if (!HasSide(text, &SheetLine::left) && !HasSide(text, &SheetLine::right)) return false;
-        // Its lines follow each other as those of one text do.
+        return (IsOnStrip(text) || (AreLinesEven(text) && !IsRunningText(text, right - left))) &&
+               !HasRows(text, left, right) && (HasOwnHeights(text, main) || IsBesideLogo(text, left));
+    }
+
+    // Lines of one text follow each other evenly.
+    static bool AreLinesEven(std::span<const SheetLine> text) {
+        constexpr double kWidestPitch = 2.5;  // of the size of letters
         std::vector<double> pitches;
         for (size_t i = 1; i < text.size(); ++i) pitches.push_back(text[i].y - text[i - 1].y);
         std::ranges::sort(pitches);
         const double usual = pitches[pitches.size() / 4];
         const auto alike = std::ranges::count_if(pitches, [&](double pitch) { return AreAtOnePlace(pitch, usual); });
-        if (usual > kWidestPitch * text[0].size || 2 * alike < std::ssize(pitches)) return false;
-        return !IsRunningText(text, right - left) && !IsInSidebar(text) && !HasRows(text, left, right) &&
-               (HasOwnHeights(text, main) || IsBesideLogo(text, left));
+        return usual <= kWidestPitch * text[0].size && 2 * alike >= std::ssize(pitches);
     }
 
     // The address in many a letterhead stands beside a logo and ends at the side.
@@ -150,7 +154,7 @@ class SideTextFinder {
     }
 
     // Lines of the text beside it stand anywhere between its own. Those of a row are as far from each other as those of
-    // all rows.
+    // all rows, and each of the dates beside jobs stands on a line of its own job.
     static bool HasOwnHeights(std::span<const SheetLine> text, const Lines& main) {
         constexpr double kSame = 0.05;  // of the size of letters
         const double top = text.front().y - text.front().size, bottom = text.back().y + text.back().size;
@@ -164,6 +168,10 @@ class SideTextFinder {
             distances.push_back(nearest);
         }
         const double same = kSame * text.front().size;
+        const auto isOnMain = [&](const SheetLine& own) {
+            return std::ranges::any_of(main, [&](const SheetLine& line) { return std::abs(own.y - line.y) < same; });
+        };
+        if (std::ranges::all_of(text, isOnMain)) return false;
         return distances.size() == 1 ? std::abs(distances[0]) > same
                                      : !distances.empty() && 2 * MostAtOnePlace(distances, same) <= distances.size();
     }
@@ -180,17 +188,16 @@ class SideTextFinder {
                std::ranges::count_if(sheet_.rules, isBetween) >= kLeast;
     }
 
-    // A coloured strip down the page is a column, with all that stands on it.
-    bool IsInSidebar(std::span<const SheetLine> text) const {
-        constexpr double kLeastHeight = 0.6;  // of the page
+    // Text on a coloured strip of its own doesn't go on beside that.
+    bool IsOnStrip(std::span<const SheetLine> text) const {
+        const Rect box{text.front().left, text.front().y, text.back().left, text.back().y};
         return std::ranges::any_of(sheet_.areas, [&](const SheetArea& area) {
-            return area.color != kWhite && area.box.Height() > kLeastHeight * sheet_.height &&
-                   area.box.Width() < sheet_.width / 2 && area.box.Contains({text[0].left, text[0].y});
+            return area.color != kWhite && area.box.Width() < sheet_.width / 2 && IsWithin(box, area.box);
         });
     }
 
-    // Many of its lines begin with small letters, as those of a column or a list do. Letters that have none tell
-    // nothing, but full lines do.
+    // Whether a text runs on: many of its lines begin with small letters, as those of a column or a list do. Letters
+    // that have none tell nothing, but full lines do.
     bool IsRunningText(std::span<const SheetLine> text, double width) const {
         constexpr double kFull = 0.8;
         const auto goesOn = [&](const SheetLine& line) {
@@ -255,9 +262,12 @@ std::vector<PlacedParagraph> SideTextOf(const PageSheet& sheet, const WordIndice
     }
     const double top = text[0].top - text[0].first.above;
     double bottom = top;
+    // The longest line tells how much of a colour stays free behind all of them, or its side would be ragged.
+    const bool isWrapped = std::ranges::any_of(text, [](const PlacedParagraph& one) { return one.lines > 1; });
     for (PlacedParagraph& one : text) {
         double& room = isAtEnd ? one.block.start : one.block.end;
         room = std::max(room - kMore, 0.0);
+        if (hasColor && isWrapped && !isAtEnd) room = place.right - box.x1;
         for (TabStop& tab : one.block.tabs) tab.position -= isAtEnd ? kMore : 0;
         one.block.margin = MarginPlace{place.left, place.right - place.left, top, isAtEnd, true};
         one.block.before = std::max(one.top - one.first.above - bottom, 0.0);

@@ -11,8 +11,8 @@ namespace tavro {
 // has none.
 void TakeSideTexts(std::vector<PageSheet>& sheets);
 
-// One such text. All its paragraphs stand in one frame, at its place on the paper; there may be a line
-// around it (`frames`).
+// The paragraphs of one text beside others. All of them stand in one frame, at its place on the paper; there may be a
+// line around it (`frames`).
 std::vector<PlacedParagraph> SideTextOf(const PageSheet& sheet, const WordIndices& words, const LinePitches& pitches,
                                         const std::vector<Rect>& frames);
 

@@ -180,7 +180,7 @@ End EndOf(const std::vector<TextOnPage>& pages, double pitch) {
     return end;
 }
 
-// Where a good part of them begin. Some have a table or wide lines there.
+// Where a good part of the pages begin. Some have a table or wide lines there.
 double TopOf(const std::vector<TextOnPage>& pages) {
     constexpr std::ptrdiff_t kPart = 4, kMany = 10;
     std::vector<double> tops;
@@ -304,7 +304,8 @@ class PaperMeasurer {
             last_->next = last_->bottom + (IsLong(lines[1], longest) ? 1 : 2) * (lines[1].y - lines[0].y);
     }
 
-    // Between its first line and its last one, with the room that these need, and with its pictures and tables.
+    // Where a page's text begins and ends: its first and its last line, with the room that these need, its pictures and
+    // tables.
     TextOnPage ExtentOf(const PageSheet& sheet, const std::vector<TableGrid>& grids, double longest) const {
         const std::vector<SheetLine>& lines = sheet.lines;
         LineBox first = BoxOfLine(sheet, lines.front());
@@ -319,7 +320,7 @@ class PaperMeasurer {
         first.SetHeight(std::max(first.Height(), pitch));
         double top = lines.front().y - first.above, bottom = lines.back().y + BoxOfLine(sheet, lines.back()).below;
         for (const SheetPicture& picture : sheet.pictures) {
-            // One that reaches the edge of the paper hangs there, unless it stands in a line of text.
+            // A picture that reaches the edge of the paper hangs there, unless it stands in a line of text.
             constexpr double kEdge = 12;
             if (picture.box.IsEmpty()) continue;
             if (picture.isWord || picture.box.y0 > kEdge) top = std::min(top, picture.box.y0);

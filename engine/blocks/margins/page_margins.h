@@ -13,7 +13,7 @@ struct PageBounds {
     double top = 0, bottom = 0;
 };
 
-// What all pages have in common.
+// What all pages of one paper have in common: the size and the distances of their lines, their margins and columns.
 struct DocumentMeasures {
     LinePitches pitches;
     Span sides;                        // between which text runs on a page with one column
@@ -21,7 +21,7 @@ struct DocumentMeasures {
     double width = 0, height = 0;      // of the pages for which that holds
     std::vector<double> columnStarts;  // where columns begin that several pages have
     double bodySize = 10;
-    double top = 0, bottom = 0;        // where it begins and ends
+    double top = 0, bottom = 0;        // where their text begins and ends
     std::array<PageBounds, 4> bounds;  // by PageKind
     double usualTop = 0;               // where most pages begin, if they do
     size_t pages = 0;                  // that aren't empty
@@ -30,7 +30,7 @@ struct DocumentMeasures {
 
 // Knows only the letters and their lines. Once heads and notes are out of the sheets, MeasureMargins tells the rest.
 DocumentMeasures MeasureLetters(const std::vector<PageSheet>& sheets);
-// For each paper, first for that of most pages.
+// The measures of each paper, first those of the one that most pages have.
 std::vector<DocumentMeasures> MeasureMargins(const std::vector<PageSheet>& sheets, const std::vector<PageKind>& kinds,
                                              const DocumentMeasures& letters);
 

@@ -6,7 +6,7 @@
 namespace tavro {
 namespace {
 
-// Between two blocks, or below them where there is room.
+// Adds an empty line between two blocks, or below them where there is room.
 void AddEmptyLine(double y, const DocumentMeasures& measures, std::vector<FlowBand>& bands) {
     PlacedParagraph line;
     line.size = measures.bodySize;

@@ -37,7 +37,7 @@ bool IsFree(const PageSheet& sheet, const std::vector<FlowBand>& bands, const Re
     return true;
 }
 
-// Takes those of the free lines that stand in a column, between these heights.
+// Adds those of the free lines to a column that stand in it, between two heights.
 class LineAdder {
   public:
     LineAdder(const PageSheet& sheet, double bodySize, FlowColumn& column, double top, double bottom)

@@ -11,7 +11,7 @@ namespace tavro {
 // the other side. Returns how much further from the left edge it stood; 0 where that is no rule. Pages that are
 // pictures have no such margins, and are none of these `areEven`.
 double FaceMargins(std::vector<PageSheet>& sheets, std::vector<bool>& areEven);
-// What hangs on the paper, and not on the text, knows its place there.
+// Moves what hangs on the paper, and not on the text: it knows its place there.
 void MoveOnPaper(std::vector<FlowBand>& bands, double distance);
 
 }  // namespace tavro

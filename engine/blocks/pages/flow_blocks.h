@@ -16,7 +16,7 @@ struct FlowBlock {
     double top = 0, bottom = 0;  // of its letters or box
     bool isPage = false;         // nothing else stands on the page
 
-    // Null for another kind.
+    // Null for a block of another kind.
     PlacedParagraph* Text() { return std::get_if<PlacedParagraph>(&content); }
     const PlacedParagraph* Text() const { return std::get_if<PlacedParagraph>(&content); }
     PlacedTable* Table() { return std::get_if<PlacedTable>(&content); }
@@ -25,9 +25,9 @@ struct FlowBlock {
     const PictureBlock* Picture() const { return std::get_if<PictureBlock>(&content); }
 
     BlockBase& Base();
-    // Whether it is a text of its column, which notes in the margin aren't.
+    // Whether the block is a text of its column, which notes in the margin aren't.
     bool IsOwnText() const { return Text() && !Text()->block.margin; }
-    // Whether it hangs on the next text, and takes no room from its column.
+    // Whether the block hangs on the next text, and takes no room from its column.
     bool IsHung() const { return Text() ? Text()->block.margin.has_value() : Picture() && Picture()->isBeside; }
     bool IsWholePage() const { return isPage || (Picture() && Picture()->isWholePage); }
 };

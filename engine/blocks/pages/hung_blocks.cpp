@@ -33,7 +33,7 @@ struct HungPlace {
         return index > 0 ? blocks[index - 1].bottom : blocks.empty() ? 0 : blocks[0].top;
     }
 
-    // What comes before it ends at `top`.
+    // What comes before the hung blocks ends at `top`.
     void Insert(std::vector<FlowBlock> hung, double top) const {
         for (FlowBlock& block : hung) {
             PlacedParagraph* const note = block.Text();

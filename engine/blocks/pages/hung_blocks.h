@@ -12,8 +12,8 @@ namespace tavro {
 // What stands behind a text or beside it hangs on that, and goes with it when somebody writes on. So do comments, and
 // links lead there.
 
-// On which of several boxes, in the order of reading, that hangs which stands at this point of their page: the first
-// one that ends below and behind it, or else below it, or else the last one.
+// Finds the box, of several in the order of reading, on which something hangs that stands at this point of their page:
+// the first one that ends below and behind it, or else below it, or else the last one.
 template <class Iterator, class Project>
 Iterator FindBeside(Iterator first, Iterator end, Point point, Project boxOf) {
     constexpr double kOverlap = 1;
@@ -24,11 +24,11 @@ Iterator FindBeside(Iterator first, Iterator end, Point point, Project boxOf) {
     return found == end && first != end ? std::prev(end) : found;
 }
 
-// One of the sheet's grounds.
+// Hangs one of the sheet's grounds, such as a watermark, on a text.
 void HangGround(const PageSheet& sheet, int32_t index, std::vector<FlowBand>& bands);
-// A picture. Texts begin at `pageTop`.
+// Hangs a picture on what stands beside it in its column. Texts begin at `pageTop`.
 void HangBeside(FlowBlock block, FlowColumn& column, double pageTop);
-// What has a place of its own on the paper or in the margin, and stays together.
+// Hangs blocks on a text that have a place of their own on the paper or in the margin, and stay together.
 void HangOnPage(std::vector<FlowBlock> hung, std::vector<FlowBand>& bands);
 // A picture over all columns, at the top of a page or at its foot, parts no text: that goes on from page to page.
 void HangAcross(const PageSheet& sheet, const DocumentMeasures& measures, std::vector<FlowBand>& bands);

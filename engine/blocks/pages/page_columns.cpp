@@ -130,7 +130,8 @@ struct Side {
         const auto [alike, alikeWeight] = Filled(0.7 * fifth->first);
         return isLong(alike, alikeWeight);
     }
-    // Whose lines may be short, as long as most begin at one place, or at those of its own columns.
+    // Whether lines are a column: they may be short, as long as most begin at one place, or at those of its own
+    // columns.
     bool IsColumn() const {
         constexpr size_t kLeastLines = 3, kMostColumns = 4;
         constexpr double kSameEdge = 1.5;
@@ -344,25 +345,59 @@ class BandFinder {
             bands_.push_back({{ColumnOf(all)}, 0});
             return;
         }
+        // Columns are equally wide. So one tells where others begin, whatever tables stand in those.
+        const double start = LeftOf(left), next = LeftOf(right), width = next - start;
+        const auto bandsOf = [&](const Strips& side) {
+            std::vector<PageBand> inner;
+            std::vector<double> known = known_;
+            known.push_back(&side == &left ? start + width / 2 : next + width);
+            BandFinder(inner, known, gaps_).Add(side);
+            return inner;
+        };
+        std::vector<PageBand> inner[] = {bandsOf(left), bandsOf(right)};
+        if (TakeTitle(inner[0], left, right, above) || TakeTitle(inner[1], right, left, above)) {
+            inner[0] = bandsOf(left);
+            inner[1] = bandsOf(right);
+        }
         Add(std::move(above));
         PageBand band{{}, split->gap};
         band.isList = split->isList;
-        // Columns are equally wide. So one tells where others begin, whatever tables stand in those.
-        const double start = LeftOf(left), next = LeftOf(right), width = next - start;
-        for (Strips* side : {&left, &right}) {
+        for (const size_t i : {0u, 1u}) {
             // Three columns are two, one of which is parted again.
-            std::vector<PageBand> inner;
-            std::vector<double> known = known_;
-            known.push_back(side == &left ? start + width / 2 : next + width);
-            BandFinder(inner, known, gaps_).Add(*side);
-            if (inner.size() > 1) inner.assign(1, {{ColumnOf(*side)}, 0});
-            std::ranges::move(inner[0].columns, std::back_inserter(band.columns));
+            if (inner[i].size() > 1) inner[i].assign(1, {{ColumnOf(i == 0 ? left : right)}, 0});
+            std::ranges::move(inner[i][0].columns, std::back_inserter(band.columns));
         }
         bands_.push_back(std::move(band));
         Add(std::move(below));
     }
 
   private:
+    // A title may reach over some of the columns below it, with hardly anything beside it. Then it stands above all of
+    // them.
+    static bool TakeTitle(const std::vector<PageBand>& bands, Strips& side, Strips& other, Strips& above) {
+        constexpr std::ptrdiff_t kMostLines = 3;
+        if (bands.size() < 2 || bands[0].columns.size() > 1 || bands[1].columns.size() < 2) return false;
+        const ColumnPart& title = bands[0].columns[0];
+        const auto isTitle = [&](const Strip& strip) {
+            return strip.IsText() ? std::ranges::binary_search(title.words, strip.first)
+                                  : std::ranges::count(title.obstacles, strip.obstacle) > 0;
+        };
+        double bottom = 0;
+        for (const Strip& strip : side) bottom = isTitle(strip) ? std::max(bottom, strip.box.y1) : bottom;
+        const auto isBeside = [&](const Strip& strip) { return (strip.box.y0 + strip.box.y1) / 2 < bottom; };
+        const auto beside = std::ranges::count_if(other, isBeside);
+        if (std::ranges::count_if(side, isTitle) > kMostLines || beside > kMostLines || beside == std::ssize(other))
+            return false;
+        const auto take = [&](Strips& from, const auto& isTaken) {
+            const auto taken = std::ranges::stable_partition(from, [&](const Strip& strip) { return !isTaken(strip); });
+            above.insert(above.end(), taken.begin(), taken.end());
+            from.erase(taken.begin(), from.end());
+        };
+        take(side, isTitle);
+        take(other, isBeside);
+        return true;
+    }
+
     static double LeftOf(const Strips& strips) {
         double left = HUGE_VAL;
         for (const Strip& strip : strips) left = std::min(left, strip.box.x0);

@@ -12,7 +12,7 @@ struct ColumnPart {
     WordIndices words;
     std::vector<size_t> obstacles;
 };
-// What stands side by side. A page has bands from the top: a heading over its whole width, then columns.
+// Columns that stand side by side. A page has bands from the top: a heading over its whole width, then columns.
 struct PageBand {
     std::vector<ColumnPart> columns;
     double gap = 0;

@@ -75,6 +75,7 @@ class PageArranger {
         AddDrawnLines(sheet_, measures_.bodySize, bands);
         for (size_t i = 0; i < sheet_.grounds.size(); ++i) HangGround(sheet_, static_cast<int32_t>(i), bands);
         AddBeside(bands);
+        AddTextsBelowPictures(sheet_, measures_, bands);
         return bands;
     }
 
@@ -84,7 +85,9 @@ class PageArranger {
         ColumnPart all{measures_.sides, WordIndices(sheet_.words.size()), std::vector<size_t>(obstacles_.size())};
         std::iota(all.words.begin(), all.words.end(), 0u);
         std::iota(all.obstacles.begin(), all.obstacles.end(), size_t{0});
-        return {FlowBand{{ArrangeColumn(all, true)}}};
+        std::vector<FlowBand> bands{FlowBand{{ArrangeColumn(all, true)}}};
+        AddTextsBelowPictures(sheet_, measures_, bands);
+        return bands;
     }
 
   private:
@@ -303,7 +306,7 @@ class PageArranger {
         return most >= kLeast * (ends.end() - longer);
     }
 
-    // Where there is one column, it is that of all pages on this paper, unless its text reaches further.
+    // A column that stands alone has the sides of all pages on this paper, unless its text reaches further.
     Span SidesOf(const ColumnPart& part, const std::vector<SheetLine>& lines, bool isAlone) const {
         if (!isAlone) return part.sides;
         constexpr double kNear = 3;

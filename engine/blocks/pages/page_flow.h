@@ -14,7 +14,7 @@ constexpr double kEdgeOfPicturePage = 24;  // its margins
 std::vector<FlowBand> ArrangePage(const PageSheet& sheet, const DocumentMeasures& measures,
                                   const std::vector<Span>& before = {},
                                   const std::vector<std::u16string>& waitingMarks = {}, bool mayHaveNotes = true);
-// Line by line, without tables, columns and notes, which may err.
+// Arranges a page line by line, without tables, columns and notes, which may err.
 std::vector<FlowBand> ArrangePageAsText(const PageSheet& sheet, const DocumentMeasures& measures);
 
 }  // namespace tavro

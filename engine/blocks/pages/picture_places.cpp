@@ -4,6 +4,8 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/blocks/drawings/texts_on_pictures.h"
+
 namespace tavro {
 namespace {
 
@@ -105,6 +107,34 @@ void PutOnPaper(const PageSheet& sheet, PictureBlock& picture) {
     const Rect& box = sheet.pictures[static_cast<size_t>(picture.picture)].box;
     picture.start = sheet.isMirrored ? sheet.width - box.x1 : box.x0;
     picture.offset = box.y0;
+}
+
+void AddTextsBelowPictures(const PageSheet& sheet, const DocumentMeasures& measures, std::vector<FlowBand>& bands) {
+    for (size_t i = 0; i < sheet.pictures.size(); ++i) {
+        if (!sheet.pictures[i].hasTextsBelow) continue;
+        if (bands.empty()) bands.emplace_back().columns.emplace_back().sides = measures.sides;
+        FlowColumn* column = &bands.back().columns.back();
+        size_t next = column->blocks.size();  // below pictures that stand in a text or in a head
+        for (FlowBand& band : bands) {
+            for (FlowColumn& one : band.columns) {
+                const auto isIt = [&](FlowBlock& block) {
+                    return block.Picture() && block.Picture()->picture == static_cast<int32_t>(i);
+                };
+                const auto place = std::ranges::find_if(one.blocks, isIt);
+                if (place == one.blocks.end()) continue;
+                column = &one;
+                next = static_cast<size_t>(place - one.blocks.begin()) + 1;
+            }
+        }
+        const double bottom = next > 0 ? column->blocks[next - 1].bottom : measures.top;
+        for (PlacedParagraph& text : TextsBelow(sheet, i, measures.pitches)) {
+            text.block.start = text.block.end = text.block.indent = 0;
+            text.block.tabs.clear();
+            FlowBlock block = TextBlockOf(std::move(text));
+            block.top = block.bottom = bottom;
+            column->blocks.insert(column->blocks.begin() + static_cast<ptrdiff_t>(next++), std::move(block));
+        }
+    }
 }
 
 }  // namespace tavro

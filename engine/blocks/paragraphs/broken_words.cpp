@@ -80,7 +80,7 @@ char16_t BreakBetween(const PageSheet& sheet, const SheetLine& line, const Sheet
     if (!isOneWord) return u'\0';
     const std::u16string_view text = TextOfWord(sheet, next.words[0]);
     if (!isCell) {
-        // No other word is so long, but an address below another one.
+        // No whole word is so long. Only addresses are, which may stand below each other.
         constexpr double kLongest = 15, kLetter = 0.8;  // of the size of letters
         const bool isBroken = line.Width() > kLongest * line.size && column.right - line.right < kLetter * line.size &&
                               text.find(u"://") == text.npos;

@@ -18,7 +18,7 @@ struct ColumnLines {
                 const LinePitches& pitchesOfDocument, bool areInCell);
 
     const SheetWord& WordAt(const SheetLine& line, size_t place) const { return tavro::WordAt(sheet, line, place); }
-    // Between two lines whose end divides a word or an address, see BreakBetween.
+    // The mark behind a line that ends within a word or an address, see BreakBetween.
     char16_t BreakBehind(size_t line) const;
 
     const PageSheet& sheet;

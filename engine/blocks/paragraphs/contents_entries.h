@@ -10,10 +10,11 @@ namespace tavro {
 // Whether a word ends as a line to write on does, or one that dots fill.
 bool IsFilled(std::u16string_view word);
 bool HasLeader(const PageSheet& sheet, const SheetLine& line);
-// Chapters have no dots in front of their numbers, and their sections do.
+// Whether a line ends where another one with dots does: chapters have no dots in front of their numbers, and their
+// sections do.
 bool EndsAsContents(const ColumnLines& column, const SheetLine& line);
-// With a part that stands at the side by itself, as the numbers in a list of contents without dots, or the date
-// behind a title.
+// Whether a line ends with a part that stands at the side by itself, as the numbers in a list of contents without dots,
+// or the date behind a title.
 bool EndsApart(const ColumnLines& column, size_t i);
 // Whether an entry of a list of contents, which may take two lines, ends before this one. Nothing for other texts.
 std::optional<bool> EndsEntry(const ColumnLines& column, size_t i);

@@ -112,7 +112,8 @@ class SpacingFinder {
         std::vector<base::WeightedValue> spacings, blanks;  // the second ones: how much wider than ours
         std::vector<double> widths;                         // of a letter in each of those words
 
-        // Whether there is as much room behind narrow letters as behind wide ones, with or without the last of a word.
+        // Whether letters are spaced: there is as much room behind narrow ones as behind wide ones, with or without the
+        // last of a word.
         bool AreSpaced() const {
             constexpr double kLess = 0.5;
             return std::min(UnevennessOf(0, false), UnevennessOf(1, false)) <
@@ -159,7 +160,7 @@ class SpacingFinder {
     std::map<Letters, std::vector<double>> squares_;
 };
 
-// Nearly all fonts have their letters closer together there.
+// Whether a text has two letters that nearly all fonts set closer together.
 bool HasClosePair(std::u16string_view text) {
     constexpr std::u16string_view kPairs[] = {u"r,", u"r.", u"y,", u"y.", u"v.", u"w,", u"w.", u"To", u"Te", u"Ta",
                                               u"Tr", u"Va", u"Ve", u"Vo", u"Wa", u"We", u"Wo", u"Yo", u"Ye", u"P,"};

@@ -10,11 +10,10 @@ namespace tavro {
 // one that only the file has, or spaced on purpose. So lines stay as long as they are.
 void MeasureLetterSpacing(std::vector<PageSheet>& sheets);
 
-// Whether most letters have got some. Then their font is another one for word processors, and a text may take more
-// lines.
+// Whether most letters are spaced. Then their font is another one for word processors, and a text may take more lines.
 bool AreLettersSpaced(const std::vector<PageSheet>& sheets);
 
-// Whether those that fit into each other stand closer, as in "To": word processors do it where they are told to.
+// Whether letters that fit into each other stand closer, as in "To": word processors do it where they are told to.
 bool AreLettersKerned(const std::vector<PageSheet>& sheets);
 
 }  // namespace tavro

@@ -14,10 +14,10 @@ bool AreCentered(const ColumnLines& column, size_t i, size_t k);
 bool IsInMiddle(const ColumnLines& column, const SheetLine& line);
 // A date or a number may stand at the end above a letter. No paragraph has such an indent.
 bool IsAtEnd(const ColumnLines& column, const SheetLine& line);
-// Of two justified lines the last one would hardly ever end just there: they are set to the right, unless the first
-// is only indented.
+// Two lines that end at one place are set to the right, unless the first is only indented: the last line of a justified
+// text would hardly ever end just there.
 bool AreTwoAtEnd(const ColumnLines& column, size_t first, size_t end);
-// A quotation is as far from both sides. Of two lines the first one is full then.
+// A quotation is as far from both sides, and its next line goes no further.
 bool IsInQuotation(const ColumnLines& column, size_t i);
 
 }  // namespace tavro

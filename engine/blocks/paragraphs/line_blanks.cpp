@@ -20,7 +20,7 @@ bool NeedsBlank(char16_t last) {
     constexpr std::u16string_view kSigns = u".:;,!?)]\u201D\u2019\u00BB\"";
     return !IsIdeographic(last) && (base::IsLetterOrDigit(last) || kSigns.find(last) != kSigns.npos);
 }
-// What goes on with a small letter was hardly ended by anyone.
+// Whether a line ends as lines do within a sentence: hardly anyone ends one there.
 bool IsEndOpen(char16_t last) {
     return base::IsLetterOrDigit(last) || last == u',' || last == u';';
 }

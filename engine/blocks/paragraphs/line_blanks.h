@@ -13,7 +13,8 @@ class LineBlanks {
   public:
     LineBlanks(const PageSheet& sheet, const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts);
     bool IsWrapped(size_t line) const { return lines_[line].isWrapped; }
-    // It has no blank, though lines around it have room for one further out, or its column is known to have.
+    // Whether a line was ended by its writer: it has no blank, though lines around it have room for one further out, or
+    // its column is known to have.
     bool IsEnded(size_t line, double room, bool isColumnSure) const;
 
   private:

@@ -13,9 +13,9 @@ struct LineBox {
     void Include(const LineBox& other);
 };
 
-// What the font itself asks for, for letters of size 1.
+// The room that a font itself asks for, for letters of size 1.
 const LineBox& BoxOfFamily(const std::u16string& family);
-// What the letters of a line ask for. Those that are raised or lowered ask for nothing.
+// The room that the letters of a line ask for. Those that are raised or lowered ask for nothing.
 LineBox BoxOfLine(const PageSheet& sheet, const SheetLine& line);
 LineBox BoxOfPieces(const std::vector<BlockPiece>& pieces);
 

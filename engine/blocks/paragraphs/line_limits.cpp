@@ -94,7 +94,7 @@ void EndLinesInFrames(const PageSheet& sheet, std::vector<SheetLine>& lines) {
         }
         if (frame.x0 > -HUGE_VAL && frame.x1 < HUGE_VAL) limit(frame);
         for (const SheetArea& area : sheet.areas) {
-            // Behind a single line it is as long as that.
+            // A colour behind a single line is as long as that.
             constexpr double kOneLine = 1.8;
             if (area.box.Height() < kOneLine * line.size) continue;
             if (area.box.y0 < middle && area.box.y1 > middle && area.box.x0 <= left && area.box.x1 >= right)

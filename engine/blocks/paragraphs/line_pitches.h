@@ -12,7 +12,7 @@ class LinePitches {
     void Add(const std::vector<SheetLine>& lines);
     void Finish();
     double Of(double size) const;
-    // Where only lines that stand alone have the size, nothing tells more than how high their letters are.
+    // Where only lines that stand alone have a size, nothing tells more of it than how high their letters are.
     double OfLine(double size, double height) const;
 
   private:

@@ -4,7 +4,7 @@
 
 namespace tavro {
 
-// Forms have such lines between words and behind them. Where one ends that is drawn below the room between these
+// Forms have lines to write on between words and behind them. Where one ends that is drawn below the room between these
 // places; 0 without one. The lower side of a cell is none.
 double LineToWriteOn(const ColumnLines& column, const SheetLine& line, double from, double to);
 

@@ -16,7 +16,7 @@ struct LineEnd {
     bool isAboveAddress = false;  // which it announces, or is another one
     bool isFilled = false;        // with dots, or with a line to write on
     bool isEnded = false;         // by whoever wrote it, as far as blanks show: see LineBlanks
-    bool isWrapped = false;       // likewise
+    bool isWrapped = false;       // because its next word had no room, as far as blanks show
     bool isOfProgram = false;     // or of settings
     bool isStatement = false;     // it ends as those of programs do
     bool isOpen = false;          // its sentence has to go on
@@ -45,11 +45,11 @@ struct LinePlace {
     bool beginsAlike = false;  // as the line before does: they are entries or statements
     bool areLabelled = false;  // both lines
     bool isAsFar = false;      // as the lines of this paragraph are from each other
-    bool isIndented = false;   // against them
-    bool isHanging = false;    // likewise, against the first one alone
+    bool isIndented = false;   // against the other lines of the paragraph
+    bool isHanging = false;    // against the first one alone
     bool isOutdented = false;
     bool isAtFirstIndent = false;  // where the paragraphs around it begin, and none of their other lines
-    bool isBelowIndented = false;  // where those do: numbers count within the text there
+    bool isBelowIndented = false;  // where their other lines do: numbers count within the text there
     bool isBehindIndent = false;   // the line before is the first, and begins further in
     bool isInEnumeration = false;  // its parts end with semicolons, as the line before does
     bool isTaggedAsOne = false;    // with the line before

@@ -85,7 +85,8 @@ bool AreTight(const ColumnLines& column, size_t first, size_t end) {
     return missing > kHair && most - least < kSame * most && least > kClosestLines * column.lines[first].size;
 }
 
-// What is higher than the other lines, as one with a large letter or a picture, is so by itself.
+// How far the lines of a paragraph are apart. One that is higher than the others, as with a large letter or a picture,
+// is so by itself.
 double PitchWithin(const ColumnLines& column, size_t first, size_t end) {
     constexpr double kSame = 0.5;
     std::vector<double> pitches;
@@ -100,7 +101,7 @@ double PitchWithin(const ColumnLines& column, size_t first, size_t end) {
     return std::accumulate(pitches.begin(), pitches.end(), 0.0) / static_cast<double>(pitches.size());
 }
 
-// Whether its lines have one middle with the column.
+// Whether the lines of a paragraph have one middle with the column.
 bool IsTextCentered(const ColumnLines& column, size_t first, size_t end) {
     for (size_t i = first; i < end; ++i) {
         const bool isOne = IsCentered(column, i) || (i > first && AreCentered(column, i, i - 1)) ||

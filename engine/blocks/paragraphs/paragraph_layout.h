@@ -6,7 +6,7 @@ namespace tavro {
 
 // How far the lines of a paragraph are apart, and the room that it takes.
 void SetPitch(const ColumnLines& column, size_t first, size_t end, PlacedParagraph& made);
-// Where it stands between the sides of its column.
+// Where a paragraph stands between the sides of its column.
 void SetLayout(const ColumnLines& column, size_t first, size_t end, PlacedParagraph& made);
 
 }  // namespace tavro

@@ -10,7 +10,8 @@ namespace tavro {
 namespace {
 
 using Align = ParagraphBlock::Align;
-// Where the number at its end is set to. What reached out of the column by a hair would go over into the next line.
+// The tab stop for the number at the end of a line. What reached out of the column by a hair would go over into the
+// next line.
 double StopAtEnd(const ColumnLines& column, const SheetLine& line) {
     const bool isAtEnd = AreAtOnePlace(column.sides.right, line.right);
     return (isAtEnd ? std::min(line.right, column.sides.right) : line.right) - column.sides.left;
@@ -134,10 +135,17 @@ void WriteText(const ColumnLines& column, size_t first, size_t end, ParagraphBlo
     if (end == first + 1) writer.KeepBlanks();
     const SheetLine& line = column.lines[first];
     const bool isItem = column.marks[first].isThere;
-    AddLine(column, isItem ? WithoutMark(line) : line, block, writer, end == first + 1);
+    // Justified text may go on behind the last line of a column, which is full then.
+    const auto isLast = [&](size_t i) {
+        const TextEnd& text = column.ends.Of(i);
+        const bool mayGoOn = block.align == ParagraphBlock::Align::Justify && end == column.lines.size() &&
+                             text.isEven && IsEvenWith(column.lines[i].right, text.farthest);
+        return i + 1 == end && !mayGoOn;
+    };
+    AddLine(column, isItem ? WithoutMark(line) : line, block, writer, isLast(first));
     for (size_t i = first + 1; i < end; ++i) {
         if (const char16_t sign = column.BreakBehind(i - 1)) writer.AddText(sign);
-        AddLine(column, column.lines[i], block, writer, i + 1 == end);
+        AddLine(column, column.lines[i], block, writer, isLast(i));
     }
 }
 

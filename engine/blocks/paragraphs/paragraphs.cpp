@@ -43,7 +43,7 @@ bool AreRowsOfCells(const PageSheet& sheet, const SheetLine& before, const Sheet
     return isRow(before) && isRow(line);
 }
 
-// One number without cents may take two lines of a narrow cell.
+// An amount with cents ends its line, but one number without them may take two lines of a narrow cell.
 bool IsSum(const PageSheet& sheet, const SheetLine& line) {
     return IsAmount(TextOfLine(sheet, line)) &&
            std::ranges::any_of(line.words, [&](uint32_t word) { return HasCents(TextOfWord(sheet, word)); });

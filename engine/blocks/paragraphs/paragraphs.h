@@ -38,7 +38,7 @@ struct WeighedLine {
     EndSigns signs;
     std::optional<bool> isEnd;  // as the tags of the document say, if it has some; the signs know nothing of these
 };
-// Shows all such lines that ParagraphsOf meets from then on. For tools, which have one thread.
+// Shows a watcher all lines that ParagraphsOf weighs from then on. For tools, which have one thread.
 void WatchWeighedLines(std::function<void(const WeighedLine&)> watcher);
 
 }  // namespace tavro

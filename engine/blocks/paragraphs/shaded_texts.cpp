@@ -12,7 +12,7 @@ namespace {
 
 using Align = ParagraphBlock::Align;
 
-// What a text stands on.
+// The colour or the frame that a text stands on.
 struct Shade {
     Rect box = {};
     int64_t color = -1;
@@ -70,7 +70,8 @@ Shade ShadeBehind(const PageSheet& sheet, const std::vector<Rect>& frames, std::
 void SetSides(ParagraphBlock& text, const Shade& shade, double textLeft, bool isLine, bool isCentered,
               const Span& column) {
     constexpr double kWidestPadding = 6, kWidestInFrame = 14, kLeast = 2;
-    const double padding = std::clamp(textLeft - shade.box.x0, 0.0, shade.frame > 0 ? kWidestInFrame : kWidestPadding);
+    const double widest = text.align == Align::Center ? 0 : shade.frame > 0 ? kWidestInFrame : kWidestPadding;
+    const double padding = std::clamp(textLeft - shade.box.x0, 0.0, widest);
     const double start = std::max(shade.box.x0 + padding - column.left, 0.0);
     const double end = std::max(column.right - shade.box.x1 + padding, 0.0);
     if (isCentered && text.align == Align::Start && text.kind == ParagraphBlock::Kind::Text) {

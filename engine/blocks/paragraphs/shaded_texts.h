@@ -6,7 +6,7 @@
 
 namespace tavro {
 
-// Texts that stand on a coloured area or in a frame keep that. They are those of the lines, in their order.
+// Texts that stand on a coloured area or in a frame keep that. `texts` are those of the lines, in their order.
 void ShadeTexts(const PageSheet& sheet, const std::vector<Rect>& frames, const std::vector<SheetLine>& lines,
                 const Span& column, std::vector<PlacedParagraph>& texts);
 

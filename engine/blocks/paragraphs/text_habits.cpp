@@ -61,7 +61,7 @@ void FindWordsWithinSentences(const std::vector<PageSheet>& sheets, TextHabits& 
             ++(isAtEnd ? tallies[word].atEnd : tallies[word].within);
         }
     }
-    // As often as it stands there, it would have ended a sentence by now if it could. Abbreviations may.
+    // A word that stands within sentences so often would have ended one by now if it could. Abbreviations may.
     constexpr size_t kTimesRarer = 4;
     for (const auto& [word, tally] : tallies) {
         const size_t expected = tally.within * all.atEnd;

@@ -16,7 +16,7 @@ namespace {
 constexpr size_t kMostLetters = 600;
 constexpr double kAscent = 0.7, kDescent = 0.2;  // how far capital letters reach, of their size
 
-// Nothing but text with lines above or below it
+// Whether a row of a formula is nothing but text with lines above or below it.
 bool IsLinedText(const FormulaRow& row) {
     return std::ranges::all_of(row, [](const FormulaPart& part) {
         const bool isLined = part.kind == FormulaPart::Kind::LineAbove || part.kind == FormulaPart::Kind::LineBelow;
@@ -49,12 +49,13 @@ bool FormulaWords::IsOfFormula(uint32_t word) const {
     constexpr std::u16string_view kNames[] = {u"sin", u"cos", u"tan", u"log", u"ln",
                                               u"exp", u"lim", u"max", u"min", u"det"};
     const std::u16string_view text = TextOfWord(sheet_, word);
+    const BlockLook& look = LookAt(sheet_.words[word].start);
     if (formulaFonts_[word] != FormulaFont::None || std::ranges::count(kNames, text) > 0) return true;
+    if (look.isRaised || look.isLowered) return true;
     if (text.find_first_of(u",.;:") != text.npos) return false;
     constexpr char16_t kLettersOfMathematics = 0xD835;  // the first half of them
     const auto isSign = [&](char16_t unit) { return !base::IsLetter(unit); };
-    return std::ranges::all_of(text, isSign) || text[0] == kLettersOfMathematics ||
-           (text.size() == 1 && LookAt(sheet_.words[word].start).isItalic);
+    return std::ranges::all_of(text, isSign) || text[0] == kLettersOfMathematics || (text.size() == 1 && look.isItalic);
 }
 
 bool FormulaWords::HasLetterOfFormula(const Units& units) const {
@@ -204,27 +205,21 @@ std::optional<std::vector<FoundFormula>> FormulaWords::Explain(const Units& unit
     return found;
 }
 
-std::vector<FoundFormula> FormulaWords::Find(const std::vector<Fraction>& fractions, std::vector<Rect>& known,
+std::vector<FoundFormula> FormulaWords::Find(const std::vector<Fraction>& fractions,
                                              const std::vector<Rect>& shapes) const {
     std::vector<FoundFormula> formulas;
     if (sheet_.isMirrored) return formulas;
-    std::vector<bool> areTaken(flow_.places.size()), areUnexplained(flow_.places.size());
+    std::vector<bool> areTaken(flow_.places.size());
     const Rect page{0, 0, sheet_.width, sheet_.height};
-    // Of a known formula all is one that is more than letters.
-    const auto add = [&](const Units& units, const Rect* clip, bool isKnown) {
+    const auto add = [&](const Units& units, const Rect* clip) {
         const Rect limits = clip ? toSheet_.Apply(*clip) : page;
         std::optional<std::vector<FoundFormula>> found = Explain(units, limits, shapes);
-        if (!found && isKnown) return false;
-        for (const uint32_t unit : units) (found ? areTaken : areUnexplained)[unit] = true;
-        if (!found) return false;
+        if (!found) return;
+        for (const uint32_t unit : units) areTaken[unit] = true;
         const bool isAlone = found->size() == 1;
-        const auto isText = [](const FormulaPart& part) {
-            return part.kind == FormulaPart::Kind::Text || part.kind == FormulaPart::Kind::Brackets;
-        };
         for (FoundFormula& formula : *found) {
-            if (formula.isPlain && (!isKnown || std::ranges::all_of(formula.row, isText))) continue;
             // Words may be underlined in a clip of their own, as spreadsheets print cells.
-            if (!isKnown && IsLinedText(formula.row) && !HasLetterOfFormula(units)) continue;
+            if (formula.isPlain || (IsLinedText(formula.row) && !HasLetterOfFormula(units))) continue;
             // The letters of each line have room above and below them, which is seen where a clip shows it.
             constexpr double kRoom = 0.15;
             formula.box.y0 -= kRoom * formula.size;
@@ -235,65 +230,12 @@ std::vector<FoundFormula> FormulaWords::Find(const std::vector<Fraction>& fracti
             }
             formulas.push_back(std::move(formula));
         }
-        return true;
     };
-    for (const Units& units : ClippedTexts()) add(units, page_.Run(flow_.places[units[0]].run).clip, false);
-    areUnexplained.assign(areUnexplained.size(), false);
+    for (const Units& units : ClippedTexts()) add(units, page_.Run(flow_.places[units[0]].run).clip);
     for (const Units& units : ClustersOf(fractions)) {
-        if (std::ranges::none_of(units, [&](uint32_t unit) { return areTaken[unit]; })) add(units, nullptr, false);
+        if (std::ranges::none_of(units, [&](uint32_t unit) { return areTaken[unit]; })) add(units, nullptr);
     }
-    std::erase_if(known, [&](Rect& box) {
-        const auto isInside = [&](const FoundFormula& formula) { return !box.Intersected(formula.box).IsEmpty(); };
-        bool isExplained = std::ranges::any_of(formulas, isInside);
-        const Units units = UnitsIn(box);
-        if (!isExplained && std::ranges::none_of(units, [&](uint32_t unit) { return areUnexplained[unit]; }))
-            isExplained = add(units, nullptr, true);
-        const std::optional<Rect> rest = RestOf(box, areTaken, areUnexplained);
-        if (!rest) return isExplained;
-        // Those beside it may just touch it.
-        box = *rest;
-        std::erase_if(formulas, [&](const FoundFormula& formula) {
-            return box.Contains(MiddleOf(formula.box)) || formula.box.Contains(MiddleOf(box));
-        });
-        return false;
-    });
     return formulas;
-}
-
-FormulaWords::Units FormulaWords::UnitsIn(const Rect& box) const {
-    Units units;
-    for (const SheetWord& word : sheet_.words) {
-        if (word.end > flow_.places.size() || !box.Contains(MiddleOfWord(word))) continue;
-        for (uint32_t unit = word.start; unit < word.end; ++unit) units.push_back(unit);
-    }
-    return units;
-}
-
-// What of a known formula can't be explained, with the words that stand close to that.
-std::optional<Rect> FormulaWords::RestOf(const Rect& known, const std::vector<bool>& areTaken,
-                                         const std::vector<bool>& areUnexplained) const {
-    constexpr double kNear = 0.35;  // of the size of letters
-    std::vector<uint32_t> others;
-    std::optional<Rect> rest;
-    for (uint32_t i = 0; i < sheet_.words.size(); ++i) {
-        const SheetWord& word = sheet_.words[i];
-        if (word.end > areTaken.size() || areTaken[word.start] || !known.Contains(MiddleOfWord(word))) continue;
-        if (areUnexplained[word.start] || formulaFonts_[i] == FormulaFont::LargeSigns) {
-            rest = rest ? rest->United(BoxOfWord(i)) : BoxOfWord(i);
-        } else {
-            others.push_back(i);
-        }
-    }
-    for (bool grows = rest.has_value(); grows;) {
-        grows = std::erase_if(others, [&](uint32_t i) {
-                    const Rect box = BoxOfWord(i);
-                    const double near = kNear * sheet_.words[i].size;
-                    const bool isNear = !Around(*rest, near).Intersected(box).IsEmpty();
-                    if (isNear) rest = rest->United(box);
-                    return isNear;
-                }) > 0;
-    }
-    return rest;
 }
 
 SheetWord FormulaWords::WordOf(const FoundFormula& formula, const SheetWord& first) {
@@ -343,9 +285,8 @@ void FormulaWords::SetBlanks() {
     }
 }
 
-bool FormulaWords::Read(const std::vector<Fraction>& fractions, std::vector<Rect>& known,
-                        const std::vector<Rect>& shapes) {
-    const std::vector<FoundFormula> found = Find(fractions, known, shapes);
+bool FormulaWords::Read(const std::vector<Fraction>& fractions, const std::vector<Rect>& shapes) {
+    const std::vector<FoundFormula> found = Find(fractions, shapes);
     if (found.empty()) return false;
     std::vector<const FoundFormula*> owners(flow_.text.size());
     for (const FoundFormula& formula : found) {
@@ -380,6 +321,28 @@ bool FormulaWords::Read(const std::vector<Fraction>& fractions, std::vector<Rect
     formulaFonts_ = std::move(fonts);
     SetBlanks();
     return true;
+}
+
+// TeX's font of large signs has the parts of level braces where others have "|{z}", and no character stands for them.
+std::vector<Rect> FormulaWords::BracedParts() const {
+    constexpr double kReach = 1.6;  // of the size of letters, above and below
+    std::vector<Rect> parts;
+    for (uint32_t i = 0; i < sheet_.words.size(); ++i) {
+        const SheetWord& brace = sheet_.words[i];
+        if (formulaFonts_[i] != FormulaFont::LargeSigns || TextOfWord(sheet_, i).find(u'z') == std::u16string::npos)
+            continue;
+        Rect part = BoxOfWord(i);
+        for (uint32_t k = 0; k < sheet_.words.size(); ++k) {
+            if (formulaFonts_[k] == FormulaFont::LargeSigns && IsEvenWith(sheet_.words[k].y, brace.y))
+                part = part.United(BoxOfWord(k));
+        }
+        const Rect around{part.x0, brace.y - kReach * brace.size, part.x1, brace.y + kReach * brace.size};
+        for (uint32_t k = 0; k < sheet_.words.size(); ++k) {
+            if (around.Contains(MiddleOf(BoxOfWord(k)))) part = part.United(BoxOfWord(k));
+        }
+        parts.push_back(part);
+    }
+    return parts;
 }
 
 std::vector<Rect> FormulaWords::Boxes() const {

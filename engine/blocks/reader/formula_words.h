@@ -16,21 +16,18 @@ class FormulaWords : DraftReader {
   public:
     explicit FormulaWords(SheetDraft& draft) : DraftReader(draft) {}
 
-    // `known` are the boxes of formulas; those stay there that can't be explained. Nor can one that has a drawing in
-    // it: `shapes` are the boxes of these. Whether there are other words now.
-    bool Read(const std::vector<Fraction>& fractions, std::vector<Rect>& known, const std::vector<Rect>& shapes);
+    // Whether there are other words now. `shapes` are the boxes of drawings, which no formula has in it.
+    bool Read(const std::vector<Fraction>& fractions, const std::vector<Rect>& shapes);
     // Formulas count as pictures of the sheet, which has to have all others by then.
     void AddPictures();
     std::vector<Rect> Boxes() const;
+    // What a level brace holds together can only be shown as it is drawn.
+    std::vector<Rect> BracedParts() const;
 
   private:
     using Units = std::vector<uint32_t>;  // of the sheet's text
 
-    std::vector<FoundFormula> Find(const std::vector<Fraction>& fractions, std::vector<Rect>& known,
-                                   const std::vector<Rect>& shapes) const;
-    std::optional<Rect> RestOf(const Rect& known, const std::vector<bool>& areTaken,
-                               const std::vector<bool>& areUnexplained) const;
-    Units UnitsIn(const Rect& box) const;
+    std::vector<FoundFormula> Find(const std::vector<Fraction>& fractions, const std::vector<Rect>& shapes) const;
     std::vector<Units> ClippedTexts() const;
     std::vector<Units> ClustersOf(const std::vector<Fraction>& fractions) const;
     Rect BoxOfWord(uint32_t word) const;

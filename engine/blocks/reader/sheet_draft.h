@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include "engine/blocks/formulas/formulas.h"
+#include "engine/blocks/formulas/formula_signs.h"
 #include "engine/blocks/sheet/page_sheet.h"
 #include "engine/content/reading/page_ink.h"
 #include "engine/content/reading/text_layout.h"

@@ -15,6 +15,8 @@
 #include "engine/blocks/reader/sheet_reader.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/blocks/sheet/sheet_places.h"
+#include "engine/blocks/sheet/table_rules.h"
+#include "engine/blocks/sheet/word_ledger.h"
 
 namespace tavro {
 namespace {
@@ -39,8 +41,7 @@ class InkReader : DraftReader {
         std::vector<Rect> images;
         for (const PageInk::Area& area : ink_.areas) sheet_.areas.push_back({placed(area.box), area.color});
         if (isTextAlone_) {
-            std::vector<Rect> none;
-            formulaWords_.Read(fractions_, none, none);
+            formulaWords_.Read(fractions_, {});
             return;
         }
         for (const Rect& image : ink_.images) images.push_back(placed(image));
@@ -56,13 +57,16 @@ class InkReader : DraftReader {
         for (const Rect& field : ink_.fields) fields.push_back(placed(field));
         std::vector<Rect> squares;
         for (const Rect& square : ink_.squares) squares.push_back(placed(square));
-        std::vector<Rect> formulas = FindFormulas(sheet_, formulaFonts_);
-        if (formulaWords_.Read(fractions_, formulas, shapes)) fractions_ = FindFractions(sheet_);
+        if (formulaWords_.Read(fractions_, shapes)) fractions_ = FindFractions(sheet_);
+        std::vector<Rect> formulas = formulaWords_.BracedParts();
         WriteFractions(formulas);
         AddDrawnSigns(shapes, std::move(squares));
         const std::vector<Rect> lines = sheet_.rules;
+        std::vector<Rect> frames = FindClosedBoxes(sheet_);
+        for (const std::vector<Rect>* others : {&boxes, &shapes})
+            frames.insert(frames.end(), others->begin(), others->end());
         FindPictures(sheet_, images, shapes, boxes, formulas, fields);
-        FindTextsInPictures(lines, std::move(formulas));
+        FindTextsInPictures(lines, frames, std::move(formulas));
         for (const auto& [box, mark] : ink_.inkMarks) {
             const Rect own = placed(box);
             const Point middle = MiddleOf(own);
@@ -98,7 +102,8 @@ class InkReader : DraftReader {
         }
     }
 
-    void FindTextsInPictures(const std::vector<Rect>& lines, std::vector<Rect> others) {
+    void FindTextsInPictures(const std::vector<Rect>& lines, const std::vector<Rect>& frames,
+                             std::vector<Rect> others) {
         for (const Rect& box : formulaWords_.Boxes()) others.push_back(box);
         // What runs up, down or aslant stays in the drawing below the texts, if nothing else does so there.
         std::vector<size_t> withLabels;
@@ -124,8 +129,13 @@ class InkReader : DraftReader {
         }
         // Signs that were found among the strokes of a drawing are still there.
         std::erase_if(sheet_.drawnWords, [&](const SheetWord& word) { return word.start >= draft_.flow.text.size(); });
-        if (draft_.isSteep) sheet_.drawnWords.clear();
-        FindDrawnTexts(sheet_, lines, others);
+        if (draft_.isSteep) {
+            for (const SheetPicture& picture : sheet_.pictures) {
+                const Point middle = MiddleOf(picture.box);
+                others.push_back({middle.x, middle.y, middle.x, middle.y});
+            }
+        }
+        FindDrawnTexts(sheet_, lines, frames, others);
     }
 
     // Whether a blank parts a fraction from the word before it. Tells the word that follows it the same.
@@ -250,7 +260,11 @@ class InkReader : DraftReader {
         std::vector<Rect> boxes;
         for (const CheckBox& one : checkBoxes_) boxes.push_back(one.box);
         std::erase_if(sheet_.words, [&](const SheetWord& word) {
-            return std::ranges::any_of(boxes, [&](const Rect& box) { return box.Contains(MiddleOfWord(word)); });
+            const auto isAround = [&](const Rect& box) { return box.Contains(MiddleOfWord(word)); };
+            if (std::ranges::none_of(boxes, isAround)) return false;
+            const auto tick = std::u16string_view(sheet_.text).substr(word.start, word.end - word.start);
+            sheet_.lostLetters -= SumOfLetters(tick);
+            return true;
         });
         const std::vector<InlinePicture> found = FindInlinePictures(sheet_, boxes);
         for (auto inlined = found.rbegin(); inlined != found.rend(); ++inlined) {
@@ -308,7 +322,7 @@ class InkReader : DraftReader {
         }
     }
 
-    // Nothing for blanks, and for signs that are drawn.
+    // From where to where a letter reaches; nothing for blanks, and for signs that are drawn.
     std::optional<Span> ExtentOfLetter(uint32_t i) const {
         if (i >= flow_.places.size()) return std::nullopt;
         const TextPlace& place = flow_.places[i];

@@ -10,6 +10,7 @@
 #include "engine/blocks/reader/sheet_words.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/blocks/sheet/sheet_places.h"
+#include "engine/blocks/sheet/word_ledger.h"
 #include "engine/content/reading/characters.h"
 #include "platform/base/median.h"
 #include "platform/base/text.h"
@@ -23,6 +24,9 @@ class SheetMaker : DraftReader {
 
     PageSheet Make(const PageGeometry& geometry, std::span<const TextMark> marks) {
         ReadWords(draft_, geometry, marks);
+        const std::vector<SheetWord> read = sheet_.words;
+        for (const SheetDraft::DrawnWord& word : draft_.drawnWords) sheet_.lostLetters += SumOfLetters(word.text);
+        sheet_.lostLetters += LettersOfMarks();
         SizeRecognisedWords();
         LevelLines();
         LevelInitials();
@@ -34,10 +38,24 @@ class SheetMaker : DraftReader {
         ReadInk(draft_, fractions);
         MendBrokenNumbers(sheet_, looks_);
         StoreLooks();
+        // What was read is compared by its final letters, as signs get their meanings in between.
+        for (const SheetWord& word : read) sheet_.lostLetters += LettersOf(word);
+        for (const SheetWord& word : sheet_.words) sheet_.lostLetters -= LettersOf(word);
+        for (const SheetPicture& picture : sheet_.pictures) sheet_.lostLetters -= SumOfLetters(picture.words);
+        sheet_.lostLetters -= LettersOfMarks();
         return std::move(sheet_);
     }
 
   private:
+    uint64_t LettersOf(const SheetWord& word) const {
+        return SumOfLetters(std::u16string_view(sheet_.text).substr(word.start, word.end - word.start));
+    }
+    uint64_t LettersOfMarks() const {
+        uint64_t sum = 0;
+        for (const SheetGround& ground : sheet_.grounds) sum += SumOfLetters(ground.watermark.text);
+        return sum;
+    }
+
     // What was recognised on a scan may be in letters without shapes, as high as their line and as wide as their word
     // asks. Then the widths of a line's words tell their size.
     void SizeRecognisedWords() {
@@ -174,8 +192,9 @@ class SheetMaker : DraftReader {
     // Marks of footnotes, exponents and indices stand off the line that they belong to. Word processors make them
     // smaller by themselves.
     void LevelMarks(const std::vector<Fraction>& fractions) {
-        // Of the larger letters. Text that is much smaller stands beside them, as beside those that begin a chapter.
-        constexpr double kSmaller = 0.87, kSmallest = 0.25, kLeast = 0.1, kMost = 0.7, kNear = 0.3;
+        // How large marks are and how far from their line, by the size of its letters. Text that is much smaller stands
+        // beside large letters, as beside those that begin a chapter.
+        constexpr double kSmallest = 0.25, kLeast = 0.1, kMost = 0.7, kNear = 0.3;
         std::vector<SheetWord>& words = sheet_.words;
         std::vector<size_t> parts(words.size());  // of fractions: what stands above a bar is no exponent of the rest
         size_t part = 0;
@@ -204,7 +223,7 @@ class SheetMaker : DraftReader {
             constexpr double kOver = 0.1;
             if (isWord && (gap < -kOver * height || (mark.start > other.start) != (mark.left > other.left)))
                 return false;
-            return mark.size < kSmaller * height && mark.size > kSmallest * height && offset > kLeast * height &&
+            return mark.size < kSizeOfMarks * height && mark.size > kSmallest * height && offset > kLeast * height &&
                    offset < kMost * height && gap < kNear * height;
         };
         // What stands within brackets is none of theirs, however high they are.

@@ -19,14 +19,14 @@ struct TextMark {
     Point linkedPoint = {};  // on that page as it is shown
 };
 
-// Whether text that isn't level may stand there for itself: watermarks, and the headings of narrow columns. Else what
-// is aslant belongs to a drawing.
+// Whether text that isn't level may stand in a box for itself: watermarks, and the headings of narrow columns. Else
+// what is aslant belongs to a drawing.
 bool HasTextAslant(const Sheet& sheet, const Rect& box);
 
 PageSheet MakeSheet(const PageText& page, const TextFlow& flow, const PageInk& ink, const PageGeometry& geometry,
                     std::span<const TextMark> marks, bool isTextAlone);
 
-// From the page as it is shown, y down, to the sheet.
+// Leads from the page as it is shown, y down, to the sheet.
 Matrix ShownToSheet(const PageGeometry& geometry, int32_t quarterTurn, bool isMirrored);
 
 }  // namespace tavro

@@ -75,8 +75,11 @@ class WordReader : DraftReader {
                 continue;
             }
             if (RunsUpright(word)) {
-                if (isTextAlone_) AddSideways(word, box);
-                upright_.push_back({&word, box, end.y < start.y ? TextTurn::Up : TextTurn::Down});
+                if (isTextAlone_) {
+                    AddSideways(word, box);
+                } else {
+                    upright_.push_back({&word, box, end.y < start.y ? TextTurn::Up : TextTurn::Down});
+                }
                 continue;
             }
             AddWord(word, box, start.y);
@@ -309,13 +312,13 @@ class WordReader : DraftReader {
         TurnMark(mark);
         draft_.drawnWords.push_back({box, word.text, IsLevelText({std::cos(angle), std::sin(angle)}), std::move(mark)});
     }
-    // Neither along the lines nor sideways.
+    // Whether a word runs neither along the lines nor sideways.
     bool IsAcross(const PageWord& word) const {
         constexpr double kQuarter = std::numbers::pi / 2, kLeast = 0.09;  // 5 degrees
         return std::abs(std::remainder(AngleOf(word) - slope_, kQuarter)) > kLeast;
     }
 
-    // Its box is level until TurnMark.
+    // A word as a mark on the paper. The mark's box is level until TurnMark.
     SheetGround MarkOf(const PageWord& word) {
         const TextRun& run = RunOf(word);
         const Point start = toSheet_.Apply(word.start), end = toSheet_.Apply(word.end);
@@ -453,6 +456,7 @@ class WordReader : DraftReader {
 
     // Programs that set formulas have fonts of signs alone.
     FormulaFont FormulaFontOfWord(const PageWord& word) {
+        if (HasLargeSign(word.text)) return FormulaFont::LargeSigns;
         FormulaFont found = FormulaFont::None;
         for (size_t i = word.place; i < word.place + word.text.size(); ++i) {
             const RunFont* font = page_.Run(flow_.places[i].run).font;

@@ -20,8 +20,8 @@ struct SheetLine {
     std::vector<uint32_t> words;  // in the order in which they are read
     std::vector<size_t> tabs;     // which of those, by their place in `words`, stand behind a wide gap
     double limit = 1e9;           // where a picture or a text beside it ends its room
-    bool isBesideText = false;    // then that is one around which no text runs
-    double shift = 0;             // how much further from the start its words stand, behind such a picture
+    bool isBesideText = false;    // that is a text, around which no line runs
+    double shift = 0;             // how much further from the start its words stand, behind a picture or such a text
 
     double Width() const { return right - left; }
 };
@@ -51,7 +51,7 @@ struct PageSheet : Sheet {
 };
 
 const ContentTag* TagOf(const PageSheet& sheet, uint32_t word);  // null for none
-int32_t BlockOf(const PageSheet& sheet, uint32_t word);          // by its tag, or 0
+int32_t BlockOf(const PageSheet& sheet, uint32_t word);          // the tagged block that it is in, or 0
 
 // The lines without some words.
 std::vector<SheetLine> LinesWithout(const PageSheet& sheet, const std::vector<bool>& areGone);

@@ -12,14 +12,14 @@
 
 namespace tavro {
 
-// In a sheet's text: what is drawn there means nothing.
+// Stands in a sheet's text for what is drawn there and means nothing.
 constexpr char16_t kNoLetter = 0xFFFF;
 
 constexpr double kWordGap = 0.12;  // the least between two words, of the size of letters
 
 // Lines from the top, of the words with these indices.
 std::vector<SheetLine> LinesOfWords(const PageSheet& sheet, WordIndices words);
-SheetLine LineOfWords(const PageSheet& sheet, WordIndices words);  // that are known to stand on one
+SheetLine LineOfWords(const PageSheet& sheet, WordIndices words);  // of words that are known to stand on one
 
 std::u16string_view TextOfWord(const PageSheet& sheet, uint32_t word);
 inline const SheetWord& WordAt(const PageSheet& sheet, const SheetLine& line, size_t place) {
@@ -34,12 +34,12 @@ struct Leader {
     bool IsEmpty() const { return first == end; }
 };
 Leader LeaderOf(const PageSheet& sheet, const SheetLine& line);
-// Whether it is there to write on: nothing but dots, or letters that are drawn as a line.
+// Whether a line is there to write on: nothing but dots, or letters that are drawn as a line.
 bool IsToWriteOn(const PageSheet& sheet, const SheetLine& line);
 // Whether the gap in front of a word is blanks alone, in a font whose letters and blanks are equally wide: there they
 // put words below each other, as tab stops do elsewhere.
 bool AreBlanksTyped(const PageSheet& sheet, uint32_t word);
-// Whether it ends with a part of a word; `next` is the line below, if there is one.
+// Whether a line ends with a part of a word; `next` is the line below, if there is one.
 bool IsWordDivided(const PageSheet& sheet, const SheetLine& line, const SheetLine* next);
 bool IsWholeBold(const PageSheet& sheet, const SheetLine& line);
 // Where a line ends without a comma or a full stop behind ideographs: those may stand in the margin. So may pictures.
@@ -53,9 +53,8 @@ struct ListMark {
 std::optional<ListMark> ParseListMark(std::u16string_view word);
 // The length of the mark that a word begins with when the text of the item touches it; or 0.
 size_t MarkLengthOf(std::u16string_view word);
-// On the web
 bool IsWebAddress(std::u16string_view word);
-// Whether it is what stands in front of an item or a section: "a)", "1.1", "§ 7", "Sec. 7".
+// Whether a text is what stands in front of an item or a section: "a)", "1.1", "§ 7", "Sec. 7".
 bool IsLabel(std::u16string_view text);
 
 // Words in the order in which they are read become the pieces of a paragraph.
@@ -69,7 +68,7 @@ class PieceWriter {
     void AddText(char16_t unit);  // in the look of what stands before it
     // In a line that is a paragraph by itself typed blanks keep words below those of other lines.
     void KeepBlanks() { keepsBlanks_ = true; }
-    bool KeepsBlanks(const SheetLine& line, size_t word) const;  // in front of that
+    bool KeepsBlanks(const SheetLine& line, size_t word) const;  // in front of that word
 
   private:
     const PageSheet& sheet_;

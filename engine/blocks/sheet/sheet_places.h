@@ -26,16 +26,16 @@ constexpr double kAtOnePlace = 1.5;  // points
 inline bool AreAtOnePlace(double one, double other) {
     return std::abs(one - other) < kAtOnePlace;
 }
-// How many of these places are one, at most; they may be that far apart.
+// How many of these places are meant to be one, at most; they may be that far apart.
 size_t MostAtOnePlace(const std::vector<double>& places, double apart = kAtOnePlace);
 
-// Where many lines begin or end, as those of justified text do, they are closer.
+// The ends of many lines at one place, as those of justified text, are closer to each other than other edges.
 constexpr double kEvenPlace = 0.7;
 inline bool IsEvenWith(double one, double other) {
     return std::abs(one - other) < kEvenPlace;
 }
 
-// Letters reach so far from their line, of their size. A text below is a word or a line.
+// How far letters reach above and below their baseline, as a part of their size. A `text` is a word or a line.
 constexpr double kLineAscent = 0.75, kLineDescent = 0.22;
 double MiddleHeightOf(const auto& text) {
     return text.y - 0.3 * text.size;
@@ -59,8 +59,11 @@ inline bool AreAsLarge(double size, double other) {
     return std::abs(size - other) < kAsLarge;
 }
 
+// Exponents, indices and limits are at most so large, of the letters that they belong to.
+constexpr double kSizeOfMarks = 0.87;
+
 constexpr double kUsualBlank = 0.25;  // of the size of letters
-constexpr double kToNextLine = 1.8;   // likewise: another line of the same text is no farther below
+constexpr double kToNextLine = 1.8;   // of the size of letters: another line of the same text is no farther below
 
 // Whether two pages, or what holds for them, have the same paper.
 bool IsSamePaper(const auto& one, const auto& other) {
@@ -73,7 +76,7 @@ inline bool IsOfLines(const PageSheet& sheet) {
     return sheet.rules.size() > kMostRules;
 }
 
-// The uppermost colour there; none on plain paper.
+// The uppermost coloured area at a point; null on plain paper.
 inline const SheetArea* AreaAt(const PageSheet& sheet, Point point) {
     const auto area = std::find_if(sheet.areas.rbegin(), sheet.areas.rend(),
                                    [&](const SheetArea& one) { return one.box.Contains(point); });

@@ -16,7 +16,7 @@ constexpr double kTouch = 2.5;      // points
 constexpr double kLeastCell = 4.5;  // double lines stand closer
 constexpr size_t kMostRules = 6000;
 
-// One of the two lines has no width or height worth speaking of.
+// Whether a drawn line is level: either its width or its height is next to nothing.
 bool IsLevel(const Rect& rule) {
     return rule.Width() >= rule.Height();
 }
@@ -60,7 +60,7 @@ bool Touch(const Rect& one, const Rect& other) {
            one.y1 > other.y0 - kTouch;
 }
 
-// Lines that touch each other.
+// Grids of lines that touch each other.
 std::vector<TableGrid> GroupRules(const PageSheet& sheet) {
     if (sheet.rules.size() > kMostRules) return {};
     const std::vector<Rect> levels = Joined(sheet.rules, true), uprights = Joined(sheet.rules, false);

@@ -24,7 +24,7 @@ struct TableGrid {
     bool HasUpright(size_t x, size_t row) const;
     bool HasLevel(size_t y, size_t column) const;
 };
-// Whether it has lines all around, but for a part of each side.
+// Whether a grid has lines all around, but for a part of each side.
 bool IsClosed(const TableGrid& grid, double mostOpen = 0);
 
 // Each cell of a coloured row has a background of its own: where two of them meet, there is an edge, whether a line is
@@ -35,30 +35,30 @@ struct GroundRow {
 };
 std::vector<GroundRow> RowsOfGrounds(std::vector<SheetArea> areas);  // from the top
 
-// Frames with a single cell are none.
+// Grids of two columns or more. Frames with a single cell are none.
 std::vector<TableGrid> FindGrids(const PageSheet& sheet);
-// Around text, with one column. What is as high as most of the page, or has a table in it, is none.
+// Frames around text, with one column. What is as high as most of the page, or has a table in it, is none.
 std::vector<TableGrid> FindFrames(const PageSheet& sheet);
-// Without lines in them, whatever else stands there.
+// Boxes of drawn lines without any lines in them, whatever else stands there.
 std::vector<Rect> FindClosedBoxes(const PageSheet& sheet);
-// Around most of a page, whatever stands in them.
+// Boxes around most of a page, whatever stands in them.
 std::vector<Rect> FindPageFrames(const PageSheet& sheet);
 // Boxes in which something is to be written: one box, a row of them for letters, or a field that is not in a table.
 std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>& fields);
 
-// What stands between level lines that begin and end at the same places: tables of papers have one above, one below and
-// one under their headings.
+// Boxes between level lines that begin and end at the same places: tables of papers have one above, one below and one
+// under their headings.
 std::vector<Rect> FindLevelFrames(const PageSheet& sheet);
 
 // Level lines as they run across the page: many are drawn in pieces, or twice.
 std::vector<Rect> FindLevelLines(const PageSheet& sheet);
-// Whether it is thin and long enough to be drawn below a text or across it.
+// Whether a drawn line is thin and long enough to stand below a text or across it.
 bool IsLevelLine(const Rect& rule);
 // A drawn line as a paragraph has it, so far from its text.
 DrawnLine LineAt(const PageSheet& sheet, const Rect& line, double distance);
 // The color of more than half of the lines in a box, or -1 if they are black.
 int64_t ColorOfLines(const PageSheet& sheet, const Rect& box);
-// Likewise of those lines of which `lengthOf` tells how long they are, and 0 for all others.
+// The color of more than half of some lines, or -1: `lengthOf` tells how long each of them is, and 0 for all others.
 int64_t ColorOfLines(const PageSheet& sheet, const std::function<double(const Rect&)>& lengthOf);
 // Where upright lines are drawn that are at least so high.
 std::vector<double> FindHighLines(const PageSheet& sheet, double least);

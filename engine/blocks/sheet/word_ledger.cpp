@@ -3,17 +3,26 @@
 #include <algorithm>
 
 #include "engine/blocks/sheet/sheet_lines.h"
+#include "engine/content/reading/characters.h"
 #include "platform/base/text.h"
 
 namespace tavro {
-namespace {
 
-// The same for all texts with the same letters and digits, in whatever order. The halves of rare letters count, too.
-uint64_t SumOf(std::u16string_view text) {
+uint64_t SumOfLetters(std::u16string_view text) {
+    constexpr char16_t kLastUsual = 0x2000;
     uint64_t sum = 0;
-    for (const char16_t unit : text) {
+    for (size_t i = 0; i < text.size(); ++i) {
+        char16_t unit = text[i];
         const bool isHalf = (unit & 0xF800) == 0xD800;
         if (!isHalf && !base::IsLetterOrDigit(unit)) continue;
+        if (unit > kLastUsual) {
+            size_t next = i;
+            // Formulas have plain letters in their places.
+            if (const auto plain = ReadLetterOfMathematics(base::NextCodePoint(text, next))) {
+                unit = plain->letter;
+                i = next - 1;
+            }
+        }
         uint64_t mixed = (unit + 1) * 0x9E3779B97F4A7C15;
         mixed = (mixed ^ (mixed >> 29)) * 0xBF58476D1CE4E5B9;
         sum += mixed ^ (mixed >> 32);
@@ -21,26 +30,44 @@ uint64_t SumOf(std::u16string_view text) {
     return sum;
 }
 
-}  // namespace
-
 WordLedger::WordLedger(const std::vector<PageSheet>& sheets) : goOn_(sheets.size()) {
     for (const PageSheet& sheet : sheets) {
         uint64_t& open = open_.emplace_back();
-        for (uint32_t i = 0; i < sheet.words.size(); ++i) open += SumOf(TextOfWord(sheet, i));
+        open = sheet.lostLetters;
+        for (uint32_t i = 0; i < sheet.words.size(); ++i) open += SumOfLetters(TextOfWord(sheet, i));
+        for (const SheetGround& ground : sheet.grounds) open += SumOfLetters(ground.watermark.text);
+        for (size_t i = 0; i < sheet.pictures.size(); ++i) {
+            uint64_t& letters = pictures_[{sheet.page, static_cast<int32_t>(i)}];
+            letters = SumOfLetters(sheet.pictures[i].words);
+            open += letters;
+        }
+        for (const SheetWord& word : sheet.drawnWords) {
+            if (!sheet.pictures[static_cast<size_t>(word.picture)].hasTextsBelow) continue;
+            const auto text = std::u16string_view(sheet.text).substr(word.start, word.end - word.start);
+            pictures_[{sheet.page, word.picture}] -= SumOfLetters(text);
+        }
     }
 }
 
 void WordLedger::Book(size_t page, std::u16string_view text) {
-    open_[page] -= SumOf(text);
+    open_[page] -= SumOfLetters(text);
 }
 
 void WordLedger::Book(size_t page, const std::vector<BlockPiece>& pieces) {
-    for (const BlockPiece& piece : pieces) Book(page, piece.text);
+    for (const BlockPiece& piece : pieces) {
+        Book(page, piece.text);
+        if (piece.picture.page > 0) Book(page, piece.picture);
+    }
 }
 
 void WordLedger::Book(size_t page, const ParagraphBlock& text) {
     Book(page, text.mark);
     Book(page, text.pieces);
+    for (const BlockGround& ground : text.grounds) Book(page, ground.watermark.text);
+}
+
+void WordLedger::Book(size_t page, const ShownPicture& picture) {
+    open_[page] -= pictures_[{picture.page, picture.picture}];
 }
 
 void WordLedger::Join(size_t page, size_t next) {

@@ -2,16 +2,22 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <map>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "engine/blocks/sheet/page_sheet.h"
 
 namespace tavro {
 
-// Each word of a sheet is booked where it goes: into a text, a cell, a note or a running head, or as a number that word
-// processors count by themselves. Whoever takes it there books it. Tables, columns, notes and heads are guesses: behind
-// all that moves words, a page that has lost or doubled some shows that one of them was wrong.
+// A sum that all texts with the same letters and digits have, in whatever order. The halves of rare letters count, too.
+uint64_t SumOfLetters(std::u16string_view text);
+
+// Each word that was read on a page is booked where it goes: into a text, a cell, a note or a running head, into a
+// picture that shows it, or as a number that word processors count by themselves. Whoever takes it there books it.
+// Tables, columns, notes and heads are guesses: behind all that moves words, a page that has lost or doubled some shows
+// that one of them was wrong.
 class WordLedger {
   public:
     // Pages count from 0.
@@ -20,7 +26,8 @@ class WordLedger {
     void Book(size_t page, std::u16string_view text);
     void Book(size_t page, const std::vector<BlockPiece>& pieces);
     void Book(size_t page, const ParagraphBlock& text);
-    // What the second page has goes on with a text or a table of the first: their words are counted together.
+    void Book(size_t page, const ShownPicture& picture);  // with what stands in it
+    // The second page goes on with a text or a table of the first: the words of both are counted together.
     void Join(size_t page, size_t next);
 
     struct Pages {
@@ -29,8 +36,9 @@ class WordLedger {
     std::vector<Pages> FindFaults() const;  // whose words aren't all booked once
 
   private:
-    std::vector<uint64_t> open_;  // the letters of each page that aren't booked yet: see SumOf
+    std::vector<uint64_t> open_;  // the letters of each page that aren't booked yet: see SumOfLetters
     std::vector<bool> goOn_;      // to the next page
+    std::map<std::pair<int32_t, int32_t>, uint64_t> pictures_;  // the letters of pictures, by page and place
 };
 
 }  // namespace tavro

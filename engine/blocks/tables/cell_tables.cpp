@@ -68,7 +68,7 @@ class DrawnSides {
     std::vector<double> starts_, covered_;
 };
 
-// What surrounds edges of which nothing but the place is known.
+// Where the lines of these edges may be drawn: a little before and behind each.
 std::vector<Span> Around(const std::vector<double>& edges) {
     constexpr double kReach = 2.5;
     std::vector<Span> around;
@@ -318,7 +318,7 @@ void AlignColumns(TableBlock& table, const std::vector<CellText>& texts) {
     for (const auto& [place, column] : columns) AlignTexts(column);
 }
 
-// What ends or has its middle at the place of its column's texts does so in cells that are wider than these, and
+// Texts that end or have their middle at one place of their column do so in cells that are wider than these, and
 // running text keeps a wide gap to the next column, but for some room for a wider font. `xs` are the cells' edges.
 void KeepEnds(TableBlock& table, const std::vector<double>& xs, const std::vector<CellText>& texts) {
     constexpr double kWide = 3;  // of the height of lines
@@ -389,7 +389,7 @@ void FillTurnedCell(TableCellBlock& cell, const PageSheet& sheet, const std::vec
     cell.turn = TurnOf(sheet, lines);
     const double scale = box.Width() / box.Height();
     if (lines.size() == 1) {
-        // It would become two in a wider font, or beside the padding of the cell.
+        // A single line would become two in a wider font, or beside the padding of the cell.
         constexpr double kPadding = 6;
         const double missing = kWider * lines[0].Width() / scale + kPadding - box.Height();
         block.end = -std::max(missing, 0.0);
@@ -654,7 +654,7 @@ void AddTitleBesideText(PlacedTable& table, const PageSheet& sheet, const WordIn
         if (isAbove && !isOutside) return;
         if (std::abs(word.y - line.y) > line.size) continue;
         if (!isOutside && !isWithin(word)) return;
-        // What stands on the same line is a title beside it.
+        // A text on the very line of the title is another one beside it.
         constexpr double kSameLine = 0.1;
         beside += isOutside && std::abs(word.y - line.y) > kSameLine * line.size;
     }

@@ -23,7 +23,7 @@ struct CellGrid {
     std::vector<double> rooms = {};       // empty where they would go no further
     int32_t headingRows = 0;              // by its tags
     int32_t tag = 0;                      // TaggedCell::table, when its cells come from tags
-    std::vector<TaggedRow> tagRows = {};  // then
+    std::vector<TaggedRow> tagRows = {};  // when its cells come from tags
 
     Rect Box() const { return {xs.front(), ys.front(), xs.back(), ys.back()}; }
     Rect BoxOf(const Cell& cell) const {
@@ -33,7 +33,8 @@ struct CellGrid {
         return static_cast<size_t>(std::ranges::count_if(cells, [](const Cell& cell) { return !cell.words.empty(); }));
     }
 };
-// Fills its cells, aligns their texts, and gives it the heights and lines that it has on the page.
+// Makes the table of a grid: fills its cells, aligns their texts, and gives it the heights and lines that it has on the
+// page.
 PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const LinePitches& pitches);
 
 // Lines around a table without any become its own.

@@ -139,7 +139,7 @@ class MiddleTableFinder {
         }
         return columns.size();
     }
-    // Whether the texts of all columns have the same middle.
+    // Whether lines are one row: the texts of all its columns have the same middle.
     static bool IsRow(const Band& band, size_t columns) {
         constexpr double kSame = 0.12;  // of the size of letters
         std::vector<double> middles;

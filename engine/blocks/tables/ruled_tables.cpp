@@ -155,7 +155,8 @@ class CellsOfGrid {
     }
 
   private:
-    // Where nothing stands before the edge, what begins right behind it is in its own cell as well.
+    // Whether an edge parts the words of a cell that it runs through. Where nothing stands before it, what begins right
+    // behind it is in its own cell as well.
     bool ArePartedAt(size_t column, const TableGrid::Cell& cell) const {
         constexpr double kApart = 1, kMargin = 8;  // of the size of letters, and points
         const double edge = grid_.xs[column];
@@ -173,7 +174,7 @@ class CellsOfGrid {
         return std::isfinite(left) ? std::isfinite(right) && right - left > kApart * size : right - edge < kMargin;
     }
 
-    // As headings are that no line parts.
+    // Whether a cell has one below it for each of its columns, as headings have that no line parts.
     static bool IsAboveColumns(const TableGrid::Cell& cell, const std::vector<TableGrid::Cell>& cells) {
         const auto below = std::ranges::count_if(cells, [&](const TableGrid::Cell& other) {
             return other.row == cell.row + 1 && other.columns == 1 && other.column >= cell.column &&
@@ -384,7 +385,7 @@ bool HasOpenColumns(const PageSheet& sheet, const CellGrid& grid) {
     return open >= kLeast && 2 * open >= std::ssize(rows);
 }
 
-// Whether lines begin or end outside of the frame, as those of a program do that have numbers.
+// Whether lines begin or end outside of a frame, as those of a program do that have numbers.
 bool IsBesideText(const PageSheet& sheet, const WordIndices& words, const Rect& frame) {
     return std::ranges::any_of(words, [&](uint32_t i) {
         const Point middle = MiddleOfWord(sheet.words[i]);

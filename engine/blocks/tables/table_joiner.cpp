@@ -40,20 +40,20 @@ bool EndsWithTable(const TableCellBlock& cell) {
 bool BeginsWithTable(const TableCellBlock& cell) {
     return !cell.tables.empty() && cell.tables[0].next == 0;
 }
-// Whether a table in the first one goes on in the second.
+// Whether a table in the first cell goes on in the second.
 bool IsTableParted(const TableCellBlock& cell, const TableCellBlock& next) {
     return cell.column == next.column && EndsWithTable(cell) && BeginsWithTable(next) &&
            HaveSameColumns(*cell.tables.back().block, *next.tables[0].block);
 }
 
-// What a cell of the last row says, if anything.
+// How the text of a column ends in the last row of a table; null if it has none there.
 const CellEnds* EndOfLastRow(const PlacedTable& table, int32_t column) {
     const auto own = std::ranges::find_if(
         table.ends, [&](const CellEnds& one) { return one.row == table.ends.back().row && one.column == column; });
     return own == table.ends.end() ? nullptr : &*own;
 }
 
-// Whether a sentence of several lines goes on.
+// Whether a sentence of several lines goes on from one cell to the next.
 bool IsSentenceParted(const CellEnds& own, const CellEnds& next) {
     return own.isLongest && own.lines > 1 && !own.end.isSentenceEnd && next.start.isSmallLetter;
 }
@@ -135,7 +135,7 @@ TableCellBlock* CellAtEnd(TableBlock& table, int32_t column) {
     return nullptr;
 }
 
-// Whether the last row has a cell for all that stands in this one.
+// Whether the last row of a table has a cell for all that stands in the next one.
 bool HasRoomAtEnd(TableBlock& table, const TableRowBlock& next) {
     return std::ranges::all_of(next.cells, [&](const auto& cell) { return CellAtEnd(table, cell.column); });
 }
@@ -152,7 +152,7 @@ void AppendRow(PlacedTable& table, PlacedTable& next, size_t nextRow) {
     }
 }
 
-// How many rows at the top of both say the same.
+// How many rows at the top of two tables say the same.
 size_t CountEqualRows(const TableBlock& table, const TableBlock& next, size_t most) {
     size_t equal = 0;
     while (equal < std::min({next.rows.size(), table.rows.size(), most}) &&
@@ -169,14 +169,14 @@ size_t CountHeadings(const TableBlock& table, size_t most) {
     }
     return most;
 }
-std::u16string TextOfRows(const TableBlock& table, size_t count) {
-    std::u16string text;
-    for (size_t i = 0; i < count; ++i) text += TextOfRow(table.rows[i]);
-    return text;
+TableBlock FirstRowsOf(const TableBlock& table, size_t count) {
+    TableBlock first;
+    first.rows.assign(table.rows.begin(), table.rows.begin() + static_cast<ptrdiff_t>(count));
+    return first;
 }
 
-// The same table, by its tags.
-std::u16string JoinTaggedTables(PlacedTable& table, PlacedTable& next) {
+// Joins what is the same table by its tags. Returns the headings that have come again.
+TableBlock JoinTaggedTables(PlacedTable& table, PlacedTable& next) {
     size_t row = 0;
     const TaggedRow last = table.tagRows.back();
     // Its headings come again.
@@ -184,7 +184,7 @@ std::u16string JoinTaggedTables(PlacedTable& table, PlacedTable& next) {
     if (table.tagRows.size() == 1 && row < next.tagRows.size() &&
         TextOfRow(table.block.rows.back()) == TextOfRow(next.block.rows[row]))
         ++row;
-    std::u16string repeated = TextOfRows(next.block, CountEqualRows(table.block, next.block, row));
+    TableBlock repeated = FirstRowsOf(next.block, CountEqualRows(table.block, next.block, row));
     table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(row));
     if (row < next.tagRows.size() && next.tagRows[row].row == last.row &&
         HasRoomAtEnd(table.block, next.block.rows[row])) {
@@ -214,25 +214,98 @@ bool BeginsAnew(const TableBlock& table, const TableBlock& next, size_t headings
     return same.size() >= kLeast;
 }
 
-}  // namespace
+// Where the cells of a table with lines begin and end; nothing for one that its texts tell.
+std::vector<double> EdgesOf(const PlacedTable& table) {
+    std::vector<double> edges{table.columns.front().left};
+    for (const Span& column : table.columns) {
+        if (column.left != edges.back()) return {};
+        edges.push_back(column.right);
+    }
+    return edges;
+}
 
-std::optional<std::u16string> JoinTables(PlacedTable& table, PlacedTable& next, bool beginsAnew) {
-    if (table.tag && table.tag == next.tag) return JoinTaggedTables(table, next);
-    constexpr size_t kMostHeadings = 4;
-    if (beginsAnew || table.columns.size() != next.columns.size() || table.block.rows.empty() ||
-        next.block.rows.empty() || (table.tag && next.tag))
-        return {};
+size_t NearestEdge(const std::vector<double>& edges, double x) {
+    const auto nearest = std::ranges::min_element(edges, {}, [&](double edge) { return std::abs(edge - x); });
+    return static_cast<size_t>(nearest - edges.begin());
+}
+
+// Parts the columns of a table at these edges as well: its cells reach over several then.
+void DivideColumns(PlacedTable& table, const std::vector<double>& edges) {
+    const std::vector<double> own = EdgesOf(table);
+    const auto placeOf = [&](int32_t edge) {
+        return static_cast<int32_t>(NearestEdge(edges, own[static_cast<size_t>(edge)]));
+    };
+    for (TableRowBlock& row : table.block.rows) {
+        for (TableCellBlock& cell : row.cells) {
+            const int32_t end = placeOf(cell.column + cell.columns);
+            cell.column = placeOf(cell.column);
+            cell.columns = end - cell.column;
+        }
+    }
+    for (CellEnds& text : table.ends) text.column = placeOf(text.column);
+    table.columns.clear();
+    table.block.widths.clear();
+    for (size_t i = 1; i < edges.size(); ++i) {
+        table.columns.push_back({edges[i - 1], edges[i]});
+        table.block.widths.push_back(edges[i] - edges[i - 1]);
+    }
+}
+
+// Whether most columns begin or end at the same places.
+bool HaveAlikeColumns(const PlacedTable& table, const PlacedTable& next) {
+    if (table.columns.size() != next.columns.size()) return false;
     size_t same = 0;
     for (size_t i = 0; i < table.columns.size(); ++i) {
         same += AreAtOnePlace(table.columns[i].left, next.columns[i].left) ||
                 AreAtOnePlace(table.columns[i].right, next.columns[i].right);
     }
-    if (same + (same > 2 ? 1 : 0) < table.columns.size()) return {};
+    return same + (same > 2 ? 1 : 0) >= table.columns.size();
+}
+
+constexpr double kSameEdge = 3;  // points: other lines may end there, too
+
+// Whether the row at the end of a page has its cells where the first one of the next page has them.
+bool HaveSameCells(const PlacedTable& table, const PlacedTable& next) {
+    const auto edgesOf = [](const PlacedTable& one, const TableRowBlock& row) {
+        std::vector<double> edges;
+        for (const TableCellBlock& cell : row.cells) {
+            edges.push_back(one.columns[static_cast<size_t>(cell.column)].left);
+            edges.push_back(one.columns[static_cast<size_t>(cell.column + cell.columns - 1)].right);
+        }
+        return edges;
+    };
+    return !EdgesOf(table).empty() && !EdgesOf(next).empty() &&
+           std::ranges::equal(edgesOf(table, table.block.rows.back()), edgesOf(next, next.block.rows.front()),
+                              [](double one, double other) { return std::abs(one - other) < kSameEdge; });
+}
+
+// Rows of one table may have their cells in different places: both parts get the edges of all.
+void UniteColumns(PlacedTable& table, PlacedTable& next) {
+    std::vector<double> edges = EdgesOf(table);
+    const std::vector<double> others = EdgesOf(next);
+    if (edges.empty() || others.empty()) return;
+    for (const double edge : others) {
+        if (std::abs(edges[NearestEdge(edges, edge)] - edge) > kSameEdge) edges.push_back(edge);
+    }
+    std::ranges::sort(edges);
+    DivideColumns(table, edges);
+    DivideColumns(next, edges);
+}
+
+}  // namespace
+
+std::optional<TableBlock> JoinTables(PlacedTable& table, PlacedTable& next, bool beginsAnew) {
+    if (table.tag && table.tag == next.tag) return JoinTaggedTables(table, next);
+    constexpr size_t kMostHeadings = 4;
+    if (beginsAnew || table.block.rows.empty() || next.block.rows.empty() || (table.tag && next.tag) ||
+        !(HaveAlikeColumns(table, next) || HaveSameCells(table, next)))
+        return {};
     // Headings come again on each page.
     size_t headings = CountHeadings(next.block, CountEqualRows(table.block, next.block, kMostHeadings));
     if (headings == next.block.rows.size()) headings = 0;
     if (BeginsAnew(table.block, next.block, headings)) return {};
-    std::u16string repeated = TextOfRows(next.block, headings);
+    UniteColumns(table, next);
+    TableBlock repeated = FirstRowsOf(next.block, headings);
     table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(headings));
     if (headings < next.block.rows.size() && IsRowParted(table, next, headings) &&
         HasRoomAtEnd(table.block, next.block.rows[headings]))

@@ -26,7 +26,7 @@ bool RunsOn(const PageSheet& sheet, const SheetLine& line, const SheetLine& next
            base::IsLowerCase(TextOfWord(sheet, next.words[0])[0]) && (base::IsLetter(last) || last == u',');
 }
 
-// Whether it is of a program or of settings: all its letters are as wide. But a paper that is typed as a whole has
+// Whether a line is of a program or of settings: all its letters are as wide. But a paper that is typed as a whole has
 // tables, too, unless blanks keep their columns: as text they look the same.
 bool IsCode(const PageSheet& sheet, const SheetLine& line) {
     const auto isTyped = [&](size_t tab) { return AreBlanksTyped(sheet, line.words[tab]); };

@@ -155,7 +155,7 @@ bool HasWord(const CellGrid& table, const std::function<bool(uint32_t)>& isIt) {
     return std::ranges::any_of(table.cells,
                                [&](const CellGrid::Cell& cell) { return std::ranges::any_of(cell.words, isIt); });
 }
-// Whether a table that stands in one of its cells has such a word.
+// Whether a table that stands in a cell of this one has such a word.
 bool HasInnerWord(const CellGrid& table, const std::function<bool(uint32_t)>& isIt) {
     return std::ranges::any_of(table.cells, [&](const CellGrid::Cell& cell) {
         return std::ranges::any_of(

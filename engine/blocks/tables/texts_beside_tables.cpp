@@ -14,7 +14,7 @@ size_t NearestEdge(const std::vector<double>& edges, double place) {
     return static_cast<size_t>(next - edges.begin());
 }
 
-// The same cells among more edges.
+// Gives the cells of a grid their places among more edges.
 void MoveCells(CellGrid& grid, std::vector<double> xs, std::vector<double> ys) {
     for (CellGrid::Cell& cell : grid.cells) {
         const size_t right = NearestEdge(xs, grid.xs[cell.column + cell.columns]);
@@ -62,7 +62,7 @@ class TextBeside {
         return middle > table_.ys.front() && middle < table_.ys.back();
     }
 
-    // The same line may have words on both sides of the table.
+    // The lines on one side of the table: the same line may have words on both.
     std::vector<SheetLine> LinesOnSide(const PageSheet& sheet, const std::vector<SheetLine>& lines) const {
         std::vector<SheetLine> found;
         for (const SheetLine& line : lines) {

@@ -31,7 +31,8 @@ double LimitDistance(const std::vector<ParagraphBlock>& texts, double distance, 
     return limit < distance && limit > distance - kMost ? std::max(limit, 0.0) : distance;
 }
 
-// How far the first of them is from the edge of the paper. None may reach into a page's text for another's sake.
+// How far the first of these heads or feet is from the edge of the paper. None may reach into a page's text for
+// another's sake.
 double DistanceOf(const std::vector<std::pair<const std::vector<ParagraphBlock>*, double>>& texts, double margin) {
     constexpr double kUsual = 36, kNarrow = 0.5;  // of the margin
     double distance = HUGE_VAL;

@@ -147,7 +147,8 @@ class DisplayListBuilder {
         if (row) EmitCommand(row->kind, index, PayloadOf(row->payload, op));
     }
 
-    // Their shared edges count twice, so that the even-odd rule gives the whole area.
+    // Ends a gradient that is drawn as rings. Their shared edges count twice, so that the even-odd rule gives the whole
+    // area.
     void EndRings() {
         if (rings_.areSeveral) {
             list_.commands[static_cast<size_t>(rings_.entry)].data = PackPath(rings_.path, kEvenOddFill, false);

@@ -105,7 +105,7 @@ class CellFinder {
         });
         return found == cells_.end() ? nullptr : &*found;
     }
-    // On the same line
+    // The cell before the changed text, if it is on the same line.
     const TextCell* CellBefore() const {
         const TextCell* last = nullptr;
         size_t end = 0;
@@ -149,20 +149,21 @@ class CellFinder {
         return text;
     }
 
-    // With or without its unit
+    // Whether a text is a number, with or without its unit.
     static bool IsNumber(std::u16string_view text) {
         constexpr int64_t kLettersOfUnit = 4;
         const auto digits = std::ranges::count_if(text, base::IsDigit);
         return digits > 0 && std::ranges::count_if(text, base::IsLetterOrDigit) - digits <= kLettersOfUnit;
     }
 
-    // Of numbers alone, and not of dates.
+    // Whether a text is a number alone, and no date.
     static bool IsAmount(std::u16string_view text) {
         const std::optional<base::WrittenNumber> number = base::ParseWrittenNumber(text);
         return number && (base::ReadDigits(number->digits, u'.') || base::ReadDigits(number->digits, u','));
     }
 
-    // Behind a tab, up to the right margin, and not below or above something that begins there.
+    // Whether a cell is a number behind a tab, up to the right margin, and not below or above something that begins
+    // there.
     bool IsNumberAtMargin(const TextCell& own, const EditedCell& piece) const {
         const bool isBehind = !piece.others.empty() && piece.others[0].start < piece.extent.start;
         if (!isBehind) return false;

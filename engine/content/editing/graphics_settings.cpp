@@ -27,7 +27,7 @@ std::string SetRenderMode(int32_t mode) {
     return SerializeOperation({static_cast<double>(mode)}, TextRenderMode);
 }
 
-// Text that clips, without its paint; what doesn't clip in between only moves on.
+// Sets whether text clips, without its paint; what doesn't clip in between only moves on.
 std::string SetClippingMode(int32_t mode) {
     return SetRenderMode(ClipsToText(mode) ? kClippingText : kInvisibleText) + "\n";
 }

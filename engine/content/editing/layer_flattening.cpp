@@ -75,7 +75,7 @@ class Flattener {
         std::ranges::move(changes, std::back_inserter(changes_));
     }
 
-    // On the same line, which begins where the hidden text ends.
+    // Whether visible text goes on behind a hidden one on the same line, and begins where that ends.
     bool HasVisibleTextBehind(size_t index) const {
         while (++index < isHidden_.size() && !PlacesText(At(index).op)) {
             if (ShowsText(At(index).op) && !isHidden_[index]) return true;

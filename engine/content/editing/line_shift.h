@@ -36,7 +36,7 @@ std::vector<StringEdit> MoveRestOfLine(const PsrContent& content, const PageText
 class LineShift {
   public:
     LineShift(const PageText& page, const MovedLine& line);
-    // On the page, for something with this box in the line's own directions; nothing when it stays as it is.
+    // How something moves on the page that has this box in the line's own directions; nothing when it stays as it is.
     std::optional<Matrix> Of(const Rect& boxAlongLine) const;
     std::optional<Matrix> OfPageBox(const Rect& box) const { return Of(toLine_.Apply(box)); }
     const Matrix& ToLine() const { return toLine_; }

@@ -46,7 +46,7 @@ double AdvanceAsNumber(const PsrOp& op, const TextGState& state, std::span<const
     return number;
 }
 
-// The same as a step of the text matrix (ISO 32000-2, 9.4.4).
+// The way that an operation moves on the text behind it, as a step of the text matrix (ISO 32000-2, 9.4.4).
 Matrix AdvanceOf(const PsrOp& op, const TextGState& state, std::span<const TextRun* const> runs) {
     const double way = -AdvanceAsNumber(op, state, runs) / 1000 * state.fontSize;
     const bool isVertical = !runs.empty() && runs[0]->font->face->IsVertical();

@@ -123,7 +123,7 @@ void ObjectFinder::AddTarget(const Rect& box, int32_t object, PsrObjectKind kind
     targets_.push_back({f(seen.x0), f(seen.y0), f(seen.x1), f(seen.y1), object, run, kind});
 }
 
-// Each string, and each text as a whole.
+// Adds each string, and each text as a whole.
 void ObjectFinder::AddTexts(const ShownTexts& texts) {
     std::vector<int32_t> objectOfOp;
     for (size_t i = 0; i < objects_.commands.size(); ++i) {
@@ -215,7 +215,7 @@ bool ObjectFinder::IsOfKind(const Target& target, PsrObjectKind kind) const {
            (kind == PsrObjectKind::Shading && visible_.PaintOf(OpOf(target.object))->isShading);
 }
 
-// Of those that are equally good, the topmost.
+// The best of some claims, and of those that are equally good the topmost.
 std::vector<ObjectFinder::Claim>::iterator ObjectFinder::Best(std::vector<Claim>& claims) {
     constexpr double kAlike = 1.1;
     const auto least =

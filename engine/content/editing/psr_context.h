@@ -60,7 +60,7 @@ class PSRContext : public LObject {
     TextStretch SelectAll();
     std::u16string TextUnder(std::span<const Point> corners);  // see TextBodies::Under; joined by blanks
 
-    // Those that follow need kPsrLoadMeasureText. The entry that a click takes: see ObjectFinder.
+    // The entry that a click takes: see ObjectFinder. It and the next three need kPsrLoadMeasureText.
     int32_t ObjectAt(Point point, double reach, PsrObjectKind kind);
     bool IsShading(int32_t object) const;  // or a path that is filled with one
     // The part of the page where clips let an entry be seen; nothing when its layer or its opacity hides it.
@@ -83,20 +83,20 @@ class PSRContext : public LObject {
     // an operation by an index behind the last entry. One that shows text goes with all of that text.
     bool Replace(TextStretch stretch, std::u16string_view newText, const TextEncoder& encode,
                  const OtherFontEncoder& encodeInOther);
-    // What is seen through several texts stays in the others, unless these go as well.
+    // What is painted in the shape of several texts stays in the others, unless `withOtherLetters` takes these as well.
     bool DeleteObject(int32_t object, bool withOtherLetters = false);
     bool TransformObject(int32_t object, const Matrix& matrix);
-    // The same in the page's user space, without the rest of a text object, and with what shapes the object there, such
-    // as a clip or a pattern. `carry` makes of content that shows it by itself what can stand in the page.
+    // Transforms an object in the page's user space, without the rest of a text object, and with what shapes the object
+    // there, such as a clip or a pattern. `carry` makes of content that shows it by itself what can stand in the page.
     using ContentCarrier = std::function<std::optional<std::string>(const std::string& alone)>;
     bool MoveObject(int32_t object, const Matrix& way, const ContentCarrier& carry);
-    // Content that shows it by itself; see ObjectAlone.
+    // Content that shows an object by itself; see ObjectAlone.
     std::optional<std::string> ContentOf(int32_t object);
     void DropEdits() { edit_ = {}; }
     // How something that lies over the line moves on the page with the last text that was replaced; nothing when it
     // stays. Of the page as it was loaded.
     std::optional<Matrix> ShiftOf(const Rect& box) const { return LineShift(*text_, moved_).OfPageBox(box); }
-    // False without edits, and when the page no longer has the content that was loaded.
+    // Writes the edits into the page. False without edits, and when the page no longer has the content that was loaded.
     bool WriteBack(TTavroPdfDoc& doc);
 
   private:
@@ -105,12 +105,12 @@ class PSRContext : public LObject {
     Rect BoxOfObject(const DisplayList::OpRange& range) const;  // on the page, clips aside
     std::vector<int32_t> PaintingIn(const DisplayList::OpRange& range) const;
     std::vector<int32_t> LettersWith(int32_t string) const;  // the strings of its text object that clip what follows
-    // What is painted in the shape of letters.
+    // What is painted in the shape of a text's letters.
     std::vector<DisplayList::OpRange> ShapedBy(const DisplayList::OpRange& text) const;
     std::vector<DisplayList::OpRange> PaintedBy(int32_t object);  // with what it shapes
     const ShownTexts& Texts();
     std::vector<TextStretch> PiecesOf(TextStretch stretch);
-    // With all that shows it over again; empty for other objects.
+    // The strings of a text, with all that shows it over again; empty for other objects.
     CopyingStrings StringsOfText(int32_t object);
     bool AddEdit(const std::vector<ContentChange>& changes, const std::vector<StringEdit>& strings);
 

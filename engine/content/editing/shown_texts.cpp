@@ -112,7 +112,7 @@ class TextFinder {
         return isOneFont && HasSizeOf(one, other) && IsPaintedAlike(one, other);
     }
 
-    // One goes on where the other ends, and has letters that the other's font lacks.
+    // Whether one run goes on where the other ends, and has letters that the other's font lacks.
     bool LendsLetters(const TextRun& one, const TextRun& other) const {
         constexpr float kAlikeSize = 0.4F;  // letters of another font may be higher or lower
         const auto lacks = [](const TextRun& run, std::u16string_view text) {

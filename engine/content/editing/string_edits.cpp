@@ -97,7 +97,7 @@ std::optional<std::string> SpliceString(const PsrContent& content, const TextRun
     return writer.Finish();
 }
 
-// And does not only move them.
+// Whether an edit changes codes, and does not only move them.
 bool ChangesCodes(const StringEdit& edit) {
     return edit.start != edit.end ||
            std::ranges::any_of(edit.codes, [](const CodePiece& p) { return !p.bytes.empty(); });

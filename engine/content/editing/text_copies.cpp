@@ -12,7 +12,7 @@
 namespace tavro {
 namespace {
 
-// Of the size of the letters
+// How far copies may lie from their text, by the size of its letters
 constexpr double kAcross = 0.3;    // how far a shadow lies below its text
 constexpr double kStrict = 0.15;   // how far a single letter may be off: the next one may be the same
 constexpr double kLargestOff = 2;  // another font makes longer lines
@@ -41,7 +41,7 @@ class CopyFinder {
   private:
     const TextRun& RunAt(size_t place) const { return page_.Run(flow_.places[place].run); }
 
-    // The same string drawn once more
+    // Adds a run that draws a string of the text once more.
     bool AddRepeated(int32_t index) {
         const TextRun& run = page_.Run(index);
         const auto original = std::ranges::find_if(own_, [&](int32_t own) { return IsRepeated(run, page_.Run(own)); });
@@ -54,7 +54,7 @@ class CopyFinder {
         return true;
     }
 
-    // Strings that are cut in other places
+    // Adds a run that shows the text again, but is cut in other places.
     void AddAligned(int32_t index) {
         const TextRun& run = page_.Run(index);
         const TextRun& line = RunAt(letters_.front());
@@ -108,7 +108,7 @@ class CopyFinder {
         return true;
     }
 
-    // To the first copy that has room for it.
+    // Adds the units of a run to the first copy that has room for them.
     void Add(int32_t run, const std::vector<std::pair<size_t, int32_t>>& units) {
         const auto isFree = [&](const TextCopy& copy) {
             return std::ranges::all_of(units,

@@ -35,7 +35,7 @@ std::string Printable(std::u16string_view text) {
     return result;
 }
 
-// In the order in which its glyphs stand. Putting a line into reading order twice gives the line again.
+// A text in the order in which its glyphs stand. Putting a line into reading order twice gives the line again.
 std::u16string AsDrawn(std::u16string_view text) {
     if (std::ranges::none_of(text, IsRightToLeft)) return std::u16string(text);
     TextLine line;
@@ -59,7 +59,8 @@ std::u16string Capitals(std::u16string text) {
     return text;
 }
 
-// Of a script whose letters change their places or their shapes beside others: Hindi, Thai, Khmer and their like.
+// Whether a text has a script whose letters change their places or their shapes beside others: Hindi, Thai, Khmer and
+// their like.
 bool IsReordered(std::u16string_view text) {
     while (!text.empty()) {
         const base::ScriptPart part = base::FirstScriptPart(text);
@@ -177,7 +178,8 @@ class Replacement {
         while (isInWord(difference.end)) GrowRight(difference);
     }
 
-    // Its letters take their shapes and places from one another, in one font.
+    // Changes words of such scripts as a whole: their letters take their shapes and places from one another, in one
+    // font.
     void TakeReorderedWord(Difference& difference) const {
         const auto isInWord = [&](size_t place) { return RunAt(place) && IsReordered(TextOf(place, place + 1)); };
         if (!IsReordered(difference.text) && !isInWord(difference.start - 1) && !isInWord(difference.end)) return;
@@ -504,8 +506,8 @@ class Replacement {
         return 0;
     }
 
-    // What such a column gets more stands below the last character that was there, and moves the next ones down. They
-    // move up where it gets less.
+    // What a column of such characters gets more stands below the last one that was there, and moves the next ones
+    // down. They move up where it gets less.
     std::optional<std::vector<StringEdit>> EditsForColumn(const Difference& difference) const {
         const size_t old = difference.end - difference.start, last = difference.end - 1;
         const double pitch = difference.text.size() != old ? PitchOfColumn(last) : 0;
@@ -571,7 +573,7 @@ class Replacement {
         return all;
     }
 
-    // From the beginning of a glyph to that of the next one.
+    // How far a glyph reaches: from its beginning to that of the next one.
     struct Extent {
         double start, end;
     };
@@ -605,7 +607,7 @@ class Replacement {
         return kerning > kNarrowest * line.size && kerning < kWidest * line.size ? kerning : 0;
     }
 
-    // Nothing when the text stood on several lines.
+    // What gives way to the new text on its line; nothing when the old one stood on several.
     std::optional<ReplacedPart> PartOf(const Difference& difference, std::span<const StringEdit> edits) const {
         const std::vector<RunPart> parts = PartsIn(difference.start, difference.end);
         const int32_t index = !parts.empty()   ? parts[0].run
@@ -656,7 +658,7 @@ class Replacement {
         return !RunAt(place) && (place >= flow_.text.size() || flow_.text[place] == u'\n');
     }
 
-    // One of the letters that change or, where none do, of the text that gets more.
+    // The letter whose cell changes: one of those that do or, where none do, of the text that gets more.
     size_t PlaceOfCell(const Difference& difference) const {
         for (size_t place = difference.start; place < difference.end; ++place) {
             if (IsLetterAt(place)) return place;
@@ -721,7 +723,7 @@ class Replacement {
         return state.charSpacing * AlongRun(state, run.font->face->IsVertical());
     }
 
-    // It belongs behind the last letter of a word, and not between new ones.
+    // The gap that character spacing makes belongs behind the last letter of a word, and not between new ones.
     void KeepGapOfSpacing(const Difference& difference, std::vector<StringEdit>& edits) const {
         if (edits.empty() || edits[0].closesGap) return;
         const TextRun& run = page_.Run(edits[0].run);

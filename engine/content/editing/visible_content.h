@@ -68,10 +68,10 @@ class VisibleContent {
     std::vector<Edge> edges_;
 };
 
-// Of a cubic Bézier curve, from 0 to 1.
+// A point of a cubic Bézier curve. `part` goes from 0 to 1.
 Point PointOnCurve(Point from, Point one, Point other, Point to, double part);
 
-// Gathers it, and the extents of XObjects, while a page is read.
+// Gathers the VisibleContent of a page, and the extents of XObjects, while it is read.
 class VisibleContentReader final : public ContentObserver {
   public:
     // Names of the page's patterns
@@ -92,7 +92,7 @@ class VisibleContentReader final : public ContentObserver {
         float lineWidth = 1;
         bool hasPattern = false;   // for areas
         bool hasShading = false;   // as that pattern
-        bool clipsToText = false;  // also
+        bool clipsToText = false;  // text also becomes a part of the clip
     };
 
     void FollowState(const PsrOp& op, const TextGState& state);

@@ -29,7 +29,7 @@ struct WayOut {
     bool endsPage = false;     // the page's own state is left, too: all of its content has to be in a saved one
 };
 
-// From one of the object's operations. Nothing when it can change its place as it is.
+// The way out from one of an object's operations. Nothing when the object can change its place as it is.
 std::optional<WayOut> FindWayOut(const PsrContent& content, const MovedObject& object, int32_t op);
 
 // Puts all of a page's content in a saved state. A `Q` that had none to end, and so did nothing, would end that one.

@@ -19,7 +19,8 @@ constexpr double kFarthest = std::numeric_limits<double>::max();
 double WidthBetween(const Rect& line, double x) {
     return std::max({0.0, line.x0 - x, x - line.x1});
 }
-// Below zero on the line. In the middle between two lines it is the same for both, however close they stand.
+// How far a height is from a line, below zero on it. In the middle between two lines it is the same for both, however
+// close they stand.
 double HeightBetween(const Rect& line, double y) {
     return std::max(line.y0 - y, y - line.y1);
 }
@@ -144,7 +145,7 @@ void TextBodies::PartWatermarks() {
     }
 }
 
-// The one that was meant. Text that isn't running text is taken where a pointer stays on it.
+// The body of text that a pointer means. Text that isn't running text is taken where a pointer stays on it.
 const TextBodies::Body* TextBodies::BodyUnder(const Point* from, const Point* to) const {
     if (bodies_.empty()) return nullptr;
     const Body& main = bodies_[main_];

@@ -15,7 +15,8 @@ struct RunPart {
 // The parts of runs that a stretch of text comes from, in the order of the text.
 std::vector<RunPart> RunPartsOf(std::span<const TextPlace> places);
 
-// In the run's own space, from its font's descent to its ascent: of all of it, and of a part that is not empty.
+// The boxes of a run and of a part of it that is not empty, in the run's own space, from its font's descent to its
+// ascent.
 Rect LineBoxOf(const TextRun& run);
 Rect BoxOf(const TextRun& run, const RunPart& part);
 
@@ -23,7 +24,7 @@ Rect BoxOf(const TextRun& run, const RunPart& part);
 struct TextQuad {
     Point topLeft, topRight, bottomRight, bottomLeft;
 };
-// One for each line that the parts touch, in user space.
+// The corners of these parts in user space, one for each line that they touch.
 std::vector<TextQuad> QuadsOf(const PageText& page, std::span<const RunPart> parts);
 
 }  // namespace tavro

@@ -8,7 +8,7 @@ namespace tavro {
 
 // Tells a host about a page's content, forms included.
 void ContentWalker(const PageContent& page, ObjectCache& cache, const PageContentHost& host, void* user);
-// And about the images that its resources name, decoded.
+// Tells a host about the images that a page's resources name, decoded.
 void WalkImages(const PageContent& page, const PageContentHost& host, void* user);
 
 }  // namespace tavro

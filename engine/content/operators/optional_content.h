@@ -17,7 +17,7 @@ class OptionalContent {
     // As the file's default configuration has it, on the screen or, with `printing`, on paper.
     OptionalContent(const ObjectSource& source, const IPtr<IPdfDict>& properties, bool printing = false);
 
-    // For layers that the user has switched.
+    // Shows or hides a layer that the user has switched.
     void SetVisible(const ObjectSource& source, int32_t layerObjNum, bool visible) {
         switched_[{source.File(), layerObjNum}] = visible;
     }

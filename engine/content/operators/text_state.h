@@ -70,13 +70,13 @@ class TextStateTracker {
     size_t unsaved_ = 0;  // saves beyond the limit of the stack
 };
 
-// As the operations in front of one leave it.
+// The text state as the operations in front of one leave it.
 TextGState TextStateAt(const PsrContent& content, int32_t opIndex);
 
 inline bool ShowsText(PsrOperator op) {
     return op >= PsrOperator::ShowText && op <= PsrOperator::NextLineShowSpaced;
 }
-// Whether text behind it starts at a place of its own.
+// Whether text behind an operation starts at a place of its own.
 bool PlacesText(PsrOperator op);
 // The strings that an operation shows, and the numbers between them.
 std::span<const PsrOperand> ShownItems(const PsrOp& op);

@@ -13,8 +13,8 @@ namespace tavro {
 // that agree with it keep their characters, and so their places.
 void ApplyActualText(PageText& page, size_t firstRun, int32_t opIndex, std::u16string_view text);
 
-// For a run that is changed: the change that takes its actual text out of the property list. Nothing when it has none,
-// and when that list is not written in the page's own content.
+// The change that takes the actual text of a run out of its property list, when the run is changed. Nothing when it has
+// none, and when that list is not written in the page's own content.
 std::optional<ContentChange> DropActualText(const PsrContent& content, const PageText& page, const TextRun& run);
 std::string WithoutActualText(const PsrOperand& properties);  // the property list as content text
 

@@ -34,7 +34,7 @@ InkHeight InkOfFirstGlyph(const TextRun& run) {
     return std::isfinite(ink.top + ink.bottom) ? ink : InkHeight{};
 }
 
-// Its glyphs stay, as those of a string whose font knows no characters do.
+// Takes the text of a run away. Its glyphs stay, as those of a string whose font knows no characters do.
 void TakeText(PageText& page, TextRun& run) {
     std::vector<TextGlyph> glyphs(run.glyphs.begin(), run.glyphs.end());
     for (TextGlyph& glyph : glyphs) glyph.unit = 0;

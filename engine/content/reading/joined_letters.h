@@ -10,7 +10,7 @@
 
 namespace tavro {
 
-// Of the Arabic script, whose letters change their form with their neighbours.
+// Whether a letter is of the Arabic script, in which letters change their form with their neighbours.
 bool IsArabicLetter(char16_t unit);
 
 // The forms in which a page shows the letters of a font. Files name them all by the same characters.
@@ -23,8 +23,8 @@ class JoinedLetters {
                                       std::u16string_view behind) const;
 
   private:
-    // By letters and form. A sign that nobody sees may part letters, which then look like others; the usual form
-    // counts.
+    // The codes by letters and form. A sign that nobody sees may part letters, which then look like others; the usual
+    // form counts.
     std::map<std::pair<std::u16string, int>, std::map<std::string, int>> codes_;
 };
 

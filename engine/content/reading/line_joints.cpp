@@ -159,7 +159,7 @@ class Rules {
         }
     }
 
-    // Those beside a line. A mark behind one word is as high as that alone.
+    // The upright rules beside a line. A mark behind one word is as high as that alone.
     std::vector<double> Beside(ItemLine line) const {
         constexpr double kLeast = 1.8, kInside = 0.3;  // text heights
         const double height = line[0].height, y = line[0].y + kInside * height;
@@ -344,8 +344,8 @@ class LineJoints {
         return gap > kUnclearGap * height || isBehindNumber ? Joint::Unclear : Joint::Word;
     }
 
-    // Whether the sign before it, the blanks between them and this number are all that is drawn at once. In a row that
-    // is drawn as a whole "-" stands for nothing, and "USD" is a heading.
+    // Whether a sign, the blanks behind it and this number are all that is drawn at once. In a row that is drawn as a
+    // whole "-" stands for nothing, and "USD" is a heading.
     bool IsFilledUp(size_t i) const {
         const int32_t source = line_[i].source;
         const auto isOther = [&](size_t other) { return other >= line_.size() || line_[other].source != source; };
@@ -361,7 +361,7 @@ class LineJoints {
         return item.isRaised || touches || GoesOnAsNumber(before, item, gaps_[i]) ? Joint::Touching : Joint::Word;
     }
 
-    // Whether it is read behind the item before.
+    // Whether an item is read right behind the one before.
     bool IsNext(size_t i) const {
         const int32_t order = line_[i].order, before = line_[i - 1].order;
         return order == before + 1 || (readsLeft_ && order + 1 == before);

@@ -24,7 +24,8 @@ struct JoinedLine {
     std::vector<double> edges;  // upright lines beside its words, from left to right
 };
 
-// From the top. The words are sorted for that, and rows of dots that lead the eye to a number are taken out.
+// The lines of a page, from the top. The words are sorted for that, and rows of dots that lead the eye to a number are
+// taken out.
 std::vector<JoinedLine> JoinIntoLines(std::vector<PageTextItem>& items, std::vector<UprightRule> rules);
 
 // Whether a line may be read in another order than from left to right.

@@ -38,7 +38,7 @@ class PageInk final : public ContentObserver {
 
     explicit PageInk(const Rect& visibleBox) : clip_(visibleBox), page_(visibleBox) {}
 
-    // What lies on the page beside its content, as far as it does: comments may reach anywhere.
+    // Adds comments and fields that lie on the page, as far as they do: comments may reach anywhere.
     void AddAnnotations(const std::vector<Rect>& shown, const std::vector<Rect>& frames);
 
     void Operation(const PsrOp& op, const TextGState& state, const Matrix& tm, std::span<const TextRun> runs) override;

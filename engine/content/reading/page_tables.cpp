@@ -224,7 +224,7 @@ class Table {
         Arrange();
     }
 
-    // For a text that stands alone in its row.
+    // The column of a text that stands alone in its row.
     int32_t ColumnOf(const Chunk& chunk) const {
         constexpr double kSameEdge = 1;
         std::vector<size_t> under;
@@ -389,7 +389,8 @@ class FirstColumn {
     }
 
   private:
-    // How many edges those texts have that share a place with this one. Few, if they are lines that fill the column.
+    // How many edges the texts have that share a place with a cell; 0 if there are few, as for lines that fill the
+    // column.
     template <class Place, class Edge>
     size_t CountAt(const PageTextCell& cell, Place placeOf, Edge edgeOf) const {
         constexpr double kSame = 0.5;  // points

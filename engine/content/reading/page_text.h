@@ -52,7 +52,7 @@ struct TextRun {
     int32_t itemIndex = 0;    // among the ShownItems of that operator
     int32_t actualText = -1;  // in PageText::actualTexts
     uint32_t color = 0;       // 0x00BBGGRR, when TextOptions asked for it
-    // Of the line that it stands on, where marked content says so.
+    // Which way the run's line is read, where marked content says so.
     enum class Order : uint8_t { Unknown, FromLeft, FromRight } lineOrder = Order::Unknown;
     int32_t annotation = 0;      // the annotation or field that shows it, counted from 1; 0 for the page itself
     bool isHidden = false;       // in a layer that does not show

@@ -21,7 +21,7 @@ struct PageWord {
     size_t place = 0;          // where it begins in the flow
     int32_t cell = 0;          // see TextObjects
 };
-// With `objects` words end with their cell.
+// Tells `take` the words of a page. With `objects` they end with their cell.
 void ForEachWord(const PageText& page, const TextFlow& flow, const std::function<void(const PageWord&)>& take,
                  const TextObjects* objects = nullptr);
 

@@ -15,7 +15,7 @@ struct TextCell {
     int32_t row = 0;                 // counted over the page, from the top
     int32_t table = -1;              // counted over the page; -1 for text that stands in none
     int32_t column = 0;              // of that table, from the left
-    // On its baseline, in the page's user space: how far the cells of its column reach, itself included.
+    // Where the cells of its column begin and end, itself included: on its baseline, in the page's user space.
     Point columnStart, columnEnd;
 };
 

@@ -42,7 +42,7 @@ void MeasureType3(RunFont& font) {
     font.descent = -0.2 * font.em;
 }
 
-// For a code of which the font does not know what it means.
+// What stands in a text for a code of which the font does not know what it means.
 std::u16string_view TextOfUnknown(const PageFont& font, const TextCode& code) {
     base::GlyphOutline outline;
     if (code.width > 0 && font.Outline(code, outline) && outline.verbs.empty()) return u" ";
@@ -129,7 +129,7 @@ class TextInterpreter {
         if (op.op == PsrOperator::EndMarked && markedDepth_ > 0) EndMarkedContent();
     }
 
-    // By the box around the path.
+    // Follows the clip, by the box around the path.
     void FollowClip(const PsrOp& op) {
         using enum PsrOperator;
         const auto add = [&](int first) {
@@ -170,7 +170,8 @@ class TextInterpreter {
         if (!state.clip || !(*state.clip == clip)) state.clip = &clips.emplace_back(clip);
     }
 
-    // As it stands there, a reference too. Old files leave a form's resources to the stream that shows it.
+    // An entry of the resources as it stands there, a reference too. Old files leave a form's resources to the stream
+    // that shows it.
     IPtr<IPdfObj> Resource(const char* category, std::string_view name) const {
         session_.workLeft -= kWorkOfResource;
         const IPtr<IPdfDict> entries = source_.ResolveKeyDict(resources_, category);
@@ -371,7 +372,7 @@ class TextInterpreter {
 
     bool IsVertical() const { return tracker_.state.font->face->IsVertical(); }
 
-    // In text space, along the axis of writing.
+    // Moves on the text matrix, in text space and along the axis of writing.
     void TextAdvance(double distance) {
         const Point shift = tracker_.matrices.tm.ApplyVector(IsVertical() ? Point{0, distance} : Point{distance, 0});
         tracker_.matrices.tm.e += shift.x;

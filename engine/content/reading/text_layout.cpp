@@ -28,7 +28,7 @@ double Across(Point direction, const TextRun& run) {
     return direction.x * line.y - direction.y * line.x;
 }
 
-// Both stand for one text that says itself where its blanks are.
+// Whether two runs stand for one text that says itself where its blanks are.
 bool ShareActualText(const PageText& page, const TextRun& one, const TextRun& other) {
     return one.actualText >= 0 && one.actualText == other.actualText &&
            page.actualTexts[static_cast<size_t>(one.actualText)].differs;
@@ -43,7 +43,7 @@ bool IsInitialOf(const TextRun& initial, const TextRun& run) {
            above > 0 && above < initial.size && std::abs(gap) < run.size;
 }
 
-// Some programs draw it behind its paragraph, which still begins with it.
+// Puts large first letters in front of their paragraph: some programs draw them behind it.
 void PutInitialsFirst(const PageText& page, std::vector<int32_t>& runs) {
     constexpr double kCapital = 0.65;              // of its size; both reach up to one height
     constexpr ptrdiff_t kLongestParagraph = 4000;  // runs, each of which may be but a letter
@@ -98,7 +98,7 @@ class SeenRuns {
     explicit SeenRuns(const PageText& page)
         : page_(page), last_(std::bit_ceil(page.runs.size() * 2), -1), earlier_(page.runs.size(), -1) {}
 
-    // The one that it repeats; -1 when it is new.
+    // The run that this one repeats; -1 when it is new.
     int32_t Add(int32_t index) {
         const TextRun& run = page_.Run(index);
         const double reach = std::min(kRepeatTolerance * run.size, kCell / 2);

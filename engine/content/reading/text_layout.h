@@ -25,7 +25,7 @@ bool IsLevelText(Point direction);
 // The runs that a reader can make out, in the order in which they are drawn: in layers that show, within the page as it
 // is shown, and once where they are repeated.
 std::vector<int32_t> ReadableRuns(const PageText& page);
-// Those of them that begin in the rectangle, its edges included.
+// The readable runs that begin in the rectangle, its edges included.
 std::vector<int32_t> ReadableRunsIn(const PageText& page, const Rect& area);
 
 // Where a unit of a text comes from; run -1 for the blanks that were put in.
@@ -49,7 +49,7 @@ struct TextStretch {
 // Runs in the order given, with the spaces and line feeds that their places ask for. Right-to-left text comes in the
 // order in which it is read, however it was drawn, and an accent that is drawn over a letter as a mark behind it.
 TextFlow JoinTextRuns(const PageText& page, std::span<const int32_t> runs);
-// The same line by line from the top down and from left to right, as the first of the runs stands.
+// Joins runs line by line, from the top down and from left to right, as the first of them stands.
 TextFlow JoinRunsInReadingOrder(const PageText& page, std::vector<int32_t> runs);
 
 }  // namespace tavro

@@ -24,14 +24,14 @@ using TextLine = std::vector<LinePiece>;
 
 // Puts blanks where a reader sees the end of a word.
 void InsertBlanks(TextLine& line);
-// Finds those that keep the columns of a table apart.
+// Finds the blanks that keep the columns of a table apart.
 void FindColumns(TextLine& line);
 // An accent that stands over a letter goes behind it, as a combining mark, and so does the stroke through a sign.
 void CombineAccents(TextLine& line);
 
-// From left to right, marks beside the letters that they stand on.
+// Sorts a line from left to right, marks beside the letters that they stand on.
 void SortByPlace(TextLine& line);
-// From that order to the one in which a line with right-to-left text is read. `readsLeft` says which way the line as a
+// Puts a line that goes from left to right into the order in which it is read. `readsLeft` says which way the line as a
 // whole goes; else that is guessed, and `pageReadsLeft` tells how most of the text around it does. Direction marks have
 // then done their work, and go.
 void OrderForReading(TextLine& line, std::optional<bool> readsLeft = {}, std::optional<bool> pageReadsLeft = {});

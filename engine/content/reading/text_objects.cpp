@@ -50,7 +50,7 @@ class Object {
         }
     }
 
-    // Whether the run ends where this begins.
+    // Whether this object begins where a run ends.
     bool BeginsBehind(const TextRun& run) const {
         constexpr double kNear = 0.15;  // of the size of letters
         const double end = direction_.x * run.X() + direction_.y * run.Y() + run.advance * run.scale;
@@ -90,7 +90,7 @@ class Object {
     size_t blanks_ = 0;    // behind it
 };
 
-// Whether the page's own content shows both between one BT and its ET.
+// Whether the page's own content shows both runs between one BT and its ET.
 bool ShareTextObject(const PageText& page, const TextRun& before, const TextRun& run) {
     if (before.opIndex < 0 || run.opIndex < before.opIndex || page.contents.empty()) return false;
     const auto ops = page.contents.back()->ops.begin();

@@ -55,13 +55,13 @@ Result ChangeDocument(Handle handle, Call call, Result failure = {}) noexcept {
     }
 }
 
-// For a change that takes the arguments as they came.
+// Makes a change that takes the arguments as they came.
 template <class... Parameters, class... Arguments>
 int32_t Forward(Handle handle, bool (*change)(TTavroPdfDoc&, Parameters...), Arguments... arguments) noexcept {
     return ChangeDocument(handle, [&](TTavroPdfDoc& doc) { return change(doc, arguments...); });
 }
 
-// For questions about annotations and fields: those that wait are imported first.
+// Answers questions about annotations and fields: those that wait are imported first.
 template <class Call, class Result = PlainResultOf<TTavroPdfDoc, Call>>
 Result AskAnnotations(Handle handle, Call call, Result failure = {}) noexcept {
     try {

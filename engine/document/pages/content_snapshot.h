@@ -14,7 +14,7 @@ class ContentSnapshot {
   public:
     // An earlier one of the same page saves memory.
     ContentSnapshot(const TTavroPdfDoc& doc, TTavroPdfPage& page, const ContentSnapshot* earlier = nullptr);
-    // Any number of times, also while the page is removed from its document.
+    // Puts the page back as it was: any number of times, also while it is removed from its document.
     void Restore(TTavroPdfDoc& doc) const;
     const TTavroPdfPage& Page() const { return page_; }
     const SharedText& Text() const { return text_; }

@@ -7,7 +7,7 @@
 namespace tavro {
 namespace {
 
-// To eight digits, more than any device shows: results of a calculation would fill pages with their last ones.
+// A number to eight digits, more than any device shows: results of a calculation would fill pages with their last ones.
 double Rounded(double value) {
     if (value == 0 || !std::isfinite(value)) return 0;
     const double unit = std::pow(10, 7 - std::floor(std::log10(std::abs(value))));

@@ -21,7 +21,7 @@ bool EditPage(TTavroPdfDoc& doc, int32_t page);
 int32_t CloseOpenPage(TTavroPdfDoc& doc);             // 1 when one was open
 TTavroPdfPage* CurrentPage(TTavroPdfDoc& doc);        // the open template's surface, else the open page
 int32_t DeletePage(TTavroPdfDoc& doc, int32_t page);  // how many are left; -1 for no such page
-int32_t DeletePages(TTavroPdfDoc& doc, std::span<const int32_t> pages);  // the same; ascending
+int32_t DeletePages(TTavroPdfDoc& doc, std::span<const int32_t> pages);  // how many are left; `pages` are ascending
 bool MovePage(TTavroPdfDoc& doc, int32_t from, int32_t to);
 
 // Whether nothing is left of the pages that an inserted file has brought: they were deleted, or their insertion was
@@ -47,7 +47,7 @@ bool GetPageContent(const TTavroPdfDoc& doc, int32_t pageIndex, std::string& tex
 // Copies a page's content, resources and other entries out of its file. The page then no longer depends on it.
 // Throws ContentTooLarge, and leaves the page as it is.
 void EnsurePageContent(TTavroPdfPage& page);
-// The same for the pages from an index on, and for removed ones. Content that is too large stays in its file.
+// Copies the content of the pages from an index on, and of removed ones. What is too large stays in its file.
 void LoadAllImportedContent(TTavroPdfDoc& doc, int32_t firstPageIndex = 0);
 
 // Imports the annotations of pages that still wait for it. `value` is the most pages to do, 0 for all; negative only

@@ -55,7 +55,7 @@ struct AnnotDefaults {
 // Records are never removed and never move. A handle is the position, from 1.
 struct AnnotList : std::deque<AnnotRecord> {
     std::unordered_map<int32_t, int32_t> handleOfObject;
-    // For an object, the annotations that have named it as /IRT or as a pop-up's /Parent. They may not do so any more.
+    // By an object, the annotations that have named it as /IRT or as a pop-up's /Parent. They may not do so any more.
     std::unordered_multimap<int32_t, int32_t> referrers;
     bool hidesComments = false;  // whoever looks at the document wants to see none for now
 

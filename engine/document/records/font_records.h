@@ -29,8 +29,8 @@ struct CMapFontRecord {
 
 // A font that text is drawn with: one of the standard 14 when it has no program, no Type 1 font and no CMap.
 struct FontRecord {
-    // As it goes into the file. "-SynBold" and "-SynItal" behind it say that text is made bold or slanted when it is
-    // drawn, because the family has no such face.
+    // The name as it goes into the file. "-SynBold" and "-SynItal" behind it say that text is made bold or slanted when
+    // it is drawn, because the family has no such face.
     std::string fontName;
     int32_t id = 0;             // from 1
     int32_t programIndex = -1;  // TrueType and OpenType programs

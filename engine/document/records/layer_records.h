@@ -51,9 +51,10 @@ struct LayerRecords {
     std::vector<std::vector<int32_t>> radioGroups;
     std::vector<OCMDRecord> memberships;
 
-    // From the file: the default configuration without /ON and /OFF, and /OCProperties without /OCGs and /D.
+    // What the file says besides: the default configuration without /ON and /OFF, and /OCProperties without /OCGs and
+    // /D.
     OtherEntries defaultConfig, properties;
-    // What the files of inserted pages add to the lists of that configuration: /Order, /RBGroups and /AS.
+    // What the files of inserted pages add to the lists of the default configuration: /Order, /RBGroups and /AS.
     struct AddedList {
         uint32_t source;  // ImportSource::id
         PdfDictEntry entry;

@@ -29,7 +29,7 @@ struct OutlineEntry {
     OtherEntries other;
     bool imported = false;
 
-    // Where it leads while that still stands in its file; ResolveBookmarkPage looks it up.
+    // Where the bookmark leads while that still stands in its file; ResolveBookmarkPage looks it up.
     IPtr<IPdfObj> pendingDest;
     std::shared_ptr<ImportSource> pendingSource;
 };

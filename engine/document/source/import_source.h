@@ -23,7 +23,8 @@ class ImportSource {
     virtual ~ImportSource();
     // Brings the annotations and form fields of a source page into the document, onto the page at `pageIndex`.
     virtual void ImportPageAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex) = 0;
-    // The same for a source page that is drawn on another page as a template; `toPage` leads from one to the other.
+    // Brings the annotations of a source page that is drawn on another page as a template; `toPage` leads from one to
+    // the other.
     virtual void ImportTemplateAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex,
                                            const Matrix& toPage) = 0;
     // Called when the last of the waiting pages has its annotations.

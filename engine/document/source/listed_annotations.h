@@ -14,7 +14,8 @@ inline bool IsLink(const ObjectSource& source, const IPtr<IPdfDict>& annotation)
     return source.NameKey(annotation, "Subtype") == "Link";
 }
 
-// Whether its action names fields, or finds them in a script. In another document they may have other names.
+// Whether an annotation's action names fields, or finds them in a script. In another document they may have other
+// names.
 bool ActsOnFields(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 
 }  // namespace tavro

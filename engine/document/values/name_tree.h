@@ -25,7 +25,7 @@ class NameTree {
     using MakeValue = std::function<IPtr<IPdfObj>()>;
 
     void Add(const std::string& name, MakeValue value) { pairs_.try_emplace(name, std::move(value)); }
-    // For an entry that must not get lost when its name is taken.
+    // Adds an entry that must not get lost when its name is taken.
     void AddUnderFreeName(const std::string& name, const IPtr<IPdfObj>& value);
     // Sets the root under `key`, unless the tree is empty. The leaves of a large tree are written as objects.
     void SetInto(FileWriter& file, const IPtr<IPdfDict>& names, const char* key) const;

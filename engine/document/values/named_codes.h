@@ -24,12 +24,12 @@ constexpr int32_t CodeOfName(std::span<const char* const> names, std::string_vie
     return static_cast<int32_t>(std::ranges::find(names, name) - names.begin());
 }
 
-// From 1 on: 0 leaves the mode as it is.
+// The names of blend modes, from 1 on: 0 leaves the mode as it is.
 constexpr const char* kBlendModes[] = {"Normal",    "Color",      "ColorBurn", "ColorDodge", "Darken",     "Difference",
                                        "Exclusion", "HardLight",  "Hue",       "Lighten",    "Luminosity", "Multiply",
                                        "Overlay",   "Saturation", "Screen",    "SoftLight"};
 
-// By DestFit, with how many numbers follow the name in a destination.
+// The kinds of destinations by DestFit, with how many numbers follow the name.
 struct DestinationFit {
     std::string_view name;
     int numbers;

@@ -33,7 +33,8 @@ std::optional<Matrix> ReadMatrix(const CffDict& dict) {
     return read.IsInvertible() ? std::optional(read) : std::nullopt;
 }
 
-// Of a Font DICT and the Top DICT, exactly one should scale down to the em. Some writers do so in both, some in none.
+// The matrix of a Font DICT and the Top DICT: exactly one should scale down to the em. Some writers do so in both, some
+// in none.
 Matrix CombinedMatrix(const std::optional<Matrix>& own, const std::optional<Matrix>& top, const Matrix& usual) {
     constexpr double kSmallestScale = 1e-5, kLargestScale = 0.1;
     if (own && top) return (*own * *top).MeanScale() < kSmallestScale ? *own : *own * *top;

@@ -173,7 +173,7 @@ class CffSubsetter {
         return dict + DictEntry(kCffFdSelect, {places.select}) + DictEntry(kCffFdArray, {places.fonts});
     }
 
-    // All that the top dictionary leads to.
+    // Writes all that the top dictionary leads to.
     std::string WriteTail(size_t start, Places& places) const {
         std::string tail;
         const auto here = [&] { return start + tail.size(); };

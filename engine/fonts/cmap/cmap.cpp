@@ -126,7 +126,7 @@ void CMap::NoteLength(uint32_t low, uint32_t high, int byteCount) {
     }
 }
 
-// Sorts by code. Where entries overlap, the later one counts and the earlier one keeps the rest.
+// Sorts ranges by code. Where entries overlap, the later one counts and the earlier one keeps the rest.
 void CMap::Order(std::vector<CidRange>& ranges) {
     const auto isNotBefore = [](const CidRange& a, const CidRange& b) { return a.high >= b.low; };
     if (std::adjacent_find(ranges.begin(), ranges.end(), isNotBefore) == ranges.end()) return;

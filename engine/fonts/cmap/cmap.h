@@ -8,7 +8,7 @@
 
 namespace tavro {
 
-// How long a code is: it belongs to the range when each of its bytes lies between the bounds' bytes at its place.
+// Tells how long a code is: it belongs to the range when each of its bytes lies between the bounds' bytes at its place.
 struct CodespaceRange {
     int byteCount;
     uint32_t low, high;
@@ -55,8 +55,8 @@ class CMap {
     std::vector<CodespaceRange> codespaceRanges_;   // those of the parent first
     std::vector<CidRange> singleCids_, cidRanges_;  // by code; a single one goes before a range
     std::shared_ptr<const CMap> parent_;            // for the codes that have no entry here
-    // By a code's first byte: its length, 0 where the other bytes decide too; and the length of the entries that begin
-    // so although the codespace has no room for them.
+    // What a code's first byte tells: its length, 0 where the other bytes decide too; and the length of the entries
+    // that begin so although the codespace has no room for them.
     uint8_t lengthByFirstByte_[256] = {}, strayLengths_[256] = {};
 };
 

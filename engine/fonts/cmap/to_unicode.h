@@ -42,8 +42,8 @@ class ToUnicodeMap {
 // Reads the text of a /ToUnicode stream, however broken: what makes no sense is passed over.
 ToUnicodeMap ParseToUnicodeText(std::string_view text);
 
-// From the CIDs of a character collection, named by its ordering ("GB1", "CNS1", "Japan1", "Korea1"); read once and
-// shared. Null for any other.
+// Leads to Unicode from the CIDs of a character collection, named by its ordering ("GB1", "CNS1", "Japan1", "Korea1");
+// read once and shared. Null for any other.
 std::shared_ptr<const ToUnicodeMap> LoadToUnicodeCMap(std::string_view ordering);
 
 }  // namespace tavro

@@ -49,7 +49,7 @@ class NameIndex {
             places_[slot] = static_cast<uint32_t>(name.data() - kGlyphList);
         });
     }
-    // As they are written in the list; empty for an unknown name.
+    // The characters of a glyph's name as they are written in the list; empty for an unknown name.
     std::string_view CharactersOf(std::string_view name) const {
         for (size_t slot = FirstSlot(name); places_[slot]; slot = (slot + 1) % kSlots) {
             const char* listed = kGlyphList + places_[slot];

@@ -85,7 +85,7 @@ std::u16string_view TextOfNamed(uint32_t glyph) {
     return glyph < kCount ? std::u16string_view(texts[glyph]) : std::u16string_view();
 }
 
-// In the order of the codes: 32 to 126 from glyph 3 on, then from 161 on.
+// The glyphs of Symbol are in the order of the codes: 32 to 126 from glyph 3 on, then from 161 on.
 std::string_view SymbolGlyphName(uint32_t glyph) {
     const uint32_t code = glyph + (glyph < 98 ? 29 : 63);
     return code < 240 ? NamesOfEncoding(NamedEncoding::Symbol)[code] : std::string_view();

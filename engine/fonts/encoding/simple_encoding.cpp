@@ -54,7 +54,7 @@ class GlyphsByText {
     std::unordered_map<std::u16string, uint32_t> glyphs_;
 };
 
-// Here and below, 0 is the glyph that a TrueType font shows for a missing one.
+// The glyph of a text. Here and below, 0 is the glyph that a TrueType font shows for a missing one.
 uint32_t GlyphOfText(const CmapSubtable* unicode, std::u16string_view text) {
     if (!unicode || text.size() != 1) return 0;
     uint32_t glyph = unicode->LookupCmap(text[0]);

@@ -14,7 +14,7 @@ std::string MakeNameTag(std::string_view bytes);
 
 // A name table with "tag+" in front of the names that tell the font apart. Keeps only the English ones.
 std::string RewriteNameTable(std::string_view name, std::string_view tag);
-std::string ReplaceNameTable(std::string_view font, std::string_view tag);  // the same in a whole program
+std::string ReplaceNameTable(std::string_view font, std::string_view tag);  // the whole program with that table
 // The family that the program names, by the low bytes of its characters; empty when it names none.
 std::string SfntFamilyName(std::string_view font);
 

@@ -8,7 +8,7 @@ namespace tavro {
 namespace {
 
 constexpr int kMaxDepth = 8;
-// Of one outline with all its components: composites may refer to each other any number of times.
+// Limits of one outline with all its components: composites may refer to each other any number of times.
 constexpr uint32_t kMaxGlyphs = 2000;
 constexpr size_t kMaxPoints = 200000;
 

@@ -44,7 +44,7 @@ SfntTables::SfntTables(std::string_view data, uint32_t collectionIndex) : data_(
     }
 }
 
-// Of tables that are listed twice, an empty one does not count.
+// Finds a table. Of those that are listed twice, an empty one does not count.
 const SfntTables::Record* SfntTables::Find(std::string_view tag) const {
     const Record* found = nullptr;
     for (const Record& record : records_) {

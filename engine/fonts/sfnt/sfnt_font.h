@@ -27,7 +27,7 @@ class SfntTables {
     // Empty when there is no such table. One that runs past the end of the file is cut there.
     std::string_view Table(std::string_view tag) const;
     bool Has(std::string_view tag) const { return Find(tag) != nullptr; }
-    // Whether the table is there and nothing of it was cut; without a tag, whether that holds for all.
+    // Whether a table is there and nothing of it was cut; without a tag, whether that holds for all.
     bool IsWhole(std::string_view tag) const;
     bool IsWhole() const;
     // The table with all that lies between it and the next one, for fonts that state its length too short.
@@ -90,7 +90,7 @@ class SfntFont final : public FontProgram {
     const CmapSubtable* bestCmap_ = nullptr;
     std::unique_ptr<CffFont> cff_;
 
-    // Of the post table, made on first use.
+    // The names of glyphs in the post table, read on first use.
     struct PostNames {
         std::vector<std::string_view> names;
         std::unordered_map<std::string_view, uint32_t> glyphs;
@@ -100,9 +100,9 @@ class SfntFont final : public FontProgram {
     mutable PostNames names_;
 };
 
-// Also when every glyph is blank, as in the fonts of invisible text.
+// Whether a font has TrueType outlines, even when every glyph is blank, as in the fonts of invisible text.
 bool SfntHasGlyf(const SfntTables& font);
-// Through the best encoding of the font, that of a symbol font included; 0 when there is none.
+// The glyph of a code through the best encoding of the font, that of a symbol font included; 0 when there is none.
 uint32_t SfntCmapLookup(const SfntFont& font, uint32_t code);
 
 }  // namespace tavro

@@ -44,7 +44,7 @@ struct TrueTypeFontInfo {
     std::vector<KernPair> kernPairs;
 
     uint16_t GlyphForCode(uint16_t code) const { return codeToGlyph.empty() ? uint16_t{0} : codeToGlyph[code]; }
-    // For any character; in a symbol font the first 256 stand for its own codes.
+    // The glyph of any character; in a symbol font the first 256 stand for its own codes.
     uint16_t GlyphForCharacter(char32_t character) const;
     // The number by which a composite font reaches a glyph.
     uint16_t CidOfGlyph(uint16_t glyph) const { return glyph < gidToCid.size() ? gidToCid[glyph] : glyph; }

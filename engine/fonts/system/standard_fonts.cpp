@@ -8,7 +8,7 @@
 namespace tavro {
 namespace {
 
-// By style: regular, bold, italic, both.
+// The standard fonts by style: regular, bold, italic, both.
 constexpr std::string_view kHelvetica[] = {"Helvetica", "Helvetica-Bold", "Helvetica-Oblique", "Helvetica-BoldOblique"};
 constexpr std::string_view kTimes[] = {"Times-Roman", "Times-Bold", "Times-Italic", "Times-BoldItalic"};
 constexpr std::string_view kCourier[] = {"Courier", "Courier-Bold", "Courier-Oblique", "Courier-BoldOblique"};

@@ -38,8 +38,8 @@ std::string MapToBase14Name(std::string_view name, int style);
 // The face whose widths are nearest to a font of any name.
 StandardFace ClassifyStandardFont(std::string_view name);
 
-// In thousandths of the font size. Codes are those of the Windows Latin encoding; Symbol and ZapfDingbats have their
-// own.
+// Widths in thousandths of the font size. Codes are those of the Windows Latin encoding; Symbol and ZapfDingbats have
+// their own.
 uint16_t StandardFontWidth(StandardFace face, uint8_t code);
 uint32_t StandardFontTextWidth(StandardFace face, std::string_view text);
 int32_t StandardFontTextWidthW(StandardFace face, std::u16string_view text);

@@ -133,8 +133,8 @@ SubstituteFont::Face SubstituteFont::SystemFace(const std::optional<base::FontFi
     return {nullptr, base::FontFace::Open(*file), style_.bold && !file->bold, style_.italic && !file->italic};
 }
 
-// Such fonts give out their codes as characters, so that a Greek "mu" would be the sign at the code of the Latin one.
-// Only their glyph names can be trusted.
+// Reads the signs of Symbol and the like. These fonts give out their codes as characters, so that a Greek "mu" would be
+// the sign at the code of the Latin one. Only their glyph names can be trusted.
 void SubstituteFont::ReadSigns(NamedEncoding encoding) {
     for (size_t code = 0; code < 256; ++code) {
         const std::string name(NamesOfEncoding(encoding)[code]);

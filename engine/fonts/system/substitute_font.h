@@ -27,7 +27,7 @@ bool SubstituteFontFamily(std::string_view name, FontFamilyStyle& result);
 // from the fonts of the system. Characters that the family lacks come from another font.
 class SubstituteFont {
   public:
-    // Shared by all that ask for the same style; never null.
+    // The font is shared by all that ask for the same style; never null.
     static std::shared_ptr<const SubstituteFont> For(const FontFamilyStyle& style);
     // Off: the system's fonts come first.
     static void UseBuiltinPrograms(bool on);

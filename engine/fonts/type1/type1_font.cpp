@@ -54,7 +54,7 @@ class Words {
     size_t position_;
 };
 
-// Also "8#101": a number with its base. -1 when it is none.
+// Reads a number, also with its base as in "8#101". -1 when it is none.
 int ParseCode(std::string_view word) {
     int radix = 10, value = -1;
     if (const size_t mark = word.find('#'); mark != word.npos) {

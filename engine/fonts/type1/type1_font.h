@@ -24,7 +24,7 @@ struct Type1Segments {
     std::string program;
     uint32_t length1 = 0, length2 = 0, length3 = 0;
 };
-// When it fails, the program holds what was read up to there.
+// Takes a file apart. When it fails, the program holds what was read up to there.
 bool PfbToSegments(std::string_view file, Type1Segments& segments);
 bool PfaToSegments(std::string_view file, Type1Segments& segments);
 

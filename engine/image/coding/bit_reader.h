@@ -12,7 +12,7 @@ class BitReader {
   public:
     explicit BitReader(std::string_view data) : data_(data) {}
 
-    // Up to 32 bits.
+    // The next bits, up to 32, which stay.
     uint32_t Peek(int count) {
         if (filled_ < 32) Fill();
         return static_cast<uint32_t>(window_ >> (64 - count));
@@ -34,7 +34,7 @@ class BitReader {
   private:
     void Fill() {
         if (next_ + 8 <= data_.size()) {
-            // What does not fit is read again by the next call, which then finds the same bits in place.
+            // Bits that do not fit are read again by the next call, which then finds the same ones in place.
             uint64_t bytes;
             std::memcpy(&bytes, data_.data() + next_, 8);
             window_ |= __builtin_bswap64(bytes) >> filled_;

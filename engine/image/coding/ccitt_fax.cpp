@@ -130,7 +130,8 @@ class FaxDecoder {
 
     BitReader& Bits() { return bits_; }
 
-    // Both leave the row's changes for the next one. False: the row is damaged; it is white from there on.
+    // Both ways of reading a row leave its changes for the next one. False: the row is damaged; it is white from there
+    // on.
     bool ReadRow1D() {
         std::swap(row_, above_);
         int32_t* next = row_.data();

@@ -66,7 +66,7 @@ class MqDecoder {
         Fill();
     }
 
-    // For bits that mostly are what their context expects.
+    // Decodes bits that mostly are what their context expects.
     [[gnu::always_inline]] uint32_t Decode(MqContext& context) {
         const uint64_t lessLikely = mq::kStates[context].lessLikely;
         if (code_ < lessLikely || interval_ - lessLikely < kHalf) return DecodeUncertain(context);
@@ -75,7 +75,7 @@ class MqDecoder {
         return context & 1;
     }
 
-    // The same without a branch, for bits that a processor would guess wrong half of the time.
+    // Decodes without a branch bits that a processor would guess wrong half of the time.
     [[gnu::always_inline]] uint32_t DecodeUncertain(MqContext& context) {
         const uint32_t likely = context & 1;
         const mq::State& state = mq::kStates[context];

@@ -19,7 +19,7 @@ struct Matrix3 {
 // The white of ICC profiles, against which their colours are measured.
 inline constexpr Vec3 kD50 = {0.9642, 1.0, 0.8249};
 
-// From CIE XYZ as seen under `white` to linear sRGB, whose white is (1, 1, 1).
+// Leads from CIE XYZ as seen under `white` to linear sRGB, whose white is (1, 1, 1).
 Matrix3 XyzToLinearSrgb(const Vec3& white);
 // CIE L*a*b* to XYZ as seen under `white`.
 Vec3 LabToXyz(const Vec3& lab, const Vec3& white);

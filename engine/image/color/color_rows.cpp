@@ -17,7 +17,7 @@ constexpr int kHighest = 510 - kBelowZero;
 constexpr uint64_t kHalf = uint64_t{1} << (kWeightBits - 1);
 constexpr uint64_t kRounding = kHalf | kHalf << kLaneBits | kHalf << (2 * kLaneBits);
 
-// From 0 to the limit, and 0 for what is no number.
+// A value clipped to 0 and the limit, and 0 for what is no number.
 template <class T>
 T Clip(T value, T limit) {
     return value > 0 ? std::min(value, limit) : T(0);
@@ -46,7 +46,7 @@ double FromGentle(double gentle) {
     return EncodeSrgb(root * root - kFoot);
 }
 
-// Some 60,000 points in all, each of which costs a full conversion.
+// How many points a table has along each axis: some 60,000 in all, each of which costs a full conversion.
 int PointsPerAxis(size_t inputs, int ownPoints) {
     constexpr int kPoints[ColorRows::kMaxInputs + 1] = {0, 256, 256, 33, 17, 9, 7, 5, 4};
     const int usual = kPoints[inputs];

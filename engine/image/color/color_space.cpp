@@ -132,7 +132,7 @@ class ColorSpaceLoader {
         return {white[0] / white[1], 1, white[2] / white[1]};
     }
 
-    // As many numbers as the usual ones, which hold when the entry has fewer.
+    // The numbers of an entry, as many as the usual ones, which hold when it has fewer.
     std::vector<double> NumbersOr(const IPtr<IPdfDict>& dict, const char* key, std::vector<double> usual) const {
         std::vector<double> numbers = source_.Numbers(dict->Get(key));
         if (numbers.size() < usual.size()) return usual;

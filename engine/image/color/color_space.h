@@ -69,7 +69,7 @@ class ColorSpace {
     // A row of colours with 8 bits a component, 0 to 255 standing for each component's limits (in an Indexed space: the
     // index itself). Writes 3 bytes a colour. The first call may prepare a table.
     virtual void RowToRgb(const uint8_t* samples, size_t count, uint8_t* rgb) const = 0;
-    // The same one by one, with nothing prepared: for small pictures.
+    // Converts colours one by one, with nothing prepared: for small pictures.
     virtual void FewToRgb(const uint8_t* samples, size_t count, uint8_t* rgb) const { RowToRgb(samples, count, rgb); }
 
   protected:

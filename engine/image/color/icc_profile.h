@@ -46,7 +46,7 @@ class IccProfileTransform {
 
     Vec3 InterpolateClut(const double* places) const;
     Vec3 ApplyLut(const double* places) const;
-    // Under the light of D50, with the device's white as white.
+    // A colour in XYZ under the light of D50, with the device's white as white.
     Vec3 ToXyz(const double* places) const;
 
     bool hasLut_ = false;

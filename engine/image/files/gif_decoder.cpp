@@ -67,7 +67,7 @@ class GifLzw {
         return true;
     }
 
-    // From its end, as the strings are chained; what goes past the picture is dropped.
+    // Writes a string from its end, as the strings are chained; what goes past the picture is dropped.
     size_t Write(uint32_t code, std::vector<uint8_t>& indices, size_t at) const {
         const size_t length = strings_[code].length;
         for (size_t place = at + length; place-- > at; code = strings_[code].prefix) {

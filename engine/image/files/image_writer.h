@@ -14,7 +14,7 @@ struct PictureRows {
     std::function<const uint8_t*(int32_t row)> row;
 };
 
-// Each replaces the file only when the new one is complete; else it returns false.
+// Each of these replaces the file only when the new one is complete; else it returns false.
 bool WriteBmpFile(const std::string& path, const PictureRows& picture);
 bool WritePngFile(const std::string& path, const PictureRows& picture);
 bool WriteJpegFile(const std::string& path, const PictureRows& picture, int32_t quality = 85);

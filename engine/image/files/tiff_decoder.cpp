@@ -292,7 +292,7 @@ class TiffDecoder {
         pixels = std::move(rgb);
     }
 
-    // Only when the first rows have turned out to be there.
+    // Makes room for the picture, only when its first rows have turned out to be there.
     bool MakeRoom() {
         if (!PrepareImage(image_, width_, height_, colorMap_.empty() ? static_cast<int32_t>(colors_) : 3)) return false;
         image_.hasAlpha = samples_ > colors_;
@@ -326,7 +326,7 @@ class TiffDecoder {
         return jpeg.append(chunk.substr(std::min<size_t>(2, chunk.size())));
     }
 
-    // Not a tile that is larger than the picture.
+    // Keeps a JPEG file as it is, but no tile that is larger than the picture.
     bool KeepJpeg() {
         ImageData kept = image_;
         if (!ParseJpegHeader(WholeJpeg(SliceFileBytes(0)), kept)) return false;
@@ -335,7 +335,7 @@ class TiffDecoder {
         return true;
     }
 
-    // Without a word on it, strips are as high as the first one turns out to be.
+    // How high a strip is, where the file doesn't say it: as high as the first one turns out to be.
     uint32_t MeasureStrip() const {
         std::string data;
         if (offsets_.size() == Planes() || !DecompressTiffChunk(SliceFileBytes(0), height_, data)) return height_;

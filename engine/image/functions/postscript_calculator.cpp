@@ -312,7 +312,8 @@ class PostScriptCalculator::Compiler {
         return std::string_view(text_).substr(start, at_ - start);
     }
 
-    // Up to the closing brace. Procedures wait until the "if" or "ifelse" behind them takes them in.
+    // Reads a procedure up to the closing brace. Those inside wait until the "if" or "ifelse" behind them takes them
+    // in.
     PsProcedure Procedure(int nesting) {
         PsProcedure code;
         std::vector<PsProcedure> waiting;

@@ -42,7 +42,7 @@ class Bitmap {
     void Combine(const Bitmap& source, int64_t x, int64_t y, CombineOp op);
     Bitmap Part(int64_t x, int64_t y, uint32_t width, uint32_t height, Budget& budget) const;
 
-    // One pixel to a byte and back, for code that looks at single pixels.
+    // Turns each pixel of a row into a byte and back, for code that looks at single pixels.
     void UnpackRow(uint32_t y, uint8_t* pixels) const;
     void PackRow(uint32_t y, const uint8_t* pixels);
 

@@ -39,7 +39,7 @@ using Contexts = std::vector<MqContext>;
 Contexts NewGenericContexts();
 Contexts NewRefinementContexts();
 
-// Both fill a new, white bitmap.
+// Both ways of decoding fill a new, white bitmap.
 void DecodeGeneric(const GenericRegion& region, MqDecoder& decoder, Contexts& contexts, Budget& budget, Bitmap& target);
 // The reference stands `dx`, `dy` right of and below the target.
 void DecodeRefinement(const RefinementRegion& region, const Bitmap& reference, int64_t dx, int64_t dy,

@@ -30,7 +30,7 @@ class HuffmanTable {
     // The standard's tables B.1 to B.15.
     static const HuffmanTable& Standard(int number);
 
-    // Nothing: the out-of-band value.
+    // Decodes a value; nothing for the out-of-band one.
     std::optional<int32_t> Decode(BitReader& bits) const;
 
   private:
@@ -51,7 +51,7 @@ class ValueReader {
     bool IsHuffman() const { return isHuffman_; }
     // Uses the table or the contexts. Nothing: the out-of-band value.
     std::optional<int32_t> Read(const HuffmanTable* table, IntegerContexts& contexts);
-    // Where there can be no out-of-band value.
+    // Reads a value where there can be no out-of-band one.
     int32_t ReadNumber(const HuffmanTable* table, IntegerContexts& contexts);
     // A fixed number of bits, by Huffman's way as they are.
     uint32_t ReadBits(int count, std::vector<MqContext>& contexts);

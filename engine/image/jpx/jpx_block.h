@@ -35,7 +35,8 @@ class JpxBlockDecoder {
     static constexpr int kMaxBitPlanes = 29;
 
     void DecodeCodeBlock(std::string_view data, const std::vector<JpxSegment>& segments, const JpxBlockCoding& block);
-    // In halves: what the missing bits leave open is taken in the middle, so 5 with no bit missing is 11.
+    // A row of coefficients in halves: what the missing bits leave open is taken in the middle, so 5 with no bit
+    // missing is 11.
     int32_t* Row(uint32_t y) { return values_.data() + y * valueStride_; }
 
   private:

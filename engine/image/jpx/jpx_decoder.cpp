@@ -14,7 +14,7 @@ namespace {
 
 // Large pictures with next to no data are not worth their memory, unless the document confirms the size.
 constexpr uint64_t kUsualSamples = 1 << 23, kSamplesPerByte = 1 << 11;
-// Of all components together. Some hundred rows are kept while a tile is decoded.
+// How many samples a row of all components together may have: some hundred rows are kept while a tile is decoded.
 constexpr uint64_t kMaxRowSamples = 1 << 19;
 constexpr size_t kMaxChannels = 32;
 
@@ -110,7 +110,8 @@ class PictureBuilder {
     }
 
   private:
-    // Without a box that says so, two components of less resolution than the first can be nothing else.
+    // Whether the colours are sYCC. Without a box that says so, two components of less resolution than the first can be
+    // nothing else.
     bool IsSycc() const {
         if (picture_.components != 3) return false;
         const auto isThinned = [this](size_t i) { return size_.components[i].dx > size_.components[0].dx; };

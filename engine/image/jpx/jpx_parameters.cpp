@@ -87,7 +87,7 @@ void JpxParameters::StartTile() {
     changesAreOwn_ = false;
 }
 
-// Their numbers take one byte as long as there are few components.
+// Reads the number of a component. It takes one byte as long as there are few.
 size_t JpxParameters::ReadComponent(base::BigEndianReader& segment) const {
     return segment.Uint(coding.size() < 257 ? 1 : 2);
 }

@@ -14,7 +14,7 @@ struct JpxArea {
     uint32_t Width() const { return x1 - x0; }
     uint32_t Height() const { return y1 - y0; }
     bool IsEmpty() const { return x1 <= x0 || y1 <= y0; }
-    // On a grid that has only every `dx`-th column and every `dy`-th row.
+    // The area on a grid that has only every `dx`-th column and every `dy`-th row.
     JpxArea Thinned(uint64_t dx, uint64_t dy) const;
     friend bool operator==(const JpxArea&, const JpxArea&) = default;
 };
@@ -47,7 +47,7 @@ struct JpxCoding {
     std::array<uint8_t, kMaxLevels + 1> precincts{};  // by resolution: bits of the height, then of the width
 };
 
-// How its coefficients are quantised (QCD, QCC).
+// How the coefficients of a component are quantised (QCD, QCC).
 struct JpxQuantization {
     struct Step {
         int exponent = 0, mantissa = 0;
@@ -79,7 +79,7 @@ struct JpxParameters {
 
     // False when the segment asks for something that does not exist; segments that do not matter are true.
     bool Read(uint16_t marker, base::BigEndianReader segment);
-    // To be called between the main header and a tile's own.
+    // Has to be called between the main header and a tile's own.
     void StartTile();
 
     int layers = 0;

@@ -79,7 +79,7 @@ class Synthesis final : public JpxRows<T> {
         Filter::Lift(step, Row(y), Row(y > area_.y0 ? y - 1 : y + 1), Row(y + 1 < area_.y1 ? y + 1 : y - 1), width_);
     }
 
-    // One row out of a low and a high band.
+    // Loads one row out of a low and a high band.
     void Load(int64_t y, T gain) {
         T* half[2] = {halves_[0].data() + 1, halves_[1].data() + 1};
         for (size_t i = 0; i < 2; ++i) {

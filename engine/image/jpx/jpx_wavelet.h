@@ -18,7 +18,7 @@ class JpxRows {
     virtual const T* Next() = 0;
 };
 
-// By JpxOrientation; the first is the next lower resolution.
+// The four bands by JpxOrientation; the first is the next lower resolution.
 template <class T>
 using JpxBandRows = std::array<std::unique_ptr<JpxRows<T>>, 4>;
 

@@ -14,7 +14,7 @@
 namespace tavro {
 namespace {
 
-// That can be seen, and has none of the flags.
+// Whether a page has a comment that can be seen, and has none of the flags.
 bool HasComment(const TTavroPdfDoc& doc, int32_t pageIndex, int64_t flags = 0) {
     const auto isSeen = [flags](const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
         const std::string kind = source.NameKey(annotation, "Subtype");

@@ -36,7 +36,7 @@ int32_t RenderSvgPicture(const char* svg, size_t length, uint32_t color, int32_t
     const std::optional<PageContent> page = PicturePage({svg, length}, color, width, height);
     if (!page) return 0;
 
-    // For the working memory in it: the objects of a picture are not seen again.
+    // Kept for its working memory: the objects of a picture are not seen again.
     static RenderCache cache(size_t{1} << 20);
     RenderOptions options = OptionsForDpi(page->geometry, 72);
     options.background = 0;

@@ -14,8 +14,8 @@ namespace {
 
 constexpr double kMostPixels = 1 << 28;
 
-// From the unit square to a page that the picture fills pixel by pixel, lying as it does on its own page, of which only
-// quarter turns and mirrors are taken over. Returns that page's size too.
+// Leads from the unit square to a page that the picture fills pixel by pixel, lying as it does on its own page, of
+// which only quarter turns and mirrors are taken over. Returns that page's size too.
 std::pair<Matrix, Point> PlaceAlone(const Matrix& unitToShown, double width, double height) {
     const Matrix m = unitToShown * Matrix{1, 0, 0, -1, 0, 0};
     const auto along = [](double direction, double length) { return direction < 0 ? -length : length; };

@@ -26,7 +26,7 @@ int32_t Pixels(double value) {
     return static_cast<int32_t>(std::clamp<int64_t>(RoundToInt(value), -1'000'000'000, 1'000'000'000));
 }
 
-// From the page as it is shown to the page as the view turns it, in points.
+// Leads from the page as it is shown to the page as the view turns it, in points.
 Matrix ViewTurn(const PageGeometry& page, int32_t rotation) {
     const double w = page.Width(), h = page.Height();
     switch (rotation) {

@@ -355,7 +355,7 @@ namespace {
 
 constexpr double kIdentity[] = {1, 0, 0, 1, 0, 0};
 
-// One for each document, which takes it along when it goes.
+// The text of the last page that was read: each document has one, and takes it along when it goes.
 struct PageTextCache {
     int32_t page = -1;
     std::shared_ptr<const PageText> text;

@@ -41,9 +41,9 @@ class GlyphCache {
         GlyphBitmap unfinished_;  // the latest
     };
 
-    // Only the directions and sizes of the matrix count.
+    // Selects a font at a size. Only the directions and sizes of the matrix count.
     std::shared_ptr<Face> Select(const std::shared_ptr<const PageFont>& font, const Matrix& toPixels);
-    // In parts of the font size; stays until the next call of Select.
+    // A glyph's outline in parts of the font size; stays until the next call of Select.
     const Path& Outline(const std::shared_ptr<const PageFont>& font, const TextCode& code);
     GlyphBitmap Draw(const Path& outline, const Matrix& toPixels, Rasterizer& rasterizer);
 

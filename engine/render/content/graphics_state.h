@@ -52,7 +52,7 @@ struct RenderGraphicsState {
     std::shared_ptr<const SoftMask> softMask;
     bool alphaIsShape = false;
 
-    // Not the content's to choose
+    // What follows is not the content's to choose.
     bool ignoresColors = false;  // in uncoloured patterns and glyphs
     bool exactEdges = false;     // rules and boxes don't move to whole pixels
     bool isInSheerGroup = false;

@@ -206,7 +206,7 @@ void ContentRenderer::Clip(RenderGraphicsState& state, const Path& path, FillRul
     state.clip.box = state.clip.box.Intersected(IntRect::Around(shape_.Bounds()));
     session_.work.Spend(shape_.points.size());
     session_.work.Spend(state.clip.box, WorkBudget::kFilled);
-    // No page nests hundreds of intricate clips on purpose. Beyond that only their boxes count.
+    // No page nests hundreds of intricate clips on purpose. Beyond this size only their boxes count.
     constexpr size_t kMaxKeptBytes = 24 << 20;
     if (state.keptClipBytes < kMaxKeptBytes) state.clip.Intersect(shape_, rule, session_.scratch.rasterizer);
 }

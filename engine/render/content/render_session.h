@@ -21,7 +21,7 @@ namespace tavro {
 // never left out. The unit is about what a simple operation takes.
 class WorkBudget {
   public:
-    // For every pixel of a page of the usual size.
+    // What it costs to paint every pixel of a page of the usual size.
     enum PixelCost : int64_t { kFilled = 2'000, kComposited = 40'000 };
 
     explicit WorkBudget(const IntRect& target);

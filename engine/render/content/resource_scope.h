@@ -27,7 +27,7 @@ class ResourceScope {
 
     // An entry such as Find("XObject", "Im1"), references followed.
     IPtr<IPdfObj> Find(const char* category, std::string_view name) const;
-    // The same as the file has it, which may be a reference.
+    // An entry as the file has it, which may be a reference.
     IPtr<IPdfObj> Entry(const char* category, std::string_view name) const;
 
     std::shared_ptr<const PageFont> Font(std::string_view name) const;

@@ -41,7 +41,7 @@ struct PixelPlace {
     }
 };
 
-// Whether there is ink, and none of it on the border of the box.
+// Whether a glyph has ink, and none of it on the border of the box.
 bool KeepsInside(const Bitmap& bitmap, const IntRect& box) {
     bool hasInk = false;
     for (int y = bitmap.box.y0; y < bitmap.box.y1; ++y) {

@@ -59,7 +59,8 @@ class ImageSource : public PaintSource {
     bool isSmooth_;
 };
 
-// Its rows are rows of the page: each is stretched once, and the page's rows are mixed from two of them.
+// An upright image. Its rows are rows of the page: each is stretched once, and the page's rows are mixed from two of
+// them.
 class UprightImage : public ImageSource {
   public:
     using ImageSource::ImageSource;
@@ -118,7 +119,7 @@ class UprightImage : public ImageSource {
     mutable StretchedRow stretched_[2];
 };
 
-// At any angle.
+// An image at any angle.
 class TurnedImage : public ImageSource {
   public:
     using ImageSource::ImageSource;

@@ -34,7 +34,7 @@ void FillFromRamp(const ColorRamp& ramp, Pixel background, int count, Pixel* pix
     });
 }
 
-// From (x0, y0) to (x1, y1) in shading space.
+// A shading along a line, from (x0, y0) to (x1, y1) in shading space.
 class AxialSource : public PaintSource {
   public:
     AxialSource(const std::vector<double>& coords, Extent extend, std::shared_ptr<const ColorRamp> ramp,
@@ -70,7 +70,7 @@ class AxialSource : public PaintSource {
     double start_ = 0, perX_ = 0, perY_ = 0;
 };
 
-// Between two circles.
+// A shading between two circles.
 class RadialSource : public PaintSource {
   public:
     RadialSource(const std::vector<double>& coords, Extent extend, std::shared_ptr<const ColorRamp> ramp,

@@ -17,7 +17,7 @@ class ShadingColors {
 
     bool HasFunction() const { return !functions_.empty(); }
     int Components() const { return space_->ColorSpaceComponents(); }  // of a colour without function
-    // From the parameters of the functions, or from a colour.
+    // The colour for the parameters of the functions, or for the components of a colour.
     Pixel At(std::span<const double> values) const;
     // The colour outside the shading when it is used as a pattern; 0 for none.
     Pixel Background() const { return background_; }
@@ -51,8 +51,8 @@ struct ShadingInfo {
     std::optional<ColorRamp> colorTable;  // where the colour follows from one parameter
 };
 
-// Any of the seven kinds; null when the shading is none or has nothing to show. `area` is the part of the page that
-// will be asked for. As a pattern a shading has its background around it.
+// Paints a shading of any of the seven kinds; null when it is none or has nothing to show. `area` is the part of the
+// page that will be asked for. As a pattern a shading has its background around it.
 std::unique_ptr<PaintSource> MakeShadingSource(const ResourceScope& scope, const IPtr<IPdfObj>& shading,
                                                const Matrix& toPixels, const IntRect& area, bool asPattern);
 

@@ -63,7 +63,7 @@ struct Bitmap {
     Bitmap() = default;
     Bitmap(const IntRect& area, Pixel fill) { Reset(area, fill); }
 
-    // Another box on the same memory.
+    // Gives the bitmap another box on the same memory.
     void Reset(const IntRect& area, Pixel fill);
     Pixel* At(int x, int y) {
         return pixels.data() + static_cast<size_t>(y - box.y0) * static_cast<size_t>(box.Width()) + (x - box.x0);

@@ -8,7 +8,7 @@ namespace {
 
 constexpr size_t kBlockMarks = 32;
 constexpr size_t kFewNoteBytes = 1 << 20;
-// For a canvas and those that it is a group in.
+// Notes that a canvas and those that it is a group in may keep.
 constexpr size_t kMaxKeptBytes = 32 << 20;
 
 // A painted group as paint for the surface below.
@@ -36,7 +36,7 @@ bool IsUprightRectangle(const PolygonList& shape) {
     return (p[1] == a && p[3] == b) || (p[1] == b && p[3] == a);
 }
 
-// Of the first and the last of these pixels, by what lies between `low` and `high`.
+// How much of the first and the last pixel is covered by what lies between `low` and `high`.
 EndShares CoveredEnds(int first, int end, double low, double high) {
     const auto share = [&](double pixel) {
         return static_cast<uint8_t>(std::max(std::min(pixel + 1, high) - std::max(pixel, low), 0.0) * 255 + 0.5);

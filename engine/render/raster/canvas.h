@@ -34,7 +34,7 @@ class Canvas {
     const IntRect& Marked() const { return marked_; }  // around all its marks
     bool IsKnockout() const { return group_.isKnockout; }
 
-    // For the marks that follow. Neither its source nor its masks may change any more.
+    // Sets the ink for the marks that follow. Neither its source nor its masks may change any more.
     void Use(Ink ink);
     void Fill(const PolygonList& shape, FillRule rule);
     void FillArea(const IntRect& area);
@@ -43,10 +43,11 @@ class Canvas {
     // A finished group. Its pixels take the place of the ink's colour.
     void Place(std::unique_ptr<Canvas> group);
 
-    // Either ends the drawing: the pixels as strips from the top, each good for the time of the call, or all in one.
+    // Both functions end the drawing: the pixels come as strips from the top, each good for the time of the call, or
+    // all in one.
     void Finish(const std::function<void(const Bitmap& strip)>& sink);
     void Finish(Bitmap& result) { Finish(result, box_); }  // uses its memory again
-    // The same for a part that holds all marks; the result may be larger.
+    // Ends the drawing for a part that holds all marks; the result may be larger.
     void Finish(Bitmap& result, const IntRect& part);
 
   private:

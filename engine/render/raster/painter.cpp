@@ -133,7 +133,7 @@ void Painter::Composite(int y, int x, int count, uint8_t* coverage) {
     BlendRow(surface_.bitmap.At(x, y), count, source, coverage);
 }
 
-// Where the object is, it stands alone on what the group started from.
+// Composites in a knockout group: where the object is, it stands alone on what the group started from.
 void Painter::CompositeKnockout(int y, int x, int count, Pixel* source, uint8_t* coverage) {
     if (compositing_.blendMode != TBlendMode::Normal) {
         Pixel backdrop[kChunk];

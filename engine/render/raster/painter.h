@@ -82,7 +82,7 @@ struct EndShares {
     uint8_t first = 255, last = 255;
 
     uint32_t At(int at, int from, int to) const { return at == from ? first : at == to - 1 ? last : 255; }
-    // Those of a part of the pixels from `from` to `to`.
+    // The shares for a part of the pixels from `from` to `to`.
     EndShares Of(int from, int to, int partFrom, int partTo) const {
         return {static_cast<uint8_t>(At(partFrom, from, to)), static_cast<uint8_t>(At(partTo - 1, from, to))};
     }

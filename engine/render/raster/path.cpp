@@ -9,17 +9,17 @@ namespace {
 // How far a curve may leave its lines, in pixels.
 constexpr double kTolerance = 0.05;
 constexpr double kMaxPieces = 500;
-// Of a larger curve only what is to be seen needs its pieces.
+// From so many pieces on, only what is to be seen of a curve needs them.
 constexpr double kFewPieces = 64;
 constexpr int kMostHalvings = 40;
 // Where one path has so many points already, nobody sees how round its other curves are.
 constexpr size_t kManyPoints = 2'000'000;
 constexpr double kRoughPieces = 4;
 
-// In pixels from the corner of an outline's frame: 2^31 / 256, with room for sums.
+// How far points may lie, in pixels from the corner of an outline's frame: 2^31 / 256, with room for sums.
 constexpr double kFar = 2'000'000;
 
-// Of a curve by its four points, a whole number from 1.
+// Into how many pieces a curve is cut, by its four points: a whole number from 1.
 double PieceCount(const std::array<Point, 4>& curve) {
     const auto& [a, b, c, d] = curve;
     const auto squaredBend = [](Point p, Point q, Point r) {

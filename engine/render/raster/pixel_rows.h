@@ -17,8 +17,8 @@ void BlendColor(Pixel* pixels, int count, Pixel color, const uint8_t* shares);
 void BlendRow(Pixel* pixels, int count, const Pixel* source, uint32_t share);
 void BlendRow(Pixel* pixels, int count, const Pixel* source, const uint8_t* shares);
 
-// The same for the rows of a glyph, which are too short for a loop to get going. `width` is a multiple of kBlockWidth,
-// and that many shares make a row.
+// Blends the rows of a glyph, which are too short for a loop to get going. `width` is a multiple of kBlockWidth, and
+// that many shares make a row.
 constexpr int kBlockWidth = 8;
 void BlendBlock(Pixel* pixels, size_t stride, int width, int height, Pixel color, const uint8_t* shares);
 

@@ -38,7 +38,7 @@ struct Outline {
 // shape, and the memory is clean for the next shape afterwards.
 class Rasterizer {
   public:
-    // What of these chains of an outline falls into `box`. The outline counts from the top left corner of
+    // Takes what of these chains of an outline falls into `box`. The outline counts from the top left corner of
     // `frame`.
     void Begin(const IntRect& box, const Outline& outline, std::span<const Outline::Chain> chains,
                const IntRect& frame);

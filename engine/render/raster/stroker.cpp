@@ -98,7 +98,7 @@ class OutlineWriter {
         result_.EndContour(true);
     }
 
-    // From at + normal around the end of a line to at - normal.
+    // Draws the cap of a line, from at + normal around its end to at - normal.
     void Cap(Point at, Point normal) {
         const Point ahead{-normal.y, normal.x};
         switch (style_.cap) {

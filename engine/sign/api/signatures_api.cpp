@@ -23,7 +23,7 @@
 namespace tavro {
 namespace {
 
-// For calls that take the document's lock themselves.
+// Makes a call that takes the document's lock itself.
 template <class Call>
 int32_t WithDocument(Handle document, const char* name, Call call) noexcept {
     TTavroPdfDoc* doc = DocFromHandle(document);
@@ -72,7 +72,7 @@ const LaterOnPage* Find(const std::vector<LaterOnPage>& pages, int32_t page) {
     return found == pages.end() ? nullptr : &*found;
 }
 
-// What comes to those things that are told already.
+// What the second result has beyond the things that the first tells already.
 SpoiledSignature DifferenceOf(const SignatureCheckResult& before, const SignatureCheckResult& after) {
     SpoiledSignature result{.fieldName = after.fieldName, .signer = after.signer};
     result.isOutdated = after.verdict == Verdict::Invalid || after.modifiedSince;

@@ -13,12 +13,12 @@ namespace {
 
 using Keys = std::vector<std::string_view>;
 
-// Renewed by programs that keep a comment as it is.
+// Entries that are renewed by programs that keep a comment as it is.
 const Keys kOfComment = {"M", "P", "Popup"};
 // The window of a note is no part of the page. It is moved and opened at will.
 const Keys kOfPopup = {"M", "P", "Parent", "Rect", "Open", "F"};
 
-// What the list of comments names. All else that lies on a page is the page to its reader.
+// Whether the list of comments names an annotation. All else that lies on a page is the page to its reader.
 bool IsComment(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
     constexpr std::string_view kComments[] = {
         "Caret",  "Circle", "FileAttachment", "FreeText", "Highlight", "Ink",       "Line", "Polygon",  "PolyLine",

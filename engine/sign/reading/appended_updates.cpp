@@ -206,7 +206,8 @@ class UpdateReader {
                });
     }
 
-    // For readers that know only one cross-reference stream, that has to list what still holds.
+    // Whether an object still stands where it was signed: for readers that know only one cross-reference stream, that
+    // has to list what still holds.
     bool IsAsSigned(int64_t object, const Place& place) const {
         XrefEntry old;
         return !changed_.contains(object) && signedPlaces_.Lookup(static_cast<int32_t>(object), old) &&
@@ -220,7 +221,8 @@ class UpdateReader {
                bytes_.substr(static_cast<size_t>(place.offset)).starts_with(header);
     }
 
-    // Some programs go by the index alone, and others by the number.
+    // Whether an object stands in an object stream at its place. Some programs go by the index alone, and others by the
+    // number.
     bool StandsIn(int64_t object, const Place& place) {
         const auto [packed, isNew] = packed_.try_emplace(place.offset);
         if (isNew) {
@@ -345,7 +347,7 @@ class UpdateReader {
         return rest.empty();
     }
 
-    // Of a section that a later one has replaced, the reader knows no object.
+    // The cross-reference stream of a section that a later one has replaced: the reader knows no object of it.
     IPtr<IPdfStreamObj> XrefStreamAt(int32_t number, int64_t offset) {
         lexer_.Seek(offset);
         ParsedIndirectObject parsed;

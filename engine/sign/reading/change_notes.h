@@ -39,7 +39,7 @@ struct ChangeNotes {
         hasNewComments = true;
         return rights.MayComment() || Refuse(kNoComments);
     }
-    // One that was signed is different now, or gone.
+    // Notes that a comment which was signed is different now, or gone.
     bool NoteOtherComment() {
         hasOtherComments = true;
         return rights.MayComment() || Refuse(kNoComments);

@@ -18,14 +18,14 @@ using Keys = std::vector<std::string_view>;
 constexpr int kDeepest = 64;
 
 // What may differ in the objects of a field that is filled in: the value, its look and whether that shows are judged by
-// themselves, /Kids in the form, and the last two say nothing to anybody.
+// themselves, and so is /DR. /Kids are judged in the form, and /M and /P say nothing to anybody.
 const Keys kOfField = {"V", "RV", "DV", "I", "AS", "AP", "F", "Ff", "Kids", "M", "P", "DR"};
 // Programs write these with a value that they draw themselves. They count for whoever draws it anew.
 const Keys kOfDrawnField = {"V",    "RV", "DV", "I",  "AS", "AP", "F",  "Ff",
                             "Kids", "M",  "P",  "DR", "DA", "MK", "BS", "TU"};
-// In an empty signature field that is signed, and in a signed one.
+// What may differ in an empty signature field that is signed, and in a signed one.
 const Keys kOfSignedField = {"V", "AP", "AS", "F", "MK", "DA", "DR", "Lock", "Kids", "M", "P"}, kOfSignature = {"Kids"};
-// The others belong to the form: its fields are compared one by one, with all that it says for how they are drawn.
+// What may differ in the form: its fields are compared one by one, with all that it says for how they are drawn.
 const Keys kOfForm = {"Fields", "DA", "DR", "Q", "NeedAppearances", "XFA", "SigFlags"};
 
 // The field or widget and all above it.
@@ -76,7 +76,7 @@ bool IsChoiceOfValue(const FieldView& field) {
            });
 }
 
-// Too small for words
+// Whether a widget is too small for words.
 bool IsSmall(const FieldView& widget) {
     constexpr double kLargestBox = 40;  // points
     const std::vector<double> rect = widget.source.Numbers(widget.dict->Get("Rect"));
@@ -98,7 +98,7 @@ bool IsUsualFont(const ObjectSource& source, const IPtr<IPdfDict>& font) {
            !source.ResolveKey(font, "FontDescriptor");
 }
 
-// Whether its codes for digits and plain letters mean what they always do.
+// Whether a font's codes for digits and plain letters mean what they always do.
 bool HasUsualCodes(const ObjectSource& source, const IPtr<IPdfDict>& font) {
     const IPtr<IPdfDict> encoding = source.ResolveKeyDict(font, "Encoding");
     const IPtr<IPdfArray> differences = source.ResolveKeyArray(encoding, "Differences");
@@ -135,7 +135,7 @@ void FieldChanges::MatchFields() {
     if (oldForm_ && form_) MatchLists(oldForm_->Get("Fields"), form_->Get("Fields"), 0);
 }
 
-// Fields by their names, widgets by their places among those that their field had.
+// Matches fields by their names, and widgets by their places among those that their field had.
 void FieldChanges::MatchLists(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& later, int depth) {
     const IPtr<IPdfArray> before = revisions_.before.ResolveArray(old), now = revisions_.now.ResolveArray(later);
     if (depth == kDeepest || !before || !now) return;
@@ -156,7 +156,7 @@ void FieldChanges::MatchLists(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& lat
     }
 }
 
-// Of text, whatever its bytes are.
+// Whether two values say the same text, whatever its bytes are.
 bool FieldChanges::HasSameValue(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& later) {
     return revisions_.IsSame(old, later, Revisions::Reach::UpToMatches);
 }
@@ -246,7 +246,7 @@ bool FieldChanges::AllowsNewField(const IPtr<IPdfDict>& field, int depth) {
     return kids && kids->Size() > 0 && !field->Has("V");
 }
 
-// By its value: a field can claim that of an older signature, too.
+// The later signature of a field, by its value: a field can claim that of an older one, too.
 const KnownSignature* FieldChanges::LaterSignatureOf(const IPtr<IPdfDict>& field) const {
     const FieldView view(revisions_.now, field);
     if (view.Type() != kFieldSignature) return nullptr;
@@ -288,7 +288,7 @@ bool FieldChanges::AllowsSignature(const Widget& widget, const KnownSignature& s
     return true;
 }
 
-// On the screen, or else on paper: one cover is as good as the other.
+// Adds a widget's look on the screen, or else on paper: one cover is as good as the other.
 std::optional<ExtraForm> FieldChanges::AddLook(const Widget& widget) {
     const PageGeometry geometry =
         ReadPageGeometry(revisions_.before, revisions_.before.File()->GetPageDict(widget.page));
@@ -329,7 +329,7 @@ bool FieldChanges::KeepsResources(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>&
     return true;
 }
 
-// Some programs write an empty tip where there is none.
+// Whether two fields have the same entries but for exceptions. Some programs write an empty tip where there is none.
 bool FieldChanges::HasSameEntries(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& later, const Keys& exceptions) {
     return revisions_.HasSameEntries(old, later, exceptions) &&
            Revisions::IsSameText(GetStringBytes(revisions_.Before(old->Get("TU"))),
@@ -384,7 +384,7 @@ bool FieldChanges::AllowsValue(const FieldView& was, const FieldView& is, const 
     return NoteField(widget, name, isTypedBack ? FieldChange::FilledIn : FieldChange::Overwritten);
 }
 
-// Whether it is the same picture on the page, drawn in other words.
+// Whether a field looks the same on the page, drawn in other words.
 bool FieldChanges::LooksAlike(const FieldView& was, const FieldView& is, const Widget& widget) {
     const IPtr<IPdfDict> oldLooks = was.source.ResolveKeyDict(was.dict, "AP"),
                          looks = is.source.ResolveKeyDict(is.dict, "AP");
@@ -430,7 +430,7 @@ bool FieldChanges::AllowsFilledIn(const FieldView& was, const FieldView& is, con
     return NoteField(widget, name, isFilledIn ? FieldChange::FilledIn : FieldChange::Overwritten);
 }
 
-// Whether it says what it holds now, and nothing else of the page is touched.
+// Whether a field's look says what it holds now, and nothing else of the page is touched.
 bool FieldChanges::ShowsValue(const FieldView& was, const FieldView& is, const Widget& widget) {
     if (is.HasStates()) {
         // Some programs put an empty look in the place of all states, and leave the tick to readers.
@@ -477,7 +477,7 @@ bool FieldChanges::IsDrawnForForm(const FieldView& was, const FieldView& is, int
     return IsDrawnAsTick(is) && IsInStateOfValue(is);
 }
 
-// Some programs draw a box anew when they tick it.
+// Whether a box was drawn anew when it was ticked, as some programs do.
 bool FieldChanges::IsDrawnAsTick(const FieldView& widget) {
     const IPtr<IPdfDict> looks = widget.source.ResolveKeyDict(widget.dict, "AP"),
                          states = AsDict(widget.NormalAppearance());
@@ -487,7 +487,7 @@ bool FieldChanges::IsDrawnAsTick(const FieldView& widget) {
     return isMarked == widget.IsOn();
 }
 
-// Whether its letters are those of the signed revision, or of every reader.
+// Whether the letters of a field's look are those of the signed revision, or of every reader.
 bool FieldChanges::HasKnownFonts(const FieldView& widget) {
     const ObjectSource& now = widget.source;
     const IPtr<IPdfDict> resources = now.ResolveKeyDict(AsDict(widget.NormalAppearance()), "Resources"),

@@ -20,7 +20,7 @@ struct KnownSignature {
 };
 
 struct LaterChanges {
-    // Where the signatures before them leave this to others:
+    // What the signatures before the changes leave to others:
     std::vector<std::u16string> filledIn{}, overwritten{};  // fields by their names
     std::vector<PresetChange> presets{};                    // of those that were filled in
     bool hasNewComments = false;

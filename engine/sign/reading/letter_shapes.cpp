@@ -82,7 +82,7 @@ std::vector<LetterShapes::Letter> LetterShapes::Read(const FieldView& widget) {
     return letters;
 }
 
-// As high as the shape, and in its middle.
+// The shape of some ink: as high as a shape is, and in its middle.
 LetterShapes::Shape LetterShapes::ShapeOf(const Ink& ink) {
     const IntRect& box = ink.box;
     const double scale = 1.0 * kRows / box.Height(), middle = (box.x0 + box.x1) / 2.0;

@@ -33,13 +33,13 @@ class PagePictures {
         std::vector<int32_t> replaced{};  // what of the page's /Annots they take the place of
     };
     bool IsSeen(const Look& look);
-    // Whether the page shows the same with either.
+    // Whether the page shows the same with either look.
     bool AreAlike(const Look& one, const Look& other);
-    // Whether something of the page, other than a rule, comes to light when another appearance, or none, takes their
-    // place.
+    // Whether something of the page, other than a rule, comes to light when another appearance, or none, takes the
+    // place of a look.
     bool Uncovers(const Look& was, const std::optional<ExtraForm>& is);
 
-    // Whether it is nothing but strokes along or through lines of text: too thin for letters.
+    // Whether a look is nothing but strokes along or through lines of text: too thin for letters.
     bool IsStroke(const Look& look);
 
     // A part of the page without the look and with it.
@@ -48,7 +48,7 @@ class PagePictures {
 
         bool IsSeenIn(const IntRect& area) const;
     };
-    // For more than one question about the same page.
+    // A page for more than one question about it.
     class SignedPage {
       public:
         const Matrix& ToPixels() const { return toPixels_; }     // from the page's user space

@@ -64,7 +64,7 @@ void AddNamesOfStrings(const IPtr<IPdfObj>& value, std::set<std::string>& names)
     for (uint32_t i = 0; dict && i < dict->Count(); ++i) AddNamesOfStrings(dict->ValueAt(i), names);
 }
 
-// Behind these entries stands what is drawn, wherever they are.
+// Whether an entry leads to what is drawn, wherever it stands.
 bool IsDrawn(std::string_view key) {
     constexpr std::string_view kDrawn[] = {"Resources", "Contents",     "AP",    "MK", "Group",
                                            "OC",        "OCProperties", "Thumb", "DA"};
@@ -173,7 +173,7 @@ struct Revisions::Comparison {
                 Add(nullptr, later->ValueAt(i), reach);
         }
     }
-    // For an object that is the same as far as it goes.
+    // Compares what an object refers to that is the same as far as it goes.
     void AddReferences(const IPtr<IPdfObj>& value, Reach reach) {
         if (RefObjNum(value)) return Add(value, value, reach);
         const IPtr<IPdfArray> array = AsArray(value);

@@ -27,8 +27,8 @@ class Revisions {
 
     const ObjectSource before, now;
 
-    // These two stand at the same place. What one leads to without using it, a link's page or a widget's field, is the
-    // same when the other leads to its counterpart.
+    // Notes that two objects stand at the same place. What one leads to without using it, a link's page or a widget's
+    // field, is the same when the other leads to its counterpart.
     void Match(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& later);
     bool AreMatched(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& later) const;
 
@@ -38,11 +38,11 @@ class Revisions {
         FontList      // of resources: as Everything, but it may have got fonts that nothing signed draws with
     };
     bool IsSame(const IPtr<IPdfObj>& old, const IPtr<IPdfObj>& later, Reach reach = Reach::Everything);
-    // Of two dictionaries, without the entries of these names.
+    // Compares two dictionaries without the entries of these names.
     bool HasSameEntries(const IPtr<IPdfDict>& old, const IPtr<IPdfDict>& later,
                         std::span<const std::string_view> exceptions, Reach reach = Reach::UpToMatches);
 
-    // Whether the later revision may have added it to a list of fonts. Programs do that for a letter that its fonts
+    // Whether the later revision may have added a font to a list of them. Programs do that for a letter that its fonts
     // lack. A text that names a font which was not there would show only now, or otherwise.
     bool IsUnusedFont(const std::string& name, const IPtr<IPdfObj>& font);
 

@@ -17,8 +17,8 @@ class ShownValues {
     ShownValues();
     ~ShownValues();
 
-    // Of a text or choice field: its appearance draws the value, as it is or as the field's own script formats it, and
-    // nothing besides. A push button has its caption for a value.
+    // Whether the appearance of a text or choice field draws the value, as it is or as the field's own script formats
+    // it, and nothing besides. A push button has its caption for a value.
     bool AreSaidBy(const FieldView& widget, Overflow overflow = Overflow::Refused);
 
   private:
@@ -28,7 +28,7 @@ class ShownValues {
     bool isSpent_ = false;
 };
 
-// Of a check box or radio button: it is in the state that its field's value names.
+// Whether a check box or radio button is in the state that its field's value names.
 bool IsInStateOfValue(const FieldView& widget);
 
 }  // namespace tavro

@@ -204,7 +204,8 @@ bool IncrementalUpdate::AppendTo(IPdfDict& owner, const char* key, const IPtr<IP
     return !number;
 }
 
-// Those that the kept bytes have in another way, and the new ones that these, the trailer and the kept objects lead to.
+// Objects that the update has to hold: those that the kept bytes have in another way, and the new ones that these, the
+// trailer and the kept objects lead to.
 std::vector<int32_t> IncrementalUpdate::NeededObjects() {
     std::vector<bool> isNeeded(static_cast<size_t>(nextNumber_));
     std::vector<int32_t> open, needed;
@@ -304,7 +305,7 @@ IncrementalUpdate::Offsets IncrementalUpdate::Write(const IPtr<IPdfStream>& out)
     return offsets;
 }
 
-// With all that the file's own names, such as the document that a word processor has put into its PDF.
+// The trailer, with all that the file's own names, such as the document that a word processor has put into its PDF.
 IPtr<IPdfDict> IncrementalUpdate::Trailer(int32_t size) const {
     const IPtr<IPdfDict> old = file_.GetTrailer(), trailer = NewPdfDict();
     trailer->Set("Size", NewPdfInt(size));
@@ -315,7 +316,7 @@ IPtr<IPdfDict> IncrementalUpdate::Trailer(int32_t size) const {
     return trailer;
 }
 
-// One past the highest number of the kept bytes and of these objects.
+// The trailer's /Size: one past the highest number of the kept bytes and of these objects.
 int32_t IncrementalUpdate::SizeWith(const Offsets& offsets) const {
     return std::max(places_->ObjectNumberLimit(), offsets.empty() ? 0 : offsets.rbegin()->first + 1);
 }

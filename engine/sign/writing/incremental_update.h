@@ -23,7 +23,7 @@ class IncrementalUpdate {
 
     int32_t Add(const IPtr<IPdfObj>& object);  // its number
     void Replace(int32_t number, const IPtr<IPdfObj>& object) { objects_[number] = object; }
-    // Nothing refers to the object now.
+    // Forgets an object to which nothing refers now.
     void Forget(int32_t number) { objects_.erase(number); }
     IPtr<IPdfObj> ReferenceTo(int32_t number) const;
     int64_t OffsetOf(int32_t number) const;  // in the kept bytes; of the object stream that it is in; -1 for none
@@ -48,7 +48,8 @@ class IncrementalUpdate {
     IPtr<IPdfObj> WithTrueReferences(const IPtr<IPdfObj>& value) const;
     IPtr<IPdfDict> Trailer(int32_t size) const;
     int32_t SizeWith(const Offsets& offsets) const;
-    // Answer with the offset that "startxref" is to name. `begin` is that of the update's first byte.
+    // Both ways to write answer with the offset that "startxref" is to name. `begin` is that of the update's first
+    // byte.
     int64_t WriteTable(const IPtr<IPdfStream>& out, Offsets offsets, int64_t begin) const;
     int64_t WriteStream(const IPtr<IPdfStream>& out, const Offsets& offsets, int64_t begin) const;
 

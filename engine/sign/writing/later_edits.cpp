@@ -33,7 +33,7 @@ class TableCopier {
         SubsetFonts(doc, fonts_);
     }
 
-    // What came out of the update's own file is there already.
+    // Learns which objects came out of the update's own file: they are there already.
     void KnowObjectsOf(const ImportSource& file) {
         for (int32_t number = 1; number < file.parser->ObjectNumberLimit(); ++number) {
             const auto copy = static_cast<int32_t>(file.importer->MappedObjectNumber(static_cast<uint32_t>(number)));
@@ -212,8 +212,8 @@ class EditWriter {
         }
     }
 
-    // Each becomes an object where it has changed, or something that was written refers to it. The annotations that a
-    // page shares with others refer to each other, so that it parts with all of them at once.
+    // Makes an object of each such annotation that has changed, or to which something written refers. Those that a page
+    // shares with others refer to each other, so that it parts with all of them at once.
     void WriteUnnumbered() {
         for (const auto& [annot, sharedNumber, inFile] : unnumbered_) {
             const bool isWidget = AnnotType(doc_, annot) == kTypeWidget;

@@ -19,8 +19,8 @@ struct LaterEdits {
     std::vector<int32_t> changedComments;  // those of the file that are different or gone, by their numbers there
 };
 
-// Puts that into an update of the file which the document was opened from. Throws StreamError when it cannot be written
-// there.
+// Puts what was done to comments and fields into an update of the file which the document was opened from. Throws
+// StreamError when it cannot be written there.
 LaterEdits AddLaterEdits(const TTavroPdfDoc& doc, IncrementalUpdate& update);
 
 // Copies an object of any document into the update, with all that it refers to. Its number there.

@@ -40,7 +40,8 @@ bool IsValueInGap(const IPtr<IPdfStream>& bytes, const TSigFieldInfo& signature)
     return false;
 }
 
-// Up to the last byte that a signature covers. One that is broken otherwise has a say about the whole file.
+// How long the file is up to the last byte that a signature covers. One that is broken otherwise has a say about the
+// whole file.
 int64_t SignedLength(PdfParserContext& file) {
     const int64_t fileLength = file.FileBytes()->Size();
     int64_t length = 0;

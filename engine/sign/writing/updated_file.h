@@ -26,11 +26,10 @@ struct PreparedUpdate {
 
 // Whoever signs means what he sees: fields whose drawing the file leaves to the reader get their appearances first.
 void MakeWhatIsSigned(TTavroPdfDoc& doc);
-// Whether there is such a file, with the document's pages.
+// Whether the document was opened from a file that can take an update, and still has its pages.
 bool CanTakeUpdate(const TTavroPdfDoc& doc, const WriteOptions& options);
-// The same, and whether an update can hold what was done to comments and fields, and the signatures allow it. It is
-// kept for whoever takes it before the document changes. All who call this or take it hold the document's lock for
-// changing.
+// Whether an update can hold what was done to comments and fields, and the signatures allow it. It is kept for whoever
+// takes it before the document changes. All who call this or take it hold the document's lock for changing.
 UpdateAnswer MayUpdate(TTavroPdfDoc& doc, const WriteOptions& options, bool isToBeSigned);
 std::shared_ptr<PreparedUpdate> TakeUpdate(TTavroPdfDoc& doc);
 

@@ -10,7 +10,7 @@
 namespace tavro {
 namespace {
 
-// By ActionType.
+// The names of actions by ActionType.
 constexpr const char* kActionNames[] = {"GoTo",   "JavaScript", "Named",       "URI",       "GoToR",
                                         "Launch", "Hide",       "SubmitForm",  "ResetForm", "ImportData",
                                         "",       "GoToE",      "SetOCGState", "Movie",     "GoTo3DView"};

@@ -38,7 +38,9 @@ void NumberAnnotations(SaveContext& save) {
     for (const int32_t page : save.choice.Order()) {
         for (const int32_t handle : save.doc.PageAt(page)->annotations) {
             AnnotRecord& annot = *save.doc.annots->Find(handle);
-            if (!save.choice.Has(annot.PageIndex())) continue;
+            const bool isSeen = !IsLeftAsPicture(save.doc, annot, save.choice) ||
+                                PictureOfSignature(ObjectSource(&save.doc.objects), annot.dict);
+            if (!save.choice.Has(annot.PageIndex()) || !isSeen) continue;
             uint32_t& number = save.annotNumbers[handle];
             if (!number) save.carried.Replace(annot.object, number = save.file.Allocate());
             save.pageAnnots[static_cast<size_t>(page)].push_back(&annot);
@@ -47,12 +49,13 @@ void NumberAnnotations(SaveContext& save) {
 }
 
 void WriteAnnotation(SaveContext& save, AnnotRecord& annot) {
-    const IPtr<IPdfDict> present = CopyOfDict(annot.dict);
+    const bool isPicture = IsLeftAsPicture(save.doc, annot, save.choice);
+    const IPtr<IPdfDict> present =
+        isPicture ? PictureOfSignature(ObjectSource(&save.doc.objects), annot.dict) : CopyOfDict(annot.dict);
     for (const char* key : {"Dest", "A"}) {
         if (save.IsLostTarget(present->Get(key))) present->Remove(key);
     }
     NameFieldsOfActions(save.doc, present);
-    if (save.choice.IsExcerpt()) RemoveSignatureValue(ObjectSource(&save.doc.objects), present);
     if (!IsInStructure(save.doc, *annot.page)) present->Remove("StructParent");
     if (AnnotType(save.doc, annot) == kTypeWidget) HideTypedPassword(save.doc, annot, present);
     const IPtr<IPdfDict> dict = save.CarryEntries(present);

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "engine/annots/appearance_text.h"
+#include "engine/annots/fields/deleted_fields.h"
 #include "engine/annots/fields/field_values.h"
 #include "engine/document/annotations.h"
 #include "engine/document/fields.h"
@@ -19,6 +20,7 @@ IPtr<IPdfArray> Fields(SaveContext& save) {
     std::vector<ImportedFieldRef> listed = save.doc.forms->ImportedFieldRefs;
     std::ranges::stable_sort(listed, {}, &ImportedFieldRef::Place);
     for (const ImportedFieldRef& field : listed) {
+        if (!field.IsObject && IsLeftAsPicture(save.doc, *save.doc.annots->Find(field.Number), save.choice)) continue;
         const auto widget = field.IsObject ? save.annotNumbers.end() : save.annotNumbers.find(field.Number);
         const uint32_t number = field.IsObject                      ? save.NumberOf(field.Number)
                                 : widget != save.annotNumbers.end() ? widget->second
@@ -48,8 +50,10 @@ constexpr int64_t kSignaturesExist = 1, kAppendOnly = 2;
 
 bool HasSignatureField(const SaveContext& save) {
     return std::ranges::any_of(save.doc.forms->Fields, [&](const FormFieldEntry& entry) {
+        const AnnotRecord* widget = entry.HasWidget ? save.doc.annots->Find(entry.WidgetAnnotHandle) : nullptr;
         const bool isWritten =
-            entry.HasWidget ? save.choice.Has(PageOfField(save.doc, entry)) : IsFieldPresent(save.doc, entry);
+            widget ? save.choice.Has(widget->PageIndex()) && !IsLeftAsPicture(save.doc, *widget, save.choice)
+                   : IsFieldPresent(save.doc, entry);
         return isWritten && ViewOf(save.doc, entry).Type() == kFieldSignature;
     });
 }
@@ -181,6 +185,7 @@ uint32_t WriteForm(SaveContext& save) {
     } else if (!settings->Has("SigFlags")) {
         settings->Set("SigFlags", NewPdfInt(kSignaturesExist | kAppendOnly));
     }
+    if (const IPtr<IPdfArray> deleted = DeletedFieldsEntry(save.doc)) settings->Set(kDeletedFieldsKey, deleted);
     const IPtr<IPdfDict> form = save.CarryEntries(settings);
     form->Set("Fields", fields);
 

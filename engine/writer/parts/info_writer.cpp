@@ -10,7 +10,7 @@ namespace {
 
 using KeyTable = std::vector<std::optional<int32_t>>;  // its size is a power of two
 
-// Into the first free slot from where the code's FNV-1a hash points.
+// Inserts a code into the first free slot from where its FNV-1a hash points.
 void InsertKeyCode(KeyTable& table, int32_t code) {
     uint32_t hash = 0x811C9DC5;
     for (int shift = 0; shift < 32; shift += 8)

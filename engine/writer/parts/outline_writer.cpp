@@ -55,8 +55,8 @@ void SetTarget(SaveContext& save, const Targets& targets, const OutlineEntry& en
     }
 }
 
-// Without the bookmarks of pages that are gone, each below the nearest one left that stood above it. An excerpt has
-// only those of its pages.
+// The bookmarks without those of pages that are gone, each below the nearest one left that stood above it. An excerpt
+// has only those of its pages.
 std::vector<OutlineEntry> EntriesLeft(const SaveContext& save) {
     std::vector<OutlineEntry> kept;
     std::unordered_map<int32_t, int32_t> keptFor;  // by handle: the entry itself, else that nearest one

@@ -80,7 +80,7 @@ class ButtonControl final : public Control {
     UINT ColourMessage() const override { return kind_ <= BS_DEFPUSHBUTTON ? 0 : WM_CTLCOLORSTATIC; }
 
   private:
-    // The others from one control with WS_GROUP to the next are switched off.
+    // Chooses this radio button. The others from one control with WS_GROUP to the next are switched off.
     void ChooseAlone() {
         button_->setChecked(true);
         std::vector<ButtonControl*> together;

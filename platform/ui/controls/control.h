@@ -30,7 +30,7 @@ class Control : public QObject, public Window {
     LRESULT Notify(UINT code);
     // The parent is asked with this message for the colours before each paint; 0: they are the control's own.
     virtual UINT ColourMessage() const { return WM_CTLCOLORSTATIC; }
-    // Which keys it needs in a dialog.
+    // Which keys the control needs in a dialog.
     virtual LRESULT DialogCode(int) const { return 0; }
     virtual void FocusChanged(bool) {}
 

@@ -28,7 +28,7 @@ Qt::Alignment Alignment(DWORD style) {
     return style & ES_CENTER ? Qt::AlignHCenter : style & ES_RIGHT ? Qt::AlignRight : Qt::AlignLeft;
 }
 
-// Whether a limit on the length has cut a character in two there.
+// Whether a limit on the length has cut a character in two at the end.
 bool EndsInHalfACharacter(const QString& text, int end) {
     return end > 0 && end <= text.size() && text[end - 1].isHighSurrogate() &&
            (end == text.size() || !text[end].isLowSurrogate());
@@ -139,13 +139,13 @@ class TextArea final : public QPlainTextEdit {
     int limit = 0;
     std::function<void()> onCut;
     std::function<void()> onComposed;  // what an input method shows there has changed, and is no text yet
-    // As a page draws them; a font has them elsewhere.
+    // Lines below and through the text as a page draws them; a font has them elsewhere.
     struct {
         bool under = false, through = false;
         double letters = 0;
     } rules;
 
-    // On a line, or a little behind its last letter.
+    // Whether a point is on a line, or a little behind its last letter.
     bool IsOnLetters(QPointF at) const {
         const double height = rules.letters > 0 ? rules.letters : fontMetrics().height();
         QRectF nearest;

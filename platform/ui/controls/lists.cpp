@@ -21,7 +21,7 @@ namespace {
 
 constexpr LRESULT kError = -1;
 
-// Its open list is wide enough for the longest item, and it knows what is chosen from there.
+// A drop-down whose open list is wide enough for the longest item, and which knows what is chosen from there.
 class DropDown final : public QComboBox {
   public:
     explicit DropDown(QWidget* parent) : QComboBox(parent) {
@@ -159,7 +159,8 @@ class Rows final : public QListWidget {
     }
 };
 
-// As in the address box of a browser: the click that enters it chooses all of its text, so that typing replaces it.
+// The text of a combo box. As in the address box of a browser, the click that enters it chooses all of it, so that
+// typing replaces it.
 class ComboText final : public OneLineEdit {
   public:
     using OneLineEdit::OneLineEdit;

@@ -45,7 +45,7 @@ int CreateJob(const char* printer, const char* title, const PrintChoice& choice,
 
 }  // namespace
 
-// On the thread of the windows: there Qt asks for the password that a print service wants.
+// Sends a job on the thread of the windows: there Qt asks for the password that a print service wants.
 bool SendToPrinter(const PrintChoice& choice, const PrintJob& job, const std::function<bool()>& goOn,
                    std::u16string* problem) {
     const std::string printer = base::EncodeUtf8(choice.printer), title = base::EncodeUtf8(job.name);

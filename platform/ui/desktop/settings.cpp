@@ -41,7 +41,7 @@ QSettings& File() {
 
 using Values = std::map<QString, QVariant>;
 
-// What the file does not hold yet. A value that is not valid was removed.
+// Changes that the file does not hold yet. A value that is not valid was removed.
 Values& Changes() {
     static Values changes;
     return changes;
@@ -111,7 +111,7 @@ QVariant Stored(const Texts& value) {
     return kList + texts.join("").replace('%', "%25").replace('\n', "%0A");
 }
 
-// In the form that QSettings reads, which knows "/" as a sign between groups alone.
+// A name in the form that QSettings reads, which knows "/" as a sign between groups alone.
 std::string WrittenName(const QString& name) {
     std::string written;
     for (const QChar sign : name) {

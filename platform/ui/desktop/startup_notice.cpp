@@ -16,7 +16,7 @@
 namespace desktop {
 namespace {
 
-// By the server's clock, which only an event tells. Qt would take one of its own connection.
+// The present time by the server's clock, which only an event tells. Qt would take one of its own connection.
 xcb_timestamp_t TimeNow() {
     const std::unique_ptr<xcb_connection_t, FreeFromServer> server(xcb_connect(nullptr, nullptr));
     if (xcb_connection_has_error(server.get())) return XCB_CURRENT_TIME;
@@ -34,7 +34,7 @@ xcb_timestamp_t TimeNow() {
     return XCB_CURRENT_TIME;
 }
 
-// When the user has clicked: launchers put it behind this mark.
+// When the user has clicked, as a startup id tells it: launchers put it behind this mark.
 xcb_timestamp_t TimeOf(std::string_view startupId) {
     constexpr std::string_view kMark = "_TIME";
     const size_t mark = startupId.rfind(kMark);
@@ -61,7 +61,8 @@ void Activate(xcb_connection_t* server, xcb_window_t window, xcb_timestamp_t tim
     TellRoot(server, event, XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT);
 }
 
-// Until then the pointer shows that a program is being started. The text goes in pieces.
+// Tells the desktop that the program has started. Until then the pointer shows that one is being started. The text goes
+// in pieces.
 void EndStartup(xcb_connection_t* server, xcb_window_t window, const std::string& startupId) {
     std::string text = "remove: ID=\"";
     for (const char c : startupId) {

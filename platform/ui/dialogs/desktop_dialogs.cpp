@@ -158,7 +158,7 @@ class FileDialog final : public QFileDialog {
         return true;
     }
 
-    // Where the desktop has no dialog of its own. Qt's would cut dates and the names of places short.
+    // Gives Qt's own dialog its size, where the desktop has none: dates and the names of places would be cut short.
     void FitToScreen() {
         static TypesByName types;
         setIconProvider(&types);

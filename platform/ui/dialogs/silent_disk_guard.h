@@ -12,7 +12,7 @@ class QLineEdit;
 namespace desktop {
 
 bool DoesDiskAnswer(const QString& path);
-// To be asked before a file dialog is made, which goes at once where the last one ended.
+// Has to be called before a file dialog is made, which goes at once where the last one ended.
 void LeaveSilentFolder();
 
 // Lives as long as the dialog is shown, and goes before it.

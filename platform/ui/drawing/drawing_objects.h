@@ -96,7 +96,7 @@ inline std::u16string ToText(const QString& text) {
 inline QString WithoutMarks(QString text) {
     return text.replace("&&", QString(QChar(1))).remove('&').replace(QChar(1), '&');
 }
-// As much of the text as fits, ended by a zero. The number of characters without it.
+// Copies as much of a text as fits, ended by a zero. Returns the number of characters without it.
 int CopyText(const QString& text, LPWSTR buffer, int size);
 
 QFont InterfaceFont(int dpi);  // 9 points
@@ -153,8 +153,8 @@ struct DeviceContext {
     void Target(std::shared_ptr<desktop::PixelBuffer> buffer);  // ends drawing on the one before
     // What can be drawn on: the target without what is clipped away.
     const QRegion& Visible();
-    // For everything that is not done on the pixels themselves. Null without a target. Coordinates are the target's
-    // own, so callers add `origin`.
+    // The painter for everything that is not done on the pixels themselves. Null without a target. Coordinates are the
+    // target's own, so callers add `origin`.
     QPainter* Painter();
     void ClipChanged() { visibleKnown = false; }
     QRect Placed(const RECT& rect) const { return desktop::ToQRect(rect).normalized().translated(now.origin); }

@@ -96,7 +96,7 @@ bool IsTick(const QWidget* widget) {
     return button && button->isCheckable();
 }
 
-// In the order in which they were made, which is that of reading.
+// The controls of a window in the order in which they were made, which is that of reading.
 QWidgetList Controls(const QWidget* parent) {
     QWidgetList controls;
     for (QWidget* child : parent->findChildren<QWidget*>(Qt::FindDirectChildrenOnly)) {
@@ -153,7 +153,7 @@ QModelIndexList Cells(const QAbstractItemModel* model, const QModelIndex& root =
     return cells;
 }
 
-// Where no row has the text, one that ends with it or holds it: rows begin with marks and folders.
+// The row with a text or, where there is none, one that ends with it or holds it: rows begin with marks and folders.
 QModelIndex RowWith(const QAbstractItemModel* model, const QString& text) {
     const QModelIndexList cells = Cells(model);
     QStringList texts;
@@ -338,7 +338,7 @@ QStringList Paths(const QString& text) {
     return paths;
 }
 
-// As its user would, who saves "a.png" as a PNG picture.
+// Chooses the type of a file as its user would, who saves "a.png" as a PNG picture.
 void ChooseTypeOf(QFileDialog* dialog, const QString& path) {
     const QString pattern = "*." + QFileInfo(path).suffix();
     const auto fits = [&](const QString& filter) {
@@ -362,7 +362,8 @@ Deed AnswerFileDialog(QFileDialog* dialog, const QStringList& paths) {
         ChooseTypeOf(dialog, paths.front());
         dialog->setOption(QFileDialog::DontConfirmOverwrite);
         for (QAbstractItemView* list : dialog->findChildren<QAbstractItemView*>()) list->clearSelection();
-        // Without its signals: what is typed would be completed, or replaced by the names that the lists know.
+        // The name is set without signals: what is typed would be completed, or replaced by the names that the lists
+        // know.
         const QSignalBlocker quiet(name);
         name->setText(paths.size() == 1 ? paths.front() : '"' + paths.join("\" \"") + '"');
         static_cast<QDialog*>(dialog)->accept();

@@ -58,7 +58,7 @@ QWidget* ActiveFrame() {
     return QApplication::activeWindow();
 }
 
-// Until the program has dealt with what has arrived.
+// Waits until the program has dealt with what has arrived.
 void Settle() {
     QCoreApplication::processEvents();
     bool hasTaken = false;

@@ -81,7 +81,7 @@ bool IsTyped(const QEvent& event) {
     return !HasPlace(event) && event.type() != QEvent::Close;
 }
 
-// These answer a question as soon as it is there. What else is typed may go on with a text behind it.
+// Whether a key answers a question as soon as that is there. What else is typed may go on with a text behind it.
 bool IsAnswer(const QEvent& event) {
     if (!event.isInputEvent()) return false;
     const auto& key = static_cast<const QKeyEvent&>(event);
@@ -213,7 +213,8 @@ DWORD InputQueue::TimeOf(const QEvent& event) const {
     return stamp && ServerOfQt() ? static_cast<DWORD>(stamp) : DisplayTime();
 }
 
-// Behind another that waits for the same window, for a dialog that does not have the keyboard yet, or behind a dialog.
+// Whether an event has to wait: behind another that waits for the same window, for a dialog that does not have the
+// keyboard yet, or behind a dialog.
 bool InputQueue::MustWait(QObject* frame, const QEvent& event, DWORD time) const {
     const QObject* const receiver = ReceiverOf(frame, event, time);
     const auto isBefore = [&](const Held& each) {
@@ -238,7 +239,8 @@ void InputQueue::TypesOn(const QEvent& event, DWORD time) {
     }
 }
 
-// Its close button gives the work up as well, but who closes by a key means the window that he works in.
+// Takes what arrives while a window shows some work, but for what is meant for that. Its close button gives the work up
+// as well, but who closes by a key means the window that he works in.
 bool InputQueue::TakesDuringWork(Window& worker, QObject* frame, QEvent* event) {
     const Window* window = ShownIn(frame);
     const bool isOwn = window == &worker;
@@ -352,7 +354,7 @@ void InputQueue::GoOn() {
     if (!held_.empty()) AwaitTurn();
 }
 
-// Only the last turn counts.
+// Waits for a turn of the message loop. Only the last one counts.
 void InputQueue::AwaitTurn() {
     if (!MessageLoop::Current()) return;
     isTurnAwaited_ = true;

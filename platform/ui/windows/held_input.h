@@ -35,9 +35,9 @@ class Window;
 
 class InputQueue {
   public:
-    // To be asked for each event of the user that arrives at a frame. True: it waits, or has been dealt with.
+    // Has to be asked for each event of the user that arrives at a frame. True: it waits, or has been dealt with.
     bool Takes(QObject* frame, QEvent* event);
-    // As if it had arrived there. False when it is beside a dialog.
+    // Adds an event as if it had arrived at a frame. False when it is beside a dialog.
     bool Add(QObject* frame, const QEvent& event);
     void PutFirst(QObject* frame, const QEvent& event);  // before all that waits
 

@@ -16,8 +16,8 @@ int VirtualKey(const QKeyEvent& event);
 int QtKey(int virtualKey, bool shift, QString* text);
 void RememberInput(const QInputEvent& event);  // for GetKeyState, GetMessageTime and GetLastInputInfo
 quint64 TimeOfLastPress();                     // of a key or button, as its event has it
-// To be asked for every event of a key that arrives at a frame: whether it is the repeat of one that is being held
-// since before the frame or a menu came to the front. It answers nothing there.
+// Whether a key's event is the repeat of one that is being held since before the frame or a menu came to the front. It
+// answers nothing there. Has to be asked for every such event that arrives at a frame.
 bool IsHeldFromBefore(const QKeyEvent& event, QObject* frame);
 
 // Keys and buttons sent to one window as messages. What the procedure leaves over comes back to its Default.

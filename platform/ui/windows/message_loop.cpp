@@ -44,7 +44,7 @@ void MessageLoop::PutBack(const MSG& message) {
     posted_.push_front(message);
 }
 
-// With lock_ held.
+// Wakes the loop up. Called with lock_ held.
 void MessageLoop::WakeUp() {
     if (wakePosted_) return;
     wakePosted_ = true;
@@ -76,7 +76,7 @@ bool MessageLoop::TakePosted(MSG& message) {
     return true;
 }
 
-// The one that waits longest: on a slow machine the first of them can be due again at each call.
+// Takes the timer that waits longest: on a slow machine the first of them can be due again at each call.
 bool MessageLoop::TakeTimer(MSG& message) {
     Timer* next = nullptr;
     for (auto& [key, timer] : timers_) {

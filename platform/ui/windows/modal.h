@@ -29,7 +29,7 @@ class ModalScope {
     ModalScope(const ModalScope&) = delete;
     ModalScope& operator=(const ModalScope&) = delete;
 
-    // Before the dialog goes, so that the desktop can activate the owner again.
+    // Has to be called before the dialog goes, so that the desktop can activate the owner again.
     void End() {
         if (std::exchange(wasEnabled_, false)) EnableWindow(owner_, TRUE);
     }

@@ -28,7 +28,8 @@ QWindow* FrameAt(QPointF place) {
     return below ? below->windowHandle() : nullptr;
 }
 
-// As the display's server has it: Qt hears of no button that is let go over a window that has closed.
+// Whether a button is pressed, as the display's server has it: Qt hears of none that is let go over a window that has
+// closed.
 bool IsButtonDown() {
     xcb_connection_t* const connection = ServerOfQt();
     if (!connection) return QGuiApplication::mouseButtons() != Qt::NoButton;

@@ -29,10 +29,10 @@ class PressBesidePopup {
 };
 // The press has just closed the palette at `place`.
 void LandBesidePopup(const QMouseEvent& press, QPoint place = {});
-// Where an event lands that follows such a press and was still sent to the pop-up.
+// Where an event lands that follows a press beside a pop-up and was still sent to that.
 QObject* LandingBesidePopup(QObject* frame);
 void ForgetLanding();  // the next click has begun
-// The same for a press on a pop-up that is about to close since nobody has seen it yet.
+// Where a press lands on a pop-up that is about to close since nobody has seen it yet.
 QObject* LandingBelowPopup(const QWidget& popup);
 bool ScrollBesidePopup(const QWheelEvent& wheel);  // false: there is none, or the pointer is on it
 

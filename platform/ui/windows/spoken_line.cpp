@@ -27,7 +27,7 @@ void* SpokenLine::interface_cast(QAccessible::InterfaceType type) {
     return QAccessibleWidget::interface_cast(type);
 }
 
-// As if the line were not scrolled.
+// Where a character is, as if the line were not scrolled.
 QRect SpokenLine::characterRect(int offset) const {
     const QFontMetrics font = edit_->fontMetrics();
     const QRect whole = rect();

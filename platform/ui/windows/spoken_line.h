@@ -18,7 +18,7 @@ class SpokenLine final : public QAccessibleWidget,
     QAccessible::State state() const override;
     void* interface_cast(QAccessible::InterfaceType type) override;
 
-    // What is hidden from the eyes is so here, too.
+    // The text as it is shown: what is hidden from the eyes is so here, too.
     QString text(int from, int to) const override { return edit_->displayText().mid(from, to < 0 ? -1 : to - from); }
     int characterCount() const override { return static_cast<int>(edit_->displayText().size()); }
     int cursorPosition() const override { return edit_->cursorPosition(); }

@@ -95,7 +95,8 @@ QRect SpokenPage::LineRect(int line) const {
     return {window_->mapToGlobal(inWidget.topLeft()), inWidget.size()};
 }
 
-// As if all letters of a line were equally wide: it tells lines and words apart, which is what this is asked for.
+// Where a character is, as if all letters of a line were equally wide: it tells lines and words apart, which is what
+// this is asked for.
 QRect SpokenPage::characterRect(int offset) const {
     const int line = LineOf(offset), begin = LineBegin(line);
     const QRect whole = LineRect(line);

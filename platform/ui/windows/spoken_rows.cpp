@@ -14,7 +14,7 @@ void Unregister(QAccessibleInterface* spoken) {
     QAccessible::deleteAccessibleInterface(QAccessible::uniqueId(spoken));
 }
 
-// Whose list it is.
+// The drop-down whose list a view is; null for any other view.
 QComboBox* BoxOf(const QAbstractItemView* view) {
     const QObject* popup = view ? view->parent() : nullptr;
     return popup && popup->inherits("QComboBoxPrivateContainer") ? qobject_cast<QComboBox*>(popup->parent()) : nullptr;
@@ -156,7 +156,7 @@ void SpokenRows::ForgetDeletedRows() {
     });
 }
 
-// Only where the keys are: lists are filled row by row.
+// Tells of a changed row only where the keys are: lists are filled row by row.
 void SpokenRows::Changed(const QModelIndex& row, const QList<int>& roles) const {
     if (row.siblingAtColumn(0) != Current()) return;
     if (roles.contains(Qt::CheckStateRole)) {

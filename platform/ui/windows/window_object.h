@@ -99,7 +99,7 @@ class Window {
 
 Window* Find(HWND handle);          // null when it is gone
 Window* WindowOf(QWidget* widget);  // the window that a widget is or belongs to
-// Whether the keyboard is in it, or will be when the user comes back from a dialog or another program.
+// Whether the keyboard is in a widget, or will be when the user comes back from a dialog or another program.
 bool HasKeyboard(const QWidget* widget);
 const std::vector<Window*>& TopLevelWindows();
 Qt::WindowFlags FrameFlags(const Window& window);

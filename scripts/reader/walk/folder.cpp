@@ -29,7 +29,7 @@ std::string InEntryField(std::string path) {
     return path;
 }
 
-// Not base::WriteFileSafely: who has the file open sees it change.
+// Writes into a file itself, unlike base::WriteFileSafely: who has it open sees it change.
 void WriteInto(const std::string& path, std::string_view bytes) {
     std::ofstream(path, std::ios::binary | std::ios::trunc) << bytes;
 }
@@ -148,7 +148,7 @@ void Folder::CheckMayChange(const std::string& name, const File& before) const {
     }
 }
 
-// Also of files that are gone.
+// The names of all files, also of those that are gone.
 std::vector<std::string> Folder::AllNames() const {
     std::vector<std::string> names = FilesInFolder();
     for (const auto& [name, file] : files_) names.push_back(name);

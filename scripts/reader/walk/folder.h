@@ -19,7 +19,7 @@ namespace rireriredor::walk {
 std::vector<std::string> FilesInFolder();      // sorted
 std::vector<std::string> OpenedAttachments();  // PDF files that came out of a document
 
-// Nothing for a file that wants a password.
+// What a file shows; nothing for one that wants a password.
 std::optional<Look> LookOfFile(const std::string& path, Accept accept = Accept::Anything);
 
 class Folder {
@@ -32,8 +32,8 @@ class Folder {
     void Hear(const std::string& texts) { heard_ += texts + "\n"; }
     void Check();
 
-    // Another program, by "replace A B" or "overwrite A B", with what B was at first, "truncate A", "delete A", or
-    // "link A B", which makes A another name of B. "touch A" gives it a new date.
+    // Has another program write, by "replace A B" or "overwrite A B", with what B was at first, "truncate A", "delete
+    // A", or "link A B", which makes A another name of B. "touch A" gives it a new date.
     void LetOthersWrite(const std::string& deed);
 
     struct Written {

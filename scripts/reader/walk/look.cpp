@@ -90,7 +90,7 @@ void AddLinks(Handle document, int32_t page, std::vector<std::string>& facts) {
     }
 }
 
-// Those whose page is deleted may leave the file.
+// Adds the bookmarks, but for those whose page is deleted: they may leave the file.
 void AddBookmarks(Handle document, std::vector<std::string>& facts) {
     for (int32_t bookmark = 1; bookmark <= tavro::pdfBookmarkCount(document); ++bookmark) {
         const int32_t page = tavro::pdfBookmarkPage(document, bookmark);

@@ -28,7 +28,7 @@ struct Look {
     std::vector<Page> pages;          // the first ones of a long document
     std::vector<std::string> values;  // of fields, and of attached files
     std::vector<std::string> ways;    // links and bookmarks
-    // From 1. Renderers differ there: mutool puts a sign of its own on a field that is not signed, and draws fields
+    // Pages, from 1, on which renderers differ: mutool puts a sign of its own on an unsigned field, and draws fields
     // above the comments that cover them. In so small a picture the lines below or through a whole column are pale.
     std::set<int32_t> disputedPages;
 };

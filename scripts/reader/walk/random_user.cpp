@@ -27,8 +27,8 @@ constexpr int kMostTabs = 4, kMostPages = 24, kMostStepsInDialogs = 14;
 constexpr uint64_t kLargestFile = 1 << 20;  // copies of copies grow without end
 constexpr size_t kHabits = 12, kMostFilesToInsert = 10;
 
-// By the beginnings of their ids. Those that are never chosen end the program, speak, use the network or go on by
-// themselves.
+// Commands by the beginnings of their ids. Those that are never chosen end the program, speak, use the network or go on
+// by themselves.
 constexpr std::string_view kNever[] = {"exit", "f-read-", "f-sign-time-stamp", "f-view-auto-scroll"};
 constexpr std::string_view kTools[] = {"f-tool-", "f-fs-", "f-edit-text", "f-edit-object", "hand", "select-text"};
 constexpr std::string_view kEdits[] = {"f-pages-",   "f-watermark-", "f-form-",    "f-comments-",  "f-search-",
@@ -38,7 +38,7 @@ constexpr std::string_view kLongWork[] = {"save-as", "f-export-",         "f-pag
 constexpr std::string_view kAny[] = {""};
 constexpr std::string_view kPages[] = {"f-pages-"};
 constexpr std::string_view kPapers[] = {"f-pages-", "f-form-", "f-protect-", "f-sign-", "f-file-revert"};
-// While one of these is on, little can be edited.
+// Views that stand in place of the pages: while one of them is on, little can be edited.
 constexpr const char* kInPlaceOfPages[] = {"f-view-reflow", "f-view-text-viewer", "f-view-read-mode", "full-screen"};
 
 bool IsAmong(std::string_view id, std::span<const std::string_view> beginnings) {
@@ -243,7 +243,7 @@ std::string RandomUser::Key() {
                   "Ctrl+A",    "Ctrl+C", "Ctrl+X", "Ctrl+V", "Ctrl+Z", "Ctrl+Y",    "Ctrl+Enter", "Ctrl+Tab"});
 }
 
-// None of them leads out of the folder where it is taken for a path.
+// A text to type. None leads out of the folder where it is taken for a path.
 std::string RandomUser::Text() {
     if (Chance(25)) return lastText_;  // a new password is typed twice
     if (work_ == Work::Twins && Chance(50)) return lastText_ = kOwnWord + base::FormatInt(++words_) + "x";
@@ -256,7 +256,7 @@ std::string RandomUser::Type() {
     return "type " + Text();
 }
 
-// On the page or into a field, with something in between.
+// Writes on the page or into a field, with something in between.
 std::string RandomUser::Write() {
     const std::string page = "page " + base::FormatInt(App().CurrentPage());
     const std::string from = Words(PointOn(App().CurrentPage()));
@@ -305,7 +305,7 @@ std::string RandomUser::SwitchTab() {
     return TabCount() > 1 ? "tab " + base::FormatInt(1 + Below(static_cast<size_t>(TabCount()))) : Open();
 }
 
-// With something to save.
+// Saves, with something to save.
 std::string RandomUser::Save() {
     if (!IsDocumentDirty()) {
         const int32_t page = App().CurrentPage();
@@ -339,7 +339,7 @@ std::string RandomUser::Lock() {
     return "command f-protect-password";
 }
 
-// With the first things that their dialogs ask answered, so that more come to their end.
+// Changes pages, with the first things that the dialogs ask answered, so that more come to their end.
 std::string RandomUser::Pages() {
     planned_.push_back(CommandAmong(EnabledCommands(kPages)));
     if (planned_.back().find("-insert-") != std::string::npos && Chance(80)) {
@@ -349,7 +349,7 @@ std::string RandomUser::Pages() {
     return "check step";
 }
 
-// As the desktop would, which opens PDF files with the reader.
+// Opens an attachment as the desktop would, which opens PDF files with the reader.
 std::string RandomUser::Attachment() {
     const std::vector<std::string> opened = OpenedAttachments();
     if (!opened.empty() && TabCount() < kMostTabs && Chance(50)) return "open " + OneOf(opened);

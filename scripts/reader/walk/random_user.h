@@ -63,7 +63,7 @@ class RandomUser {
     tavro::Point PointIn(const tavro::Rect& area);
     std::string Text();
 
-    // Not the library's distributions, which differ from one library to the next.
+    // A random number, not by the library's distributions, which differ from one library to the next.
     int Below(size_t limit) { return static_cast<int>(dice_() % std::max<size_t>(limit, 1)); }
     bool Chance(int percent) { return Below(100) < percent; }
     template <class Items>

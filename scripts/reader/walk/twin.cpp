@@ -30,7 +30,7 @@ namespace {
 namespace fs = std::filesystem;
 using Words = std::set<std::string>;
 
-// As they stand in streams and strings, also in UTF-16.
+// The walk's own words as they stand in streams and strings, also in UTF-16.
 Words OwnWordsIn(const std::string& text) {
     static const std::regex plain(std::string(kOwnWord) + "([0-9]+)x"), wide("007700720065006[eE]((?:003[0-9])+)0078");
     Words words;
@@ -45,7 +45,7 @@ Words OwnWordsIn(const std::string& text) {
     return words;
 }
 
-// Of the tabs, one of which has written the file; "" for a file that is open to all.
+// The password of a file, from the tabs, one of which has written it; "" for a file that is open to all.
 std::string PasswordOf(const std::string& path) {
     for (int32_t tab = 0; tab < TabCount(); ++tab) {
         const std::string& password = TabAt(tab).working.file.password;

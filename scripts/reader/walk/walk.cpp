@@ -60,7 +60,7 @@ void LetNewerFileCome() {
         Fault("the tab does not show what its file is now");
 }
 
-// With the real clock, a seed would take other steps on a slower machine.
+// Has time pass for the program. With the real clock, a seed would take other steps on a slower machine.
 void PassTime() {
     constexpr int kForAStep = 1000;
     input::PassTicks(kForAStep);
@@ -148,7 +148,8 @@ std::function<std::string()> LinesOf(const std::string& log) {
     };
 }
 
-// What lies about on real disks as well. The names have no line feeds, since a walk prints them in its lines.
+// Writes odd files, as they lie about on real disks. The names have no line feeds, since a walk prints them in its
+// lines.
 void WriteOddFiles(const fs::path& folder) {
     const std::string first = base::ReadWholeFile((folder / "a.pdf").string()).value_or("");
     base::WriteFileSafely(folder / kOddName, first);
@@ -180,7 +181,7 @@ void MoveInto(const fs::path& home, const std::vector<std::string>& files) {
     fs::current_path(home / "files");
 }
 
-// For the commands that ask for a picture file.
+// Writes a picture for the commands that ask for one.
 void WritePicture() {
     WorkingDocument first;
     OpenWorking(u"a.pdf", false, first);

@@ -33,7 +33,7 @@ namespace {
 
 constexpr const char* kCopy = "../copy.pdf";
 constexpr int kCoarseCell = 6;
-// In percent.
+// How much of two pictures may differ, in percent.
 constexpr double kBetweenRenderers = 5, kBetweenDrawings = 0.01;
 constexpr size_t kKeptHeap = size_t{96} << 20;  // fonts, icons and the clipboard stay
 
@@ -91,7 +91,7 @@ size_t HeapInUse() {
     return heap.uordblks + heap.hblkhd;
 }
 
-// Without what the packages paint over the pages.
+// The pages in view without what the packages paint over them.
 Picture PagesInView() {
     ApplicationState& app = App();
     ComposedFrame frame;
@@ -308,7 +308,7 @@ void Watch::CheckOtherPages(const Look& before, const Look& now) {
     ExpectSame(before, others, "a step has changed a page that it did not touch");
 }
 
-// Into files.
+// Checks pages that went into files.
 void Watch::CheckGivenPages(const Look& given) {
     std::vector<const Look*> sources = folder_.Looks();
     sources.push_back(&given);
@@ -322,7 +322,7 @@ void Watch::CheckGivenPages(const Look& given) {
     }
 }
 
-// From files and tabs.
+// Checks pages that came from files and tabs.
 void Watch::CheckTakenPages(const Look& before, const Look& now, int32_t taker) {
     std::vector<const Look*> sources = folder_.Looks();
     std::vector<Look> tabs{before};

@@ -98,7 +98,7 @@ class Watch {
     std::vector<driver::Step> ScreenSteps();
     void CheckRest();
 
-    // After the step that comes next.
+    // Puts a check off until after the step that comes next.
     void Later(std::function<void()> check) { later_ = {std::move(check), false}; }
 
     std::vector<Picture> JudgesPictures(const std::string& path, size_t pages, const std::string& password) const;

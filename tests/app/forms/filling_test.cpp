@@ -1,3 +1,5 @@
+#include <regex>
+
 #include "app/forms/field_editor.h"
 #include "app/shell/package.h"
 #include "engine/tavro.h"
@@ -312,6 +314,32 @@ TEST_F(Filling, ATotalIsRightWhenAPageWithAnAmountGoesOrComesBack) {
     EXPECT_EQ(Value(u"sum") + " " + std::to_string(PageCount()), "30 2");
     Run({"key Ctrl+Y"});
     EXPECT_EQ(Value(u"sum") + " " + std::to_string(PageCount()), "10 1");
+}
+
+// Its own script compares them with what an empty box and an empty text say.
+TEST_F(Filling, ATotalGoesOnWithoutDeletedFieldsAlsoInTheSavedFile) {
+    const std::string script =
+        "var f = getField; event.value = f('a').value + (f('gift').value != 'Off' ? 5 : 0) + "
+        "(f('code').value != '' ? 100 : 0)";
+    const std::string escaped = std::regex_replace(script, std::regex("[()]"), "\\$&");
+    Open(SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[5 0 R 6 0 R 7 0 R 8 0 R 9 0 R]"
+         "/CO[6 0 R]>>>>",
+         "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 300 300]>>",
+         "<</Type/Page/Parent 2 0 R/Annots[5 0 R 6 0 R]>>", "<</Type/Page/Parent 2 0 R/Annots[7 0 R 8 0 R 9 0 R]>>",
+         "<</Subtype/Widget/F 4/FT/Tx/T(a)/V(1)/Rect[20 270 180 290]>>",
+         "<</Subtype/Widget/F 4/FT/Tx/T(sum)/V(1)/Rect[20 20 180 40]/AA<<" + Script("C", escaped) + ">>>>",
+         "<</Subtype/Widget/F 4/FT/Btn/T(gift)/V/Off/Rect[20 20 40 40]>>",
+         "<</Subtype/Widget/F 4/FT/Tx/T(code)/Rect[20 60 40 80]>>",
+         "<</Subtype/Widget/F 4/FT/Tx/T(nobodys)/Rect[20 90 40 99]>>"}));
+    Run({"command f-pages-delete", "set Pages = 2", "press Delete", "press Yes", "command f-file-save"});
+    for (const char* value : {"2", "3", "4"}) {
+        Run({"page 1 click 100 280", "key Ctrl+A", std::string("type ") + value, "key Enter", "command f-file-save"});
+        EXPECT_EQ(Value(u"sum"), value);
+        const std::string file = base::ReadWholeFile(Path("document.pdf")).value_or("");
+        EXPECT_EQ(file.find("nobodys"), file.npos);
+        Open(file, std::string(value) + ".pdf");
+    }
 }
 
 // In a filled-in file that was only opened, nothing has been calculated yet.

@@ -75,6 +75,41 @@ TEST_F(InsertedForms, EachCopyOfAFormCalculatesWithItsOwnFields) {
     }
 }
 
+TEST_F(InsertedForms, PagesThatComeOneByOneAreOneForm) {
+    const auto form = [](const std::string& a, const std::string& b) {
+        const auto text = [](const std::string& name, const std::string& value, int top, const std::string& more = "") {
+            return "<</Subtype/Widget/FT/Tx/F 4/T(" + name + ")/V(" + value + ")/Rect[72 " + std::to_string(top - 20) +
+                   " 172 " + std::to_string(top) + "]" + more + ">>";
+        };
+        return SmallPdf(
+            {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R 6 0 R 7 0 R 8 0 R 9 0 R 10 0 R]/CO[10 0 R 6 0 R]"
+             "/DA(/Helv 10 Tf 0 g)>>>>",
+             "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 612 792]>>",
+             "<</Type/Page/Parent 2 0 R/Annots[5 0 R 6 0 R 8 0 R]>>",
+             "<</Type/Page/Parent 2 0 R/Annots[7 0 R 9 0 R 10 0 R]>>", text("a", a, 720),
+             text("total", "", 640, "/AA<</C<</S/JavaScript/JS(AFSimple_Calculate\\('SUM', 'a, twice'\\);)>>>>"),
+             text("b", b, 720), text("name", "Ann", 780), text("name", "Ann", 780),
+             text("twice", "", 640, "/AA<</C<</S/JavaScript/JS(event.value = 2 * getField\\('b'\\).value)>>>>")});
+    };
+    const auto insert = [this](int page) {
+        Run({"command f-pages-insert-file", "file " + Path("form.pdf"),
+             "set Pages of the file = " + std::to_string(page), "set Location = Last page", "press Insert"});
+    };
+    for (const int first : {1, 2}) {
+        Restart();
+        Write("form.pdf", form("10", "20"));
+        Open(form("1", "2"));
+        insert(first);
+        Type(3, 780, "Eve");
+        insert(3 - first);
+        Type(first == 1 ? 3 : 4, 720, "50");
+        Type(first == 1 ? 4 : 3, 720, "7");
+        EXPECT_EQ(Values(), "a=1 a_1=50 b=2 b_1=7 name=Ann name_1=Eve total=5 total_1=64 twice=4 twice_1=14 ");
+        insert(1);
+        EXPECT_EQ(Values().substr(0, 16), "a=1 a_1=50 a_2=1") << "a page that is there already is of another form";
+    }
+}
+
 // Their proper place for "p.a" would be a field "a" below a field "p".
 TEST_F(InsertedForms, FieldsWithWholeNamesAreCountedInTheirOwnCopy) {
     const auto form = [](int a, int b) {
@@ -232,6 +267,39 @@ TEST_F(InsertedForms, NothingOfADeletedPageStaysInTheFile) {
          "bare.pdf");
     Run({"command f-pages-delete", "set Pages (e.g. 1-3,7) = 2", "press Delete", "press Yes"});
     EXPECT_TRUE(has("/V /c1"));
+}
+
+// A signature covers its own file alone. Whoever signs its empty field elsewhere would lose what it showed.
+TEST_F(InsertedForms, WhatASignatureShowedIsAPictureInAnotherFile) {
+    const std::string value = "/V<</Type/Sig/Filter/Own/Contents<30>/ByteRange[0 1 2 3]>>",
+                      look = "/F 132/AP<</N 12 0 R>>/Rect[9 9 99 29]";
+    const std::string form = SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[4 0 R 5 0 R 6 0 R 9 0 R 10 0 R 11 0 R]>>>>",
+         "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[4 0 R 7 0 R 8 0 R 9 0 R 11 0 R]>>",
+         "<</Subtype/Widget/FT/Sig/T(plain)" + look + value + ">>", "<</FT/Sig/T(above)/Kids[7 0 R]" + value + ">>",
+         "<</FT/Sig/T(unnamed)/Kids[8 0 R]" + value + ">>", "<</Subtype/Widget/Parent 5 0 R" + look + ">>",
+         "<</Subtype/Widget" + look + ">>", "<</Subtype/Widget/FT/Sig/T(invisible)/Rect[0 0 0 0]" + value + ">>",
+         "<</FT/Sig/T(nowhere)" + value + ">>", "<</Subtype/Widget/FT/Sig/T(tenant)/Rect[9 99 99 129]>>",
+         PdfStreamText("0 0 90 20 re f", "/Subtype/Form/BBox[0 0 90 20]")});
+    Write("form.pdf", form);
+    const auto expectPictures = [this](const std::string& path) {
+        const std::string text = Judge({"qpdf", "--qdf", "--object-streams=disable", path, "-"});
+        const auto count = [&](const std::string& part) {
+            const std::regex pattern(part);
+            return std::distance(std::sregex_iterator(text.begin(), text.end(), pattern), std::sregex_iterator());
+        };
+        EXPECT_EQ(count("/Stamp"), 3);
+        EXPECT_EQ(count("/FT /Sig"), 1);
+        EXPECT_EQ(count("/T \\(tenant"), 1);
+        EXPECT_EQ(count("ByteRange"), 0);
+    };
+    Open(NumberedPdf("A", 1));
+    Run({"command f-pages-insert-file", "file " + Path("form.pdf"), "press Insert"});
+    expectPictures(Saved());
+    Open(form, "signed.pdf");
+    Run({"command f-pages-extract", "press Extract"});
+    expectPictures(Path("signed_extract.pdf"));
 }
 
 TEST_F(InsertedForms, TheOpenDocumentKeepsTheNamesOfItsFields) {

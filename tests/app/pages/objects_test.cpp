@@ -632,6 +632,26 @@ TEST_F(Objects, ALinkStaysWhereItIsForMoreThanTheObject) {
     EXPECT_EQ(Pages(), "framed");
 }
 
+TEST_F(Objects, ADrawnButtonKeepsItsLinkWithoutItsWords) {
+    Open(PagesPdf({{".8 g 60 690 80 28 re f 0 g " + Line(80, 705, "Order") + Line(80, 694, "now"),
+                    "/Annots[<</Subtype/Link/Rect[60 690 140 718]/A<</S/URI/URI(http://a.b)>>>>]"}}));
+    const auto link = [] {
+        const std::vector<int32_t> annots = tavro::pdfGetPageAnnots(ActiveDocument(), 1);
+        tavro::TAnnotationInfo info;
+        if (!annots.empty()) tavro::pdfGetAnnotInfo(ActiveDocument(), annots[0], &info);
+        return std::pair(std::lround(info.rect.x0), std::lround(info.rect.Height()));
+    };
+    const std::pair<long, long> whole(60, 28), none(0, 0);
+    Run({"command f-edit-object", "page 1 click 90 708", "key Delete"});
+    EXPECT_EQ(link(), whole);
+    Run({"page 1 drag 85 697 285 697"});
+    EXPECT_EQ(link(), whole);
+    Run({"page 1 click 130 700", "key Delete"});
+    EXPECT_EQ(link(), none);
+    Run({"key Ctrl+Z"});
+    EXPECT_EQ(link(), whole);
+}
+
 TEST_F(Objects, AFrameAndTheGroundOfACellStayWholeWithoutTheirText) {
     const std::string frame = ".5 w 70 696 m 98 696 l S 70 711 m 98 711 l S 70 696 m 70 711 l S 98 696 m 98 711 l S ",
                       cells = ".9 g 200 696 28 14 re f 200 676 28 14 re f 0 g " + Line(202, 680, "cell");

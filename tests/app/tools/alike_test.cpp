@@ -1,3 +1,5 @@
+#include <regex>
+
 // It makes no difference who made an annotation, and when; and what somebody drew stays as it was drawn.
 
 #include "annotating.h"
@@ -212,6 +214,22 @@ TEST_F(Alike, FadingAndStretchingKeepWhatAnotherProgramDrew) {
     // From the corner on, which stands where the stroke ends, half as large again.
     Run({"command f-tool-select-annot", "page 1 click 125 125", "page 1 drag 200 150 250 175", "key Esc"});
     EXPECT_NE(PixelAt(1, 100 + 1.5f * 13.75f, 100 + 1.5f * 40), kPaper);
+}
+
+// Between the few points of a stroke other programs draw curves.
+TEST_F(Alike, HandwritingIsTakenWhereItIsSeen) {
+    const std::string ink =
+        WithAppearance("/Subtype/Ink/Rect[90 90 310 310]/InkList[[100 100 200 100 300 100]]/C[0 0 1]/BS<</W 2>>",
+                       "0 0 1 RG 2 w 100 100 m 100 200 300 200 300 100 c S", "[90 90 310 310]");
+    for (const std::string turn : {"0", "90"}) {
+        Open(std::regex_replace(ink, std::regex("/MediaBox"), "/Rotate " + turn + "/MediaBox"), turn + ".pdf");
+        Run({"page 1 click 200 150"});
+        EXPECT_FALSE(Controller().selected) << "nothing is seen there";
+        Run({"page 1 click 200 175"});
+        ASSERT_TRUE(Controller().selected);
+        Run({"key Delete"});
+        EXPECT_TRUE(Shapes().empty());
+    }
 }
 
 TEST_F(Alike, AMeasurementOfAnotherProgramKeepsItsUnitsItsPlaceAndItsLabel) {

@@ -126,6 +126,17 @@ TEST(Blocks, ALeafletHasThreeColumns) {
     EXPECT_LT(text.find("harbour 18"), text.find("The Harbour Lamps")) << text;
 }
 
+TEST(Blocks, ATitleOverSomeColumnsStandsAboveAllOfThem) {
+    std::vector<Line> lines{{40, 640, "Harbour letter of spring", 18, "B"}, {400, 640, "March"}};
+    for (int column = 0; column < 3; ++column) {
+        for (int i = 0; i < 30; ++i)
+            lines.push_back({40.0 + 150 * column, 610.0 - 12 * i,
+                             std::string(1, static_cast<char>('a' + column)) + "ll lamps are lit now", 10});
+    }
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_TRUE(text.starts_with("Harbour letter of spring\tMarch\n3 columns:\nall lamps are lit now all")) << text;
+}
+
 TEST(Blocks, TablesMayReachOverColumns) {
     std::vector<Line> lines{{44, 660, "Method"}, {150, 660, "Idea"}, {330, 660, "Drawback"}};
     const auto row = [&](double y, const char* name, std::vector<const char*> idea, std::vector<const char*> drawback) {

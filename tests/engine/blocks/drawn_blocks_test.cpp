@@ -20,6 +20,7 @@ std::string Text(double x, double y, const std::string& text, int size = 10) {
 Sheet SheetOf(const OpenedPdf& opened, bool isTextAlone = false) {
     Sheet sheet;
     EXPECT_EQ(pdfReadSheet(opened.document, 1, &sheet, isTextAlone), -1);
+    EXPECT_EQ(sheet.lostLetters, 0u);
     return sheet;
 }
 
@@ -350,6 +351,65 @@ TEST(DrawnBlocks, AFrameHoldsItsDrawingTogether) {
     EXPECT_NEAR(sheet.pictures[0].box.Width(), 360, 2);
     EXPECT_TRUE(sheet.pictures[0].hasTexts);
     EXPECT_EQ(WordsOf(sheet), u"The text goes on below the drawing.");
+}
+
+// A paper with a drawing on it, unlike the drawing above.
+TEST(DrawnBlocks, ATableBelowADiagramInTheSameFrameStaysText) {
+    std::string content =
+        "72 300 360 320 re S 150 580 m 200 580 l S 200 580 m 200 560 l S 200 560 m 300 560 l S 300 560 m 300 580 l S "
+        "300 580 m 400 580 l S\n";
+    std::u16string words;
+    for (int i = 0; i < 8; ++i) {
+        content += Text(100, 500 - 20 * i, "loss") + Text(250, 500 - 20 * i, "3R" + std::to_string(i));
+        words += (i ? u" loss 3R" : u"loss 3R") + std::u16string(1, static_cast<char16_t>(u'0' + i));
+    }
+    const Sheet sheet = SheetOf(Opened(content + Text(220, 565, "R1")));
+    EXPECT_TRUE(WordsOf(sheet).ends_with(words));
+    ASSERT_EQ(sheet.pictures.size(), 1u);
+    EXPECT_LT(sheet.pictures[0].box.Height(), 30);
+}
+
+// So do the numbers of tickets and of steps, which have a shape each. Those of an axis have none.
+TEST(DrawnBlocks, NumbersInShapesOfTheirOwnAreNoAxis) {
+    for (const bool haveShapes : {true, false}) {
+        std::string card = "60 400 m 60 560 l 440 560 l 460 540 460 420 440 400 c s " + Text(100, 530, "Loyalty Card") +
+                           Text(100, 500, "The tenth coffee is free");
+        for (int x = 260; x <= 420; x += 40) {
+            if (haveShapes)
+                card += "q 1 0 0 1 " + std::to_string(x) + " 430 cm -9 3 m -9 15 15 15 15 3 c 15 -9 -9 -9 -9 3 c S Q\n";
+            card += Text(x, 430, std::to_string((x - 220) / 40));
+        }
+        const Sheet sheet = SheetOf(Opened(card));
+        ASSERT_EQ(sheet.pictures.size(), 1u);
+        EXPECT_EQ(sheet.pictures[0].hasTexts, haveShapes);
+    }
+}
+
+// What was recognised on a picture can't be seen on it, but is more than its labels.
+TEST(DrawnBlocks, WhatWasRecognisedOnAPictureComesBelowIt) {
+    const auto image = [](const std::string& place) {
+        return "q " + place + " cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n";
+    };
+    std::string recognised = "3 Tr ";
+    for (int i = 0; i < 6; ++i) recognised += Text(100, 480 - 14 * i, "The harbour was frozen until March");
+    recognised += "0 Tr ";
+    const std::string above = Text(72, 600, "From the newspaper:"), below = Text(72, 300, "Nobody can read that.");
+    const OpenedPdf clipping = Opened(above + image("300 0 0 150 80 350") + recognised + below);
+    std::vector<Sheet> sheets{SheetOf(clipping)};
+    ASSERT_EQ(sheets[0].pictures.size(), 1u);
+    EXPECT_TRUE(sheets[0].pictures[0].hasTextsBelow && sheets[0].grounds.empty());
+    const DocumentBlocks blocks = ArrangeSheets(std::move(sheets));
+    EXPECT_TRUE(blocks.flawedPages.empty() && blocks.drawnTexts.empty());
+    const std::vector<DocumentBlock>& own = blocks.sections.at(0).blocks;
+    ASSERT_GT(own.size(), 3u);
+    EXPECT_TRUE(std::holds_alternative<PictureBlock>(own[1]));
+    EXPECT_TRUE(std::get<ParagraphBlock>(own[2]).pieces.at(0).text.starts_with(u"The harbour was frozen"));
+    EXPECT_EQ(std::get<ParagraphBlock>(own.back()).pieces.at(0).text, u"Nobody can read that.");
+
+    // A scan may be in strips.
+    std::string strips;
+    for (int i = 0; i < 4; ++i) strips += image("480 0 0 170 10 " + std::to_string(10 + 170 * i));
+    EXPECT_EQ(SheetOf(Opened(strips + recognised)).look, Sheet::Look::Scan);
 }
 
 // As papers in two columns have it: the text goes on from page to page, and the figure keeps its place on the paper.

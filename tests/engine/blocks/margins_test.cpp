@@ -367,6 +367,20 @@ TEST(Blocks, LinesOfHeadsMayBeFarFromThem) {
         EXPECT_EQ(Describe(block).find('\t'), std::string::npos);
 }
 
+// Its colour parts it from the text, however close that is.
+TEST(Blocks, AHeadOnAColourKeepsIt) {
+    std::vector<std::string> pages;
+    for (int i = 1; i <= 3; ++i) {
+        std::vector<Line> lines{{180, 650, "Harbour plan", 10}};
+        for (int k = 0; k < 45; ++k)
+            lines.push_back({72, 638.0 - 12 * k, "Lamp " + std::to_string(100 * i + k) + " of the harbour is lit."});
+        pages.push_back("0.1 0.2 0.5 rg " + Rule(72, 647, 360, 12) + "0 g " + ShownLines(lines));
+    }
+    const DocumentBlocks document = BlocksOf(pages);
+    EXPECT_EQ(HeadsOf(document), "Harbour plan/_\n");
+    EXPECT_EQ(document.sections.at(0).heads->usual.head.at(0).color, 0x80331A);
+}
+
 TEST(Blocks, AHeadMayBeALineAlone) {
     std::vector<std::string> pages;
     for (int i = 1; i <= 4; ++i)
@@ -621,6 +635,35 @@ TEST(Blocks, TheSenderBesideALetterIsOneText) {
     for (const DocumentSection& section : BlocksOf({ShownLines(lines)}).sections) {
         for (const DocumentBlock& block : section.blocks) EXPECT_TRUE(std::holds_alternative<TableBlock>(block));
     }
+}
+
+// Its lines may begin with small letters, and it may be high or not.
+TEST(Blocks, TextOnAColouredStripStandsBesideTheOther) {
+    const std::vector<Line> own = {{64, 640, "Skills", 12, "B"}, {64, 622, "spreadsheets"}, {64, 610, "books"},
+                                   {64, 598, "taxes"},           {64, 580, "Hobbies"},      {64, 562, "choir"}};
+    std::vector<Line> main{{200, 634, "Anna Weber", 20, "B"}};
+    for (int i = 0; i < 30; ++i) main.push_back({200, 600 - 15.0 * i, "Accountant, Town of Liestal."});
+    const std::string text = ShownLines(own) + ShownLines(main);
+    for (const double height : {110.0, 500.0}) {
+        SCOPED_TRACE(height);
+        const DocumentBlocks document =
+            BlocksOf({"0.8 0.9 1 rg " + Rule(58, 660 - height, 130, height) + "0 g " + text});
+        std::string beside;
+        for (const DocumentBlock& block : document.sections.at(0).blocks) {
+            const auto* one = std::get_if<ParagraphBlock>(&block);
+            ASSERT_TRUE(one);
+            if (one->margin) beside += TextOf(*one) + '/';
+        }
+        EXPECT_EQ(beside, "Skills/spreadsheets/books/taxes/Hobbies/choir/");
+    }
+
+    // Dates are those of the jobs beside them.
+    std::string jobs = "0.8 0.9 1 rg " + Rule(58, 400, 100, 260) + "0 g ";
+    for (int i = 0; i < 6; ++i) {
+        const double y = 640 - 40 * i;
+        jobs += ShownLines({{64, y, std::to_string(2020 - i)}, {200, y, "Accountant"}, {200, y - 12, "Liestal"}});
+    }
+    EXPECT_TRUE(Described({jobs}).starts_with("2020\tAccountant"));
 }
 
 TEST(Blocks, AnAddressBesideALogoStaysAtTheSide) {

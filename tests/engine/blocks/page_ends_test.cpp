@@ -190,6 +190,25 @@ TEST(Blocks, ATableGoesOnOnTheNextPage) {
     }
 }
 
+// As those of a form have.
+TEST(Blocks, RowsOfOneTableMayHaveTheirCellsInOtherPlaces) {
+    const std::string first =
+                          ShownLines({{80, 120, "Name"}, {240, 120, "Anna"}, {80, 100, "Town"}, {300, 100, "Basel"}}) +
+                          Rule(72, 132, 360, 0.5) + Rule(72, 112, 360, 0.5) + Rule(72, 92, 360, 0.5) +
+                          Rule(72, 92, 0.5, 40) + Rule(432, 92, 0.5, 40) + Rule(232, 112, 0.5, 20) +
+                          Rule(292, 92, 0.5, 20),
+                      next = ShownLines({{80, 650, "Country"}, {300, 650, "Switzerland"}}) + Rule(72, 662, 360, 0.5) +
+                             Rule(72, 642, 360, 0.5) + Rule(72, 642, 0.5, 20) + Rule(292, 642, 0.5, 20) +
+                             Rule(432, 642, 0.5, 20);
+    const DocumentBlocks document = BlocksOf({first, next});
+    ASSERT_EQ(document.sections.at(0).blocks.size(), 1u);
+    const auto& table = std::get<TableBlock>(document.sections[0].blocks[0]);
+    ASSERT_EQ(table.widths.size(), 3u);
+    ASSERT_EQ(table.rows.size(), 3u);
+    EXPECT_EQ(table.rows[2].cells.at(0).columns, 2);
+    EXPECT_EQ(Describe(document.sections[0].blocks[0]), "|Name|Anna|\n|Town|Basel|\n|Country|Switzerland|\n");
+}
+
 // Payslips, answers and lists for each class say much the same, and may fill their pages.
 TEST(Blocks, ATableOnEachPageIsAnother) {
     const auto page = [](const std::vector<std::pair<std::string, std::string>>& rows) {

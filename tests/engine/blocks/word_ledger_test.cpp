@@ -35,6 +35,31 @@ TEST(WordLedger, NamesPagesWhoseWordsAreNotAllBookedOnce) {
     EXPECT_EQ(FaultsOf(ledger), "2-3 ");
 }
 
+// So are those that stand in pictures, once these are in the document. What comes again below one is booked as text.
+TEST(WordLedger, CountsWhatPicturesShow) {
+    PageSheet sheet = SheetOf({u"Harbour"});
+    sheet.page = 1;
+    sheet.pictures = {{.box = {}, .words = u"North"}, {.box = {}, .words = u"Harbour N", .hasTextsBelow = true}};
+    sheet.drawnWords = {sheet.words[0]};
+    sheet.drawnWords[0].picture = 1;
+    sheet.words.clear();
+    WordLedger ledger({sheet});
+    ledger.Book(0, ShownPicture{1, 0});
+    ledger.Book(0, ShownPicture{1, 1});
+    EXPECT_EQ(FaultsOf(ledger), "0-1 ");
+    ledger.Book(0, u"Harbour");
+    EXPECT_EQ(FaultsOf(ledger), "");
+    sheet = {};
+    sheet.lostLetters = SumOfLetters(u"x");
+    EXPECT_EQ(FaultsOf(WordLedger({sheet})), "0-1 ");
+}
+
+// Formulas are written with plain letters.
+TEST(WordLedger, KnowsTheLettersOfMathematics) {
+    EXPECT_EQ(SumOfLetters(u"\U0001D465 = \u210E + \U0001D7D0"), SumOfLetters(u"x h 2"));
+    EXPECT_NE(SumOfLetters(u"\U0001D465"), SumOfLetters(u"y"));
+}
+
 // A text that goes on may have its words on either page.
 TEST(WordLedger, CountsPagesTogetherThatWereJoined) {
     WordLedger ledger({SheetOf({u"one"}), SheetOf({u"two"}), SheetOf({u"three"})});

@@ -73,7 +73,8 @@ struct Gathered {
 };
 Gathered gathered;
 
-// One after the other, each in a scope that draws its page anew. After a failure those that were done are put back.
+// Runs entries one after the other, each in a scope that draws its page anew. After a failure those that were done are
+// put back.
 template <class Entries>
 bool RunAll(Entries&& entries, std::function<bool()> UndoEntry::*step, std::function<bool()> UndoEntry::*back) {
     const auto run = [](const UndoEntry& entry, const std::function<bool()>& change) {
@@ -134,7 +135,7 @@ void Push(UndoEntry entry) {
     InvalidateWindow();
 }
 
-// Then the document is as its file has it.
+// Forgets the changes once all are undone: then the document is as its file has it.
 void ForgetChangesThatWereUndone() {
     TabRecord& document = App().document;
     const bool isAsItWas = std::ranges::all_of(document.undo, &UndoEntry::keepsClean);

@@ -43,7 +43,7 @@ bool Redo();
 bool CanUndo();
 bool CanRedo();
 
-// For what Esc gives up. The change is made and undone, so that Redo has what was typed.
+// Makes a change that Esc gives up, and undoes it, so that Redo has what was typed.
 void MakeAndUndo(const std::function<void()>& change);
 uint64_t LastStep();  // its number; 0 without one
 void UndoForGood();   // the last step, of which nothing is worth to be done again

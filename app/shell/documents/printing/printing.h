@@ -26,7 +26,8 @@ void PrintDocument();
 // The printer and how it prints, for any number of files; null when the user gave up.
 using ChosenPrinter = std::shared_ptr<PrintChoice>;
 ChosenPrinter ChoosePrinter();
-// For several documents: each file has the name of its document, in the folder that was chosen. False for paper.
+// Whether several documents are printed into files, each with the name of its document, in the folder that was chosen.
+// False for paper.
 bool PrintsIntoNamedFiles(PrintChoice& choice);
 ChosenPrinter PrinterAsSetUp(const std::u16string& name);  // without asking
 
@@ -39,11 +40,11 @@ struct PrintOutcome {
 // The pages as a file that holds them as they come out of a printer; their text stays text. For SafeSave.
 bool WritePrintedPages(tavro::Handle document, std::span<const int32_t> pages, const PieceWriter& write,
                        const tavro::TPrintSheet* sheet = nullptr, int32_t* written = nullptr);
-// One job of the pages that were chosen. On the thread of the windows; `goOn` is asked all the while and hears how many
-// pages are done.
+// Prints the pages that were chosen as one job. On the thread of the windows; `goOn` is asked all the while and hears
+// how many pages are done.
 PrintOutcome PrintPages(tavro::Handle document, PrintChoice& choice, const std::u16string& jobName,
                         const std::function<bool(int32_t done, int32_t count)>& goOn);
-// The same with a window that tells of it.
+// Prints the pages with a window that tells how far it is.
 PrintOutcome PrintPages(tavro::Handle document, PrintChoice& choice, const std::u16string& jobName,
                         ProgressWindow& progress);
 

@@ -6,7 +6,7 @@
 
 namespace rireriredor {
 
-// From the page store's threads: the page is shown when the message comes through, however many there are by then.
+// Called on the page store's threads: the page is shown when the message comes through, however many there are by then.
 void QueueRenderedPage(int32_t page);
 void OnPagesRendered();
 

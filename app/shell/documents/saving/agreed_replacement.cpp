@@ -26,7 +26,7 @@ AgreedReplacement::~AgreedReplacement() {
     innermost = outer_;
 }
 
-// Under the lock.
+// The innermost agreement on a path. Called under the lock.
 AgreedReplacement* AgreedReplacement::For(const std::u16string& path) {
     AgreedReplacement* found = innermost;
     while (found && found->path_ != path) found = found->outer_;

@@ -19,7 +19,8 @@ class AgreedReplacement {
     AgreedReplacement& operator=(const AgreedReplacement&) = delete;
 
     bool WasRefused() const { return wasRefused_; }  // another version was there, and still is
-    // What has taken its place, also when that could no longer be called off; nothing when it was not told.
+    // The version that has taken the file's place, also when that could no longer be called off; nothing when it was
+    // not told.
     std::optional<base::FileVersion> Written() const;
     bool IsWrittenOver() const;  // the old file itself holds it, since it could not be replaced
 
@@ -34,7 +35,7 @@ class AgreedReplacement {
     AgreedReplacement* const outer_;
 };
 
-// The same for several files, with what they are now, or that they are not there.
+// Agreements on several files, with what they are now, or that they are not there.
 class AgreedReplacements {
   public:
     explicit AgreedReplacements(const std::vector<std::u16string>& paths);
@@ -52,7 +53,7 @@ class AgreedReplacements {
 
 base::FileVersion VersionNow(const std::u16string& path);  // without a digest
 
-// For who has finished a file and is about to put it in its place; on any thread.
+// Asked and told by who has finished a file and is about to put it in its place; on any thread.
 bool MayReplace(const std::u16string& path);
 void TellReplaced(const std::u16string& path, const base::FileVersion& written);
 

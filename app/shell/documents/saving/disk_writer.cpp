@@ -110,7 +110,7 @@ DiskWriter::~DiskWriter() {
     }
 }
 
-// Until then, or until the user gives up.
+// Waits until a condition is met, or until the user gives up.
 template <class Condition>
 void DiskWriter::WaitFor(Condition isMet) {
     constexpr std::chrono::milliseconds kBetweenLooks(50);

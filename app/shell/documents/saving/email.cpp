@@ -44,7 +44,7 @@ bool MaySendAsItIs(const std::vector<int32_t>& tabs, const std::u16string& capti
                caption, Tone::Warning, Enter::Declines);
 }
 
-// For a tab whose file shows something else, or is gone. Empty when it can't be written.
+// Copies a tab whose file shows something else, or is gone. Empty when the copy can't be written.
 std::u16string CopyOfTab(int32_t tab, mail::Attachments& folder) {
     const std::u16string copy = folder.FreePath(TabAt(tab).path);
     return !copy.empty() && WriteTabCopy(tab, copy, nullptr, Layers::AsShown) ? copy : u"";

@@ -68,7 +68,7 @@ bool IsEdited(Handle document) {
     return tab && tab->edited;
 }
 
-// For pages that leave their document.
+// Options for pages that leave their document.
 tavro::TSaveOptions OptionsFor(std::span<const int32_t> pages, bool keepsPasswords) {
     return {.pages = pages.data(),
             .pageCount = static_cast<int32_t>(pages.size()),
@@ -102,7 +102,7 @@ std::u16string SavingText(const std::u16string& target) {
     return u"Saving " + ShownName(target) + u"...";
 }
 
-// Others than the thread of the windows read and write the document as long as they like.
+// Runs work that reads and writes the document as long as it likes, on another thread than that of the windows.
 Written RunOnDocument(const std::u16string& title, const std::u16string& text,
                       const std::function<bool(Progress&)>& work) {
     const WaitCursor wait;
@@ -130,7 +130,8 @@ tavro::UpdateAnswer AnswerFor(const TabRecord& tab, bool isToBeSigned) {
     return answer;
 }
 
-// Its signatures stay valid. Of a file without any, or with broken ones, nothing is kept that was deleted.
+// Whether a save leaves the file as it is, so that its signatures stay valid. Of a file without any, or with broken
+// ones, nothing is kept that was deleted.
 bool KeepsFileAsItIs(Handle document) {
     TabRecord* tab = TabOf(document);
     return tab && HoldingSignatures(tab->working) && IsPossible(AnswerFor(*tab, false));
@@ -181,7 +182,7 @@ Written WriteDocument(Handle document, const std::u16string& target, std::u16str
     });
 }
 
-// What other writers than WriteDocument need. False when the user gives up.
+// Completes the document for other writers than WriteDocument. False when the user gives up.
 bool CompleteInBackground(Handle document, const std::u16string& target) {
     DocumentFacts& facts = *FindDocumentFacts(document);
     const bool isEdited = IsEdited(document);
@@ -251,7 +252,7 @@ bool FollowSavedFile(const std::u16string& path, const AgreedReplacement& replac
 
 constexpr int kReplace = 100;
 
-// Another program has written the file, whether or not the tab shows it.
+// Asks what becomes of a file that another program has written, whether or not the tab shows it.
 void OfferToReplaceNewerFile(Dialog& dialog, const std::u16string& path) {
     const char16_t* since = SameName(path, ActivePath()) ? u"since it was opened here" : u"in this moment";
     dialog.Note(ShownName(path) + u" has been changed by another program " + since +
@@ -316,7 +317,7 @@ void RefuseToReplaceReadOnlyFile(Dialog& dialog) {
     dialog.Buttons(u"Save As...");
 }
 
-// What is left there is the empty folder in which the disk was shown.
+// Tells that the disk is missing. What is left there is the empty folder in which it was shown.
 void TellOfMissingDisk(Dialog& dialog) {
     dialog.Note(u"The disk or network folder with " + ActiveFileName() +
                 u" is not there any more.\n\nConnect it again and save once more, or save your changes elsewhere.");

@@ -23,7 +23,8 @@ bool IsDocumentEdited();  // dirty, and by more than a password or a signature t
 uint64_t DocumentSerial();
 uint64_t TabSerial();
 
-// For what a package keeps about the document that is shown: a selection, a list of its annotations, a mode that is on.
+// Watches over what a package keeps about the document that is shown: a selection, a list of its annotations, a mode
+// that is on.
 class DocumentWatch {
   public:
     // Whether DocumentSerial is another than at the last call. False after an edit.

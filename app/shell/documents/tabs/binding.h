@@ -12,8 +12,8 @@ namespace rireriredor {
 
 bool BindActive();
 bool BindOrComplain();
-// It stays open, and remembers its place. Packages hear that there is no document, and may ask whether another is bound
-// at once (IsAnotherDocumentComing).
+// Takes the active document from view. It stays open, and remembers its place. Packages hear that there is no document,
+// and may ask whether another is bound at once (IsAnotherDocumentComing).
 enum class Next { Nothing, AnotherDocument };
 void UnbindActive(Next next);
 
@@ -22,7 +22,7 @@ void UnbindActive(Next next);
 enum class WrittenHow { Copied, Updated, Anew };
 void GoOnAsSaved(const std::u16string& path, const base::FileVersion& version, WrittenHow how);
 
-// Another program has renamed the active document's file.
+// Follows the active document's file, which another program has renamed.
 void FollowRenamedFile(const std::u16string& path);
 
 // A saved file has its own states of the layers; the reader goes on with those that were chosen.

@@ -2,8 +2,8 @@
 
 namespace rireriredor {
 
-// While it lives another thread may hold the active document for as long as a slow disk takes. Whoever asked the engine
-// would wait for that, so the main window goes on showing its last picture, and timers and RunLater wait.
+// While a DocumentIsBusy lives, another thread may hold the active document for as long as a slow disk takes. Whoever
+// asked the engine would wait for that, so the main window keeps its last picture, and timers and RunLater wait.
 class DocumentIsBusy {
   public:
     DocumentIsBusy();

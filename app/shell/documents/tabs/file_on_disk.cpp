@@ -74,7 +74,7 @@ std::u16string NameOf(const std::string& path) {
     return FileNameOfPath(base::DecodeUtf8(path));
 }
 
-// Nothing when the file can't be read, or the user does not wait for it (`isOver`).
+// How many signatures of a file hold. Nothing when it can't be read, or the user does not wait for it (`isOver`).
 std::optional<int32_t> CountHolding(const std::string& path, const std::string& password, bool& isOver) {
     struct Judged {
         std::optional<std::vector<tavro::SignatureCheckResult>> signatures;

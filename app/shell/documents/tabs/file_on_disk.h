@@ -15,8 +15,8 @@ struct WorkingDocument;
 struct FileOnDisk {
     std::string path;           // UTF-8
     base::FileVersion version;  // that was read or written last; see KnownVersion
-    // It begins with the bytes that the document was opened from. Only then can an update hold what is new, such as a
-    // further signature. Any other file is written anew, or else what was overwritten and deleted would come back.
+    // The file begins with the bytes that the document was opened from. Only then can an update hold what is new, such
+    // as a further signature. Any other file is written anew, or else what was overwritten and deleted would come back.
     bool isOpenedFile = true;
     bool isWritten = false;           // by a save, and not read again since
     bool hasSignatureFields = false;  // signed or not
@@ -63,7 +63,7 @@ bool JudgeSignatures(int32_t tab = -1);  // of the active one
 // a file that another program has replaced.
 int32_t HoldingSignatures(WorkingDocument& record);
 int32_t HoldingSignatures(int32_t tab = -1);  // of the active one
-// The same for any file. One that can't be read has none; nothing when the user does not wait for it.
+// How many signatures of any file hold. One that can't be read has none; nothing when the user does not wait for it.
 std::optional<int32_t> HoldingSignaturesAt(const std::u16string& path, const std::string& password);
 
 }  // namespace rireriredor

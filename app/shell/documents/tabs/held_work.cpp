@@ -16,7 +16,8 @@ namespace {
 
 std::vector<HoldHook> hooks;
 
-// What was found on the page that is shown, or else on one beside it, and the match from which Find Next goes on.
+// Finds again what was found on the page that is shown, or else on one beside it, and the match from which Find Next
+// goes on.
 void FindAgain(int32_t page, int32_t current) {
     FindState& find = App().find;
     std::vector<int32_t> pages = VisiblePages();

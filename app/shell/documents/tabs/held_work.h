@@ -31,11 +31,11 @@ class HeldWork {
 // While packages hear that no document is shown: whether that is only for a moment, as when another tab is chosen.
 bool IsAnotherDocumentComing();
 
-// For packages that could not commit what is typed into the active tab, which is put back when it is shown again: it
-// does not close without that.
+// Called by packages that could not commit what is typed into the active tab. It is put back when the tab is shown
+// again, which does not close without that.
 void KeepHalfTyped();
 
-// When a tab is shown again.
+// Called when a tab is shown again.
 void PutBackHeldWork();
 
 }  // namespace rireriredor

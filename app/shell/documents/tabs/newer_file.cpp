@@ -47,7 +47,8 @@ struct Seen {
 };
 Seen seen;
 
-// Nothing that is open or being drawn loses its document.
+// Whether the user is doing nothing that a newer document would disturb: nothing that is open or being drawn loses its
+// own.
 bool IsAtRest() {
     const ApplicationState& app = App();
     return IsWindowEnabled(app.window.main) && !GetCapture() && !IsMenuOpen() && !app.openEditScopes && !IsTyping();

@@ -16,7 +16,7 @@ namespace rireriredor {
 // The document, which nobody looks at any more, also gives back what the engine keeps for drawing it.
 void ParkPageStore(std::unique_ptr<PageStore> store, tavro::Handle document, HWND window);
 void ParkSearch(std::unique_ptr<TextSearch> search, HWND window);
-// Any other reader; `stop` waits for its end.
+// Parks any other reader; `stop` waits for its end.
 void ParkReader(tavro::Handle document, std::function<void()> stop, HWND window);
 // Closes the document at once, or when the last thread that reads it has ended.
 void CloseWhenIdle(WorkingDocument document);
@@ -25,7 +25,7 @@ void ReapParkedStores();  // frees those that have ended
 // Waits until no thread reads the document any more. To be called before the document changes.
 void JoinParkedStores(tavro::Handle document);
 void JoinAllParkedStores();
-// At the end of the program. A disk that does not answer keeps its threads, and nobody waits for those.
+// Called at the end of the program. A disk that does not answer keeps its threads, and nobody waits for those.
 void LeaveParkedStores();
 
 }  // namespace rireriredor

@@ -23,7 +23,7 @@ namespace rireriredor {
 namespace {
 
 constexpr char16_t kSessionTabs[] = u"SessionTabs", kActiveTab[] = u"SessionActiveTab";
-// Of earlier sessions, on drives that were not there: each with the day when it was missed first.
+// Files of earlier sessions on drives that were not there: each with the day when it was missed first.
 constexpr char16_t kFilesAway[] = u"SessionFilesAway";
 
 struct FileAway {
@@ -59,7 +59,8 @@ bool IsOfTemporaryFolder(const std::string& folder) {
     return above == base::SystemTemporaryFolder() || IsMadeByProgram(base::DecodePath(folder));
 }
 
-// Not deleted: its folder is missing as well, or is empty as where nothing is mounted, or its disk does not answer.
+// Whether a file is away, and not deleted: its folder is missing as well, or is empty as where nothing is mounted, or
+// its disk does not answer.
 bool IsAway(const std::string& path) {
     const auto isAway = std::make_shared<bool>(false);
     const auto look = [isAway, path] {

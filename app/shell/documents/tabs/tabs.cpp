@@ -48,7 +48,7 @@ void TellOfMissingPages() {
     Warn(ShownName(document.path) + u" is damaged: " + damage);
 }
 
-// There is one after a save that was killed while it wrote over the file.
+// Asks about the copy of an interrupted save. There is one after a save that was killed while it wrote over the file.
 std::optional<std::u16string> AskForInterruptedSave(const std::u16string& path) {
     const std::string target = base::EncodeUtf8(path);
     const auto copy = std::make_shared<std::string>();

@@ -10,17 +10,17 @@
 // One tab for each open document. Only the active one's is bound: it has a running page store and a view.
 namespace rireriredor {
 
-// In a new tab, or the tab that shows it already. Says why when it cannot be opened. A password that does not fit is
-// asked for; without one that of the active document is tried first, since its copies have it too.
+// Opens a document in a new tab, or in the one that shows it already. Says why when it can't. A password that does not
+// fit is asked for; without one that of the active document is tried first, since its copies have it too.
 bool OpenDocument(const std::u16string& path, std::string password = {});
 bool PromptOpenDocument(const std::u16string& folder = {});  // whether one was opened
-// After a save or to revert: the active tab gets its document anew from the file, without changes and history, and
-// keeps its place. When that fails the tab stays as it is, and it is the caller's to say so.
+// Reads the active tab's document anew from the file, after a save or to revert, without changes and history; it keeps
+// its place. When that fails the tab stays as it is, and it is the caller's to say so.
 bool ReopenActive(const std::u16string& path, const std::string& password = {}, Accept accept = Accept::Anything);
-// For who wants to write something behind the file as it was saved, such as a signature. Where that is no longer the
+// Called before something is written behind the file as it was saved, such as a signature. Where that is no longer the
 // file that the document was opened from, the document is opened anew; whoever asks has no handles of it yet.
 void ReadSavedFile();
-// What can wait until the pages are to be seen.
+// Does what can wait until the pages are to be seen.
 void FinishOpening();
 bool ActivateTab(int32_t index);
 void ActivateNextTab(int32_t step);

@@ -72,13 +72,13 @@ std::u16string OpeningText(const std::u16string& path) {
     return u"Opening " + ShownName(path) + u"...";
 }
 
-// Not on the thread of the windows, which may have to wait for a slow disk or a file of a million parts. False when the
-// user gave up.
+// Runs work aside from the thread of the windows, as it may have to wait for a slow disk or a file of a million parts.
+// False when the user gave up.
 bool RunAside(const std::u16string& path, std::function<void(Progress&)> work) {
     return RunOrLeave(u"Open", OpeningText(path), std::move(work), Appears::WhenItTakesLong);
 }
 
-// Nothing when the user gave up.
+// Imports the file into its document. Nothing when the user gave up.
 std::optional<bool> Import(const SharedOpening& opening, const std::u16string& path, const std::string* bytes,
                            const std::string& password) {
     const Handle document = opening->record.document;

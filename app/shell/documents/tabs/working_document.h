@@ -18,7 +18,7 @@ struct WorkingDocument {
     tavro::Handle document = nullptr;
     uint64_t serial = 0;                // see DocumentSerial
     tavro::Handle viewCache = nullptr;  // page geometry of the document view
-    tavro::Handle hostCache = nullptr;  // the same for the window chrome
+    tavro::Handle hostCache = nullptr;  // page geometry of the window chrome
     int32_t pageCount = 1;
     std::vector<tavro::Handle> pageHandles;  // after the last edit, to see which pages the next one moves
     bool singlePage = false;

@@ -14,7 +14,7 @@ constexpr int kButtonWidth = 30, kButtonHeight = 26;
 struct Bar {
     int x = 0, y = 0, width = 0, height = 0;
 };
-// In the order of Arrangement. The bars of the Match Size buttons are drawn hollow.
+// The bars of the buttons' pictures, in the order of Arrangement. Those of the Match Size buttons are drawn hollow.
 constexpr Bar kGlyphs[][3] = {
     {{6, 12, 18, 1}, {12, 8, 6, 9}},
     {{15, 5, 1, 16}, {10, 10, 11, 6}},
