@@ -713,6 +713,24 @@ TEST_F(Objects, WhatUnderlinesATextOrStrikesItOutGoesWithIt) {
     EXPECT_NEAR(dropped.Height(), 11, 2);
 }
 
+// As office programs do it: letters over a word, in a clip as wide as that.
+TEST_F(Objects, LettersThatCrossAWordOutGoWithIt) {
+    const auto crossedOut = [](int y) {
+        const std::string at = std::to_string(y - 3);
+        return Line(72, y, "secret") + "q 72 " + at + " 27 13 re W n " + Line(72, y, "XXXX") + "Q ";
+    };
+    const std::string rest = Line(100, 700, "behind") + Line(72, 660, "Tel. ------");
+    Write("moved.pdf", PagesPdf({{crossedOut(600) + rest}}));
+    Write("rest.pdf", PagesPdf({{rest}}));
+    const std::string original = Open(PagesPdf({{crossedOut(700) + rest}}));
+    Run({"command f-edit-object", "page 1 drag 80 703 80 603"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("moved.pdf"), 1));
+    Run({"key Delete"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
+    Run({"key Ctrl+Z", "key Ctrl+Z"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(original, 1));
+}
+
 TEST_F(Objects, AnUnderlineGoesWithItsTextAlsoAfterAnUndo) {
     const auto heading = [](int y) { return Line(72, y, "moved") + "72 " + std::to_string(y - 2) + " 24 .6 re f "; };
     Write("moved.pdf", PagesPdf({{heading(710)}}));
@@ -752,6 +770,35 @@ TEST_F(Objects, AGradientIsOneOfThePagesObjects) {
     }
     Run({"page 1 click 320 120", "key Delete"});
     EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("square.pdf"), 1));
+}
+
+// As office programs write them. The rows of a table have grounds that touch, too.
+TEST_F(Objects, AGradientInStepsIsOneObject) {
+    const auto gradient = [](int y) {
+        std::string steps;
+        for (int i = 0; i < 40; ++i) {
+            const std::string share = std::to_string(i / 40.0);
+            steps += share + " 0 " + std::to_string(1 - i / 40.0) + " rg " + std::to_string(100 + 3 * i) + " " +
+                     std::to_string(y) + " 3 60 re f ";
+        }
+        return steps;
+    };
+    std::string rows, rowsLeft;
+    for (int i = 0; i < 14; ++i) {
+        const std::string row = (i % 2 ? ".9 g 100 " : ".95 g 100 ") + std::to_string(300 - 20 * i) + " 200 20 re f ";
+        rows += row;
+        if (i != 3) rowsLeft += row;
+    }
+    const std::string text = Line(100, 700, "as before") + "0 g ";
+    Write("moved.pdf", PagesPdf({{gradient(400) + text + rows}}));
+    Write("rest.pdf", PagesPdf({{".975 0 .025 rg " + text + rowsLeft}}));
+    const std::string original = Open(PagesPdf({{gradient(500) + text + rows}}));
+    Run({"command f-edit-object", "page 1 drag 150 530 150 430"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("moved.pdf"), 1));
+    Run({"page 1 click 200 430", "key Delete", "page 1 click 200 250", "key Delete"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
+    Run({"key Ctrl+Z", "key Ctrl+Z", "key Ctrl+Z"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(original, 1));
 }
 
 TEST_F(Objects, WhatIsDroppedOnAnotherPageLiesThereAndStaysChosen) {
