@@ -333,7 +333,13 @@ class HeadFinder {
             // What stands at its end is set to that side.
             Span own = sides;
             if (line.right > sides.right - 0.1 * sheet.width) own.right = line.right;
+            const std::optional<Span> color = ColorBehind(sheet, line);
+            if (color) own = *color;
             ParagraphBlock paragraph = ParagraphOf(sheet, line, own);
+            if (color && paragraph.align == ParagraphBlock::Align::Start) {
+                paragraph.indent += std::exchange(paragraph.start, 0);
+                paragraph.end = 0;
+            }
             MoveSides(paragraph, own.left, sheet.width - own.right);
             InsertNumbers(part, common, things, paragraph.pieces);
             const auto [isAtTop, row] = place;

@@ -367,7 +367,7 @@ TEST(Blocks, LinesOfHeadsMayBeFarFromThem) {
         EXPECT_EQ(Describe(block).find('\t'), std::string::npos);
 }
 
-// Its colour parts it from the text, however close that is.
+// Its colour parts it from the text, however close that is, and may be wider.
 TEST(Blocks, AHeadOnAColourKeepsIt) {
     std::vector<std::string> pages;
     for (int i = 1; i <= 3; ++i) {
@@ -378,7 +378,11 @@ TEST(Blocks, AHeadOnAColourKeepsIt) {
     }
     const DocumentBlocks document = BlocksOf(pages);
     EXPECT_EQ(HeadsOf(document), "Harbour plan/_\n");
-    EXPECT_EQ(document.sections.at(0).heads->usual.head.at(0).color, 0x80331A);
+    const DocumentSection& section = document.sections.at(0);
+    const ParagraphBlock& head = section.heads->usual.head.at(0);
+    EXPECT_EQ(head.color, 0x80331A);
+    EXPECT_NEAR(section.start + head.start, 72, 3);
+    EXPECT_NEAR(section.width - section.end - head.end, 432, 3);
 }
 
 TEST(Blocks, AHeadMayBeALineAlone) {
