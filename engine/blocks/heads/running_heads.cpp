@@ -333,12 +333,13 @@ class HeadFinder {
             // What stands at its end is set to that side.
             Span own = sides;
             if (line.right > sides.right - 0.1 * sheet.width) own.right = line.right;
-            // A colour behind it may be wider than the text of the pages.
-            constexpr double kHighest = 0.2;  // of the page
-            const SheetArea* const area = AreaAt(sheet, {(line.left + line.right) / 2, MiddleHeightOf(line)});
-            if (area && area->color != kWhite && area->box.Height() < kHighest * sheet.height)
-                own = {std::min(own.left, area->box.x0), std::max(own.right, area->box.x1)};
+            const std::optional<Span> color = ColorBehind(sheet, line);
+            if (color) own = *color;
             ParagraphBlock paragraph = ParagraphOf(sheet, line, own);
+            if (color && paragraph.align == ParagraphBlock::Align::Start) {
+                paragraph.indent += std::exchange(paragraph.start, 0);
+                paragraph.end = 0;
+            }
             MoveSides(paragraph, own.left, sheet.width - own.right);
             InsertNumbers(part, common, things, paragraph.pieces);
             const auto [isAtTop, row] = place;

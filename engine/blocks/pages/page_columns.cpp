@@ -364,7 +364,10 @@ class BandFinder {
         band.isList = split->isList;
         for (const size_t i : {0u, 1u}) {
             // Three columns are two, one of which is parted again.
-            if (inner[i].size() > 1) inner[i].assign(1, {{ColumnOf(i == 0 ? left : right)}, 0});
+            if (HasTitle(inner[i]) && inner[i].size() == 2)
+                inner[i] = {WithTitle(inner[i])};
+            else if (inner[i].size() > 1)
+                inner[i].assign(1, {{ColumnOf(i == 0 ? left : right)}, 0});
             std::ranges::move(inner[i][0].columns, std::back_inserter(band.columns));
         }
         bands_.push_back(std::move(band));
@@ -372,11 +375,25 @@ class BandFinder {
     }
 
   private:
+    // Whether something reaches over the columns below it.
+    static bool HasTitle(const std::vector<PageBand>& bands) {
+        return bands.size() > 1 && bands[0].columns.size() == 1 && bands[1].columns.size() > 1;
+    }
+
+    // Beside a text that runs on, a title stands in the first of its columns.
+    static PageBand WithTitle(std::vector<PageBand>& bands) {
+        ColumnPart &title = bands[0].columns[0], &first = bands[1].columns[0];
+        first.words.insert(first.words.end(), title.words.begin(), title.words.end());
+        first.obstacles.insert(first.obstacles.end(), title.obstacles.begin(), title.obstacles.end());
+        std::ranges::sort(first.words);
+        return std::move(bands[1]);
+    }
+
     // A title may reach over some of the columns below it, with hardly anything beside it. Then it stands above all of
     // them.
     static bool TakeTitle(const std::vector<PageBand>& bands, Strips& side, Strips& other, Strips& above) {
         constexpr std::ptrdiff_t kMostLines = 3;
-        if (bands.size() < 2 || bands[0].columns.size() > 1 || bands[1].columns.size() < 2) return false;
+        if (!HasTitle(bands)) return false;
         const ColumnPart& title = bands[0].columns[0];
         const auto isTitle = [&](const Strip& strip) {
             return strip.IsText() ? std::ranges::binary_search(title.words, strip.first)
@@ -388,6 +405,13 @@ class BandFinder {
         const auto beside = std::ranges::count_if(other, isBeside);
         if (std::ranges::count_if(side, isTitle) > kMostLines || beside > kMostLines || beside == std::ssize(other))
             return false;
+        // Nor does that go on below.
+        const auto goesOn = [&](const Strip& strip) {
+            return !isBeside(strip) && std::ranges::any_of(other, [&](const Strip& one) {
+                return isBeside(one) && strip.box.y0 - one.box.y1 < one.size;
+            });
+        };
+        if (std::ranges::any_of(other, goesOn)) return false;
         const auto take = [&](Strips& from, const auto& isTaken) {
             const auto taken = std::ranges::stable_partition(from, [&](const Strip& strip) { return !isTaken(strip); });
             above.insert(above.end(), taken.begin(), taken.end());

@@ -121,6 +121,11 @@ bool HugsWords(const SheetArea& area, double left, double right, double size) {
            area.box.Height() < kToNextLine * size;
 }
 
+std::optional<Span> ColorBehind(const PageSheet& sheet, const SheetLine& line) {
+    const Shade shade = ShadeBehind(sheet, {}, line);
+    return shade.IsThere() ? std::optional<Span>({shade.box.x0, shade.box.x1}) : std::nullopt;
+}
+
 void ShadeTexts(const PageSheet& sheet, const std::vector<Rect>& frames, const std::vector<SheetLine>& lines,
                 const Span& column, std::vector<PlacedParagraph>& texts) {
     if ((sheet.areas.empty() && frames.empty()) || sheet.areas.size() > kMostCompared) return;

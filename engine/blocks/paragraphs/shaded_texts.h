@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "engine/blocks/paragraphs/paragraphs.h"
@@ -12,5 +13,8 @@ void ShadeTexts(const PageSheet& sheet, const std::vector<Rect>& frames, const s
 
 // Whether an area is as long and high as the words of a line that stand on it: then they are marked with its colour.
 bool HugsWords(const SheetArea& area, double left, double right, double size);
+
+// From where to where the colour reaches that a line stands on.
+std::optional<Span> ColorBehind(const PageSheet& sheet, const SheetLine& line);
 
 }  // namespace tavro

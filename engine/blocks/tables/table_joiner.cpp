@@ -264,7 +264,8 @@ bool HaveAlikeColumns(const PlacedTable& table, const PlacedTable& next) {
 
 constexpr double kSameEdge = 3;  // points: other lines may end there, too
 
-// Whether the row at the end of a page has its cells where the first one of the next page has them.
+// Whether the row at the end of a page has its cells where the first one of the next page has them. A single cell is as
+// wide as the text in any table.
 bool HaveSameCells(const PlacedTable& table, const PlacedTable& next) {
     const auto edgesOf = [](const PlacedTable& one, const TableRowBlock& row) {
         std::vector<double> edges;
@@ -274,7 +275,7 @@ bool HaveSameCells(const PlacedTable& table, const PlacedTable& next) {
         }
         return edges;
     };
-    return !EdgesOf(table).empty() && !EdgesOf(next).empty() &&
+    return table.block.rows.back().cells.size() > 1 && !EdgesOf(table).empty() && !EdgesOf(next).empty() &&
            std::ranges::equal(edgesOf(table, table.block.rows.back()), edgesOf(next, next.block.rows.front()),
                               [](double one, double other) { return std::abs(one - other) < kSameEdge; });
 }

@@ -137,6 +137,18 @@ TEST(Blocks, ATitleOverSomeColumnsStandsAboveAllOfThem) {
     EXPECT_TRUE(text.starts_with("Harbour letter of spring\tMarch\n3 columns:\nall lamps are lit now all")) << text;
 }
 
+TEST(Blocks, ATextThatRunsBesideATitleStaysWhole) {
+    std::vector<Line> lines{{190, 640, "Harbour letter of spring", 18, "B"}};
+    for (int column = 0; column < 3; ++column) {
+        for (int i = column == 0 ? -3 : 0; i < 30; ++i)
+            lines.push_back({40.0 + 150 * column, 610.0 - 12 * i,
+                             std::string(1, static_cast<char>('a' + column)) + "ll lamps are lit now", 10});
+    }
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_TRUE(text.starts_with("3 columns:\nall lamps are lit now all")) << text;
+    EXPECT_NE(text.find("lit now\nH1 Harbour letter of spring\nbll lamps"), std::string::npos) << text;
+}
+
 TEST(Blocks, TablesMayReachOverColumns) {
     std::vector<Line> lines{{44, 660, "Method"}, {150, 660, "Idea"}, {330, 660, "Drawback"}};
     const auto row = [&](double y, const char* name, std::vector<const char*> idea, std::vector<const char*> drawback) {

@@ -367,7 +367,7 @@ TEST(Blocks, LinesOfHeadsMayBeFarFromThem) {
         EXPECT_EQ(Describe(block).find('\t'), std::string::npos);
 }
 
-// Its colour parts it from the text, however close that is.
+// Its colour parts it from the text, however close that is, and may be wider.
 TEST(Blocks, AHeadOnAColourKeepsIt) {
     std::vector<std::string> pages;
     for (int i = 1; i <= 3; ++i) {

@@ -209,6 +209,21 @@ TEST(Blocks, RowsOfOneTableMayHaveTheirCellsInOtherPlaces) {
     EXPECT_EQ(Describe(document.sections[0].blocks[0]), "|Name|Anna|\n|Town|Basel|\n|Country|Switzerland|\n");
 }
 
+// A note over all columns ends one table, and a title begins the other.
+TEST(Blocks, ATitleInATableBeginsAnother) {
+    const auto row = [](double top, const std::vector<double>& sides) {
+        std::string lines = Rule(72, top, 360, 0.5) + Rule(72, top - 20, 360, 0.5);
+        for (const double x : sides) lines += Rule(x, top - 20, 0.5, 20);
+        return lines;
+    };
+    const std::string first =
+                          ShownLines({{80, 120, "Lamps"}, {210, 120, "12"}, {330, 120, "90"}, {80, 100, "No tax"}}) +
+                          row(132, {72, 202, 322, 432}) + row(112, {72, 432}),
+                      next = ShownLines({{80, 650, "Members"}, {80, 630, "Anna"}, {300, 630, "Chair"}}) +
+                             row(662, {72, 432}) + row(642, {72, 292, 432});
+    EXPECT_EQ(BlocksOf({first, next}).sections.at(0).blocks.size(), 2u);
+}
+
 // Payslips, answers and lists for each class say much the same, and may fill their pages.
 TEST(Blocks, ATableOnEachPageIsAnother) {
     const auto page = [](const std::vector<std::pair<std::string, std::string>>& rows) {
