@@ -10,6 +10,7 @@
 #include "engine/content/editing/line_shift.h"
 #include "engine/content/operators/text_state.h"
 #include "engine/content/reading/characters.h"
+#include "platform/base/text.h"
 #include "platform/base/text_direction.h"
 
 namespace tavro {
@@ -58,10 +59,25 @@ class TextFinder {
     int32_t& TextOf(const TextRun& run) { return found_.textOfOp[static_cast<size_t>(run.opIndex)]; }
     int32_t TextOf(const TextRun& run) const { return found_.textOfOp[static_cast<size_t>(run.opIndex)]; }
 
+    // How much of a stretch of the line has letters of a run. What is typed on the dots or the line of a form crosses
+    // nothing out.
+    static double LettersWithin(const TextRun& line, const CharExtent& stretch, const TextRun& run) {
+        if (PlaceAlong(line, run, 0) >= stretch.end || PlaceAlong(line, run, run.advance) <= stretch.start) return 0;
+        double width = 0;
+        for (size_t i = 0; i < run.text.size(); ++i) {
+            if (!base::IsLetterOrDigit(run.text[i])) continue;
+            const CharExtent letter = CharOffsetInRun(run, i);
+            width += std::max(0.0, std::min(PlaceAlong(line, run, letter.end), stretch.end) -
+                                       std::max(PlaceAlong(line, run, letter.start), stretch.start));
+        }
+        return width;
+    }
+
     // Office programs cross words out with letters that they draw over them: "XXXX", "////".
     void FindCrossings() {
         constexpr std::u16string_view kSigns = u"Xx/-\u2013\u2014=";
-        constexpr double kLeastCovered = 0.7;
+        constexpr double kLeastCovered = 0.6;  // with letters; there are blanks between words
+        constexpr float kOtherSize = 0.25F;
         const auto isSign = [&](const TextRun& run) {
             return !run.isHidden && !run.text.empty() && kSigns.find(run.text[0]) != kSigns.npos &&
                    run.text.find_first_not_of(run.text[0]) == run.text.npos;
@@ -79,9 +95,9 @@ class TextFinder {
             int32_t crossedOut = -1;
             for (auto run = runs.begin(); run != first; ++run) {
                 if (run->opIndex < 0 || run->isHidden || isSign(*run) || !ShareBaseline(*first, *run)) continue;
-                const CharExtent extent{PlaceAlong(*first, *run, 0), PlaceAlong(*first, *run, run->advance)};
-                const double common = std::min(extent.end, row.end) - std::max(extent.start, row.start);
-                covered += std::max(common, 0.0);
+                if (std::abs(first->size - run->size) > kOtherSize * run->size) continue;  // as of a watermark
+                const double common = LettersWithin(*first, row, *run);
+                covered += common;
                 if (common > most) crossedOut = static_cast<int32_t>(run - runs.begin());
                 most = std::max(most, common);
             }

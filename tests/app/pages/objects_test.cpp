@@ -733,6 +733,14 @@ TEST_F(Objects, LettersThatCrossAWordOutGoWithIt) {
     EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(original, 1));
 }
 
+TEST_F(Objects, SignsOnAFormsLineOrAWatermarkCrossNothingOut) {
+    const std::string rest = Line(72, 700, "Phone: ............") + Line(72, 500, "DRAFT", 90);
+    Write("rest.pdf", PagesPdf({{rest}}));
+    Open(PagesPdf({{rest + Line(120, 700, "-----") + Line(85, 500, "XX")}}));
+    Run({"command f-edit-object", "page 1 click 130 703", "key Delete", "page 1 click 92 503", "key Delete"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
+}
+
 TEST_F(Objects, AnUnderlineGoesWithItsTextAlsoAfterAnUndo) {
     const auto heading = [](int y) { return Line(72, y, "moved") + "72 " + std::to_string(y - 2) + " 24 .6 re f "; };
     Write("moved.pdf", PagesPdf({{heading(710)}}));
