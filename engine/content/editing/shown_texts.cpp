@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <string_view>
 #include <unordered_map>
 
@@ -45,7 +44,7 @@ class TextFinder {
     ShownTexts Find() {
         for (size_t place = 0; place < flow_.places.size(); ++place) AddPlace(place);
         for (ShownText& text : found_.texts) Trim(text.stretch);
-        for (const auto& [op, crossedOut] : crossings_) {
+        for (const auto& [op, crossedOut] : found_.crossings) {
             const int32_t text = TextOf(page_.Run(crossedOut));
             if (text < 0) continue;
             found_.texts[static_cast<size_t>(text)].ops.push_back(op);
@@ -101,7 +100,7 @@ class TextFinder {
                 if (common > most) crossedOut = static_cast<int32_t>(run - runs.begin());
                 most = std::max(most, common);
             }
-            if (covered >= kLeastCovered * (row.end - row.start)) crossings_[first->opIndex] = crossedOut;
+            if (covered >= kLeastCovered * (row.end - row.start)) found_.crossings[first->opIndex] = crossedOut;
         }
     }
 
@@ -109,7 +108,7 @@ class TextFinder {
         const int32_t index = flow_.places[place].run;
         if (index < 0 || page_.Run(index).opIndex < 0) return;
         const TextRun& run = page_.Run(index);
-        if (crossings_.contains(run.opIndex)) return;
+        if (found_.crossings.contains(run.opIndex)) return;
         int32_t& text = TextOf(run);
         if (text < 0) {
             text = place > 0 && BelongsToTextBefore(place) ? TextOf(page_.Run(flow_.places[place - 1].run))
@@ -134,7 +133,7 @@ class TextFinder {
         size_t last = place - 1;
         while (last > 0 && flow_.places[last].run >= 0 && base::IsMark(flow_.text[last])) --last;
         const TextPlace &one = flow_.places[last], &other = flow_.places[place];
-        if (one.run < 0 || page_.Run(one.run).opIndex < 0 || crossings_.contains(page_.Run(one.run).opIndex))
+        if (one.run < 0 || page_.Run(one.run).opIndex < 0 || found_.crossings.contains(page_.Run(one.run).opIndex))
             return false;
         if (IsLeaderAt(place - 1) != IsLeaderAt(place)) return false;
         const TextRun &before = page_.Run(one.run), &run = page_.Run(other.run);
@@ -291,7 +290,6 @@ class TextFinder {
     const std::span<const int32_t> known_;
     std::vector<const PsrTextRecord*> records_;  // by operation
     std::vector<int32_t> objects_;               // entries, by operation
-    std::map<int32_t, int32_t> crossings_;       // operations that cross something out, and a run of that
     ShownTexts found_;
 };
 

@@ -733,6 +733,18 @@ TEST_F(Objects, LettersThatCrossAWordOutGoWithIt) {
     EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(original, 1));
 }
 
+TEST_F(Objects, WhatCrossesAWordOutGoesWhenTheWordIsEditedAway) {
+    const std::string secret = Line(99, 700, "secret") + Line(99, 700, "XXXX");
+    Write("rest.pdf", PagesPdf({{Line(72, 700, "The ")}}));
+    const std::string original = Open(PagesPdf({{Line(72, 700, "The ") + secret}}));
+    Run({"command f-edit-text", "page 1 click 80 703 double", "set Text = The secrets", "press Apply"});
+    EXPECT_NE(Pages().find("XXXX"), std::string::npos);
+    Run({"page 1 click 80 703 double", "set Text = The", "press Apply"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
+    Run({"key Ctrl+Z", "key Ctrl+Z"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(original, 1));
+}
+
 TEST_F(Objects, SignsOnAFormsLineOrAWatermarkCrossNothingOut) {
     const std::string rest = Line(72, 700, "Phone: ............") + Line(72, 500, "DRAFT", 90);
     Write("rest.pdf", PagesPdf({{rest}}));
