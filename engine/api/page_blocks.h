@@ -180,14 +180,31 @@ int32_t pdfWriteSheetGround(Handle document, const Sheet& sheet, const SheetGrou
 
 // ---- Blocks
 
+// What of a block stands in one column of a page.
+struct BlockPart {
+    size_t page = 0;   // of DocumentBlocks::pages, from 0
+    Rect box = {};     // as wide as the column
+    size_t lines = 0;  // of a text
+};
+// How a block has come to the top of a column.
+struct ColumnStart {
+    bool isOnSamePage = false;  // as the column before
+    double room = 0;            // that was left there
+    double needed = 0;          // by this block and what has to stay with it
+    double empty = 0;           // lines above it at the top of its page
+};
 // What blocks of all kinds have.
 struct BlockBase {
-    double start = 0, before = 0;                   // from the column's side, and the free room above
-    bool startsPage = false, startsColumn = false;  // whatever room is left on the page or in the column before
-    bool endsPage = false;                          // what follows has begun the next one, or another column
-    std::optional<double> roomAtTop = {};  // of a column: with so much above it there was none in the one before
-    int32_t place = 0;                     // from 1, when links lead to it
-    std::vector<int32_t> comments = {};    // that hang on it: of DocumentBlocks::comments
+    double start = 0, before = 0;  // from the column's side, and the free room above
+    bool startsPage = false;       // whatever room is left on the one before
+    std::vector<BlockPart> parts = {};
+    std::optional<ColumnStart> columnStart = {};  // of one that hasn't begun a page
+    int32_t place = 0;                            // from 1, when links lead to it
+    std::vector<int32_t> comments = {};           // that hang on it: of DocumentBlocks::comments
+
+    // For AdaptToWordProcessors
+    bool startsColumn = false;  // whatever room is left in the one before
+    bool endsPage = false;      // what follows has begun the next one, or another column
 };
 // One of a sheet's pictures, as large as it is in the text.
 struct ShownPicture {
@@ -250,8 +267,8 @@ struct ParagraphBlock : BlockBase {
     std::vector<TabStop> tabs = {};
     std::vector<BlockPiece> pieces = {};
     bool isNotCounted = false;               // where lines have numbers
-    bool keepsNext = false;                  // it stays on the page of what follows
-    bool hasLoneLine = false;                // at the end or the top of a page
+    bool keepsNext = false;                  // it stays on the page of what follows: for AdaptToWordProcessors
+    bool hasLoneLine = false;                // at the end or the top of a page: likewise
     std::optional<MarginPlace> margin = {};  // for one that stands beside the text
     std::vector<BlockGround> grounds = {};   // behind it, and what follows
     int64_t color = -1;                      // of the area that it stands on, from one of its sides to the other
@@ -297,7 +314,6 @@ struct TableBlock : BlockBase {
     std::vector<TableRowBlock> rows = {};
     bool readsLeft = false;
     int32_t headingRows = 0;  // that come again on each page
-    bool isDivided = false;   // by the end of a page
     int64_t lineColor = -1;   // of most lines around its cells, if they aren't black
     double padding = 0;       // above and below the text of a cell
     double sidePadding = 4;   // before and behind it
@@ -341,12 +357,13 @@ struct RunningText {
     std::vector<ParagraphBlock> head = {}, foot = {};
     std::vector<PictureBlock> pictures = {};  // `start` and `offset` are from the corner of the paper
     double headTop = 0, footBottom = 0;       // from the edges of the paper
-    double belowHead = 0, belowFoot = 0;      // free room below their last lines
+    double textTop = 0, textBottom = 0;       // likewise: between which its pages have their text
+    double belowHead = 0, belowFoot = 0;      // free room below their last lines, for AdaptToWordProcessors
 };
 struct SectionHeads {
     RunningText usual = {}, onEven = {}, onFirst = {};  // even: of the pages' numbers
     bool isFirstOther = false;
-    double headTop = 0, footBottom = 0;       // from the edges of the paper, of the outermost
+    double headTop = 0, footBottom = 0;       // of the outermost, for AdaptToWordProcessors
     std::optional<int32_t> firstNumber = {};  // of the pages; they count on without it
 };
 struct DocumentSection {
@@ -373,8 +390,27 @@ struct DrawnText {
     Rect box = {};                  // from the picture's corner
     std::vector<ParagraphBlock> paragraphs = {};
 };
+// Why a page begins with something new. One that goes on is there because the page before was full: only there do texts
+// and tables run on.
+enum class PageStart : uint8_t {
+    GoesOn,
+    Heading,  // with one that may have come to the top of a page by chance
+    Other,    // the first page, one on other paper or behind an empty one, a picture as a whole, and each of slides
+    Title,    // of a chapter: no other line is as large, and pages begin with such
+    Lowered,  // far below where the others do
+    Room,     // what it begins with had room on the page before
+};
+// A page, and the room that it has for text.
+struct PageRoom {
+    int32_t number = 0;
+    bool isTurned = false;       // for reading
+    double top = 0, bottom = 0;  // between its head and its foot
+    PageStart start = PageStart::GoesOn;
+};
 struct DocumentBlocks {
     std::vector<DocumentSection> sections = {};
+    std::vector<PageRoom> pages = {};
+    bool arePagesWhole = false;              // each begins with something new, as slides do
     std::vector<DrawnText> drawnTexts = {};  // in the order of pages and pictures
     std::vector<NoteBlock> footnotes = {};
     bool areNotesCountedByPage = false;  // and not through the document
@@ -384,6 +420,7 @@ struct DocumentBlocks {
     int32_t lineNumberStep = 0;             // every so many lines have a number in the margin
     bool areLinesCountedByPage = false;     // and not through the document
     bool areLettersKerned = false;          // "To" is narrower than its letters
+    bool areLettersSpaced = false;          // beyond what their font has: another one may need more room
     BlockLook body = {};                    // of most of the text
     double bodyPitch = 0, bodyBelow = 0;    // of its lines: the distance, and what they have below their baselines
     std::vector<BlockLook> headings = {};   // how most headings of each level look

@@ -5,7 +5,6 @@
 #include "engine/api/page_blocks.h"
 #include "engine/blocks/document/common_looks.h"
 #include "engine/blocks/document/divided_words.h"
-#include "engine/blocks/document/head_rooms.h"
 #include "engine/blocks/document/headings.h"
 #include "engine/blocks/document/linked_places.h"
 #include "engine/blocks/document/lists.h"
@@ -36,7 +35,7 @@ DocumentBlocks Arrange(std::vector<PageSheet> sheets, const std::vector<ContentT
     FindTextHabits(sheets);
     DocumentMeasures measures = MeasureLetters(sheets);
     MeasureLetterSpacing(sheets);
-    pages.areLettersSpaced = AreLettersSpaced(sheets);
+    document.areLettersSpaced = AreLettersSpaced(sheets);
     document.areLettersKerned = AreLettersKerned(sheets);
     for (const PageSheet& sheet : sheets)
         std::ranges::move(DrawnTextsOf(sheet, measures.pitches), std::back_inserter(document.drawnTexts));
@@ -55,13 +54,12 @@ DocumentBlocks Arrange(std::vector<PageSheet> sheets, const std::vector<ContentT
     document.areMarginsFacing = pages.evenShift != 0;
     measures.columnStarts = FindCommonColumns(sheets);
     pages.papers = MeasureMargins(sheets, pages.heads.kinds, measures);
-    if (pages.papers[0].arePagesWhole) std::ranges::fill(pages.heads.starts, PageStart::Other);
-    pages.heightOfFoot = SetHeadRooms(pages.heads, pages.papers[0]);
+    document.arePagesWhole = pages.papers[0].arePagesWhole;
+    if (document.arePagesWhole) std::ranges::fill(pages.heads.starts, PageStart::Other);
 
     // Page by page
-    LinkedPlaces places;
     std::vector<std::pair<int32_t, SheetComment>> comments;  // by their pages
-    PageWriter writer(document, pages, tags, places, ledger);
+    PageWriter writer(document, pages, tags, ledger);
     for (size_t page = 0; page < sheets.size(); ++page) {
         writer.Write(sheets[page], ways[page]);
         for (SheetComment& comment : sheets[page].comments)
@@ -79,8 +77,7 @@ DocumentBlocks Arrange(std::vector<PageSheet> sheets, const std::vector<ContentT
     SetAlignOfShortTexts(document);
     SetDirections(document);
     CountLists(document);
-    places.Link(document);
-    for (auto& [page, comment] : comments) places.Hang(document, page, std::move(comment));
+    LinkPlaces(document, std::move(comments));
     return document;
 }
 

@@ -41,7 +41,7 @@ IPtr<IPdfDict> Halftone(const HalftoneScreen& screen) {
     return dict;
 }
 
-void SetSoftMask(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& state, const SoftMask& mask) {
+void SetSoftMask(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& state, const SoftMaskSettings& mask) {
     const TemplateRecord* form = FindTemplate(doc, mask.form);
     if (!form) return;
     const IPtr<IPdfDict> dict = NewPdfDict();

@@ -22,7 +22,7 @@ struct HalftoneScreen {
     int32_t spot = 0;  // 1 line, 2 round, 3 ellipse, 4 diamond, 5 square, 6 cross, else a simple dot
 };
 
-struct SoftMask {
+struct SoftMaskSettings {
     int32_t form = 0;        // the handle of a template that is a transparency group
     bool luminosity = true;  // else its alpha counts
     int32_t backdrop = 0;    // 0x00BBGGRR
@@ -40,7 +40,7 @@ struct ExtGStateSettings {
     bool noSoftMask = false;  // ends one that is in force
 
     // The following settings need objects of a document.
-    std::optional<SoftMask> softMask{};
+    std::optional<SoftMaskSettings> softMask{};
     int32_t softMaskState = 0;  // a state whose soft mask, if it has one, is taken in place of all else
     DeviceFunction transfer{}, blackGeneration{}, undercolorRemoval{};
     std::optional<HalftoneScreen> halftone{};

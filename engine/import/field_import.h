@@ -8,8 +8,8 @@ namespace tavro {
 // Whether the widget belongs to a signature that covers another file than the document's own.
 bool IsSignedElsewhere(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget);
 
-// Comes before pages of an inserted file, from 0: where others of the same document are here already, and these are
-// not, their fields are one form. `origin` says which document that is.
+// Makes one form of the fields on pages of an inserted file, from 0, and of those on other pages of the same document
+// that are here already; not when the very pages are. Comes before they do. `origin` says which document that is.
 void JoinInsertedForm(TTavroPdfDoc& doc, OpenedSource& source, const std::u16string& origin,
                       const std::vector<int32_t>& pages);
 

@@ -506,7 +506,7 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     constexpr double kHighest = 250;
     double height = 0;
     for (const tavro::TableRowBlock& row : block.rows) height += std::max(row.height, document_.bodyPitch);
-    const bool staysWhole = height < kHighest && !block.isDivided && IsDrawn(block);
+    const bool staysWhole = height < kHighest && block.parts.size() < 2 && IsDrawn(block);
 
     struct Span {
         int32_t rows = 0;  // that a cell above still takes
@@ -588,7 +588,7 @@ std::string WordText::Table(const tavro::TableBlock& block) {
     return xml + "</w:tbl>";
 }
 
-// Who hears a map described wants an end.
+// Cuts a description that is too long: who hears a map described wants an end.
 static std::u16string ShortDescription(const std::u16string& words) {
     constexpr size_t kLongest = 8000;
     return words.size() > kLongest ? words.substr(0, words.rfind(u' ', kLongest)) : words;

@@ -311,6 +311,28 @@ bool HaveOnePlace(const tavro::Rect& one, const tavro::Rect& other) {
     return common.Width() > 0 && common.Height() > 0 && area(common) >= kLeast * std::max(area(one), area(other));
 }
 
+// A link that fills a button, which the page draws around or below a text, stays with it when the text goes.
+class LinksOfButtons {
+  public:
+    // `rules` go with the text themselves.
+    LinksOfButtons(const PickedObject& text, const std::vector<tavro::Rect>& rules) : text_(text), rules_(rules) {}
+
+    bool Have(const Mark& mark, const tavro::Rect& box) const {
+        if (tavro::IsTextMarkupType(mark.info.type)) return false;
+        constexpr uint32_t kAll = 0;
+        if (!objects_.context) LoadPageObjects(ActiveDocument(), objects_, text_.list->page, kAll);
+        return std::ranges::any_of(objects_.objects, [&](const PageObject& object) {
+            return object.kind != PageObjectKind::Text && HaveOnePlace(box, BoxOf(object)) &&
+                   !std::ranges::count(rules_, BoxOf(object));
+        });
+    }
+
+  private:
+    const PickedObject& text_;
+    const std::vector<tavro::Rect>& rules_;
+    mutable PageObjectList objects_;
+};
+
 // Whether what is marked is a text's: its middle lies on one of the text's lines, and it isn't there for much around
 // it, as a link is that covers a page.
 bool IsOnText(const PageObjectList& list, const PageObject& text, const tavro::Rect& marked) {
@@ -418,9 +440,12 @@ std::pair<size_t, size_t> WordInText(const PageObjectList& list, const PageObjec
 
 MarksOfObject MarksOn(const PickedObject& picked) {
     MarksOfObject marks;
+    marks.rules = RulesOf(picked);
     PageObjectList texts;
+    const LinksOfButtons buttons(picked, marks.rules);
     const auto isOn = [&](const Mark& mark, const tavro::Rect& box) {
-        if (picked.object.kind == PageObjectKind::Text) return IsOnText(*picked.list, picked.object, box);
+        if (picked.object.kind == PageObjectKind::Text)
+            return IsOnText(*picked.list, picked.object, box) && !buttons.Have(mark, box);
         if (tavro::IsTextMarkupType(mark.info.type) || !HaveOnePlace(box, BoxOf(picked.object))) return false;
         // Words in a frame keep their link.
         constexpr auto kTexts = static_cast<uint32_t>(PageObjectKind::Text);
@@ -434,7 +459,6 @@ MarksOfObject MarksOn(const PickedObject& picked) {
         }
         if (!lines.empty()) marks.lines[mark.annotation] = std::move(lines);
     }
-    marks.rules = RulesOf(picked);
     return marks;
 }
 
@@ -448,10 +472,14 @@ MarksOfObject MarksThatGoWith(const PickedObject& picked) {
     if (!isText) return marks;
     // A line that is marked together with other texts loses its part on this one.
     const tavro::Matrix toLevel = TurnToLevel(picked.object).value_or(tavro::Matrix());
+    const LinksOfButtons buttons(picked, marks.rules);
     for (const Mark& mark : MarksOfPage(ActiveDocument(), picked.list->page)) {
         for (size_t i = 0; i < mark.boxes.size(); ++i) {
             const tavro::Rect& box = mark.boxes[i];
-            if (!PartOnText(box, picked.object, toLevel) || !WithoutText(picked, box).IsInvertible()) continue;
+            if (!PartOnText(box, picked.object, toLevel) || !WithoutText(picked, box).IsInvertible() ||
+                buttons.Have(mark, box)) {
+                continue;
+            }
             std::vector<size_t>& lines = marks.lines[mark.annotation];
             if (!std::ranges::count(lines, i)) lines.push_back(i);
         }

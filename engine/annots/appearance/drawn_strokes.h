@@ -16,7 +16,7 @@ struct DrawnStrokes {
     Rect rect;  // the annotation's /Rect, into which the form is fitted
 };
 
-// Whether one of its lines runs no further than `reach` from a point of the page.
+// Whether a line of the picture runs no further than `reach` from a point of the page.
 bool IsDrawnAt(ObjectCache& cache, const ObjectSource& source, const DrawnStrokes& drawn, Point point, double reach);
 
 // The picture without one of the strokes, the others as they are; nothing when it does not tell them apart.

@@ -57,19 +57,15 @@ bool IsShort(const FlowBlock& block) {
     return block.Text() && block.Text()->lines <= kMostLines;
 }
 
-// An empty line, which goes over to the next page with what it stands above.
-FlowBlock EmptyLineOf(double top, double bottom) {
-    PlacedParagraph line;
-    line.lines = 1;
-    line.first.above = line.block.pitch = bottom - top;
-    line.block.isPitchExact = line.block.keepsNext = true;
-    return {std::move(line), top, bottom};
-}
-
 // Blocks of one kind have about the same room above them.
 std::tuple<size_t, double, bool> KindOf(const FlowBlock& block) {
     const PlacedParagraph* text = block.Text();
     return {block.content.index(), text ? text->size : 0, text && text->start.isBold};
+}
+
+// On which a block begins.
+size_t PageOf(FlowBlock& block) {
+    return block.Base().parts[0].page;
 }
 
 size_t LinesOf(const FlowBlock& block) {
@@ -78,34 +74,24 @@ size_t LinesOf(const FlowBlock& block) {
 
 }  // namespace
 
-void BlockJoiner::BeginPage(size_t page, const PageBounds& room, double inkTop, double widest) {
-    page_ = page;
-    pageTop_ = room.top;
-    pageEnd_ = room.bottom;
+void BlockJoiner::BeginPage(const PageRoom& room, double inkTop) {
+    document_.pages.push_back(room);
     inkTop_ = inkTop;
-    widest_ = widest;
     freeBefore_ = std::exchange(free_, 0);
-    start_ = PageStart::GoesOn;
 }
 
-void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool startsPage, bool startsColumn,
-                            const PageSheet& sheet, double bottom) {
-    startsColumn_ = startsColumn;
-    if (startsPage && start_ == PageStart::Other && last_.Text()) Close();
-    beginsAnew_ = startsPage && start_ != PageStart::GoesOn;
+void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool startsPage, bool isAnother,
+                            double bottom) {
+    if (startsPage && Page().start == PageStart::Other && last_.Text()) Close();
+    beginsAnew_ = startsPage && Page().start != PageStart::GoesOn;
     size_t first = 0;
-    const size_t linesBefore = linesInColumn_;
     if (!column.blocks.empty() && Continue(column.blocks[0])) {
-        const FlowBlock& block = column.blocks[0];
-        linesInColumn_ = LinesOf(block);
-        if (PlacedParagraph* text = last_.Text()) text->block.hasLoneLine |= std::min(linesBefore, linesInColumn_) == 1;
-        bottom = block.bottom;
-        AddPlace(sheet, {column.sides.left, block.top, column.sides.right, block.bottom});
+        bottom = column.blocks[0].bottom;
+        AddPart(column.sides, column.blocks[0], last_);
         first = 1;
     } else {
-        first = SkipFigures(column, sheet, bottom);
+        first = SkipFigures(column, bottom);
     }
-    if (first > 0) startsColumn_ = false;
     const size_t endOfText = EndOfOpenText(column.blocks, first);
     constexpr double kWideRoom = 36;
     double free = 0;
@@ -113,59 +99,36 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
         FlowBlock& block = column.blocks[i];
         if (i >= endOfText) {
             isAboveFigures_ = true;
-            HoldFigure(block, column.sides, sheet, std::clamp(block.top - bottom, 0.0, widest_));
+            HoldFigure(block, column.sides, std::max(block.top - bottom, 0.0));
             bottom = figures_.back().bottom;
             continue;
         }
-        const Rect box{column.sides.left, block.top, column.sides.right, block.bottom};
-        const double room = block.top - bottom, before = bottom < 0 ? 0 : std::min(room, widest_);
+        const double room = block.top - bottom;
         if (bottom >= 0) {
-            rooms_[KindOf(block)] = before;
+            rooms_[KindOf(block)] = room;
             if (room > kWideRoom) free += room;
         }
         const bool isAtTop = i == 0 && startsPage;
-        linesInColumn_ = LinesOf(block);
         const bool isInNewSection = section.blocks.empty() && !hasLast_ && section.startsPage;
-        const bool isNewPage = isAtTop && !isInNewSection && start_ != PageStart::GoesOn;
-        // A heading at the foot of a column stays there.
-        if (i == 0 && !startsPage && bottom < 0 && hasLast_) last_.Base().endsPage = true;
-        if (isAtTop && !isInNewSection && !isNewPage) {
-            last_.Base().endsPage = true;
-            if (PlacedParagraph* text = block.Text()) text->block.keepsNext = HasRoomForAlone(block);
-            // A title has such room by itself.
-            const double empty = MayBeHeading(block) ? 0 : std::min(EmptyRoomAbove(block), widest_);
-            if (empty > 0) {
-                Push(EmptyLineOf(block.top - empty, block.top), 0, false);
-                bottom = last_.bottom;
-            }
-        }
-        const bool isLowered = isNewPage || (isAtTop && isInNewSection);
-        // A block that has gone over to this page by itself does so again.
-        constexpr double kHair = 2;
-        const bool keepsNext = block.Text() && block.Text()->block.keepsNext;
-        const double height = keepsNext ? HeightWithNext(column, i) : LeastOf(block);
-        double least = isAtTop ? std::max(lastEnd_ - lastBottom_ - height + kHair, 0.0) : 0;
-        // Some programs keep the room above it.
-        if (const double lowered = block.top - pageTop_; isAtTop && lowered > kHair)
-            least = std::max(least, std::min(lowered, widest_));
-        Push(std::move(block), bottom < 0 ? (isLowered ? std::clamp(block.top - pageTop_, 0.0, widest_) : 0) : before,
-             isNewPage);
-        if (bottom < 0 && !isLowered) last_.Base().roomAtTop = least;
+        const bool isNewPage = isAtTop && !isInNewSection && Page().start != PageStart::GoesOn;
+        std::optional<ColumnStart> start;
+        if (i == 0 && (isAnother || (isAtTop && !isInNewSection && !isNewPage)))
+            start = {isAnother, lastEnd_ - lastBottom_, HeightWithNext(column, 0), isAtTop ? EmptyRoomAbove(block) : 0};
+        const double before = bottom >= 0 ? room : isAtTop ? std::max(block.top - Page().top, 0.0) : 0;
+        Push(std::move(block), before, isNewPage);
+        last_.Base().columnStart = start;
         bottom = last_.bottom;
-        AddPlace(sheet, box);
+        AddPart(column.sides, last_, last_);
     }
-    startsColumn_ = false;
     // Notes take room from the text, wherever on the page they stand.
     lastBottom_ = bottom + column.notesHeight;
-    lastEnd_ = pageEnd_;
+    lastEnd_ = Page().bottom;
     free_ = std::max(free_, free);
 }
 
-void BlockJoiner::HoldFigure(FlowBlock& figure, const Span& sides, const PageSheet& sheet, double before) {
-    const Rect box{sides.left, figure.top, sides.right, figure.bottom};
-    places_.Add(sheet, box, {into_, document_.sections[into_].blocks.size() + 1 + figures_.size()});
+void BlockJoiner::HoldFigure(FlowBlock& figure, const Span& sides, double before) {
     SetRoom(figure, before, false);
-    figure.page = page_;
+    AddPart(sides, figure, figure);
     figures_.push_back(std::move(figure));
 }
 
@@ -199,7 +162,7 @@ size_t BlockJoiner::EndOfOpenText(const std::vector<FlowBlock>& blocks, size_t f
 
 // Figures at the top of a column may part a text. They are written below it, and it goes on; so it does behind a
 // page that has nothing else. Returns how many blocks that were.
-size_t BlockJoiner::SkipFigures(FlowColumn& column, const PageSheet& sheet, double& bottom) {
+size_t BlockJoiner::SkipFigures(FlowColumn& column, double& bottom) {
     const size_t end = FindBehindFigures(column.blocks);
     const bool isAll = end == column.blocks.size();
     if (end == 0 || (!isAll && !Continue(column.blocks[end]))) return 0;
@@ -208,13 +171,12 @@ size_t BlockJoiner::SkipFigures(FlowColumn& column, const PageSheet& sheet, doub
         FlowBlock& figure = column.blocks[i];
         const double before = i == 0 ? std::max(room, measures_.bodySize) : std::max(figure.top - bottom, 0.0);
         bottom = figure.bottom;
-        HoldFigure(figure, column.sides, sheet, before);
+        HoldFigure(figure, column.sides, before);
     }
     roomOfFigures_ = std::max(room, measures_.bodySize);
     if (isAll) return end;
-    const FlowBlock& text = column.blocks[end];
-    bottom = text.bottom;
-    AddPlace(sheet, {column.sides.left, text.top, column.sides.right, text.bottom});
+    bottom = column.blocks[end].bottom;
+    AddPart(column.sides, column.blocks[end], last_);
     return end + 1;
 }
 
@@ -248,8 +210,9 @@ size_t BlockJoiner::FindBehindFigures(const std::vector<FlowBlock>& blocks) cons
     return figures > 0 && !beginsAnew_ ? blocks.size() : 0;
 }
 
-void BlockJoiner::AddPlace(const PageSheet& sheet, const Rect& box) {
-    places_.Add(sheet, box, {into_, document_.sections[into_].blocks.size()});
+// Notes down where a part of a block stands, which may be all of it.
+void BlockJoiner::AddPart(const Span& sides, const FlowBlock& part, FlowBlock& whole) {
+    whole.Base().parts.push_back({PageIndex(), {sides.left, part.top, sides.right, part.bottom}, LinesOf(part)});
 }
 
 std::vector<std::vector<BlockPiece>*> BlockJoiner::LastTexts() {
@@ -266,14 +229,14 @@ std::vector<std::vector<BlockPiece>*> BlockJoiner::LastTexts() {
 }
 
 void BlockJoiner::SetStart(PageStart byWords, const FlowColumn& column) {
-    start_ = byWords;
-    if (column.blocks[0].IsWholePage()) start_ = PageStart::Other;
+    PageStart& start = Page().start;
+    start = column.blocks[0].IsWholePage() ? PageStart::Other : byWords;
     // Only blocks tell how much room they would have needed on the page before.
-    if (start_ != PageStart::GoesOn && start_ != PageStart::Heading && start_ != PageStart::Room) return;
+    if (start != PageStart::GoesOn && start != PageStart::Heading && start != PageStart::Room) return;
     // Texts that are spread over a page, as on a cover, fill it by themselves.
     constexpr double kSpread = 0.35;
-    const bool isSpread = freeBefore_ > kSpread * (lastEnd_ - pageTop_);
-    start_ = isSpread || HasRoomFor(column, 0) ? PageStart::Room : PageStart::GoesOn;
+    const bool isSpread = freeBefore_ > kSpread * (lastEnd_ - Page().top);
+    start = isSpread || HasRoomFor(column) ? PageStart::Room : PageStart::GoesOn;
 }
 
 // How high is what has to be on a page if any of the block is. Headings stay with what follows, and so may other short
@@ -288,30 +251,17 @@ double BlockJoiner::HeightWithNext(const FlowColumn& column, size_t i) const {
     return column.blocks[last].top - column.blocks[i].top + LeastOf(column.blocks[last]);
 }
 
-bool BlockJoiner::HasRoomFor(const FlowColumn& column, size_t i) const {
-    return HasRoom(column.blocks[i], HeightWithNext(column, i));
-}
-
-// A short text that had room stands on the next page for the sake of what follows.
-bool BlockJoiner::HasRoomForAlone(const FlowBlock& block) const {
-    return IsShort(block) && HasRoom(block, LeastOf(block));
-}
-
-bool BlockJoiner::HasRoom(const FlowBlock& block, double height) const {
+bool BlockJoiner::HasRoomFor(const FlowColumn& column) const {
     constexpr double kHair = 2;
-    // A document of one page has more room than its text takes.
-    double bottom = lastEnd_;
-    if (measures_.pages == 1 && !document_.sections.empty())
-        bottom = document_.sections.back().height - document_.sections.back().bottom;
-    return bottom - lastBottom_ > UsualRoomAbove(block) + height + kHair;
+    return lastEnd_ - lastBottom_ > UsualRoomAbove(column.blocks[0]) + HeightWithNext(column, 0) + kHair;
 }
 
-// The room of empty lines at the top of a page. Word processors leave out the room that a text has above it.
+// The room of empty lines at the top of a page. A title has such room by itself.
 double BlockJoiner::EmptyRoomAbove(const FlowBlock& block) const {
     constexpr double kLeast = 0.7, kHair = 2;  // of a line
-    const double room = std::min(block.top, inkTop_) - pageTop_;
+    const double room = std::min(block.top, inkTop_) - Page().top;
     const bool isUsual = measures_.usualTop > 0 && std::abs(block.top - measures_.usualTop) < kHair;
-    return room > kLeast * measures_.pitches.Of(measures_.bodySize) && !isUsual ? room : 0;
+    return room > kLeast * measures_.pitches.Of(measures_.bodySize) && !isUsual && !MayBeHeading(block) ? room : 0;
 }
 
 bool BlockJoiner::MayBeHeading(const FlowBlock& block) const {
@@ -332,9 +282,8 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     if (block.Table() && last_.Table()) {
         const std::optional<TableBlock> repeated = JoinTables(*last_.Table(), *block.Table(), beginsAnew_);
         if (!repeated) return false;
-        last_.Table()->block.isDivided = true;
-        ForEachParagraphOf(*repeated, [&](const ParagraphBlock& text) { ledger_.Book(page_, text); });
-        ledger_.Join(last_.page, page_);
+        ForEachParagraphOf(*repeated, [&](const ParagraphBlock& text) { ledger_.Book(PageIndex(), text); });
+        ledger_.Join(PageOf(last_), PageIndex());
         return true;
     }
     if (!block.IsOwnText() || !last_.IsOwnText()) return false;
@@ -374,7 +323,7 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     before.lastTag = text.lastTag;
     before.end = text.end;
     last_.bottom = block.bottom;
-    ledger_.Join(last_.page, page_);
+    ledger_.Join(PageOf(last_), PageIndex());
     return true;
 }
 
@@ -383,8 +332,6 @@ void BlockJoiner::Push(FlowBlock block, double before, bool startsPage) {
     Close();
     SetRoom(block, before, startsPage);
     last_ = std::move(block);
-    last_.page = page_;
-    last_.Base().startsColumn = std::exchange(startsColumn_, false);
     hasLast_ = true;
     into_ = document_.sections.size() - 1;
 }
@@ -399,7 +346,8 @@ void BlockJoiner::Close() {
 
 void BlockJoiner::Write(FlowBlock block) {
     std::vector<DocumentBlock>& blocks = document_.sections[into_].blocks;
-    const auto book = [&](const ParagraphBlock& text) { ledger_.Book(block.page, text); };
+    const size_t page = PageOf(block);
+    const auto book = [&](const ParagraphBlock& text) { ledger_.Book(page, text); };
     const auto explain = [&](ShownPicture& picture) {
         const ContentTag* tag = picture.page > 0 ? FindTag(tags_, picture.page, picture.mark) : nullptr;
         if (tag && tag->alternate) picture.alternate = *tag->alternate;
@@ -412,7 +360,7 @@ void BlockJoiner::Write(FlowBlock block) {
         ForEachParagraphOf(table->block, book);
         blocks.emplace_back(std::move(table->block));
     } else {
-        ledger_.Book(block.page, *block.Picture());
+        ledger_.Book(page, *block.Picture());
         explain(*block.Picture());
         blocks.emplace_back(std::move(*block.Picture()));
     }

@@ -7,28 +7,11 @@
 #include "engine/blocks/pages/counted_lines.h"
 #include "engine/blocks/pages/facing_pages.h"
 #include "engine/blocks/pages/hung_blocks.h"
-#include "engine/blocks/pages/page_fit.h"
 #include "engine/blocks/pages/page_flow.h"
 #include "engine/blocks/sheet/sheet_places.h"
 
 namespace tavro {
 namespace {
-
-constexpr double kGrowth = 0.08;  // of a page's text in another font, as a share of its height
-
-// Texts that stand in a picture shrink with it, where it had to give way.
-void ScaleTextsOn(const PictureBlock& picture, const PageSheet& sheet, std::vector<DrawnText>& texts) {
-    const double width = sheet.pictures[static_cast<size_t>(picture.picture)].box.Width();
-    if (width <= 0 || picture.width >= width) return;
-    const double scale = picture.width / width;
-    for (DrawnText& text : texts) {
-        if (text.page != picture.page || text.picture != picture.picture) continue;
-        // Their letters stay as large as they are.
-        const Rect box = Matrix::Scale(scale, scale).Apply(text.box);
-        text.box = {box.x0, box.y0, std::max(box.x1, std::min(box.x0 + text.box.Width(), picture.width)),
-                    std::max(box.y1, std::min(box.y0 + text.box.Height(), picture.height))};
-    }
-}
 
 // The widths of columns that aren't equally wide, as a letter has one for its sender; none for others.
 std::vector<double> WidthsOf(const FlowBand& band, const Span& sides) {
@@ -83,13 +66,12 @@ void PageWriter::Write(const PageSheet& sheet, PageWay way) {
     HangMargins(sheet, bands);
     PageBounds room = measures_.bounds[static_cast<size_t>(pages_.heads.kinds[page_])];
     room.top = std::max(room.top, pages_.heads.bottoms[page_]);
-    const double widest = MakeRoom(sheet, room, bands);
     if (way != PageWay::Usual || lastWay_ != PageWay::Usual) {
         joiner_.Close();
         joiner_.EndPage();
     }
-    joiner_.BeginPage(page_, room, InkTopOf(sheet, measures_.top), widest);
-    if (!bands.empty()) WriteBands(sheet, room, widest, bands);
+    joiner_.BeginPage({sheet.page, sheet.quarterTurn != 0, room.top, room.bottom}, InkTopOf(sheet, measures_.top));
+    if (!bands.empty()) WriteBands(sheet, bands);
     lastWay_ = way;
     ++page_;
 }
@@ -141,38 +123,10 @@ void PageWriter::HangMargins(const PageSheet& sheet, std::vector<FlowBand>& band
     HangOnPage(std::move(hung), bands);
 }
 
-// Returns the widest distance between blocks that the page has room for.
-double PageWriter::MakeRoom(const PageSheet& sheet, const PageBounds& room, std::vector<FlowBand>& bands) {
-    // Where a page that ends there flows over, one with a line or two comes behind it. Those that had room have it
-    // still. On a slide a line or two may take another one in a font that is hardly wider.
-    const std::vector<PageStart>& starts = pages_.heads.starts;
-    const PageStart next = page_ + 1 < starts.size() ? starts[page_ + 1] : PageStart::Other;
-    const bool endsThere = next != PageStart::GoesOn && next != PageStart::Room;
-    const int32_t lines = measures_.arePagesWhole ? 2 : endsThere ? 1 : 0;
-    double spare = lines * measures_.pitches.Of(measures_.bodySize);
-    if (pages_.areLettersSpaced && endsThere) spare = std::max(spare, kGrowth * (measures_.bottom - measures_.top));
-    const double end = measures_.pages == 1 ? measures_.height - BottomOfSinglePage() : room.bottom;
-    const double widest = FitIntoPage(bands, {room.top, end - spare}, measures_.bodySize, endsThere);
-    ForEachBlock(bands, [&](const FlowBlock& block) {
-        if (block.Picture()) ScaleTextsOn(*block.Picture(), sheet, document_.drawnTexts);
-    });
-    return widest;
-}
-
-// The text of a single page may take more lines in another font. Nobody sees how far down it might go.
-double PageWriter::BottomOfSinglePage() const {
-    constexpr double kUsual = 36, kLeast = 18;
-    const double below = std::max(measures_.height - measures_.bottom, 0.0);
-    const double usual = std::max(std::min(measures_.top, measures_.sides.left), kUsual);
-    const double low = std::max(below - 2 * kGrowth * (measures_.bottom - measures_.top), kLeast);
-    return std::max(std::min({below, usual, low}), pages_.heightOfFoot);
-}
-
-void PageWriter::WriteBands(const PageSheet& sheet, const PageBounds& room, double widest,
-                            std::vector<FlowBand>& bands) {
+void PageWriter::WriteBands(const PageSheet& sheet, std::vector<FlowBand>& bands) {
     const bool hasBlocks = !bands[0].columns[0].blocks.empty();
     if (hasBlocks) joiner_.SetStart(pages_.heads.starts[page_], bands[0].columns[0]);
-    const bool hasNewHeads = BeginsPart(), beginsPage = hasBlocks && joiner_.Start() != PageStart::GoesOn;
+    const bool hasNewHeads = BeginsPart(), beginsPage = hasBlocks && document_.pages.back().start != PageStart::GoesOn;
     bool isFirst = true;
     double above = -1;
     for (FlowBand& band : bands) {
@@ -184,21 +138,18 @@ void PageWriter::WriteBands(const PageSheet& sheet, const PageBounds& room, doub
         const bool isNewSection = sections != document_.sections.size();
         if (isNewSection) {
             joiner_.Close();
-            if (above >= 0) section.before = std::clamp(top - above, 0.0, widest);
+            if (above >= 0) section.before = std::max(top - above, 0.0);
             above = -1;
         }
-        const bool isLast = &band == &bands.back();
         for (FlowColumn& column : band.columns) {
-            // Word processors fill one column after the other, or make those that end with the section equally long.
             const bool isAnother = &column != &band.columns.front();
-            const bool startsColumn = isAnother && !column.blocks.empty() && (!isLast || joiner_.HasRoomFor(column, 0));
             if (isAnother && band.isParted) joiner_.Close();
             // One column may begin lower than that beside it.
-            const double columnTop = &band == &bands.front() ? room.top : top;
+            const double columnTop = &band == &bands.front() ? document_.pages.back().top : top;
             if (isNewSection && band.columns.size() > 1 && !isFirst && !column.blocks.empty() &&
                 column.blocks[0].top > columnTop + 2 * measures_.bodySize)
                 above = columnTop;
-            joiner_.AddColumn(section, column, isFirst, startsColumn, sheet, above);
+            joiner_.AddColumn(section, column, isFirst, isAnother, above);
             isFirst = false;
             above = -1;
         }
@@ -237,7 +188,7 @@ DocumentSection& PageWriter::SectionFor(const PageSheet& sheet, const FlowBand& 
     section.gap = band.gap;
     section.areColumnsTurned = band.columns.size() > 1 && band.columns[1].sides.left < band.columns[0].sides.left;
     section.top = measures_.top;
-    section.bottom = measures_.pages == 1 ? BottomOfSinglePage() : std::max(measures_.height - measures_.bottom, 0.0);
+    section.bottom = std::max(measures_.height - measures_.bottom, 0.0);
     if (band.isWholePage) section.start = section.end = section.top = section.bottom = kEdgeOfPicturePage;
     if (hasNewHeads) AddHeads(section);
     return document_.sections.emplace_back(std::move(section));
@@ -253,13 +204,17 @@ bool PageWriter::BeginsPart() {
 
 void PageWriter::AddHeads(DocumentSection& section) {
     HeadsOfPages::Part& part = pages_.heads.parts[part_];
-    const auto place = [&](RunningText& running, bool isOnEven) {
+    const auto place = [&](RunningText& running, PageKind kind, bool isOnEven) {
         const bool isOther = document_.areMarginsFacing && isOnEven;
         PlaceHeads(running, isOther ? section.end : section.start, isOther ? section.start : section.end);
+        const PageBounds& room =
+            measures_.bounds[static_cast<size_t>(running.foot.empty() ? PageKind::Footless : kind)];
+        running.textTop = room.top;
+        running.textBottom = measures_.height - (room.bottom > 0 ? room.bottom : measures_.bottom);
     };
-    place(part.heads.usual, false);
-    place(part.heads.onEven, true);
-    place(part.heads.onFirst, pages_.heads.areEven[part.page]);
+    place(part.heads.usual, PageKind::Usual, false);
+    place(part.heads.onEven, PageKind::Even, true);
+    place(part.heads.onFirst, PageKind::First, pages_.heads.areEven[part.page]);
     const RunningText& usual = part.heads.usual;
     hasHeads_ = !usual.head.empty() || !usual.foot.empty() || !usual.pictures.empty();
     section.heads = std::move(part.heads);

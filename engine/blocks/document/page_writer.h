@@ -17,20 +17,17 @@ struct KnownPages {
     std::vector<DocumentMeasures> papers;  // for that of most pages, and for others
     HeadsOfPages heads;
     std::vector<NumberedLines> numberedLines;
-    size_t withContent = 0;         // up to the last one that has some
-    double heightOfFoot = 0;        // of the first one
-    double evenShift = 0;           // by which the sheets of even pages were moved to the left
-    bool areLettersSpaced = false;  // their lines may need more room in another font
+    size_t withContent = 0;  // up to the last one that has some
+    double evenShift = 0;    // by which the sheets of even pages were moved to the left
 };
 
 // Writes pages into the sections of a document, one behind the other.
 class PageWriter {
   public:
-    PageWriter(DocumentBlocks& document, KnownPages& pages, const std::vector<ContentTag>& tags, LinkedPlaces& places,
-               WordLedger& ledger)
+    PageWriter(DocumentBlocks& document, KnownPages& pages, const std::vector<ContentTag>& tags, WordLedger& ledger)
         : document_(document),
           pages_(pages),
-          joiner_(document, measures_, tags, places, ledger),
+          joiner_(document, measures_, tags, ledger),
           notes_(document, joiner_, ledger) {}
 
     void Write(const PageSheet& sheet, PageWay way);
@@ -40,13 +37,11 @@ class PageWriter {
     std::vector<FlowBand> Arrange(const PageSheet& sheet, PageWay way);
     void KeepEmptyPage(std::vector<FlowBand>& bands);
     void HangMargins(const PageSheet& sheet, std::vector<FlowBand>& bands);
-    double MakeRoom(const PageSheet& sheet, const PageBounds& room, std::vector<FlowBand>& bands);
-    void WriteBands(const PageSheet& sheet, const PageBounds& room, double widest, std::vector<FlowBand>& bands);
+    void WriteBands(const PageSheet& sheet, std::vector<FlowBand>& bands);
 
     DocumentSection& SectionFor(const PageSheet& sheet, const FlowBand& band, bool hasNewHeads, bool beginsPage);
     void AddHeads(DocumentSection& section);
     bool BeginsPart();
-    double BottomOfSinglePage() const;
 
     DocumentBlocks& document_;
     KnownPages& pages_;

@@ -20,6 +20,7 @@ namespace {
 constexpr double kSmaller = 0.93, kOtherSize = 0.5;  // than the text of the page, and points
 constexpr size_t kLeastNumbers = 3;
 constexpr double kLeastSide = 40;
+constexpr double kNear = 16;  // points, from a plot to its numbers and titles
 
 struct AxisNumber {
     const SheetWord* word;
@@ -105,7 +106,6 @@ class ChartReader {
     // Lines that begin and end at the same places, half of which at least have a number at their end: those of a table
     // have their texts in between.
     std::vector<Rect> PlotsWithGrid() const {
-        constexpr double kNear = 16;
         constexpr size_t kMostRules = 500;
         std::vector<Rect> plots, rules = sheet_.rules;
         if (rules.size() > kMostRules) return plots;
@@ -141,9 +141,9 @@ class ChartReader {
 
     // Returns the size of their letters, or 0 if there are none.
     double TakeAxes(Rect& plot, double most) const {
-        constexpr double kGap = 16, kOver = 6;
-        const Rect beside{plot.x0 - kGap, plot.y0 - kOver, plot.x0 + 1, plot.y1 + kOver};
-        const Rect below{plot.x0 - kOver, plot.y1 - 1, plot.x1 + kOver, plot.y1 + kGap};
+        constexpr double kOver = 6;
+        const Rect beside{plot.x0 - kNear, plot.y0 - kOver, plot.x0 + 1, plot.y1 + kOver};
+        const Rect below{plot.x0 - kOver, plot.y1 - 1, plot.x1 + kOver, plot.y1 + kNear};
         Rect whole = plot;
         size_t numbers = 0, labels = 0;
         double size = 0;
@@ -166,7 +166,7 @@ class ChartReader {
 
     // Adds the titles and the legend to a chart. Returns whether there were any that it didn't have yet.
     bool TakeTitles(const std::vector<DrawnGroup>& groups, double size, Rect& chart) const {
-        constexpr double kNear = 16, kFar = 36, kLetters = 0.95, kWidest = 0.5;
+        constexpr double kFar = 36, kLetters = 0.95, kWidest = 0.5;
         const Rect before = chart;
         for (const DrawnGroup& group : groups) {  // a title that runs upwards
             const Point middle = MiddleOf(group.box);
@@ -192,7 +192,6 @@ class ChartReader {
 
     // The mark that is drawn in front of a line of a legend, or nothing. Some of these have become signs.
     Rect MarkerOf(const Rect& line, double size, const std::vector<DrawnGroup>& groups) const {
-        constexpr char16_t kBullet = 0x2022;
         constexpr double kLongest = 30;
         const Rect place{line.x0 - kLongest, line.y0, line.x0 + size, line.y1};
         const auto isMarker = [&](const Rect& mark) { return mark.Width() < kLongest && Overlap(place, mark); };
@@ -213,10 +212,10 @@ class ChartReader {
 }  // namespace
 
 bool HasAxis(const PageSheet& sheet, const std::vector<const SheetWord*>& words, const std::vector<Rect>& frames) {
-    constexpr size_t kMost = 1000, kMostFrames = 5000;
+    constexpr size_t kMost = 1000;
     const auto frameOf = [&](const SheetWord& word) {
         const Rect* smallest = nullptr;
-        if (frames.size() > kMostFrames) return smallest;
+        if (frames.size() > kMostCompared) return smallest;
         const auto areaOf = [](const Rect& box) { return box.Width() * box.Height(); };
         for (const Rect& frame : frames) {
             if (frame.Contains(MiddleOfWord(word)) && (!smallest || areaOf(frame) < areaOf(*smallest)))

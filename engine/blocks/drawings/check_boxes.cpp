@@ -17,14 +17,13 @@ bool IsSide(double length, double thickness) {
 }
 
 std::vector<Rect> SquaresOf(const std::vector<Rect>& rules) {
-    constexpr size_t kMost = 4000;
     constexpr double kSquare = 0.2;  // of a side
     std::vector<Rect> levels, uprights, squares;
     for (const Rect& rule : rules) {
         if (IsSide(rule.Width(), rule.Height())) levels.push_back(rule);
         if (IsSide(rule.Height(), rule.Width())) uprights.push_back(rule);
     }
-    if (levels.size() + uprights.size() > kMost) return {};
+    if (levels.size() + uprights.size() > kMostCompared) return {};
     std::ranges::sort(levels, {}, &Rect::y0);
     const auto hasUpright = [&](double x, double top, double bottom) {
         return std::ranges::any_of(uprights, [&](const Rect& side) {
@@ -52,7 +51,7 @@ bool IsTick(std::u16string_view text) {
 
 // Whether the words around a box say that it is one to tick. `isTicked` tells what stands in it.
 bool IsBesideText(const PageSheet& sheet, const Rect& box, bool& isTicked) {
-    constexpr double kNear = 2.5, kHighest = 1.8;  // of the size of letters
+    constexpr double kNear = 2.5;  // of the size of letters
     bool isBeside = false;
     for (uint32_t i = 0; i < sheet.words.size(); ++i) {
         const SheetWord& word = sheet.words[i];
@@ -64,7 +63,7 @@ bool IsBesideText(const PageSheet& sheet, const Rect& box, bool& isTicked) {
         }
         const double gap = std::max(word.left - box.x1, box.x0 - word.right);
         isBeside |= middle.y > box.y0 && middle.y < box.y1 && gap < kNear * word.size && gap > -kAtOnePlace &&
-                    box.Height() < kHighest * word.size;
+                    box.Height() < kToNextLine * word.size;
     }
     return isBeside;
 }

@@ -14,9 +14,8 @@
 namespace tavro {
 namespace {
 
-constexpr double kTouch = 2;  // points
-// More than so many would take too long to compare, each with each or with all lines of the text.
-constexpr size_t kMostShapes = 3000, kMostGroups = 300;
+constexpr double kJoint = 2;         // points: ends of lines and shapes that are no further apart are joined
+constexpr size_t kMostGroups = 300;  // each is compared with all lines of the text, again and again
 
 struct Arrow {
     Rect head, line;
@@ -25,10 +24,10 @@ struct Arrow {
 std::vector<Arrow> ArrowsOf(const PageSheet& sheet, const std::vector<Rect>& shapes) {
     constexpr double kLargest = 14;
     std::vector<Arrow> arrows;
-    if (shapes.size() > kMostShapes || IsOfLines(sheet)) return arrows;
+    if (shapes.size() > kMostCompared || IsOfLines(sheet)) return arrows;
     for (const Rect& shape : shapes) {
         if (std::max(shape.Width(), shape.Height()) > kLargest || std::min(shape.Width(), shape.Height()) < 1) continue;
-        const Rect reach = Around(shape, kTouch);
+        const Rect reach = Around(shape, kJoint);
         const auto ends = [&](const Rect& rule) {
             const bool isLevel = rule.Width() > rule.Height();
             const Point middle = MiddleOf(rule);
@@ -52,9 +51,9 @@ std::vector<Arrow> SlantedArrowsOf(const PageSheet& sheet, const std::vector<Rec
         if (group.shapes < 2) continue;  // a line and its head
         std::vector<Rect> ends;
         std::ranges::copy_if(boxes, std::back_inserter(ends), [&](const Rect& box) {
-            return Overlap(box, group.box, kTouch) && !box.Contains(MiddleOf(group.box));
+            return Overlap(box, group.box, kJoint) && !box.Contains(MiddleOf(group.box));
         });
-        const auto isApart = [&](const Rect& box) { return !Overlap(box, ends[0], kTouch); };
+        const auto isApart = [&](const Rect& box) { return !Overlap(box, ends[0], kJoint); };
         if (std::ranges::any_of(ends, isApart)) arrows.push_back({group.box, group.box});
     }
     return arrows;
@@ -64,13 +63,13 @@ std::vector<Arrow> SlantedArrowsOf(const PageSheet& sheet, const std::vector<Rec
 // by one that rises as high, unlike the steps at the side of a table.
 std::vector<Arrow> StepsOf(const PageSheet& sheet) {
     constexpr double kLeast = 4;
-    if (sheet.rules.size() > kMostShapes || IsOfLines(sheet)) return {};
+    if (IsOfLines(sheet)) return {};
     // -1 where level lines lead only to the left, 1 where only to the right.
     const auto sideAt = [&](const Rect& upright, double y) {
         const double x = MiddleOf(upright).x;
         bool isLeft = false, isRight = false;
         for (const Rect& rule : sheet.rules) {
-            if (&rule == &upright || !Overlap(rule, {x, y, x, y}, kTouch)) continue;
+            if (&rule == &upright || !Overlap(rule, {x, y, x, y}, kJoint)) continue;
             if (rule.Height() > rule.Width()) return 0;
             isLeft |= rule.x0 < x - kLeast;
             isRight |= rule.x1 > x + kLeast;
@@ -85,7 +84,7 @@ std::vector<Arrow> StepsOf(const PageSheet& sheet) {
     }
     const bool isSignal = std::ranges::any_of(falling, [&](const Arrow& fall) {
         return std::ranges::any_of(rising, [&](const Arrow& rise) {
-            return std::abs(rise.line.y0 - fall.line.y0) < kTouch && std::abs(rise.line.y1 - fall.line.y1) < kTouch;
+            return std::abs(rise.line.y0 - fall.line.y0) < kJoint && std::abs(rise.line.y1 - fall.line.y1) < kJoint;
         });
     });
     if (!isSignal) return {};
@@ -95,7 +94,7 @@ std::vector<Arrow> StepsOf(const PageSheet& sheet) {
 
 // An arrow that leads to a table from outside shows that it is a box of a diagram, whatever lines are in it.
 bool LeadsTo(const Arrow& arrow, const Rect& table) {
-    return Overlap(table, arrow.head.United(arrow.line), kTouch) && !table.Contains(MiddleOf(arrow.line)) &&
+    return Overlap(table, arrow.head.United(arrow.line), kJoint) && !table.Contains(MiddleOf(arrow.line)) &&
            !table.Contains(MiddleOf(arrow.head));
 }
 
@@ -103,10 +102,10 @@ bool LeadsTo(const Arrow& arrow, const Rect& table) {
 std::vector<Rect> ConnectorsOf(const PageSheet& sheet, const std::vector<Rect>& shapes) {
     constexpr double kLeast = 12;  // corners of frames may be round
     std::vector<Rect> connectors;
-    if (shapes.size() > kMostShapes || IsOfLines(sheet)) return connectors;
+    if (shapes.size() > kMostCompared || IsOfLines(sheet)) return connectors;
     const auto isAt = [&](Point end, const Rect& line) {
         return std::ranges::any_of(shapes, [&](const Rect& shape) {
-            const Rect reach = Around(shape, kTouch);
+            const Rect reach = Around(shape, kJoint);
             return std::min(shape.Width(), shape.Height()) > kLeast && reach.Contains(end) &&
                    !reach.Contains(MiddleOf(line));
         });
@@ -153,7 +152,7 @@ std::vector<DrawnGroup> TreesOf(const PageSheet& sheet, const std::vector<Rect>&
     std::vector<Rect> strokes, tables;
     std::ranges::copy_if(shapes, std::back_inserter(strokes),
                          [](const Rect& one) { return one.Height() > kLeast && one.Height() < kHighest; });
-    if (strokes.size() > kMostShapes || IsOfLines(sheet)) return {};
+    if (strokes.size() > kMostCompared || IsOfLines(sheet)) return {};
     const auto isAbove = [](const Rect& one, const Rect& other) {
         return std::abs(other.y0 - one.y1) < kNear && one.x0 < other.x1 && one.x1 > other.x0;
     };
@@ -256,7 +255,7 @@ void TakeLetters(const PageSheet& sheet, const std::vector<Rect>& lines, std::ve
         if (!isDrawing) continue;
         for (const Rect& line : lines) {
             const auto isAround = [&](const Rect& table) { return table.Contains(MiddleOf(line)); };
-            if (line.Width() > kLongest || !Overlap(line, group.box, kTouch) || IsInRunningText(lines, line) ||
+            if (line.Width() > kLongest || !Overlap(line, group.box, kJoint) || IsInRunningText(lines, line) ||
                 std::ranges::any_of(tables, isAround))
                 continue;
             group.box = group.box.United(line);
@@ -314,7 +313,7 @@ void TakeCrossedBoxes(const PageSheet& sheet, const std::vector<Rect>& boxes, st
             std::ranges::any_of(tables, [&](const Rect& table) { return table.Contains(MiddleOf(box)); }))
             continue;
         for (DrawnGroup& group : groups) {
-            if (group.images == 0 && Overlap(group.box, box, -kTouch) && !IsWithin(box, Around(group.box, kTouch)))
+            if (group.images == 0 && Overlap(group.box, box, -kJoint) && !IsWithin(box, Around(group.box, kJoint)))
                 group.box = group.box.United(box);
         }
     }

@@ -85,10 +85,9 @@ bool HasTextBeside(const PageSheet& sheet, const Rect& frame, const Rect& box) {
 constexpr double kWithin = 0.7;  // so much of a picture's width at least is in its cell
 
 std::vector<Rect>::const_iterator CellAround(const std::vector<Rect>& cells, const Rect& box) {
-    constexpr double kReach = 1.5;
     return std::ranges::find_if(cells, [&](const Rect& one) {
-        return box.x0 > one.x0 - kReach && one.x1 - box.x0 > kWithin * box.Width() && box.y0 > one.y0 - kReach &&
-               box.y1 < one.y1 + kReach;
+        return box.x0 > one.x0 - kAtOnePlace && one.x1 - box.x0 > kWithin * box.Width() &&
+               box.y0 > one.y0 - kAtOnePlace && box.y1 < one.y1 + kAtOnePlace;
     });
 }
 

@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <iterator>
+#include <map>
 #include <numeric>
 #include <set>
 #include <utility>
@@ -84,7 +85,6 @@ bool StandsBetweenWords(const PageSheet& sheet, const Rect& photo) {
 
 // Photos that touch are one picture, unless text stands in the corner between them or around each.
 void PartPhotos(const PageSheet& sheet, const std::vector<Rect>& photos, std::vector<DrawnGroup>& groups) {
-    constexpr double kTouch = 3;
     std::vector<DrawnGroup> parted;
     std::erase_if(groups, [&](const DrawnGroup& group) {
         if (group.images < 2 || group.shapes > 0) return false;
@@ -174,20 +174,25 @@ bool AreRecognised(const PageSheet& sheet, const Rect& box) {
     return 2 * invisible > all;
 }
 
-// Whether images leave next to nothing of a page.
-bool CoverPage(const PageSheet& sheet, const std::vector<Rect>& images) {
-    constexpr int32_t kSamples = 24;
-    constexpr double kLeast = 0.8;
-    int32_t covered = 0;
-    for (int32_t i = 0; i < kSamples * kSamples; ++i) {
-        const Point point{sheet.width * (i % kSamples + 0.5) / kSamples,
-                          sheet.height * (i / kSamples + 0.5) / kSamples};
-        covered += std::ranges::any_of(images, [&](const Rect& image) { return image.Contains(point); });
-    }
-    return covered >= kLeast * kSamples * kSamples;
+// How much of a page a test holds for, as far as a few hundred points tell.
+template <class Test>
+double ShareOfPage(const PageSheet& sheet, const Test& holds) {
+    constexpr int32_t kSide = 24;
+    int32_t count = 0;
+    for (int32_t i = 0; i < kSide * kSide; ++i)
+        count += holds(Point{sheet.width * (i % kSide + 0.5) / kSide, sheet.height * (i / kSide + 0.5) / kSide});
+    return static_cast<double>(count) / (kSide * kSide);
 }
 
-// The page is one picture, with what is written across it.
+// Whether images leave next to nothing of a page.
+bool CoverPage(const PageSheet& sheet, const std::vector<Rect>& images) {
+    constexpr double kLeast = 0.8;
+    return ShareOfPage(sheet, [&](Point point) {
+               return std::ranges::any_of(images, [&](const Rect& image) { return image.Contains(point); });
+           }) >= kLeast;
+}
+
+// Makes one picture of the page, with what is written across it.
 void MakeWhole(PageSheet& sheet) {
     sheet.pictures = {{{0, 0, sheet.width, sheet.height}, sheet.look == PageSheet::Look::Scan}};
     std::erase_if(sheet.grounds, [&](const SheetGround& ground) {
@@ -200,22 +205,50 @@ void MakeWhole(PageSheet& sheet) {
 }  // namespace
 
 bool IsMostlyColoured(const PageSheet& sheet) {
-    constexpr int32_t kSamples = 24;
     constexpr uint32_t kLightest = 500;  // of the three colours together
-    int32_t dark = 0;
-    for (int32_t i = 0; i < kSamples * kSamples; ++i) {
-        const Point point{sheet.width * (i % kSamples + 0.5) / kSamples,
-                          sheet.height * (i / kSamples + 0.5) / kSamples};
-        const SheetArea* const top = AreaAt(sheet, point);
-        if (!top) continue;
-        dark += (top->color & 0xFF) + (top->color >> 8 & 0xFF) + (top->color >> 16 & 0xFF) < kLightest;
+    return 2 * ShareOfPage(sheet,
+                           [&](Point point) {
+                               const SheetArea* const top = AreaAt(sheet, point);
+                               return top &&
+                                      (top->color & 0xFF) + (top->color >> 8 & 0xFF) + (top->color >> 16 & 0xFF) <
+                                          kLightest;
+                           }) >
+           1;
+}
+
+std::vector<Rect> TakeBarcodes(PageSheet& sheet) {
+    constexpr size_t kLeastBars = 15;
+    constexpr double kWidestGap = 8, kLeastHeight = 8, kLeastInk = 0.3;  // the last one of its width
+    std::map<std::pair<int64_t, int64_t>, std::vector<Rect>> rows;       // of bars that are equally high
+    for (const Rect& rule : sheet.rules) {
+        if (rule.Height() > std::max(kLeastHeight, rule.Width()))
+            rows[{std::llround(rule.y0), std::llround(rule.y1)}].push_back(rule);
     }
-    return 2 * dark > kSamples * kSamples;
+    std::vector<Rect> codes;
+    for (auto& [place, bars] : rows) {
+        std::ranges::sort(bars, {}, &Rect::x0);
+        for (size_t first = 0, end = 0; first < bars.size(); first = end) {
+            Rect code = bars[first];
+            double ink = code.Width();
+            for (end = first + 1; end < bars.size() && bars[end].x0 - code.x1 < kWidestGap; ++end) {
+                code = code.United(bars[end]);
+                ink += bars[end].Width();
+            }
+            const auto isInside = [&](const SheetWord& word) { return code.Contains(MiddleOfWord(word)); };
+            if (end - first >= kLeastBars && ink > kLeastInk * code.Width() &&
+                std::ranges::none_of(sheet.words, isInside))
+                codes.push_back(code);
+        }
+    }
+    std::erase_if(sheet.rules, [&](const Rect& rule) {
+        return std::ranges::any_of(codes, [&](const Rect& code) { return IsWithin(rule, Around(code, 1)); });
+    });
+    return codes;
 }
 
 std::vector<Rect> HollowBoxes(const PageSheet& sheet, const std::vector<Rect>& boxes) {
-    constexpr size_t kMost = 3000, kLongestLabel = 12;
-    if (boxes.size() > kMost) return boxes;
+    constexpr size_t kLongestLabel = 12;
+    if (boxes.size() > kMostCompared) return boxes;
     std::set<std::pair<int64_t, int64_t>> columns, rows;  // the sides of those with words
     const auto sides = [](double from, double to) { return std::pair(std::llround(from), std::llround(to)); };
     std::vector<Rect> hollow, labelled;
@@ -245,19 +278,19 @@ std::vector<Rect> HollowBoxes(const PageSheet& sheet, const std::vector<Rect>& b
 
 std::vector<Rect> BoxesOfDrawings(const PageSheet& sheet, const std::vector<Rect>& boxes,
                                   const std::vector<Rect>& shapes) {
-    constexpr double kLeastSide = 60, kLargest = 0.8, kPlot = 0.2, kMostText = 0.2;  // of the page, and of the box
-    constexpr double kLongLabel = 0.55;                                              // of its width
-    constexpr size_t kLeastShapes = 3, kMost = 3000;  // the lines of a chart with an axis may be one or two
-    constexpr std::ptrdiff_t kMostLong = 1;           // as a title
+    constexpr double kLeastSide = 60, kPlot = 0.2, kMostText = 0.2;  // of the page, and of the box
+    constexpr double kLongLabel = 0.55;                              // of its width
+    constexpr size_t kLeastShapes = 3;       // the lines of a chart with an axis may be one or two
+    constexpr std::ptrdiff_t kMostLong = 1;  // as a title
     std::vector<Rect> drawings, frames = FindClosedBoxes(sheet);
     frames.insert(frames.end(), boxes.begin(), boxes.end());
-    if (frames.size() > kMost) return drawings;
+    if (frames.size() > kMostCompared) return drawings;
     const std::vector<Rect> lines = LinesOfText(sheet);
     std::vector<Rect> around = frames;  // a number
     around.insert(around.end(), shapes.begin(), shapes.end());
     for (const Rect& box : frames) {
         const double area = box.Width() * box.Height();
-        if (std::min(box.Width(), box.Height()) < kLeastSide || area > kLargest * sheet.width * sheet.height) continue;
+        if (std::min(box.Width(), box.Height()) < kLeastSide || CoversPage(sheet, box)) continue;
         DrawnGroup plot;
         for (const Rect& shape : shapes) {
             if (IsWithin(shape, box)) plot.Add({shape, 0, 1});
@@ -283,117 +316,165 @@ void AddWordsTo(SheetPicture& picture, std::u16string_view words) {
     std::ranges::remove_copy(words, std::back_inserter(picture.words), kNoLetter);
 }
 
-void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::vector<Rect>& shapes,
-                  const std::vector<Rect>& boxes, const std::vector<Rect>& formulas, const std::vector<Rect>& fields) {
-    constexpr double kLeastSide = 4, kWholePage = 0.8;
-    const double pageArea = sheet.width * sheet.height;
-    std::vector<Rect> photos, strokes = shapes;
-    bool hasBackground = false;
-    for (const Rect& image : images) {
-        if (std::max(image.Width(), image.Height()) < kLeastSide) continue;
-        if (image.Width() * image.Height() >= kWholePage * pageArea) {
-            hasBackground = true;
-        } else {
-            photos.push_back(image);
+namespace {
+
+class PictureFinder {
+  public:
+    PictureFinder(PageSheet& sheet, const DrawnBoxes& drawn)
+        : sheet_(sheet), drawn_(drawn), page_{0, 0, sheet.width, sheet.height} {}
+
+    void Find() {
+        SortImages();
+        FindLook();
+        if (sheet_.look != PageSheet::Look::Text) return MakeWhole(sheet_);
+        if (hasBackground_) {
+            sheet_.grounds.push_back({page_, true});
+            photos_.clear();  // they are on it
+        }
+        TakePageFrames(sheet_);
+        lines_ = LinesOfText(sheet_, &lineOfWords_);
+        const std::vector<DrawnGroup> groups = Groups();
+        if (AreMostlyLetters(groups)) {
+            sheet_.look = PageSheet::Look::Tangled;
+            return MakeWhole(sheet_);
+        }
+        for (const DrawnGroup& group : groups) Add(group);
+        AddEmptyBoxes();
+        JoinRows(sheet_);
+        AddFormulas();
+        std::ranges::stable_sort(sheet_.pictures, {}, [](const SheetPicture& picture) { return picture.box.y0; });
+        TakeWhatIsInPictures();
+    }
+
+  private:
+    static constexpr double kLeastSide = 4, kLine = 1;  // points: of a picture, and what surrounds a drawn box
+
+    void SortImages() {
+        for (const Rect& image : drawn_.images) {
+            if (std::max(image.Width(), image.Height()) < kLeastSide) continue;
+            if (CoversPage(sheet_, image)) {
+                hasBackground_ = true;
+            } else {
+                photos_.push_back(image);
+            }
         }
     }
-    // Words over a scan may be what was recognised on it, or stand on it as on any other paper. It may be in strips.
-    const bool areRecognised = AreRecognised(sheet, {0, 0, sheet.width, sheet.height});
-    hasBackground |= areRecognised && CoverPage(sheet, images);
-    if (hasBackground && (areRecognised || sheet.words.empty())) sheet.look = PageSheet::Look::Scan;
-    // Texts of a slide that stand on what is drawn for them
-    const bool isSlide = hasBackground && sheet.width > sheet.height && (!shapes.empty() || !sheet.areas.empty());
-    if (sheet.look == PageSheet::Look::Text && (isSlide || IsMostlyColoured(sheet)))
-        sheet.look = PageSheet::Look::Tangled;
-    const Rect page{0, 0, sheet.width, sheet.height};
-    if (sheet.look != PageSheet::Look::Text) {
-        return MakeWhole(sheet);
-    }
-    if (hasBackground) {
-        sheet.grounds.push_back({page, true});
-        photos.clear();  // they are on it
-    }
-    TakePageFrames(sheet);
-    // Backgrounds of the whole page
-    std::erase_if(strokes, [&](const Rect& shape) { return shape.Width() * shape.Height() >= kWholePage * pageArea; });
 
-    std::vector<size_t> lineOfWords;
-    const std::vector<Rect> lines = LinesOfText(sheet, &lineOfWords);
-    constexpr size_t kMostShapes = 500;
-    if (strokes.size() < kMostShapes)
-        std::erase_if(strokes, [&](const Rect& shape) { return IsBehindWords(sheet, lines, shape); });
-    std::vector<DrawnGroup> groups = FindDrawnGroups(sheet, photos, strokes, boxes, lines);
-    PartPhotos(sheet, photos, groups);
-    // Plans and posters may have their letters drawn, each by itself.
-    constexpr size_t kMostPictures = 12, kPicturesOfWord = 4;
-    if (groups.size() > kMostPictures && kPicturesOfWord * sheet.words.size() < groups.size()) {
-        sheet.look = PageSheet::Look::Tangled;
-        return MakeWhole(sheet);
+    void FindLook() {
+        // Words over a scan may be what was recognised on it, or stand on it as on any other paper. It may be in
+        // strips.
+        const bool areRecognised = AreRecognised(sheet_, page_);
+        hasBackground_ |= areRecognised && CoverPage(sheet_, drawn_.images);
+        if (hasBackground_ && (areRecognised || sheet_.words.empty())) sheet_.look = PageSheet::Look::Scan;
+        // Texts of a slide that stand on what is drawn for them
+        const bool isSlide =
+            hasBackground_ && sheet_.width > sheet_.height && (!drawn_.shapes.empty() || !sheet_.areas.empty());
+        if (sheet_.look == PageSheet::Look::Text && (isSlide || IsMostlyColoured(sheet_)))
+            sheet_.look = PageSheet::Look::Tangled;
     }
-    constexpr size_t kMostLines = 12;  // of a text that needn't be one of the page's column
-    for (const DrawnGroup& group : groups) {
-        const TextInside text = TextIn(sheet, group.box);
-        const double area = group.box.Width() * group.box.Height();
-        if (std::max(group.box.Width(), group.box.Height()) < 2 * kLeastSide && !group.images) continue;
-        const bool isFrame = !group.images && group.shapes <= 3 && text.words > 0 && text.area > 0.08 * area;
-        const bool hasOwnText = IsFramedText(text, area) || isFrame || IsOnPicture(text, group);
-        const bool isBehindText =
-            IsBehindText(lines, group) ||
-            (!group.isDiagram && hasOwnText && !(text.lines <= kMostLines && HasOtherTextBeside(sheet, group.box)));
-        if (isBehindText && !AreRecognised(sheet, group.box)) {
-            constexpr double kLine = 1;  // that surrounds it
-            const Rect& box = group.box;
-            sheet.grounds.push_back({Around(box, kLine).Intersected(page)});
-            continue;
+
+    std::vector<DrawnGroup> Groups() const {
+        std::vector<Rect> strokes = drawn_.shapes;
+        std::erase_if(strokes, [&](const Rect& shape) { return CoversPage(sheet_, shape); });
+        if (strokes.size() < kMostCompared)
+            std::erase_if(strokes, [&](const Rect& shape) { return IsBehindWords(sheet_, lines_, shape); });
+        std::vector<DrawnGroup> groups = FindDrawnGroups(sheet_, photos_, strokes, drawn_.boxes, lines_);
+        PartPhotos(sheet_, photos_, groups);
+        return groups;
+    }
+
+    // Plans and posters may have their letters drawn, each by itself.
+    bool AreMostlyLetters(const std::vector<DrawnGroup>& groups) const {
+        constexpr size_t kMostPictures = 12, kPicturesOfWord = 4;
+        return groups.size() > kMostPictures && kPicturesOfWord * sheet_.words.size() < groups.size();
+    }
+
+    // A picture, or what lies behind a text.
+    void Add(const DrawnGroup& group) {
+        const Rect& box = group.box;
+        if (std::max(box.Width(), box.Height()) < 2 * kLeastSide && !group.images) return;
+        if (IsGround(group) && !AreRecognised(sheet_, box)) {
+            sheet_.grounds.push_back({Around(box, kLine).Intersected(page_)});
+            return;
         }
         // A stroke by itself, such as a curved line below a heading.
-        if (!group.images && std::min(group.box.Width(), group.box.Height()) < kLeastSide) continue;
-        sheet.pictures.push_back({group.box.Intersected(page), group.shapes == 0});
+        if (!group.images && std::min(box.Width(), box.Height()) < kLeastSide) return;
+        sheet_.pictures.push_back({box.Intersected(page_), group.shapes == 0});
     }
-    for (const Rect& box : FindEmptyBoxes(sheet, fields)) {
-        constexpr double kLine = 1;
-        if (std::ranges::none_of(sheet.pictures, [&](const SheetPicture& one) { return Overlap(one.box, box); }))
-            sheet.pictures.push_back({Around(box, kLine), false, -1, true});
+
+    bool IsGround(const DrawnGroup& group) const {
+        constexpr size_t kMostLines = 12;  // of a text that needn't be one of the page's column
+        if (IsBehindText(lines_, group)) return true;
+        const TextInside text = TextIn(sheet_, group.box);
+        const double area = group.box.Width() * group.box.Height();
+        const bool isFrame = !group.images && group.shapes <= 3 && text.words > 0 && text.area > 0.08 * area;
+        const bool hasOwnText = IsFramedText(text, area) || isFrame || IsOnPicture(text, group);
+        return !group.isDiagram && hasOwnText && !(text.lines <= kMostLines && HasOtherTextBeside(sheet_, group.box));
     }
-    JoinRows(sheet);
-    std::vector<Rect> written;
-    for (Rect formula : formulas) {
-        // What is drawn of it, such as its brackets, but no picture beside it.
-        bool isBeside = false;
-        std::erase_if(sheet.pictures, [&](const SheetPicture& picture) {
-            if (!Overlap(picture.box, formula)) return false;
-            if (picture.box.Height() > 1.5 * formula.Height()) return !(isBeside = true);
-            formula = formula.United(picture.box);
+
+    void AddEmptyBoxes() {
+        for (const Rect& box : FindEmptyBoxes(sheet_, drawn_.fields)) {
+            if (std::ranges::none_of(sheet_.pictures, [&](const SheetPicture& one) { return Overlap(one.box, box); }))
+                sheet_.pictures.push_back({Around(box, kLine), false, -1, true});
+        }
+    }
+
+    // With what is drawn of each, such as its brackets, but no picture beside it.
+    void AddFormulas() {
+        for (Rect formula : drawn_.formulas) {
+            bool isBeside = false;
+            std::erase_if(sheet_.pictures, [&](const SheetPicture& picture) {
+                if (!Overlap(picture.box, formula)) return false;
+                if (picture.box.Height() > 1.5 * formula.Height()) return !(isBeside = true);
+                formula = formula.United(picture.box);
+                return true;
+            });
+            if (!isBeside) formulas_.push_back(formula);
+        }
+        for (const Rect& formula : formulas_) sheet_.pictures.push_back({formula});
+    }
+
+    void TakeWhatIsInPictures() {
+        const auto pictureAt = [&](Point point) {
+            return std::ranges::find_if(sheet_.pictures,
+                                        [&](const SheetPicture& one) { return one.box.Contains(point); });
+        };
+        std::erase_if(sheet_.words, [&](const SheetWord& word) {
+            const Point middle = MiddleOfWord(word);
+            const auto picture = pictureAt(middle);
+            if (picture == sheet_.pictures.end()) return false;
+            // A picture may reach over the end of a line that runs beside it, but a formula has what stands in it.
+            const Rect& line = lines_[lineOfWords_[static_cast<size_t>(&word - sheet_.words.data())]];
+            if (!picture->box.Contains({MiddleOf(line).x, middle.y}) &&
+                std::ranges::count(formulas_, picture->box) == 0)
+                return false;
+            AddWordsTo(*picture, std::u16string_view(sheet_.text).substr(word.start, word.end - word.start));
+            sheet_.drawnWords.push_back(word);
+            sheet_.drawnWords.back().picture = static_cast<int32_t>(picture - sheet_.pictures.begin());
             return true;
         });
-        if (!isBeside) written.push_back(formula);
+        // The line of a cell runs past what stands in that.
+        std::erase_if(sheet_.rules, [&](const Rect& rule) {
+            return std::ranges::any_of(
+                sheet_.pictures, [&](const SheetPicture& one) { return IsWithin(rule, Around(one.box, kTouch)); });
+        });
+        std::erase_if(sheet_.areas,
+                      [&](const SheetArea& area) { return pictureAt(MiddleOf(area.box)) != sheet_.pictures.end(); });
     }
-    for (const Rect& formula : written) sheet.pictures.push_back({formula});
-    std::ranges::stable_sort(sheet.pictures, {}, [](const SheetPicture& picture) { return picture.box.y0; });
-    const auto isInPicture = [&](Point point) {
-        return std::ranges::any_of(sheet.pictures, [&](const SheetPicture& one) { return one.box.Contains(point); });
-    };
-    std::erase_if(sheet.words, [&](const SheetWord& word) {
-        const Point middle = MiddleOfWord(word);
-        const auto picture =
-            std::ranges::find_if(sheet.pictures, [&](const SheetPicture& one) { return one.box.Contains(middle); });
-        // A picture may reach over the end of a line that runs beside it, but a formula has what stands in it.
-        const Rect& line = lines[lineOfWords[static_cast<size_t>(&word - sheet.words.data())]];
-        if (picture == sheet.pictures.end() ||
-            (!picture->box.Contains({MiddleOf(line).x, middle.y}) && std::ranges::count(written, picture->box) == 0))
-            return false;
-        AddWordsTo(*picture, std::u16string_view(sheet.text).substr(word.start, word.end - word.start));
-        sheet.drawnWords.push_back(word);
-        sheet.drawnWords.back().picture = static_cast<int32_t>(picture - sheet.pictures.begin());
-        return true;
-    });
-    // The line of a cell runs past what stands in that.
-    std::erase_if(sheet.rules, [&](const Rect& rule) {
-        constexpr double kFrame = 3;
-        return std::ranges::any_of(sheet.pictures,
-                                   [&](const SheetPicture& one) { return IsWithin(rule, Around(one.box, kFrame)); });
-    });
-    std::erase_if(sheet.areas, [&](const SheetArea& area) { return isInPicture(MiddleOf(area.box)); });
+
+    PageSheet& sheet_;
+    const DrawnBoxes& drawn_;
+    const Rect page_;
+    std::vector<Rect> photos_, formulas_;
+    bool hasBackground_ = false;
+    std::vector<Rect> lines_;          // of text
+    std::vector<size_t> lineOfWords_;  // which of them each word stands on
+};
+
+}  // namespace
+
+void FindPictures(PageSheet& sheet, const DrawnBoxes& drawn) {
+    PictureFinder(sheet, drawn).Find();
 }
 
 }  // namespace tavro

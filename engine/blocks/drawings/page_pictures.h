@@ -10,11 +10,20 @@ namespace tavro {
 // Whether most of the page is coloured, as a poster or the plan of a festival is: its words say little without that.
 bool IsMostlyColoured(const PageSheet& sheet);
 
+// The boxes of what is drawn on a page.
+struct DrawnBoxes {
+    std::vector<Rect> images = {}, shapes = {};
+    std::vector<Rect> boxes = {};     // drawn like any polygon, and none of the shapes
+    std::vector<Rect> formulas = {};  // that can only be shown
+    std::vector<Rect> fields = {};    // of a form
+};
 // Finds what of a sheet is picture and not text: photos, formulas, and drawings with the words in them. Takes those
 // words, rules and areas out of the sheet. Frames and backgrounds of text are no pictures, and are left out; those of
-// fields that are still empty are. `boxes` are drawn like any polygon, and none of the shapes.
-void FindPictures(PageSheet& sheet, const std::vector<Rect>& images, const std::vector<Rect>& shapes,
-                  const std::vector<Rect>& boxes, const std::vector<Rect>& formulas, const std::vector<Rect>& fields);
+// fields that are still empty are.
+void FindPictures(PageSheet& sheet, const DrawnBoxes& drawn);
+
+// The boxes of barcodes, whose bars are straight lines. Takes these out of the sheet's rules.
+std::vector<Rect> TakeBarcodes(PageSheet& sheet);
 
 // Of boxes that are drawn like any polygon, those that may belong to a drawing: with a label at most, unlike the ground
 // of a text and its empty lines, or the cells of a row.

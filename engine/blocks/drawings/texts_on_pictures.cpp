@@ -204,9 +204,9 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
 
 void FindDrawnTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std::vector<Rect>& frames,
                     const std::vector<Rect>& others) {
-    constexpr size_t kMostWords = 1500, kMostLines = 5000, kMostTexts = 300;
+    constexpr size_t kMostTexts = 300;
     std::vector<SheetWord>& words = sheet.drawnWords;
-    const bool areTooMany = words.size() > kMostWords || lines.size() > kMostLines;
+    const bool areTooMany = std::max(words.size(), lines.size()) > kMostCompared;
     if (!areTooMany) TextGrouper(words, lines).Group();
     for (size_t i = 0; i < sheet.pictures.size(); ++i) {
         SheetPicture& picture = sheet.pictures[i];

@@ -14,7 +14,7 @@ void FindDrawnTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std:
 
 // The texts that stand in the pictures of a sheet.
 std::vector<DrawnText> DrawnTextsOf(const PageSheet& sheet, const LinePitches& pitches);
-// What comes below one of them, see SheetPicture::hasTextsBelow.
+// The texts that stand in a picture and come below it, see SheetPicture::hasTextsBelow.
 std::vector<PlacedParagraph> TextsBelow(const PageSheet& sheet, size_t picture, const LinePitches& pitches);
 
 }  // namespace tavro

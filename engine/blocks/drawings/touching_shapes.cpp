@@ -99,8 +99,7 @@ std::vector<DrawnGroup> GroupsOf(const PageSheet& sheet, const std::vector<Rect>
 }
 
 void MergeOverlapping(std::vector<DrawnGroup>& groups) {
-    constexpr size_t kMost = 3000;
-    if (groups.size() > kMost) {
+    if (groups.size() > kMostCompared) {
         DrawnGroup all;
         for (const DrawnGroup& group : groups) all.Add(group);
         groups = {all};

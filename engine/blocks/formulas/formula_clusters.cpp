@@ -53,6 +53,9 @@ class ClusterFinder {
     }
 
   private:
+    // Parts of a formula may lie over each other, and are no further apart than that.
+    static constexpr double kOver = 0.3, kReach = 0.7;
+
     uint32_t ClusterOf(uint32_t word) {
         while (parents_[word] != word) word = parents_[word] = parents_[parents_[word]];
         return word;
@@ -81,16 +84,14 @@ class ClusterFinder {
 
     // Bars of fractions and roots, and lines above letters.
     void JoinAtBar(const Rect& bar, bool isFraction) {
-        constexpr double kThickest = 1.5, kShortest = 3, kLongest = 350, kSlack = 2;  // points
-        constexpr double kReach = 0.7, kOver = 0.3, kSameEnd = 0.2, kSameWidth = 0.3;
-        if (bar.Height() > kThickest || bar.Width() < kShortest || bar.Width() > kLongest) return;
+        if (!MayBeBar(bar)) return;
         const double y = (bar.y0 + bar.y1) / 2;
         const auto isWithin = [&](const FormulaWord& word) {
             const double x = MiddleOf(word.box).x;
-            return x > bar.x0 - kSlack && x < bar.x1 + kSlack;
+            return x > bar.x0 - kTouch && x < bar.x1 + kTouch;
         };
         const WordIndices roots = WordsWhere([&](const FormulaWord& word) {
-            return word.text.back() == kRoot && std::abs(word.box.x1 - bar.x0) < kSameEnd * word.size &&
+            return word.text.back() == kRoot && std::abs(word.box.x1 - bar.x0) < kOver * word.size &&
                    std::abs(word.box.y0 - y) < kOver * word.size;
         });
         if (!roots.empty()) {
@@ -114,7 +115,7 @@ class ClusterFinder {
         Rect whole = words_[all[0]].box;
         for (const uint32_t i : all) whole = whole.United(words_[i].box);
         if (above.empty()) {
-            const bool isAsLong = std::abs(whole.Width() - bar.Width()) < kSameWidth * words_[all[0]].size;
+            const bool isAsLong = std::abs(whole.Width() - bar.Width()) < kOver * words_[all[0]].size;
             if (isAsLong && std::ranges::all_of(all, hasFont)) JoinAll(all);
             return;
         }
@@ -132,7 +133,7 @@ class ClusterFinder {
 
     // The limits of sums and the like, and what stands below "lim", belong to these.
     void JoinLimits(uint32_t i) {
-        constexpr double kOver = 0.3, kReach = 1, kBeside = 0.5;
+        constexpr double kBeside = 0.5;
         const FormulaWord& sign = words_[i];
         const bool isOperator = sign.hasFont && IsAmong(kOperators, sign.text[0]);
         if (!isOperator && std::ranges::count(kNamesWithLimits, sign.text) == 0) return;
@@ -162,7 +163,6 @@ class ClusterFinder {
 
     // Joins an accent with several letters below it. That of a single one is a part of it.
     void JoinAccent(uint32_t i) {
-        constexpr double kReach = 0.5;
         const FormulaWord& accent = words_[i];
         if (!accent.hasFont || accent.text.size() != 1 || !IsAmong(kFormulaAccents, accent.text[0])) return;
         WordIndices below = WordsWhere([&](const FormulaWord& word) {
@@ -182,14 +182,14 @@ class ClusterFinder {
         double size;
     };
     std::vector<Bracket> HighBrackets() const {
-        constexpr double kHigh = 1.3, kNear = 0.25;
+        constexpr double kHigh = 1.3;
         std::vector<Bracket> brackets;
         for (uint32_t i = 0; i < words_.size(); ++i) {
             const FormulaWord& word = words_[i];
             if (word.text.size() != 1) continue;
             const char16_t whole = WholeBracketOf(word.text[0]), sign = whole ? whole : word.text[0];
             if (sign != u' ' && !IsBracket(sign)) continue;
-            const double near = kNear * word.size;
+            const double near = kOver * word.size;
             const auto upper = std::ranges::find_if(brackets, [&](const Bracket& other) {
                 return whole && std::abs(MiddleOf(other.box).x - MiddleOf(word.box).x) < near &&
                        word.box.y0 < other.box.y1 + near && word.box.y1 > other.box.y0 - near;
@@ -208,15 +208,15 @@ class ClusterFinder {
 
     // Joins what stands behind a high bracket: up to the closing one, or as far as it goes on without wide gaps.
     void JoinInBrackets() {
-        constexpr double kSame = 0.5, kWidestColumn = 2.5;
+        constexpr double kWidestColumn = 2.5;
         const std::vector<Bracket> brackets = HighBrackets();
         for (const Bracket& bracket : brackets) {
             if (!MayOpen(bracket.sign)) continue;
             const Rect& box = bracket.box;
             double end = HUGE_VAL;
             for (const Bracket& other : brackets) {
-                const bool isAsHigh = std::abs(other.box.y0 - box.y0) < kSame * bracket.size &&
-                                      std::abs(other.box.y1 - box.y1) < kSame * bracket.size;
+                const bool isAsHigh = std::abs(other.box.y0 - box.y0) < kOver * bracket.size &&
+                                      std::abs(other.box.y1 - box.y1) < kOver * bracket.size;
                 if (isAsHigh && other.box.x0 > box.x1 && MayClose(other.sign)) end = std::min(end, other.box.x1);
             }
             WordIndices behind = WordsWhere([&](const FormulaWord& word) {
@@ -322,9 +322,8 @@ class ClusterFinder {
 
 std::vector<WordIndices> FindFormulaClusters(const std::vector<FormulaWord>& words, const std::vector<Rect>& rules,
                                              const std::vector<Fraction>& fractions) {
-    constexpr size_t kMostWords = 5000, kMostRules = 2000;
     const bool hasFormulas = !fractions.empty() || std::ranges::any_of(words, &FormulaWord::hasFont);
-    if (!hasFormulas || words.size() > kMostWords || rules.size() > kMostRules) return {};
+    if (!hasFormulas || std::max(words.size(), rules.size()) > kMostCompared) return {};
     return ClusterFinder(words).Find(rules, fractions);
 }
 

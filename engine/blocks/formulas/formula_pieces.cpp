@@ -14,7 +14,8 @@ namespace {
 
 constexpr char16_t kNegation = 0x0338;
 
-// Word processors don't write the letters of mathematics, which have characters of their own for each look.
+// A letter of a formula as word processors write it: a plain one with its look, in place of what mathematics has for
+// each.
 FormulaPart PlainLetter(const FormulaLetter& letter) {
     FormulaPart part{.text = letter.text, .look = letter.look};
     // Nobody sees those that only say what others mean, or how they look.

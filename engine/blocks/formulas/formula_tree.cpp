@@ -71,6 +71,9 @@ class TreeFinder {
     }
 
   private:
+    // How far from a sign its parts begin: limits and what a bar parts, and the letters of accents and braces.
+    static constexpr double kReach = 1.3, kClose = 0.6;
+
     struct Construct {
         double width = 0;
         Rect box = {};                     // of its line or its sign
@@ -140,8 +143,7 @@ class TreeFinder {
     void FindNames() {
         for (size_t i = 0; i + 2 < pieces_.size(); ++i) {
             std::u16string name;
-            for (size_t k = i; k < i + 3 && std::abs(pieces_[k].y - pieces_[i].y) < 0.1 * pieces_[i].size; ++k)
-                name += pieces_[k].sign;
+            for (size_t k = i; k < i + 3 && AreLevel(pieces_[k], pieces_[i]); ++k) name += pieces_[k].sign;
             if (std::ranges::count(kNamesWithLimits, name) == 0) continue;
             const Rect box = pieces_[i].box.United(pieces_[i + 1].box).United(pieces_[i + 2].box);
             constructs_.push_back({.width = box.Width(), .box = box, .sign = name[0], .letters = name.size()});
@@ -184,9 +186,9 @@ class TreeFinder {
         const double size = nearest->size;
         // Raised marks may just not reach down to where small letters end.
         const auto extentOf = [](const FormulaPiece& piece) {
-            constexpr double kAscent = 0.7, kDescent = 0.05;
+            constexpr double kDescent = 0.05;
             if (piece.sign == 0 || piece.isCentred) return std::pair(piece.box.y0, piece.box.y1);
-            return std::pair(std::min(piece.box.y0, piece.y - kAscent * piece.size),
+            return std::pair(std::min(piece.box.y0, piece.y - kLineAscent * piece.size),
                              std::max(piece.box.y1, piece.y + kDescent * piece.size));
         };
         auto [from, to] = extentOf(*nearest);
@@ -223,18 +225,6 @@ class TreeFinder {
             return bar.x0 < piece.MiddleX() && bar.x1 > piece.MiddleX() &&
                    Overlap(own, own, std::min(y, piece.MiddleY()) + hair, std::max(y, piece.MiddleY()) - hair);
         });
-    }
-
-    // Numbers of a table that stand above and below one of its lines
-    static bool HasGaps(FormulaPieces& line) {
-        constexpr double kWidest = 1.5;
-        std::ranges::sort(line, {}, [](const FormulaPiece& piece) { return piece.box.x0; });
-        double reach = HUGE_VAL;
-        for (const FormulaPiece& piece : line) {
-            if (piece.box.x0 - reach > kWidest * std::max(piece.size, 1.0)) return true;
-            reach = std::max(reach == HUGE_VAL ? -HUGE_VAL : reach, piece.box.x1);
-        }
-        return false;
     }
 
     bool Make(const Construct& construct) {
@@ -288,7 +278,6 @@ class TreeFinder {
     }
 
     bool MakeBar(const Rect& bar) {
-        constexpr double kReach = 0.9;
         const double y = (bar.y0 + bar.y1) / 2;
         rules_.push_back(bar);
         std::erase(bars_, bar);
@@ -304,7 +293,7 @@ class TreeFinder {
         double widest = 0;
         for (FormulaPieces* part : {&above, &below}) {
             if (part->empty()) continue;
-            if (HasGaps(*part)) return false;
+            if (PartAtGaps(*part).size() > 1) return false;  // as the numbers of a table around one of its lines
             const Rect box = BoxOf(*part);
             widest = std::max(widest, box.Width());
             if (std::abs(box.x0 + box.x1 - bar.x0 - bar.x1) > usual_) return false;  // both are centred
@@ -334,7 +323,6 @@ class TreeFinder {
     // The limits above or below a sign, which may have several lines.
     template <typename Test>
     std::optional<FormulaPieces> TakeLimits(const Rect& sign, bool isAbove, double reach, Test isLimit) {
-        constexpr double kNext = 0.6;
         const double slack = 0.2 * usual_;
         FormulaPieces limit =
             TakeLine(sign.x0, sign.x1, isAbove ? sign.y0 + slack : sign.y1 - slack, isAbove, reach, false, isLimit);
@@ -343,7 +331,7 @@ class TreeFinder {
         while (!limit.empty()) {
             const Rect box = BoxOf(limit);
             lines.push_back(std::move(limit));
-            limit = TakeLine(box.x0, box.x1, isAbove ? box.y0 : box.y1, isAbove, kNext, true, isLimit);
+            limit = TakeLine(box.x0, box.x1, isAbove ? box.y0 : box.y1, isAbove, kClose, true, isLimit);
         }
         if (lines.size() == 1) return std::move(lines[0]);
         if (isAbove) std::ranges::reverse(lines);
@@ -351,7 +339,6 @@ class TreeFinder {
     }
 
     bool MakeOperator(const Construct& construct) {
-        constexpr double kReach = 1.3;
         std::optional<FormulaPiece> sign = TakeSign(construct.box, construct.sign);
         if (!sign) return true;  // within another one
         const Rect& box = sign->box;
@@ -366,7 +353,6 @@ class TreeFinder {
     }
 
     bool MakeLimits(const Construct& construct) {
-        constexpr double kReach = 1.5;
         const Rect& box = construct.box;
         const auto isOfName = [&](const FormulaPiece& piece) {
             return piece.sign != 0 && box.Contains({piece.MiddleX(), piece.MiddleY()});
@@ -382,17 +368,16 @@ class TreeFinder {
     }
 
     bool MakeAccent(const Construct& construct) {
-        constexpr double kReach = 0.55;
         std::optional<FormulaPiece> sign = TakeSign(construct.box, construct.sign);
         if (!sign) return true;
         const Rect& box = sign->box;
         const double middle = sign->MiddleX();
-        FormulaPieces below = TakeLine(box.x0, box.x1, box.y1 - 0.1 * usual_, false, kReach, true,
+        FormulaPieces below = TakeLine(box.x0, box.x1, box.y1 - 0.1 * usual_, false, kClose, true,
                                        [&](const FormulaPiece& piece) { return piece.box.y0 > box.y0 - 0.1 * usual_; });
         if (below.empty()) {
             // One that is wider than the accent
             below =
-                TakeLine(middle, middle, box.y1 - 0.1 * usual_, false, kReach, false, [&](const FormulaPiece& piece) {
+                TakeLine(middle, middle, box.y1 - 0.1 * usual_, false, kClose, false, [&](const FormulaPiece& piece) {
                     return piece.box.x0 < middle && piece.box.x1 > middle && piece.box.y0 > box.y0 - 0.1 * usual_;
                 });
         }
@@ -404,7 +389,6 @@ class TreeFinder {
     }
 
     bool MakeBrace(const Construct& construct) {
-        constexpr double kReach = 0.6;
         const std::optional<FormulaPiece> sign = TakeSign(construct.box, construct.sign);
         if (!sign) return true;
         const Rect& box = sign->box;
@@ -412,11 +396,11 @@ class TreeFinder {
         const auto any = [](const FormulaPiece&) { return true; };
         const double slack = 0.1 * usual_;
         FormulaPieces inside =
-            TakeLine(box.x0, box.x1, isAbove ? box.y1 - slack : box.y0 + slack, !isAbove, kReach, true, any);
+            TakeLine(box.x0, box.x1, isAbove ? box.y1 - slack : box.y0 + slack, !isAbove, kClose, true, any);
         if (inside.empty()) return false;
         const double size = LineOf(inside).size;
         FormulaPieces label =
-            TakeLine(box.x0, box.x1, isAbove ? box.y0 + slack : box.y1 - slack, isAbove, kReach, false,
+            TakeLine(box.x0, box.x1, isAbove ? box.y0 + slack : box.y1 - slack, isAbove, kClose, false,
                      [&](const FormulaPiece& piece) { return piece.size < kSizeOfMarks * size; });
         return AddOnLine(Kind::Brace, {std::move(inside), std::move(label)}, box, sign);
     }
@@ -507,8 +491,7 @@ class TreeFinder {
 
 std::optional<std::vector<FoundFormula>> FindFormulaTrees(const std::vector<FormulaLetter>& letters,
                                                           const std::vector<Rect>& rules) {
-    constexpr size_t kMost = 2000;
-    if (letters.empty() || letters.size() > kMost || rules.size() > letters.size()) return {};
+    if (letters.empty() || letters.size() > kMostCompared || rules.size() > letters.size()) return {};
     std::optional<std::vector<FoundFormula>> found = TreeFinder(letters, rules).Find();
     if (!found) return {};
     std::vector<uint32_t> places, own;

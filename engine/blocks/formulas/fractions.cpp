@@ -20,10 +20,9 @@ class FractionFinder {
     }
 
     std::vector<Fraction> Find() const {
-        constexpr double kShortest = 3, kLongest = 250, kThickest = 1.5;
         std::vector<Fraction> fractions;
         for (const Rect& bar : sheet_.rules) {
-            if (bar.Width() < kShortest || bar.Width() > kLongest || bar.Height() > kThickest) continue;
+            if (!MayBeBar(bar)) continue;
             Fraction fraction{.box = bar, .bar = bar};
             if (Fill(fraction)) fractions.push_back(std::move(fraction));
         }
@@ -45,11 +44,11 @@ class FractionFinder {
     }
 
     bool Fill(Fraction& fraction) const {
-        constexpr double kReach = 40, kSide = 1.5;
+        constexpr double kReach = 40;
         const Rect& bar = fraction.bar;
         const double y = (bar.y0 + bar.y1) / 2;
         const auto overlaps = [&](const SheetWord& word) {
-            return word.right > bar.x0 + kSide && word.left < bar.x1 - kSide;
+            return word.right > bar.x0 + kAtOnePlace && word.left < bar.x1 - kAtOnePlace;
         };
         fraction.above = WordsNear(y, kReach, [&](const SheetWord& word) {
             const double up = (y - word.y) / word.size;
@@ -72,7 +71,7 @@ class FractionFinder {
                 size = std::max<double>(size, word.size);
                 fraction.box = fraction.box.United(BoxOfWord(word));
             }
-            if (left < bar.x0 - kSide || right > bar.x1 + kSide) return false;
+            if (left < bar.x0 - kAtOnePlace || right > bar.x1 + kAtOnePlace) return false;
             if (std::abs(left + right - bar.x0 - bar.x1) > size) return false;  // both are centred
             widest = std::max(widest, right - left);
         }
@@ -83,10 +82,10 @@ class FractionFinder {
 
     // Exponents and indices may be further from the bar.
     void AddMarks(WordIndices& part, const Rect& bar) const {
-        constexpr double kFarthest = 0.8, kReach = 3;
+        constexpr double kFarthest = 0.8;
         const SheetWord base = sheet_.words[part[0]];
         for (const uint32_t i : WordsNear(base.y, kFarthest * base.size, [&](const SheetWord& word) {
-                 return word.size < kSizeOfMarks * base.size && word.left > bar.x0 && word.right < bar.x1 + kReach;
+                 return word.size < kSizeOfMarks * base.size && word.left > bar.x0 && word.right < bar.x1 + kTouch;
              })) {
             if (std::ranges::count(part, i) == 0) part.push_back(i);
         }

@@ -13,6 +13,11 @@ struct Fraction {
     WordIndices above = {}, below = {};  // those of the sheet's words
     bool isPlain = false;                // as "1/2" and "dx/dt": it can be written in a line
 };
+// Bars of fractions and roots are so long and so thin.
+inline bool MayBeBar(const Rect& rule) {
+    constexpr double kShortest = 3, kLongest = 350, kThickest = 1.5;  // points
+    return rule.Width() >= kShortest && rule.Width() <= kLongest && rule.Height() <= kThickest;
+}
 std::vector<Fraction> FindFractions(const PageSheet& sheet);
 
 }  // namespace tavro

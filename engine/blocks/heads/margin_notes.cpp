@@ -173,8 +173,8 @@ void FindSignsAtEdges(const PageSheet& sheet, std::vector<bool>& areNotes) {
 }
 
 void FindNotes(const PageSheet& sheet, std::vector<bool>& areNotes) {
-    constexpr size_t kLeastWords = 60, kMostWords = 5000;
-    if (sheet.words.size() < kLeastWords || sheet.words.size() > kMostWords) return;
+    constexpr size_t kLeastWords = 60;
+    if (sheet.words.size() < kLeastWords || sheet.words.size() > kMostCompared) return;
     // What stands between the lines of a table is none, such as the numbers of its rows.
     const std::vector<TableGrid> tables = FindGrids(sheet);
     std::vector<bool> areInTables(sheet.words.size());

@@ -333,6 +333,7 @@ class HeadFinder {
             // What stands at its end is set to that side.
             Span own = sides;
             if (line.right > sides.right - 0.1 * sheet.width) own.right = line.right;
+            // A colour behind it may be wider than the text of the pages.
             const std::optional<Span> color = ColorBehind(sheet, line);
             if (color) own = *color;
             ParagraphBlock paragraph = ParagraphOf(sheet, line, own);
@@ -363,7 +364,6 @@ class HeadFinder {
 
     // A side of a frame around the page isn't one.
     static bool IsLineAlone(const PageSheet& sheet, const Rect& line) {
-        constexpr double kTouch = 2;
         return std::ranges::none_of(sheet.rules, [&](const Rect& other) {
             return other.Height() > other.Width() && other.y0 < line.y1 + kTouch && other.y1 > line.y0 - kTouch &&
                    (std::abs(other.x0 - line.x0) < kTouch || std::abs(other.x1 - line.x1) < kTouch);
@@ -412,7 +412,7 @@ class HeadFinder {
 
     // A title in front of the number at the end makes room when that has more figures.
     static void SetToEnd(const PageSheet& sheet, const SheetLine& line, const Span& column, ParagraphBlock& block) {
-        constexpr double kWidestGap = 4, kBlank = 0.25;  // of the size of letters
+        constexpr double kWidestGap = 4;  // of the size of letters
         if (line.tabs.size() != 1 || column.right - line.right > kAtOnePlace || sheet.isMirrored ||
             line.left - column.left < (column.right - column.left) / 4)
             return;
@@ -421,7 +421,7 @@ class HeadFinder {
         for (BlockPiece& piece : block.pieces) {
             const size_t tab = piece.text.find(u'\t');
             if (tab != piece.text.npos)
-                piece.text.replace(tab, 1, static_cast<size_t>(std::lround(gap / (kBlank * line.size))), u' ');
+                piece.text.replace(tab, 1, static_cast<size_t>(std::lround(gap / (kUsualBlank * line.size))), u' ');
         }
         block.align = ParagraphBlock::Align::End;
         block.tabs.clear();
@@ -604,7 +604,6 @@ class HeadFinder {
     // Frames that have nothing in them but these words.
     static std::vector<Rect> FramesAround(const PageSheet& sheet, const std::vector<bool>& words) {
         constexpr size_t kLeastRules = 4;
-        constexpr double kLine = 2;
         std::vector<Rect> frames;
         if (sheet.rules.size() < kLeastRules) return frames;
         for (const TableGrid& grid : FindFrames(sheet)) {
@@ -614,7 +613,7 @@ class HeadFinder {
                 const SheetWord& word = sheet.words[i];
                 isAround &= words[i] || !box.Contains(MiddleOfWord(word));
             }
-            if (isAround) frames.push_back({box.x0 - kLine, box.y0 - kLine, box.x1 + kLine, box.y1 + kLine});
+            if (isAround) frames.push_back(Around(box, kTouch));
         }
         return frames;
     }

@@ -224,9 +224,8 @@ class SideTextFinder {
 }  // namespace
 
 void TakeSideTexts(std::vector<PageSheet>& sheets) {
-    constexpr size_t kMostWords = 5000;
     for (PageSheet& sheet : sheets) {
-        const bool mayHave = sheet.look == PageSheet::Look::Text && sheet.words.size() <= kMostWords &&
+        const bool mayHave = sheet.look == PageSheet::Look::Text && sheet.words.size() <= kMostCompared &&
                              sheet.width <= sheet.height && !IsMostlyColoured(sheet);
         const bool hasText = mayHave && SideTextFinder(sheet).Take();
         if (!hasText && &sheet == sheets.data()) return;

@@ -341,6 +341,7 @@ class PaperMeasurer {
         measures_.sides = {kNarrow, measures_.width - kNarrow};
         measures_.top = kNarrow;
         measures_.bottom = measures_.height - kNarrow;
+        measures_.bounds.fill({measures_.top, measures_.bottom});
     }
 
     void MeasureWidth() {

@@ -10,7 +10,7 @@
 namespace tavro {
 namespace {
 
-constexpr double kThickest = 4, kTouch = 2, kRound = 10;
+constexpr double kThickest = 4, kRound = 10;
 
 // A line with a corner is a side of a frame or of a cell. Where corners are round both lines end before them.
 bool HasCorner(const PageSheet& sheet, const Rect& rule) {

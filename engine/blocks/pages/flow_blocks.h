@@ -14,7 +14,6 @@ namespace tavro {
 struct FlowBlock {
     std::variant<PlacedParagraph, PlacedTable, PictureBlock> content = {};
     double top = 0, bottom = 0;  // of its letters or box
-    size_t page = 0;             // on which it begins, from 0: BlockJoiner knows
     bool isPage = false;         // nothing else stands on the page
 
     // Null for a block of another kind.

@@ -476,7 +476,7 @@ void LevelWidths(PageBand& band, double paperWidth) {
 // Where the texts begin that stand behind a free line as high as they are, which parts columns. That of a table touches
 // others, or the same rows go on behind it.
 std::vector<double> StartsBehindLines(const PageSheet& sheet, const WordIndices& words) {
-    constexpr double kLeastHeight = 0.5, kTouch = 3, kSameLine = 1, kMostShared = 0.7;  // the first of the page
+    constexpr double kLeastHeight = 0.5, kSameLine = 1, kMostShared = 0.7;  // the first of the page
     constexpr size_t kMostLines = 3, kLeastRows = 10;
     const std::vector<double> lines = FindHighLines(sheet, kLeastHeight * sheet.height);
     if (lines.size() > kMostLines) return {};

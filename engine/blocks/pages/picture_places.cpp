@@ -44,7 +44,6 @@ FlowBlock LineOfPictures(const PageSheet& sheet, const DocumentMeasures& measure
 
 void JoinPicturesBeside(const PageSheet& sheet, const DocumentMeasures& measures, std::vector<FlowBlock>& blocks,
                         const std::vector<SheetLine>& lines, const Span& sides) {
-    constexpr double kTouch = 3;
     const auto isPicture = [&](const FlowBlock& block) {
         return block.Picture() && !IsBesideTable(block, blocks) &&
                !sheet.pictures[static_cast<size_t>(block.Picture()->picture)].isBox;
@@ -88,7 +87,7 @@ bool IsBesideTable(const FlowBlock& picture, const std::vector<FlowBlock>& block
 
 bool IsOutside(const PageSheet& sheet, const DocumentMeasures& measures, const FlowBlock& picture,
                const std::vector<SheetLine>& lines, const Span& sides) {
-    constexpr double kTouch = 3, kAbove = 12, kEdge = 12;
+    constexpr double kAbove = 12, kEdge = 12;
     const Rect box = BoxOf(picture);
     return picture.Picture() && (box.x0 > sides.right - kTouch || box.x1 < sides.left + kTouch ||
                                  (!lines.empty() && (box.y0 < measures.top - kAbove || box.y1 > sheet.height - kEdge)));

@@ -14,13 +14,12 @@ namespace {
 // stand behind lines with much room. Addresses begin so wherever they stand.
 bool IsSmallUsual(const ColumnLines& column, size_t i) {
     constexpr size_t kNear = 12, kLeast = 2;
-    constexpr double kMuch = 3;  // of the size of letters
     size_t begin = 0, small = 0;
     for (size_t k = i > kNear ? i - kNear : 1; k < std::min(i + kNear + 1, column.lines.size()); ++k) {
         const TextEnd& text = column.ends.Of(k - 1);
         const double room = std::min(text.right, text.farthest) - column.lines[k - 1].right;
         const std::u16string_view first = TextOfWord(column.sheet, column.lines[k].words[0]);
-        if (k == i || column.starts[k].isIdeograph || room - column.starts[k].need < kMuch * column.lines[k].size ||
+        if (k == i || column.starts[k].isIdeograph || room - column.starts[k].need < kMuchRoom * column.lines[k].size ||
             IsWebAddress(first) || first.find(u'@') != first.npos)
             continue;
         ++begin;

@@ -9,8 +9,7 @@ namespace tavro {
 namespace {
 
 bool EndsAsEntries(const ColumnLines& column, size_t i) {
-    constexpr size_t kNear = 6;
-    for (size_t k = i > kNear ? i - kNear : 0; k < std::min(i + kNear + 1, column.lines.size()); ++k) {
+    for (const size_t k : LinesAround(i, column.lines.size())) {
         if (AreAtOnePlace(column.lines[k].right, column.lines[i].right) && HasLeader(column.sheet, column.lines[k]))
             return true;
     }
@@ -19,17 +18,15 @@ bool EndsAsEntries(const ColumnLines& column, size_t i) {
 
 // "Anchors, 12" among others that end so: an index has no dots.
 bool EndsAsIndex(const ColumnLines& column, size_t i) {
-    constexpr size_t kNear = 6;
     constexpr ptrdiff_t kLeast = 4;
     const auto hasPage = [&](const SheetLine& line) {
         return line.words.size() > 1 && TextOfWord(column.sheet, line.words[line.words.size() - 2]).ends_with(u',') &&
                std::ranges::all_of(TextOfWord(column.sheet, line.words.back()), base::IsDigit);
     };
     if (!hasPage(column.lines[i])) return false;
-    const auto first = column.lines.begin() + static_cast<ptrdiff_t>(i > kNear ? i - kNear : 0);
-    const auto end = column.lines.begin() + static_cast<ptrdiff_t>(std::min(i + kNear + 1, column.lines.size()));
-    const ptrdiff_t entries = std::count_if(first, end, hasPage);
-    return entries >= kLeast && 3 * entries >= end - first;
+    const auto around = LinesAround(i, column.lines.size());
+    const auto entries = std::ranges::count_if(around, [&](size_t k) { return hasPage(column.lines[k]); });
+    return entries >= kLeast && 3 * entries >= std::ssize(around);
 }
 
 // Whether a line is an entry of a list of contents. A title that leaves no room for dots has its number where its

@@ -9,7 +9,6 @@ namespace tavro {
 FirstIndent::FirstIndent(const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts, double columnLeft,
                          double columnRight)
     : side_(columnLeft) {
-    constexpr double kLeast = 0.7, kMost = 6;  // of the size of letters
     constexpr size_t kLeastLines = 3, kMuchRarer = 4;
     struct Place {
         double left;
@@ -19,7 +18,8 @@ FirstIndent::FirstIndent(const std::vector<SheetLine>& lines, const std::vector<
     for (size_t i = 0; i + 1 < lines.size(); ++i) {
         const SheetLine &line = lines[i], &next = lines[i + 1];
         const double indent = line.left - columnLeft, room = columnRight - line.right;
-        if (indent < kLeast * line.size || indent > kMost * line.size || room > starts[i + 1].need) continue;
+        if (indent < kLeastIndent * line.size || indent > kFarthestIndent * line.size || room > starts[i + 1].need)
+            continue;
         auto place = std::ranges::find_if(places, [&](const Place& one) { return IsEvenWith(one.left, line.left); });
         if (place == places.end()) place = places.insert(place, {line.left});
         if (IsEvenWith(next.left, columnLeft)) place->wrapped.push_back(room);

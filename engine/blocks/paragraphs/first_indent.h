@@ -7,6 +7,9 @@
 
 namespace tavro {
 
+// Many lines begin there, so that it may be further in than a single one would tell.
+constexpr double kFarthestIndent = 6;  // of the size of letters
+
 // Where the first lines of a column's paragraphs begin, if that is further in than all others do.
 class FirstIndent {
   public:

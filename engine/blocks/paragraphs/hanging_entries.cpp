@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/blocks/paragraphs/first_indent.h"
+
 namespace tavro {
 
 HangingEntries::HangingEntries(const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts,
                                double columnRight)
     : places_(lines.size()) {
-    constexpr double kLeast = 0.7, kMost = 6;  // of the size of letters
     constexpr size_t kLeastEntries = 3;
     const auto isFull = [&](size_t i) {
         return i + 1 < lines.size() && columnRight - lines[i].right < starts[i + 1].need;
@@ -17,7 +18,7 @@ HangingEntries::HangingEntries(const std::vector<SheetLine>& lines, const std::v
         end = first;
         if (first + 1 == lines.size()) break;
         const double out = lines[first].left, in = lines[first + 1].left, indent = (in - out) / lines[first].size;
-        if (indent < kLeast || indent > kMost) continue;
+        if (indent < kLeastIndent || indent > kFarthestIndent) continue;
         const auto isAt = [&](size_t i, double left) { return IsEvenWith(lines[i].left, left); };
         // Below a full line another one that begins there belongs to the same paragraph: those of a text do.
         size_t entries = 0;

@@ -18,8 +18,7 @@ bool IsCentered(const ColumnLines& column, size_t i) {
     const double left = line.left - column.sides.left, right = column.sides.right - line.right;
     if (left < 1.5 * line.size || std::abs(left - right) > 3 || column.firstIndent.Has(line)) return false;
     // Of several lines that begin at one place, one may end where it would if it were centred.
-    constexpr size_t kNear = 6;
-    for (size_t k = i > kNear ? i - kNear : 0; k < std::min(i + kNear, column.lines.size()); ++k) {
+    for (const size_t k : LinesAround(i, column.lines.size())) {
         if (std::abs(column.lines[k].left - line.left) < 0.3 &&
             std::abs(column.lines[k].right - line.right) > kAtOnePlace)
             return false;

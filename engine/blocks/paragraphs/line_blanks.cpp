@@ -32,9 +32,9 @@ LineBlanks::LineBlanks(const PageSheet& sheet, const std::vector<SheetLine>& lin
     : lines_(lines.size()) {
     if (!sheet.habits->areEndedWithoutBlank) return;
     constexpr double kHair = 0.3;
-    constexpr size_t kNear = 8, kFewest = 4;  // lines above and below; one of so many
+    constexpr size_t kFewest = 4;  // one of so many
     const auto forOthers = [&](size_t i, const auto& take) {
-        for (size_t k = i > kNear ? i - kNear : 0; k < std::min(i + kNear + 1, lines.size()); ++k) {
+        for (const size_t k : LinesAround(i, lines.size())) {
             if (k != i && AreAsLarge(lines[k].size, lines[i].size)) take(k);
         }
     };

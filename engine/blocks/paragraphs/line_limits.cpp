@@ -26,7 +26,6 @@ void EndLinesAround(const PageSheet& sheet, std::vector<SheetLine>& lines, size_
 
 bool EndLinesBeside(const PageSheet& sheet, const Rect& box, std::vector<SheetLine>& lines, const Span& sides,
                     size_t least) {
-    constexpr double kTouch = 3;
     std::vector<SheetLine*> left, right;
     for (SheetLine& line : lines) {
         if (line.y < box.y0 || line.y - kLineAscent * line.size > box.y1) continue;
@@ -48,7 +47,7 @@ bool EndLinesBeside(const PageSheet& sheet, const Rect& box, std::vector<SheetLi
 }
 
 bool IsBesideTitle(const Rect& box, const std::vector<SheetLine>& lines, const Span& sides) {
-    constexpr double kTouch = 3, kLeastHeight = 1.5, kWidest = 0.4, kFarthest = 0.3;  // of the line, of the column
+    constexpr double kLeastHeight = 1.5, kWidest = 0.4, kFarthest = 0.3;  // of the line, of the column
     const double width = sides.right - sides.left;
     const bool isAtStart = box.x0 < sides.left + kTouch;
     const bool isAtEnd = box.x1 > sides.right - kTouch;
@@ -95,8 +94,7 @@ void EndLinesInFrames(const PageSheet& sheet, std::vector<SheetLine>& lines) {
         if (frame.x0 > -HUGE_VAL && frame.x1 < HUGE_VAL) limit(frame);
         for (const SheetArea& area : sheet.areas) {
             // A colour behind a single line is as long as that.
-            constexpr double kOneLine = 1.8;
-            if (area.box.Height() < kOneLine * line.size) continue;
+            if (area.box.Height() < kToNextLine * line.size) continue;
             if (area.box.y0 < middle && area.box.y1 > middle && area.box.x0 <= left && area.box.x1 >= right)
                 limit(area.box);
         }

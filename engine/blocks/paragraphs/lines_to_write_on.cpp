@@ -8,7 +8,7 @@
 namespace tavro {
 
 double LineToWriteOn(const ColumnLines& column, const SheetLine& line, double from, double to) {
-    constexpr double kLeast = 12, kTouch = 3, kHighest = -0.1, kLowest = 0.35;  // the last of the size of letters
+    constexpr double kLeast = 12, kHighest = -0.1, kLowest = 0.35;  // the last of the size of letters
     if (to - from < kLeast || IsOfLines(column.sheet)) return 0;
     const auto isCorner = [&](const Rect& rule) {
         return std::ranges::any_of(column.sheet.rules, [&](const Rect& other) {

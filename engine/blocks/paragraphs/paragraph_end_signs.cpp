@@ -39,10 +39,10 @@ bool BeginAlike(const PageSheet& sheet, const SheetLine& one, const SheetLine& o
 // How far the closest of the lines around are apart: those of the same size that belong to one paragraph, if any
 // do.
 double PitchAround(const ColumnLines& column, size_t i) {
-    constexpr size_t kNear = 3;
     constexpr double kFarthest = 3;  // of the size of letters
     double least = HUGE_VAL;
     const auto isAlike = [&](size_t k) { return AreAsLarge(column.lines[k].size, column.lines[i].size); };
+    constexpr size_t kNear = 3;
     for (size_t k = i > kNear ? i - kNear : 1; k < std::min(i + kNear + 1, column.lines.size()); ++k) {
         const double pitch = column.lines[k].y - column.lines[k - 1].y;
         if (isAlike(k) && isAlike(k - 1)) least = std::min(least, pitch);
@@ -128,8 +128,7 @@ LinePlace PlaceOfLine(const ColumnLines& column, size_t first, size_t i) {
     place.hasBothSizes =
         HasWordOfSize(column.sheet, before, line.size) || HasWordOfSize(column.sheet, line, before.size);
     place.haveBothTabs = !line.tabs.empty() && !before.tabs.empty();
-    constexpr double kMuch = 3;  // of the size of letters
-    place.hasRoomInColumn = column.sides.right - before.right > kMuch * before.size;
+    place.hasRoomInColumn = column.sides.right - before.right > kMuchRoom * before.size;
     if (AreCentered(column, i, i - 1) || (IsAtEnd(column, line) && IsAtEnd(column, before))) return place;
     // The text of an item, or behind a tab, may go on below its beginning or below the number.
     const auto startsAtTab = [&](size_t tab) {
@@ -140,14 +139,13 @@ LinePlace PlaceOfLine(const ColumnLines& column, size_t first, size_t i) {
     const double base = count > 1                     ? column.lines[first + 1].left
                         : column.marks[first].isThere ? column.marks[first].textLeft
                                                       : before.left;
-    const double indent = line.left - base, least = 0.7 * larger;
+    const double indent = line.left - base, least = kLeastIndent * larger;
     // The first line may begin before all others of its paragraph, so that the next ones stay where this one is.
     const bool goesBack = i + 1 < column.lines.size() && column.lines[i + 1].left < line.left - least;
-    constexpr double kWidestIndent = 4;  // of the size of letters
-    place.isHanging = indent > least && indent < kWidestIndent * larger && count == 1 && !goesBack;
+    place.isHanging = indent > least && indent < kMostIndent * larger && count == 1 && !goesBack;
     place.isIndented = indent > least && !place.isHanging;
     place.isBehindIndent =
-        indent < -least && count == 1 && !column.marks[first].isThere && indent > -kWidestIndent * larger;
+        indent < -least && count == 1 && !column.marks[first].isThere && indent > -kMostIndent * larger;
     place.isOutdented = indent < -least && !place.isBehindIndent;
     return place;
 }

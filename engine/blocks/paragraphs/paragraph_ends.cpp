@@ -28,7 +28,7 @@ EndSigns SignsOfEnd(const LineEnd& line, const LineStart& next, const LinePlace&
         {"next is bold and short", 2.6, next.isBoldAlone && !next.isSmallLetter && !next.isIdeograph},
         {"another size", 4.2, std::abs(line.size - next.size) > 0.05 * size && !place.hasBothSizes},
         {"next begins small", -1.6, next.isSmallLetter && !next.isOfProgram},
-        {"others begin small as well", 1.3, next.isSmallLetter && next.isSmallUsual},
+        {"others begin small as well", 1.3, next.isSmallLetter && next.isSmallUsual && !line.isOpen},
         {"next is an ideograph", -0.5, next.isIdeograph},
         {"room among short ideographs", 4.5, next.isIdeograph && line.isAmongShort && line.room > size},
         {"next has a mark", 1.7, next.isMark && (next.isSureMark || !place.isBelowIndented)},

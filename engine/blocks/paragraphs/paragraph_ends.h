@@ -1,7 +1,9 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstddef>
+#include <ranges>
 
 namespace tavro {
 
@@ -58,6 +60,18 @@ struct LinePlace {
     bool hasRoomBetween = false;   // for more lines, at the end of a page
     bool hasRoomInColumn = false;  // behind the line before, also where all lines end there
 };
+
+// The lines that tell what one among so many is: some above, itself, and some below.
+inline auto LinesAround(size_t line, size_t count) {
+    constexpr size_t kNear = 8;
+    return std::views::iota(line - std::min(line, kNear), std::min(line + kNear + 1, count));
+}
+
+// Nobody leaves so much room at the end of a line or between two words by chance.
+constexpr double kMuchRoom = 3;  // of the size of letters
+
+// How much further in the first line of a paragraph begins than the others, or these than the first.
+constexpr double kLeastIndent = 0.7, kMostIndent = 4;  // of the size of letters
 
 // No sign is sure. Where the weights of those that are there make more than kSureEnd, the paragraph ends.
 // `enginetool fit-ends` fits them to documents whose tags tell where paragraphs end.

@@ -27,7 +27,6 @@ double LeastNeedOf(const ColumnLines& column, size_t i) {
 // How much narrower than the column a paragraph has to be for its lines to end where they do: one that has room for
 // the next word takes it in a word processor.
 double EndOfWrapping(const ColumnLines& column, size_t first, size_t end, double right) {
-    constexpr double kMost = 3;  // of the size of letters; else its writer has ended a line
     double fitted = HUGE_VAL;
     for (size_t i = first; i + 1 < end; ++i) {
         const bool mayEnd = !column.lines[i + 1].tabs.empty() || column.lines[i].limit < column.sides.right ||
@@ -37,7 +36,8 @@ double EndOfWrapping(const ColumnLines& column, size_t first, size_t end, double
     }
     const double side = (right + fitted) / 2;
     const bool isNarrower = fitted > right && fitted < column.sides.right;
-    return isNarrower && column.sides.right - side < kMost * column.lines[first].size ? column.sides.right - side : 0;
+    return isNarrower && column.sides.right - side < kMuchRoom * column.lines[first].size ? column.sides.right - side
+                                                                                          : 0;
 }
 
 // Whether lines end at one place because their blanks are as wide as that takes, or because the text around them
@@ -151,7 +151,6 @@ void SetStart(const ColumnLines& column, size_t first, size_t end, PlacedParagra
 }
 
 void SetEnd(const ColumnLines& column, size_t first, size_t end, ParagraphBlock& block) {
-    constexpr double kNarrower = 3;  // of the size of letters
     const std::span<const SheetLine> lines = LinesOf(column, first, end);
     const SheetLine& line = lines.front();
     const double side = column.sides.right, right = std::ranges::max(lines, {}, &SheetLine::right).right;
@@ -164,7 +163,7 @@ void SetEnd(const ColumnLines& column, size_t first, size_t end, ParagraphBlock&
     if (const double textEnd = column.ends.Of(first).right; isEven && AreStretched(column, first, end, right)) {
         block.align = Align::Justify;
         if (side - right > 1.2 * line.size && count > 2) block.end = side - right;
-    } else if ((count > 2 || (count > 1 && line.isBesideText)) && textEnd < side - kNarrower * line.size &&
+    } else if ((count > 2 || (count > 1 && line.isBesideText)) && textEnd < side - kMuchRoom * line.size &&
                right < textEnd + kAtOnePlace) {
         block.end = side - textEnd;
     } else {

@@ -33,11 +33,10 @@ bool IsFormulaAlone(const PageSheet& sheet, const SheetLine& line, const SheetLi
 
 // Rows have three parts far apart, as the addresses in a letter's foot, or parts that blanks put below each other.
 bool AreRowsOfCells(const PageSheet& sheet, const SheetLine& before, const SheetLine& line) {
-    constexpr double kFar = 3;  // of the size of letters
     if (HasTypedGap(sheet, before) && HasTypedGap(sheet, line)) return true;
     const auto isRow = [&](const SheetLine& one) {
         return std::ranges::count_if(one.tabs, [&](size_t tab) {
-                   return WordAt(sheet, one, tab).left - WordAt(sheet, one, tab - 1).right > kFar * one.size;
+                   return WordAt(sheet, one, tab).left - WordAt(sheet, one, tab - 1).right > kMuchRoom * one.size;
                }) > 1;
     };
     return isRow(before) && isRow(line);

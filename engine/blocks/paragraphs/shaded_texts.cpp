@@ -29,7 +29,6 @@ struct Shade {
 // What lies uppermost behind a line, from one of its ends to the other. The colour of the whole page is none of its
 // texts'.
 Shade ShadeBehind(const PageSheet& sheet, const std::vector<Rect>& frames, const SheetLine& line) {
-    constexpr double kWholePage = 0.8;
     const double left = line.left + line.shift, middle = MiddleHeightOf(line);
     const auto isBehind = [&](const Rect& box) {
         return box.y0 < middle && box.y1 > middle && box.x0 < left + kAtOnePlace && box.x1 > line.right - kAtOnePlace;
@@ -43,7 +42,7 @@ Shade ShadeBehind(const PageSheet& sheet, const std::vector<Rect>& frames, const
     const auto area =
         std::find_if(sheet.areas.rbegin(), sheet.areas.rend(), [&](const SheetArea& one) { return isBehind(one.box); });
     if (area != sheet.areas.rend() && area->color != kWhite && !HugsWords(*area, left, line.right, line.size) &&
-        area->box.Width() * area->box.Height() < kWholePage * sheet.width * sheet.height) {
+        !CoversPage(sheet, area->box)) {
         shade.box = area->box;
         shade.color = area->color;
     }
@@ -117,9 +116,9 @@ int64_t ColorOfFrame(const PageSheet& sheet, const Rect& box) {
 }  // namespace
 
 bool HugsWords(const SheetArea& area, double left, double right, double size) {
-    constexpr double kBlank = 0.4, kHighest = 1.8;  // of the size of letters
+    constexpr double kBlank = 0.4;  // of the size of letters
     return area.box.x0 > left - kBlank * size && area.box.x1 < right + kBlank * size &&
-           area.box.Height() < kHighest * size;
+           area.box.Height() < kToNextLine * size;
 }
 
 std::optional<Span> ColorBehind(const PageSheet& sheet, const SheetLine& line) {
@@ -129,8 +128,7 @@ std::optional<Span> ColorBehind(const PageSheet& sheet, const SheetLine& line) {
 
 void ShadeTexts(const PageSheet& sheet, const std::vector<Rect>& frames, const std::vector<SheetLine>& lines,
                 const Span& column, std::vector<PlacedParagraph>& texts) {
-    constexpr size_t kMostAreas = 5000;
-    if ((sheet.areas.empty() && frames.empty()) || sheet.areas.size() > kMostAreas) return;
+    if ((sheet.areas.empty() && frames.empty()) || sheet.areas.size() > kMostCompared) return;
     std::vector<Shade> shades;
     std::vector<bool> areCentered;
     size_t next = 0;

@@ -9,10 +9,9 @@ namespace {
 
 // Where the text of a line begins: an indented first line counts to those below it.
 double SideOf(const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts, size_t i) {
-    constexpr double kWidestIndent = 4;  // of the size of letters
     if (i + 1 == lines.size()) return starts[i].left;
     const double indent = starts[i].left - lines[i + 1].left;
-    return indent > 0 && indent < kWidestIndent * lines[i].size ? lines[i + 1].left : starts[i].left;
+    return indent > 0 && indent < kMostIndent * lines[i].size ? lines[i + 1].left : starts[i].left;
 }
 
 // Where most of the lines end, and how many do. A few may reach further, such as one with a long address.

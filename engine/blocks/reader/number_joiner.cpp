@@ -17,7 +17,7 @@ class NumberMender {
     NumberMender(PageSheet& sheet, std::vector<uint32_t>& looks) : sheet_(sheet), looks_(looks) {}
 
     void Mend() {
-        std::vector<LinePart> parts;
+        std::vector<LineText> parts;
         std::vector<uint32_t> words;
         for (uint32_t i = 0; i < words_.size(); ++i) {
             const SheetWord& word = words_[i];

@@ -36,40 +36,42 @@ class InkReader : DraftReader {
     }
 
   private:
-    void AddInk(std::vector<Rect> shapes) {
-        const auto placed = [&](const Rect& box) { return toSheet_.Apply(box); };
-        std::vector<Rect> images;
-        for (const PageInk::Area& area : ink_.areas) sheet_.areas.push_back({placed(area.box), area.color});
+    std::vector<Rect> Placed(const std::vector<Rect>& boxes) const {
+        std::vector<Rect> placed;
+        for (const Rect& box : boxes) placed.push_back(toSheet_.Apply(box));
+        return placed;
+    }
+
+    void AddInk(const std::vector<Rect>& sideways) {
+        for (const PageInk::Area& area : ink_.areas) sheet_.areas.push_back({toSheet_.Apply(area.box), area.color});
         if (isTextAlone_) {
             formulaWords_.Read(fractions_, {});
             return;
         }
-        for (const Rect& image : ink_.images) images.push_back(placed(image));
-        for (const Rect& shape : ink_.shapes) shapes.push_back(placed(shape));
+        DrawnBoxes drawn{.images = Placed(ink_.images),
+                         .shapes = Placed(ink_.shapes),
+                         .boxes = Placed(ink_.boxes),
+                         .fields = Placed(ink_.fields)};
+        std::vector<Rect>& shapes = drawn.shapes;
+        shapes.insert(shapes.begin(), sideways.begin(), sideways.end());
         AddSheerShapes(shapes);
+        for (const Rect& code : TakeBarcodes(sheet_)) shapes.push_back(code);
         checkBoxes_ = TakeCheckBoxes(sheet_, shapes);
-        std::vector<Rect> boxes;
-        for (const Rect& box : ink_.boxes) boxes.push_back(placed(box));
-        const std::vector<Rect> drawings = BoxesOfDrawings(sheet_, boxes, shapes);
-        for (const Rect& box : HollowBoxes(sheet_, boxes)) shapes.push_back(box);
+        const std::vector<Rect> drawings = BoxesOfDrawings(sheet_, drawn.boxes, shapes);
+        for (const Rect& box : HollowBoxes(sheet_, drawn.boxes)) shapes.push_back(box);
         shapes.insert(shapes.end(), drawings.begin(), drawings.end());
-        std::vector<Rect> fields;
-        for (const Rect& field : ink_.fields) fields.push_back(placed(field));
-        std::vector<Rect> squares;
-        for (const Rect& square : ink_.squares) squares.push_back(placed(square));
         if (formulaWords_.Read(fractions_, shapes)) fractions_ = FindFractions(sheet_);
-        std::vector<Rect> formulas = formulaWords_.BracedParts();
-        WriteFractions(formulas);
-        AddDrawnSigns(shapes, std::move(squares));
+        drawn.formulas = formulaWords_.BracedParts();
+        WriteFractions(drawn.formulas);
+        AddDrawnSigns(shapes, Placed(ink_.squares));
         const std::vector<Rect> lines = sheet_.rules;
         std::vector<Rect> frames = FindClosedBoxes(sheet_);
-        for (const std::vector<Rect>* others : {&boxes, &shapes})
+        for (const std::vector<Rect>* others : {&drawn.boxes, &shapes})
             frames.insert(frames.end(), others->begin(), others->end());
-        FindPictures(sheet_, images, shapes, boxes, formulas, fields);
-        FindTextsInPictures(lines, frames, std::move(formulas));
+        FindPictures(sheet_, drawn);
+        FindTextsInPictures(lines, frames, std::move(drawn.formulas));
         for (const auto& [box, mark] : ink_.inkMarks) {
-            const Rect own = placed(box);
-            const Point middle = MiddleOf(own);
+            const Point middle = MiddleOf(toSheet_.Apply(box));
             for (SheetPicture& picture : sheet_.pictures) {
                 if (picture.mark < 0 && picture.box.Contains(middle)) picture.mark = mark;
             }
@@ -196,17 +198,15 @@ class InkReader : DraftReader {
 
     // Signs that are drawn in front of words: slides have small balls and triangles there, forms boxes to tick.
     void AddDrawnSigns(std::vector<Rect>& shapes, std::vector<Rect> squares) {
-        constexpr double kLeast = 0.15, kMost = 0.8, kFarthest = 2.5, kMiddle = 0.3;  // of the size of letters
-        constexpr size_t kMostShapes = 500;
-        constexpr char16_t kBullet = 0x2022, kEmptyBox = 0x2610, kCrossedBox = 0x2612;
-        if (shapes.size() + squares.size() > kMostShapes) return;
+        constexpr double kLeast = 0.15, kMost = 0.8, kFarthest = 2.5, kAside = 0.3;  // of the size of letters
+        if (shapes.size() + squares.size() > kMostCompared) return;
         const std::vector<SheetWord>& words = sheet_.words;
         for (size_t i = 0; i < words.size(); ++i) {
             const SheetWord word = words[i];
             const double before = i > 0 && AreOnOneLine(words[i - 1], word) ? words[i - 1].right : -1;
             const auto isBefore = [&](const Rect& box) {
-                const double gap = word.left - box.x1, middle = word.y - kMiddle * word.size;
-                return std::abs((box.y0 + box.y1) / 2 - middle) < kMiddle * word.size && gap > 0 &&
+                const double gap = word.left - box.x1;
+                return std::abs(MiddleOf(box).y - MiddleHeightOf(word)) < kAside * word.size && gap > 0 &&
                        gap < kFarthest * word.size && (before < 0 || before > word.left || before < box.x0 + 1);
             };
             const auto isBullet = [&](const Rect& box) {
@@ -216,7 +216,7 @@ class InkReader : DraftReader {
             if (const auto square = std::ranges::find_if(squares, isBefore); square != squares.end()) {
                 const auto isInside = [&, box = Around(*square, 1)](const Rect& mark) { return IsWithin(mark, box); };
                 std::erase_if(sheet_.rules, isInside);
-                InsertSign(i++, *square, std::erase_if(shapes, isInside) > 0 ? kCrossedBox : kEmptyBox);
+                InsertSign(i++, *square, std::erase_if(shapes, isInside) > 0 ? kTickedBox : kEmptyBox);
                 squares.erase(square);
             } else if (const auto shape = std::ranges::find_if(shapes, isBullet); before < 0 && shape != shapes.end()) {
                 InsertSign(i++, *shape, kBullet);
@@ -256,7 +256,6 @@ class InkReader : DraftReader {
 
     // Boxes to tick are signs of the text: so people can tick them.
     void AddCheckBoxes() {
-        constexpr char16_t kEmpty = 0x2610, kTicked = 0x2612;
         std::vector<Rect> boxes;
         for (const CheckBox& one : checkBoxes_) boxes.push_back(one.box);
         std::erase_if(sheet_.words, [&](const SheetWord& word) {
@@ -269,7 +268,7 @@ class InkReader : DraftReader {
         const std::vector<InlinePicture> found = FindInlinePictures(sheet_, boxes);
         for (auto inlined = found.rbegin(); inlined != found.rend(); ++inlined) {
             const CheckBox& box = checkBoxes_[inlined->picture];
-            SheetWord& sign = InsertSign(box.isTicked ? kTicked : kEmpty, box.box, *inlined);
+            SheetWord& sign = InsertSign(box.isTicked ? kTickedBox : kEmptyBox, box.box, *inlined);
             sign.followsBlank = true;
             const size_t next = static_cast<size_t>(&sign - sheet_.words.data()) + 1;
             if (next < sheet_.words.size()) sheet_.words[next].followsBlank = true;
@@ -375,12 +374,11 @@ class InkReader : DraftReader {
 
     // Words that are marked with a colour have an area of their own behind them.
     void FindHighlights() {
-        constexpr size_t kMostAreas = 2000;
         struct Extent {
             double left = HUGE_VAL, right = -HUGE_VAL, size = 0;
             size_t first = 0, last = 0;
         };
-        if (sheet_.areas.empty() || sheet_.areas.size() > kMostAreas) return;
+        if (sheet_.areas.empty() || sheet_.areas.size() > kMostCompared) return;
         // Another look begins within a word, or behind the blank in front of it, which may have been stretched.
         const auto reachesWord = [&](double side, size_t neighbour, size_t own) {
             constexpr double kHair = 0.05;  // of the size of letters

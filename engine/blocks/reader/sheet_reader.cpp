@@ -148,8 +148,8 @@ class SheetMaker : DraftReader {
     // ones are those of Wingdings. TeX's bitmaps don't say what they show: their bullet is where other fonts have an
     // accent.
     void ReadItemSigns() {
-        constexpr double kLeastGap = 0.42;                           // of the size of letters
-        constexpr char16_t kBullet = 0xF0B7, kPlainBullet = 0x2022;  // Symbol's, and for signs that nobody knows
+        constexpr double kLeastGap = 0.42;  // of the size of letters
+        constexpr char16_t kBulletOfSymbol = 0xF0B7;
         constexpr char16_t kAccent = 0x2C6, kLastCounted = u'$';
         constexpr double kLevel = 0.1;  // marks of footnotes stand higher
         constexpr std::u16string_view kLettersOfMarks = u"\u00A7\u00D8\u00FC";
@@ -166,26 +166,26 @@ class SheetMaker : DraftReader {
             const bool isItem = (i == 0 || !AreOnOneLine(words[i - 1], sign)) && next && AreOnOneLine(*next, sign);
             char16_t& shown = sheet_.text[sign.start];
             const PageFont& font = *page_.Run(run).font->face;
-            if (isItem && unit == kAccent && font.AsType3()) shown = kPlainBullet;
+            if (isItem && unit == kAccent && font.AsType3()) shown = kBullet;
             // Others count the signs that are used, from the first code on.
             const FontDescription& description = font.Description();
             const bool hasSigns =
                 description.signs != SignFont::None || description.baseName.find("Symbol") != std::string::npos;
-            if (isItem && hasSigns && unit >= u'!' && unit <= kLastCounted) shown = kPlainBullet;
+            if (isItem && hasSigns && unit >= u'!' && unit <= kLastCounted) shown = kBullet;
             // Or they hide its name, and the letters at the codes of Wingdings are left.
             const int32_t nextRun = next ? flow_.places[next->start].run : -1;
             if (isItem && kLettersOfMarks.find(unit) != kLettersOfMarks.npos && nextRun >= 0 &&
                 page_.Run(nextRun).font != page_.Run(run).font && !base::IsDigit(flow_.text[next->start]) &&
                 !LookAt(sign.start).isRaised && std::abs(next->y - sign.y) < kLevel)
                 shown = MeaningOfSign(SignFont::Wingdings, unit);
-            if (unit < 0xF020 || unit > 0xF0FF || unit == kBullet ||
+            if (unit < 0xF020 || unit > 0xF0FF || unit == kBulletOfSymbol ||
                 description.baseName.find("OpenSymbol") == std::string::npos)
                 continue;
             if (isItem && next->left - sign.right > kLeastGap * sign.size)
                 shown = kItemsOfWingdings.find(unit) == kItemsOfWingdings.npos
-                            ? kPlainBullet
+                            ? kBullet
                             : MeaningOfSign(SignFont::Wingdings, unit);
-            if (shown == unit) shown = kPlainBullet;
+            if (shown == unit) shown = kBullet;
         }
     }
 

@@ -378,8 +378,7 @@ class WordReader : DraftReader {
     bool IsOverText(const SheetGround& mark) const {
         const double cosine = std::cos(mark.watermark.angle), sine = std::sin(mark.watermark.angle);
         return std::ranges::any_of(sheet_.words, [&](const SheetWord& word) {
-            constexpr double kMiddle = 0.3;  // of the size of letters
-            const double y = word.y - kMiddle * word.size;
+            const double y = MiddleHeightOf(word);
             const double middle = (word.left + word.right) / 2;
             return std::ranges::any_of(std::initializer_list<double>{word.left, middle, word.right}, [&](double x) {
                 return mark.box.Contains({cosine * x + sine * y, cosine * y - sine * x});

@@ -26,6 +26,8 @@ constexpr double kAtOnePlace = 1.5;  // points
 inline bool AreAtOnePlace(double one, double other) {
     return std::abs(one - other) < kAtOnePlace;
 }
+// What is drawn touches what is no further from it: a text, another drawing, the side of a cell.
+constexpr double kTouch = 2.5;  // points
 // How many of these places are meant to be one, at most; they may be that far apart.
 size_t MostAtOnePlace(const std::vector<double>& places, double apart = kAtOnePlace);
 
@@ -53,6 +55,12 @@ bool AreOnOneLine(const auto& one, const auto& other) {
     return std::abs(one.y - other.y) < kOnOneLine * std::max<double>(one.size, other.size);
 }
 
+// Whether they stand on one baseline. Marks and what is raised stand off it.
+bool AreLevel(const auto& one, const auto& other) {
+    constexpr double kLevel = 0.1;  // of the size of letters
+    return std::abs(one.y - other.y) < kLevel * std::max<double>(one.size, other.size);
+}
+
 // Whether letters are as large as others.
 constexpr double kAsLarge = 0.3;  // points
 inline bool AreAsLarge(double size, double other) {
@@ -70,10 +78,18 @@ bool IsSamePaper(const auto& one, const auto& other) {
     return std::abs(one.width - other.width) < 1 && std::abs(one.height - other.height) < 1;
 }
 
+// More than so many words, lines or shapes would take too long to compare, each with each.
+constexpr size_t kMostCompared = 5000;
+
 // On plans and in sheets of music lines say nothing about words, and there are too many to ask each.
 inline bool IsOfLines(const PageSheet& sheet) {
-    constexpr size_t kMostRules = 2000;
-    return sheet.rules.size() > kMostRules;
+    return sheet.rules.size() > kMostCompared;
+}
+
+// Whether something covers the page, as its background does and a scan.
+inline bool CoversPage(const PageSheet& sheet, const Rect& box) {
+    constexpr double kLeast = 0.8;
+    return box.Width() * box.Height() >= kLeast * sheet.width * sheet.height;
 }
 
 // The uppermost coloured area at a point; null on plain paper.

@@ -12,7 +12,6 @@
 namespace tavro {
 namespace {
 
-constexpr double kTouch = 2.5;      // points
 constexpr double kLeastCell = 4.5;  // double lines stand closer
 constexpr size_t kMostRules = 6000;
 

@@ -11,7 +11,7 @@
 
 namespace tavro {
 
-// The same for all texts with the same letters and digits, in whatever order. The halves of rare letters count, too.
+// A sum that all texts with the same letters and digits have, in whatever order. The halves of rare letters count, too.
 uint64_t SumOfLetters(std::u16string_view text);
 
 // Each word that was read on a page is booked where it goes: into a text, a cell, a note or a running head, into a
@@ -38,7 +38,7 @@ class WordLedger {
   private:
     std::vector<uint64_t> open_;  // the letters of each page that aren't booked yet: see SumOfLetters
     std::vector<bool> goOn_;      // to the next page
-    std::map<std::pair<int32_t, int32_t>, uint64_t> pictures_;  // their letters, by page and place
+    std::map<std::pair<int32_t, int32_t>, uint64_t> pictures_;  // the letters of pictures, by page and place
 };
 
 }  // namespace tavro

@@ -70,9 +70,8 @@ class DrawnSides {
 
 // Where the lines of these edges may be drawn: a little before and behind each.
 std::vector<Span> Around(const std::vector<double>& edges) {
-    constexpr double kReach = 2.5;
     std::vector<Span> around;
-    for (const double edge : edges) around.push_back({edge - kReach, edge + kReach});
+    for (const double edge : edges) around.push_back({edge - kTouch, edge + kTouch});
     return around;
 }
 
@@ -481,16 +480,16 @@ Span SidesOf(const PageSheet& sheet, const CellGrid& grid, const CellGrid::Cell&
 }  // namespace
 
 std::vector<double> EdgesOfColumns(const std::vector<Span>& texts) {
-    constexpr double kMargin = 5.4, kNarrowest = 5;  // the first on each side of a cell's text
-    std::vector<double> edges{texts.front().left - kMargin};
+    constexpr double kNarrowest = 5;
+    std::vector<double> edges{texts.front().left - kCellMargin};
     const auto add = [&](double edge) { edges.push_back(std::max(edge, edges.back() + kNarrowest)); };
     for (size_t i = 1; i < texts.size(); ++i) {
         const double between = texts[i].left - texts[i - 1].right;
         // Texts that end at one place need the room in front of them.
-        add(between > 2 * kMargin ? std::max(texts[i - 1].right + kMargin, texts[i].left - kMargin)
-                                  : texts[i].left - std::max(between, 0.0) / 2);
+        add(between > 2 * kCellMargin ? std::max(texts[i - 1].right + kCellMargin, texts[i].left - kCellMargin)
+                                      : texts[i].left - std::max(between, 0.0) / 2);
     }
-    add(texts.back().right + kMargin);
+    add(texts.back().right + kCellMargin);
     return edges;
 }
 
@@ -649,14 +648,12 @@ void AddTitleBesideText(PlacedTable& table, const PageSheet& sheet, const WordIn
         const SheetWord& word = sheet.words[i];
         const bool isOutside = word.right < box.x0 || word.left > box.x1;
         // In a column of its own, the table follows on text.
-        constexpr double kNextLine = 2;
-        const bool isAbove = word.y < line.y - line.size / 2 && word.y > line.y - kNextLine * line.size;
+        const bool isAbove = word.y < line.y - line.size / 2 && word.y > line.y - kToNextLine * line.size;
         if (isAbove && !isOutside) return;
         if (std::abs(word.y - line.y) > line.size) continue;
         if (!isOutside && !isWithin(word)) return;
         // A text on the very line of the title is another one beside it.
-        constexpr double kSameLine = 0.1;
-        beside += isOutside && std::abs(word.y - line.y) > kSameLine * line.size;
+        beside += isOutside && !AreLevel(word, line);
     }
     constexpr size_t kLeastBeside = 3;
     if (beside < kLeastBeside || lines.size() > 1) return;

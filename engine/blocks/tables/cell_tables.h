@@ -44,6 +44,9 @@ void PutInFrame(PlacedTable& table, const Rect& frame);
 void AddTitleBesideText(PlacedTable& table, const PageSheet& sheet, const WordIndices& words,
                         const LinePitches& pitches);
 
+// How far the text of a cell stays from each of its sides, where nothing tells it.
+constexpr double kCellMargin = 5.4;
+
 // Adds an empty cell wherever there is none.
 void FillGaps(CellGrid& grid);
 // The edges of columns whose texts run between these sides.

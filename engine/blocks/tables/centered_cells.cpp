@@ -62,10 +62,10 @@ class MiddleTableFinder {
 
     // Whether a line stands beside the one above, and lower by less than a line.
     bool IsBetween(size_t line) const {
-        constexpr double kLeast = 0.4, kMost = 0.8;  // of the size of letters
+        constexpr double kMost = 0.8;  // of the size of letters
         const CellLine &above = lines_[line - 1].front(), &own = lines_[line].front();
         const double lower = own.y - above.y, size = std::min(own.size, above.size);
-        return lower > kLeast * size && lower < kMost * size && GapBetween(line - 1, line) > size;
+        return lower > kOnOneLine * size && lower < kMost * size && GapBetween(line - 1, line) > size;
     }
     double GapBetween(size_t one, size_t other) const {
         const auto &a = lines_[one], &b = lines_[other];
@@ -74,13 +74,13 @@ class MiddleTableFinder {
 
     // The lines around these two that leave the gap between them free.
     std::pair<size_t, size_t> Spread(size_t line) const {
-        constexpr double kFarthest = 2.2, kLeastGap = 0.5;  // of the size of letters
+        constexpr double kLeastGap = 0.5;  // of the size of letters
         const bool isLeft = lines_[line].front().sides.left < lines_[line - 1].front().sides.left;
         const auto &left = lines_[isLeft ? line : line - 1], &right = lines_[isLeft ? line - 1 : line];
         Span gap{left.back().sides.right, right.front().sides.left};
         const auto take = [&](size_t next, size_t from) {
             const double size = lines_[from].front().size;
-            if (std::abs(lines_[next].front().y - lines_[from].front().y) > kFarthest * size) return false;
+            if (std::abs(lines_[next].front().y - lines_[from].front().y) > kToNextLine * size) return false;
             Span free = gap;
             for (const CellLine& cell : lines_[next]) {
                 if (cell.sides.left < (gap.left + gap.right) / 2)

@@ -16,9 +16,8 @@ class PlainTable {
     PlainTable(const PageSheet& sheet, const TableLines& rows, const std::vector<Span>& columns,
                const LinePitches& pitches)
         : sheet_(sheet), lines_(rows), columns_(columns), pitches_(pitches) {
-        constexpr double kNear = 2;  // text heights
-        const double top = -rows.front()->y - kNear * rows.front()->height;
-        const double bottom = -rows.back()->y + kNear * rows.back()->height;
+        const double top = -rows.front()->y - kToNextLine * rows.front()->height;
+        const double bottom = -rows.back()->y + kToNextLine * rows.back()->height;
         for (const Rect& rule : sheet.rules) {
             if (rule.Width() > rule.Height() && rule.x0 < columns.back().right && rule.x1 > columns.front().left &&
                 rule.y0 > top && rule.y1 < bottom)
@@ -60,10 +59,20 @@ class PlainTable {
         }
     };
 
-    // Short texts have room up to the next column, if it is plain where that begins: its texts have one side. Running
-    // text tells itself how far it goes.
+    // How far each column begins behind the one before, where all do alike, as those of labels; or 0.
+    double StepOfColumns() const {
+        const double step = columns_.size() > 1 ? columns_[1].left - columns_[0].left : 0;
+        for (size_t i = 2; i < columns_.size(); ++i) {
+            if (!AreAtOnePlace(columns_[i].left - columns_[i - 1].left, step)) return 0;
+        }
+        return columns_.back().left + step < sheet_.width ? step : 0;
+    }
+
+    // Short texts have room up to the next column, if it is plain where that begins: its texts have one side. The last
+    // column may be as wide as the others. Running text tells itself how far it goes.
     void FindRooms() {
         constexpr double kPadding = 1;  // text heights
+        const double step = StepOfColumns();
         for (size_t column = 0; column < columns_.size(); ++column) {
             size_t texts = 0, small = 0, next = 0, aside = 0;
             for (const PageTextRow* row : lines_) {
@@ -74,10 +83,11 @@ class PlainTable {
                         ++next, aside += cell.left > columns_[place].left + kAtOnePlace;
                 }
             }
+            const bool isLast = column + 1 == columns_.size();
+            const bool isPlain = (isLast ? step > 0 : next > 1 && aside == 0) && 4 * small < texts;
+            const double end = isLast ? columns_[column].left + step : columns_[column + 1].left;
             const double right = columns_[column].right;
-            const bool isPlain = next > 1 && aside == 0 && 4 * small < texts;
-            rooms_.push_back(isPlain ? std::max(right, columns_[column + 1].left - kPadding * lines_[0]->height)
-                                     : right);
+            rooms_.push_back(isPlain ? std::max(right, end - kPadding * lines_[0]->height) : right);
         }
     }
 
@@ -334,8 +344,7 @@ class PlainTable {
         std::vector<double> edges = EdgesOfColumns(columns_);
         // Numbers that end at one place do so at the side of their column, however wide those of the next one are.
         for (size_t i = 1; i < columns_.size(); ++i) {
-            constexpr double kMargin = 5.4;
-            if (AreAtEnd(i - 1) && AreAtEnd(i)) edges[i] = std::min(edges[i], columns_[i - 1].right + kMargin);
+            if (AreAtEnd(i - 1) && AreAtEnd(i)) edges[i] = std::min(edges[i], columns_[i - 1].right + kCellMargin);
         }
         ReachToLines(edges);
         return edges;

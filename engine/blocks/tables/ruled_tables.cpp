@@ -251,7 +251,6 @@ CellGrid CellsOf(const PageSheet& sheet, const TableGrid& grid, const WordIndice
 
 // Takes the tables that stand in a single cell of another one, from the top.
 std::vector<CellGrid> TakeInner(const TableGrid& table, std::vector<CellGrid>& found) {
-    constexpr double kTouch = 1;
     const std::vector<TableGrid::Cell> cells = table.Cells();
     std::vector<CellGrid> inner;
     for (CellGrid& one : found) {
@@ -334,10 +333,9 @@ void AddEdgesBetweenTexts(const PageSheet& sheet, const WordIndices& words, Tabl
 
 // Word processors draw one border around paragraphs only if these have the same sides. Else a cell keeps them together.
 bool HaveSameSides(const std::vector<ParagraphBlock>& paragraphs) {
-    constexpr double kHair = 1;
     const auto left = [](const ParagraphBlock& one) { return one.start + std::min(one.indent, 0.0); };
     return std::ranges::all_of(paragraphs, [&](const ParagraphBlock& one) {
-        return std::abs(left(one) - left(paragraphs[0])) < kHair && std::abs(one.end - paragraphs[0].end) < kHair;
+        return AreAtOnePlace(left(one), left(paragraphs[0])) && AreAtOnePlace(one.end, paragraphs[0].end);
     });
 }
 

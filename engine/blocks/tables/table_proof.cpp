@@ -115,12 +115,12 @@ OtherLines FindOtherLines(const PageSheet& sheet, const WordIndices& words, cons
 }
 
 bool AreTextsBeside(const PageSheet& sheet, const TableLines& rows, const std::vector<Span>& columns) {
-    constexpr double kLeastGap = 0.9, kNextLine = 1.6, kBlank = 0.2;  // text heights
+    constexpr double kLeastGap = 0.9, kNextLine = 1.6;  // text heights
     constexpr size_t kLeast = 2;
     if (columns.size() != 2) return false;
     const auto goesOn = [&](const PageTextCell& cell, const PageTextCell& next, double right, double height) {
         const SheetWord& word = sheet.words[static_cast<size_t>(next.words.front())];
-        return cell.right + kBlank * height + word.right - word.left > right;
+        return cell.right + kUsualBlank * height + word.right - word.left > right;
     };
     size_t found = 0;
     bool areSentences = false;

@@ -39,7 +39,6 @@ class TaggedTable {
 
     // Rows stand below each other, columns side by side. Cells that hold a page's text only lay it out.
     bool IsSound() const {
-        constexpr double kTouch = 2;
         constexpr size_t kLongest = 400;  // words of a cell
         double right = -HUGE_VAL;
         size_t known = 0;

@@ -7,8 +7,6 @@
 namespace tavro {
 namespace {
 
-constexpr double kTouch = 3;  // points
-
 size_t NearestEdge(const std::vector<double>& edges, double place) {
     const auto next = std::ranges::min_element(edges, {}, [&](double edge) { return std::abs(edge - place); });
     return static_cast<size_t>(next - edges.begin());
@@ -85,8 +83,7 @@ class TextBeside {
         double pitch = 0;
         for (size_t i = first + 1; i < end; ++i) pitch = std::max(pitch, lines[i].y - lines[i - 1].y);
         const auto goesOn = [&](const SheetLine& line, const SheetLine& next) {
-            constexpr double kHair = 1;
-            return next.y - line.y < std::max(kToNextLine * line.size, pitch + kHair) &&
+            return next.y - line.y < std::max(kToNextLine * line.size, pitch + kAtOnePlace) &&
                    AreAsLarge(next.size, line.size) && line.left < next.right && next.left < line.right;
         };
         while (first > 0 && goesOn(lines[first - 1], lines[first]) && IsOnSide(lines[first - 1])) --first;

@@ -143,10 +143,17 @@ class DisplayListBuilder {
         if (const PaintRow* paint = FindRow(kPaints, op.op)) return EmitPaintCommands(paint->code);
         FollowState(op);
         const CommandRow* row = FindRow(kCommands, op.op);
-        if (!row || row->kind != kPsrFillColor) EndRings();
+        if (!row || row->kind != kPsrFillColor) EndGradient();
         if (row) EmitCommand(row->kind, index, PayloadOf(row->payload, op));
     }
 
+    // Ends what may be a gradient that consists of many plain areas. People take it for one picture.
+    void EndGradient() {
+        EndRings();
+        EndSteps();
+    }
+
+  private:
     // Ends a gradient that is drawn as rings. Their shared edges count twice, so that the even-odd rule gives the whole
     // area.
     void EndRings() {
@@ -157,7 +164,59 @@ class DisplayListBuilder {
         rings_.areSeveral = false;
     }
 
-  private:
+    // Areas that touch and whose colours change evenly from one to the next are one entry.
+    void EndSteps() {
+        constexpr size_t kLeastSteps = 12;
+        const std::vector<int32_t> entries = std::exchange(steps_.entries, {});
+        if (entries.size() < kLeastSteps || IsAlike(*steps_.first, *steps_.last)) return;
+        PathParts all;
+        for (const int32_t entry : entries) {
+            const auto& path = *static_cast<const PsrPathRecord*>(list_.commands[static_cast<size_t>(entry)].data);
+            all.verbs.insert(all.verbs.end(), path.verbs, path.verbs + path.verbCount);
+            all.points.insert(all.points.end(), path.points, path.points + 2 * path.pointCount);
+        }
+        const auto whole = static_cast<size_t>(entries.front());
+        list_.commands[whole].data = PackPath(all, kFill, false);
+        list_.ranges[whole].last = list_.ranges[static_cast<size_t>(entries.back())].last;
+        for (size_t i = entries.size() - 1; i > 0; --i) {
+            list_.commands.erase(list_.commands.begin() + entries[i]);
+            list_.ranges.erase(list_.ranges.begin() + entries[i]);
+        }
+    }
+
+    static bool IsAlike(const PsrColorRecord& one, const PsrColorRecord& other) {
+        return std::equal(one.components, one.components + one.count, other.components, other.components + other.count);
+    }
+
+    void AddStep(int32_t entry) {
+        const bool isKnown = paint_.fill && paint_.fill->components && !(flags_ & kPsrLoadNoPathBounds);
+        if (!isKnown) return;
+        if (steps_.entries.empty()) steps_ = {{}, paint_.fill, nullptr, {}};
+        steps_.last = paint_.fill;
+        steps_.entries.push_back(entry);
+    }
+
+    // Whether an area, which has no entry yet, is one more step.
+    bool IsNextStep(const PsrPathRecord& area) {
+        constexpr float kRounding = 0.009F, kUneven = 0.6F, kLargest = 0.2F, kGap = 0.2F;
+        if (steps_.entries.empty()) return false;
+        const PsrColorRecord *before = steps_.last, *now = paint_.fill;
+        if (!now || now->space != before->space || now->count != before->count || !now->components) return false;
+        std::vector<float> change(static_cast<size_t>(now->count));
+        for (size_t i = 0; i < change.size(); ++i) {
+            change[i] = now->components[i] - before->components[i];
+            const float usual = steps_.change.empty() ? change[i] : steps_.change[i];
+            if (std::abs(change[i]) > kLargest || std::abs(change[i] - usual) > kRounding + kUneven * std::abs(usual)) {
+                return false;
+            }
+        }
+        steps_.change = std::move(change);
+        const auto last = static_cast<size_t>(steps_.entries.back());
+        const auto &a = *static_cast<const PsrPathRecord*>(list_.commands[last].data), &b = area;
+        const float gap = kGap * std::min(b.x1 - b.x0, b.y1 - b.y0);
+        return b.x0 <= a.x1 + gap && b.x1 >= a.x0 - gap && b.y0 <= a.y1 + gap && b.y1 >= a.y0 - gap;
+    }
+
     // What the graphics state has beside the text state.
     struct Paint {
         const PsrColorRecord* fill = nullptr;
@@ -304,11 +363,14 @@ class DisplayListBuilder {
             rings_.areSeveral = true;
         } else {
             EndRings();
+            const PsrPathRecord* path = code ? PackPath(path_, code, false) : nullptr;
+            if (!onlyFills || !IsNextStep(*path)) EndSteps();
             if (clip_) EmitCommand(kPsrClip, first, PackPath(path_, clip_, clip_ == kEvenOddClip));
-            if (code) EmitCommand(kPsrPath, first, PackPath(path_, code, false));
+            if (code) EmitCommand(kPsrPath, first, path);
             if (onlyFills) {
                 rings_.entry = static_cast<int32_t>(list_.commands.size()) - 1;
                 std::swap(rings_.path, path_);
+                AddStep(rings_.entry);
             }
         }
         pathStart_ = -1;
@@ -468,6 +530,12 @@ class DisplayListBuilder {
         bool areSeveral = false;
         PathParts path;
     } rings_;
+    // Others draw one in steps: areas beside or on each other.
+    struct {
+        std::vector<int32_t> entries;
+        const PsrColorRecord *first = nullptr, *last = nullptr;
+        std::vector<float> change;  // from one colour to the next
+    } steps_;
 };
 
 }  // namespace
@@ -477,7 +545,7 @@ DisplayList InterpretGraphicsOps(const PsrContent& content, const PageText& text
     DisplayList list;
     DisplayListBuilder builder(list, text, extents, flags);
     for (size_t i = 0; i < content.ops.size(); ++i) builder.Add(static_cast<int32_t>(i), content.ops[i]);
-    builder.EndRings();
+    builder.EndGradient();
     return list;
 }
 

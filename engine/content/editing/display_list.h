@@ -11,7 +11,8 @@
 
 namespace tavro {
 
-// The drawing operations of a page as records that the application reads. Forms are one entry each.
+// The drawing operations of a page as records that the application reads. Forms are one entry each,
+// and so are gradients that consist of plain areas.
 struct DisplayList {
     // Operations of the page's content, the last one included.
     struct OpRange {

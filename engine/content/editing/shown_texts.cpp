@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <string_view>
 #include <unordered_map>
 
@@ -37,11 +38,18 @@ class TextFinder {
             objects_[op] = static_cast<int32_t>(i);
         }
         found_.textOfOp.assign(records_.size(), -1);
+        FindCrossings();
     }
 
     ShownTexts Find() {
         for (size_t place = 0; place < flow_.places.size(); ++place) AddPlace(place);
         for (ShownText& text : found_.texts) Trim(text.stretch);
+        for (const auto& [op, crossedOut] : crossings_) {
+            const int32_t text = TextOf(page_.Run(crossedOut));
+            if (text < 0) continue;
+            found_.texts[static_cast<size_t>(text)].ops.push_back(op);
+            found_.textOfOp[static_cast<size_t>(op)] = text;
+        }
         AddRepeats();
         return std::move(found_);
     }
@@ -50,10 +58,42 @@ class TextFinder {
     int32_t& TextOf(const TextRun& run) { return found_.textOfOp[static_cast<size_t>(run.opIndex)]; }
     int32_t TextOf(const TextRun& run) const { return found_.textOfOp[static_cast<size_t>(run.opIndex)]; }
 
+    // Office programs cross words out with letters that they draw over them: "XXXX", "////".
+    void FindCrossings() {
+        constexpr std::u16string_view kSigns = u"Xx/-\u2013\u2014=";
+        constexpr double kLeastCovered = 0.7;
+        const auto isSign = [&](const TextRun& run) {
+            return !run.isHidden && !run.text.empty() && kSigns.find(run.text[0]) != kSigns.npos &&
+                   run.text.find_first_not_of(run.text[0]) == run.text.npos;
+        };
+        const std::vector<TextRun>& runs = page_.runs;
+        for (auto first = runs.begin(), end = first; first != runs.end(); first = end) {
+            end = std::find_if(first, runs.end(), [&](const TextRun& run) { return run.opIndex != first->opIndex; });
+            const bool isRow =
+                first->opIndex >= 0 && isSign(*first) && std::all_of(first, end, [&](const TextRun& run) {
+                    return isSign(run) && run.text[0] == first->text[0];
+                });
+            if (!isRow || (end - first == 1 && first->text.size() == 1)) continue;
+            const CharExtent row{PlaceAlong(*first, *first, 0), PlaceAlong(*first, end[-1], end[-1].advance)};
+            double covered = 0, most = 0;
+            int32_t crossedOut = -1;
+            for (auto run = runs.begin(); run != first; ++run) {
+                if (run->opIndex < 0 || run->isHidden || isSign(*run) || !ShareBaseline(*first, *run)) continue;
+                const CharExtent extent{PlaceAlong(*first, *run, 0), PlaceAlong(*first, *run, run->advance)};
+                const double common = std::min(extent.end, row.end) - std::max(extent.start, row.start);
+                covered += std::max(common, 0.0);
+                if (common > most) crossedOut = static_cast<int32_t>(run - runs.begin());
+                most = std::max(most, common);
+            }
+            if (covered >= kLeastCovered * (row.end - row.start)) crossings_[first->opIndex] = crossedOut;
+        }
+    }
+
     void AddPlace(size_t place) {
         const int32_t index = flow_.places[place].run;
         if (index < 0 || page_.Run(index).opIndex < 0) return;
         const TextRun& run = page_.Run(index);
+        if (crossings_.contains(run.opIndex)) return;
         int32_t& text = TextOf(run);
         if (text < 0) {
             text = place > 0 && BelongsToTextBefore(place) ? TextOf(page_.Run(flow_.places[place - 1].run))
@@ -78,7 +118,8 @@ class TextFinder {
         size_t last = place - 1;
         while (last > 0 && flow_.places[last].run >= 0 && base::IsMark(flow_.text[last])) --last;
         const TextPlace &one = flow_.places[last], &other = flow_.places[place];
-        if (one.run < 0 || page_.Run(one.run).opIndex < 0) return false;
+        if (one.run < 0 || page_.Run(one.run).opIndex < 0 || crossings_.contains(page_.Run(one.run).opIndex))
+            return false;
         if (IsLeaderAt(place - 1) != IsLeaderAt(place)) return false;
         const TextRun &before = page_.Run(one.run), &run = page_.Run(other.run);
         const int32_t text = KnownTextOf(before), next = KnownTextOf(run);
@@ -234,6 +275,7 @@ class TextFinder {
     const std::span<const int32_t> known_;
     std::vector<const PsrTextRecord*> records_;  // by operation
     std::vector<int32_t> objects_;               // entries, by operation
+    std::map<int32_t, int32_t> crossings_;       // operations that cross something out, and a run of that
     ShownTexts found_;
 };
 

@@ -11,9 +11,10 @@ namespace tavro {
 // What people take for one text, however many operations a producer has made of it: pieces of one line that touch and
 // look alike.
 struct ShownText {
-    TextStretch stretch;       // of the page's text, without blanks at its ends
-    std::vector<int32_t> ops;  // of the page's own content, as they are read; behind them those that draw it over again
-    int32_t object = -1;       // the entry of the first one among the page's objects
+    TextStretch stretch;  // of the page's text, without blanks at its ends
+    std::vector<int32_t>
+        ops;              // of the page's own content, as they are read; behind them what crosses it out or repeats it
+    int32_t object = -1;  // the entry of the first one among the page's objects
 };
 
 // All of a page. `textOfOp` is their index by operation, -1 for those that show nothing that can be read.

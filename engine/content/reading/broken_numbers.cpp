@@ -60,14 +60,14 @@ std::optional<Joined> Join(const std::u16string& first, const std::u16string& re
 
 class Finder {
   public:
-    explicit Finder(std::span<const LinePart> parts) : parts_(parts) {
+    explicit Finder(std::span<const LineText> parts) : parts_(parts) {
         std::vector<size_t> order(parts.size());
         for (size_t i = 0; i < order.size(); ++i) order[i] = i;
         std::ranges::sort(order, {}, [&](size_t i) { return std::pair(parts[i].table, parts[i].y); });
         double last = -HUGE_VAL;
         for (const size_t i : order) {
             constexpr double kSameLine = 0.3;
-            const LinePart& part = parts[i];
+            const LineText& part = parts[i];
             if (lines_.empty() || lines_.back().table != part.table || part.y - last > kSameLine * part.size)
                 lines_.push_back({part.table, part.y, i});
             last = part.y;
@@ -118,7 +118,7 @@ class Finder {
         int decimals;  // -1 where it is no number by itself
     };
 
-    const LinePart& PartOf(size_t piece) const { return parts_[pieces_[piece].part]; }
+    const LineText& PartOf(size_t piece) const { return parts_[pieces_[piece].part]; }
     size_t BeginOf(size_t piece) const { return lines_[pieces_[piece].line].begin; }
     double Distance(size_t piece, size_t next) const { return PartOf(next).y - PartOf(piece).y; }
 
@@ -128,7 +128,7 @@ class Finder {
     }
     bool AreInOneColumn(size_t i, size_t other) const {
         ++work_;
-        const LinePart &one = PartOf(i), &two = PartOf(other);
+        const LineText &one = PartOf(i), &two = PartOf(other);
         if (one.table != two.table) return false;
         if (one.cell.table > 0 && two.cell.table > 0)
             return one.cell.table == two.cell.table && one.cell.column == two.cell.column;
@@ -219,7 +219,7 @@ class Finder {
 
     // Whether only one of two lines begins a row, with a text before the number.
     bool AreOneRow(size_t i, size_t next) const {
-        const LinePart &first = parts_[BeginOf(i)], &second = parts_[BeginOf(next)];
+        const LineText &first = parts_[BeginOf(i)], &second = parts_[BeginOf(next)];
         return first.right < second.left || second.right < first.left;
     }
 
@@ -251,12 +251,12 @@ class Finder {
 
     // The text keeps the same distance from both sides of its cell.
     bool HadRoomInCell(size_t i, size_t next) const {
-        const LinePart& part = PartOf(i);
+        const LineText& part = PartOf(i);
         const double padding = std::max(std::min(part.left - part.cell.left, part.cell.right - part.right), 0.0);
         return pieces_[i].width + pieces_[next].width < part.cell.right - part.cell.left - 2 * padding;
     }
 
-    std::span<const LinePart> parts_;
+    std::span<const LineText> parts_;
     std::vector<Line> lines_;
     std::vector<Piece> pieces_;  // from the top of each table
     mutable size_t work_ = 0;
@@ -288,7 +288,7 @@ PageTextRow& RowOfNumber(std::vector<PageTextRow>& rows, size_t first, size_t la
 
 }  // namespace
 
-std::vector<BrokenNumber> FindBrokenNumbers(std::span<const LinePart> parts) {
+std::vector<BrokenNumber> FindBrokenNumbers(std::span<const LineText> parts) {
     return Finder(parts).Find();
 }
 
@@ -297,7 +297,7 @@ void JoinBrokenNumbers(std::vector<PageTextRow>& rows) {
         size_t row;
         int32_t column;
     };
-    std::vector<LinePart> parts;
+    std::vector<LineText> parts;
     std::vector<Place> places;
     for (size_t i = 0; i < rows.size(); ++i) {
         if (rows[i].table < 0) continue;

@@ -12,7 +12,7 @@
 namespace tavro {
 
 // What stands together on a line of the page: a word, or all that a cell has there. Lines go down.
-struct LinePart {
+struct LineText {
     std::u16string_view text;
     double left, right, y, size;
     int32_t table = 0;    // parts of different ones have nothing to do with each other
@@ -27,7 +27,7 @@ struct BrokenNumber {
     bool isSure = true;     // else they may also be two numbers
 };
 // The broken numbers, from the bottom: a rest may have one itself, which then belongs to it already.
-std::vector<BrokenNumber> FindBrokenNumbers(std::span<const LinePart> parts);
+std::vector<BrokenNumber> FindBrokenNumbers(std::span<const LineText> parts);
 
 // Makes one cell of each broken number, in the row of its label.
 void JoinBrokenNumbers(std::vector<PageTextRow>& rows);

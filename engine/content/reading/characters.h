@@ -56,7 +56,7 @@ inline bool IsIdeographic(char16_t unit) {
            (unit >= 0xFF00 && unit < 0xFFA0);
 }
 
-// One of those that mathematics has once more for each look; none for other characters.
+// A letter of which mathematics has one more character for each look, and that look; none for other characters.
 struct LetterOfMathematics {
     char16_t letter;
     bool isBold, isItalic;

@@ -127,7 +127,8 @@ PageWord WordOf(const PageText& page, const TextFlow& flow, size_t from, size_t 
     return word;
 }
 
-// Some files say nothing about the code of their blank, or that it is no character.
+// Some files say nothing about the code of their blank, or that it is no character. Nor do they about the level stroke
+// that stretches Arabic words in justified lines.
 class BlankGlyphs {
   public:
     bool Has(const TextRun& run, size_t glyph) {
@@ -138,10 +139,21 @@ class BlankGlyphs {
         std::vector<TextCode> codes;
         run.font->face->Decode(code, codes);
         base::GlyphOutline outline;
-        return place->second = codes.size() == 1 && run.font->face->Outline(codes[0], outline) && outline.verbs.empty();
+        return place->second =
+                   codes.size() == 1 && run.font->face->Outline(codes[0], outline) && IsBlankOrStroke(outline);
     }
 
   private:
+    static bool IsBlankOrStroke(const base::GlyphOutline& outline) {
+        constexpr double kFlat = 0.5;  // of its length
+        Rect box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+        for (size_t i = 0; i + 1 < outline.points.size(); i += 2) {
+            const double x = outline.points[i], y = outline.points[i + 1];
+            box = {std::min(box.x0, x), std::min(box.y0, y), std::max(box.x1, x), std::max(box.y1, y)};
+        }
+        return outline.verbs.empty() || box.Height() < kFlat * box.Width();
+    }
+
     std::map<std::pair<const RunFont*, std::string_view>, bool> known_;
 };
 

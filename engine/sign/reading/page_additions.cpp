@@ -89,8 +89,8 @@ class Description {
             const IntRect part = onPage.Intersected(band);
             return IntRect{part.x0 - box.x0, part.y0 - box.y0, part.x1 - box.x0, part.y1 - box.y0};
         };
-        const Mask changed = DifferenceOf(drawn.page, drawn.covered);
-        const Ink ink = InkOf(drawn.page, drawn.covered);
+        const PixelMask changed = DifferenceOf(drawn.page, drawn.covered);
+        const SeenInk ink = InkOf(drawn.page, drawn.covered);
         result_.isCovered |= HasMany(ink.lost);
         for (Letter& letter : letters_) {
             const IntRect whole = inPicture(letter.whole);
@@ -112,7 +112,7 @@ class Description {
     }
 
     // Whether many pixels are lost on one spot. All over a large page, a few here and there come together.
-    static bool HasMany(const Mask& lost) {
+    static bool HasMany(const PixelMask& lost) {
         const int cell = Pixels(12);
         for (int y = 0; y < lost.height; y += cell) {
             for (int x = 0; x < lost.width; x += cell) {

@@ -95,7 +95,7 @@ class Evenness {
 };
 
 // A stroke through a letter makes another one of it. Frames and the lines that one writes on keep clear of its middle.
-bool CrossesLetter(const Mask& strokes, const PagePictures::Alone& drawn, const TextRun& run,
+bool CrossesLetter(const PixelMask& strokes, const PagePictures::Alone& drawn, const TextRun& run,
                    const CharExtent& extent) {
     constexpr double kLow = 0.1, kHigh = 0.7, kInset = 0.1;  // of the font's size
     const double inset = std::min(kInset * run.fontSize, (extent.end - extent.start) / 4);
@@ -252,15 +252,15 @@ bool PagePictures::Uncovers(const Look& was, const std::optional<ExtraForm>& is)
     next.forms.clear();
     if (is) next.forms.push_back(*is);
     const Drawn now = Open(next).Draw(area);
-    const Mask hidden = InkOf(before.page, before.covered).lost;
+    const PixelMask hidden = InkOf(before.page, before.covered).lost;
     return WithoutRules(hidden.Without(DifferenceOf(now.page, now.covered))).Count() > kFewPixels;
 }
 
 bool PagePictures::IsStroke(const Look& look) {
     const std::optional<Drawn> drawn = Draw(look);
     if (!drawn) return false;
-    const Mask painted = DifferenceOf(drawn->page, drawn->covered, kTraces);
-    const auto isFlat = [](const Mask& mask) {
+    const PixelMask painted = DifferenceOf(drawn->page, drawn->covered, kTraces);
+    const auto isFlat = [](const PixelMask& mask) {
         for (int x = 0; x < mask.width; ++x) {
             for (int y = 0, height = 0; y < mask.height; ++y) {
                 height = mask.At(x, y) ? height + 1 : 0;
@@ -304,7 +304,7 @@ std::optional<PagePictures::Alone> PagePictures::DrawAlone(const ObjectSource& s
 bool PagePictures::IsMarked(const ObjectSource& source, const IPtr<IPdfStreamObj>& form) {
     const std::optional<Alone> alone = DrawAlone(source, form);
     if (!alone) return false;
-    const Mask edges = EdgesOf(alone->picture);
+    const PixelMask edges = EdgesOf(alone->picture);
     size_t drawn = 0;
     for (int y = edges.height / 4; y < edges.height * 3 / 4; ++y) {
         for (int x = edges.width / 4; x < edges.width * 3 / 4; ++x) drawn += edges.At(x, y);
@@ -334,11 +334,11 @@ bool PagePictures::ShowsOnlyItsText(const FieldView& widget, Overflow overflow) 
 
     const std::optional<Alone> alone = DrawAlone(widget);
     if (!alone) return false;
-    const Mask edges = EdgesOf(alone->picture);
-    Mask others = WithoutRules(edges);
+    const PixelMask edges = EdgesOf(alone->picture);
+    PixelMask others = WithoutRules(edges);
     int64_t pixelsLeft = kLargestPicture;  // any number of letters can be as large as they want
     const std::optional<Alone> besides = DrawAlone(widget.source, WithoutText(widget.source, form));
-    const Mask strokes = besides ? EdgesOf(besides->picture) : Mask(0, 0);
+    const PixelMask strokes = besides ? EdgesOf(besides->picture) : PixelMask(0, 0);
     // Slanted letters reach beyond their own width.
     const double slant = HasOnlyLetters(widget) ? 0.25 : 0;  // of the font's size
     LetterOrder order;

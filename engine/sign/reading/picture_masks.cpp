@@ -18,7 +18,7 @@ int Distance(Pixel a, Pixel b) {
     return most;
 }
 
-size_t Mask::CountIn(const IntRect& box) const {
+size_t PixelMask::CountIn(const IntRect& box) const {
     size_t count = 0;
     for (int y = std::max(box.y0, 0); y < std::min(box.y1, height); ++y) {
         for (int x = std::max(box.x0, 0); x < std::min(box.x1, width); ++x) count += At(x, y);
@@ -26,23 +26,23 @@ size_t Mask::CountIn(const IntRect& box) const {
     return count;
 }
 
-Mask Mask::Turned() const {
-    Mask result(height, width);
+PixelMask PixelMask::Turned() const {
+    PixelMask result(height, width);
     for (int y = 0; y < height; ++y) {
         for (int x = 0; x < width; ++x) result.At(y, x) = At(x, y);
     }
     return result;
 }
 
-Mask Mask::Without(const Mask& other) const {
-    Mask result = *this;
+PixelMask PixelMask::Without(const PixelMask& other) const {
+    PixelMask result = *this;
     for (size_t i = 0; i < bits.size(); ++i) result.bits[i] &= static_cast<uint8_t>(!other.bits[i]);
     return result;
 }
 
-Mask EdgesOf(const Bitmap& picture) {
+PixelMask EdgesOf(const Bitmap& picture) {
     const int width = picture.box.Width(), height = picture.box.Height();
-    Mask edges(width, height);
+    PixelMask edges(width, height);
     for (int y = 0; y < height; ++y) {
         for (int x = 0; x < width; ++x) {
             const Pixel* pixel = picture.At(picture.box.x0 + x, picture.box.y0 + y);
@@ -56,9 +56,9 @@ Mask EdgesOf(const Bitmap& picture) {
 namespace {
 
 // Long and thin, whole, dashed or dotted.
-Mask HorizontalRules(const Mask& edges) {
+PixelMask HorizontalRules(const PixelMask& edges) {
     const int widestGap = Pixels(6), shortest = Pixels(36), thickest = Pixels(kRule);
-    Mask joined(edges.width, edges.height);
+    PixelMask joined(edges.width, edges.height);
     for (int y = 0; y < edges.height; ++y) {
         for (int x = 0, start = -1, last = -1; x <= edges.width; ++x) {
             const bool isEdge = x < edges.width && edges.At(x, y);
@@ -70,7 +70,7 @@ Mask HorizontalRules(const Mask& edges) {
             if (isEdge) last = x;
         }
     }
-    Mask rules(edges.width, edges.height);
+    PixelMask rules(edges.width, edges.height);
     for (int x = 0; x < edges.width; ++x) {
         for (int y = 0, start = 0; y <= edges.height; ++y) {
             if (y < edges.height && joined.At(x, y)) continue;
@@ -103,23 +103,23 @@ Pixel GroundOf(std::vector<Pixel>& pixels) {
 
 }  // namespace
 
-Mask DifferenceOf(const Bitmap& a, const Bitmap& b, int seen) {
-    Mask result(a.box.Width(), a.box.Height());
+PixelMask DifferenceOf(const Bitmap& a, const Bitmap& b, int seen) {
+    PixelMask result(a.box.Width(), a.box.Height());
     for (size_t i = 0; i < result.bits.size(); ++i) result.bits[i] = Distance(a.pixels[i], b.pixels[i]) > seen;
     return result;
 }
 
-Mask WithoutRules(const Mask& edges) {
+PixelMask WithoutRules(const PixelMask& edges) {
     return edges.Without(HorizontalRules(edges)).Without(HorizontalRules(edges.Turned()).Turned());
 }
 
-Ink InkOf(const Bitmap& before, const Bitmap& now) {
+SeenInk InkOf(const Bitmap& before, const Bitmap& now) {
     constexpr int kCell = 4, kAround = 12, kStep = 2;
     const int width = before.box.Width(), height = before.box.Height();
     const auto at = [&](const Bitmap& picture, int x, int y) {
         return picture.pixels[static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x)];
     };
-    Ink ink{Mask(width, height), Mask(width, height)};
+    SeenInk ink{PixelMask(width, height), PixelMask(width, height)};
     std::vector<std::pair<Pixel, Pixel>> around;
     std::vector<Pixel> grounds;
     for (int top = 0; top < height; top += kCell) {

@@ -18,33 +18,33 @@ int Pixels(double points);
 int Distance(Pixel a, Pixel b);
 
 // A yes or no for each pixel of a picture.
-struct Mask {
+struct PixelMask {
     int width = 0, height = 0;
     std::vector<uint8_t> bits;
 
-    Mask(int w, int h) : width(w), height(h), bits(static_cast<size_t>(w) * static_cast<size_t>(h)) {}
+    PixelMask(int w, int h) : width(w), height(h), bits(static_cast<size_t>(w) * static_cast<size_t>(h)) {}
     uint8_t& At(int x, int y) {
         return bits[static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x)];
     }
-    uint8_t At(int x, int y) const { return const_cast<Mask*>(this)->At(x, y); }
+    uint8_t At(int x, int y) const { return const_cast<PixelMask*>(this)->At(x, y); }
     size_t Count() const { return static_cast<size_t>(std::ranges::count(bits, 1)); }
     size_t CountIn(const IntRect& box) const;  // which may reach beyond the picture
 
-    Mask Turned() const;
-    Mask Without(const Mask& other) const;
+    PixelMask Turned() const;
+    PixelMask Without(const PixelMask& other) const;
 };
 
-Mask EdgesOf(const Bitmap& picture);
+PixelMask EdgesOf(const Bitmap& picture);
 // Where two pictures of the same area differ, so that one sees it.
-Mask DifferenceOf(const Bitmap& a, const Bitmap& b, int seen = kSeen);
+PixelMask DifferenceOf(const Bitmap& a, const Bitmap& b, int seen = kSeen);
 // What is left without long and thin lines, upright or level, whole, dashed or dotted.
-Mask WithoutRules(const Mask& edges);
+PixelMask WithoutRules(const PixelMask& edges);
 
 // What stands out from the ground around it, be that dark on light or light on dark.
-struct Ink {
-    Mask shown;  // where the pictures differ
-    Mask lost;   // what of this does not stand out any more
+struct SeenInk {
+    PixelMask shown;  // where the pictures differ
+    PixelMask lost;   // what of this does not stand out any more
 };
-Ink InkOf(const Bitmap& before, const Bitmap& now);
+SeenInk InkOf(const Bitmap& before, const Bitmap& now);
 
 }  // namespace tavro

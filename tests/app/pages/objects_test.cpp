@@ -632,6 +632,26 @@ TEST_F(Objects, ALinkStaysWhereItIsForMoreThanTheObject) {
     EXPECT_EQ(Pages(), "framed");
 }
 
+TEST_F(Objects, ADrawnButtonKeepsItsLinkWithoutItsWords) {
+    Open(PagesPdf({{".8 g 60 690 80 28 re f 0 g " + Line(80, 705, "Order") + Line(80, 694, "now"),
+                    "/Annots[<</Subtype/Link/Rect[60 690 140 718]/A<</S/URI/URI(http://a.b)>>>>]"}}));
+    const auto link = [] {
+        const std::vector<int32_t> annots = tavro::pdfGetPageAnnots(ActiveDocument(), 1);
+        tavro::TAnnotationInfo info;
+        if (!annots.empty()) tavro::pdfGetAnnotInfo(ActiveDocument(), annots[0], &info);
+        return std::pair(std::lround(info.rect.x0), std::lround(info.rect.Height()));
+    };
+    const std::pair<long, long> whole(60, 28), none(0, 0);
+    Run({"command f-edit-object", "page 1 click 90 708", "key Delete"});
+    EXPECT_EQ(link(), whole);
+    Run({"page 1 drag 85 697 285 697"});
+    EXPECT_EQ(link(), whole);
+    Run({"page 1 click 130 700", "key Delete"});
+    EXPECT_EQ(link(), none);
+    Run({"key Ctrl+Z"});
+    EXPECT_EQ(link(), whole);
+}
+
 TEST_F(Objects, AFrameAndTheGroundOfACellStayWholeWithoutTheirText) {
     const std::string frame = ".5 w 70 696 m 98 696 l S 70 711 m 98 711 l S 70 696 m 70 711 l S 98 696 m 98 711 l S ",
                       cells = ".9 g 200 696 28 14 re f 200 676 28 14 re f 0 g " + Line(202, 680, "cell");
@@ -693,6 +713,26 @@ TEST_F(Objects, WhatUnderlinesATextOrStrikesItOutGoesWithIt) {
     EXPECT_NEAR(dropped.Height(), 11, 2);
 }
 
+// As office programs do it: letters over a word, in a clip as wide as that.
+TEST_F(Objects, LettersThatCrossAWordOutGoWithIt) {
+    const auto crossedOut = [](int y) {
+        const std::string at = std::to_string(y - 3);
+        return Line(72, y, "secret") + "q 72 " + at + " 33 13 re W n " + Line(72, y, "XXXX") + "Q ";
+    };
+    const std::string rest = Line(106, 700, "behind") + Line(72, 600, "Tel. ------");
+    Write("moved.pdf", PagesPdf({{crossedOut(640) + rest}}));
+    Write("rest.pdf", PagesPdf({{rest}}));
+    const std::string original = Open(PagesPdf({{crossedOut(700) + rest}}));
+    Run({"command f-edit-object", "page 1 click 80 703"});
+    for (int i = 0; i < 6; ++i) Run({"key Shift+Down"});
+    EXPECT_TRUE(CommitTyping());
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("moved.pdf"), 1));
+    Run({"key Delete"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
+    Run({"key Ctrl+Z", "key Ctrl+Z"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(original, 1));
+}
+
 TEST_F(Objects, AnUnderlineGoesWithItsTextAlsoAfterAnUndo) {
     const auto heading = [](int y) { return Line(72, y, "moved") + "72 " + std::to_string(y - 2) + " 24 .6 re f "; };
     Write("moved.pdf", PagesPdf({{heading(710)}}));
@@ -732,6 +772,35 @@ TEST_F(Objects, AGradientIsOneOfThePagesObjects) {
     }
     Run({"page 1 click 320 120", "key Delete"});
     EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("square.pdf"), 1));
+}
+
+// As office programs write them. The rows of a table have grounds that touch, too.
+TEST_F(Objects, AGradientInStepsIsOneObject) {
+    const auto gradient = [](int y) {
+        std::string steps;
+        for (int i = 0; i < 40; ++i) {
+            const std::string share = std::to_string(i / 40.0);
+            steps += share + " 0 " + std::to_string(1 - i / 40.0) + " rg " + std::to_string(100 + 3 * i) + " " +
+                     std::to_string(y) + " 3 60 re f ";
+        }
+        return steps;
+    };
+    std::string rows, rowsLeft;
+    for (int i = 0; i < 14; ++i) {
+        const std::string row = (i % 2 ? ".9 g 100 " : ".95 g 100 ") + std::to_string(300 - 20 * i) + " 200 20 re f ";
+        rows += row;
+        if (i != 3) rowsLeft += row;
+    }
+    const std::string text = Line(100, 700, "as before") + "0 g ";
+    Write("moved.pdf", PagesPdf({{gradient(400) + text + rows}}));
+    Write("rest.pdf", PagesPdf({{".975 0 .025 rg " + text + rowsLeft}}));
+    const std::string original = Open(PagesPdf({{gradient(500) + text + rows}}));
+    Run({"command f-edit-object", "page 1 drag 150 530 150 430"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("moved.pdf"), 1));
+    Run({"page 1 click 200 430", "key Delete", "page 1 click 200 250", "key Delete"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
+    Run({"key Ctrl+Z", "key Ctrl+Z", "key Ctrl+Z"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(original, 1));
 }
 
 TEST_F(Objects, WhatIsDroppedOnAnotherPageLiesThereAndStaysChosen) {

@@ -127,14 +127,14 @@ TEST(Blocks, ALeafletHasThreeColumns) {
 }
 
 TEST(Blocks, ATitleOverSomeColumnsStandsAboveAllOfThem) {
-    std::vector<Line> lines{{40, 640, "Harbour letter of spring", 18, "B"}};
+    std::vector<Line> lines{{40, 640, "Harbour letter of spring", 18, "B"}, {400, 640, "March"}};
     for (int column = 0; column < 3; ++column) {
         for (int i = 0; i < 30; ++i)
             lines.push_back({40.0 + 150 * column, 610.0 - 12 * i,
                              std::string(1, static_cast<char>('a' + column)) + "ll lamps are lit now", 10});
     }
     const std::string text = Described({ShownLines(lines)});
-    EXPECT_TRUE(text.starts_with("H1 Harbour letter of spring\n3 columns:\nall lamps are lit now all")) << text;
+    EXPECT_TRUE(text.starts_with("Harbour letter of spring\tMarch\n3 columns:\nall lamps are lit now all")) << text;
 }
 
 TEST(Blocks, ATextThatRunsBesideATitleStaysWhole) {

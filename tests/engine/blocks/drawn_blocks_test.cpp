@@ -412,6 +412,21 @@ TEST(DrawnBlocks, WhatWasRecognisedOnAPictureComesBelowIt) {
     EXPECT_EQ(SheetOf(Opened(strips + recognised)).look, Sheet::Look::Scan);
 }
 
+// Their bars are straight lines, as those between narrow columns are.
+TEST(DrawnBlocks, ABarcodeIsAPicture) {
+    for (const bool isBarcode : {true, false}) {
+        std::string content = Text(72, 600, "Seat 11");
+        for (int i = 0; i < 24; ++i) {
+            const std::string width = !isBarcode ? "0.5" : i % 3 ? "1" : "2";
+            content += std::to_string(100 + 4 * i) + " 500 " + width + " 40 re f\n";
+        }
+        const Sheet sheet = SheetOf(Opened(content + Text(110, 480, "77120")));
+        EXPECT_EQ(sheet.pictures.size(), isBarcode ? 1u : 0u);
+        EXPECT_EQ(sheet.rules.empty(), isBarcode);
+        EXPECT_EQ(WordsOf(sheet), u"Seat 11 77120");
+    }
+}
+
 // As papers in two columns have it: the text goes on from page to page, and the figure keeps its place on the paper.
 TEST(DrawnBlocks, AFigureOverTwoColumnsPartsNoText) {
     std::string text;
@@ -452,7 +467,8 @@ TEST(DrawnBlocks, TextsStayOnAPictureThatGivesWay) {
     std::vector<Sheet> sheets{SheetOf(Opened(diagram))};
     ASSERT_EQ(sheets[0].pictures.size(), 1u);
     const double height = sheets[0].pictures[0].box.Height();
-    const DocumentBlocks blocks = ArrangeSheets(std::move(sheets));
+    DocumentBlocks blocks = ArrangeSheets(std::move(sheets));
+    AdaptToWordProcessors(blocks);
     const auto& picture = std::get<PictureBlock>(blocks.sections.at(0).blocks.at(0));
     const double scale = picture.height / height;
     EXPECT_LT(scale, 0.99);

@@ -371,7 +371,7 @@ TEST(Blocks, LinesOfHeadsMayBeFarFromThem) {
 TEST(Blocks, AHeadOnAColourKeepsIt) {
     std::vector<std::string> pages;
     for (int i = 1; i <= 3; ++i) {
-        std::vector<Line> lines{{180, 650, "Harbour plan", 10}};
+        std::vector<Line> lines{{216, 650, "Harbour plan", 10}};
         for (int k = 0; k < 45; ++k)
             lines.push_back({72, 638.0 - 12 * k, "Lamp " + std::to_string(100 * i + k) + " of the harbour is lit."});
         pages.push_back("0.1 0.2 0.5 rg " + Rule(72, 647, 360, 12) + "0 g " + ShownLines(lines));
@@ -381,8 +381,9 @@ TEST(Blocks, AHeadOnAColourKeepsIt) {
     const DocumentSection& section = document.sections.at(0);
     const ParagraphBlock& head = section.heads->usual.head.at(0);
     EXPECT_EQ(head.color, 0x80331A);
-    EXPECT_NEAR(section.start + head.start, 72, 3);
-    EXPECT_NEAR(section.width - section.end - head.end, 432, 3);
+    EXPECT_EQ(head.align, ParagraphBlock::Align::Center);
+    EXPECT_NEAR(section.start + head.start, 72, 2);
+    EXPECT_NEAR(section.end + head.end, 72, 3) << "also where the text is narrower";
 }
 
 TEST(Blocks, AHeadMayBeALineAlone) {

@@ -368,14 +368,14 @@ TEST(Blocks, ATitleKeepsTheRoomAboveItAtTheTopOfItsPage) {
 }
 
 // Or a page with a line or two would come between.
-TEST(Blocks, APageHasRoomLeftBeforeATitle) {
+TEST(Blocks, APageHasRoomLeftBeforeOneThatBeginsAnew) {
     const std::string page =
         ShownLines(TextFrom(640, 20)) + Line{72, 370, "Lamps", 10, "B"}.Shown() + ShownLines(TextFrom(358, 23));
-    const auto roomWith = [&](double size) {
-        const DocumentBlocks document = BlocksOf({page, Line{72, 640, "Lakes", size}.Shown()});
+    const auto roomWith = [&](double y) {
+        const DocumentBlocks document = BlocksOf({page, Line{72, y, "Lakes"}.Shown()});
         return std::get<ParagraphBlock>(document.sections.at(0).blocks.at(1)).before;
     };
-    EXPECT_GT(roomWith(10), roomWith(16));
+    EXPECT_GT(roomWith(640), roomWith(560));
 }
 
 // Its text may take a line or more than on paper.

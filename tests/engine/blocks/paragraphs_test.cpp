@@ -258,6 +258,12 @@ TEST(Blocks, ASentenceGoesOnBehindItsSmallWords) {
         const std::string text = Described({ShownLines(page)});
         EXPECT_EQ(text.ends_with("the residents of Bristol.\n"), std::string(end) == "the") << text;
     }
+    // Also near paragraphs that begin with small letters.
+    lines.push_back({72, 560, "On Saturdays all have left the old library of the"});
+    lines.push_back({90, 548, "residents of Bristol."});
+    for (int i = 0; i < 6; ++i) lines.push_back({72, 530.0 - 12 * i, "lamps, " + std::to_string(10 + i)});
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_NE(text.find("of the residents of Bristol."), std::string::npos) << text;
 }
 
 // Names in programs are long, so that a line may have much room and none for the next one.

@@ -335,6 +335,30 @@ TEST(Blocks, AddressesSideBySideKeepTheirLines) {
     EXPECT_EQ(text.substr(text.find('|')), rows);
 }
 
+TEST(Blocks, TheLastColumnOfLabelsIsAsWideAsTheOthers) {
+    std::vector<Line> lines;
+    std::string labels;
+    for (int row = 0; row < 4; ++row) {
+        for (int column = 0; column < 3; ++column) {
+            const double x = 50 + 140 * column, y = 640 - 46 * row;
+            const std::string street = std::to_string(40 + 3 * row + column) + " Main Street";
+            lines.insert(lines.end(), {{x, y, "Ida Roth"}, {x, y - 12, street}, {x, y - 24, "1234 Oldtown"}});
+            labels += "|Ida Roth/" + street + "/1234 Oldtown";
+        }
+        labels += "|\n";
+    }
+    std::string text;
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    for (const TableRowBlock& row : std::get<TableBlock>(document.sections.at(0).blocks.at(0)).rows) {
+        for (const TableCellBlock& cell : row.cells) {
+            for (const ParagraphBlock& one : cell.paragraphs)
+                text += (&one == cell.paragraphs.data() ? "|" : "/") + TextOf(one);
+        }
+        text += "|\n";
+    }
+    EXPECT_EQ(text, labels);
+}
+
 // What is beside two lines stands between them.
 TEST(Blocks, CellsMayStandInTheMiddleOfTheirRows) {
     std::vector<Line> lines = TextFrom(680, 2);

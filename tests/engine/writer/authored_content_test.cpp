@@ -87,7 +87,7 @@ TEST(GraphicsStates, TakeMasksFunctionsAndHalftones) {
     const int32_t group = BeginTemplate(doc, 9, 9, {Matrix::Scale(2, 2), true, false, true, kColorCmyk, layer});
     EndTemplate(doc);
     ExtGStateSettings settings;
-    settings.softMask = SoftMask{group, true, 0};
+    settings.softMask = SoftMaskSettings{group, true, 0};
     settings.transfer.mode = DeviceFunction::Identity;
     settings.blackGeneration.samples = "abc";
     settings.undercolorRemoval.mode = DeviceFunction::Default;
@@ -114,7 +114,7 @@ TEST(GraphicsStates, TakeTheSoftMaskOfAnother) {
     AuthoredPdf doc;
     const int32_t group = BeginTemplate(doc, 9, 9, {.isGroup = true});
     EndTemplate(doc);
-    const int32_t masked = CreateExtGState(doc, {.softMask = SoftMask{group, false}});
+    const int32_t masked = CreateExtGState(doc, {.softMask = SoftMaskSettings{group, false}});
     SetExtGState(doc, masked);
     TExtGStateParams params;
     pdfInitExtGState(&params);

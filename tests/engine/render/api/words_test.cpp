@@ -24,7 +24,7 @@ std::string PageWith(const std::string& content, const std::string& entries = ""
          "/FontDescriptor<</Type/FontDescriptor/FontName/ABCDEF+Own/Flags 4>>>>",
          PdfStreamText("\xFF", "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray"),
          "<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 9 0 R>>",
-         PdfStreamText("3 beginbfchar <20> <0000> <21> <0009> <61> <0061> endbfchar"),
+         PdfStreamText("4 beginbfchar <20> <0000> <21> <0009> <2D> <0000> <61> <0061> endbfchar"),
          PdfStreamText("BT 3 Tr /F1 10 Tf 100 600 Td (form) Tj ET", "/Subtype/Form/BBox[0 0 600 800]"),
          PdfStreamText("BT 3 Tr /F1 10 Tf 100 500 Td (kept) Tj ET /I Do", "/Subtype/Form/BBox[0 0 600 800]")});
 }
@@ -103,6 +103,7 @@ TEST(ShownPages, TellWhatTheyHave) {
         {"/I Do", {0, 0, 1}},
         {Text("(a) Tj /F2 10 Tf (\\1\\2\\3) Tj"), {4, 3, 0}},
         {Text("/F3 10 Tf (a a!a) Tj"), {3, 0, 0}},  // blanks that are U+0000 and a tab
+        {Text("/F3 10 Tf (a--a) Tj"), {2, 0, 0}},   // what stretches Arabic words has no character
     };
     for (const auto& [content, expected] : cases) {
         const OpenedPdf opened(PageWith(content));

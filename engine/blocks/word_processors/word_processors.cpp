@@ -2,14 +2,14 @@
 #include <cmath>
 #include <map>
 #include <string>
-#include <tuple>
 
 #include "engine/api/page_blocks.h"
-#include "platform/base/median.h"
+#include "engine/blocks/word_processors/column_starts.h"
+#include "engine/blocks/word_processors/head_rooms.h"
+#include "engine/blocks/word_processors/page_fit.h"
 #include "platform/base/text.h"
 
-// How word processors set what a document says. Where that is known only while pages are arranged, it is found there:
-// how much room is left on each (`pages/page_fit.h`), and what stays on the page of what follows (BlockJoiner).
+// How word processors set what a document says: what they do by themselves is left to them.
 namespace tavro {
 namespace {
 
@@ -51,38 +51,13 @@ void PartLines(DocumentSection& section) {
     }
 }
 
-// Pages begin elsewhere as soon as somebody writes on. Then what was at the top of a column needs the room that others
-// of its kind have above them.
-void SetRoomOfTops(DocumentBlocks& document) {
-    using Kind = std::tuple<size_t, ParagraphBlock::Kind, int32_t, int64_t, bool>;
-    const auto kindOf = [](const DocumentBlock& block) {
-        const auto* text = std::get_if<ParagraphBlock>(&block);
-        if (!text || text->pieces.empty()) return Kind{block.index(), {}, 0, 0, false};
-        const bool isHeading = text->kind == ParagraphBlock::Kind::Heading;
-        return Kind{0, text->kind, text->level, isHeading ? 0 : std::llround(2 * text->pieces[0].look.size),
-                    !isHeading && text->indent > 0};
-    };
-    std::map<Kind, std::vector<base::WeightedValue>> rooms;
-    for (const DocumentSection& section : document.sections) {
-        for (size_t i = 1; i < section.blocks.size(); ++i) {
-            const BlockBase& base = BaseOf(section.blocks[i]);
-            if (!base.roomAtTop && !base.startsPage) rooms[kindOf(section.blocks[i])].push_back({base.before, 1});
-        }
-    }
-    std::map<Kind, double> usual;
-    for (auto& [kind, values] : rooms) usual[kind] = base::MedianOf(std::move(values));
+// Word processors send no single line ahead, and leave none behind, unless they are told to.
+void SetLoneLines(DocumentBlocks& document) {
     for (DocumentSection& section : document.sections) {
-        std::vector<DocumentBlock>& blocks = section.blocks;
-        const auto isFigure = [&](size_t i) {
-            return i < blocks.size() && !std::holds_alternative<ParagraphBlock>(blocks[i]);
-        };
-        for (size_t i = 1; i < blocks.size(); ++i) {
-            BlockBase& base = BaseOf(blocks[i]);
-            if (!base.roomAtTop) continue;
-            const auto room = usual.find(kindOf(blocks[i]));
-            base.before = std::max(room == usual.end() ? base.before : room->second, *base.roomAtTop);
-            // With what is written above it
-            if (isFigure(i) || isFigure(i + 1)) base.before = std::max(base.before, document.body.size);
+        for (DocumentBlock& block : section.blocks) {
+            auto* text = std::get_if<ParagraphBlock>(&block);
+            if (text && text->parts.size() > 1)
+                text->hasLoneLine = std::ranges::count(text->parts, 1u, &BlockPart::lines) > 0;
         }
     }
 }
@@ -109,12 +84,15 @@ void CountNotes(DocumentBlocks& document) {
 }  // namespace
 
 void AdaptToWordProcessors(DocumentBlocks& document) {
+    SetHeadRooms(document);
+    FitPages(document);
+    SetColumnStarts(document);
+    SetLoneLines(document);
     for (DocumentSection& section : document.sections) {
         WidenColumns(section);
         LimitStarts(section);
         PartLines(section);
     }
-    SetRoomOfTops(document);
     CountNotes(document);
 }
 

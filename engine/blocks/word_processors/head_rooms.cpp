@@ -1,10 +1,12 @@
-#include "engine/blocks/document/head_rooms.h"
+#include "engine/blocks/word_processors/head_rooms.h"
 
 #include <algorithm>
 #include <cmath>
 #include <optional>
 #include <utility>
 #include <vector>
+
+#include "engine/blocks/paragraphs/line_boxes.h"
 
 namespace tavro {
 namespace {
@@ -41,47 +43,45 @@ double DistanceOf(const std::vector<std::pair<const std::vector<ParagraphBlock>*
     return std::min(distance, std::max(margin - kNothing, 0.0));
 }
 
-void SetRooms(SectionHeads& heads, bool areEvenOthers, const DocumentMeasures& measures) {
+void SetRooms(SectionHeads& heads, bool areEvenOthers, const DocumentSection& section) {
     constexpr double kHair = 2;
-    std::vector<std::pair<RunningText*, const PageBounds*>> all;
-    const auto add = [&](RunningText& running, PageKind kind) {
-        const PageKind own = running.foot.empty() ? PageKind::Footless : kind;
-        all.emplace_back(&running, &measures.bounds[static_cast<size_t>(own)]);
-    };
-    add(heads.usual, PageKind::Usual);
-    if (areEvenOthers) add(heads.onEven, PageKind::Even);
-    if (heads.isFirstOther) add(heads.onFirst, PageKind::First);
+    std::vector<RunningText*> all{&heads.usual};
+    if (areEvenOthers) all.push_back(&heads.onEven);
+    if (heads.isFirstOther) all.push_back(&heads.onFirst);
     std::vector<std::pair<const std::vector<ParagraphBlock>*, double>> tops, bottoms;
-    for (const auto& [running, room] : all) {
-        running->headTop = LimitDistance(running->head, running->headTop, std::max(room->top, measures.top));
-        const double below = std::max(measures.bottom, room->bottom);
-        running->footBottom = LimitDistance(running->foot, running->footBottom, measures.height - below);
+    for (RunningText* running : all) {
+        running->headTop = LimitDistance(running->head, running->headTop, std::max(running->textTop, section.top));
+        running->footBottom =
+            LimitDistance(running->foot, running->footBottom, std::min(running->textBottom, section.bottom));
         tops.emplace_back(&running->head, running->headTop);
         bottoms.emplace_back(&running->foot, running->footBottom);
     }
-    const double top = measures.top, bottom = std::max(measures.height - measures.bottom, 0.0);
-    heads.headTop = DistanceOf(tops, top);
-    heads.footBottom = DistanceOf(bottoms, bottom);
-    for (const auto& [running, room] : all) {
+    heads.headTop = DistanceOf(tops, section.top);
+    heads.footBottom = DistanceOf(bottoms, section.bottom);
+    for (RunningText* running : all) {
         if (!running->head.empty()) running->head[0].before += std::max(running->headTop - heads.headTop, 0.0);
         if (!running->foot.empty()) running->belowFoot = std::max(running->footBottom - heads.footBottom, 0.0);
-        if (room->top > top + kHair)
-            running->belowHead = std::max(room->top - heads.headTop - HeightOf(running->head), 0.0);
-        const double below = room->bottom > 0 ? measures.height - room->bottom : 0;
-        if (below <= bottom + kHair) continue;
-        const double above = std::max(below - heads.footBottom - running->belowFoot - HeightOf(running->foot), 0.0);
+        if (running->textTop > section.top + kHair)
+            running->belowHead = std::max(running->textTop - heads.headTop - HeightOf(running->head), 0.0);
+        if (running->textBottom <= section.bottom + kHair) continue;
+        const double above =
+            std::max(running->textBottom - heads.footBottom - running->belowFoot - HeightOf(running->foot), 0.0);
         (running->foot.empty() ? running->belowFoot : running->foot[0].before) += above;
     }
 }
 
 }  // namespace
 
-double SetHeadRooms(HeadsOfPages& heads, const DocumentMeasures& measures) {
-    for (HeadsOfPages::Part& part : heads.parts) SetRooms(part.heads, heads.areEvenOthers, measures);
-    if (heads.parts.empty()) return 0;
-    const SectionHeads& first = heads.parts[0].heads;
-    const RunningText& running = first.isFirstOther ? first.onFirst : first.usual;
-    return running.foot.empty() ? 0 : first.footBottom + running.belowFoot + HeightOf(running.foot);
+void SetHeadRooms(DocumentBlocks& document) {
+    for (DocumentSection& section : document.sections) {
+        if (section.heads) SetRooms(*section.heads, document.areEvenOthers, section);
+    }
+}
+
+double HeightOfFirstFoot(const DocumentSection& section) {
+    if (!section.heads) return 0;
+    const RunningText& running = section.heads->isFirstOther ? section.heads->onFirst : section.heads->usual;
+    return running.foot.empty() ? 0 : section.heads->footBottom + running.belowFoot + HeightOf(running.foot);
 }
 
 }  // namespace tavro

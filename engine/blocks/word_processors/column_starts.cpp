@@ -1,0 +1,111 @@
+#include "engine/blocks/word_processors/column_starts.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <tuple>
+#include <utility>
+
+#include "platform/base/median.h"
+
+namespace tavro {
+namespace {
+
+constexpr double kHair = 2;
+
+// Finds the room that blocks of one kind have above them, where they aren't the first of a column.
+class UsualRooms {
+  public:
+    explicit UsualRooms(const DocumentBlocks& document) {
+        std::map<Kind, std::vector<base::WeightedValue>> rooms;
+        for (const DocumentSection& section : document.sections) {
+            for (size_t i = 1; i < section.blocks.size(); ++i) {
+                const BlockBase& base = BaseOf(section.blocks[i]);
+                if (!base.columnStart && !base.startsPage) rooms[KindOf(section.blocks[i])].push_back({base.before, 1});
+            }
+        }
+        for (auto& [kind, values] : rooms) usual_[kind] = base::MedianOf(std::move(values));
+    }
+    double Above(const DocumentBlock& block) const {
+        const auto room = usual_.find(KindOf(block));
+        return room == usual_.end() ? 0 : room->second;
+    }
+
+  private:
+    using Kind = std::tuple<size_t, ParagraphBlock::Kind, int32_t, int64_t, bool>;
+    static Kind KindOf(const DocumentBlock& block) {
+        const auto* text = std::get_if<ParagraphBlock>(&block);
+        if (!text || text->pieces.empty()) return Kind{block.index(), {}, 0, 0, false};
+        const bool isHeading = text->kind == ParagraphBlock::Kind::Heading;
+        return Kind{0, text->kind, text->level, isHeading ? 0 : std::llround(2 * text->pieces[0].look.size),
+                    !isHeading && text->indent > 0};
+    }
+
+    std::map<Kind, double> usual_;
+};
+
+// Word processors leave out the room that a text has above it at the top of a page. An empty line stays, and goes over
+// to the next page with what it stands above.
+void AddEmptyLines(DocumentSection& section) {
+    std::vector<DocumentBlock> blocks;
+    for (DocumentBlock& block : section.blocks) {
+        BlockBase& base = BaseOf(block);
+        if (base.columnStart && base.columnStart->empty > 0) {
+            base.before = 0;
+            ParagraphBlock& line = std::get<ParagraphBlock>(blocks.emplace_back());
+            line.pitch = base.columnStart->empty;
+            line.isPitchExact = line.keepsNext = true;
+        }
+        blocks.push_back(std::move(block));
+    }
+    section.blocks = std::move(blocks);
+}
+
+// A page: the room that it needs in the column before is more than there was.
+void SetPageStart(DocumentBlock& block, const ColumnStart& start, double usual) {
+    constexpr size_t kShort = 3;  // lines, which stay together
+    BlockBase& base = BaseOf(block);
+    double needed = start.needed;
+    if (auto* text = std::get_if<ParagraphBlock>(&block); text && text->parts[0].lines <= kShort) {
+        // One that had room stands on the next page for the sake of what follows.
+        const double own = text->parts[0].box.Height();
+        text->keepsNext = start.room > usual + own + kHair;
+        if (!text->keepsNext) needed = own;
+    }
+    // Some programs keep the room above it.
+    const double lowered = base.before > kHair ? base.before : 0;
+    base.before = std::max({usual, start.room - needed + kHair, lowered});
+}
+
+}  // namespace
+
+void SetColumnStarts(DocumentBlocks& document) {
+    const UsualRooms rooms(document);
+    for (size_t k = 0; k < document.sections.size(); ++k) {
+        std::vector<DocumentBlock>& blocks = document.sections[k].blocks;
+        const auto isFigure = [&](size_t i) {
+            return i < blocks.size() && !std::holds_alternative<ParagraphBlock>(blocks[i]);
+        };
+        for (size_t i = 0; i < blocks.size(); ++i) {
+            BlockBase& base = BaseOf(blocks[i]);
+            if (!base.columnStart) continue;
+            const ColumnStart& start = *base.columnStart;
+            if (i > 0) BaseOf(blocks[i - 1]).endsPage = true;
+            const double usual = rooms.Above(blocks[i]);
+            if (start.isOnSamePage) {
+                // Word processors fill one column after the other, or make those that end with the section equally
+                // long.
+                const bool endsOnPage = k + 1 < document.sections.size() && !document.sections[k + 1].startsPage;
+                base.startsColumn = endsOnPage || start.room > usual + start.needed + kHair;
+                if (base.before == 0) base.before = usual;
+            } else {
+                SetPageStart(blocks[i], start, usual);
+            }
+            // With what is written above it
+            if (isFigure(i) || isFigure(i + 1)) base.before = std::max(base.before, document.body.size);
+        }
+        AddEmptyLines(document.sections[k]);
+    }
+}
+
+}  // namespace tavro
