@@ -233,6 +233,7 @@ std::vector<std::vector<BlockPiece>*> BlockJoiner::LastTexts() {
 void BlockJoiner::SetStart(PageStart byWords, const FlowColumn& column) {
     PageStart& start = Page().start;
     start = column.blocks[0].IsWholePage() ? PageStart::Other : byWords;
+    Page().beginsWithHeading = start == PageStart::Heading;
     // Only blocks tell how much room they would have needed on the page before.
     if (start != PageStart::GoesOn && start != PageStart::Heading && start != PageStart::Room) return;
     // Texts that are spread over a page, as on a cover, fill it by themselves.
