@@ -342,6 +342,21 @@ bool BringsFieldsBack(TTavroPdfDoc& doc, OpenedSource& source, const std::vector
     return hasFields;
 }
 
+std::vector<std::u16string> ValuesOnPage(const ObjectSource& file, int32_t page) {
+    const IPtr<IPdfArray> annots = file.ResolveKeyArray(file.File()->GetPageDict(page), "Annots");
+    std::vector<std::u16string> values;
+    for (uint32_t i = 0; annots && i < annots->Size(); ++i) {
+        IPtr<IPdfDict> field = file.ResolveDict(annots->Get(i));
+        if (file.NameKey(field, "Subtype") != "Widget") continue;
+        for (size_t depth = 0; field && !field->Has("V") && depth < kMaxFieldDepth; ++depth) {
+            field = file.ResolveKeyDict(field, "Parent");
+        }
+        const std::string text = GetStringBytes(file.ResolveKey(field, "V"));
+        values.push_back(text.empty() ? base::DecodeUtf8(file.NameKey(field, "V")) : PdfTextToWide(text));
+    }
+    return values;
+}
+
 }  // namespace
 
 void JoinInsertedForm(TTavroPdfDoc& doc, OpenedSource& source, const std::u16string& origin,
@@ -357,17 +372,24 @@ void JoinInsertedForm(TTavroPdfDoc& doc, OpenedSource& source, const std::u16str
         }
         return hasOthers;
     };
+    // A form may be filled in for one person after another under the same name.
+    const auto isFilledAlike = [&](const InsertedForm& form) {
+        return std::ranges::all_of(
+            form.values, [&](const auto& page) { return page.second == ValuesOnPage(source.Objects(), page.first); });
+    };
     std::vector<InsertedForm>& forms = doc.forms->insertedForms;
-    auto known = std::ranges::find_if(
-        forms, [&](const InsertedForm& form) { return form.origin == origin && lacksThese(form); });
+    auto known = std::ranges::find_if(forms, [&](const InsertedForm& form) {
+        return form.origin == origin && lacksThese(form) && isFilledAlike(form);
+    });
     if (doc.import->primary && BringsFieldsBack(doc, source, pages)) {
         const auto& own = static_cast<OpenedSource&>(*doc.import->primary);
         known = std::ranges::find(forms, own.form.names, &InsertedForm::names);
         if (known == forms.end()) known = forms.insert(known, {origin, own.form.names, {own.id}});
     }
-    if (known == forms.end()) return forms.push_back({origin, source.form.names, {source.id}});
+    if (known == forms.end()) known = forms.insert(known, {origin, source.form.names, {}});
     source.form.names = known->names;
     known->sources.push_back(source.id);
+    for (const int32_t page : pages) known->values[page] = ValuesOnPage(source.Objects(), page);
 }
 
 bool IsSignedElsewhere(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget) {

@@ -107,6 +107,17 @@ TEST_F(InsertedForms, PagesThatComeOneByOneAreOneForm) {
         EXPECT_EQ(Values(), "a=1 a_1=50 b=2 b_1=7 name=Ann name_1=Eve total=5 total_1=64 twice=4 twice_1=14 ");
         insert(1);
         EXPECT_EQ(Values().substr(0, 16), "a=1 a_1=50 a_2=1") << "a page that is there already is of another form";
+        if (first == 2) continue;
+        // What was filled in for somebody else since then keeps its values.
+        Restart();
+        Write("form.pdf", form("10", "20"));
+        Open(form("1", "2"));
+        insert(1);
+        Write("next.pdf", std::regex_replace(form("30", "40"), std::regex("[(]Ann[)]"), "(Bob)"));
+        std::filesystem::rename(Path("next.pdf"), Path("form.pdf"));
+        insert(2);
+        EXPECT_EQ(Values(),
+                  "a=1 a_1=10 b=2 b_2=40 name=Ann name_1=Ann name_2=Bob total=5 total_1= twice=4 twice_2=80 ");
     }
 }
 
