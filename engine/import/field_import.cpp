@@ -318,6 +318,30 @@ std::unordered_set<int32_t> AnnotationsOfAllPages(const ObjectSource& file) {
     return numbers;
 }
 
+// Whether the fields on these pages are ones that the document's own form has lost, as where a deleted page comes back
+// from another copy of the file.
+bool BringsFieldsBack(TTavroPdfDoc& doc, OpenedSource& source, const std::vector<int32_t>& pages) {
+    ProcessPendingPages(doc);
+    std::unordered_set<std::u16string> deleted, present;
+    for (const FormFieldEntry& entry : doc.forms->Fields) {
+        const bool isPresent = IsFieldPresent(doc, entry);
+        if (isPresent || entry.Source == doc.import->primary->id)
+            (isPresent ? present : deleted).insert(FullFieldName(doc, entry));
+    }
+    const ObjectSource file = source.Objects();
+    bool hasFields = false;
+    for (const int32_t page : deleted.empty() ? std::vector<int32_t>() : pages) {
+        const IPtr<IPdfArray> annots = file.ResolveKeyArray(file.File()->GetPageDict(page), "Annots");
+        for (uint32_t i = 0; annots && i < annots->Size(); ++i) {
+            if (file.NameKey(file.ResolveDict(annots->Get(i)), "Subtype") != "Widget") continue;
+            const std::u16string name = FullNameInFile(source, RefObjNum(annots->Get(i)));
+            if (!deleted.contains(name) || present.contains(name)) return false;
+            hasFields = true;
+        }
+    }
+    return hasFields;
+}
+
 }  // namespace
 
 void JoinInsertedForm(TTavroPdfDoc& doc, OpenedSource& source, const std::u16string& origin,
@@ -334,8 +358,13 @@ void JoinInsertedForm(TTavroPdfDoc& doc, OpenedSource& source, const std::u16str
         return hasOthers;
     };
     std::vector<InsertedForm>& forms = doc.forms->insertedForms;
-    const auto known = std::ranges::find_if(
+    auto known = std::ranges::find_if(
         forms, [&](const InsertedForm& form) { return form.origin == origin && lacksThese(form); });
+    if (doc.import->primary && BringsFieldsBack(doc, source, pages)) {
+        const auto& own = static_cast<OpenedSource&>(*doc.import->primary);
+        known = std::ranges::find(forms, own.form.names, &InsertedForm::names);
+        if (known == forms.end()) known = forms.insert(known, {origin, own.form.names, {own.id}});
+    }
     if (known == forms.end()) return forms.push_back({origin, source.form.names, {source.id}});
     source.form.names = known->names;
     known->sources.push_back(source.id);

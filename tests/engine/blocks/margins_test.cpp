@@ -467,6 +467,17 @@ TEST(Blocks, WordsThatRunUpInTheMarginTakeNoRoomFromTheText) {
     EXPECT_EQ(pictures, 1u);
 }
 
+TEST(Blocks, ATitleKeepsItsRoomBehindWhatStandsInTheMargin) {
+    const std::string margin = "BT /F 10 Tf 0 1 -1 0 40 560 Tm (Harbour) Tj ET\n";
+    const std::string title = Line{180, 500, "The Harbour Lamps", 18}.Shown(), text = ShownLines(TextFrom(620, 40));
+    const DocumentBlocks document = BlocksOf({title + margin, text, text});
+    const std::vector<DocumentBlock>& blocks = document.sections.at(0).blocks;
+    const auto found = std::ranges::find_if(
+        blocks, [](const DocumentBlock& block) { return Describe(block).ends_with("The Harbour Lamps\n"); });
+    ASSERT_TRUE(found != blocks.end() && found != blocks.begin());
+    EXPECT_NEAR(BaseOf(*found).before, 114, 4);
+}
+
 // As those of plans to choose from: they are no text beside another one.
 TEST(Blocks, CellsInTheMiddleOfTheirRowsAreNoSender) {
     std::vector<Line> lines;
