@@ -5,7 +5,7 @@
 #include "engine/api/page_blocks.h"
 #include "engine/blocks/document/page_writer.h"
 #include "engine/blocks/document/whole_text.h"
-#include "engine/blocks/drawings/texts_on_pictures.h"
+#include "engine/blocks/drawings/editable_picture_texts.h"
 #include "engine/blocks/heads/texts_beside.h"
 #include "engine/blocks/pages/facing_pages.h"
 #include "engine/blocks/pages/page_columns.h"

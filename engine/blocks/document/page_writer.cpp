@@ -6,7 +6,7 @@
 
 #include "engine/blocks/pages/facing_pages.h"
 #include "engine/blocks/pages/hung_blocks.h"
-#include "engine/blocks/pages/page_flow.h"
+#include "engine/blocks/pages/page_arranger.h"
 #include "engine/blocks/sheet/sheet_places.h"
 
 namespace tavro {

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/blocks/heads/page_numbers.h"
+#include "engine/blocks/heads/possible_page_numbers.h"
 #include "engine/blocks/paragraphs/paragraphs.h"
 
 namespace tavro {

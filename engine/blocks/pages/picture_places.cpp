@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/blocks/drawings/texts_on_pictures.h"
+#include "engine/blocks/drawings/editable_picture_texts.h"
 
 namespace tavro {
 namespace {

@@ -4,8 +4,8 @@
 #include <optional>
 #include <vector>
 
-#include "engine/blocks/formulas/formula_tree.h"
-#include "engine/blocks/formulas/fractions.h"
+#include "engine/blocks/formulas/formula_builder.h"
+#include "engine/blocks/formulas/fractions_in_lines.h"
 #include "engine/blocks/reader/sheet_draft.h"
 #include "engine/blocks/sheet/page_sheet.h"
 

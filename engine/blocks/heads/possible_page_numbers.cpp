@@ -1,4 +1,4 @@
-#include "engine/blocks/heads/page_numbers.h"
+#include "engine/blocks/heads/possible_page_numbers.h"
 
 #include <algorithm>
 #include <string>

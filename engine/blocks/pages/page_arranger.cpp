@@ -1,4 +1,4 @@
-#include "engine/blocks/pages/page_flow.h"
+#include "engine/blocks/pages/page_arranger.h"
 
 #include <algorithm>
 #include <cmath>
