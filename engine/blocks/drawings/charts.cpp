@@ -111,7 +111,7 @@ class ChartReader {
         if (rules.size() > kMostRules) return plots;
         while (!rules.empty()) {
             const Rect one = rules.front();
-            const bool isLevel = one.Width() > one.Height();
+            const bool isLevel = IsLevel(one);
             const auto placeOf = [&](const Rect& box) { return isLevel ? MiddleOf(box).y : MiddleOf(box).x; };
             std::vector<Rect> grid;
             std::erase_if(rules, [&](const Rect& rule) {
@@ -216,9 +216,8 @@ bool HasAxis(const PageSheet& sheet, const std::vector<const SheetWord*>& words,
     const auto frameOf = [&](const SheetWord& word) {
         const Rect* smallest = nullptr;
         if (frames.size() > kMostCompared) return smallest;
-        const auto areaOf = [](const Rect& box) { return box.Width() * box.Height(); };
         for (const Rect& frame : frames) {
-            if (frame.Contains(MiddleOfWord(word)) && (!smallest || areaOf(frame) < areaOf(*smallest)))
+            if (frame.Contains(MiddleOfWord(word)) && (!smallest || AreaOf(frame) < AreaOf(*smallest)))
                 smallest = &frame;
         }
         return smallest;

@@ -17,6 +17,12 @@ namespace {
 constexpr double kJoint = 2;         // points: ends of lines and shapes that are no further apart are joined
 constexpr size_t kMostGroups = 300;  // each is compared with all lines of the text, again and again
 
+std::pair<Point, Point> EndsOf(const Rect& rule) {
+    const Point middle = MiddleOf(rule);
+    if (IsLevel(rule)) return {{rule.x0, middle.y}, {rule.x1, middle.y}};
+    return {{middle.x, rule.y0}, {middle.x, rule.y1}};
+}
+
 struct Arrow {
     Rect head, line;
 };
@@ -29,11 +35,8 @@ std::vector<Arrow> ArrowsOf(const PageSheet& sheet, const std::vector<Rect>& sha
         if (std::max(shape.Width(), shape.Height()) > kLargest || std::min(shape.Width(), shape.Height()) < 1) continue;
         const Rect reach = Around(shape, kJoint);
         const auto ends = [&](const Rect& rule) {
-            const bool isLevel = rule.Width() > rule.Height();
-            const Point middle = MiddleOf(rule);
-            const bool hasStart = reach.Contains(isLevel ? Point{rule.x0, middle.y} : Point{middle.x, rule.y0});
-            const bool hasEnd = reach.Contains(isLevel ? Point{rule.x1, middle.y} : Point{middle.x, rule.y1});
-            return hasStart != hasEnd && std::max(rule.Width(), rule.Height()) > kLargest / 2;
+            const auto [start, end] = EndsOf(rule);
+            return reach.Contains(start) != reach.Contains(end) && std::max(rule.Width(), rule.Height()) > kLargest / 2;
         };
         const auto line = std::ranges::find_if(sheet.rules, ends);
         if (line != sheet.rules.end() && std::none_of(line + 1, sheet.rules.end(), ends))
@@ -111,11 +114,8 @@ std::vector<Rect> ConnectorsOf(const PageSheet& sheet, const std::vector<Rect>& 
         });
     };
     for (const Rect& rule : sheet.rules) {
-        const Point middle = MiddleOf(rule);
-        const bool isLevel = rule.Width() > rule.Height();
-        if (isAt(isLevel ? Point{rule.x0, middle.y} : Point{middle.x, rule.y0}, rule) &&
-            isAt(isLevel ? Point{rule.x1, middle.y} : Point{middle.x, rule.y1}, rule))
-            connectors.push_back(rule);
+        const auto [start, end] = EndsOf(rule);
+        if (isAt(start, rule) && isAt(end, rule)) connectors.push_back(rule);
     }
     return connectors;
 }
@@ -127,9 +127,9 @@ bool HasRowsOfWords(const PageSheet& sheet, const TableGrid& grid) {
         return std::ranges::upper_bound(edges, place) - edges.begin();
     };
     std::set<std::pair<std::ptrdiff_t, std::ptrdiff_t>> cells;
-    for (const SheetWord& word : sheet.words) {
+    for (const SheetWord& word : WordsIn(sheet, grid.Box())) {
         const Point middle = MiddleOfWord(word);
-        if (grid.Box().Contains(middle)) cells.emplace(placeOf(grid.ys, middle.y), placeOf(grid.xs, middle.x));
+        cells.emplace(placeOf(grid.ys, middle.y), placeOf(grid.xs, middle.x));
     }
     return std::ranges::count_if(cells, [&](const auto& cell) {
                return cells.contains({cell.first, cell.second + 1});
@@ -166,7 +166,7 @@ std::vector<DrawnGroup> TreesOf(const PageSheet& sheet, const std::vector<Rect>&
         }
         if (above.shapes == 0 || below.shapes == 0 || IsInRunningText(lines, knot)) continue;
         if (tables.empty()) tables = TablesOf(sheet);
-        if (std::ranges::any_of(tables, [&](const Rect& table) { return table.Contains(MiddleOf(knot)); })) continue;
+        if (IsInOneOf(tables, MiddleOf(knot))) continue;
         DrawnGroup tree{knot, 0, 0, true};
         tree.Add(above);
         tree.Add(below);
@@ -205,9 +205,7 @@ std::vector<DrawnGroup> DiagramsOf(const PageSheet& sheet, const std::vector<Rec
     std::erase_if(tables, [&](const Rect& table) {
         return std::ranges::any_of(arrows, [&](const Arrow& arrow) { return LeadsTo(arrow, table); });
     });
-    const auto isInTable = [&](const Rect& mark) {
-        return std::ranges::any_of(tables, [&](const Rect& table) { return table.Contains(MiddleOf(mark)); });
-    };
+    const auto isInTable = [&](const Rect& mark) { return IsInOneOf(tables, MiddleOf(mark)); };
     std::erase_if(arrows, [&](const Arrow& arrow) { return isInTable(arrow.head); });
     std::vector<Rect> strokes = shapes;
     strokes.insert(strokes.end(), sheet.rules.begin(), sheet.rules.end());
@@ -216,7 +214,7 @@ std::vector<DrawnGroup> DiagramsOf(const PageSheet& sheet, const std::vector<Rec
     std::vector<DrawnGroup> groups = GroupsOf(sheet, {}, strokes);
     MergeOverlapping(groups);
     std::erase_if(groups, [&](const DrawnGroup& group) {
-        const double area = group.box.Width() * group.box.Height();
+        const double area = AreaOf(group.box);
         return area > kLargest * sheet.width * sheet.height || IsFramedText(TextIn(sheet, group.box), area) ||
                std::ranges::none_of(arrows,
                                     [&](const Arrow& arrow) { return group.box.Contains(MiddleOf(arrow.head)); });
@@ -254,9 +252,8 @@ void TakeLetters(const PageSheet& sheet, const std::vector<Rect>& lines, std::ve
                                (group.isDiagram || TextIn(sheet, group.box).words == 0);
         if (!isDrawing) continue;
         for (const Rect& line : lines) {
-            const auto isAround = [&](const Rect& table) { return table.Contains(MiddleOf(line)); };
             if (line.Width() > kLongest || !Overlap(line, group.box, kJoint) || IsInRunningText(lines, line) ||
-                std::ranges::any_of(tables, isAround))
+                IsInOneOf(tables, MiddleOf(line)))
                 continue;
             group.box = group.box.United(line);
             group.isDiagram = true;
@@ -290,17 +287,7 @@ void JoinDiagrams(const std::vector<Rect>& lines, std::vector<DrawnGroup>& group
         const auto isBetween = [&](const Rect& line) { return between.Contains(MiddleOf(line)); };
         return std::ranges::any_of(lines, isBetween);
     };
-    for (bool changes = true; changes;) {
-        changes = false;
-        for (size_t i = 0; i < groups.size(); ++i) {
-            for (size_t k = groups.size(); k-- > i + 1;) {
-                if (!areParts(groups[i], groups[k])) continue;
-                groups[i].Add(groups[k]);
-                groups.erase(groups.begin() + static_cast<ptrdiff_t>(k));
-                changes = true;
-            }
-        }
-    }
+    JoinGroups(groups, areParts);
 }
 
 // A box that a drawing reaches into from outside is one of its parts, such as a legend.
@@ -309,9 +296,7 @@ void TakeCrossedBoxes(const PageSheet& sheet, const std::vector<Rect>& boxes, st
     if (groups.size() > kMostGroups || boxes.size() > kMostGroups || boxes.empty()) return;
     const std::vector<Rect> tables = TablesOf(sheet);
     for (const Rect& box : boxes) {
-        if (box.Width() * box.Height() > kLargest * sheet.width * sheet.height ||
-            std::ranges::any_of(tables, [&](const Rect& table) { return table.Contains(MiddleOf(box)); }))
-            continue;
+        if (AreaOf(box) > kLargest * sheet.width * sheet.height || IsInOneOf(tables, MiddleOf(box))) continue;
         for (DrawnGroup& group : groups) {
             if (group.images == 0 && Overlap(group.box, box, -kJoint) && !IsWithin(box, Around(group.box, kJoint)))
                 group.box = group.box.United(box);
@@ -347,11 +332,9 @@ bool IsInRunningText(const std::vector<Rect>& lines, const Rect& box, double lea
 bool HasTextApart(const PageSheet& sheet, const Rect& paper, const std::vector<Rect>& drawings) {
     constexpr double kNear = 20;
     size_t apart = 0, letters = 0;
-    for (const SheetWord& word : sheet.words) {
-        const Point middle = MiddleOfWord(word);
-        if (!paper.Contains(middle)) continue;
+    for (const SheetWord& word : WordsIn(sheet, paper)) {
         letters += word.end - word.start;
-        const auto isNear = [&](const Rect& drawing) { return Around(drawing, kNear).Contains(middle); };
+        const auto isNear = [&](const Rect& drawing) { return Around(drawing, kNear).Contains(MiddleOfWord(word)); };
         if (std::ranges::none_of(drawings, isNear)) apart += word.end - word.start;
     }
     return 2 * apart > letters;
@@ -360,9 +343,8 @@ bool HasTextApart(const PageSheet& sheet, const Rect& paper, const std::vector<R
 bool IsSideOf(const Rect& frame, const Rect& rule) {
     constexpr double kLine = 1;
     const Point middle = MiddleOf(rule);
-    const bool isLevel = rule.Width() > rule.Height();
-    const double aside = isLevel ? std::min(std::abs(middle.y - frame.y0), std::abs(middle.y - frame.y1))
-                                 : std::min(std::abs(middle.x - frame.x0), std::abs(middle.x - frame.x1));
+    const double aside = IsLevel(rule) ? std::min(std::abs(middle.y - frame.y0), std::abs(middle.y - frame.y1))
+                                       : std::min(std::abs(middle.x - frame.x0), std::abs(middle.x - frame.x1));
     return aside <= kLine && Around(frame, kLine).Contains(middle);
 }
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
+#include <map>
 #include <set>
 #include <utility>
 
@@ -20,25 +20,22 @@ class TextGrouper {
   public:
     TextGrouper(std::vector<SheetWord>& words, const std::vector<Rect>& lines) : words_(words), lines_(lines) {}
 
-    // Numbers the texts from 1 on; returns how many there are.
-    int32_t Group() {
-        std::vector<size_t> groups(words_.size());
-        std::iota(groups.begin(), groups.end(), size_t{0});
-        const auto groupOf = [&](size_t i) {
-            while (groups[i] != i) i = groups[i] = groups[groups[i]];
-            return i;
-        };
-        for (size_t i = 0; i < words_.size(); ++i) {
-            for (size_t k = i + 1; k < words_.size(); ++k) {
-                const size_t one = groupOf(i), other = groupOf(k);
-                if (one != other && AreTogether(words_[i], words_[k]))
-                    groups[std::max(one, other)] = std::min(one, other);
+    // Numbers the texts from 1 on.
+    void Group() {
+        int32_t count = 0;
+        for (SheetWord& first : words_) {
+            if (first.drawnText > 0) continue;
+            first.drawnText = ++count;
+            for (std::vector<const SheetWord*> open{&first}; !open.empty();) {
+                const SheetWord& word = *open.back();
+                open.pop_back();
+                for (SheetWord& other : words_) {
+                    if (other.drawnText > 0 || !AreTogether(word, other)) continue;
+                    other.drawnText = count;
+                    open.push_back(&other);
+                }
             }
         }
-        int32_t count = 0;
-        for (size_t i = 0; i < words_.size(); ++i)
-            words_[i].drawnText = groupOf(i) == i ? ++count : words_[groupOf(i)].drawnText;
-        return count;
     }
 
   private:
@@ -86,16 +83,6 @@ bool AreMoreThanLabels(const PageSheet& sheet, const std::vector<const SheetWord
         lines += length == kLongLine;
     }
     return words.size() > kMostLabels || lines > kMostLines;
-}
-
-double AreaOf(const Rect& box) {
-    return box.Width() * box.Height();
-}
-
-size_t CountTexts(const std::vector<const SheetWord*>& words) {
-    std::set<int32_t> texts;
-    for (const SheetWord* word : words) texts.insert(word->drawnText);
-    return texts.size();
 }
 
 // Words that lie under others can't be seen.
@@ -160,9 +147,8 @@ double RoomBeside(const PageSheet& sheet, const std::vector<SheetLine>& part, do
 DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices& indices, const LinePitches& pitches) {
     using Align = ParagraphBlock::Align;
     std::vector<SheetLine> lines = LinesOfWords(sheet, indices);
-    Span sides{lines[0].left, lines[0].right};
-    for (const SheetLine& line : lines) sides = {std::min(sides.left, line.left), std::max(sides.right, line.right)};
-    const double width = sides.right - sides.left, size = lines.back().size;
+    const Span sides = SidesOf(lines);
+    const double width = sides.Width(), size = lines.back().size;
     const bool isLine = lines.size() == 1;
     DrawnText text;
     double bottom = -HUGE_VAL, room = HUGE_VAL;
@@ -211,8 +197,11 @@ void FindDrawnTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std:
     for (size_t i = 0; i < sheet.pictures.size(); ++i) {
         SheetPicture& picture = sheet.pictures[i];
         std::vector<const SheetWord*> own;
+        std::set<int32_t> texts;
         for (const SheetWord& word : words) {
-            if (word.picture == static_cast<int32_t>(i)) own.push_back(&word);
+            if (word.picture != static_cast<int32_t>(i)) continue;
+            own.push_back(&word);
+            texts.insert(word.drawnText);
         }
         const auto isInvisible = [](const SheetWord* word) { return word->isInvisible; };
         const auto isInside = [&](const Rect& box) { return picture.box.Contains(MiddleOf(box)); };
@@ -221,9 +210,8 @@ void FindDrawnTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std:
             return isInside(formula) && 2 * AreaOf(formula) > AreaOf(picture.box);
         };
         const bool isPaper = AreMoreThanLabels(sheet, own) && std::ranges::none_of(others, isIt);
-        const bool mayStandOnIt = !areTooMany && std::ranges::none_of(own, isInvisible) &&
-                                  CountTexts(own) <= kMostTexts && !LieOverEachOther(own) &&
-                                  std::ranges::none_of(others, isInside);
+        const bool mayStandOnIt = !areTooMany && std::ranges::none_of(own, isInvisible) && texts.size() <= kMostTexts &&
+                                  !LieOverEachOther(own) && std::ranges::none_of(others, isInside);
         picture.hasTexts = mayStandOnIt && (isPaper || !IsChartOrMap(sheet, own, frames));
         picture.hasTextsBelow = isPaper && !picture.hasTexts;
     }
@@ -237,18 +225,12 @@ std::vector<DrawnText> DrawnTextsOf(const PageSheet& sheet, const LinePitches& p
     std::vector<DrawnText> texts;
     if (sheet.drawnWords.empty()) return texts;
     const PageSheet words = WordsAlone(sheet);
-    std::vector<std::pair<std::pair<int32_t, int32_t>, WordIndices>> groups;  // by picture and text
+    std::map<std::pair<int32_t, int32_t>, WordIndices> groups;  // by picture and text
     for (uint32_t i = 0; i < words.words.size(); ++i) {
-        if (sheet.pictures[static_cast<size_t>(sheet.drawnWords[i].picture)].hasTextsBelow) continue;
-        const std::pair key{sheet.drawnWords[i].picture, sheet.drawnWords[i].drawnText};
-        const auto place = std::ranges::find(groups, key, [](const auto& group) { return group.first; });
-        if (place == groups.end()) {
-            groups.push_back({key, {i}});
-        } else {
-            place->second.push_back(i);
-        }
+        const SheetWord& word = sheet.drawnWords[i];
+        if (!sheet.pictures[static_cast<size_t>(word.picture)].hasTextsBelow)
+            groups[{word.picture, word.drawnText}].push_back(i);
     }
-    std::ranges::sort(groups, {}, [](const auto& group) { return group.first; });
     for (const auto& [key, indices] : groups) {
         const Rect& picture = sheet.pictures[static_cast<size_t>(key.first)].box;
         DrawnText& text = texts.emplace_back(TextOf(words, picture, indices, pitches));
@@ -269,9 +251,7 @@ std::vector<PlacedParagraph> TextsBelow(const PageSheet& sheet, size_t picture, 
     }
     if (own.empty()) return {};
     const std::vector<SheetLine> lines = LinesOfWords(words, own);
-    const Span sides{std::ranges::min(lines, {}, &SheetLine::left).left,
-                     std::ranges::max(lines, {}, &SheetLine::right).right};
-    return ParagraphsOf(words, lines, sides, pitches);
+    return ParagraphsOf(words, lines, SidesOf(lines), pitches);
 }
 
 }  // namespace tavro

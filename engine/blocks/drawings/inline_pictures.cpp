@@ -103,7 +103,7 @@ std::optional<InlinePicture> InCell(const PageSheet& sheet, const std::vector<Re
     found.right = std::min(box.x1, std::max(cell->x1, box.x0 + kWithin * box.Width()));
     for (size_t i = 0; i < sheet.words.size(); ++i) {
         const SheetWord& word = sheet.words[i];
-        if (!cell->Contains({(word.left + word.right) / 2, MiddleHeightOf(word)})) continue;
+        if (!cell->Contains(MiddleOfWord(word))) continue;
         const bool isBefore = areRows ? word.right <= (box.x0 + box.x1) / 2 : word.y < found.y;
         found.word = isBefore ? i + 1 : std::min(found.word, i);
         if (found.like == sheet.words.size()) found.like = i;
@@ -154,11 +154,7 @@ void PutInLine(const PageSheet& sheet, std::vector<CellPicture>& pictures) {
                 one->place.word != next->place.word || one->box.x1 > next->box.x0 ||
                 shared < kShare * std::min(one->box.Height(), next->box.Height()))
                 continue;
-            const Rect beside{cell.x0, top, cell.x1, bottom};
-            const auto isBeside = [&](const SheetWord& word) {
-                return beside.Contains({(word.left + word.right) / 2, MiddleHeightOf(word)});
-            };
-            if (std::ranges::none_of(sheet.words, isBeside))
+            if (WordsIn(sheet, {cell.x0, top, cell.x1, bottom}).empty())
                 one->place.y = next->place.y = std::max(one->place.y, next->place.y);
         }
     }

@@ -56,16 +56,15 @@ bool HasOtherTextBeside(const PageSheet& sheet, const Rect& box) {
 // round.
 bool IsBehindWords(const PageSheet& sheet, const std::vector<Rect>& lines, const Rect& shape) {
     constexpr double kHighest = 2.2, kFilled = 0.5;  // of the size of letters, and of its width
-    double left = HUGE_VAL, right = -HUGE_VAL, y = 0, size = 0;
-    for (const SheetWord& word : sheet.words) {
-        if (!shape.Contains(MiddleOfWord(word))) continue;
+    Span sides = kNowhere;
+    double y = 0, size = 0;
+    for (const SheetWord& word : WordsIn(sheet, shape)) {
         if (size > 0 && std::abs(word.y - y) > size / 2) return false;
-        left = std::min<double>(left, word.left);
-        right = std::max<double>(right, word.right);
+        sides = sides.United({word.left, word.right});
         size = word.size;
         y = word.y;
     }
-    return size > 0 && shape.Height() < kHighest * size && right - left > kFilled * shape.Width() &&
+    return size > 0 && shape.Height() < kHighest * size && sides.Width() > kFilled * shape.Width() &&
            IsInRunningText(lines, shape);
 }
 
@@ -103,10 +102,9 @@ void PartPhotos(const PageSheet& sheet, const std::vector<Rect>& photos, std::ve
             });
             parts.push_back(part);
         }
-        const bool hasTextBetween = std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
+        const bool hasTextBetween = std::ranges::any_of(WordsIn(sheet, group.box), [&](const SheetWord& word) {
             const Point middle = MiddleOfWord(word);
-            return group.box.Contains(middle) &&
-                   std::ranges::none_of(parts, [&](const DrawnGroup& part) { return part.box.Contains(middle); });
+            return std::ranges::none_of(parts, [&](const DrawnGroup& part) { return part.box.Contains(middle); });
         });
         if (inLines.empty() && (parts.size() < 2 || !hasTextBetween)) return false;
         std::ranges::move(parts, std::back_inserter(parted));
@@ -132,9 +130,8 @@ void JoinRows(PageSheet& sheet) {
                                                x < std::max(one.x0, other.x0) + 1 && rule.y0 < both.y1 &&
                                                rule.y1 > both.y0;
                                     }) &&
-               std::ranges::none_of(sheet.words, [&](const SheetWord& word) {
-                   const Point middle = MiddleOfWord(word);
-                   return both.Contains(middle) && !one.Contains(middle) && !other.Contains(middle);
+               std::ranges::all_of(WordsIn(sheet, both), [&](const SheetWord& word) {
+                   return IsInOneOf({one, other}, MiddleOfWord(word));
                });
     };
     for (size_t i = 0; i < pictures.size(); ++i) {
@@ -166,8 +163,7 @@ void TakePageFrames(PageSheet& sheet) {
 // Whether most words in a box were recognised on an image, which shows them.
 bool AreRecognised(const PageSheet& sheet, const Rect& box) {
     size_t all = 0, invisible = 0;
-    for (const SheetWord& word : sheet.words) {
-        if (!box.Contains(MiddleOfWord(word))) continue;
+    for (const SheetWord& word : WordsIn(sheet, box)) {
         ++all;
         invisible += word.isInvisible;
     }
@@ -184,14 +180,6 @@ double ShareOfPage(const PageSheet& sheet, const Test& holds) {
     return static_cast<double>(count) / (kSide * kSide);
 }
 
-// Whether images leave next to nothing of a page.
-bool CoverPage(const PageSheet& sheet, const std::vector<Rect>& images) {
-    constexpr double kLeast = 0.8;
-    return ShareOfPage(sheet, [&](Point point) {
-               return std::ranges::any_of(images, [&](const Rect& image) { return image.Contains(point); });
-           }) >= kLeast;
-}
-
 // Makes one picture of the page, with what is written across it.
 void MakeWhole(PageSheet& sheet) {
     sheet.pictures = {{{0, 0, sheet.width, sheet.height}, sheet.look == PageSheet::Look::Scan}};
@@ -201,122 +189,6 @@ void MakeWhole(PageSheet& sheet) {
         return true;
     });
 }
-
-}  // namespace
-
-bool IsMostlyColoured(const PageSheet& sheet) {
-    constexpr uint32_t kLightest = 500;  // of the three colours together
-    return 2 * ShareOfPage(sheet,
-                           [&](Point point) {
-                               const SheetArea* const top = AreaAt(sheet, point);
-                               return top &&
-                                      (top->color & 0xFF) + (top->color >> 8 & 0xFF) + (top->color >> 16 & 0xFF) <
-                                          kLightest;
-                           }) >
-           1;
-}
-
-std::vector<Rect> TakeBarcodes(PageSheet& sheet) {
-    constexpr size_t kLeastBars = 15;
-    constexpr double kWidestGap = 8, kLeastHeight = 8, kLeastInk = 0.3;  // the last one of its width
-    std::map<std::pair<int64_t, int64_t>, std::vector<Rect>> rows;       // of bars that are equally high
-    for (const Rect& rule : sheet.rules) {
-        if (rule.Height() > std::max(kLeastHeight, rule.Width()))
-            rows[{std::llround(rule.y0), std::llround(rule.y1)}].push_back(rule);
-    }
-    std::vector<Rect> codes;
-    for (auto& [place, bars] : rows) {
-        std::ranges::sort(bars, {}, &Rect::x0);
-        for (size_t first = 0, end = 0; first < bars.size(); first = end) {
-            Rect code = bars[first];
-            double ink = code.Width();
-            for (end = first + 1; end < bars.size() && bars[end].x0 - code.x1 < kWidestGap; ++end) {
-                code = code.United(bars[end]);
-                ink += bars[end].Width();
-            }
-            const auto isInside = [&](const SheetWord& word) { return code.Contains(MiddleOfWord(word)); };
-            if (end - first >= kLeastBars && ink > kLeastInk * code.Width() &&
-                std::ranges::none_of(sheet.words, isInside))
-                codes.push_back(code);
-        }
-    }
-    std::erase_if(sheet.rules, [&](const Rect& rule) {
-        return std::ranges::any_of(codes, [&](const Rect& code) { return IsWithin(rule, Around(code, 1)); });
-    });
-    return codes;
-}
-
-std::vector<Rect> HollowBoxes(const PageSheet& sheet, const std::vector<Rect>& boxes) {
-    constexpr size_t kLongestLabel = 12;
-    if (boxes.size() > kMostCompared) return boxes;
-    std::set<std::pair<int64_t, int64_t>> columns, rows;  // the sides of those with words
-    const auto sides = [](double from, double to) { return std::pair(std::llround(from), std::llround(to)); };
-    std::vector<Rect> hollow, labelled;
-    for (const Rect& box : boxes) {
-        size_t letters = 0;
-        for (const SheetWord& word : sheet.words)
-            letters += box.Contains(MiddleOfWord(word)) ? word.end - word.start : 0;
-        if (letters == 0) {
-            hollow.push_back(box);
-            continue;
-        }
-        if (letters <= kLongestLabel) labelled.push_back(box);
-        columns.insert(sides(box.x0, box.x1));
-        rows.insert(sides(box.y0, box.y1));
-    }
-    std::erase_if(hollow, [&](const Rect& box) {
-        return columns.contains(sides(box.x0, box.x1)) || rows.contains(sides(box.y0, box.y1));
-    });
-    // The parts of a drawing lie over each other, as cells never do.
-    const auto isOver = [&](const Rect& box) {
-        return std::ranges::any_of(hollow, [&](const Rect& other) { return Overlap(box, other, -1); });
-    };
-    std::erase_if(labelled, [&](const Rect& box) { return !isOver(box); });
-    hollow.insert(hollow.end(), labelled.begin(), labelled.end());
-    return hollow;
-}
-
-std::vector<Rect> BoxesOfDrawings(const PageSheet& sheet, const std::vector<Rect>& boxes,
-                                  const std::vector<Rect>& shapes) {
-    constexpr double kLeastSide = 60, kPlot = 0.2, kMostText = 0.2;  // of the page, and of the box
-    constexpr double kLongLabel = 0.55;                              // of its width
-    constexpr size_t kLeastShapes = 3;       // the lines of a chart with an axis may be one or two
-    constexpr std::ptrdiff_t kMostLong = 1;  // as a title
-    std::vector<Rect> drawings, frames = FindClosedBoxes(sheet);
-    frames.insert(frames.end(), boxes.begin(), boxes.end());
-    if (frames.size() > kMostCompared) return drawings;
-    const std::vector<Rect> lines = LinesOfText(sheet);
-    std::vector<Rect> around = frames;  // a number
-    around.insert(around.end(), shapes.begin(), shapes.end());
-    for (const Rect& box : frames) {
-        const double area = box.Width() * box.Height();
-        if (std::min(box.Width(), box.Height()) < kLeastSide || CoversPage(sheet, box)) continue;
-        DrawnGroup plot;
-        for (const Rect& shape : shapes) {
-            if (IsWithin(shape, box)) plot.Add({shape, 0, 1});
-        }
-        if (plot.box.Width() < kPlot * box.Width() || plot.box.Height() < kPlot * box.Height()) continue;
-        std::vector<const SheetWord*> words;
-        for (const SheetWord& word : sheet.words) {
-            if (box.Contains(MiddleOfWord(word))) words.push_back(&word);
-        }
-        if ((plot.shapes < kLeastShapes || HasTextApart(sheet, box, {plot.box})) && !HasAxis(sheet, words, around))
-            continue;
-        const auto isLong = [&](const Rect& line) {
-            return line.Width() > kLongLabel * box.Width() && box.Contains(MiddleOf(line));
-        };
-        if (std::ranges::count_if(lines, isLong) <= kMostLong && TextIn(sheet, box).area < kMostText * area)
-            drawings.push_back(box);
-    }
-    return drawings;
-}
-
-void AddWordsTo(SheetPicture& picture, std::u16string_view words) {
-    if (!picture.words.empty()) picture.words += u' ';
-    std::ranges::remove_copy(words, std::back_inserter(picture.words), kNoLetter);
-}
-
-namespace {
 
 class PictureFinder {
   public:
@@ -364,7 +236,9 @@ class PictureFinder {
         // Words over a scan may be what was recognised on it, or stand on it as on any other paper. It may be in
         // strips.
         const bool areRecognised = AreRecognised(sheet_, page_);
-        hasBackground_ |= areRecognised && CoverPage(sheet_, drawn_.images);
+        constexpr double kCovered = 0.8;
+        const auto isOnImage = [&](Point point) { return IsInOneOf(drawn_.images, point); };
+        hasBackground_ |= areRecognised && ShareOfPage(sheet_, isOnImage) >= kCovered;
         if (hasBackground_ && (areRecognised || sheet_.words.empty())) sheet_.look = PageSheet::Look::Scan;
         // Texts of a slide that stand on what is drawn for them
         const bool isSlide =
@@ -406,7 +280,7 @@ class PictureFinder {
         constexpr size_t kMostLines = 12;  // of a text that needn't be one of the page's column
         if (IsBehindText(lines_, group)) return true;
         const TextInside text = TextIn(sheet_, group.box);
-        const double area = group.box.Width() * group.box.Height();
+        const double area = AreaOf(group.box);
         const bool isFrame = !group.images && group.shapes <= 3 && text.words > 0 && text.area > 0.08 * area;
         const bool hasOwnText = IsFramedText(text, area) || isFrame || IsOnPicture(text, group);
         return !group.isDiagram && hasOwnText && !(text.lines <= kMostLines && HasOtherTextBeside(sheet_, group.box));
@@ -472,6 +346,113 @@ class PictureFinder {
 };
 
 }  // namespace
+
+bool IsMostlyColoured(const PageSheet& sheet) {
+    constexpr uint32_t kLightest = 500;  // of the three colours together
+    return 2 * ShareOfPage(sheet,
+                           [&](Point point) {
+                               const SheetArea* const top = AreaAt(sheet, point);
+                               return top &&
+                                      (top->color & 0xFF) + (top->color >> 8 & 0xFF) + (top->color >> 16 & 0xFF) <
+                                          kLightest;
+                           }) >
+           1;
+}
+
+std::vector<Rect> TakeBarcodes(PageSheet& sheet) {
+    constexpr size_t kLeastBars = 15;
+    constexpr double kWidestGap = 8, kLeastHeight = 8, kLeastInk = 0.3;  // the last one of its width
+    std::map<std::pair<int64_t, int64_t>, std::vector<Rect>> rows;       // of bars that are equally high
+    for (const Rect& rule : sheet.rules) {
+        if (rule.Height() > std::max(kLeastHeight, rule.Width()))
+            rows[{std::llround(rule.y0), std::llround(rule.y1)}].push_back(rule);
+    }
+    std::vector<Rect> codes;
+    for (auto& [place, bars] : rows) {
+        std::ranges::sort(bars, {}, &Rect::x0);
+        for (size_t first = 0, end = 0; first < bars.size(); first = end) {
+            Rect code = bars[first];
+            double ink = code.Width();
+            for (end = first + 1; end < bars.size() && bars[end].x0 - code.x1 < kWidestGap; ++end) {
+                code = code.United(bars[end]);
+                ink += bars[end].Width();
+            }
+            if (end - first >= kLeastBars && ink > kLeastInk * code.Width() && WordsIn(sheet, code).empty())
+                codes.push_back(code);
+        }
+    }
+    std::erase_if(sheet.rules, [&](const Rect& rule) {
+        return std::ranges::any_of(codes, [&](const Rect& code) { return IsWithin(rule, Around(code, 1)); });
+    });
+    return codes;
+}
+
+std::vector<Rect> HollowBoxes(const PageSheet& sheet, const std::vector<Rect>& boxes) {
+    constexpr size_t kLongestLabel = 12;
+    if (boxes.size() > kMostCompared) return boxes;
+    std::set<std::pair<int64_t, int64_t>> columns, rows;  // the sides of those with words
+    const auto sides = [](double from, double to) { return std::pair(std::llround(from), std::llround(to)); };
+    std::vector<Rect> hollow, labelled;
+    for (const Rect& box : boxes) {
+        size_t letters = 0;
+        for (const SheetWord& word : WordsIn(sheet, box)) letters += word.end - word.start;
+        if (letters == 0) {
+            hollow.push_back(box);
+            continue;
+        }
+        if (letters <= kLongestLabel) labelled.push_back(box);
+        columns.insert(sides(box.x0, box.x1));
+        rows.insert(sides(box.y0, box.y1));
+    }
+    std::erase_if(hollow, [&](const Rect& box) {
+        return columns.contains(sides(box.x0, box.x1)) || rows.contains(sides(box.y0, box.y1));
+    });
+    // The parts of a drawing lie over each other, as cells never do.
+    const auto isOver = [&](const Rect& box) {
+        return std::ranges::any_of(hollow, [&](const Rect& other) { return Overlap(box, other, -1); });
+    };
+    std::erase_if(labelled, [&](const Rect& box) { return !isOver(box); });
+    hollow.insert(hollow.end(), labelled.begin(), labelled.end());
+    return hollow;
+}
+
+std::vector<Rect> BoxesOfDrawings(const PageSheet& sheet, const std::vector<Rect>& boxes,
+                                  const std::vector<Rect>& shapes) {
+    constexpr double kLeastSide = 60, kPlot = 0.2, kMostText = 0.2;  // of the page, and of the box
+    constexpr double kLongLabel = 0.55;                              // of its width
+    constexpr size_t kLeastShapes = 3;       // the lines of a chart with an axis may be one or two
+    constexpr std::ptrdiff_t kMostLong = 1;  // as a title
+    std::vector<Rect> drawings, frames = FindClosedBoxes(sheet);
+    frames.insert(frames.end(), boxes.begin(), boxes.end());
+    if (frames.size() > kMostCompared) return drawings;
+    const std::vector<Rect> lines = LinesOfText(sheet);
+    std::vector<Rect> around = frames;  // a number
+    around.insert(around.end(), shapes.begin(), shapes.end());
+    for (const Rect& box : frames) {
+        const double area = AreaOf(box);
+        if (std::min(box.Width(), box.Height()) < kLeastSide || CoversPage(sheet, box)) continue;
+        DrawnGroup plot;
+        for (const Rect& shape : shapes) {
+            if (IsWithin(shape, box)) plot.Add({shape, 0, 1});
+        }
+        if (plot.box.Width() < kPlot * box.Width() || plot.box.Height() < kPlot * box.Height()) continue;
+        std::vector<const SheetWord*> words;
+        for (const SheetWord& word : WordsIn(sheet, box)) words.push_back(&word);
+        if ((plot.shapes < kLeastShapes || HasTextApart(sheet, box, {plot.box})) && !HasAxis(sheet, words, around))
+            continue;
+        const auto isLong = [&](const Rect& line) {
+            return line.Width() > kLongLabel * box.Width() && box.Contains(MiddleOf(line));
+        };
+        if (std::ranges::count_if(lines, isLong) <= kMostLong && TextIn(sheet, box).area < kMostText * area)
+            drawings.push_back(box);
+    }
+    return drawings;
+}
+
+void AddWordsTo(SheetPicture& picture, std::u16string_view words) {
+    if (!picture.words.empty()) picture.words += u' ';
+    std::ranges::remove_copy(words, std::back_inserter(picture.words), kNoLetter);
+}
 
 void FindPictures(PageSheet& sheet, const DrawnBoxes& drawn) {
     PictureFinder(sheet, drawn).Find();

@@ -105,43 +105,32 @@ void MergeOverlapping(std::vector<DrawnGroup>& groups) {
         groups = {all};
         return;
     }
-    for (bool changes = true; changes;) {
-        changes = false;
-        for (size_t i = 0; i < groups.size(); ++i) {
-            for (size_t k = groups.size(); k-- > i + 1;) {
-                if (!Overlap(groups[i].box, groups[k].box)) continue;
-                groups[i].Add(groups[k]);
-                groups.erase(groups.begin() + static_cast<ptrdiff_t>(k));
-                changes = true;
-            }
-        }
-    }
+    JoinGroups(groups, [](const DrawnGroup& one, const DrawnGroup& other) { return Overlap(one.box, other.box); });
 }
 
 TextInside TextIn(const PageSheet& sheet, const Rect& box) {
     constexpr double kLongLine = 0.45;
     TextInside found;
-    double y = -1, left = 0, right = 0;
+    double y = -1;
+    Span sides;
     const auto end = [&] {
         if (y < 0) return;
         ++found.lines;
-        found.longLines += right - left > kLongLine * box.Width();
+        found.longLines += sides.Width() > kLongLine * box.Width();
     };
     for (const SheetWord& word : sheet.words) {
         const Rect own = BoxOfWord(word);
         if (!box.Contains(MiddleOf(own))) continue;
         ++found.words;
         found.letters += word.end - word.start;
-        found.area += own.Width() * own.Height();
+        found.area += AreaOf(own);
         if (y >= 0 && std::abs(word.y - y) < word.size / 2) {
-            left = std::min<double>(left, word.left);
-            right = std::max<double>(right, word.right);
+            sides = sides.United({word.left, word.right});
             continue;
         }
         end();
         y = word.y;
-        left = word.left;
-        right = word.right;
+        sides = {word.left, word.right};
     }
     end();
     return found;

@@ -19,6 +19,21 @@ struct DrawnGroup {
 
 std::vector<DrawnGroup> GroupsOf(const PageSheet& sheet, const std::vector<Rect>& images,
                                  const std::vector<Rect>& shapes);
+// Makes one group of any two that belong together, until no two do.
+template <class Test>
+void JoinGroups(std::vector<DrawnGroup>& groups, const Test& areOne) {
+    for (bool changes = true; changes;) {
+        changes = false;
+        for (size_t i = 0; i < groups.size(); ++i) {
+            for (size_t k = groups.size(); k-- > i + 1;) {
+                if (!areOne(groups[i], groups[k])) continue;
+                groups[i].Add(groups[k]);
+                groups.erase(groups.begin() + static_cast<ptrdiff_t>(k));
+                changes = true;
+            }
+        }
+    }
+}
 // Groups whose boxes overlap become one.
 void MergeOverlapping(std::vector<DrawnGroup>& groups);
 

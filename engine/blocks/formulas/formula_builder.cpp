@@ -185,32 +185,28 @@ class TreeFinder {
         if (!nearest || gapTo(*nearest) > reach * std::max(nearest->size, usual_ / 2)) return {};
         const double size = nearest->size;
         // Raised marks may just not reach down to where small letters end.
-        const auto extentOf = [](const FormulaPiece& piece) {
+        const auto heightsOf = [](const FormulaPiece& piece) {
             constexpr double kDescent = 0.05;
-            if (piece.sign == 0 || piece.isCentred) return std::pair(piece.box.y0, piece.box.y1);
-            return std::pair(std::min(piece.box.y0, piece.y - kLineAscent * piece.size),
-                             std::max(piece.box.y1, piece.y + kDescent * piece.size));
+            const Span heights{piece.box.y0, piece.box.y1};
+            if (piece.sign == 0 || piece.isCentred) return heights;
+            return heights.United({piece.y - kLineAscent * piece.size, piece.y + kDescent * piece.size});
         };
-        auto [from, to] = extentOf(*nearest);
-        double left = nearest->box.x0, right = nearest->box.x1;
+        Span heights = heightsOf(*nearest), sides{nearest->box.x0, nearest->box.x1};
         FormulaPieces line;
         const auto belongs = [&](const FormulaPiece& piece) {
             const double hair = 0.02 * usual_, gap = 0.7 * std::max(size, piece.size);
             const bool isNext = isWhole ? isThere(piece)
                                         : mayBe(piece) && (isAbove ? piece.MiddleY() < y : piece.MiddleY() > y) &&
-                                              Overlap(piece.box.x0, piece.box.x1, left - gap, right + gap);
-            const auto [top, bottom] = extentOf(piece);
-            return isNext && Overlap(top, bottom, from - hair, to + hair);
+                                              Overlap(piece.box.x0, piece.box.x1, sides.left - gap, sides.right + gap);
+            const auto [top, bottom] = heightsOf(piece);
+            return isNext && Overlap(top, bottom, heights.left - hair, heights.right + hair);
         };
         for (bool grows = true; grows;) {
             FormulaPieces more = Take(belongs);
             grows = !more.empty();
             for (FormulaPiece& piece : more) {
-                const auto [top, bottom] = extentOf(piece);
-                from = std::min(from, top);
-                to = std::max(to, bottom);
-                left = std::min(left, piece.box.x0);
-                right = std::max(right, piece.box.x1);
+                heights = heights.United(heightsOf(piece));
+                sides = sides.United({piece.box.x0, piece.box.x1});
                 line.push_back(std::move(piece));
             }
         }
@@ -322,10 +318,10 @@ class TreeFinder {
 
     // The limits above or below a sign, which may have several lines.
     template <typename Test>
-    std::optional<FormulaPieces> TakeLimits(const Rect& sign, bool isAbove, double reach, Test isLimit) {
+    std::optional<FormulaPieces> TakeLimits(const Rect& sign, bool isAbove, Test isLimit) {
         const double slack = 0.2 * usual_;
         FormulaPieces limit =
-            TakeLine(sign.x0, sign.x1, isAbove ? sign.y0 + slack : sign.y1 - slack, isAbove, reach, false, isLimit);
+            TakeLine(sign.x0, sign.x1, isAbove ? sign.y0 + slack : sign.y1 - slack, isAbove, kReach, false, isLimit);
         if (limit.empty()) return limit;
         std::vector<FormulaPieces> lines;
         while (!limit.empty()) {
@@ -343,8 +339,7 @@ class TreeFinder {
         if (!sign) return true;  // within another one
         const Rect& box = sign->box;
         const auto isLimit = [&](const FormulaPiece& piece) { return piece.size < kSizeOfMarks * usual_; };
-        std::optional<FormulaPieces> below = TakeLimits(box, false, kReach, isLimit),
-                                     above = TakeLimits(box, true, kReach, isLimit);
+        std::optional<FormulaPieces> below = TakeLimits(box, false, isLimit), above = TakeLimits(box, true, isLimit);
         if (!below || !above ||
             !Add(Kind::Operator, {std::move(*below), std::move(*above), {}}, box, sign->MiddleY(), sign))
             return false;
@@ -361,7 +356,7 @@ class TreeFinder {
         if (first == pieces_.end()) return true;
         const double size = first->size;
         std::optional<FormulaPieces> below =
-            TakeLimits(box, false, kReach, [&](const FormulaPiece& piece) { return piece.size < kSizeOfMarks * size; });
+            TakeLimits(box, false, [&](const FormulaPiece& piece) { return piece.size < kSizeOfMarks * size; });
         if (!below) return false;
         if (below->empty()) return true;
         return AddOnLine(Kind::Limits, {Take(isOfName), std::move(*below), {}}, box);

@@ -322,8 +322,7 @@ class ClusterFinder {
 
 std::vector<WordIndices> FindFormulaClusters(const std::vector<FormulaWord>& words, const std::vector<Rect>& rules,
                                              const std::vector<Fraction>& fractions) {
-    const bool hasFormulas = !fractions.empty() || std::ranges::any_of(words, &FormulaWord::hasFont);
-    if (!hasFormulas || std::max(words.size(), rules.size()) > kMostCompared) return {};
+    if (std::max(words.size(), rules.size()) > kMostCompared) return {};
     return ClusterFinder(words).Find(rules, fractions);
 }
 

@@ -70,30 +70,22 @@ FormulaLine LineOf(const FormulaPieces& pieces) {
 std::vector<FormulaPieces> LinesOf(FormulaPieces pieces) {
     constexpr double kShared = 0.1;
     const double size = SizeOf(pieces);
-    struct Extent {
-        double from, to;
-    };
-    std::vector<Extent> lines;
+    std::vector<Span> lines, joined;  // how far they reach down
     const auto isSmall = [&](const FormulaPiece& piece) { return piece.size > 0 && piece.size < kSizeOfMarks * size; };
     for (const FormulaPiece& piece : pieces) {
         // A sign is as high as the letters beside it.
-        const double from = std::min(piece.box.y0, piece.axis - 0.2 * size),
-                     to = std::max(piece.box.y1, piece.axis + 0.2 * size);
-        if (!isSmall(piece)) lines.push_back({from, to});
+        const Span beside{piece.axis - 0.2 * size, piece.axis + 0.2 * size};
+        if (!isSmall(piece)) lines.push_back(beside.United({piece.box.y0, piece.box.y1}));
     }
-    std::ranges::sort(lines, {}, &Extent::from);
-    std::vector<Extent> joined;
-    for (const Extent& line : lines) {
-        if (!joined.empty() && line.from < joined.back().to - kShared * size) {
-            joined.back().to = std::max(joined.back().to, line.to);
-        } else {
-            joined.push_back(line);
-        }
+    std::ranges::sort(lines, {}, &Span::left);
+    for (const Span& line : lines) {
+        if (joined.empty() || line.left >= joined.back().right - kShared * size) joined.push_back(line);
+        joined.back() = joined.back().United(line);
     }
     std::vector<FormulaPieces> found(joined.size());
     for (FormulaPiece& piece : pieces) {
         const double y = piece.MiddleY();
-        const auto distance = [&](const Extent& line) { return std::max(line.from - y, y - line.to); };
+        const auto distance = [&](const Span& line) { return std::max(line.left - y, y - line.right); };
         const auto nearest = std::ranges::min_element(joined, {}, distance);
         found[static_cast<size_t>(nearest - joined.begin())].push_back(std::move(piece));
     }

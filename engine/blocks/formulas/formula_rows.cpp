@@ -24,6 +24,15 @@ void SplitText(FormulaRow& row, size_t part, size_t place) {
     row.insert(row.begin() + static_cast<ptrdiff_t>(part) + 1, std::move(rest));
 }
 
+// Makes one part of two brackets, which are parts by themselves, and of what stands between them.
+void JoinBrackets(FormulaRow& row, size_t first, size_t last) {
+    const auto from = row.begin() + static_cast<ptrdiff_t>(first), to = row.begin() + static_cast<ptrdiff_t>(last);
+    FormulaPart brackets{.kind = Kind::Brackets, .text = from->text + to->text, .look = from->look};
+    brackets.rows.emplace_back(std::make_move_iterator(from + 1), std::make_move_iterator(to));
+    *from = std::move(brackets);
+    row.erase(from + 1, to + 1);
+}
+
 // Two upright lines are brackets. A single one means something else.
 void PairLines(FormulaRow& row) {
     for (const char16_t sign : kUprightBrackets) {
@@ -39,13 +48,7 @@ void PairLines(FormulaRow& row) {
             if (row[i].text.size() > 1) SplitText(row, i, 1);
             lines.push_back(i);
         }
-        if (lines[1] == lines[0] + 1) continue;
-        FormulaPart brackets{.kind = Kind::Brackets, .text = {sign, sign}, .look = row[lines[0]].look};
-        const auto from = row.begin() + static_cast<ptrdiff_t>(lines[0]),
-                   to = row.begin() + static_cast<ptrdiff_t>(lines[1]);
-        brackets.rows.emplace_back(std::make_move_iterator(from + 1), std::make_move_iterator(to));
-        *from = std::move(brackets);
-        row.erase(from + 1, to + 1);
+        if (lines[1] > lines[0] + 1) JoinBrackets(row, lines[0], lines[1]);
     }
 }
 
@@ -77,21 +80,15 @@ void PairBrackets(FormulaRow& row) {
             continue;
         }
         if (text.size() > 1) SplitText(row, i, 1);
-        const char16_t sign = row[i].text[0];
-        if (IsAmong(kOpeningBrackets, sign)) {
+        if (IsAmong(kOpeningBrackets, row[i].text[0])) {
             open.push_back(i);
             continue;
         }
         if (open.empty()) continue;
-        const size_t first = open.back();
+        JoinBrackets(row, open.back(), i);
+        i = open.back();
         open.pop_back();
-        FormulaPart brackets{.kind = Kind::Brackets, .text = {row[first].text[0], sign}, .look = row[first].look};
-        const auto from = row.begin() + static_cast<ptrdiff_t>(first), to = row.begin() + static_cast<ptrdiff_t>(i);
-        brackets.rows.emplace_back(std::make_move_iterator(from + 1), std::make_move_iterator(to));
-        PairLines(brackets.rows[0]);
-        *from = std::move(brackets);
-        row.erase(from + 1, to + 1);
-        i = first;
+        PairLines(row[i].rows[0]);
     }
     PairLines(row);
 }

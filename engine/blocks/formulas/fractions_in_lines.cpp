@@ -62,17 +62,16 @@ class FractionFinder {
         AddMarks(fraction.below, bar);
         double widest = 0, size = 0;
         for (const WordIndices* side : {&fraction.above, &fraction.below}) {
-            double left = HUGE_VAL, right = -HUGE_VAL;
+            Span sides = kNowhere;
             for (const uint32_t i : *side) {
                 const SheetWord& word = sheet_.words[i];
-                left = std::min<double>(left, word.left);
-                right = std::max<double>(right, word.right);
+                sides = sides.United({word.left, word.right});
                 size = std::max<double>(size, word.size);
                 fraction.box = fraction.box.United(BoxOfWord(word));
             }
-            if (left < bar.x0 - kAtOnePlace || right > bar.x1 + kAtOnePlace) return false;
-            if (std::abs(left + right - bar.x0 - bar.x1) > size) return false;  // both are centred
-            widest = std::max(widest, right - left);
+            if (sides.left < bar.x0 - kAtOnePlace || sides.right > bar.x1 + kAtOnePlace) return false;
+            if (std::abs(sides.left + sides.right - bar.x0 - bar.x1) > size) return false;  // both are centred
+            widest = std::max(widest, sides.Width());
         }
         return widest >= bar.Width() - size && StandsInLine(bar, size);
     }

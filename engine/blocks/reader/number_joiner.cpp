@@ -1,9 +1,9 @@
-#include "engine/blocks/reader/number_joiner.h"
-
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <optional>
 
+#include "engine/blocks/reader/sheet_draft.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/content/reading/broken_numbers.h"
@@ -12,69 +12,51 @@
 namespace tavro {
 namespace {
 
-class NumberMender {
-  public:
-    NumberMender(PageSheet& sheet, std::vector<uint32_t>& looks) : sheet_(sheet), looks_(looks) {}
-
-    void Mend() {
-        std::vector<LineText> parts;
-        std::vector<uint32_t> words;
-        for (uint32_t i = 0; i < words_.size(); ++i) {
-            const SheetWord& word = words_[i];
-            if (word.turn != TextTurn::None) continue;
-            parts.push_back({TextOfWord(sheet_, i), word.left, word.right, word.y, word.size});
-            words.push_back(i);
+// Makes one word of a number and its rest, on the line that begins the row. Returns which of the two is left over.
+uint32_t Join(PageSheet& sheet, std::vector<uint32_t>& looks, uint32_t first, uint32_t second, bool isBelow) {
+    std::vector<SheetWord>& words = sheet.words;
+    const SheetWord number = words[first], rest = words[second];
+    SheetWord& word = words[isBelow ? second : first];
+    word.start = static_cast<uint32_t>(sheet.text.size());
+    for (const SheetWord& part : {number, rest}) {
+        for (uint32_t unit = part.start; unit < part.end; ++unit) {
+            sheet.text += char16_t{sheet.text[unit]};
+            looks.push_back(uint32_t{looks[unit]});
         }
-        std::vector<Broken> broken;
-        for (const BrokenNumber& one : FindBrokenNumbers(parts)) {
-            // A paragraph that goes on has the blank itself, and the lines of a number that has more than two.
-            const bool isRest = !broken.empty() && broken.back().number == words[one.rest];
-            if (!one.hasBlank && one.isSure && !isRest)
-                broken.push_back({words[one.first], words[one.rest], one.isBelow});
-        }
-        std::vector<uint32_t> idle;
-        for (const Broken& one : broken) idle.push_back(Join(one));
-        std::ranges::sort(idle, std::greater());
-        for (const uint32_t i : idle) words_.erase(words_.begin() + i);
     }
-
-  private:
-    struct Broken {
-        uint32_t number, rest;  // words
-        bool isBelow;           // the row begins on the second line
-    };
-
-    // The number stands on the line that begins the row, as one of its words. Says which of the two is left over.
-    uint32_t Join(const Broken& broken) {
-        const SheetWord number = words_[broken.number], rest = words_[broken.rest];
-        SheetWord& word = words_[broken.isBelow ? broken.rest : broken.number];
-        word.start = static_cast<uint32_t>(sheet_.text.size());
-        for (const SheetWord& part : {number, rest}) {
-            for (uint32_t unit = part.start; unit < part.end; ++unit) {
-                sheet_.text += char16_t{sheet_.text[unit]};
-                looks_.push_back(uint32_t{looks_[unit]});
-            }
-        }
-        word.end = static_cast<uint32_t>(sheet_.text.size());
-        const bool isAtEnd = AreAtOnePlace(rest.right, number.right);
-        word.left = number.left - (isAtEnd ? rest.right - rest.left : 0);
-        word.right = number.right + (isAtEnd ? 0 : rest.right - rest.left);
-        // What stands beside them has changed.
-        for (const size_t i : {broken.number, broken.number + 1, broken.rest, broken.rest + 1}) {
-            if (i < words_.size()) words_[i].followsBlank = true;
-        }
-        return broken.isBelow ? broken.number : broken.rest;
+    word.end = static_cast<uint32_t>(sheet.text.size());
+    const bool isAtEnd = AreAtOnePlace(rest.right, number.right);
+    word.left = number.left - (isAtEnd ? rest.right - rest.left : 0);
+    word.right = number.right + (isAtEnd ? 0 : rest.right - rest.left);
+    // What stands beside them has changed.
+    for (const size_t i : {first, first + 1, second, second + 1}) {
+        if (i < words.size()) words[i].followsBlank = true;
     }
-
-    PageSheet& sheet_;
-    std::vector<uint32_t>& looks_;
-    std::vector<SheetWord>& words_ = sheet_.words;
-};
+    return isBelow ? first : second;
+}
 
 }  // namespace
 
-void MendBrokenNumbers(PageSheet& sheet, std::vector<uint32_t>& looks) {
-    NumberMender(sheet, looks).Mend();
+void MendBrokenNumbers(SheetDraft& draft) {
+    PageSheet& sheet = draft.sheet;
+    std::vector<LineText> parts;
+    WordIndices words;  // that these are
+    for (uint32_t i = 0; i < sheet.words.size(); ++i) {
+        const SheetWord& word = sheet.words[i];
+        if (word.turn != TextTurn::None) continue;
+        parts.push_back({TextOfWord(sheet, i), word.left, word.right, word.y, word.size});
+        words.push_back(i);
+    }
+    WordIndices idle;
+    std::optional<size_t> last;  // number that was joined
+    for (const BrokenNumber& one : FindBrokenNumbers(parts)) {
+        // A paragraph that goes on has the blank itself, and the lines of a number that has more than two.
+        if (one.hasBlank || !one.isSure || one.rest == last) continue;
+        last = one.first;
+        idle.push_back(Join(sheet, draft.looks, words[one.first], words[one.rest], one.isBelow));
+    }
+    std::ranges::sort(idle, std::greater());
+    for (const uint32_t i : idle) sheet.words.erase(sheet.words.begin() + i);
 }
 
 }  // namespace tavro

@@ -35,7 +35,9 @@ double LookFinder::StretchOf(const TextRun& run) {
 }
 
 uint32_t LookFinder::Of(const TextRun& run) {
-    const FontFamilyLook& family = FamilyOf(*run.font);
+    const auto [known, isNew] = families_.try_emplace(run.font);
+    FontFamilyLook& family = known->second;
+    if (isNew) family = FamilyOfFont(*run.font->face);
     BlockLook look;
     look.font = family.family;
     look.size = RoundedSize(run.size);
@@ -55,12 +57,6 @@ uint32_t LookFinder::Index(const BlockLook& look) {
     last_ = static_cast<uint32_t>(place == end ? looks_.size() : place->second);
     if (place == end) looks_.push_back(look);
     return last_;
-}
-
-const FontFamilyLook& LookFinder::FamilyOf(const RunFont& font) {
-    const auto [place, isNew] = families_.try_emplace(&font);
-    if (isNew) place->second = FamilyOfFont(*font.face);
-    return place->second;
 }
 
 }  // namespace tavro

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string_view>
 #include <unordered_map>
 #include <unordered_set>
@@ -8,6 +9,8 @@
 #include <vector>
 
 #include "engine/blocks/formulas/formula_signs.h"
+#include "engine/blocks/formulas/fractions_in_lines.h"
+#include "engine/blocks/reader/sheet_reader.h"
 #include "engine/blocks/sheet/page_sheet.h"
 #include "engine/content/reading/page_ink.h"
 #include "engine/content/reading/text_layout.h"
@@ -31,8 +34,6 @@ class LookFinder {
     uint32_t Index(const BlockLook& look);
 
   private:
-    const FontFamilyLook& FamilyOf(const RunFont& font);
-
     std::vector<BlockLook>& looks_;
     std::unordered_multimap<uint64_t, size_t> known_;  // their places
     std::unordered_map<const RunFont*, FontFamilyLook> families_;
@@ -95,5 +96,15 @@ class DraftReader {
     std::vector<uint32_t>& looks_ = draft_.looks;
     std::vector<FormulaFont>& formulaFonts_ = draft_.formulaFonts;
 };
+
+// ---- The steps that fill a sheet, in this order
+
+// Reads the page's words, in their looks and in the order in which they are read.
+void ReadWords(SheetDraft& draft, const PageGeometry& geometry, std::span<const TextMark> marks);
+// Reads what is drawn beside the words: pictures, signs, and what underlines or marks them.
+void ReadInk(SheetDraft& draft, const std::vector<Fraction>& fractions);
+// Makes one word again of each number that was too long for its cell: its last digits have a line of their own, where
+// they look like another one.
+void MendBrokenNumbers(SheetDraft& draft);
 
 }  // namespace tavro

@@ -1,7 +1,6 @@
-#include "engine/blocks/reader/sheet_ink.h"
-
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <optional>
 
 #include "engine/blocks/drawings/check_boxes.h"
@@ -11,7 +10,7 @@
 #include "engine/blocks/drawings/picture_rows.h"
 #include "engine/blocks/paragraphs/shaded_texts.h"
 #include "engine/blocks/reader/formula_words.h"
-#include "engine/blocks/reader/sheet_reader.h"
+#include "engine/blocks/reader/sheet_draft.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/table_rules.h"
@@ -30,7 +29,7 @@ class InkReader : DraftReader {
         KeepGrounds();
         FindHighlights();
         AddPictureWords();
-        if (!isTextAlone_) formulaWords_.AddPictures();
+        AddFormulas();
         AddCheckBoxes();
     }
 
@@ -44,7 +43,7 @@ class InkReader : DraftReader {
     void AddInk(const std::vector<Rect>& sideways) {
         for (const PageInk::Area& area : ink_.areas) sheet_.areas.push_back({toSheet_.Apply(area.box), area.color});
         if (isTextAlone_) {
-            formulaWords_.Read(fractions_, {});
+            ReadFormulas(draft_, fractions_, {});
             return;
         }
         DrawnBoxes drawn{.images = Placed(ink_.images),
@@ -59,8 +58,8 @@ class InkReader : DraftReader {
         const std::vector<Rect> drawings = BoxesOfDrawings(sheet_, drawn.boxes, shapes);
         for (const Rect& box : HollowBoxes(sheet_, drawn.boxes)) shapes.push_back(box);
         shapes.insert(shapes.end(), drawings.begin(), drawings.end());
-        formulaWords_.Read(fractions_, shapes);
-        drawn.formulas = formulaWords_.BracedParts();
+        formulaWords_ = ReadFormulas(draft_, fractions_, shapes);
+        drawn.formulas = formulaWords_.braced;
         // Formulas among Hebrew and Arabic are shown as they are drawn.
         for (const Fraction& fraction : fractions_) {
             if (sheet_.isMirrored) drawn.formulas.push_back(fraction.box);
@@ -108,7 +107,7 @@ class InkReader : DraftReader {
 
     void FindTextsInPictures(const std::vector<Rect>& lines, const std::vector<Rect>& frames,
                              std::vector<Rect> others) {
-        for (const Rect& box : formulaWords_.Boxes()) others.push_back(box);
+        for (const auto& [start, formula] : formulaWords_.formulas) others.push_back(formula.box);
         // What runs up, down or aslant stays in the drawing below the texts, if nothing else does so there.
         std::vector<size_t> withLabels;
         std::erase_if(sheet_.drawnWords, [&](const SheetWord& word) {
@@ -171,18 +170,20 @@ class InkReader : DraftReader {
         }
     }
     void InsertSign(size_t next, const Rect& box, char16_t sign) {
-        std::vector<SheetWord>& words = sheet_.words;
-        SheetWord mark = words[next];
-        mark.left = static_cast<float>(box.x0);
-        mark.right = static_cast<float>(box.x1);
-        mark.start = static_cast<uint32_t>(sheet_.text.size());
-        mark.end = mark.start + 1;
+        SheetWord mark = sheet_.words[next];
         mark.mark = -1;
+        sheet_.words[next].followsBlank = true;
+        InsertSign(next, box, sign, mark, looks_[mark.start]);
+    }
+    std::vector<SheetWord>::iterator InsertSign(size_t next, const Rect& box, char16_t sign, SheetWord word,
+                                                uint32_t look) {
+        word.left = static_cast<float>(box.x0);
+        word.right = static_cast<float>(box.x1);
+        word.start = static_cast<uint32_t>(sheet_.text.size());
+        word.end = word.start + 1;
         sheet_.text += sign;
-        looks_.push_back(looks_[words[next].start]);
-        words[next].followsBlank = true;
-        words.insert(words.begin() + static_cast<ptrdiff_t>(next), mark);
-        formulaFonts_.insert(formulaFonts_.begin() + static_cast<ptrdiff_t>(next), FormulaFont::None);
+        looks_.push_back(look);
+        return sheet_.words.insert(sheet_.words.begin() + static_cast<ptrdiff_t>(next), word);
     }
 
     void AddPictureWords() {
@@ -197,6 +198,16 @@ class InkReader : DraftReader {
             word.right = static_cast<float>(inlined->right);
             word.mark = picture.mark;
             word.picture = static_cast<int32_t>(inlined->picture);
+        }
+    }
+
+    // Formulas count as pictures of the sheet, behind all others.
+    void AddFormulas() {
+        for (SheetWord& word : sheet_.words) {
+            const auto formula = formulaWords_.formulas.find(word.start);
+            if (formula == formulaWords_.formulas.end()) continue;
+            word.picture = static_cast<int32_t>(sheet_.pictures.size());
+            sheet_.pictures.push_back(formula->second);
         }
     }
 
@@ -224,17 +235,12 @@ class InkReader : DraftReader {
     SheetWord& InsertSign(char16_t sign, const Rect& box, const InlinePicture& place) {
         std::vector<SheetWord>& words = sheet_.words;
         SheetWord word;
-        word.left = static_cast<float>(box.x0);
-        word.right = static_cast<float>(box.x1);
         word.y = static_cast<float>(place.y);
         word.size = static_cast<float>(place.size);
-        word.start = static_cast<uint32_t>(sheet_.text.size());
-        word.end = word.start + 1;
-        sheet_.text += sign;
-        looks_.push_back(place.like < words.size()
-                             ? looks_[words[place.like].start]
-                             : finder_.Index({.font = u"Times New Roman", .size = RoundedSize(word.size)}));
-        const auto added = words.insert(words.begin() + static_cast<ptrdiff_t>(place.word), word);
+        const uint32_t look = place.like < words.size()
+                                  ? looks_[words[place.like].start]
+                                  : finder_.Index({.font = u"Times New Roman", .size = RoundedSize(word.size)});
+        const auto added = InsertSign(place.word, box, sign, word, look);
         const auto followsBlank = [&](auto one) {
             return one != words.begin() && std::abs(one->left - std::prev(one)->right) > kWordGap * one->size;
         };
@@ -320,50 +326,37 @@ class InkReader : DraftReader {
 
     // Words that are marked with a colour have an area of their own behind them.
     void FindHighlights() {
-        struct Extent {
-            double left = HUGE_VAL, right = -HUGE_VAL, size = 0;
-            size_t first = 0, last = 0;
-        };
         if (sheet_.areas.empty() || sheet_.areas.size() > kMostCompared) return;
+        const std::vector<SheetWord>& words = sheet_.words;
         // Another look begins within a word, or behind the blank in front of it, which may have been stretched.
         const auto reachesWord = [&](double side, size_t neighbour, size_t own) {
             constexpr double kHair = 0.05;  // of the size of letters
-            if (neighbour >= sheet_.words.size()) return false;
-            const SheetWord& word = sheet_.words[neighbour];
+            if (neighbour >= words.size()) return false;
+            const SheetWord& word = words[neighbour];
             const double hair = kHair * word.size;
-            return word.left - hair < side && side < word.right + hair && AreOnOneLine(word, sheet_.words[own]);
+            return word.left - hair < side && side < word.right + hair && AreOnOneLine(word, words[own]);
         };
-        std::vector<Extent> extents(sheet_.areas.size());
-        std::vector<size_t> behind;  // each word
-        for (const SheetWord& word : sheet_.words) {
-            const Point middle = MiddleOfWord(word);
-            size_t i = sheet_.areas.size();
-            while (i > 0 && !sheet_.areas[i - 1].box.Contains(middle)) --i;
-            behind.push_back(i);
-            if (i == 0) continue;
-            Extent& extent = extents[i - 1];
-            const size_t index = behind.size() - 1;
-            extent = {std::min<double>(extent.left, word.left), std::max<double>(extent.right, word.right),
-                      std::max<double>(extent.size, word.size), extent.size > 0 ? extent.first : index, index};
+        std::map<const SheetArea*, std::vector<size_t>> marked;
+        for (size_t i = 0; i < words.size(); ++i) {
+            const SheetArea* const area = AreaAt(sheet_, MiddleOfWord(words[i]));
+            if (area && area->color != kWhite) marked[area].push_back(i);
         }
-        for (size_t i = 0; i < extents.size(); ++i) {
-            const Rect& box = sheet_.areas[i].box;
-            Extent& extent = extents[i];
-            if (extent.size == 0) continue;
-            if (reachesWord(box.x0, extent.first - 1, extent.first)) extent.left = box.x0;
-            if (reachesWord(box.x1, extent.last + 1, extent.last)) extent.right = box.x1;
-        }
-        for (size_t w = 0; w < behind.size(); ++w) {
-            if (behind[w] == 0) continue;
-            const SheetArea& area = sheet_.areas[behind[w] - 1];
-            const Extent& extent = extents[behind[w] - 1];
-            if (area.color == kWhite || !HugsWords(area, extent.left, extent.right, extent.size)) continue;
-            ChangeLook(sheet_.words[w], [&](BlockLook& look) { look.highlight = area.color; });
+        for (const auto& [area, own] : marked) {
+            Span sides = kNowhere;
+            double size = 0;
+            for (const size_t i : own) {
+                sides = sides.United({words[i].left, words[i].right});
+                size = std::max<double>(size, words[i].size);
+            }
+            if (reachesWord(area->box.x0, own.front() - 1, own.front())) sides.left = area->box.x0;
+            if (reachesWord(area->box.x1, own.back() + 1, own.back())) sides.right = area->box.x1;
+            if (!HugsWords(*area, sides.left, sides.right, size)) continue;
+            for (const size_t i : own) ChangeLook(words[i], [&](BlockLook& look) { look.highlight = area->color; });
         }
     }
 
     const std::vector<Fraction>& fractions_;
-    FormulaWords formulaWords_{draft_};
+    FormulaWords formulaWords_;
     std::vector<CheckBox> checkBoxes_;
 };
 

@@ -3,11 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/blocks/formulas/fractions_in_lines.h"
-#include "engine/blocks/reader/number_joiner.h"
 #include "engine/blocks/reader/sheet_draft.h"
-#include "engine/blocks/reader/sheet_ink.h"
-#include "engine/blocks/reader/sheet_words.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/word_ledger.h"
@@ -31,12 +27,13 @@ class SheetMaker : DraftReader {
         LevelLines();
         LevelInitials();
         const std::vector<Fraction> fractions = FindFractions(sheet_);
-        LevelMarks(fractions);
-        LevelShiftedWords(fractions);
+        FindParts(fractions);
+        LevelMarks();
+        LevelShiftedWords();
         ReadItemSigns();
         SetBlanks();
         ReadInk(draft_, fractions);
-        MendBrokenNumbers(sheet_, looks_);
+        MendBrokenNumbers(draft_);
         StoreLooks();
         // What was read is compared by its final letters, as signs get their meanings in between.
         for (const SheetWord& word : read) sheet_.lostLetters += LettersOf(word);
@@ -189,21 +186,24 @@ class SheetMaker : DraftReader {
         }
     }
 
-    // Marks of footnotes, exponents and indices stand off the line that they belong to. Word processors make them
-    // smaller by themselves.
-    void LevelMarks(const std::vector<Fraction>& fractions) {
-        // How large marks are and how far from their line, by the size of its letters. Text that is much smaller stands
-        // beside large letters, as beside those that begin a chapter.
-        constexpr double kSmallest = 0.25, kLeast = 0.1, kMost = 0.7, kNear = 0.3;
-        std::vector<SheetWord>& words = sheet_.words;
-        std::vector<size_t> parts(words.size());  // of fractions: what stands above a bar is no exponent of the rest
+    void FindParts(const std::vector<Fraction>& fractions) {
+        parts_.resize(sheet_.words.size());
         size_t part = 0;
         for (const Fraction& fraction : fractions) {
             for (const WordIndices* side : {&fraction.above, &fraction.below}) {
                 ++part;
-                for (const uint32_t i : *side) parts[i] = part;
+                for (const uint32_t i : *side) parts_[i] = part;
             }
         }
+    }
+
+    // Marks of footnotes, exponents and indices stand off the line that they belong to. Word processors make them
+    // smaller by themselves.
+    void LevelMarks() {
+        // How large marks are and how far from their line, by the size of its letters. Text that is much smaller stands
+        // beside large letters, as beside those that begin a chapter.
+        constexpr double kSmallest = 0.25, kLeast = 0.1, kMost = 0.7, kNear = 0.3;
+        std::vector<SheetWord>& words = sheet_.words;
         // A word beside a formula with larger letters is none of its marks.
         const auto areClippedApart = [&](const SheetWord& one, const SheetWord& other) {
             const int32_t run = flow_.places[one.start].run, next = flow_.places[other.start].run;
@@ -212,7 +212,7 @@ class SheetMaker : DraftReader {
         };
         const auto belongs = [&](const SheetWord& mark, const SheetWord& other) {
             if (mark.end > mark.start + 1 && areClippedApart(mark, other)) return false;
-            if (parts[static_cast<size_t>(&mark - words.data())] != parts[static_cast<size_t>(&other - words.data())])
+            if (parts_[static_cast<size_t>(&mark - words.data())] != parts_[static_cast<size_t>(&other - words.data())])
                 return false;
             const double offset = std::abs(mark.y - other.y), height = other.size;
             const double gap = std::max(mark.left - other.right, other.left - mark.right);
@@ -260,16 +260,10 @@ class SheetMaker : DraftReader {
     }
 
     // Words that are raised or lowered within their line but as large as the others
-    void LevelShiftedWords(const std::vector<Fraction>& fractions) {
+    void LevelShiftedWords() {
         constexpr double kSameSize = 0.05, kLeast = 0.12, kMost = 0.7, kWidestGap = 0.9;  // of the size of letters
         std::vector<SheetWord>& words = sheet_.words;
-        std::vector<bool> isOfFormula(words.size());
-        for (size_t i = 0; i < words.size(); ++i) isOfFormula[i] = formulaFonts_[i] != FormulaFont::None;
-        for (const Fraction& fraction : fractions) {
-            for (const WordIndices* part : {&fraction.above, &fraction.below}) {
-                for (const uint32_t i : *part) isOfFormula[i] = true;
-            }
-        }
+        const auto isOfFormula = [&](size_t i) { return formulaFonts_[i] != FormulaFont::None || parts_[i] > 0; };
         const auto goesOn = [&](size_t i) {
             const SheetWord &before = words[i - 1], &word = words[i];
             const double size = word.size;
@@ -277,7 +271,7 @@ class SheetMaker : DraftReader {
             return std::abs(before.size - size) < kSameSize * size && !word.isInvisible &&
                    std::abs(word.left - before.right) < kWidestGap * size &&
                    std::abs(before.y - word.y) < kMost * size && between.find_first_not_of(u' ') == between.npos &&
-                   !isOfFormula[i - 1] && !isOfFormula[i];
+                   !isOfFormula(i - 1) && !isOfFormula(i);
         };
         for (size_t first = 0, end = 0; first < words.size(); first = end) {
             std::vector<base::WeightedValue> heights;
@@ -358,6 +352,9 @@ class SheetMaker : DraftReader {
                 sheet_.lookStarts.push_back({i, looks_[i]});
         }
     }
+
+    // Which part of a fraction each word is in, or 0: what stands above a bar is no exponent of the rest.
+    std::vector<size_t> parts_;
 };
 
 }  // namespace

@@ -1,5 +1,3 @@
-#include "engine/blocks/reader/sheet_words.h"
-
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -7,6 +5,8 @@
 #include <set>
 #include <unordered_map>
 
+#include "engine/blocks/drawings/touching_shapes.h"
+#include "engine/blocks/reader/sheet_draft.h"
 #include "engine/blocks/sheet/line_break_marks.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/blocks/sheet/sheet_places.h"
@@ -19,12 +19,6 @@
 
 namespace tavro {
 namespace {
-
-// By how many quarters a page has to be turned to the right for a line with this direction, y down, to run along.
-int32_t TurnOf(Point direction) {
-    if (std::abs(direction.x) >= std::abs(direction.y)) return direction.x >= 0 ? 0 : 2;
-    return direction.y < 0 ? 1 : 3;
-}
 
 // Watermarks are aslant, and labels of a plan: they don't tell the way up.
 bool IsAslant(Point direction) {
@@ -61,9 +55,7 @@ class WordReader : DraftReader {
             const bool isLostSign = box.y0 > sheet_.height - 1 && std::ranges::all_of(word.text, [](char16_t unit) {
                                         return BidiClassOf(unit) == BidiClass::Mark;
                                     });
-            if (isLostSign || box.x1 < -word.size || box.x0 > sheet_.width + word.size || box.y1 < -word.size ||
-                box.y0 > sheet_.height + word.size)
-                continue;
+            if (isLostSign || !Overlap(box, {0, 0, sheet_.width, sheet_.height}, word.size)) continue;
             if (const bool isAcross = IsAcross(word); isAcross || RunOf(word).isWatermark) {
                 if (isTextAlone_) {
                     AddSideways(word, {box.x0, box.y0, box.x1, box.y0 + std::hypot(end.x - start.x, end.y - start.y)});
@@ -133,22 +125,14 @@ class WordReader : DraftReader {
 
     void Orient() {
         // Few headings that stand over narrow columns may have more letters than all that is level.
-        size_t words[4] = {};  // by turn
-        int64_t rightToLeft = 0, others = 0;
+        size_t words[kQuarterTurns] = {};
         const Matrix& toShown = geometry_.UserToShown();
         for (const PageWord& word : words_) {
             const Point direction = toShown.ApplyVector({word.end.x - word.start.x, word.end.y - word.start.y});
-            if (!IsAslant(direction)) words[TurnOf(direction)] += CountWords(word.text);
-            for (const char16_t unit : word.text) {
-                if (IsRightToLeft(unit)) {
-                    ++rightToLeft;
-                } else if (base::IsLetterOrDigit(unit) && unit > u'9') {
-                    ++others;
-                }
-            }
+            if (!IsAslant(direction)) words[QuarterTurnOf({}, {direction.x, -direction.y})] += CountWords(word.text);
         }
         sheet_.quarterTurn = static_cast<int32_t>(std::ranges::max_element(words) - words);
-        sheet_.isMirrored = rightToLeft > others;
+        sheet_.isMirrored = AreMostlyRightToLeft(words_);
         sheet_.width = geometry_.Width();
         sheet_.height = geometry_.Height();
         if (sheet_.quarterTurn % 2) std::swap(sheet_.width, sheet_.height);
@@ -204,13 +188,8 @@ class WordReader : DraftReader {
         if (own != ink_.textMarks.end() && own->place == shownBy) added.mark = own->mark;
         formulaFonts_.push_back(FormulaFontOfWord(word));
         const Rect onPage = Rect{word.start.x, word.start.y, word.end.x, word.end.y}.Normalised();
-        std::vector<const TextMark*> marks;
-        for (const TextMark& mark : marks_) {
-            const double reach = word.size;
-            if (mark.box.x0 < onPage.x1 + reach && mark.box.x1 > onPage.x0 - reach && mark.box.y0 < onPage.y1 + reach &&
-                mark.box.y1 > onPage.y0 - reach)
-                marks.push_back(&mark);
-        }
+        const bool isMarked =
+            std::ranges::any_of(marks_, [&](const TextMark& mark) { return Overlap(mark.box, onPage, word.size); });
         int32_t lastRun = -1;
         uint32_t look = 0;
         for (size_t i = added.start; i < added.end; ++i) {
@@ -221,7 +200,7 @@ class WordReader : DraftReader {
             sheet_.text[i] = MeaningOfSign(run.font->face->Description(), sheet_.text[i]);
             if (IsStretch(added, i)) sheet_.text[i] = kNoLetter;
             if (IsShownSoftHyphen(added, i)) sheet_.text[i] = u'-', hasShownSoftHyphens_ = true;
-            looks_[i] = marks.empty() ? look : Marked(place, look, marks);
+            looks_[i] = isMarked ? Marked(place, look) : look;
         }
     }
 
@@ -231,17 +210,13 @@ class WordReader : DraftReader {
     // What a stamp says belongs to its picture.
     bool IsOfDrawing(const PageWord& word) const {
         if (RunOf(word).annotation == 0) return false;
-        const Point middle{(word.start.x + word.end.x) / 2, (word.start.y + word.end.y) / 2};
-        return std::ranges::any_of(ink_.drawings, [&](const Rect& box) { return box.Contains(middle); });
+        return IsInOneOf(ink_.drawings, {(word.start.x + word.end.x) / 2, (word.start.y + word.end.y) / 2});
     }
 
     // Web pages in print keep what was scrolled out of sight.
     bool IsClippedAway(const PageWord& word) const {
         const Rect box = Rect{word.start.x, word.start.y, word.end.x, word.end.y}.Normalised();
-        const Rect& clip = ink_.ClipOf(RunOf(word));
-        const double reach = word.size;
-        return box.x1 + reach < clip.x0 || box.x0 - reach > clip.x1 || box.y1 + reach < clip.y0 ||
-               box.y0 - reach > clip.y1;
+        return !Overlap(box, ink_.ClipOf(RunOf(word)), word.size);
     }
 
     // Some fonts call every hyphen a soft one. Those that nobody sees have the next letter in their place.
@@ -406,8 +381,7 @@ class WordReader : DraftReader {
     // do.
     void PlaceUprightWords() {
         if (upright_.empty()) return;
-        const std::vector<TableGrid> grids = isTextAlone_ ? std::vector<TableGrid>() : FindGrids(sheet_);
-        for (const TableGrid& grid : grids) {
+        for (const TableGrid& grid : FindGrids(sheet_)) {
             constexpr size_t kMost = 1'000'000;  // times that a word is looked for in a cell: plans have more
             const std::vector<TableGrid::Cell> cells = grid.Cells();
             if (cells.size() * upright_.size() > kMost) continue;
@@ -426,7 +400,7 @@ class WordReader : DraftReader {
         const bool isMixed =
             others.empty() || cell.Height() < cell.Width() ||
             std::ranges::any_of(others, [&](const LooseWord& word) { return word.turn != others[0].turn; }) ||
-            std::ranges::any_of(sheet_.words, [&](const SheetWord& word) { return cell.Contains(MiddleOfWord(word)); });
+            !WordsIn(sheet_, cell).empty();
         if (isMixed) return;
         const double scale = cell.Width() / cell.Height();
         for (const LooseWord& word : others) {
@@ -466,22 +440,22 @@ class WordReader : DraftReader {
         return found;
     }
 
-    uint32_t Marked(const TextPlace& place, uint32_t plain, const std::vector<const TextMark*>& marks) {
+    uint32_t Marked(const TextPlace& place, uint32_t plain) {
         constexpr double kAbove = 0.3;  // in letters
         const TextRun& run = page_.Run(place.run);
         const CharExtent extent = CharOffsetInRun(run, static_cast<size_t>(place.unit));
         const Point middle = run.At((extent.start + extent.end) / 2, kAbove * run.fontSize * run.font->em);
         BlockLook look = sheet_.looks[plain];
-        for (const TextMark* mark : marks) {
-            if (!mark->box.Contains(middle)) continue;
-            switch (mark->kind) {
+        for (const TextMark& mark : marks_) {
+            if (!mark.box.Contains(middle)) continue;
+            switch (mark.kind) {
                 case TextMark::Kind::Link:
-                    look.link = mark->link;
-                    look.linkedPage = mark->linkedPage;
-                    look.linkedPoint = mark->linkedPoint;
+                    look.link = mark.link;
+                    look.linkedPage = mark.linkedPage;
+                    look.linkedPoint = mark.linkedPoint;
                     break;
                 case TextMark::Kind::Highlight:
-                    look.highlight = mark->color;
+                    look.highlight = mark.color;
                     break;
                 case TextMark::Kind::Underline:
                     look.isUnderlined = true;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <ranges>
-#include <vector>
 
 #include "engine/api/span.h"
 #include "engine/blocks/sheet/page_sheet.h"
@@ -20,8 +19,19 @@ inline Point MiddleOf(const Rect& box) {
 inline Rect Around(const Rect& box, double by) {
     return {box.x0 - by, box.y0 - by, box.x1 + by, box.y1 + by};
 }
+inline double AreaOf(const Rect& box) {
+    return box.Width() * box.Height();
+}
 inline bool IsWithin(const Rect& inner, const Rect& outer) {
     return outer.United(inner) == outer;
+}
+
+// Whether a drawn line is level: either its width or its height is next to nothing.
+inline bool IsLevel(const Rect& rule) {
+    return rule.Width() >= rule.Height();
+}
+inline bool IsInOneOf(const std::vector<Rect>& boxes, Point place) {
+    return std::ranges::any_of(boxes, [&](const Rect& box) { return box.Contains(place); });
 }
 
 // Edges that are no further apart are meant to be one: of texts, pictures and drawn lines.
@@ -72,6 +82,18 @@ inline Rect BoxOfWord(const SheetWord& word) {
     return {word.left, word.y - kLineAscent * word.size, word.right, word.y + kLineDescent * word.size};
 }
 
+// The words that stand in a box.
+inline auto WordsIn(const PageSheet& sheet, const Rect& box) {
+    return sheet.words | std::views::filter([box](const SheetWord& word) { return box.Contains(MiddleOfWord(word)); });
+}
+
+// From where the first of some words or lines begins to where the last one ends.
+Span SidesOf(const auto& texts) {
+    Span sides = kNowhere;
+    for (const auto& text : texts) sides = sides.United({text.left, text.right});
+    return sides;
+}
+
 // Whether two words or lines stand on one line of text.
 constexpr double kOnOneLine = 0.4;  // of the size of letters
 bool AreOnOneLine(const auto& one, const auto& other) {
@@ -112,7 +134,7 @@ inline bool IsOfLines(const PageSheet& sheet) {
 // Whether something covers the page, as its background does and a scan.
 inline bool CoversPage(const PageSheet& sheet, const Rect& box) {
     constexpr double kLeast = 0.8;
-    return box.Width() * box.Height() >= kLeast * sheet.width * sheet.height;
+    return AreaOf(box) >= kLeast * sheet.width * sheet.height;
 }
 
 // The uppermost coloured area at a point; null on plain paper.

@@ -15,11 +15,6 @@ namespace {
 constexpr double kLeastCell = 4.5;  // double lines stand closer
 constexpr size_t kMostRules = 6000;
 
-// Whether a drawn line is level: either its width or its height is next to nothing.
-bool IsLevel(const Rect& rule) {
-    return rule.Width() >= rule.Height();
-}
-
 // The level or upright lines of a page: many are drawn in pieces, one for each cell.
 std::vector<Rect> Joined(std::vector<Rect> rules, bool areLevel) {
     std::erase_if(rules, [&](const Rect& rule) { return IsLevel(rule) != areLevel; });

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "engine/blocks/sheet/sheet_places.h"
 #include "engine/content/reading/amounts.h"
 
 namespace tavro {
@@ -15,12 +16,6 @@ constexpr double kSame = 1, kIndent = 1.5;  // points
 
 double PlaceOf(const Span& text, Align align) {
     return align == Align::Start ? text.left : align == Align::End ? text.right : (text.left + text.right) / 2;
-}
-
-Span ExtentOf(const std::vector<Span>& lines) {
-    Span extent = lines.front();
-    for (const Span& line : lines) extent = {std::min(extent.left, line.left), std::max(extent.right, line.right)};
-    return extent;
 }
 
 struct CommonPlace {
@@ -117,7 +112,7 @@ bool AreMostlyAmounts(const std::vector<ColumnText>& column) {
 
 void AlignTexts(const std::vector<ColumnText>& column) {
     std::vector<Span> texts;
-    for (const ColumnText& one : column) texts.push_back(ExtentOf(one.placed.lines));
+    for (const ColumnText& one : column) texts.push_back(SidesOf(one.placed.lines));
     const std::optional<CommonPlace> common = CommonPlaceOf(texts, AreMostlyAmounts(column));
     for (size_t i = 0; i < column.size(); ++i) {
         ParagraphBlock& block = column[i].block;

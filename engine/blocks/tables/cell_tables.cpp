@@ -335,8 +335,7 @@ void KeepEnds(TableBlock& table, const std::vector<double>& xs, const std::vecto
                 block.end += gap - placed.lineHeight;
             return;
         }
-        double width = 0;
-        for (const Span& line : placed.lines) width = std::max(width, line.Width());
+        const double width = std::ranges::max(placed.lines, {}, &Span::Width).Width();
         const double before = placed.sides.left - xs[first] - table.sidePadding;
         const double behind = xs[end] - table.sidePadding - placed.sides.right;
         Column& column = columns[{block.align, cell.column}];
@@ -473,8 +472,7 @@ Span SidesOf(const PageSheet& sheet, const CellGrid& grid, const CellGrid::Cell&
         sides = {grid.texts[cell.column].left,
                  goesOn || grid.rooms.empty() ? grid.texts[last].right : grid.rooms[last]};
     }
-    for (const SheetLine& line : lines) sides = {std::min(sides.left, line.left), std::max(sides.right, line.right)};
-    return sides;
+    return sides.United(SidesOf(lines));
 }
 
 }  // namespace
@@ -500,7 +498,7 @@ std::vector<double> EdgesOfRows(const PageSheet& sheet, const std::vector<CellGr
         double top = HUGE_VAL, letters = HUGE_VAL, bottom = -HUGE_VAL;
     };
     std::vector<Row> rows;
-    Span sides{HUGE_VAL, -HUGE_VAL};
+    Span sides = kNowhere;
     for (const CellGrid::Cell& cell : cells) {
         rows.resize(std::max(rows.size(), cell.row + 1));
         Row& row = rows[cell.row];
@@ -510,7 +508,7 @@ std::vector<double> EdgesOfRows(const PageSheet& sheet, const std::vector<CellGr
             row.top = std::min({row.top, above, word.y - kAbove * word.size});
             row.letters = std::min({row.letters, above, word.y - kLineAscent * word.size});
             if (cell.rows == 1) row.bottom = std::max(row.bottom, word.y + kLineDescent * word.size);
-            sides = {std::min<double>(sides.left, word.left), std::max<double>(sides.right, word.right)};
+            sides = sides.United({word.left, word.right});
         }
     }
     std::vector<double> edges{rows.front().top};

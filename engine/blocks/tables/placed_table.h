@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
 #include <optional>
 #include <string>
 #include <vector>
@@ -31,5 +33,18 @@ struct PlacedTable {
     int32_t tag = 0;                  // TaggedCell::table, when its cells come from tags
     std::vector<TaggedRow> tagRows = {};
 };
+
+// Those of some words that stand in a box.
+inline WordIndices WordsWithin(const PageSheet& sheet, const WordIndices& words, const Rect& box) {
+    WordIndices inside = words;
+    std::erase_if(inside, [&](uint32_t i) { return !box.Contains(MiddleOfWord(sheet.words[i])); });
+    return inside;
+}
+
+// Which of some columns' or rows' edges is the nearest to a place.
+inline size_t NearestEdge(const std::vector<double>& edges, double place) {
+    const auto nearest = std::ranges::min_element(edges, {}, [&](double edge) { return std::abs(edge - place); });
+    return static_cast<size_t>(nearest - edges.begin());
+}
 
 }  // namespace tavro

@@ -51,11 +51,11 @@ class PlainTable {
   private:
     struct Text {
         WordIndices words = {};
-        Span sides{HUGE_VAL, -HUGE_VAL};
+        Span sides = kNowhere;
 
         void Add(const Text& other) {
             words.insert(words.end(), other.words.begin(), other.words.end());
-            sides = {std::min(sides.left, other.sides.left), std::max(sides.right, other.sides.right)};
+            sides = sides.United(other.sides);
         }
     };
 

@@ -263,12 +263,6 @@ class PlainTableFinder {
     std::set<int32_t> taken_;  // words
 };
 
-WordIndices WordsWithin(const PageSheet& sheet, const WordIndices& words, const Rect& box) {
-    WordIndices inside = words;
-    std::erase_if(inside, [&](uint32_t i) { return !box.Contains(MiddleOfWord(sheet.words[i])); });
-    return inside;
-}
-
 }  // namespace
 
 std::vector<PlacedTable> FindPlainTables(const PageSheet& sheet, const WordIndices& words, const Span& column,

@@ -232,12 +232,10 @@ CellGrid CellsOf(const PageSheet& sheet, const TableGrid& grid, const WordIndice
     const CellsOfGrid found(sheet, grid, words);
     const std::vector<TableGrid::Cell>& cells = found.Cells();
     const size_t rows = grid.ys.size() - 1;
-    std::vector<std::vector<size_t>> cellsOf(rows);
     std::vector<bool> areJoined(rows);  // with others, by cells that reach over them
     std::vector<WordIndices> inside;
     for (size_t i = 0; i < cells.size(); ++i) {
         inside.push_back(found.WordsOf(cells[i]));
-        cellsOf[cells[i].row].push_back(i);
         for (size_t row = cells[i].row; row < cells[i].row + cells[i].rows; ++row) {
             if (cells[i].rows > 1) areJoined[row] = true;
         }
@@ -250,8 +248,9 @@ CellGrid CellsOf(const PageSheet& sheet, const TableGrid& grid, const WordIndice
         made.ys.push_back(grid.ys[row]);
         if (areJoined[row]) continue;
         std::vector<CellLines> own;
-        for (const size_t i : cellsOf[row]) {
-            if (!inside[i].empty()) own.push_back({grid.BoxOf(cells[i]), LinesOfWords(sheet, inside[i])});
+        for (size_t i = 0; i < cells.size(); ++i) {
+            if (cells[i].row == row && !inside[i].empty())
+                own.push_back({grid.BoxOf(cells[i]), LinesOfWords(sheet, inside[i])});
         }
         for (const double edge : EdgesWithoutLines(sheet, own)) made.ys.push_back(edge);
     }
@@ -312,10 +311,10 @@ void PutInCell(CellGrid& table, CellGrid inner) {
 std::vector<Span> RoomsOfRow(std::vector<Span> texts, double least) {
     std::ranges::sort(texts, {}, &Span::left);
     std::vector<Span> rooms;
-    double right = HUGE_VAL;
+    Span before = texts.empty() ? Span() : texts[0];
     for (const Span& text : texts) {
-        if (text.left - right > least) rooms.push_back({right, text.left});
-        right = std::isfinite(right) ? std::max(right, text.right) : text.right;
+        if (text.left - before.right > least) rooms.push_back({before.right, text.left});
+        before = before.United(text);
     }
     return rooms;
 }
@@ -382,12 +381,8 @@ bool IsOrnament(const PageSheet& sheet, const WordIndices& words, const TableGri
         return false;
     const double x = grid.xs[1];
     const Rect box = grid.Box();
-    const auto isWithin = [&](uint32_t i, bool isBefore) {
-        const Point middle = MiddleOfWord(sheet.words[i]);
-        return box.Contains(middle) && (middle.x < x) == isBefore;
-    };
-    return std::ranges::none_of(words, [&](uint32_t i) { return isWithin(i, true); }) ||
-           std::ranges::none_of(words, [&](uint32_t i) { return isWithin(i, false); });
+    return WordsWithin(sheet, words, {box.x0, box.y0, x, box.y1}).empty() ||
+           WordsWithin(sheet, words, {x, box.y0, box.x1, box.y1}).empty();
 }
 
 // Whether half of the rows have several numbers side by side in one cell. No text has these: the lines of such a table
@@ -413,10 +408,8 @@ bool HasOpenColumns(const PageSheet& sheet, const CellGrid& grid) {
 
 // Whether lines begin or end outside of a frame, as those of a program do that have numbers.
 bool IsBesideText(const PageSheet& sheet, const WordIndices& words, const Rect& frame) {
-    return std::ranges::any_of(words, [&](uint32_t i) {
-        const Point middle = MiddleOfWord(sheet.words[i]);
-        return middle.y > frame.y0 && middle.y < frame.y1 && !frame.Contains(middle);
-    });
+    const Rect level{-HUGE_VAL, frame.y0, HUGE_VAL, frame.y1};
+    return WordsWithin(sheet, words, level).size() > WordsWithin(sheet, words, frame).size();
 }
 
 }  // namespace
@@ -425,7 +418,7 @@ std::vector<CellGrid> FindRuledCells(const PageSheet& sheet, const WordIndices& 
     const std::vector<TableGrid> grids = FindGrids(sheet);
     std::vector<size_t> bySize(grids.size());
     std::iota(bySize.begin(), bySize.end(), size_t{0});
-    std::ranges::stable_sort(bySize, {}, [&](size_t i) { return grids[i].Box().Width() * grids[i].Box().Height(); });
+    std::ranges::stable_sort(bySize, {}, [&](size_t i) { return AreaOf(grids[i].Box()); });
     std::vector<CellGrid> found(grids.size());
     WordIndices free = words;
     for (const size_t i : bySize) {

@@ -224,11 +224,6 @@ std::vector<double> EdgesOf(const PlacedTable& table) {
     return edges;
 }
 
-size_t NearestEdge(const std::vector<double>& edges, double x) {
-    const auto nearest = std::ranges::min_element(edges, {}, [&](double edge) { return std::abs(edge - x); });
-    return static_cast<size_t>(nearest - edges.begin());
-}
-
 // Parts the columns of a table at these edges as well: its cells reach over several then.
 void DivideColumns(PlacedTable& table, const std::vector<double>& edges) {
     const std::vector<double> own = EdgesOf(table);

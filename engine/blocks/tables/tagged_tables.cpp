@@ -15,7 +15,7 @@ namespace {
 class TaggedTable {
   public:
     TaggedTable(const PageSheet& sheet, const WordIndices& words)
-        : sheet_(sheet), columns_(static_cast<size_t>(TagOf(sheet, words[0])->cell.allColumns)) {
+        : sheet_(sheet), columns_(static_cast<size_t>(TagOf(sheet, words[0])->cell.allColumns), kNowhere) {
         for (const uint32_t i : words) {
             const TaggedCell& cell = TagOf(sheet, i)->cell;
             Cell& own = cells_[{cell.row, cell.column}];
@@ -23,17 +23,13 @@ class TaggedTable {
             own.words.push_back(i);
             own.top = std::min<double>(own.top, sheet.words[i].y);
             own.bottom = std::max<double>(own.bottom, sheet.words[i].y);
-            own.left = std::min<double>(own.left, sheet.words[i].left);
-            own.right = std::max<double>(own.right, sheet.words[i].right);
+            own.sides = own.sides.United({sheet.words[i].left, sheet.words[i].right});
             if (rows_.empty() || !std::ranges::count(rows_, cell.row)) rows_.push_back(cell.row);
         }
         std::ranges::sort(rows_);
         for (const auto& [place, cell] : cells_) {
-            if (cell.tag->columns > 1) continue;
             Span& column = columns_[static_cast<size_t>(place.second)];
-            column = column.right > column.left
-                         ? Span{std::min(column.left, cell.left), std::max(column.right, cell.right)}
-                         : Span{cell.left, cell.right};
+            if (cell.tag->columns == 1) column = column.United(cell.sides);
         }
     }
 
@@ -95,7 +91,8 @@ class TaggedTable {
     struct Cell {
         const TaggedCell* tag = nullptr;
         WordIndices words = {};
-        double top = HUGE_VAL, bottom = -HUGE_VAL, left = HUGE_VAL, right = -HUGE_VAL;
+        double top = HUGE_VAL, bottom = -HUGE_VAL;
+        Span sides = kNowhere;
     };
 
     // The first of the page's rows that is this one of the tags or comes behind it.
@@ -120,10 +117,10 @@ class TaggedTable {
     int32_t HeadingRows() const {
         int32_t count = 0;
         for (const int32_t row : rows_) {
-            const bool isHeading = row == count && std::ranges::all_of(cells_, [&](const auto& entry) {
-                                       return entry.first.first != row || entry.second.tag->isHeading;
-                                   });
-            if (!isHeading) break;
+            const auto isOther = [&](const auto& entry) {
+                return entry.first.first == row && !entry.second.tag->isHeading;
+            };
+            if (row != count || std::ranges::any_of(cells_, isOther)) break;
             ++count;
         }
         return count;

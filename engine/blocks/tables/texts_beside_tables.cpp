@@ -7,11 +7,6 @@
 namespace tavro {
 namespace {
 
-size_t NearestEdge(const std::vector<double>& edges, double place) {
-    const auto next = std::ranges::min_element(edges, {}, [&](double edge) { return std::abs(edge - place); });
-    return static_cast<size_t>(next - edges.begin());
-}
-
 // Gives the cells of a grid their places among more edges.
 void MoveCells(CellGrid& grid, std::vector<double> xs, std::vector<double> ys) {
     for (CellGrid::Cell& cell : grid.cells) {

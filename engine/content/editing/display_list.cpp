@@ -214,7 +214,14 @@ class DisplayListBuilder {
         const auto last = static_cast<size_t>(steps_.entries.back());
         const auto &a = *static_cast<const PsrPathRecord*>(list_.commands[last].data), &b = area;
         const float gap = kGap * std::min(b.x1 - b.x0, b.y1 - b.y0);
-        return b.x0 <= a.x1 + gap && b.x1 >= a.x0 - gap && b.y0 <= a.y1 + gap && b.y1 >= a.y0 - gap;
+        const float sharedX = std::min(a.x1, b.x1) - std::max(a.x0, b.x0),
+                    sharedY = std::min(a.y1, b.y1) - std::max(a.y0, b.y0);
+        const auto areEven = [gap](float a0, float a1, float b0, float b1) {
+            return std::abs(a0 - b0) <= gap && std::abs(a1 - b1) <= gap;
+        };
+        // Side by side they are equally high, which the bars of a chart aren't.
+        return sharedX >= -gap && sharedY >= -gap && (sharedX > gap || areEven(a.y0, a.y1, b.y0, b.y1)) &&
+               (sharedY > gap || areEven(a.x0, a.x1, b.x0, b.x1));
     }
 
     // What the graphics state has beside the text state.

@@ -12,6 +12,7 @@
 #include "engine/content/reading/broken_numbers.h"
 #include "engine/content/reading/characters.h"
 #include "engine/content/reading/line_joints.h"
+#include "engine/content/reading/placed_words.h"
 #include "engine/content/reading/table_columns.h"
 #include "platform/base/text.h"
 
@@ -439,17 +440,7 @@ void Indent(PageTextLayout& layout) {
 }  // namespace
 
 bool MirrorForReading(PageTextItems& items) {
-    int64_t rightToLeft = 0, others = 0;
-    for (const PageTextItem& item : items.words) {
-        for (const char16_t unit : item.text) {
-            if (IsRightToLeft(unit)) {
-                ++rightToLeft;
-            } else {
-                others += unit > u'9' && base::IsLetterOrDigit(unit);
-            }
-        }
-    }
-    if (rightToLeft <= others) return false;
+    if (!AreMostlyRightToLeft(items.words)) return false;
     for (PageTextItem& item : items.words) {
         item.left = -std::exchange(item.right, -item.left);
         item.isMirrored = true;

@@ -1,7 +1,7 @@
 #include "engine/api/page_tables.h"
 
 #include "engine/api/page_blocks.h"
-#include "engine/blocks/tables/known_cells.h"
+#include "engine/blocks/tables/known_tables.h"
 #include "engine/content/reading/placed_words.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/render/text_of_page.h"

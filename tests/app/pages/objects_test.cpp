@@ -823,6 +823,21 @@ TEST_F(Objects, AGradientInStepsIsOneObject) {
     EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(original, 1));
 }
 
+// Its bars may touch, in colours that change as those of a gradient do.
+TEST_F(Objects, TheBarsOfAChartAreObjectsOfTheirOwn) {
+    std::string bars, barsLeft;
+    for (int i = 0; i < 14; ++i) {
+        const std::string bar = std::to_string(i / 20.0) + " 0 1 rg " + std::to_string(100 + 15 * i) + " 100 15 " +
+                                std::to_string(60 + 10 * (5 * i % 14)) + " re f ";
+        bars += bar;
+        if (i != 3) barsLeft += bar;
+    }
+    Write("rest.pdf", PagesPdf({{barsLeft}}));
+    Open(PagesPdf({{bars}}));
+    Run({"command f-edit-object", "page 1 click 152 120", "key Delete"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
+}
+
 TEST_F(Objects, WhatIsDroppedOnAnotherPageLiesThereAndStaysChosen) {
     Open(PagesPdf({{Line(72, 100, "goes"),
                     "/Annots[<</Subtype/Highlight/Rect[72 97 96 112]/QuadPoints[72 112 96 112 72 97 96 97]>>]"},
