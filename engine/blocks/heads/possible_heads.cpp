@@ -244,9 +244,8 @@ class PossibleHeadFinder {
                     thing.isAtUsualPlace |= std::ranges::any_of(margins_[other].things, isThere);
             }
             // A letter's second page has "2" or "Page 2", and its first one nothing.
-            thing.isKnown |= !BeginsItem(page, thing) && thing.numbers.size() > 0 && thing.numbers[0].isPlain &&
-                             thing.numbers[0].value == static_cast<int64_t>(page) + 1 && thing.row == 0 &&
-                             thing.isApart;
+            thing.isKnown |= thing.row == 0 && thing.isApart && !BeginsItem(page, thing) &&
+                             FindNumber(thing, static_cast<int64_t>(page) + 1) != kNoNumber;
         }
     }
 
@@ -581,6 +580,12 @@ std::optional<int32_t> FindSame(const PossibleHead& thing, const std::vector<Pos
         if (const std::optional<int32_t> same = CompareTexts(thing, other, pagesBetween)) return same;
     }
     return {};
+}
+
+int32_t FindNumber(const PossibleHead& thing, int64_t number) {
+    const auto found =
+        std::ranges::find_if(thing.numbers, [&](const PageNumber& one) { return one.isPlain && one.value == number; });
+    return found == thing.numbers.end() ? kNoNumber : static_cast<int32_t>(found - thing.numbers.begin());
 }
 
 void FreeMarginPictures(std::vector<PageSheet>& sheets) {

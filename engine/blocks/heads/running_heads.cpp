@@ -95,9 +95,8 @@ class HeadFinder {
                         other == page ? std::nullopt : FindSame(thing, possible_[other].things, Between(page, other));
                     if (same.value_or(kNoNumber) != kNoNumber) AddNumber(page, thing.numbers[*same], found[page]);
                 }
-                if (found[page].empty() && !thing.numbers.empty() && thing.numbers[0].isPlain &&
-                    thing.numbers[0].value == static_cast<int64_t>(page) + 1)
-                    AddNumber(page, thing.numbers[0], found[page]);
+                const int32_t own = FindNumber(thing, static_cast<int64_t>(page) + 1);
+                if (found[page].empty() && own != kNoNumber) AddNumber(page, thing.numbers[own], found[page]);
             }
             for (const int64_t offset : found[page]) ++counts[offset];
         }
@@ -283,11 +282,7 @@ class HeadFinder {
     }
 
     static int32_t CountingIn(const CommonThings::Common& common, const PossibleHead& thing, int64_t number) {
-        if (common.counting != CommonThings::kUnknown) return common.counting;
-        for (size_t i = 0; i < thing.numbers.size(); ++i) {
-            if (thing.numbers[i].isPlain && thing.numbers[i].value == number) return static_cast<int32_t>(i);
-        }
-        return kNoNumber;
+        return common.counting != CommonThings::kUnknown ? common.counting : FindNumber(thing, number);
     }
 
     // Between which sides the text of most pages like this one runs, which may have nothing but its foot.

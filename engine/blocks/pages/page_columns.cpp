@@ -27,9 +27,11 @@ struct Strip {
 };
 using Strips = std::vector<Strip>;
 
-constexpr double kCloseAbove = 12;
+constexpr double kCloseAbove = 12, kSameEdge = 1.5;
 
-Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles) {
+// Where columns of other pages begin, a gutter is no wide blank.
+Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles,
+                const std::vector<double>& known) {
     constexpr double kWide = 1.2, kWidestBlank = 3, kWidestTab = 4, kSameLine = 0.5;  // of the size of letters
     Strips strips;
     uint32_t before = UINT32_MAX - 1;
@@ -44,7 +46,12 @@ Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vec
             const bool isOnLine = std::abs(sheet.words[before].y - word.y) < kSameLine * word.size;
             // Few words fill a justified line, with blanks as wide as a gutter.
             const bool isBehindLabel = last.end == last.first + 1 && IsLabel(TextOfWord(sheet, last.first));
-            const double blank = isBehindLabel ? kWidestTab : word.blanks > 0 ? kWidestBlank : kWide;
+            const bool isAtColumn =
+                std::ranges::any_of(known, [&](double x) { return std::abs(x - word.left) < kSameEdge; });
+            const double blank = isAtColumn        ? kWide
+                                 : isBehindLabel   ? kWidestTab
+                                 : word.blanks > 0 ? kWidestBlank
+                                                   : kWide;
             const double widest = blank * std::max<double>(word.size, last.size);
             if (isOnLine && (gap < widest || AreBlanksTyped(sheet, i)) && gap > -2 * word.size) {
                 last.box = last.box.United(box);
@@ -139,6 +146,8 @@ struct Side {
         };
         return lines >= kLeastLines && 2 * static_cast<size_t>(std::ranges::count_if(lefts, isSide)) > lines;
     }
+    // Whether these are the last lines of a text that began in columns before.
+    bool IsRest() const { return lines > 0 && 2 * small >= lines && !IsColumn(); }
     std::pair<size_t, size_t> Filled(double width) const {
         size_t count = 0, letters = 0;
         for (const auto& [own, weightOfOne] : texts) {
@@ -243,7 +252,8 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap) {
         const bool areTexts = weight > best.weight && !areRows && !areInTurns && left.IsText() && right.IsText();
         const bool areShort =
             areTables || (!areInTurns && AreList(left, right)) ||
-            (isKnown && !areRows && (left.IsText() || left.IsColumn()) && (right.IsText() || right.IsColumn()));
+            (isKnown && !areRows && (left.IsText() || left.IsColumn()) && (right.IsText() || right.IsColumn())) ||
+            (isKnown && left.IsRest() && right.IsRest());
         if (areTexts || (weight > best.weight && areShort))
             // The last line of what stands above both may be short.
             best = {x, std::max(left.top, right.top) - kCloseAbove, bottom, right.left - left.right, weight, !areTexts};
@@ -539,7 +549,7 @@ std::vector<PageBand> FindBands(const PageSheet& sheet, const WordIndices& words
     std::vector<PageBand> bands;
     std::vector<double> starts = StartsBehindLines(sheet, words);
     starts.insert(starts.end(), known.begin(), known.end());
-    BandFinder(bands, starts, gaps).Add(StripsOf(sheet, words, obstacles));
+    BandFinder(bands, starts, gaps).Add(StripsOf(sheet, words, obstacles, starts));
     for (PageBand& band : bands) {
         if (band.columns.size() < 2) continue;
         LevelWidths(band, sheet.width);

@@ -30,12 +30,16 @@ bool EndsAsIndex(const ColumnLines& column, size_t i) {
 }
 
 // Whether a line is an entry of a list of contents. A title that leaves no room for dots has its number where its
-// neighbours have theirs.
+// neighbours have theirs. A year at the side of a text near them has none beside it.
 bool IsContentsEntry(const ColumnLines& column, size_t i) {
     const SheetLine& line = column.lines[i];
+    const auto hasNumber = [&](size_t k) {
+        return k < column.lines.size() && AreAtOnePlace(column.lines[k].right, line.right) &&
+               base::IsDigit(TextOfWord(column.sheet, column.lines[k].words.back()).back());
+    };
     const bool isNumber = line.words.size() == 1 && base::IsDigit(TextOfWord(column.sheet, line.words[0])[0]);
     return HasLeader(column.sheet, line) || EndsAsIndex(column, i) ||
-           (!isNumber && base::IsDigit(TextOfWord(column.sheet, line.words.back()).back()) && EndsAsEntries(column, i));
+           (!isNumber && hasNumber(i) && (hasNumber(i - 1) || hasNumber(i + 1)) && EndsAsEntries(column, i));
 }
 
 // An entry of an index that has many pages, or a long name, goes on in the next line.

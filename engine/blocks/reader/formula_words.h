@@ -16,8 +16,8 @@ class FormulaWords : DraftReader {
   public:
     explicit FormulaWords(SheetDraft& draft) : DraftReader(draft) {}
 
-    // Whether there are other words now. `shapes` are the boxes of drawings, which no formula has in it.
-    bool Read(const std::vector<Fraction>& fractions, const std::vector<Rect>& shapes);
+    // `shapes` are the boxes of drawings, which no formula has in it.
+    void Read(const std::vector<Fraction>& fractions, const std::vector<Rect>& shapes);
     // Formulas count as pictures of the sheet, which has to have all others by then.
     void AddPictures();
     std::vector<Rect> Boxes() const;
