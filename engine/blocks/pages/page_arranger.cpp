@@ -13,7 +13,6 @@
 #include "engine/blocks/pages/hung_blocks.h"
 #include "engine/blocks/pages/page_columns.h"
 #include "engine/blocks/pages/picture_places.h"
-#include "engine/blocks/pages/sidebars_and_halves.h"
 #include "engine/blocks/paragraphs/line_limits.h"
 #include "engine/blocks/paragraphs/shaded_texts.h"
 #include "engine/blocks/sheet/sheet_places.h"

@@ -1,4 +1,4 @@
-#include "engine/blocks/pages/sidebars_and_halves.h"
+#include "engine/blocks/pages/page_columns.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "engine/blocks/paragraphs/broken_words.h"
+#include "engine/blocks/paragraphs/column_lines.h"
 
 #include <algorithm>
 #include <string>
@@ -60,8 +60,9 @@ char16_t BreakBehindSign(std::u16string_view before, std::u16string_view behind)
 
 }  // namespace
 
-char16_t BreakBetween(const PageSheet& sheet, const SheetLine& line, const SheetLine& next, const Span& column,
-                      bool isCell) {
+char16_t ColumnLines::BreakBehind(size_t i) const {
+    if (i + 1 >= lines.size()) return u'\0';
+    const SheetLine &line = lines[i], &next = lines[i + 1];
     const SheetWord &last = sheet.words[line.words.back()], &rest = sheet.words[next.words[0]];
     const char16_t before = sheet.text[last.end - 1], behind = sheet.text[rest.start];
     if (last.endsWithBlank) return u'\0';
@@ -75,19 +76,20 @@ char16_t BreakBetween(const PageSheet& sheet, const SheetLine& line, const Sheet
                             std::ranges::all_of(TextOfWord(sheet, next.words[0]), base::IsDigit);
     if (!isInNumber && (!IsInsideWord(before) || !IsInsideWord(behind))) return u'\0';
     if (base::IsLowerCase(before) && base::IsLetter(behind) && !base::IsLowerCase(behind)) return u'\0';
-    const bool isOneWord = line.tabs.empty() && std::none_of(line.words.begin() + 1, line.words.end(),
-                                                             [&](uint32_t i) { return sheet.words[i].followsBlank; });
+    const bool isOneWord =
+        line.tabs.empty() && std::none_of(line.words.begin() + 1, line.words.end(),
+                                          [&](uint32_t word) { return sheet.words[word].followsBlank; });
     if (!isOneWord) return u'\0';
     const std::u16string_view text = TextOfWord(sheet, next.words[0]);
     if (!isCell) {
         // No whole word is so long. Only addresses are, which may stand below each other.
         constexpr double kLongest = 15, kLetter = 0.8;  // of the size of letters
-        const bool isBroken = line.Width() > kLongest * line.size && column.right - line.right < kLetter * line.size &&
+        const bool isBroken = line.Width() > kLongest * line.size && sides.right - line.right < kLetter * line.size &&
                               text.find(u"://") == text.npos;
         return isBroken ? kBrokenWord : u'\0';
     }
     constexpr double kWider = 1.15, kHair = 0.3;  // than letters are in the mean
-    const double room = column.Width() - line.Width();
+    const double room = sides.Width() - line.Width();
     const double letter = kWider * (rest.right - rest.left) / static_cast<double>(text.size());
     if (room > letter + kHair) return u'\0';
     const bool hasRoomForBlank = sheet.habits->areEndedWithoutBlank && room > kUsualBlank * line.size;

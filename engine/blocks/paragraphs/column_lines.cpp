@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/blocks/paragraphs/broken_words.h"
 #include "engine/blocks/paragraphs/line_starts.h"
 
 namespace tavro {
@@ -71,10 +70,6 @@ ColumnLines::ColumnLines(const PageSheet& sheetOfLines, const std::vector<SheetL
             itemLeft = HUGE_VAL;
         areInItem.push_back(itemLeft < HUGE_VAL);
     }
-}
-
-char16_t ColumnLines::BreakBehind(size_t line) const {
-    return line + 1 < lines.size() ? BreakBetween(sheet, lines[line], lines[line + 1], sides, isCell) : u'\0';
 }
 
 }  // namespace tavro

@@ -17,7 +17,9 @@ struct ColumnLines {
                 const LinePitches& pitchesOfDocument, bool areInCell);
 
     const SheetWord& WordAt(const SheetLine& line, size_t place) const { return tavro::WordAt(sheet, line, place); }
-    // The mark behind a line that ends within a word or an address, see BreakBetween.
+    // A word that is longer than its column is broken without a hyphen. It has its lines for itself and fills them:
+    // there is no room for its next letter. But a whole word may happen to be as long. Other lines end behind a sign
+    // within what has no blank. Which of these a line looks like beside the next one, as the sign for it; 0 for none.
     char16_t BreakBehind(size_t line) const;
 
     const PageSheet& sheet;
