@@ -285,9 +285,9 @@ void FormulaWords::SetBlanks() {
     }
 }
 
-bool FormulaWords::Read(const std::vector<Fraction>& fractions, const std::vector<Rect>& shapes) {
+void FormulaWords::Read(const std::vector<Fraction>& fractions, const std::vector<Rect>& shapes) {
     const std::vector<FoundFormula> found = Find(fractions, shapes);
-    if (found.empty()) return false;
+    if (found.empty()) return;
     std::vector<const FoundFormula*> owners(flow_.text.size());
     for (const FoundFormula& formula : found) {
         // No letter is in two of them.
@@ -320,7 +320,6 @@ bool FormulaWords::Read(const std::vector<Fraction>& fractions, const std::vecto
     sheet_.words = std::move(words);
     formulaFonts_ = std::move(fonts);
     SetBlanks();
-    return true;
 }
 
 // TeX's font of large signs has the parts of level braces where others have "|{z}", and no character stands for them.

@@ -4,8 +4,8 @@
 #include <optional>
 #include <vector>
 
-#include "engine/blocks/formulas/formula_tree.h"
-#include "engine/blocks/formulas/fractions.h"
+#include "engine/blocks/formulas/formula_builder.h"
+#include "engine/blocks/formulas/fractions_in_lines.h"
 #include "engine/blocks/reader/sheet_draft.h"
 #include "engine/blocks/sheet/page_sheet.h"
 
@@ -16,8 +16,8 @@ class FormulaWords : DraftReader {
   public:
     explicit FormulaWords(SheetDraft& draft) : DraftReader(draft) {}
 
-    // Whether there are other words now. `shapes` are the boxes of drawings, which no formula has in it.
-    bool Read(const std::vector<Fraction>& fractions, const std::vector<Rect>& shapes);
+    // `shapes` are the boxes of drawings, which no formula has in it.
+    void Read(const std::vector<Fraction>& fractions, const std::vector<Rect>& shapes);
     // Formulas count as pictures of the sheet, which has to have all others by then.
     void AddPictures();
     std::vector<Rect> Boxes() const;

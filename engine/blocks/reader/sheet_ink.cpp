@@ -2,14 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <optional>
 
 #include "engine/blocks/drawings/check_boxes.h"
+#include "engine/blocks/drawings/editable_picture_texts.h"
 #include "engine/blocks/drawings/inline_pictures.h"
 #include "engine/blocks/drawings/page_pictures.h"
 #include "engine/blocks/drawings/picture_rows.h"
-#include "engine/blocks/drawings/texts_on_pictures.h"
 #include "engine/blocks/paragraphs/shaded_texts.h"
 #include "engine/blocks/reader/formula_words.h"
 #include "engine/blocks/reader/sheet_reader.h"
@@ -60,9 +59,12 @@ class InkReader : DraftReader {
         const std::vector<Rect> drawings = BoxesOfDrawings(sheet_, drawn.boxes, shapes);
         for (const Rect& box : HollowBoxes(sheet_, drawn.boxes)) shapes.push_back(box);
         shapes.insert(shapes.end(), drawings.begin(), drawings.end());
-        if (formulaWords_.Read(fractions_, shapes)) fractions_ = FindFractions(sheet_);
+        formulaWords_.Read(fractions_, shapes);
         drawn.formulas = formulaWords_.BracedParts();
-        WriteFractions(drawn.formulas);
+        // Formulas among Hebrew and Arabic are shown as they are drawn.
+        for (const Fraction& fraction : fractions_) {
+            if (sheet_.isMirrored) drawn.formulas.push_back(fraction.box);
+        }
         AddDrawnSigns(shapes, Placed(ink_.squares));
         const std::vector<Rect> lines = sheet_.rules;
         std::vector<Rect> frames = FindClosedBoxes(sheet_);
@@ -138,62 +140,6 @@ class InkReader : DraftReader {
             }
         }
         FindDrawnTexts(sheet_, lines, frames, others);
-    }
-
-    // Whether a blank parts a fraction from the word before it. Tells the word that follows it the same.
-    bool HasBlankBefore(const Fraction& fraction) {
-        constexpr double kBlank = 0.15;  // of the size of letters
-        double before = HUGE_VAL, behind = HUGE_VAL;
-        SheetWord* next = nullptr;
-        for (SheetWord& word : sheet_.words) {
-            if (std::abs(word.y - fraction.y) > kOnOneLine * word.size) continue;
-            const double left = (fraction.bar.x0 - word.right) / word.size,
-                         right = (word.left - fraction.bar.x1) / word.size;
-            if (left > -kBlank) before = std::min(before, left);
-            if (right < -kBlank || right > behind) continue;
-            behind = right;
-            next = &word;
-        }
-        if (next) next->followsBlank = behind > kBlank;
-        return before > kBlank;
-    }
-
-    // "1/2" for a fraction within a line. What would mean something else when it is written like that is a formula, and
-    // so are those that belong to one.
-    void WriteFractions(std::vector<Rect>& formulas) {
-        std::vector<SheetWord>& words = sheet_.words;
-        std::vector<std::pair<uint32_t, Rect>> slashes;  // before which word, and where
-        for (const Fraction& fraction : fractions_) {
-            const Rect& bar = fraction.bar;
-            const Point middle = MiddleOf(bar);
-            if (std::ranges::any_of(formulas, [&](const Rect& formula) { return formula.Contains(middle); })) continue;
-            if (!fraction.isPlain) {
-                formulas.push_back(fraction.box);
-                continue;
-            }
-            const auto place = [&](const WordIndices& part, double from, double to) {
-                const double step = (to - from) / static_cast<double>(part.size());
-                for (size_t i = 0; i < part.size(); ++i) {
-                    SheetWord& word = words[part[i]];
-                    word.left = static_cast<float>(from + step * static_cast<double>(i));
-                    word.right = static_cast<float>(word.left + step);
-                    word.y = static_cast<float>(fraction.y);
-                    word.followsBlank &= i > 0;
-                }
-            };
-            const bool followsBlank = HasBlankBefore(fraction);
-            place(fraction.above, bar.x0, bar.x0 + 0.4 * bar.Width());
-            place(fraction.below, bar.x0 + 0.6 * bar.Width(), bar.x1);
-            words[fraction.above[0]].followsBlank = followsBlank;
-            slashes.emplace_back(fraction.below[0],
-                                 Rect{bar.x0 + 0.4 * bar.Width(), bar.y0, bar.x0 + 0.6 * bar.Width(), bar.y1});
-            std::erase(sheet_.rules, bar);
-        }
-        std::ranges::sort(slashes, std::greater(), &std::pair<uint32_t, Rect>::first);
-        for (const auto& [next, box] : slashes) {
-            InsertSign(next, box, u'/');
-            words[next].followsBlank = words[next + 1].followsBlank = false;
-        }
     }
 
     // Signs that are drawn in front of words: slides have small balls and triangles there, forms boxes to tick.
@@ -416,7 +362,7 @@ class InkReader : DraftReader {
         }
     }
 
-    std::vector<Fraction> fractions_;
+    const std::vector<Fraction>& fractions_;
     FormulaWords formulaWords_{draft_};
     std::vector<CheckBox> checkBoxes_;
 };

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/blocks/formulas/fractions.h"
+#include "engine/blocks/formulas/fractions_in_lines.h"
 #include "engine/blocks/reader/number_joiner.h"
 #include "engine/blocks/reader/sheet_draft.h"
 #include "engine/blocks/reader/sheet_ink.h"

@@ -9,9 +9,7 @@ namespace tavro {
 // A bar within a line, and what stands above and below it.
 struct Fraction {
     Rect box, bar;
-    double y = 0;                        // the baseline of the line that it is in
     WordIndices above = {}, below = {};  // those of the sheet's words
-    bool isPlain = false;                // as "1/2" and "dx/dt": it can be written in a line
 };
 // Bars of fractions and roots are so long and so thin.
 inline bool MayBeBar(const Rect& rule) {

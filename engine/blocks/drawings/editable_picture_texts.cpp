@@ -1,4 +1,4 @@
-#include "engine/blocks/drawings/texts_on_pictures.h"
+#include "engine/blocks/drawings/editable_picture_texts.h"
 
 #include <algorithm>
 #include <cmath>

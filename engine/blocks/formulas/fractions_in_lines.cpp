@@ -1,10 +1,9 @@
-#include "engine/blocks/formulas/fractions.h"
+#include "engine/blocks/formulas/fractions_in_lines.h"
 
 #include <algorithm>
 #include <cmath>
 
 #include "engine/blocks/sheet/sheet_places.h"
-#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -75,9 +74,7 @@ class FractionFinder {
             if (std::abs(left + right - bar.x0 - bar.x1) > size) return false;  // both are centred
             widest = std::max(widest, right - left);
         }
-        if (widest < bar.Width() - size || !FindLine(fraction, size)) return false;
-        fraction.isPlain = IsPlain(fraction.above) && IsPlain(fraction.below);
-        return true;
+        return widest >= bar.Width() - size && StandsInLine(bar, size);
     }
 
     // Exponents and indices may be further from the bar.
@@ -92,39 +89,15 @@ class FractionFinder {
         std::ranges::sort(part, {}, [&](uint32_t i) { return sheet_.words[i].left; });
     }
 
-    // Finds the line that a fraction stands in, by what is beside its bar. Underlined words have nothing there.
-    bool FindLine(Fraction& fraction, double size) const {
+    // Whether something of the line that a fraction stands in is beside its bar. Underlined words have nothing there.
+    bool StandsInLine(const Rect& bar, double size) const {
         constexpr double kNearest = 1.2, kOff = 0.2;  // of the size of letters
-        const Rect& bar = fraction.bar;
         const double y = (bar.y0 + bar.y1) / 2;
-        const WordIndices beside = WordsNear(y + kAxis * size, size, [&](const SheetWord& word) {
-            const double gap = std::max(bar.x0 - word.right, word.left - bar.x1);
-            return std::abs(MiddleHeightOf(word) - y) < kOff * word.size && gap > -1 && gap < kNearest * word.size;
-        });
-        if (beside.empty()) return false;
-        // Brackets may be as high as the fraction.
-        constexpr double kHigher = 1.4;
-        fraction.y = y + kAxis * size;
-        for (const uint32_t i : beside) {
-            if (sheet_.words[i].size < kHigher * size) fraction.y = sheet_.words[i].y;
-        }
-        return true;
-    }
-
-    // Indices may be lowered in a line, too.
-    bool IsPlain(const WordIndices& words) const {
-        constexpr size_t kLongest = 8;
-        constexpr std::u16string_view kDifferential = u"\u2202\u0394";
-        size_t length = 0;
-        for (const uint32_t i : words) {
-            const std::u16string_view text = TextOfWord(sheet_, i);
-            const auto isLetter = [&](char16_t unit) {
-                return base::IsLetterOrDigit(unit) || kDifferential.find(unit) != kDifferential.npos;
-            };
-            if (!std::ranges::all_of(text, isLetter)) return false;
-            length += text.size();
-        }
-        return length <= kLongest;
+        return !WordsNear(y + kAxis * size, size, [&](const SheetWord& word) {
+                    const double gap = std::max(bar.x0 - word.right, word.left - bar.x1);
+                    return std::abs(MiddleHeightOf(word) - y) < kOff * word.size && gap > -1 &&
+                           gap < kNearest * word.size;
+                }).empty();
     }
 
     const PageSheet& sheet_;
