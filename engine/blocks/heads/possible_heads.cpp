@@ -296,6 +296,15 @@ class PossibleHeadFinder {
         return !thing.picture && thing.isAtTop == isAtTop && thing.row == row;
     }
 
+    // Whether lines on the first page are drawn around something and the text above it, as on a ticket.
+    bool IsInBoxOfText(const Rect& foot) const {
+        const auto isAround = [&](const Rect& box) {
+            return box.Contains(MiddleOf(foot)) && box.y0 < kBottom * margins_[0].height;
+        };
+        return std::ranges::any_of(FindClosedBoxes(sheets_[0]), isAround) ||
+               std::ranges::any_of(FindGrids(sheets_[0]), isAround, &TableGrid::Box);
+    }
+
     // The first page has nothing to compare with. What stands far below its text is a foot: an address and a bank
     // account. On a single page a line above the text is a head when there is a number at the other end.
     void FindFootOfLetter() {
@@ -312,7 +321,7 @@ class PossibleHeadFinder {
         const bool hasHead = isSingle && head != things.end() && head->box.y1 < kHead * margins_[0].height &&
                              AreAsLarge(head->size, foot->size);
         if (hasHead && foot->isKnown) head->isKnown = true;
-        if (foot->box.y1 < kLowest * margins_[0].height) return;
+        if (foot->box.y1 < kLowest * margins_[0].height || IsInBoxOfText(foot->box)) return;
         // Where other pages say something of their own, it is no foot.
         const auto isThere = [&](const PossibleHead& thing) {
             return IsIn(thing, false, 0) && AreAtOnePlace(thing.box.y1, foot->box.y1);

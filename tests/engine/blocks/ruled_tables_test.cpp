@@ -169,6 +169,13 @@ TEST(Blocks, FramesSideBySideAreCells) {
               std::string::npos);
 }
 
+TEST(Blocks, TheLastLineInAFrameIsNoFoot) {
+    const std::vector<Line> ticket{
+        {80, 180, "Harbour museum"}, {80, 166, "Day ticket"}, {80, 30, "Keep it until you leave."}};
+    EXPECT_EQ(Described({Frame(72, 20, 300, 180) + ShownLines(ticket)}),
+              "Harbour museum\nDay ticket\nKeep it until you leave.\n");
+}
+
 // One that has no lines itself
 TEST(Blocks, AFrameAroundATableIsItsOwn) {
     const std::vector<Line> lines{{280, 640, "Goods"},    {376, 640, "7,346.00"}, {280, 624, "Tax"},
