@@ -406,6 +406,7 @@ struct PageRoom {
     bool isTurned = false;       // for reading
     double top = 0, bottom = 0;  // between its head and its foot
     PageStart start = PageStart::GoesOn;
+    bool beginsWithHeading = false;  // also where that has come there by chance: no text goes on from the page before
 };
 struct DocumentBlocks {
     std::vector<DocumentSection> sections = {};

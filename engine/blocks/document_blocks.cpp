@@ -3,18 +3,12 @@
 #include <utility>
 
 #include "engine/api/page_blocks.h"
-#include "engine/blocks/document/common_looks.h"
-#include "engine/blocks/document/divided_words.h"
-#include "engine/blocks/document/headings.h"
-#include "engine/blocks/document/linked_places.h"
-#include "engine/blocks/document/lists.h"
 #include "engine/blocks/document/page_writer.h"
-#include "engine/blocks/drawings/texts_on_pictures.h"
-#include "engine/blocks/heads/margin_notes.h"
-#include "engine/blocks/heads/side_texts.h"
+#include "engine/blocks/document/whole_text.h"
+#include "engine/blocks/drawings/editable_picture_texts.h"
+#include "engine/blocks/heads/texts_beside.h"
 #include "engine/blocks/pages/facing_pages.h"
 #include "engine/blocks/pages/page_columns.h"
-#include "engine/blocks/paragraphs/letter_spacing.h"
 #include "engine/blocks/paragraphs/text_habits.h"
 #include "engine/blocks/sheet/sheet_tags.h"
 

@@ -318,6 +318,45 @@ std::unordered_set<int32_t> AnnotationsOfAllPages(const ObjectSource& file) {
     return numbers;
 }
 
+// Whether the fields on these pages are ones that the document's own form has lost, as where a deleted page comes back
+// from another copy of the file.
+bool BringsFieldsBack(TTavroPdfDoc& doc, OpenedSource& source, const std::vector<int32_t>& pages) {
+    ProcessPendingPages(doc);
+    std::unordered_set<std::u16string> deleted, present;
+    for (const FormFieldEntry& entry : doc.forms->Fields) {
+        const bool isPresent = IsFieldPresent(doc, entry);
+        if (isPresent || entry.Source == doc.import->primary->id)
+            (isPresent ? present : deleted).insert(FullFieldName(doc, entry));
+    }
+    const ObjectSource file = source.Objects();
+    bool hasFields = false;
+    for (const int32_t page : deleted.empty() ? std::vector<int32_t>() : pages) {
+        const IPtr<IPdfArray> annots = file.ResolveKeyArray(file.File()->GetPageDict(page), "Annots");
+        for (uint32_t i = 0; annots && i < annots->Size(); ++i) {
+            if (file.NameKey(file.ResolveDict(annots->Get(i)), "Subtype") != "Widget") continue;
+            const std::u16string name = FullNameInFile(source, RefObjNum(annots->Get(i)));
+            if (!deleted.contains(name) || present.contains(name)) return false;
+            hasFields = true;
+        }
+    }
+    return hasFields;
+}
+
+std::vector<std::u16string> ValuesOnPage(const ObjectSource& file, int32_t page) {
+    const IPtr<IPdfArray> annots = file.ResolveKeyArray(file.File()->GetPageDict(page), "Annots");
+    std::vector<std::u16string> values;
+    for (uint32_t i = 0; annots && i < annots->Size(); ++i) {
+        IPtr<IPdfDict> field = file.ResolveDict(annots->Get(i));
+        if (file.NameKey(field, "Subtype") != "Widget") continue;
+        for (size_t depth = 0; field && !field->Has("V") && depth < kMaxFieldDepth; ++depth) {
+            field = file.ResolveKeyDict(field, "Parent");
+        }
+        const std::string text = GetStringBytes(file.ResolveKey(field, "V"));
+        values.push_back(text.empty() ? base::DecodeUtf8(file.NameKey(field, "V")) : PdfTextToWide(text));
+    }
+    return values;
+}
+
 }  // namespace
 
 void JoinInsertedForm(TTavroPdfDoc& doc, OpenedSource& source, const std::u16string& origin,
@@ -333,12 +372,24 @@ void JoinInsertedForm(TTavroPdfDoc& doc, OpenedSource& source, const std::u16str
         }
         return hasOthers;
     };
+    // A form may be filled in for one person after another under the same name.
+    const auto isFilledAlike = [&](const InsertedForm& form) {
+        return std::ranges::all_of(
+            form.values, [&](const auto& page) { return page.second == ValuesOnPage(source.Objects(), page.first); });
+    };
     std::vector<InsertedForm>& forms = doc.forms->insertedForms;
-    const auto known = std::ranges::find_if(
-        forms, [&](const InsertedForm& form) { return form.origin == origin && lacksThese(form); });
-    if (known == forms.end()) return forms.push_back({origin, source.form.names, {source.id}});
+    auto known = std::ranges::find_if(forms, [&](const InsertedForm& form) {
+        return form.origin == origin && lacksThese(form) && isFilledAlike(form);
+    });
+    if (doc.import->primary && BringsFieldsBack(doc, source, pages)) {
+        const auto& own = static_cast<OpenedSource&>(*doc.import->primary);
+        known = std::ranges::find(forms, own.form.names, &InsertedForm::names);
+        if (known == forms.end()) known = forms.insert(known, {origin, own.form.names, {own.id}});
+    }
+    if (known == forms.end()) known = forms.insert(known, {origin, source.form.names, {}});
     source.form.names = known->names;
     known->sources.push_back(source.id);
+    for (const int32_t page : pages) known->values[page] = ValuesOnPage(source.Objects(), page);
 }
 
 bool IsSignedElsewhere(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget) {

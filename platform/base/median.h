@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <iterator>
 #include <vector>
 
 namespace base {
@@ -19,6 +20,12 @@ inline double MedianOf(std::vector<WeightedValue> values) {
         if (rest < 0) return each.value;
     }
     return 0;
+}
+inline double MedianOf(std::vector<double> values) {
+    if (values.empty()) return 0;
+    const auto middle = values.begin() + std::ssize(values) / 2;
+    std::ranges::nth_element(values, middle);
+    return *middle;
 }
 
 }  // namespace base

@@ -24,19 +24,21 @@ bool IsWhitespace(char16_t c) {
     return (c <= u' ' || c > u'~') && kWhitespace.find(c) != std::u16string_view::npos;
 }
 
-// Lines to write on are tabs in a paragraph.
+// Lines to write on are tabs in a paragraph. One that goes on from underlined words has been written on.
 std::u16string TextOf(const tavro::ParagraphBlock& paragraph) {
     constexpr char16_t kLine[] = u"__________";
-    std::u16string written;
-    for (const tavro::BlockPiece& piece : paragraph.pieces) written += piece.text;
-    const bool areTabsKnown = std::ranges::count(written, u'\t') == std::ssize(paragraph.tabs);
+    std::ptrdiff_t tabs = 0;
+    for (const tavro::BlockPiece& piece : paragraph.pieces) tabs += std::ranges::count(piece.text, u'\t');
+    const bool areTabsKnown = tabs == std::ssize(paragraph.tabs);
     std::u16string text = paragraph.mark.empty() ? u"" : paragraph.mark + u' ';
     size_t tab = 0;
-    for (const char16_t unit : written) {
-        if (unit == u'\t' && areTabsKnown && paragraph.tabs[tab++].hasLine)
-            text += kLine;
-        else
-            text += unit;
+    for (const tavro::BlockPiece& piece : paragraph.pieces) {
+        for (const char16_t unit : piece.text) {
+            if (unit == u'\t' && areTabsKnown && paragraph.tabs[tab++].hasLine && !piece.look.isUnderlined)
+                text += kLine;
+            else
+                text += unit;
+        }
     }
     return text;
 }

@@ -28,4 +28,14 @@ void ForEachParagraph(DocumentBlocks& document, const Visit& visit) {
     }
 }
 
+// Visits the paragraphs of the text itself.
+template <class Document, class Visit>
+void ForEachText(Document& document, const Visit& visit) {
+    for (auto& section : document.sections) {
+        for (auto& block : section.blocks) {
+            if (auto* text = std::get_if<ParagraphBlock>(&block)) visit(*text);
+        }
+    }
+}
+
 }  // namespace tavro

@@ -114,10 +114,12 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
         std::optional<ColumnStart> start;
         if (i == 0 && (isAnother || (isAtTop && !isInNewSection && !isNewPage)))
             start = {isAnother, lastEnd_ - lastBottom_, HeightWithNext(column, 0), isAtTop ? EmptyRoomAbove(block) : 0};
-        const double before = bottom >= 0 ? room : isAtTop ? std::max(block.top - Page().top, 0.0) : 0;
-        Push(std::move(block), before, isNewPage);
+        // The first text keeps its room also behind what stands on the paper.
+        const bool isOnPaper = block.IsOnPaper();
+        const double before = bottom >= 0 ? room : startsPage ? std::max(block.top - Page().top, 0.0) : 0;
+        Push(std::move(block), isOnPaper ? 0 : before, isNewPage);
         last_.Base().columnStart = start;
-        bottom = last_.bottom;
+        if (!isOnPaper) bottom = last_.bottom;
         AddPart(column.sides, last_, last_);
     }
     // Notes take room from the text, wherever on the page they stand.
@@ -231,6 +233,7 @@ std::vector<std::vector<BlockPiece>*> BlockJoiner::LastTexts() {
 void BlockJoiner::SetStart(PageStart byWords, const FlowColumn& column) {
     PageStart& start = Page().start;
     start = column.blocks[0].IsWholePage() ? PageStart::Other : byWords;
+    Page().beginsWithHeading = start == PageStart::Heading;
     // Only blocks tell how much room they would have needed on the page before.
     if (start != PageStart::GoesOn && start != PageStart::Heading && start != PageStart::Room) return;
     // Texts that are spread over a page, as on a cover, fill it by themselves.

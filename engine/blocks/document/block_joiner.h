@@ -2,7 +2,6 @@
 
 #include <map>
 #include <tuple>
-#include <utility>
 #include <vector>
 
 #include "engine/blocks/margins/page_margins.h"

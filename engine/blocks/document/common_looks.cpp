@@ -1,4 +1,4 @@
-#include "engine/blocks/document/common_looks.h"
+#include "engine/blocks/document/whole_text.h"
 
 #include <algorithm>
 #include <map>
@@ -13,36 +13,34 @@
 
 namespace tavro {
 
+using Align = ParagraphBlock::Align;
+
 void SetAlignOfShortTexts(DocumentBlocks& document) {
     constexpr size_t kMost = 5, kFew = 10;  // all but one of so many, and one of so many
     std::vector<ParagraphBlock*> shortTexts;
     size_t even = 0, all = 0;
-    for (DocumentSection& section : document.sections) {
-        for (DocumentBlock& block : section.blocks) {
-            auto* text = std::get_if<ParagraphBlock>(&block);
-            if (!text || text->kind == ParagraphBlock::Kind::Heading || text->pieces.empty() ||
-                text->pieces[0].look.font != document.body.font)
-                continue;
-            constexpr size_t kLong = 200;
-            size_t length = 0;
-            for (const BlockPiece& piece : text->pieces) length += piece.text.size();
-            const bool isWhole = text->tabs.empty() && std::ranges::all_of(text->pieces, [](const BlockPiece& piece) {
-                                     return piece.text.find_first_of(u"\t\n") == piece.text.npos;
-                                 });
-            if (length >= kLong) {
-                ++all;
-                even += text->align == ParagraphBlock::Align::Justify;
-            } else if (text->align == ParagraphBlock::Align::Justify ||
-                       (isWhole && text->align == ParagraphBlock::Align::Start)) {
-                shortTexts.push_back(text);
-            }
+    ForEachText(document, [&](ParagraphBlock& text) {
+        if (text.kind == ParagraphBlock::Kind::Heading || text.pieces.empty() ||
+            text.pieces[0].look.font != document.body.font)
+            return;
+        constexpr size_t kLong = 200;
+        size_t length = 0;
+        bool isWhole = text.tabs.empty();
+        for (const BlockPiece& piece : text.pieces) {
+            length += piece.text.size();
+            isWhole &= piece.text.find_first_of(u"\t\n") == piece.text.npos;
         }
-    }
+        if (length >= kLong) {
+            ++all;
+            even += text.align == Align::Justify;
+        } else if (text.align == Align::Justify || (isWhole && text.align == Align::Start)) {
+            shortTexts.push_back(&text);
+        }
+    });
     if (all == 0) return;
     const bool areEven = kMost * (all - even) <= all;
     if (!areEven && kFew * even >= all) return;
-    for (ParagraphBlock* text : shortTexts)
-        text->align = areEven ? ParagraphBlock::Align::Justify : ParagraphBlock::Align::Start;
+    for (ParagraphBlock* text : shortTexts) text->align = areEven ? Align::Justify : Align::Start;
 }
 
 namespace {
@@ -71,15 +69,6 @@ class LookCounter {
     size_t letters_ = 0;
     std::map<std::tuple<uint32_t, double, std::u16string, bool, bool>, size_t> places_;  // what a counted look has
 };
-
-template <class Do>
-void ForEachText(const DocumentBlocks& document, Do act) {
-    for (const DocumentSection& section : document.sections) {
-        for (const DocumentBlock& block : section.blocks) {
-            if (const auto* text = std::get_if<ParagraphBlock>(&block)) act(*text);
-        }
-    }
-}
 
 }  // namespace
 
@@ -117,7 +106,6 @@ void SetDirections(DocumentBlocks& document) {
             for (const char16_t unit : piece.text) (IsRightToLeft(unit) ? hasLeft : hasRight) |= base::IsLetter(unit);
         }
         if (hasLeft == hasRight || hasLeft == text.readsLeft) return;
-        using Align = ParagraphBlock::Align;
         text.readsLeft = hasLeft;
         std::swap(text.start, text.end);
         text.indent = 0;

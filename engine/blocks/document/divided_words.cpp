@@ -1,4 +1,4 @@
-#include "engine/blocks/document/divided_words.h"
+#include "engine/blocks/document/whole_text.h"
 
 #include <algorithm>
 #include <string>
@@ -9,6 +9,7 @@
 
 #include "engine/blocks/document/all_paragraphs.h"
 #include "engine/blocks/sheet/line_break_marks.h"
+#include "engine/content/reading/characters.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -19,9 +20,6 @@ bool IsHyphen(char16_t unit) {
 }
 bool IsJoint(char16_t unit) {
     return unit == kLineHyphen || unit == kSoftHyphen || IsLineBreakInWord(unit);
-}
-bool IsBlank(char16_t unit) {
-    return unit <= u' ' || unit == 0x00A0;
 }
 
 // Whether a word is for a program, not a reader: a hyphen in it is never one that divides. Others have a slash between

@@ -1,11 +1,10 @@
-#include "engine/blocks/document/headings.h"
+#include "engine/blocks/document/whole_text.h"
 
 #include <algorithm>
-#include <cmath>
-#include <functional>
 #include <map>
 #include <utility>
 
+#include "engine/blocks/document/all_paragraphs.h"
 #include "engine/fonts/font_family.h"
 #include "platform/base/text.h"
 
@@ -163,14 +162,10 @@ void MakeHeading(ParagraphBlock& text, int32_t level) {
 bool SetTaggedHeadings(DocumentBlocks& document) {
     std::vector<ParagraphBlock*> headings;
     size_t texts = 0;
-    for (DocumentSection& section : document.sections) {
-        for (DocumentBlock& block : section.blocks) {
-            auto* text = std::get_if<ParagraphBlock>(&block);
-            if (!text) continue;
-            ++texts;
-            if (text->tagHeading > 0) headings.push_back(text);
-        }
-    }
+    ForEachText(document, [&](ParagraphBlock& text) {
+        ++texts;
+        if (text.tagHeading > 0) headings.push_back(&text);
+    });
     if (headings.empty() || 2 * headings.size() > texts) return false;
     for (ParagraphBlock* heading : headings) MakeHeading(*heading, heading->tagHeading);
     return true;

@@ -1,8 +1,7 @@
-#include "engine/blocks/document/linked_places.h"
+#include "engine/blocks/document/whole_text.h"
 
 #include <algorithm>
 #include <cmath>
-#include <iterator>
 
 #include "engine/blocks/document/all_paragraphs.h"
 #include "engine/blocks/pages/hung_blocks.h"

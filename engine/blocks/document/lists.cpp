@@ -1,4 +1,4 @@
-#include "engine/blocks/document/lists.h"
+#include "engine/blocks/document/whole_text.h"
 
 #include <algorithm>
 #include <cmath>
@@ -34,30 +34,12 @@ WrittenListMark ReadListMark(const std::u16string& text) {
     const bool isUpper = text[start] >= u'A' && text[start] <= u'Z';
     written.value = mark->value;
     written.before = text.substr(0, start);
-    using Kind = ListMark::Kind;
-    if (mark->kind != Kind::Circled) written.behind = text.substr(text.size() - 1);
-    switch (mark->kind) {
-        case Kind::Bullet:
-            break;
-        case Kind::Number:
-            written.format = "decimal";
-            break;
-        case Kind::Letter:
-            written.format = isUpper ? "upperLetter" : "lowerLetter";
-            break;
-        case Kind::Roman:
-            written.format = isUpper ? "upperRoman" : "lowerRoman";
-            break;
-        case Kind::WideNumber:
-            written.format = "decimalFullWidth";
-            break;
-        case Kind::Ideograph:
-            written.format = "chineseCounting";
-            break;
-        case Kind::Circled:
-            written.format = "decimalEnclosedCircle";
-            break;
-    }
+    if (mark->kind != ListMark::Kind::Circled) written.behind = text.substr(text.size() - 1);
+    constexpr std::string_view kFormats[] = {
+        "bullet",           "decimal",         "lowerLetter",          "lowerRoman",
+        "decimalFullWidth", "chineseCounting", "decimalEnclosedCircle"};
+    written.format = kFormats[static_cast<size_t>(mark->kind)];
+    if (isUpper) written.format.replace(0, 5, "upper");
     return written;
 }
 

@@ -73,7 +73,6 @@ void NoteWriter::TakeFrom(std::vector<FlowBand>& bands, size_t page, const PageS
         const double bottom = rest.empty() ? measures.bottom : rest.back().bottom;
         PlacedParagraph text;
         text.size = note.pieces[0].look.size;
-        text.lines = 1;
         text.block.readsLeft = sheet.isMirrored;
         if (!note.mark.empty()) note.pieces.insert(note.pieces.begin(), {note.mark + u" ", note.pieces[0].look});
         text.block.pieces = std::move(note.pieces);

@@ -4,10 +4,9 @@
 #include <cmath>
 #include <utility>
 
-#include "engine/blocks/pages/counted_lines.h"
 #include "engine/blocks/pages/facing_pages.h"
 #include "engine/blocks/pages/hung_blocks.h"
-#include "engine/blocks/pages/page_flow.h"
+#include "engine/blocks/pages/page_arranger.h"
 #include "engine/blocks/sheet/sheet_places.h"
 
 namespace tavro {
@@ -52,6 +51,35 @@ void PlaceIn(const DocumentSection& section, double hair, FlowBand& band) {
         for (TabStop& tab : text.tabs) tab.position += before;
         for (BlockGround& ground : text.grounds) ground.start += ground.isOnPaper ? 0 : before;
     }
+}
+
+// Adds an empty line between two blocks, or below them where there is room.
+void AddEmptyLine(double y, const DocumentMeasures& measures, std::vector<FlowBand>& bands) {
+    PlacedParagraph line;
+    line.size = measures.bodySize;
+    line.block.pitch = measures.pitches.Of(line.size);
+    for (FlowBand& band : bands) {
+        if (band.columns.size() > 1) continue;
+        std::vector<FlowBlock>& blocks = band.columns[0].blocks;
+        const auto next = std::ranges::find_if(blocks, [&](const FlowBlock& block) { return block.bottom > y; });
+        if (next != blocks.end() && next->top < y) return;
+        const bool isLast = &band == &bands.back() && y + 2 * line.block.pitch < measures.bottom;
+        if (next == blocks.end() && !isLast) continue;
+        blocks.insert(next, {std::move(line), y - 0.8 * line.size, y + 0.2 * line.size});
+        return;
+    }
+}
+
+// Word processors shall count the lines that have been counted: empty ones, too, and no others where each has its
+// number.
+void CountLines(const NumberedLines& lines, bool isEachNumbered, const DocumentMeasures& measures,
+                std::vector<FlowBand>& bands) {
+    ForEachBlock(bands, [&](FlowBlock& block) {
+        const auto isOwn = [&](double y) { return y > block.top && y < block.bottom; };
+        if (isEachNumbered && block.Text())
+            block.Text()->block.isNotCounted = std::ranges::none_of(lines.numbers, isOwn);
+    });
+    for (const double y : lines.empty) AddEmptyLine(y, measures, bands);
 }
 
 }  // namespace
@@ -113,7 +141,6 @@ void PageWriter::HangMargins(const PageSheet& sheet, std::vector<FlowBand>& band
     std::vector<FlowBlock> hung;
     for (ParagraphBlock& text : pages_.heads.texts[page_]) {
         PlacedParagraph& placed = *hung.emplace_back().Text();
-        placed.lines = 1;
         placed.size = text.pieces.empty() ? measures_.bodySize : text.pieces[0].look.size;
         placed.block = std::move(text);
     }

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "engine/api/geometry.h"
-#include "engine/blocks/formulas/fractions.h"
+#include "engine/blocks/formulas/fractions_in_lines.h"
 
 namespace tavro {
 

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "engine/blocks/formulas/formula_tree.h"
+#include "engine/blocks/formulas/formula_builder.h"
 
 namespace tavro {
 

@@ -106,10 +106,7 @@ std::vector<Counted> LinesOfNumbers(const PageSheet& sheet, const std::vector<Nu
 // gap behind their marks alone. Word processors count each line, empty ones as well: where there are more between two
 // numbers, these count something else.
 bool IsCountedText(const PageSheet& sheet, const CountedLines& counted) {
-    const SheetWord& first = sheet.words[counted.numbers[0].word];
-    for (const TableGrid& grid : FindGrids(sheet)) {
-        if (grid.Box().Contains({first.left, first.y - 0.3 * first.size})) return false;
-    }
+    if (FindWordsInGrids(sheet)[counted.numbers[0].word]) return false;
     const std::vector<SheetLine> lines = LinesWithout(sheet, WordsOf(sheet, counted.numbers));
     const auto whole = std::ranges::count_if(lines, [](const SheetLine& line) {
         return std::ranges::all_of(line.tabs, [](size_t tab) { return tab < 2; });

@@ -1,10 +1,9 @@
-#include "engine/blocks/heads/margin_notes.h"
+#include "engine/blocks/heads/texts_beside.h"
 
 #include <algorithm>
 #include <cmath>
 #include <iterator>
 #include <optional>
-#include <utility>
 
 #include "engine/blocks/sheet/table_rules.h"
 #include "platform/base/text.h"
@@ -176,12 +175,7 @@ void FindNotes(const PageSheet& sheet, std::vector<bool>& areNotes) {
     constexpr size_t kLeastWords = 60;
     if (sheet.words.size() < kLeastWords || sheet.words.size() > kMostCompared) return;
     // What stands between the lines of a table is none, such as the numbers of its rows.
-    const std::vector<TableGrid> tables = FindGrids(sheet);
-    std::vector<bool> areInTables(sheet.words.size());
-    for (size_t i = 0; i < areInTables.size(); ++i) {
-        const Point middle = MiddleOfWord(sheet.words[i]);
-        areInTables[i] = std::ranges::any_of(tables, [&](const TableGrid& one) { return one.Box().Contains(middle); });
-    }
+    const std::vector<bool> areInTables = FindWordsInGrids(sheet);
     if (static_cast<size_t>(std::ranges::count(areInTables, false)) < kLeastWords) return;
     const std::vector<SheetLine> lines = LinesWithout(sheet, areInTables);
     if (!NoteFinder(sheet, lines, true).Find(areNotes)) NoteFinder(sheet, lines, false).Find(areNotes);
@@ -204,8 +198,7 @@ std::vector<PlacedParagraph> MarginNotesOf(const PageSheet& sheet, const WordInd
                                            const LinePitches& pitches) {
     if (words.empty()) return {};
     const std::vector<SheetLine> lines = LinesOfWords(sheet, words);
-    Span column{HUGE_VAL, -HUGE_VAL};
-    for (const SheetLine& line : lines) column = {std::min(column.left, line.left), std::max(column.right, line.right)};
+    const Span column = SidesAround(lines);
     // Each note stands beside its own text.
     constexpr double kApart = 1.6;  // of the size of letters
     std::vector<PlacedParagraph> notes;
@@ -215,14 +208,9 @@ std::vector<PlacedParagraph> MarginNotesOf(const PageSheet& sheet, const WordInd
                                          lines.begin() + static_cast<ptrdiff_t>(end));
         std::ranges::move(ParagraphsOf(sheet, own, column, pitches), std::back_inserter(notes));
     }
-    std::vector<double> lefts, rights;
-    for (const SheetLine& line : lines) {
-        lefts.push_back(line.left);
-        rights.push_back(line.right);
-    }
-    const bool isAtEnd = MostAtOnePlace(rights) > MostAtOnePlace(lefts);
+    const bool isAtEnd = MostAtOnePlace(lines, &SheetLine::right) > MostAtOnePlace(lines, &SheetLine::left);
     for (PlacedParagraph& note : notes) {
-        note.block.margin = MarginPlace{column.left, column.right - column.left, 0, isAtEnd};
+        note.block.margin = MarginPlace{column.left, column.Width(), 0, isAtEnd};
         if (!isAtEnd) continue;
         note.block.align = ParagraphBlock::Align::End;
         note.block.start = note.block.end = note.block.indent = 0;

@@ -85,10 +85,7 @@ class PossibleHeadFinder {
         margins.hasContent = !sheet.words.empty() || !sheet.pictures.empty();
         if (sheet.look != PageSheet::Look::Text) return;
         const std::vector<SheetLine>& lines = sheet.lines;
-        const auto isInTable = [&](const SheetLine& line) {
-            const ContentTag* tag = TagOf(sheet, line.words[0]);
-            return tag && tag->cell.table;
-        };
+        const auto isInTable = [&](const SheetLine& line) { return TableOf(sheet, line.words[0]) > 0; };
         size_t top = 0;
         for (; top < std::min(kMostRows, lines.size()) && lines[top].y < kTop * sheet.height; ++top) {
             if (isInTable(lines[top])) break;
@@ -129,19 +126,16 @@ class PossibleHeadFinder {
         const std::u16string rowText = TextOfLine(sheet, line);
         const bool isApart =
             gap > kApart * pitches_.Of(line.size) || IsOnBar(page, index, isAtTop ? index + 1 : index - 1);
-        std::vector<size_t> starts{0};
-        starts.insert(starts.end(), line.tabs.begin(), line.tabs.end());
-        starts.push_back(line.words.size());
-        for (size_t i = 1; i < starts.size(); ++i) {
+        for (const std::span<const uint32_t> part : PartsOfLine(line)) {
             PossibleHead thing{
                 .isAtTop = isAtTop, .row = row, .gap = gap, .isApart = isApart, .rowText = rowText, .size = line.size};
             thing.box = {HUGE_VAL, line.y - line.size, -HUGE_VAL, line.y};
-            for (size_t k = starts[i - 1]; k < starts[i]; ++k) {
-                const SheetWord& word = sheet.words[line.words[k]];
-                thing.words.push_back(line.words[k]);
+            thing.words.assign(part.begin(), part.end());
+            for (const uint32_t i : part) {
+                const SheetWord& word = sheet.words[i];
                 if (word.picture >= 0) thing.look ^= sheet.pictures[static_cast<size_t>(word.picture)].look;
                 if (!thing.text.empty()) thing.text += u' ';
-                thing.text += TextOfWord(sheet, line.words[k]);
+                thing.text += TextOfWord(sheet, i);
                 thing.box.x0 = std::min<double>(thing.box.x0, word.left);
                 thing.box.x1 = std::max<double>(thing.box.x1, word.right);
             }
@@ -212,25 +206,20 @@ class PossibleHeadFinder {
     // The pages that tell what heads are, from the first one on.
     std::vector<size_t> PagesNear(size_t page) const {
         constexpr size_t kNear = 3, kFarthest = 15;
+        const auto isOther = [&](size_t other) { return !SayTheSame(page, other); };
         std::vector<size_t> pages;
-        size_t count = 0;
-        for (size_t other = page; other-- > 0 && count < kNear && page - other <= kFarthest;) {
-            if (SayTheSame(page, other)) continue;
-            pages.insert(pages.begin(), other);
-            ++count;
+        for (size_t other = page; other-- > 0 && pages.size() < kNear && page - other <= kFarthest;) {
+            if (isOther(other)) pages.insert(pages.begin(), other);
         }
-        count = 0;
-        for (size_t other = page + 1; other < sheets_.size() && count < kNear && other - page <= kFarthest; ++other) {
-            if (SayTheSame(page, other)) continue;
-            pages.push_back(other);
-            ++count;
+        const size_t before = pages.size();
+        for (size_t other = page + 1; other < std::min(page + kFarthest + 1, sheets_.size()); ++other) {
+            if (pages.size() < before + kNear && isOther(other)) pages.push_back(other);
         }
         if (!pages.empty()) return pages;
         // A page and its copy tell nothing. Certificates and letters to many people differ in a name.
         if (sheets_.size() == 2 && texts_[0] == texts_[1]) return pages;
-        for (size_t other = page - std::min(page, kNear); other < std::min(page + kNear + 1, sheets_.size()); ++other) {
-            if (other != page) pages.push_back(other);
-        }
+        std::ranges::copy_if(PlacesAround(page, sheets_.size(), kNear), std::back_inserter(pages),
+                             [&](size_t other) { return other != page; });
         return pages;
     }
 
@@ -255,9 +244,8 @@ class PossibleHeadFinder {
                     thing.isAtUsualPlace |= std::ranges::any_of(margins_[other].things, isThere);
             }
             // A letter's second page has "2" or "Page 2", and its first one nothing.
-            thing.isKnown |= !BeginsItem(page, thing) && thing.numbers.size() > 0 && thing.numbers[0].isPlain &&
-                             thing.numbers[0].value == static_cast<int64_t>(page) + 1 && thing.row == 0 &&
-                             thing.isApart;
+            thing.isKnown |= thing.row == 0 && thing.isApart && !BeginsItem(page, thing) &&
+                             FindNumber(thing, static_cast<int64_t>(page) + 1) != kNoNumber;
         }
     }
 
@@ -594,6 +582,12 @@ std::optional<int32_t> FindSame(const PossibleHead& thing, const std::vector<Pos
     return {};
 }
 
+int32_t FindNumber(const PossibleHead& thing, int64_t number) {
+    const auto found =
+        std::ranges::find_if(thing.numbers, [&](const PageNumber& one) { return one.isPlain && one.value == number; });
+    return found == thing.numbers.end() ? kNoNumber : static_cast<int32_t>(found - thing.numbers.begin());
+}
+
 void FreeMarginPictures(std::vector<PageSheet>& sheets) {
     constexpr size_t kNear = 3, kLeast = 2;
     for (size_t page = 0; page < sheets.size(); ++page) {
@@ -602,8 +596,7 @@ void FreeMarginPictures(std::vector<PageSheet>& sheets) {
             SheetPicture& picture = sheet.pictures[i];
             if (!picture.isWord) continue;
             size_t count = 0;
-            for (size_t other = page - std::min(page, kNear); other < std::min(page + kNear + 1, sheets.size());
-                 ++other) {
+            for (const size_t other : PlacesAround(page, sheets.size(), kNear)) {
                 count += std::ranges::any_of(sheets[other].pictures, [&](const SheetPicture& one) {
                     return !one.isWord && one.look == picture.look && IsSamePlace(one.box, picture.box) &&
                            AreEquallyLarge(one.box, picture.box);

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/blocks/heads/page_numbers.h"
+#include "engine/blocks/heads/possible_page_numbers.h"
 #include "engine/blocks/paragraphs/paragraphs.h"
 
 namespace tavro {
@@ -45,6 +45,8 @@ struct PossibleHeads {
 constexpr int32_t kNoNumber = -1;
 std::optional<int32_t> FindSame(const PossibleHead& thing, const std::vector<PossibleHead>& others,
                                 int64_t pagesBetween);
+// Which of its numbers says that it stands on page `number`, or kNoNumber.
+int32_t FindNumber(const PossibleHead& thing, int64_t number);
 
 // A logo that other pages have at the same place is no word of the text that touches it on this one.
 void FreeMarginPictures(std::vector<PageSheet>& sheets);

@@ -10,7 +10,6 @@
 #include "engine/blocks/paragraphs/shaded_texts.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/table_rules.h"
-#include "platform/base/median.h"
 
 namespace tavro {
 namespace {
@@ -91,15 +90,13 @@ class HeadFinder {
         std::map<int64_t, size_t> counts;
         for (size_t page = 0; page < possible_.size(); ++page) {
             for (const PossibleHead& thing : possible_[page].things) {
-                for (size_t other = page > kNear ? page - kNear : 0;
-                     other < std::min(page + kNear + 1, possible_.size()); ++other) {
+                for (const size_t other : PlacesAround(page, possible_.size(), kNear)) {
                     const std::optional<int32_t> same =
                         other == page ? std::nullopt : FindSame(thing, possible_[other].things, Between(page, other));
                     if (same.value_or(kNoNumber) != kNoNumber) AddNumber(page, thing.numbers[*same], found[page]);
                 }
-                if (found[page].empty() && !thing.numbers.empty() && thing.numbers[0].isPlain &&
-                    thing.numbers[0].value == static_cast<int64_t>(page) + 1)
-                    AddNumber(page, thing.numbers[0], found[page]);
+                const int32_t own = FindNumber(thing, static_cast<int64_t>(page) + 1);
+                if (found[page].empty() && own != kNoNumber) AddNumber(page, thing.numbers[own], found[page]);
             }
             for (const int64_t offset : found[page]) ++counts[offset];
         }
@@ -285,28 +282,18 @@ class HeadFinder {
     }
 
     static int32_t CountingIn(const CommonThings::Common& common, const PossibleHead& thing, int64_t number) {
-        if (common.counting != CommonThings::kUnknown) return common.counting;
-        for (size_t i = 0; i < thing.numbers.size(); ++i) {
-            if (thing.numbers[i].isPlain && thing.numbers[i].value == number) return static_cast<int32_t>(i);
-        }
-        return kNoNumber;
+        return common.counting != CommonThings::kUnknown ? common.counting : FindNumber(thing, number);
     }
 
     // Between which sides the text of most pages like this one runs, which may have nothing but its foot.
     Span SidesOf(const Part& part, size_t page) const {
-        std::vector<base::WeightedValue> lefts, rights;
+        std::vector<Span> sides;
         for (size_t i = part.first; i < part.end; ++i) {
             const PageSheet& sheet = sheets_[i];
-            if (sheet.words.empty() || SideOf(i) != SideOf(page) || !IsSamePaper(sheet, sheets_[page])) continue;
-            double left = HUGE_VAL, right = -HUGE_VAL;
-            for (const SheetWord& word : sheet.words) {
-                left = std::min<double>(left, word.left);
-                right = std::max<double>(right, word.right);
-            }
-            lefts.push_back({left, 1});
-            rights.push_back({right, 1});
+            if (!sheet.words.empty() && SideOf(i) == SideOf(page) && IsSamePaper(sheet, sheets_[page]))
+                sides.push_back(SidesAround(sheet.words));
         }
-        return {base::MedianOf(std::move(lefts)), base::MedianOf(std::move(rights))};
+        return MiddleSides(sides);
     }
 
     RunningText TextOf(const Part& part, const CommonThings& common) {
@@ -319,7 +306,7 @@ class HeadFinder {
         for (const CommonThings::Common& one : common.things) {
             const PossibleHead& thing = possible_[common.page].things[one.index];
             if (thing.picture)
-                text.pictures.push_back(PictureOf(sheet, thing));
+                text.pictures.push_back(PictureAt(sheet, static_cast<size_t>(thing.picture) - 1));
             else
                 rows[{thing.isAtTop, thing.row}].push_back(one);
         }
@@ -413,7 +400,7 @@ class HeadFinder {
     static void SetToEnd(const PageSheet& sheet, const SheetLine& line, const Span& column, ParagraphBlock& block) {
         constexpr double kWidestGap = 4;  // of the size of letters
         if (line.tabs.size() != 1 || column.right - line.right > kAtOnePlace || sheet.isMirrored ||
-            line.left - column.left < (column.right - column.left) / 4)
+            line.left - column.left < column.Width() / 4)
             return;
         const double gap = sheet.words[line.words[line.tabs[0]]].left - sheet.words[line.words[line.tabs[0] - 1]].right;
         if (gap > kWidestGap * line.size) return;
@@ -425,17 +412,6 @@ class HeadFinder {
         block.align = ParagraphBlock::Align::End;
         block.tabs.clear();
         block.start = block.end = block.indent = 0;
-    }
-
-    static PictureBlock PictureOf(const PageSheet& sheet, const PossibleHead& thing) {
-        PictureBlock picture;
-        picture.page = sheet.page;
-        picture.picture = thing.picture - 1;
-        picture.width = thing.box.Width();
-        picture.height = thing.box.Height();
-        picture.start = thing.box.x0;
-        picture.offset = thing.box.y0;
-        return picture;
     }
 
     // The numbers of a row in their order, and what word processors put in their places.
@@ -525,14 +501,15 @@ class HeadFinder {
         for (const PossibleHead& thing : things) {
             if (thing.picture) {
                 // A number on a drawn ground is another picture on each page.
-                PictureBlock picture = PictureOf(sheet, thing);
+                const size_t index = static_cast<size_t>(thing.picture) - 1;
+                PictureBlock picture = PictureAt(sheet, index);
                 if (isCommon(thing)) {
                     ledger_.Book(page, picture);
                 } else {
                     picture.isBeside = picture.isOnPaper = true;
                     heads_.pictures[page].push_back(std::move(picture));
                 }
-                sheet.pictures[static_cast<size_t>(thing.picture) - 1].box = {};
+                sheet.pictures[index].box = {};
                 continue;
             }
             if (!isInHeads(thing)) continue;
@@ -581,22 +558,21 @@ class HeadFinder {
             const bool isAround =
                 std::ranges::any_of(frames, [&](const Rect& frame) { return frame.Contains(middle); });
             const bool isNear =
-                (top > 0 && rule.y1 < top + kNear && !(rule.y0 > top && IsOfTable(sheet, rule, true))) ||
+                (top > 0 && rule.y1 < top + kNear && !(rule.y0 > top && HasUprights(sheet, rule, true))) ||
                 (bottom < sheet.height && rule.y0 > bottom - kNear - 6 &&
-                 !(rule.y1 < bottom && IsOfTable(sheet, rule, false)));
+                 !(rule.y1 < bottom && HasUprights(sheet, rule, false)));
             if (!isAround && !isRunning(rule) && !isNear) rules.push_back(rule);
         }
         sheet.rules = std::move(rules);
     }
 
-    // Whether upright lines go on from this one into the text, as from the first line of a table close to the head, or
-    // from the last one close to the foot.
-    static bool IsOfTable(const PageSheet& sheet, const Rect& line, bool isAtTop) {
-        constexpr double kTouch = 2, kLeast = 6;
+    // Whether upright lines go on from this one, below it or above: as from the first line of a table close to the
+    // head, or from the last one close to the foot.
+    static bool HasUprights(const PageSheet& sheet, const Rect& line, bool areBelow) {
         return std::ranges::any_of(sheet.rules, [&](const Rect& other) {
             return other.Height() > other.Width() && other.x0 > line.x0 - kTouch && other.x1 < line.x1 + kTouch &&
                    other.y0 < line.y1 + kTouch && other.y1 > line.y0 - kTouch &&
-                   (isAtTop ? other.y1 > line.y1 + kLeast : other.y0 < line.y0 - kLeast);
+                   (areBelow ? other.y1 > line.y1 + kTouch : other.y0 < line.y0 - kTouch);
         });
     }
 

@@ -1,4 +1,4 @@
-#include "engine/blocks/heads/side_texts.h"
+#include "engine/blocks/heads/texts_beside.h"
 
 #include <algorithm>
 #include <cmath>
@@ -18,24 +18,16 @@ using Lines = std::vector<SheetLine>;
 
 // Whether most lines begin or end at one place.
 bool HasSide(std::span<const SheetLine> text, double SheetLine::*side) {
-    std::vector<double> places;
-    for (const SheetLine& line : text) places.push_back(line.*side);
-    return 3 * MostAtOnePlace(places) >= 2 * text.size();
+    return 3 * MostAtOnePlace(text, side) >= 2 * text.size();
 }
 
 class SideTextFinder {
   public:
     explicit SideTextFinder(PageSheet& sheet)
-        : sheet_(sheet), words_(WordsOfText(sheet)), areInCells_(sheet.words.size()), areTaken_(sheet.words.size()) {
-        const std::vector<TableGrid> grids = FindGrids(sheet);
-        for (const uint32_t i : words_) {
-            const ContentTag* tag = TagOf(sheet, i);
-            const Point middle = MiddleOfWord(sheet.words[i]);
-            areInCells_[i] = (tag && tag->cell.table > 0) || std::ranges::any_of(grids, [&](const TableGrid& grid) {
-                                 return grid.Box().Contains(middle);
-                             });
-        }
-    }
+        : sheet_(sheet),
+          words_(WordsOfText(sheet)),
+          areInGrids_(FindWordsInGrids(sheet)),
+          areTaken_(sheet.words.size()) {}
 
     // Takes the texts that stand beside others. False when there are none.
     bool Take() {
@@ -50,12 +42,8 @@ class SideTextFinder {
     std::vector<double> Edges() const {
         std::vector<std::pair<double, double>> texts;  // their sides
         for (const SheetLine& line : sheet_.lines) {
-            std::vector<size_t> starts = line.tabs;
-            starts.insert(starts.begin(), 0);
-            for (size_t i = 0; i < starts.size(); ++i) {
-                const size_t last = i + 1 < starts.size() ? starts[i + 1] - 1 : line.words.size() - 1;
-                texts.emplace_back(sheet_.words[line.words[starts[i]]].left, sheet_.words[line.words[last]].right);
-            }
+            for (const std::span<const uint32_t> part : PartsOfLine(line))
+                texts.emplace_back(sheet_.words[part.front()].left, sheet_.words[part.back()].right);
         }
         std::vector<double> edges;
         const auto add = [&](auto side) {
@@ -92,9 +80,8 @@ class SideTextFinder {
         if (before.empty() || behind.empty()) return;
         std::ranges::sort(across);
         constexpr size_t kFew = 4;  // such as a name above both
-        const bool isAtEnd = across.size() > kFew || WidthOf(behind) < WidthOf(before);
-        const Lines side = LinesOfWords(sheet_, isAtEnd ? behind : before);
-        const Lines main = LinesOfWords(sheet_, isAtEnd ? before : behind);
+        Lines side = LinesOfWords(sheet_, behind), main = LinesOfWords(sheet_, before);
+        if (across.size() <= kFew && SidesAround(side).Width() >= SidesAround(main).Width()) std::swap(side, main);
         for (size_t first = 0, end = 0; first < side.size(); first = end) {
             const double next = *std::ranges::lower_bound(across, side[first].y - kOnOneLine * side[first].size);
             for (end = first + 1; end < side.size() && side[end].y < next - kOnOneLine * side[end].size &&
@@ -107,31 +94,20 @@ class SideTextFinder {
         }
     }
 
-    double WidthOf(const WordIndices& words) const {
-        double left = HUGE_VAL, right = 0;
-        for (const uint32_t i : words) {
-            left = std::min<double>(left, sheet_.words[i].left);
-            right = std::max<double>(right, sheet_.words[i].right);
-        }
-        return right - left;
-    }
-
     bool IsSideText(std::span<const SheetLine> text, const Lines& main) const {
         constexpr size_t kLeastLines = 3, kMostLines = 60;
         constexpr double kWidest = 0.45, kLowest = 0.5;
         if (text.size() < kLeastLines || text.size() > kMostLines || text[0].y > kLowest * sheet_.height) return false;
-        double left = HUGE_VAL, right = 0;
+        const Span sides = SidesAround(text);
         size_t amounts = 0, cells = 0;
         for (const SheetLine& line : text) {
-            left = std::min(left, line.left);
-            right = std::max(right, line.right);
             amounts += IsAmount(TextOfLine(sheet_, line)) || HasCents(TextOfWord(sheet_, line.words.back()));
-            cells += areInCells_[line.words[0]];
+            cells += areInGrids_[line.words[0]] || TableOf(sheet_, line.words[0]);
         }
-        if (right - left > kWidest * sheet_.width || 2 * amounts > text.size() || cells > 0) return false;
+        if (sides.Width() > kWidest * sheet_.width || 2 * amounts > text.size() || cells > 0) return false;
         if (!HasSide(text, &SheetLine::left) && !HasSide(text, &SheetLine::right)) return false;
-        return (IsOnStrip(text) || (AreLinesEven(text) && !IsRunningText(text, right - left))) &&
-               !HasRows(text, left, right) && (HasOwnHeights(text, main) || IsBesideLogo(text, left));
+        return (IsOnStrip(text) || (AreLinesEven(text) && !IsRunningText(text, sides.Width()))) &&
+               !HasRows(text, sides) && (HasOwnHeights(text, main) || IsBesideLogo(text, sides.left));
     }
 
     // Lines of one text follow each other evenly.
@@ -177,11 +153,11 @@ class SideTextFinder {
     }
 
     // Several cells in its lines, or lines of the page between them that begin before it, are those of a table.
-    bool HasRows(std::span<const SheetLine> text, double left, double right) const {
+    bool HasRows(std::span<const SheetLine> text, const Span& sides) const {
         constexpr std::ptrdiff_t kLeast = 2;
         const auto hasCells = [](const SheetLine& line) { return line.tabs.size() > 1; };
         const auto isBetween = [&](const Rect& rule) {
-            return rule.x0 < left - text[0].size && rule.x1 > (left + right) / 2 && rule.Width() > rule.Height() &&
+            return rule.x0 < sides.left - text[0].size && rule.x1 > sides.Middle() && rule.Width() > rule.Height() &&
                    rule.y0 > text.front().y && rule.y1 < text.back().y;
         };
         return std::ranges::count_if(text, hasCells) >= kLeast ||
@@ -210,15 +186,13 @@ class SideTextFinder {
     }
 
     void TakeText(std::span<const SheetLine> text) {
-        WordIndices& words = sheet_.sideTexts.emplace_back();
-        for (const SheetLine& line : text) words.insert(words.end(), line.words.begin(), line.words.end());
-        std::ranges::sort(words);
-        for (const uint32_t i : words) areTaken_[i] = true;
+        for (const uint32_t i : sheet_.sideTexts.emplace_back(WordsOf(text))) areTaken_[i] = true;
     }
 
     PageSheet& sheet_;
     const WordIndices words_;
-    std::vector<bool> areInCells_, areTaken_;
+    const std::vector<bool> areInGrids_;
+    std::vector<bool> areTaken_;
 };
 
 }  // namespace
@@ -235,9 +209,8 @@ void TakeSideTexts(std::vector<PageSheet>& sheets) {
 std::vector<PlacedParagraph> SideTextOf(const PageSheet& sheet, const WordIndices& words, const LinePitches& pitches,
                                         const std::vector<Rect>& frames) {
     const Lines lines = LinesOfWords(sheet, words);
-    Rect box{HUGE_VAL, lines.front().y - lines.front().size / 2, 0, lines.back().y};
-    for (const SheetLine& line : lines)
-        box = {std::min(box.x0, line.left), box.y0, std::max(box.x1, line.right), box.y1};
+    const Span sides = SidesAround(lines);
+    const Rect box{sides.left, lines.front().y - lines.front().size / 2, sides.right, lines.back().y};
     const auto isAround = [&](const Rect& other) { return other.United(box) == other; };
     const auto frame = std::ranges::find_if(frames, isAround);
     const auto area =
@@ -247,7 +220,7 @@ std::vector<PlacedParagraph> SideTextOf(const PageSheet& sheet, const WordIndice
     constexpr double kPadding = 4;  // between a line and its text
     const Span place = frame != frames.end() ? Span{frame->x0 + kPadding, frame->x1 - kPadding}
                        : hasColor            ? Span{area->box.x0, area->box.x1}
-                                             : Span{box.x0, box.x1};
+                                             : sides;
     // Whoever wrote it has ended its lines: nothing tells how long they might be.
     constexpr double kMore = 200;
     const bool isAtEnd = !HasSide(lines, &SheetLine::left);
@@ -268,7 +241,7 @@ std::vector<PlacedParagraph> SideTextOf(const PageSheet& sheet, const WordIndice
         room = std::max(room - kMore, 0.0);
         if (hasColor && isWrapped && !isAtEnd) room = place.right - box.x1;
         for (TabStop& tab : one.block.tabs) tab.position -= isAtEnd ? kMore : 0;
-        one.block.margin = MarginPlace{place.left, place.right - place.left, top, isAtEnd, true};
+        one.block.margin = MarginPlace{place.left, place.Width(), top, isAtEnd, true};
         one.block.before = std::max(one.top - one.first.above - bottom, 0.0);
         if (frame != frames.end()) one.block.frame = static_cast<int32_t>(frame - frames.begin()) + 1;
         if (hasColor) one.block.color = area->color;

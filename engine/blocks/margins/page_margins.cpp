@@ -91,7 +91,7 @@ void SetSides(const std::vector<Span>& lines, DocumentMeasures& measures) {
     const double letters = measures.bodySize, word = 3 * letters, shortest = 15 * letters;
     const double missing = measures.width - sides.left - sides.right;
     const auto reaching = std::ranges::count_if(rights, [&](double right) { return right > sides.right - word; });
-    const bool areShort = reaching < 3 || sides.right - sides.left < shortest;
+    const bool areShort = reaching < 3 || sides.Width() < shortest;
     const bool isEvenPaper = missing > 0 && (missing < letters / 2 || (areShort && missing > word));
     // Word processors wrap a line that is as wide as its column, but take no word more into it for so little.
     constexpr double kLeast = 0.15, kHair = 1.2;
@@ -347,7 +347,7 @@ class PaperMeasurer {
     void MeasureWidth() {
         constexpr size_t kFew = 10;
         if (rows_.size() > texts_.size()) texts_.insert(texts_.end(), rows_.begin(), rows_.end());
-        const auto isNarrow = [&] { return 2 * (measures_.sides.right - measures_.sides.left) < measures_.width; };
+        const auto isNarrow = [&] { return 2 * measures_.sides.Width() < measures_.width; };
         if (!texts_.empty()) SetSides(texts_, measures_);
         // A few lines above tables don't tell how wide the page is.
         if (!cells_.empty() && (texts_.size() < kFew || isNarrow())) {
@@ -406,15 +406,12 @@ void MeasureSides(const std::vector<PageSheet>& sheets, const std::vector<PageKi
     measures.width = 612;
     measures.height = 792;
     std::map<std::pair<int64_t, int64_t>, size_t> papers;
-    size_t most = 0;
-    for (const PageSheet& sheet : sheets)
-        most = std::max(most, ++papers[{std::llround(sheet.width), std::llround(sheet.height)}]);
-    for (const PageSheet& sheet : sheets) {
-        if (papers[{std::llround(sheet.width), std::llround(sheet.height)}] < most) continue;
-        measures.width = sheet.width;
-        measures.height = sheet.height;
-        break;
-    }
+    const auto countOf = [&](const PageSheet& sheet) -> size_t& {
+        return papers[{std::llround(sheet.width), std::llround(sheet.height)}];
+    };
+    for (const PageSheet& sheet : sheets) ++countOf(sheet);
+    if (const auto usual = std::ranges::max_element(sheets, {}, countOf); usual != sheets.end())
+        std::tie(measures.width, measures.height) = std::tie(usual->width, usual->height);
     PaperMeasurer(sheets, kinds, measures).Measure();
 }
 

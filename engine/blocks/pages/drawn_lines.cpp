@@ -62,7 +62,7 @@ class LineAdder {
         const bool isOfNotes =
             !column_.notes.empty() && (column_.blocks.empty() || line.y0 > column_.blocks.back().top);
         return !isOfNotes && line.x0 > sides.left - kReach && line.x0 < sides.right &&
-               line.x1 < sides.right + std::max(kReach, kBeyond * (sides.right - sides.left)) && line.y0 >= top_ &&
+               line.x1 < sides.right + std::max(kReach, kBeyond * sides.Width()) && line.y0 >= top_ &&
                line.y0 < bottom_;
     }
 
@@ -87,8 +87,7 @@ class LineAdder {
         // Through a text of several lines
         if (y < above - 0.3 * bodySize_ || y > below + 0.3 * bodySize_) return;
         constexpr double kNear = 1.2, kWhole = 0.9;  // of the size of letters, and of the column
-        const bool isWhole =
-            lines.size() == 1 && lines[0].Width() > kWhole * (column_.sides.right - column_.sides.left);
+        const bool isWhole = lines.size() == 1 && lines[0].Width() > kWhole * column_.sides.Width();
         PlacedParagraph* const before = next == blocks.begin() ? nullptr : PlainText(*std::prev(next));
         PlacedParagraph* const behind = next == blocks.end() ? nullptr : PlainText(*next);
         if (isWhole && before && !IsLined(before->block) &&
@@ -121,7 +120,6 @@ class LineAdder {
         text.end = std::max(column_.sides.right - line.x1, 0.0);
         text.pitch = placed.size = room;
         text.isPitchExact = true;
-        placed.lines = 1;
         return {std::move(placed), line.y0 - room, line.y0};
     }
 
@@ -161,7 +159,6 @@ class LineAdder {
         text.pieces.push_back(std::move(piece));
         text.pitch = kPitch * size;
         placed.size = size;
-        placed.lines = 1;
         return {std::move(placed), y - size, y};
     }
 

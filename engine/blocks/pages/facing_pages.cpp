@@ -6,7 +6,6 @@
 #include <optional>
 
 #include "engine/blocks/sheet/sheet_places.h"
-#include "platform/base/median.h"
 
 namespace tavro {
 namespace {
@@ -43,15 +42,9 @@ double FindShiftOfEvenPages(const std::vector<PageSheet>& sheets, const std::vec
     if (std::min(columns[0].size(), columns[1].size()) < kLeast) return 0;
     std::array<Span, 2> usual;
     for (const size_t side : {0u, 1u}) {
-        std::vector<base::WeightedValue> lefts, rights;
-        for (const Span& column : columns[side]) {
-            lefts.push_back({column.left, 1});
-            rights.push_back({column.right, 1});
-        }
-        usual[side] = {base::MedianOf(std::move(lefts)), base::MedianOf(std::move(rights))};
+        usual[side] = MiddleSides(columns[side]);
         const auto alike = std::ranges::count_if(columns[side], [&](const Span& column) {
-            return std::abs(column.left - usual[side].left) < kAtOnePlace ||
-                   std::abs(column.right - usual[side].right) < kAtOnePlace;
+            return AreAtOnePlace(column.left, usual[side].left) || AreAtOnePlace(column.right, usual[side].right);
         });
         if (3 * static_cast<size_t>(alike) < 2 * columns[side].size()) return 0;
     }
@@ -64,23 +57,16 @@ double FindShiftOfEvenPages(const std::vector<PageSheet>& sheets, const std::vec
 
 // Moves a sheet to the right.
 void MoveSheet(PageSheet& sheet, double distance) {
-    const auto move = [&](Rect& box) {
-        if (box.IsEmpty()) return;
-        box.x0 += distance;
-        box.x1 += distance;
+    const auto moveSides = [&](auto& left, auto& right) {
+        left += static_cast<std::remove_reference_t<decltype(left)>>(distance);
+        right += static_cast<std::remove_reference_t<decltype(right)>>(distance);
     };
-    for (SheetWord& word : sheet.words) {
-        word.left += static_cast<float>(distance);
-        word.right += static_cast<float>(distance);
-    }
-    for (SheetLine& line : sheet.lines) {
-        line.left += distance;
-        line.right += distance;
-    }
-    for (Rect& rule : sheet.rules) {
-        rule.x0 += distance;
-        rule.x1 += distance;
-    }
+    const auto move = [&](Rect& box) {
+        if (!box.IsEmpty()) moveSides(box.x0, box.x1);
+    };
+    for (SheetWord& word : sheet.words) moveSides(word.left, word.right);
+    for (SheetLine& line : sheet.lines) moveSides(line.left, line.right);
+    for (Rect& rule : sheet.rules) moveSides(rule.x0, rule.x1);
     for (SheetArea& rule : sheet.coloredRules) move(rule.box);
     for (SheetArea& area : sheet.areas) move(area.box);
     for (SheetPicture& picture : sheet.pictures) move(picture.box);

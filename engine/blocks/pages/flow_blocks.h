@@ -29,6 +29,10 @@ struct FlowBlock {
     bool IsOwnText() const { return Text() && !Text()->block.margin; }
     // Whether the block hangs on the next text, and takes no room from its column.
     bool IsHung() const { return Text() ? Text()->block.margin.has_value() : Picture() && Picture()->isBeside; }
+    // Whether it has its own place on the page, whatever the text does.
+    bool IsOnPaper() const {
+        return Text() ? Text()->block.margin && Text()->block.margin->isOnPaper : Picture() && Picture()->isOnPaper;
+    }
     bool IsWholePage() const { return isPage || (Picture() && Picture()->isWholePage); }
 };
 Rect BoxOf(const FlowBlock& block);

@@ -19,16 +19,20 @@ std::u16string_view Trimmed(std::u16string_view text) {
     return text;
 }
 
+// How many characters of a kind a text begins with.
+size_t CountAtStart(std::u16string_view text, const auto& is) {
+    return static_cast<size_t>(std::ranges::find_if_not(text, is) - text.begin());
+}
+bool IsSign(char16_t unit) {
+    return kSigns.find(unit) != kSigns.npos;
+}
+
 // The digits or signs with which a text begins.
 std::u16string_view MarkAt(std::u16string_view text) {
-    size_t end = 0;
-    while (end < text.size() && text[end] >= u'0' && text[end] <= u'9') ++end;
-    if (end == 0) {
-        while (end < text.size() && kSigns.find(text[end]) != kSigns.npos) ++end;
-    }
+    const size_t end = std::max(CountAtStart(text, base::IsDigit), CountAtStart(text, IsSign));
     // "1.3" is the number of a heading.
-    const bool goesOn = end > 0 && end + 1 < text.size() && (text[end] == u'.' || text[end] == u',') &&
-                        text[end + 1] >= u'0' && text[end + 1] <= u'9';
+    const bool goesOn =
+        end > 0 && end + 1 < text.size() && (text[end] == u'.' || text[end] == u',') && base::IsDigit(text[end + 1]);
     constexpr size_t kLongest = 4;
     return end > kLongest || goesOn ? std::u16string_view() : text.substr(0, end);
 }
@@ -38,12 +42,8 @@ std::vector<std::u16string_view> MarksIn(std::u16string_view text) {
     std::vector<std::u16string_view> parts;
     while (!text.empty()) {
         const auto isBetween = [](char16_t unit) { return unit == u',' || IsBlank(unit); };
-        const auto isDigit = [](char16_t unit) { return unit >= u'0' && unit <= u'9'; };
-        const auto isSign = [](char16_t unit) { return kSigns.find(unit) != kSigns.npos; };
-        const auto length = [&](const auto& is) {
-            return static_cast<size_t>(std::ranges::find_if_not(text, is) - text.begin());
-        };
-        const size_t size = std::max({length(isBetween), length(isDigit), length(isSign)});
+        const size_t size =
+            std::max({CountAtStart(text, isBetween), CountAtStart(text, base::IsDigit), CountAtStart(text, IsSign)});
         if (size == 0) return {};
         parts.push_back(text.substr(0, size));
         text.remove_prefix(size);
@@ -123,7 +123,7 @@ std::vector<FoundNote> TakeFootnotes(const PageSheet& sheet, std::vector<SheetLi
     // A short line parts them from the text: the last one of the page.
     double rule = -1;
     for (const Rect& one : sheet.rules) {
-        const bool isShort = one.Width() > one.Height() && one.Width() < 0.6 * (column.right - column.left);
+        const bool isShort = one.Width() > one.Height() && one.Width() < 0.6 * column.Width();
         if (isShort && std::abs(one.x0 - column.left) < 4 && one.y0 > lines[0].y) rule = std::max(rule, one.y0);
     }
     if (rule < 0) rule = HUGE_VAL;

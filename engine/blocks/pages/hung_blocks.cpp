@@ -106,7 +106,6 @@ void HangGround(const PageSheet& sheet, int32_t index, std::vector<FlowBand>& ba
         std::vector<FlowBlock>& blocks = place.column->blocks;
         const double bottom = blocks.empty() ? 0 : blocks.back().bottom;
         PlacedParagraph line;
-        line.lines = 1;
         line.block.pitch = 1;
         line.block.isPitchExact = true;
         line.block.grounds.push_back(std::move(hung));

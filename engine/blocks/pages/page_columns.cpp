@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
-#include <numeric>
 #include <utility>
 
 #include "engine/blocks/sheet/table_rules.h"
@@ -28,9 +27,11 @@ struct Strip {
 };
 using Strips = std::vector<Strip>;
 
-constexpr double kCloseAbove = 12;
+constexpr double kCloseAbove = 12, kSameEdge = 1.5;
 
-Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles) {
+// Where columns of other pages begin, a gutter is no wide blank.
+Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles,
+                const std::vector<double>& known) {
     constexpr double kWide = 1.2, kWidestBlank = 3, kWidestTab = 4, kSameLine = 0.5;  // of the size of letters
     Strips strips;
     uint32_t before = UINT32_MAX - 1;
@@ -45,7 +46,12 @@ Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vec
             const bool isOnLine = std::abs(sheet.words[before].y - word.y) < kSameLine * word.size;
             // Few words fill a justified line, with blanks as wide as a gutter.
             const bool isBehindLabel = last.end == last.first + 1 && IsLabel(TextOfWord(sheet, last.first));
-            const double blank = isBehindLabel ? kWidestTab : word.blanks > 0 ? kWidestBlank : kWide;
+            const bool isAtColumn =
+                std::ranges::any_of(known, [&](double x) { return std::abs(x - word.left) < kSameEdge; });
+            const double blank = isAtColumn        ? kWide
+                                 : isBehindLabel   ? kWidestTab
+                                 : word.blanks > 0 ? kWidestBlank
+                                                   : kWide;
             const double widest = blank * std::max<double>(word.size, last.size);
             if (isOnLine && (gap < widest || AreBlanksTyped(sheet, i)) && gap > -2 * word.size) {
                 last.box = last.box.United(box);
@@ -134,13 +140,14 @@ struct Side {
     // columns.
     bool IsColumn() const {
         constexpr size_t kLeastLines = 3, kMostColumns = 4;
-        constexpr double kSameEdge = 1.5;
         const auto isSide = [&](double x) {
-            const auto same = std::ranges::count_if(lefts, [&](double own) { return std::abs(own - x) < kSameEdge; });
+            const auto same = std::ranges::count_if(lefts, [&](double own) { return AreAtOnePlace(own, x); });
             return kMostColumns * static_cast<size_t>(same) > lines;
         };
         return lines >= kLeastLines && 2 * static_cast<size_t>(std::ranges::count_if(lefts, isSide)) > lines;
     }
+    // Whether these are the last lines of a text that began in columns before.
+    bool IsRest() const { return lines > 0 && 2 * small >= lines && !IsColumn(); }
     std::pair<size_t, size_t> Filled(double width) const {
         size_t count = 0, letters = 0;
         for (const auto& [own, weightOfOne] : texts) {
@@ -226,7 +233,7 @@ bool AreBeside(const Side& left, const Side& right) {
 
 // The best interval for a gutter that ends at x; there are columns without any room between them. `isKnown`: columns of
 // other pages begin there. `gap` is one between tables.
-Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap = nullptr) {
+Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap) {
     Split best;
     Side left, right;
     std::vector<std::pair<uint32_t, bool>> drawn;
@@ -245,7 +252,8 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap = nul
         const bool areTexts = weight > best.weight && !areRows && !areInTurns && left.IsText() && right.IsText();
         const bool areShort =
             areTables || (!areInTurns && AreList(left, right)) ||
-            (isKnown && !areRows && (left.IsText() || left.IsColumn()) && (right.IsText() || right.IsColumn()));
+            (isKnown && !areRows && (left.IsText() || left.IsColumn()) && (right.IsText() || right.IsColumn())) ||
+            (isKnown && left.IsRest() && right.IsRest());
         if (areTexts || (weight > best.weight && areShort))
             // The last line of what stands above both may be short.
             best = {x, std::max(left.top, right.top) - kCloseAbove, bottom, right.left - left.right, weight, !areTexts};
@@ -270,7 +278,6 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap = nul
 }
 
 std::optional<Split> FindSplit(const Strips& strips, const std::vector<double>& known, const std::vector<Rect>& gaps) {
-    constexpr double kSameEdge = 1.5;
     constexpr size_t kLeastLines = 3;
     Strips byTop = strips;
     std::ranges::stable_sort(byTop, {}, [](const Strip& strip) { return strip.box.y0; });
@@ -280,36 +287,33 @@ std::optional<Split> FindSplit(const Strips& strips, const std::vector<double>& 
     }
     std::ranges::sort(lefts);
     Split best;
+    const auto tryAt = [&](double x, bool isKnown, const Rect* gap = nullptr) {
+        const Split split = SplitAt(byTop, x - 0.2, isKnown, gap);
+        if (split.weight > best.weight) best = split;
+    };
     std::vector<bool> areTaken(lefts.size());
     const auto take = [&](size_t index) {
         if (areTaken[index]) return;
         areTaken[index] = true;
         const double left = lefts[index];
-        const bool isKnown = std::ranges::any_of(known, [&](double x) { return std::abs(x - left) < kSameEdge; });
-        const Split split = SplitAt(byTop, left - 0.2, isKnown);
-        if (split.weight > best.weight) best = split;
+        tryAt(left, std::ranges::any_of(known, [&](double x) { return AreAtOnePlace(x, left); }));
     };
     for (size_t from = 0, to = 0; from < lefts.size(); from = to) {
-        while (to < lefts.size() && lefts[to] - lefts[from] < kSameEdge) ++to;
+        while (to < lefts.size() && AreAtOnePlace(lefts[to], lefts[from])) ++to;
         if (to - from < kLeastLines || from < kLeastLines) continue;
         take(from);
         // The marks of a few items stand before their text.
         constexpr double kWidestIndent = 36;
         for (size_t i = from; i-- > kLeastLines && lefts[from] - lefts[i] < kWidestIndent;) {
-            if (lefts[i + 1] - lefts[i] > kSameEdge || i == kLeastLines) take(i);
+            if (!AreAtOnePlace(lefts[i + 1], lefts[i]) || i == kLeastLines) take(i);
         }
     }
     // The title of a leaflet stands in the middle of its column.
-    for (const double x : known) {
-        const Split split = SplitAt(byTop, x - 0.2, true);
-        if (split.weight > best.weight) best = split;
-    }
+    for (const double x : known) tryAt(x, true);
     for (const Rect& gap : gaps) {
         // The text may begin before the table, or the other way round.
         const auto next = std::ranges::upper_bound(lefts, gap.x0);
-        const double x = next == lefts.end() ? gap.x1 : std::min(*next, gap.x1);
-        const Split split = SplitAt(byTop, x - 0.2, false, &gap);
-        if (split.weight > best.weight) best = split;
+        tryAt(next == lefts.end() ? gap.x1 : std::min(*next, gap.x1), false, &gap);
     }
     if (best.weight == 0) return {};
     return best;
@@ -320,7 +324,7 @@ class BandFinder {
     BandFinder(std::vector<PageBand>& bands, const std::vector<double>& known, const std::vector<Rect>& gaps)
         : bands_(bands), known_(known), gaps_(gaps) {}
 
-    void Add(Strips strips) {
+    void Add(const Strips& strips) {
         if (strips.empty()) return;
         const std::optional<Split> split = FindSplit(strips, known_, gaps_);
         if (!split) {
@@ -328,7 +332,7 @@ class BandFinder {
             return;
         }
         Strips above, below, left, right;
-        for (Strip& strip : strips) {
+        for (const Strip& strip : strips) {
             const double middle = (strip.box.y0 + strip.box.y1) / 2;
             // What reaches over both may stand close above them, as the title of a figure does.
             const bool isTitle =
@@ -337,12 +341,10 @@ class BandFinder {
                            : middle > split->bottom       ? below
                            : strip.box.x1 <= split->x     ? left
                                                           : right;
-            part.push_back(std::move(strip));
+            part.push_back(strip);
         }
         if (left.empty() || right.empty()) {
-            Strips all = std::move(left);
-            for (Strips* part : {&right, &above, &below}) std::ranges::move(*part, std::back_inserter(all));
-            bands_.push_back({{ColumnOf(all)}, 0});
+            bands_.push_back({{ColumnOf(strips)}, 0});
             return;
         }
         // Columns are equally wide. So one tells where others begin, whatever tables stand in those.
@@ -359,7 +361,7 @@ class BandFinder {
             inner[0] = bandsOf(left);
             inner[1] = bandsOf(right);
         }
-        Add(std::move(above));
+        Add(above);
         PageBand band{{}, split->gap};
         band.isList = split->isList;
         for (const size_t i : {0u, 1u}) {
@@ -371,7 +373,7 @@ class BandFinder {
             std::ranges::move(inner[i][0].columns, std::back_inserter(band.columns));
         }
         bands_.push_back(std::move(band));
-        Add(std::move(below));
+        Add(below);
     }
 
   private:
@@ -423,9 +425,7 @@ class BandFinder {
     }
 
     static double LeftOf(const Strips& strips) {
-        double left = HUGE_VAL;
-        for (const Strip& strip : strips) left = std::min(left, strip.box.x0);
-        return left;
+        return std::ranges::min(strips, {}, [](const Strip& strip) { return strip.box.x0; }).box.x0;
     }
 
     // A column is as wide as its text: tables and pictures may reach further.
@@ -462,14 +462,14 @@ void LevelWidths(PageBand& band, double paperWidth) {
         return;
     }
     double widest = 0;
-    for (const ColumnPart& column : band.columns) widest = std::max(widest, column.sides.right - column.sides.left);
+    for (const ColumnPart& column : band.columns) widest = std::max(widest, column.sides.Width());
     constexpr double kReach = 18;
     const double first = band.columns.front().sides.left, last = band.columns.back().sides.left;
     if (last + widest > std::max(paperWidth - first + kReach, band.columns.back().sides.right)) return;
     for (size_t i = 0; i < band.columns.size(); ++i) {
         Span& sides = band.columns[i].sides;
         const double limit = i + 1 < band.columns.size() ? band.columns[i + 1].sides.left - band.gap / 2 : HUGE_VAL;
-        if (sides.right - sides.left > 0.6 * widest) sides.right = std::min(sides.left + widest, limit);
+        if (sides.Width() > 0.6 * widest) sides.right = std::min(sides.left + widest, limit);
     }
 }
 
@@ -549,7 +549,7 @@ std::vector<PageBand> FindBands(const PageSheet& sheet, const WordIndices& words
     std::vector<PageBand> bands;
     std::vector<double> starts = StartsBehindLines(sheet, words);
     starts.insert(starts.end(), known.begin(), known.end());
-    BandFinder(bands, starts, gaps).Add(StripsOf(sheet, words, obstacles));
+    BandFinder(bands, starts, gaps).Add(StripsOf(sheet, words, obstacles, starts));
     for (PageBand& band : bands) {
         if (band.columns.size() < 2) continue;
         LevelWidths(band, sheet.width);
@@ -563,7 +563,6 @@ std::vector<PageBand> FindBands(const PageSheet& sheet, const WordIndices& words
 }
 
 std::vector<double> FindCommonColumns(const std::vector<PageSheet>& sheets) {
-    constexpr double kSame = 1.5;
     constexpr size_t kMostPages = 100, kLeastPages = 2, kLeastPart = 5;  // one page in so many
     const size_t step = std::max<size_t>(sheets.size() / kMostPages, 1);
     std::vector<std::pair<double, size_t>> starts;  // and on how many pages
@@ -574,7 +573,7 @@ std::vector<double> FindCommonColumns(const std::vector<PageSheet>& sheets) {
             for (size_t i = 1; i < band.columns.size(); ++i) {
                 const double x = band.columns[i].sides.left;
                 const auto place =
-                    std::ranges::find_if(starts, [&](const auto& one) { return std::abs(one.first - x) < kSame; });
+                    std::ranges::find_if(starts, [&](const auto& one) { return AreAtOnePlace(one.first, x); });
                 if (place == starts.end()) {
                     starts.emplace_back(x, 1);
                 } else {

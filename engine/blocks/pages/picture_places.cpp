@@ -1,10 +1,9 @@
 #include "engine/blocks/pages/picture_places.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
-#include "engine/blocks/drawings/texts_on_pictures.h"
+#include "engine/blocks/drawings/editable_picture_texts.h"
 
 namespace tavro {
 namespace {
@@ -14,7 +13,6 @@ FlowBlock LineOfPictures(const PageSheet& sheet, const DocumentMeasures& measure
     constexpr double kBelow = 0.25, kGap = 1.5;  // the first one of the size of letters
     PlacedParagraph text;
     text.size = measures.bodySize;
-    text.lines = 1;
     text.top = text.bottom = bottom - kBelow * text.size;
     text.first.above = text.top - top;
     text.last.below = bottom - text.bottom;

@@ -87,7 +87,7 @@ char16_t BreakBetween(const PageSheet& sheet, const SheetLine& line, const Sheet
         return isBroken ? kBrokenWord : u'\0';
     }
     constexpr double kWider = 1.15, kHair = 0.3;  // than letters are in the mean
-    const double room = column.right - column.left - line.Width();
+    const double room = column.Width() - line.Width();
     const double letter = kWider * (rest.right - rest.left) / static_cast<double>(text.size());
     if (room > letter + kHair) return u'\0';
     const bool hasRoomForBlank = sheet.habits->areEndedWithoutBlank && room > kUsualBlank * line.size;

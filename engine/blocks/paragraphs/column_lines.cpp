@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "engine/blocks/paragraphs/broken_words.h"
-#include "engine/blocks/paragraphs/line_aligns.h"
 #include "engine/blocks/paragraphs/line_starts.h"
 
 namespace tavro {
@@ -52,10 +51,8 @@ ColumnLines::ColumnLines(const PageSheet& sheetOfLines, const std::vector<SheetL
       firstIndent(lines, starts, sides.left, sides.right),
       entries(lines, starts, sides.right),
       ends(lines, starts, sides.right, firstIndent),
-      blanks(sheet, lines, starts) {
-    std::vector<bool> areCentered;
-    for (size_t i = 0; i < lines.size(); ++i) areCentered.push_back(IsCentered(*this, i));
-    marks = FindItemMarks(sheet, lines, starts, areCentered, sides.right);
+      blanks(sheet, lines, starts),
+      marks(FindItemMarks(*this)) {
     for (size_t i = 0; i < lines.size(); ++i) {
         const std::u16string_view first = TextOfWord(sheet, lines[i].words[0]);
         starts[i].isMark = marks[i].isThere || IsLabel(first) || MarkLengthOf(first) > 0;

@@ -3,7 +3,6 @@
 #include <vector>
 
 #include "engine/blocks/paragraphs/first_indent.h"
-#include "engine/blocks/paragraphs/hanging_entries.h"
 #include "engine/blocks/paragraphs/item_marks.h"
 #include "engine/blocks/paragraphs/line_blanks.h"
 #include "engine/blocks/paragraphs/line_pitches.h"

@@ -9,7 +9,7 @@ namespace tavro {
 namespace {
 
 bool EndsAsEntries(const ColumnLines& column, size_t i) {
-    for (const size_t k : LinesAround(i, column.lines.size())) {
+    for (const size_t k : PlacesAround(i, column.lines.size(), kLinesAround)) {
         if (AreAtOnePlace(column.lines[k].right, column.lines[i].right) && HasLeader(column.sheet, column.lines[k]))
             return true;
     }
@@ -24,18 +24,22 @@ bool EndsAsIndex(const ColumnLines& column, size_t i) {
                std::ranges::all_of(TextOfWord(column.sheet, line.words.back()), base::IsDigit);
     };
     if (!hasPage(column.lines[i])) return false;
-    const auto around = LinesAround(i, column.lines.size());
+    const auto around = PlacesAround(i, column.lines.size(), kLinesAround);
     const auto entries = std::ranges::count_if(around, [&](size_t k) { return hasPage(column.lines[k]); });
     return entries >= kLeast && 3 * entries >= std::ssize(around);
 }
 
 // Whether a line is an entry of a list of contents. A title that leaves no room for dots has its number where its
-// neighbours have theirs.
+// neighbours have theirs. A year at the side of a text near them has none beside it.
 bool IsContentsEntry(const ColumnLines& column, size_t i) {
     const SheetLine& line = column.lines[i];
+    const auto hasNumber = [&](size_t k) {
+        return k < column.lines.size() && AreAtOnePlace(column.lines[k].right, line.right) &&
+               base::IsDigit(TextOfWord(column.sheet, column.lines[k].words.back()).back());
+    };
     const bool isNumber = line.words.size() == 1 && base::IsDigit(TextOfWord(column.sheet, line.words[0])[0]);
     return HasLeader(column.sheet, line) || EndsAsIndex(column, i) ||
-           (!isNumber && base::IsDigit(TextOfWord(column.sheet, line.words.back()).back()) && EndsAsEntries(column, i));
+           (!isNumber && hasNumber(i) && (hasNumber(i - 1) || hasNumber(i + 1)) && EndsAsEntries(column, i));
 }
 
 // An entry of an index that has many pages, or a long name, goes on in the next line.
@@ -91,7 +95,7 @@ bool EndsApart(const ColumnLines& column, size_t i) {
         return AreAtOnePlace(column.WordAt(column.lines[i + 1], word).left, column.WordAt(line, tab).left);
     };
     const bool isFull = std::abs(column.ends.Of(i).right - line.right) < kNear * line.size;
-    const bool isLong = 2 * (line.right - column.WordAt(line, tab).left) > column.sides.right - column.sides.left;
+    const bool isLong = 2 * (line.right - column.WordAt(line, tab).left) > column.sides.Width();
     if (i + 1 < column.lines.size() && std::ranges::any_of(column.lines[i + 1].tabs, isBelow))
         return !isFull || !isLong || !column.starts[i + 1].isSmallLetter;
     const std::u16string_view end = TextOfWord(column.sheet, line.words[last]);
@@ -107,7 +111,7 @@ bool EndsApart(const ColumnLines& column, size_t i) {
                          !base::IsLetterOrDigit(TextOfWord(column.sheet, column.lines[i + 1].words[0]).front()));
     if (goesOn && !isNumber) return false;
     return std::abs(column.ends.Of(i).right - line.right) < kNear * line.size &&
-           2 * (line.right - column.WordAt(line, tab).left) < column.sides.right - column.sides.left;
+           2 * (line.right - column.WordAt(line, tab).left) < column.sides.Width();
 }
 
 std::optional<bool> EndsEntry(const ColumnLines& column, size_t i) {
@@ -117,6 +121,42 @@ std::optional<bool> EndsEntry(const ColumnLines& column, size_t i) {
     const Leader leader = LeaderOf(column.sheet, column.lines[i]);
     if (leader.IsEmpty()) return std::nullopt;
     return leader.first > 0 && (i < 2 || !IsContentsEntry(column, i - 2) || !IsLongEntry(column, i - 1));
+}
+
+double LineToWriteOn(const ColumnLines& column, const SheetLine& line, double from, double to) {
+    constexpr double kLeast = 12, kHighest = -0.1, kLowest = 0.35;  // the last of the size of letters
+    if (to - from < kLeast || IsOfLines(column.sheet)) return 0;
+    const auto isCorner = [&](const Rect& rule) {
+        return std::ranges::any_of(column.sheet.rules, [&](const Rect& other) {
+            return other.Height() > other.Width() && other.y0 < rule.y1 + 1 && other.y1 > rule.y0 - 1 &&
+                   (AreAtOnePlace(other.x0, rule.x0) || AreAtOnePlace(other.x1, rule.x1));
+        });
+    };
+    // Below blanks and tabs it is drawn in pieces.
+    const auto wholeOf = [&](Rect rule) {
+        for (bool isWhole = false; !isWhole;) {
+            isWhole = true;
+            for (const Rect& next : column.sheet.rules) {
+                if (next.Height() > 2 || !AreAtOnePlace(next.y0, rule.y0) || next.x0 > rule.x1 + kAtOnePlace ||
+                    next.x0 < rule.x0 || next.x1 <= rule.x1)
+                    continue;
+                rule.x1 = next.x1;
+                isWhole = false;
+            }
+        }
+        return rule;
+    };
+    for (const Rect& piece : column.sheet.rules) {
+        const double below = (piece.y0 + piece.y1) / 2 - line.y;
+        if (piece.Height() > 2 || below < kHighest * line.size || below > kLowest * line.size ||
+            piece.x0 < line.left + line.size || piece.x0 > from + 2 * line.size)
+            continue;
+        const Rect rule = wholeOf(piece);
+        if (rule.Width() >= kLeast && rule.x1 >= from + kLeast &&
+            rule.x1 <= std::min(to, column.sides.right + line.shift) + kTouch && !isCorner(rule))
+            return std::min(rule.x1, column.sides.right + line.shift);
+    }
+    return 0;
 }
 
 }  // namespace tavro

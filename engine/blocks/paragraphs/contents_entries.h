@@ -19,4 +19,8 @@ bool EndsApart(const ColumnLines& column, size_t i);
 // Whether an entry of a list of contents, which may take two lines, ends before this one. Nothing for other texts.
 std::optional<bool> EndsEntry(const ColumnLines& column, size_t i);
 
+// Forms have lines to write on between words and behind them. Where one ends that is drawn below the room between these
+// places; 0 without one. The lower side of a cell is none.
+double LineToWriteOn(const ColumnLines& column, const SheetLine& line, double from, double to);
+
 }  // namespace tavro

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/blocks/paragraphs/line_aligns.h"
 #include "engine/content/reading/characters.h"
 
 namespace tavro {
@@ -10,16 +11,14 @@ namespace {
 
 class MarkFinder {
   public:
-    MarkFinder(const PageSheet& sheet, const std::vector<SheetLine>& lines, const std::vector<LineStart>& starts,
-               double columnRight)
-        : sheet_(sheet), lines_(lines), starts_(starts), columnRight_(columnRight) {}
+    explicit MarkFinder(const ColumnLines& column) : column_(column) {}
 
-    std::vector<ItemMark> Find(const std::vector<bool>& areCentered) {
+    std::vector<ItemMark> Find() {
         for (size_t i = 0; i < lines_.size(); ++i) marks_.push_back(MarkOf(i));
         // A number without a wide gap behind it is a mark when its text hangs, or that of another one at this place.
         for (size_t i = 0; i < lines_.size(); ++i) marks_[i].isSure |= marks_[i].isThere && Hangs(i);
         for (size_t i = 0; i < lines_.size(); ++i) {
-            const bool isTitle = marks_[i].mark.kind != ListMark::Kind::Bullet && areCentered[i];
+            const bool isTitle = marks_[i].mark.kind != ListMark::Kind::Bullet && IsCentered(column_, i);
             if (marks_[i].isThere && (!marks_[i].isSure || isTitle)) marks_[i].isThere = HasNeighbour(i);
             if (marks_[i].isThere && !marks_[i].isTagged && IsFirstLineIndented(i)) marks_[i].isThere = false;
         }
@@ -27,8 +26,6 @@ class MarkFinder {
     }
 
   private:
-    const SheetWord& WordAt(const SheetLine& line, size_t i) const { return sheet_.words[line.words[i]]; }
-
     // Whether the tags say that an item of a list begins with this line.
     bool BeginsTaggedItem(size_t i) const {
         const ContentTag* tag = TagOf(sheet_, lines_[i].words[0]);
@@ -41,7 +38,7 @@ class MarkFinder {
         if (line.words.size() < 2) return {};
         const bool isTagged = BeginsTaggedItem(i);
         std::optional<ListMark> mark = ParseListMark(TextOfWord(sheet_, line.words[0]));
-        const double gap = WordAt(line, 1).left - WordAt(line, 0).right;
+        const double gap = column_.WordAt(line, 1).left - column_.WordAt(line, 0).right;
         constexpr double kWide = 0.42;
         // Word processors have an "o" for a bullet.
         const ContentTag* next = TagOf(sheet_, line.words[1]);
@@ -52,13 +49,13 @@ class MarkFinder {
         // A row of numbers that end with stops
         const bool isRow = line.words.size() > 3 && line.tabs.size() + 1 == line.words.size();
         if (!mark || isRow) return {};
-        const SheetWord& second = WordAt(line, 1);
+        const SheetWord& second = column_.WordAt(line, 1);
         const bool isBullet = mark->kind == ListMark::Kind::Bullet;
         const char16_t sign = first[0];
         const bool isPlainDash = sign == u'-' || sign == 0x2013 || sign == 0x2014 || sign == u'*';
         // Within a justified text "12. March" is no item.
         const bool isWider = line.words.size() < 3 || std::ranges::count(line.tabs, 1u) ||
-                             gap > 1.35 * (WordAt(line, 2).left - second.right);
+                             gap > 1.35 * (column_.WordAt(line, 2).left - second.right);
         constexpr double kTouching = 0.1;
         const bool isSign = isBullet && !isPlainDash && gap > kTouching * line.size;
         const bool isSure = isTagged || isSign || (gap > kWide * line.size && isWider);
@@ -80,7 +77,7 @@ class MarkFinder {
         const ListMark &one = marks_[i].mark, &other = marks_[next].mark;
         const auto signOf = [&](size_t k) { return TextOfWord(sheet_, lines_[k].words[0]).back(); };
         const auto isFree = [&](const SheetLine& line) {
-            return WordAt(line, 1).left - WordAt(line, 0).right > kTouching * line.size;
+            return column_.WordAt(line, 1).left - column_.WordAt(line, 0).right > kTouching * line.size;
         };
         return one.kind != ListMark::Kind::Bullet && one.kind == other.kind && one.value + 1 == other.value &&
                signOf(i) == signOf(next) && AreAtOnePlace(lines_[i].left, lines_[next].left) && isFree(lines_[i]) &&
@@ -90,13 +87,13 @@ class MarkFinder {
     // Whether the next lines begin below the text behind a mark, and not just with an indent. Below Chinese and
     // Japanese marks they may begin a little before or behind it.
     bool Hangs(size_t i) const {
-        const SheetWord& text = WordAt(lines_[i], 1);
+        const SheetWord& text = column_.WordAt(lines_[i], 1);
         const bool isWide = IsIdeographic(sheet_.text[text.start]);
         const double reach = isWide ? 1.1 * lines_[i].size : kAtOnePlace;
         const auto hangs = [&](size_t k) { return std::abs(lines_[k].left - marks_[i].textLeft) < reach; };
         return i + 1 < lines_.size() && hangs(i + 1) && lines_[i + 1].left > lines_[i].left + kAtOnePlace &&
                (i + 2 == lines_.size() || hangs(i + 2) || marks_[i + 2].isThere) &&
-               columnRight_ - lines_[i].right < starts_[i + 1].need + 0.5;
+               column_.sides.right - lines_[i].right < column_.starts[i + 1].need + 0.5;
     }
 
     // A text that begins with "a." and goes on at the column's side.
@@ -104,22 +101,20 @@ class MarkFinder {
         if (i + 1 == lines_.size() || marks_[i + 1].isThere) return false;
         const SheetLine &line = lines_[i], &next = lines_[i + 1];
         return next.left < line.left - 0.5 * line.size && AreAsLarge(next.size, line.size) &&
-               next.y - line.y < kToNextLine * line.size && columnRight_ - line.right < starts_[i + 1].need + 0.5;
+               next.y - line.y < kToNextLine * line.size &&
+               column_.sides.right - line.right < column_.starts[i + 1].need + 0.5;
     }
 
-    const PageSheet& sheet_;
-    const std::vector<SheetLine>& lines_;
-    const std::vector<LineStart>& starts_;
-    const double columnRight_;
+    const ColumnLines& column_;
+    const PageSheet& sheet_ = column_.sheet;
+    const std::vector<SheetLine>& lines_ = column_.lines;
     std::vector<ItemMark> marks_;
 };
 
 }  // namespace
 
-std::vector<ItemMark> FindItemMarks(const PageSheet& sheet, const std::vector<SheetLine>& lines,
-                                    const std::vector<LineStart>& starts, const std::vector<bool>& areCentered,
-                                    double columnRight) {
-    return MarkFinder(sheet, lines, starts, columnRight).Find(areCentered);
+std::vector<ItemMark> FindItemMarks(const ColumnLines& column) {
+    return MarkFinder(column).Find();
 }
 
 }  // namespace tavro

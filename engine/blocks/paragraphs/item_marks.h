@@ -17,8 +17,7 @@ struct ItemMark {
 };
 
 // The marks of all lines. A centred one may begin with a number without being an item.
-std::vector<ItemMark> FindItemMarks(const PageSheet& sheet, const std::vector<SheetLine>& lines,
-                                    const std::vector<LineStart>& starts, const std::vector<bool>& areCentered,
-                                    double columnRight);
+struct ColumnLines;
+std::vector<ItemMark> FindItemMarks(const ColumnLines& column);
 
 }  // namespace tavro

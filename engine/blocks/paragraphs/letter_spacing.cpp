@@ -1,4 +1,4 @@
-#include "engine/blocks/paragraphs/letter_spacing.h"
+#include "engine/blocks/paragraphs/text_habits.h"
 
 #include <algorithm>
 #include <cmath>
@@ -22,10 +22,18 @@ Letters LettersOf(const BlockLook& look) {
     return {look.font, look.size, look.stretch, look.isBold, look.isItalic};
 }
 
-// Whether we know how wide the letters of a family are, and not only those of one in its place.
-bool IsFamilyKnown(const std::string& family) {
+// The font with a look's letters; null where we know only those of one in its place.
+std::shared_ptr<const SubstituteFont> FontOf(const BlockLook& look) {
     constexpr std::string_view kBuiltin[] = {"Times New Roman", "Arial", "Courier New", "Calibri"};
-    return std::ranges::count(kBuiltin, family) > 0 || base::FindSystemFont(family, false, false, true).has_value();
+    const std::string family = base::EncodeUtf8(look.font);
+    const bool isKnown = std::ranges::count(kBuiltin, family) > 0 || base::FindSystemFont(family, false, false, true);
+    return isKnown ? SubstituteFont::For({family, look.isBold, look.isItalic, ""}) : nullptr;
+}
+
+double WidthOf(std::u16string_view text, const BlockLook& look, const SubstituteFont& font) {
+    double width = 0;
+    for (const char16_t unit : text) width += look.size * look.stretch * font.Advance(unit);
+    return width;
 }
 
 // Whether a letter takes the same room wherever it stands in a word
@@ -55,23 +63,18 @@ class SpacingFinder {
             return;
         }
         if (!std::ranges::all_of(text, IsSimple)) return;
-        Extent& drawn = drawn_[LettersOf(look)];
-        drawn = {std::min<double>(drawn.least, word.letterSpacing), std::max<double>(drawn.most, word.letterSpacing)};
         const auto [place, isNew] = found_.try_emplace(LettersOf(look));
         Samples& samples = place->second;
-        if (isNew) {
-            const std::string family = base::EncodeUtf8(look.font);
-            if (IsFamilyKnown(family)) samples.font = SubstituteFont::For({family, look.isBold, look.isItalic, ""});
-        }
+        if (isNew) samples.font = FontOf(look);
+        samples.leastDrawn = std::min<double>(samples.leastDrawn, word.letterSpacing);
+        samples.mostDrawn = std::max<double>(samples.mostDrawn, word.letterSpacing);
         if (!samples.font || samples.spacings.size() >= kEnough) return;
-        double width = 0;
-        for (const char16_t unit : text) width += look.size * look.stretch * samples.font->Advance(unit);
+        const double width = WidthOf(text, look, *samples.font);
         // Behind the last letter there is none, but its width counts, too.
         const double count = static_cast<double>(text.size()) - 0.5;
         samples.spacings.push_back({(word.right - word.left - width) / count, count});
         samples.widths.push_back(width / static_cast<double>(text.size()));
-        if (word.blanks == 1)
-            samples.blanks.push_back({word.blankWidth - look.size * look.stretch * samples.font->Advance(u' '), 1});
+        if (word.blanks == 1) samples.blanks.push_back(word.blankWidth - WidthOf(u" ", look, *samples.font));
     }
 
     double Of(const BlockLook& look) const {
@@ -98,19 +101,18 @@ class SpacingFinder {
     // A title may be the only text of its kind, and in letters that we don't know. All its words are spaced out alike.
     double Drawn(const BlockLook& look) const {
         constexpr double kSame = 0.02;  // of the size
-        const auto place = drawn_.find(LettersOf(look));
-        if (place == drawn_.end()) return 0;
-        const auto [least, most] = place->second;
+        const auto place = found_.find(LettersOf(look));
+        if (place == found_.end()) return 0;
+        const double least = place->second.leastDrawn, most = place->second.mostDrawn;
         return least > 0 && most - least < kSame * look.size ? std::round(most / kStep) * kStep : 0;
     }
 
-    struct Extent {
-        double least = HUGE_VAL, most = 0;
-    };
     struct Samples {
         std::shared_ptr<const SubstituteFont> font;
-        std::vector<base::WeightedValue> spacings, blanks;  // the second ones: how much wider than ours
-        std::vector<double> widths;                         // of a letter in each of those words
+        std::vector<base::WeightedValue> spacings;
+        std::vector<double> widths;                   // of a letter in each of those words
+        std::vector<double> blanks;                   // how much wider they are than ours
+        double leastDrawn = HUGE_VAL, mostDrawn = 0;  // by which words are spaced on the page, in any font
 
         // Whether letters are spaced: there is as much room behind narrow ones as behind wide ones, with or without the
         // last of a word.
@@ -156,7 +158,6 @@ class SpacingFinder {
     static constexpr double kStep = 0.05;  // points
 
     std::map<Letters, Samples> found_;
-    std::map<Letters, Extent> drawn_;
     std::map<Letters, std::vector<double>> squares_;
 };
 
@@ -190,15 +191,7 @@ void MeasureLetterSpacing(std::vector<PageSheet>& sheets) {
 
 bool AreLettersSpaced(const std::vector<PageSheet>& sheets) {
     constexpr double kLeast = 0.2;  // points
-    double spaced = 0, all = 0;
-    for (const PageSheet& sheet : sheets) {
-        for (uint32_t i = 0; i < sheet.words.size(); ++i) {
-            const double letters = sheet.words[i].end - sheet.words[i].start;
-            all += letters;
-            if (std::abs(LookOfWord(sheet, i).spacing) > kLeast) spaced += letters;
-        }
-    }
-    return 2 * spaced > all;
+    return ShareOfText(sheets, [](const BlockLook& look) { return std::abs(look.spacing) > kLeast; }) > 0.5;
 }
 
 bool AreLettersKerned(const std::vector<PageSheet>& sheets) {
@@ -213,19 +206,13 @@ bool AreLettersKerned(const std::vector<PageSheet>& sheets) {
             const BlockLook& look = LookOfWord(sheet, i);
             if (!HasClosePair(text) || !(look == LookAt(sheet, word.end - 1))) continue;
             const auto [font, isNew] = fonts.try_emplace(LettersOf(look));
-            const std::string family = base::EncodeUtf8(look.font);
-            if (isNew && IsFamilyKnown(family))
-                font->second = SubstituteFont::For({family, look.isBold, look.isItalic, ""});
+            if (isNew) font->second = FontOf(look);
             if (!font->second) continue;
-            double width = look.spacing * (static_cast<double>(text.size()) - 0.5);
-            for (const char16_t unit : text) width += look.size * look.stretch * font->second->Advance(unit);
-            shifts.push_back((word.right - word.left - width) / look.size);
+            const double spaces = look.spacing * (static_cast<double>(text.size()) - 0.5);
+            shifts.push_back((word.right - word.left - spaces - WidthOf(text, look, *font->second)) / look.size);
         }
     }
-    if (shifts.size() < kLeastWords) return false;
-    const auto middle = shifts.begin() + std::ssize(shifts) / 2;
-    std::ranges::nth_element(shifts, middle);
-    return *middle < -kCloser;
+    return shifts.size() >= kLeastWords && base::MedianOf(shifts) < -kCloser;
 }
 
 }  // namespace tavro

@@ -18,7 +18,7 @@ bool IsCentered(const ColumnLines& column, size_t i) {
     const double left = line.left - column.sides.left, right = column.sides.right - line.right;
     if (left < 1.5 * line.size || std::abs(left - right) > 3 || column.firstIndent.Has(line)) return false;
     // Of several lines that begin at one place, one may end where it would if it were centred.
-    for (const size_t k : LinesAround(i, column.lines.size())) {
+    for (const size_t k : PlacesAround(i, column.lines.size(), kLinesAround)) {
         if (std::abs(column.lines[k].left - line.left) < 0.3 &&
             std::abs(column.lines[k].right - line.right) > kAtOnePlace)
             return false;
@@ -48,7 +48,7 @@ bool AreCentered(const ColumnLines& column, size_t i, size_t k) {
         if (std::abs(line.left + line.right - middle) > 1.6) return false;
     }
     return std::abs(middle - other.left - other.right) < 1.6 && std::abs(one.left - other.left) > 0.4 * one.size &&
-           std::abs(middle - column.sides.left - column.sides.right) < 0.1 * (column.sides.right - column.sides.left);
+           std::abs(middle - column.sides.left - column.sides.right) < 0.1 * column.sides.Width();
 }
 
 bool IsInMiddle(const ColumnLines& column, const SheetLine& line) {
@@ -58,7 +58,7 @@ bool IsInMiddle(const ColumnLines& column, const SheetLine& line) {
 
 bool IsAtEnd(const ColumnLines& column, const SheetLine& line) {
     constexpr double kNear = 2;  // the widest line of a column may reach out of it
-    return line.left - column.sides.left > 0.4 * (column.sides.right - column.sides.left) &&
+    return line.left - column.sides.left > 0.4 * column.sides.Width() &&
            std::abs(column.sides.right - line.right) < kNear;
 }
 
@@ -67,7 +67,7 @@ bool AreTwoAtEnd(const ColumnLines& column, size_t first, size_t end) {
     const SheetLine &line = column.lines[first], &next = column.lines[first + 1];
     if (!IsEvenWith(line.right, next.right)) return false;
     if (next.left > line.left + kAtOnePlace && EndAllAt(column, line.right)) return true;
-    const double far = 0.2 * (column.sides.right - column.sides.left);
+    const double far = 0.2 * column.sides.Width();
     return AreAtOnePlace(column.sides.right, line.right) && std::abs(line.left - next.left) > far &&
            std::max(line.left - column.sides.left, next.left - line.left) > far;
 }

@@ -1,7 +1,5 @@
 #include "engine/blocks/paragraphs/line_blanks.h"
 
-#include <algorithm>
-#include <cmath>
 #include <cstddef>
 
 #include "engine/content/reading/characters.h"
@@ -9,11 +7,6 @@
 
 namespace tavro {
 namespace {
-
-struct Tally {
-    size_t with = 0, without = 0;
-    void Add(bool hasBlank) { ++(hasBlank ? with : without); }
-};
 
 // A line may end behind a hyphen or an ideograph without being ended.
 bool NeedsBlank(char16_t last) {
@@ -34,7 +27,7 @@ LineBlanks::LineBlanks(const PageSheet& sheet, const std::vector<SheetLine>& lin
     constexpr double kHair = 0.3;
     constexpr size_t kFewest = 4;  // one of so many
     const auto forOthers = [&](size_t i, const auto& take) {
-        for (const size_t k : LinesAround(i, lines.size())) {
+        for (const size_t k : PlacesAround(i, lines.size(), kLinesAround)) {
             if (k != i && AreAsLarge(lines[k].size, lines[i].size)) take(k);
         }
     };
@@ -54,13 +47,14 @@ LineBlanks::LineBlanks(const PageSheet& sheet, const std::vector<SheetLine>& lin
     }
     // Beside a picture lines are wrapped without.
     for (size_t i = 0; i < lines.size(); ++i) {
-        Tally wrapped;
+        size_t with = 0, without = 0;  // a blank, of the wrapped ones
         forOthers(i, [&](size_t k) {
             if (k + 1 == lines.size() || !starts[k + 1].isSmallLetter) return;
             const bool isFull = !lines_[k].hasBlank && !lines_[k].isShorter;
-            if (IsEndOpen(TextOfWord(sheet, lines[k].words.back()).back()) && !isFull) wrapped.Add(lines_[k].hasBlank);
+            if (IsEndOpen(TextOfWord(sheet, lines[k].words.back()).back()) && !isFull)
+                ++(lines_[k].hasBlank ? with : without);
         });
-        lines_[i].isDoubtful = kFewest * wrapped.without > wrapped.with;
+        lines_[i].isDoubtful = kFewest * without > with;
     }
 }
 

@@ -48,7 +48,7 @@ bool EndLinesBeside(const PageSheet& sheet, const Rect& box, std::vector<SheetLi
 
 bool IsBesideTitle(const Rect& box, const std::vector<SheetLine>& lines, const Span& sides) {
     constexpr double kLeastHeight = 1.5, kWidest = 0.4, kFarthest = 0.3;  // of the line, of the column
-    const double width = sides.right - sides.left;
+    const double width = sides.Width();
     const bool isAtStart = box.x0 < sides.left + kTouch;
     const bool isAtEnd = box.x1 > sides.right - kTouch;
     if (isAtStart == isAtEnd || box.Width() > kWidest * width) return false;
@@ -61,15 +61,11 @@ bool IsBesideTitle(const Rect& box, const std::vector<SheetLine>& lines, const S
 
 void EndLinesBesideText(const PageSheet& sheet, const WordIndices& text, std::vector<SheetLine>& lines) {
     constexpr double kUsualGap = 9;
-    Rect box{HUGE_VAL, HUGE_VAL, 0, 0};
-    for (const uint32_t i : text) {
-        const SheetWord& word = sheet.words[i];
-        box = {std::min<double>(box.x0, word.left), std::min<double>(box.y0, word.y - word.size),
-               std::max<double>(box.x1, word.right), std::max<double>(box.y1, word.y)};
-    }
+    const std::vector<SheetLine> own = LinesOfWords(sheet, text);
+    const double left = SidesAround(own).left, top = own.front().y - own.front().size, bottom = own.back().y;
     for (SheetLine& line : lines) {
-        if (line.right > box.x0 || line.y < box.y0 || line.y - line.size > box.y1) continue;
-        line.limit = std::min(line.limit, std::max(line.right, box.x0 - kUsualGap));
+        if (line.right > left || line.y < top || line.y - line.size > bottom) continue;
+        line.limit = std::min(line.limit, std::max(line.right, left - kUsualGap));
         line.isBesideText = true;
     }
 }

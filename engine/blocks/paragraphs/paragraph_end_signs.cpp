@@ -1,4 +1,4 @@
-#include "engine/blocks/paragraphs/paragraph_end_signs.h"
+#include "engine/blocks/paragraphs/paragraph_steps.h"
 
 #include <algorithm>
 #include <cmath>
@@ -6,10 +6,6 @@
 
 #include "engine/blocks/paragraphs/contents_entries.h"
 #include "engine/blocks/paragraphs/line_aligns.h"
-#include "engine/blocks/paragraphs/line_starts.h"
-#include "engine/blocks/paragraphs/lines_to_write_on.h"
-#include "engine/blocks/paragraphs/open_sentences.h"
-#include "engine/blocks/sheet/sheet_tags.h"
 
 namespace tavro {
 namespace {
@@ -34,6 +30,23 @@ bool BeginAlike(const PageSheet& sheet, const SheetLine& one, const SheetLine& o
     constexpr size_t kLeast = 3;
     const std::u16string a = TextOfLine(sheet, one), b = TextOfLine(sheet, other);
     return a.size() >= kLeast && a.substr(0, kLeast) == b.substr(0, kLeast);
+}
+
+// Whether a line ends with a word such as "the", with a dash, or in brackets that it has opened: what it says has to go
+// on.
+bool IsSentenceOpen(const PageSheet& sheet, const SheetLine& line) {
+    constexpr std::u16string_view kDashes = u"-\u2013\u2014/", kOpening = u"([", kClosing = u")]";
+    const std::u16string_view last = TextOfWord(sheet, line.words.back());
+    if (sheet.habits->wordsWithinSentences.contains(last) || (last.size() == 1 && kDashes.find(last[0]) != last.npos))
+        return true;
+    size_t open = 0;
+    for (const uint32_t word : line.words) {
+        for (const char16_t unit : TextOfWord(sheet, word)) {
+            if (kOpening.find(unit) != kOpening.npos) ++open;
+            if (kClosing.find(unit) != kClosing.npos && open > 0) --open;
+        }
+    }
+    return open > 0;
 }
 
 // How far the closest of the lines around are apart: those of the same size that belong to one paragraph, if any
@@ -83,7 +96,7 @@ LineEnd EndOfLine(const ColumnLines& column, size_t i) {
         next.words.size() == 1 && IsWebAddress(TextOfWord(column.sheet, next.words[0])) && !end.isWrapped;
     const bool isAtEnd = IsAtEnd(column, line) && std::abs(line.left - next.left) > kAtOnePlace;
     if (isAtEnd || AreCentered(column, i, i + 1)) {
-        end.room = column.sides.right - column.sides.left - line.Width();
+        end.room = column.sides.Width() - line.Width();
         end.roomAmongLines = std::max(next.Width() - line.Width(), 0.0);
         end.isShort = end.isEnded = false;
     }

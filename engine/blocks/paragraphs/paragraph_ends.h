@@ -1,9 +1,7 @@
 #pragma once
 
-#include <algorithm>
 #include <array>
 #include <cstddef>
-#include <ranges>
 
 namespace tavro {
 
@@ -61,11 +59,7 @@ struct LinePlace {
     bool hasRoomInColumn = false;  // behind the line before, also where all lines end there
 };
 
-// The lines that tell what one among so many is: some above, itself, and some below.
-inline auto LinesAround(size_t line, size_t count) {
-    constexpr size_t kNear = 8;
-    return std::views::iota(line - std::min(line, kNear), std::min(line + kNear + 1, count));
-}
+constexpr size_t kLinesAround = 8;  // above a line and below it, that tell what it is
 
 // Nobody leaves so much room at the end of a line or between two words by chance.
 constexpr double kMuchRoom = 3;  // of the size of letters

@@ -1,4 +1,4 @@
-#include "engine/blocks/paragraphs/paragraph_layout.h"
+#include "engine/blocks/paragraphs/paragraph_steps.h"
 
 #include <algorithm>
 #include <cmath>
@@ -52,11 +52,11 @@ bool AreStretched(const ColumnLines& column, size_t first, size_t end, double ri
     if (std::ranges::all_of(LinesOf(column, first, end), isWord)) return false;
     std::vector<double> blanks;
     for (size_t i = first; i < end; ++i) {
-        std::vector<base::WeightedValue> gaps;
+        std::vector<double> gaps;
         for (size_t k = 1; k < column.lines[i].words.size(); ++k) {
             const SheetWord& word = column.WordAt(column.lines[i], k);
             if (word.followsBlank && !std::ranges::count(column.lines[i].tabs, k))
-                gaps.push_back({word.left - column.WordAt(column.lines[i], k - 1).right, 1});
+                gaps.push_back(word.left - column.WordAt(column.lines[i], k - 1).right);
         }
         if (gaps.size() > 1) blanks.push_back(base::MedianOf(std::move(gaps)));
     }

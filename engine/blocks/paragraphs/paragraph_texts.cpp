@@ -1,10 +1,9 @@
-#include "engine/blocks/paragraphs/paragraph_texts.h"
+#include "engine/blocks/paragraphs/paragraph_steps.h"
 
 #include <algorithm>
 #include <cmath>
 
 #include "engine/blocks/paragraphs/contents_entries.h"
-#include "engine/blocks/paragraphs/lines_to_write_on.h"
 
 namespace tavro {
 namespace {
@@ -22,8 +21,7 @@ void AddTabStops(const ColumnLines& column, const SheetLine& line, ParagraphBloc
         if (writer.KeepsBlanks(line, tab)) continue;
         const SheetWord& word = column.WordAt(line, tab);
         // A long title that fills its line only begins there.
-        const bool isRight = tab == line.tabs.back() &&
-                             2 * (line.right - word.left) < column.sides.right - column.sides.left &&
+        const bool isRight = tab == line.tabs.back() && 2 * (line.right - word.left) < column.sides.Width() &&
                              (AreAtOnePlace(column.sides.right, line.right) || EndsAsContents(column, line));
         const double position = isRight ? StopAtEnd(column, line) : word.left - line.shift - column.sides.left;
         const auto isThere = [&](const TabStop& stop) { return AreAtOnePlace(stop.position, position); };

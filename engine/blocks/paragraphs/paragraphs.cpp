@@ -6,10 +6,7 @@
 #include "engine/blocks/paragraphs/column_lines.h"
 #include "engine/blocks/paragraphs/contents_entries.h"
 #include "engine/blocks/paragraphs/line_starts.h"
-#include "engine/blocks/paragraphs/paragraph_end_signs.h"
-#include "engine/blocks/paragraphs/paragraph_layout.h"
-#include "engine/blocks/paragraphs/paragraph_texts.h"
-#include "engine/blocks/sheet/sheet_tags.h"
+#include "engine/blocks/paragraphs/paragraph_steps.h"
 #include "engine/content/reading/amounts.h"
 #include "platform/base/text.h"
 

@@ -23,7 +23,7 @@ struct PlacedParagraph {
     LineStart start = {};        // of its first line
     LineEnd end = {};            // of its last one
     bool isIndented = false;     // its first line, against the others or the column
-    size_t lines = 0;
+    size_t lines = 1;
     int32_t firstTag = 0, lastTag = 0;  // the tagged blocks in which it begins and ends
 };
 

@@ -65,12 +65,9 @@ TextEnd EndAmong(const std::vector<SheetLine>& lines, const std::vector<LineStar
     // Those of poems begin with capitals.
     const bool goOn = 3 * small > pairs;
     // Lines of a program are as long as whoever wrote it likes.
-    if (starts[alike[0]].isOfProgram) {
-        found.isEven = false;
-        found.right = HUGE_VAL;
-        return found;
-    }
-    found.right = found.isEven || (goOn && (areFull || arePair)) ? found.farthest : HUGE_VAL;
+    const bool isOfProgram = starts[alike[0]].isOfProgram;
+    found.isEven &= !isOfProgram;
+    found.right = found.isEven || (!isOfProgram && goOn && (areFull || arePair)) ? found.farthest : HUGE_VAL;
     return found;
 }
 

@@ -70,27 +70,28 @@ void FindWordsWithinSentences(const std::vector<PageSheet>& sheets, TextHabits& 
     }
 }
 
-bool HaveOtherFonts(const std::vector<PageSheet>& sheets) {
-    constexpr double kLeast = 0.05;
-    double others = 0, all = 0;
-    for (const PageSheet& sheet : sheets) {
-        for (uint32_t i = 0; i < sheet.words.size(); ++i) {
-            const double letters = sheet.words[i].end - sheet.words[i].start;
-            all += letters;
-            if (!IsFixedWidth(LookOfWord(sheet, i).font)) others += letters;
-        }
-    }
-    return others > kLeast * all;
-}
-
 }  // namespace
 
 void FindTextHabits(std::vector<PageSheet>& sheets) {
     const auto habits = std::make_shared<TextHabits>();
     FindBlanksAtEnds(sheets, *habits);
     FindWordsWithinSentences(sheets, *habits);
-    habits->haveOtherFonts = HaveOtherFonts(sheets);
+    constexpr double kLeastOthers = 0.05;
+    const auto isOther = [](const BlockLook& look) { return !IsFixedWidth(look.font); };
+    habits->haveOtherFonts = ShareOfText(sheets, isOther) > kLeastOthers;
     for (PageSheet& sheet : sheets) sheet.habits = habits;
+}
+
+double ShareOfText(const std::vector<PageSheet>& sheets, bool (*isOfKind)(const BlockLook&)) {
+    double letters = 0, all = 0;
+    for (const PageSheet& sheet : sheets) {
+        for (uint32_t i = 0; i < sheet.words.size(); ++i) {
+            const double own = sheet.words[i].end - sheet.words[i].start;
+            all += own;
+            if (isOfKind(LookOfWord(sheet, i))) letters += own;
+        }
+    }
+    return all > 0 ? letters / all : 0;
 }
 
 }  // namespace tavro

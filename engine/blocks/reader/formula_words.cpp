@@ -6,8 +6,8 @@
 #include <tuple>
 #include <utility>
 
+#include "engine/blocks/formulas/formula_builder.h"
 #include "engine/blocks/formulas/formula_clusters.h"
-#include "engine/blocks/formulas/formula_tree.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "platform/base/text.h"

@@ -3,7 +3,7 @@
 #include <map>
 #include <vector>
 
-#include "engine/blocks/formulas/fractions.h"
+#include "engine/blocks/formulas/fractions_in_lines.h"
 #include "engine/blocks/reader/sheet_draft.h"
 
 namespace tavro {

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "engine/blocks/formulas/formula_signs.h"
-#include "engine/blocks/formulas/fractions.h"
+#include "engine/blocks/formulas/fractions_in_lines.h"
 #include "engine/blocks/reader/sheet_reader.h"
 #include "engine/blocks/sheet/page_sheet.h"
 #include "engine/content/reading/page_ink.h"

@@ -4,10 +4,10 @@
 #include <optional>
 
 #include "engine/blocks/drawings/check_boxes.h"
+#include "engine/blocks/drawings/editable_picture_texts.h"
 #include "engine/blocks/drawings/inline_pictures.h"
 #include "engine/blocks/drawings/page_pictures.h"
 #include "engine/blocks/drawings/picture_rows.h"
-#include "engine/blocks/drawings/texts_on_pictures.h"
 #include "engine/blocks/paragraphs/shaded_texts.h"
 #include "engine/blocks/reader/formula_words.h"
 #include "engine/blocks/reader/sheet_draft.h"

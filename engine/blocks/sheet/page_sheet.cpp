@@ -23,6 +23,11 @@ int32_t BlockOf(const PageSheet& sheet, uint32_t word) {
     return tag ? tag->block : 0;
 }
 
+int32_t TableOf(const PageSheet& sheet, uint32_t word) {
+    const ContentTag* tag = TagOf(sheet, word);
+    return tag ? tag->cell.table : 0;
+}
+
 std::vector<SheetLine> LinesWithout(const PageSheet& sheet, const std::vector<bool>& areGone) {
     const auto isGone = [&](uint32_t word) { return areGone[word]; };
     std::vector<SheetLine> lines;
@@ -56,11 +61,22 @@ void TakeWords(PageSheet& sheet, const std::vector<bool>& areGone) {
     }
 }
 
-WordIndices WordsOfText(const PageSheet& sheet) {
+WordIndices WordsOf(std::span<const SheetLine> lines) {
     WordIndices words;
-    for (const SheetLine& line : sheet.lines) words.insert(words.end(), line.words.begin(), line.words.end());
+    for (const SheetLine& line : lines) words.insert(words.end(), line.words.begin(), line.words.end());
     std::ranges::sort(words);
     return words;
+}
+
+PictureBlock PictureAt(const PageSheet& sheet, size_t index) {
+    const SheetPicture& picture = sheet.pictures[index];
+    const Rect& box = picture.box;
+    PictureBlock block;
+    static_cast<ShownPicture&>(block) = {sheet.page, static_cast<int32_t>(index), box.Width(), box.Height(),
+                                         picture.mark};
+    block.start = box.x0;
+    block.offset = box.y0;
+    return block;
 }
 
 }  // namespace tavro

@@ -4,6 +4,7 @@
 #include <functional>
 #include <memory>
 #include <set>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -52,12 +53,18 @@ struct PageSheet : Sheet {
 
 const ContentTag* TagOf(const PageSheet& sheet, uint32_t word);  // null for none
 int32_t BlockOf(const PageSheet& sheet, uint32_t word);          // the tagged block that it is in, or 0
+int32_t TableOf(const PageSheet& sheet, uint32_t word);          // the tagged table, or 0
 
 // The lines without some words.
 std::vector<SheetLine> LinesWithout(const PageSheet& sheet, const std::vector<bool>& areGone);
 // Takes words out of a sheet.
 void TakeWords(PageSheet& sheet, const std::vector<bool>& areGone);
-// The words of its lines, in the order of reading.
-WordIndices WordsOfText(const PageSheet& sheet);
+// The words of lines, in the order of reading.
+WordIndices WordsOf(std::span<const SheetLine> lines);
+inline WordIndices WordsOfText(const PageSheet& sheet) {
+    return WordsOf(sheet.lines);
+}
+// A picture of the sheet as a block that stands where it does on the paper.
+PictureBlock PictureAt(const PageSheet& sheet, size_t index);
 
 }  // namespace tavro

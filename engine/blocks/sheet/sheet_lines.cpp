@@ -7,6 +7,7 @@
 #include "engine/blocks/sheet/line_break_marks.h"
 #include "engine/content/reading/characters.h"
 #include "engine/fonts/font_family.h"
+#include "platform/base/median.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -90,21 +91,16 @@ void Finish(const PageSheet& sheet, SheetLine& line) {
     // Of two texts one follows the other, as they are written.
     if (LieOverEachOther(sheet, line.words)) std::ranges::sort(line.words);
     std::vector<double> gaps{0};
-    std::vector<std::pair<double, double>> sizes;
-    double reach = words[line.words[0]].right, weight = 0;
+    std::vector<base::WeightedValue> sizes;
+    double reach = words[line.words[0]].right;
     for (size_t i = 0; i < line.words.size(); ++i) {
         const SheetWord& word = words[line.words[i]];
         if (i > 0) gaps.push_back(word.left - reach);
         reach = std::max<double>(reach, word.right);
-        sizes.emplace_back(word.size, word.end - word.start);
-        weight += word.end - word.start;
+        sizes.push_back({word.size, static_cast<double>(word.end - word.start)});
     }
     line.right = reach;
-    std::ranges::sort(sizes);
-    for (double rest = weight / 2; const auto& [size, count] : sizes) {
-        line.size = size;
-        if ((rest -= count) < 0) break;
-    }
+    line.size = base::MedianOf(std::move(sizes));
     // Justified words stand far apart, but all alike. Where they don't, none has so much room before it as a cell. Of
     // several blanks each one counts.
     constexpr double kWide = 0.9, kAlone = 1.2, kTimesUsual = 2.2, kWidest = 4, kSame = 0.1;
@@ -117,22 +113,20 @@ void Finish(const PageSheet& sheet, SheetLine& line) {
         if (widest - narrowest > kSame * line.size) most = kWidest * line.size;
         std::ranges::nth_element(others, others.begin() + static_cast<ptrdiff_t>(middle));
     }
-    std::vector<size_t> starts{0};
     for (size_t i = 1; i < gaps.size(); ++i) {
         const double least =
             others.size() < 3 ? kAlone * line.size : std::clamp(kTimesUsual * others[middle], kWide * line.size, most);
-        if (gaps[i] > least && !AreBlanksOfSentence(sheet, line.words[i - 1], line.words[i]))
-            line.tabs.push_back(i), starts.push_back(i);
+        if (gaps[i] > least && !AreBlanksOfSentence(sheet, line.words[i - 1], line.words[i])) line.tabs.push_back(i);
     }
     // Words that run the other way stand in the order of the text between two gaps.
     const bool isMixed = sheet.isMirrored || std::ranges::any_of(line.words, [&](uint32_t word) {
                              return std::ranges::any_of(TextOfWord(sheet, word), IsRightToLeft);
                          });
     if (!isMixed) return;
-    starts.push_back(line.words.size());
-    for (size_t i = 1; i < starts.size(); ++i) {
-        std::sort(line.words.begin() + static_cast<ptrdiff_t>(starts[i - 1]),
-                  line.words.begin() + static_cast<ptrdiff_t>(starts[i]));
+    size_t start = 0;
+    for (const std::span<const uint32_t> part : PartsOfLine(line)) {
+        std::ranges::sort(std::span(line.words).subspan(start, part.size()));
+        start += part.size();
     }
 }
 
@@ -145,8 +139,6 @@ SheetLine LineOfWords(const PageSheet& sheet, WordIndices words) {
     Finish(sheet, line);
     for (const uint32_t word : line.words) {
         if (std::abs(sheet.words[word].size - line.size) < 0.1) line.y = sheet.words[word].y;
-    }
-    for (const uint32_t word : line.words) {
         if (const int32_t picture = sheet.words[word].picture; picture >= 0)
             line.pictureTop = std::min(line.pictureTop, sheet.pictures[static_cast<size_t>(picture)].box.y0);
     }
@@ -186,6 +178,18 @@ std::u16string TextOfLine(const PageSheet& sheet, const SheetLine& line) {
         text += TextOfWord(sheet, line.words[i]);
     }
     return text;
+}
+
+std::vector<std::span<const uint32_t>> PartsOfLine(const SheetLine& line) {
+    std::vector<std::span<const uint32_t>> parts;
+    const std::span<const uint32_t> words = line.words;
+    size_t from = 0;
+    for (const size_t tab : line.tabs) {
+        parts.push_back(words.subspan(from, tab - from));
+        from = tab;
+    }
+    parts.push_back(words.subspan(from));
+    return parts;
 }
 
 Leader LeaderOf(const PageSheet& sheet, const SheetLine& line) {
@@ -269,6 +273,19 @@ size_t MarkLengthOf(std::u16string_view word) {
     return base::IsLetterOrDigit(next) || IsIdeographic(next) ? end + 1 : 0;
 }
 
+int64_t RomanValue(std::u16string_view text) {
+    constexpr std::pair<char16_t, int64_t> kDigits[] = {{u'i', 1},   {u'v', 5},   {u'x', 10},  {u'l', 50},
+                                                        {u'c', 100}, {u'd', 500}, {u'm', 1000}};
+    int64_t value = 0, last = 0;
+    for (size_t i = text.size(); i-- > 0;) {
+        const auto digit = std::ranges::find(kDigits, base::FoldCase(text[i]), &std::pair<char16_t, int64_t>::first);
+        if (digit == std::end(kDigits)) return 0;
+        value += digit->second < last ? -digit->second : digit->second;
+        last = std::max(last, digit->second);
+    }
+    return value;
+}
+
 std::optional<ListMark> ParseListMark(std::u16string_view word) {
     constexpr size_t kLongest = 6;
     if (word.size() == 1 && IsBullet(word[0])) return ListMark{};
@@ -289,18 +306,8 @@ std::optional<ListMark> ParseListMark(std::u16string_view word) {
         return mark;
     }
     if (const int32_t value = ValueOfIdeographs(word); value > 0) return ListMark{ListMark::Kind::Ideograph, value};
-    if (std::ranges::all_of(
-            word, [](char16_t c) { return std::u16string_view(u"ivxIVX").find(c) != std::u16string_view::npos; }) &&
-        (word.size() > 1 || base::FoldCase(word[0]) == u'i')) {
-        int32_t value = 0, last = 0;
-        for (size_t i = word.size(); i-- > 0;) {
-            const char16_t c = base::FoldCase(word[i]);
-            const int32_t digit = c == u'i' ? 1 : c == u'v' ? 5 : 10;
-            value += digit < last ? -digit : digit;
-            last = std::max(last, digit);
-        }
-        return ListMark{ListMark::Kind::Roman, value};
-    }
+    if (word.find_first_not_of(u"ivxIVX") == word.npos && (word.size() > 1 || base::FoldCase(word[0]) == u'i'))
+        return ListMark{ListMark::Kind::Roman, static_cast<int32_t>(RomanValue(word))};
     const char16_t letter = base::FoldCase(word[0]);
     if (word.size() == 1 && letter >= u'a' && letter <= u'z')
         return ListMark{ListMark::Kind::Letter, letter - u'a' + 1};

@@ -30,6 +30,8 @@ inline const SheetWord& WordAt(const PageSheet& sheet, const SheetLine& line, si
 const BlockLook& LookOfWord(const PageSheet& sheet, uint32_t word);  // that of its first character
 const BlockLook& LookAt(const PageSheet& sheet, uint32_t unit);
 std::u16string TextOfLine(const PageSheet& sheet, const SheetLine& line);
+// The words of a line between its wide gaps.
+std::vector<std::span<const uint32_t>> PartsOfLine(const SheetLine& line);
 // The row of dots that leads to a number at the end of a line, by places in its words; empty without one.
 struct Leader {
     size_t first = 0, end = 0;
@@ -53,6 +55,8 @@ struct ListMark {
     int32_t value = 0;
 };
 std::optional<ListMark> ParseListMark(std::u16string_view word);
+// What letters mean as a Roman number, in whatever order they stand; 0 if one of them is no digit.
+int64_t RomanValue(std::u16string_view text);
 // The length of the mark that a word begins with when the text of the item touches it; or 0.
 size_t MarkLengthOf(std::u16string_view word);
 bool IsWebAddress(std::u16string_view word);

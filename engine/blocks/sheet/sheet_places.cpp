@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
+
+#include "platform/base/median.h"
 
 namespace tavro {
 
@@ -12,6 +15,15 @@ size_t MostAtOnePlace(const std::vector<double>& places, double apart) {
         most = std::max(most, static_cast<size_t>(std::ranges::count_if(places, isSame)));
     }
     return most;
+}
+
+Span MiddleSides(const std::vector<Span>& all) {
+    std::vector<double> lefts, rights;
+    for (const Span& one : all) {
+        lefts.push_back(one.left);
+        rights.push_back(one.right);
+    }
+    return {base::MedianOf(std::move(lefts)), base::MedianOf(std::move(rights))};
 }
 
 }  // namespace tavro

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <ranges>
+#include <vector>
 
 #include "engine/api/span.h"
 #include "engine/blocks/sheet/page_sheet.h"
@@ -43,6 +44,26 @@ inline bool AreAtOnePlace(double one, double other) {
 constexpr double kTouch = 2.5;  // points
 // How many of these places are meant to be one, at most; they may be that far apart.
 size_t MostAtOnePlace(const std::vector<double>& places, double apart = kAtOnePlace);
+size_t MostAtOnePlace(const auto& texts, double SheetLine::*side) {
+    std::vector<double> places;
+    for (const SheetLine& text : texts) places.push_back(text.*side);
+    return MostAtOnePlace(places);
+}
+
+// Between which sides words or lines stand.
+Span SidesAround(const auto& texts) {
+    Span sides{HUGE_VAL, -HUGE_VAL};
+    for (const auto& text : texts)
+        sides = {std::min<double>(sides.left, text.left), std::max<double>(sides.right, text.right)};
+    return sides;
+}
+// The sides in the middle of all these.
+Span MiddleSides(const std::vector<Span>& all);
+
+// Some places before one among so many, itself, and some behind it.
+inline auto PlacesAround(size_t place, size_t count, size_t near) {
+    return std::views::iota(place - std::min(place, near), std::min(place + near + 1, count));
+}
 
 // The ends of many lines at one place, as those of justified text, are closer to each other than other edges.
 constexpr double kEvenPlace = 0.7;
@@ -65,13 +86,6 @@ inline Rect BoxOfWord(const SheetWord& word) {
 // The words that stand in a box.
 inline auto WordsIn(const PageSheet& sheet, const Rect& box) {
     return sheet.words | std::views::filter([box](const SheetWord& word) { return box.Contains(MiddleOfWord(word)); });
-}
-
-// From where the first of some words or lines begins to where the last one ends.
-Span SidesOf(const auto& texts) {
-    Span sides = kNowhere;
-    for (const auto& text : texts) sides = sides.United({text.left, text.right});
-    return sides;
 }
 
 // Whether two words or lines stand on one line of text.

@@ -1,11 +1,8 @@
 #include "engine/blocks/sheet/sheet_tags.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <map>
-#include <optional>
-#include <string>
 #include <tuple>
 #include <utility>
 
@@ -16,41 +13,22 @@ namespace tavro {
 namespace {
 
 // Whether most lines that go on below each other at full length are tagged as different paragraphs.
-class LineCheck {
-  public:
-    void Add(const PageSheet& sheet) {
-        constexpr double kFarthest = 1.6;
-        struct Line {
-            uint32_t first, last;
-        };
-        std::optional<Line> before;
-        for (uint32_t first = 0, end = 0; first < sheet.words.size(); first = end) {
-            const SheetWord& start = sheet.words[first];
-            for (end = first + 1; end < sheet.words.size() && AreOnOneLine(sheet.words[end], start);) ++end;
-            if (end == sheet.words.size()) return;
-            const Line line{first, end - 1};
-            if (before) {
-                const SheetWord& above = sheet.words[before->first];
-                const double pitch = start.y - above.y;
-                if (pitch > 0 && pitch < kFarthest * start.size && AreAtOnePlace(start.left, above.left) &&
-                    AreAtOnePlace(sheet.words[line.last].right, sheet.words[before->last].right)) {
-                    ++lines_;
-                    // A line of two columns ends in another paragraph than it begins.
-                    const int32_t block = BlockOf(sheet, first);
-                    apart_ += BlockOf(sheet, before->last) != block && BlockOf(sheet, before->first) != block;
-                }
-            }
-            before = line;
+bool AreLinesTaggedApart(const std::vector<PageSheet>& sheets) {
+    constexpr double kFarthest = 1.6;
+    size_t lines = 0, apart = 0;
+    for (const PageSheet& sheet : sheets) {
+        for (size_t i = 1; i < sheet.lines.size(); ++i) {
+            const SheetLine &above = sheet.lines[i - 1], &line = sheet.lines[i];
+            if (line.y - above.y > kFarthest * line.size || !AreAtOnePlace(line.left, above.left) ||
+                !AreAtOnePlace(line.right, above.right))
+                continue;
+            ++lines;
+            // A line of two columns ends in another paragraph than it begins.
+            const int32_t block = BlockOf(sheet, line.words[0]);
+            apart += BlockOf(sheet, above.words.back()) != block && BlockOf(sheet, above.words[0]) != block;
         }
     }
-    bool AreLinesApart() const { return 2 * apart_ > lines_; }
-
-  private:
-    size_t lines_ = 0, apart_ = 0;
-};
-
-int32_t TableOf(const PageSheet& sheet, uint32_t word) {
-    return sheet.tags[word] ? sheet.tags[word]->cell.table : 0;
+    return 2 * apart > lines;
 }
 
 // Some of the words in a cell may have no tags, as an address behind a link that is there for paper alone.
@@ -72,10 +50,36 @@ void FillCells(PageSheet& sheet) {
     }
 }
 
-// Programs repeat the first rows of a table on each page without tags.
-class HeadingRows {
-  public:
-    void Find(PageSheet& sheet) {
+// Programs repeat the first rows of a table on each page without tags. Gives them those that they have where it begins.
+void TagRepeatedRows(const PageSheet& first, int32_t table, double top, PageSheet& sheet) {
+    constexpr int32_t kMostRows = 4;
+    for (int32_t row = 0; row < kMostRows; ++row) {
+        std::vector<std::pair<uint32_t, const ContentTag*>> found;
+        size_t count = 0;
+        for (uint32_t k = 0; k < first.words.size(); ++k) {
+            if (TableOf(first, k) != table || first.tags[k]->cell.row != row) continue;
+            ++count;
+            for (uint32_t i = 0; i < sheet.words.size(); ++i) {
+                if (sheet.tags[i] || sheet.words[i].y >= top ||
+                    !AreAtOnePlace(sheet.words[i].left, first.words[k].left) ||
+                    TextOfWord(sheet, i) != TextOfWord(first, k))
+                    continue;
+                found.emplace_back(i, first.tags[k]);
+                break;
+            }
+        }
+        if (count == 0 || found.size() < count) return;
+        for (const auto& [word, tag] : found) sheet.tags[word] = tag;
+    }
+}
+
+void TagHeadingRows(std::vector<PageSheet>& sheets) {
+    struct Part {
+        double top = HUGE_VAL;
+        int32_t firstRow = INT32_MAX;
+    };
+    std::map<int32_t, const PageSheet*> begun;  // on which tables begin
+    for (PageSheet& sheet : sheets) {
         std::map<int32_t, Part> parts;
         for (uint32_t i = 0; i < sheet.words.size(); ++i) {
             if (!TableOf(sheet, i)) continue;
@@ -84,58 +88,11 @@ class HeadingRows {
             part.firstRow = std::min(part.firstRow, sheet.tags[i]->cell.row);
         }
         for (const auto& [table, part] : parts) {
-            if (part.firstRow > 0) {
-                Repeat(sheet, known_[table], part.top);
-            } else {
-                known_.try_emplace(table, RowsOf(sheet, table));
-            }
+            const PageSheet* first = begun.try_emplace(table, &sheet).first->second;
+            if (part.firstRow > 0 && first != &sheet) TagRepeatedRows(*first, table, part.top, sheet);
         }
     }
-
-  private:
-    static constexpr int32_t kMostRows = 4;
-    struct Part {
-        double top = HUGE_VAL;
-        int32_t firstRow = INT32_MAX;
-    };
-    struct Word {
-        double left;
-        std::u16string text;
-        const ContentTag* tag;
-    };
-    using Rows = std::array<std::vector<Word>, kMostRows>;
-
-    static Rows RowsOf(const PageSheet& sheet, int32_t table) {
-        Rows rows;
-        for (uint32_t i = 0; i < sheet.words.size(); ++i) {
-            const ContentTag* tag = sheet.tags[i];
-            if (TableOf(sheet, i) == table && tag->cell.row < kMostRows)
-                rows[static_cast<size_t>(tag->cell.row)].push_back(
-                    {sheet.words[i].left, std::u16string(TextOfWord(sheet, i)), tag});
-        }
-        return rows;
-    }
-
-    static void Repeat(PageSheet& sheet, const Rows& rows, double top) {
-        for (const std::vector<Word>& row : rows) {
-            std::vector<std::pair<uint32_t, const ContentTag*>> found;
-            for (const Word& word : row) {
-                for (uint32_t i = 0; i < sheet.words.size(); ++i) {
-                    const SheetWord& other = sheet.words[i];
-                    if (sheet.tags[i] || other.y >= top || !AreAtOnePlace(other.left, word.left) ||
-                        TextOfWord(sheet, i) != word.text)
-                        continue;
-                    found.emplace_back(i, word.tag);
-                    break;
-                }
-            }
-            if (row.empty() || found.size() < row.size()) return;
-            for (const auto& [word, tag] : found) sheet.tags[word] = tag;
-        }
-    }
-
-    std::map<int32_t, Rows> known_;
-};
+}
 
 }  // namespace
 
@@ -149,23 +106,18 @@ const ContentTag* FindTag(const std::vector<ContentTag>& tags, int32_t page, int
 void ApplyTags(std::vector<PageSheet>& sheets, const std::vector<ContentTag>& tags) {
     if (tags.empty()) return;
     size_t words = 0, tagged = 0;
-    LineCheck check;
     for (PageSheet& sheet : sheets) {
         for (const SheetWord& word : sheet.words) {
             ++words;
             tagged += sheet.tags.emplace_back(FindTag(tags, sheet.page, word.mark)) != nullptr;
         }
-        check.Add(sheet);
     }
-    if (2 * tagged <= words || check.AreLinesApart()) {
+    if (2 * tagged <= words || AreLinesTaggedApart(sheets)) {
         for (PageSheet& sheet : sheets) sheet.tags.clear();
         return;
     }
-    HeadingRows headings;
-    for (PageSheet& sheet : sheets) {
-        FillCells(sheet);
-        headings.Find(sheet);
-    }
+    for (PageSheet& sheet : sheets) FillCells(sheet);
+    TagHeadingRows(sheets);
 }
 
 }  // namespace tavro

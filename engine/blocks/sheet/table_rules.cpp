@@ -279,6 +279,16 @@ std::vector<TableGrid> FindGrids(const PageSheet& sheet) {
     return grids;
 }
 
+std::vector<bool> FindWordsInGrids(const PageSheet& sheet) {
+    const std::vector<TableGrid> grids = FindGrids(sheet);
+    std::vector<bool> areInGrids;
+    for (const SheetWord& word : sheet.words) {
+        areInGrids.push_back(
+            std::ranges::any_of(grids, [&](const TableGrid& grid) { return grid.Box().Contains(MiddleOfWord(word)); }));
+    }
+    return areInGrids;
+}
+
 std::vector<TableGrid> FindFrames(const PageSheet& sheet) {
     constexpr double kHighest = 0.6, kHighestForm = 0.8;  // of the page
     constexpr double kFilled = 0.3;                       // of the rows of a form, in which something is to be written

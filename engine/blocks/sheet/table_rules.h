@@ -37,6 +37,8 @@ std::vector<GroundRow> RowsOfGrounds(std::vector<SheetArea> areas);  // from the
 
 // Grids of two columns or more. Frames with a single cell are none.
 std::vector<TableGrid> FindGrids(const PageSheet& sheet);
+// Which words stand within such a grid.
+std::vector<bool> FindWordsInGrids(const PageSheet& sheet);
 // Frames around text, with one column. What is as high as most of the page, or has a table in it, is none.
 std::vector<TableGrid> FindFrames(const PageSheet& sheet);
 // Boxes of drawn lines without any lines in them, whatever else stands there.

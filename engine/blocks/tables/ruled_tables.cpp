@@ -1,6 +1,7 @@
 #include "engine/blocks/tables/ruled_tables.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <numeric>
@@ -122,6 +123,10 @@ class CellsOfGrid {
         }
         const std::vector<TableGrid::Cell> drawn = grid.Cells();
         for (const TableGrid::Cell& cell : drawn) {
+            if (WordsOf(cell).empty()) {
+                AddEmpty(cell);
+                continue;
+            }
             const size_t end = cell.column + cell.columns;
             const bool isOpen = (cell.columns == columns_ || IsAboveColumns(cell, drawn)) && HasTextInEach(cell);
             TableGrid::Cell next = cell;
@@ -155,6 +160,29 @@ class CellsOfGrid {
     }
 
   private:
+    // A cell has a line along a whole side or none. Where lines run along a part of an empty one, as around the boxes
+    // of a chart, it is several.
+    void AddEmpty(const TableGrid::Cell& cell) {
+        const size_t endRow = cell.row + cell.rows, endColumn = cell.column + cell.columns;
+        const auto isSameColumn = [&](size_t column) {
+            return std::ranges::all_of(std::array{cell.row, endRow}, [&](size_t y) {
+                return grid_.HasLevel(y, column) == grid_.HasLevel(y, column - 1);
+            });
+        };
+        const auto isSameRow = [&](size_t row) {
+            return std::ranges::all_of(std::array{cell.column, endColumn}, [&](size_t x) {
+                return grid_.HasUpright(x, row) == grid_.HasUpright(x, row - 1);
+            });
+        };
+        for (size_t row = cell.row, nextRow = row; row < endRow; row = nextRow) {
+            for (++nextRow; nextRow < endRow && isSameRow(nextRow);) ++nextRow;
+            for (size_t column = cell.column, next = column; column < endColumn; column = next) {
+                for (++next; next < endColumn && isSameColumn(next);) ++next;
+                cells_.push_back({row, column, nextRow - row, next - column});
+            }
+        }
+    }
+
     // Whether an edge parts the words of a cell that it runs through. Where nothing stands before it, what begins right
     // behind it is in its own cell as well.
     bool ArePartedAt(size_t column, const TableGrid::Cell& cell) const {

@@ -23,7 +23,9 @@ bool AreTextsBeside(const PageSheet& sheet, const TableLines& rows, const std::v
 // The background of the cell in which a word stands: it has another one of the same height beside it. Null without one.
 const SheetArea* GroundOfCell(const PageSheet& sheet, uint32_t word);
 
-// Lists, outlines with numbers and texts beside a heading are no tables. `sides` are those of the text around.
+// Whether rows of one column of the page are a table. Lists, outlines with numbers and texts beside a heading are none.
+// What are columns of text themselves has been told before (`pages/page_columns.h`). `sides` are those of the text
+// around.
 bool IsTable(const PageSheet& sheet, const TableLines& rows, const std::vector<Span>& columns, const Span& sides);
 
 }  // namespace tavro

@@ -198,8 +198,9 @@ void FitPages(DocumentBlocks& document) {
         // Where a page that ends there flows over, one with a line or two comes behind it. Those that had room have it
         // still. On a slide a line or two may take another one in a font that is hardly wider.
         PageRoom room = document.pages[page];
-        const PageStart next = page + 1 < pages.size() ? document.pages[page + 1].start : PageStart::Other;
-        const bool endsThere = next != PageStart::GoesOn && next != PageStart::Room;
+        const PageRoom next = page + 1 < pages.size() ? document.pages[page + 1] : PageRoom{.start = PageStart::Other};
+        const bool endsThere =
+            next.beginsWithHeading || (next.start != PageStart::GoesOn && next.start != PageStart::Room);
         const int32_t lines = document.arePagesWhole ? 2 : endsThere ? 1 : 0;
         double spare = lines * document.bodyPitch;
         if (document.areLettersSpaced && endsThere) spare = std::max(spare, kGrowth * (room.bottom - room.top));

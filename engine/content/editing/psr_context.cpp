@@ -196,12 +196,33 @@ TextStretch PSRContext::FindBackward(const SearchPattern& pattern, size_t before
     return last;
 }
 
+void PSRContext::RemoveCrossings(std::vector<StringEdit>& edits) {
+    const auto isGone = [&](int32_t index) {
+        const TextRun& run = text_->Run(index);
+        const auto edit = std::ranges::find(edits, index, &StringEdit::run);
+        if (edit == edits.end() || !std::ranges::all_of(edit->codes, &std::string::empty, &CodePiece::bytes))
+            return false;
+        return std::ranges::all_of(run.glyphs, [&](const auto& glyph) {
+            const bool goes = glyph.byte >= edit->start && glyph.byte < edit->end;
+            return goes || glyph.unit >= run.text.size() || IsBlank(run.text[glyph.unit]);
+        });
+    };
+    for (const auto& [op, crossedOut] : Texts().crossings) {
+        if (!isGone(crossedOut)) continue;
+        std::erase_if(edits, [&, op = op](const StringEdit& edit) { return text_->Run(edit.run).opIndex == op; });
+        for (size_t i = 0; i < text_->runs.size(); ++i) {
+            const TextRun& run = text_->runs[i];
+            if (run.opIndex == op) edits.push_back({static_cast<int32_t>(i), 0, run.raw.size(), {}});
+        }
+    }
+}
+
 bool PSRContext::Replace(TextStretch stretch, std::u16string_view newText, const TextEncoder& encode,
                          const OtherFontEncoder& encodeInOther) {
     moved_ = {};
-    const auto strings =
-        ReplaceText(*content_, *text_, Flow(), Cells(), stretch, newText, encode, encodeInOther, &moved_);
+    auto strings = ReplaceText(*content_, *text_, Flow(), Cells(), stretch, newText, encode, encodeInOther, &moved_);
     if (!strings) return false;
+    RemoveCrossings(*strings);
     std::vector<ContentChange> changes = MoveRulesOfLine(*content_, *text_, objects_, moved_);
     Append(changes, WidenClipsOfLine(*content_, *text_, moved_));
     return AddEdit(changes, *strings);

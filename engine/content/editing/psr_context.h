@@ -109,6 +109,8 @@ class PSRContext : public LObject {
     std::vector<DisplayList::OpRange> ShapedBy(const DisplayList::OpRange& text) const;
     std::vector<DisplayList::OpRange> PaintedBy(int32_t object);  // with what it shapes
     const ShownTexts& Texts();
+    // With a word goes what crosses it out.
+    void RemoveCrossings(std::vector<StringEdit>& edits);
     std::vector<TextStretch> PiecesOf(TextStretch stretch);
     // The strings of a text, with all that shows it over again; empty for other objects.
     CopyingStrings StringsOfText(int32_t object);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <string_view>
 #include <unordered_map>
 
@@ -10,6 +9,7 @@
 #include "engine/content/editing/line_shift.h"
 #include "engine/content/operators/text_state.h"
 #include "engine/content/reading/characters.h"
+#include "platform/base/text.h"
 #include "platform/base/text_direction.h"
 
 namespace tavro {
@@ -44,7 +44,7 @@ class TextFinder {
     ShownTexts Find() {
         for (size_t place = 0; place < flow_.places.size(); ++place) AddPlace(place);
         for (ShownText& text : found_.texts) Trim(text.stretch);
-        for (const auto& [op, crossedOut] : crossings_) {
+        for (const auto& [op, crossedOut] : found_.crossings) {
             const int32_t text = TextOf(page_.Run(crossedOut));
             if (text < 0) continue;
             found_.texts[static_cast<size_t>(text)].ops.push_back(op);
@@ -58,10 +58,25 @@ class TextFinder {
     int32_t& TextOf(const TextRun& run) { return found_.textOfOp[static_cast<size_t>(run.opIndex)]; }
     int32_t TextOf(const TextRun& run) const { return found_.textOfOp[static_cast<size_t>(run.opIndex)]; }
 
+    // How much of a stretch of the line has letters of a run. What is typed on the dots or the line of a form crosses
+    // nothing out.
+    static double LettersWithin(const TextRun& line, const CharExtent& stretch, const TextRun& run) {
+        if (PlaceAlong(line, run, 0) >= stretch.end || PlaceAlong(line, run, run.advance) <= stretch.start) return 0;
+        double width = 0;
+        for (size_t i = 0; i < run.text.size(); ++i) {
+            if (!base::IsLetterOrDigit(run.text[i])) continue;
+            const CharExtent letter = CharOffsetInRun(run, i);
+            width += std::max(0.0, std::min(PlaceAlong(line, run, letter.end), stretch.end) -
+                                       std::max(PlaceAlong(line, run, letter.start), stretch.start));
+        }
+        return width;
+    }
+
     // Office programs cross words out with letters that they draw over them: "XXXX", "////".
     void FindCrossings() {
         constexpr std::u16string_view kSigns = u"Xx/-\u2013\u2014=";
-        constexpr double kLeastCovered = 0.7;
+        constexpr double kLeastCovered = 0.6;  // with letters; there are blanks between words
+        constexpr float kOtherSize = 0.25F;
         const auto isSign = [&](const TextRun& run) {
             return !run.isHidden && !run.text.empty() && kSigns.find(run.text[0]) != kSigns.npos &&
                    run.text.find_first_not_of(run.text[0]) == run.text.npos;
@@ -79,13 +94,13 @@ class TextFinder {
             int32_t crossedOut = -1;
             for (auto run = runs.begin(); run != first; ++run) {
                 if (run->opIndex < 0 || run->isHidden || isSign(*run) || !ShareBaseline(*first, *run)) continue;
-                const CharExtent extent{PlaceAlong(*first, *run, 0), PlaceAlong(*first, *run, run->advance)};
-                const double common = std::min(extent.end, row.end) - std::max(extent.start, row.start);
-                covered += std::max(common, 0.0);
+                if (std::abs(first->size - run->size) > kOtherSize * run->size) continue;  // as of a watermark
+                const double common = LettersWithin(*first, row, *run);
+                covered += common;
                 if (common > most) crossedOut = static_cast<int32_t>(run - runs.begin());
                 most = std::max(most, common);
             }
-            if (covered >= kLeastCovered * (row.end - row.start)) crossings_[first->opIndex] = crossedOut;
+            if (covered >= kLeastCovered * (row.end - row.start)) found_.crossings[first->opIndex] = crossedOut;
         }
     }
 
@@ -93,7 +108,7 @@ class TextFinder {
         const int32_t index = flow_.places[place].run;
         if (index < 0 || page_.Run(index).opIndex < 0) return;
         const TextRun& run = page_.Run(index);
-        if (crossings_.contains(run.opIndex)) return;
+        if (found_.crossings.contains(run.opIndex)) return;
         int32_t& text = TextOf(run);
         if (text < 0) {
             text = place > 0 && BelongsToTextBefore(place) ? TextOf(page_.Run(flow_.places[place - 1].run))
@@ -118,7 +133,7 @@ class TextFinder {
         size_t last = place - 1;
         while (last > 0 && flow_.places[last].run >= 0 && base::IsMark(flow_.text[last])) --last;
         const TextPlace &one = flow_.places[last], &other = flow_.places[place];
-        if (one.run < 0 || page_.Run(one.run).opIndex < 0 || crossings_.contains(page_.Run(one.run).opIndex))
+        if (one.run < 0 || page_.Run(one.run).opIndex < 0 || found_.crossings.contains(page_.Run(one.run).opIndex))
             return false;
         if (IsLeaderAt(place - 1) != IsLeaderAt(place)) return false;
         const TextRun &before = page_.Run(one.run), &run = page_.Run(other.run);
@@ -275,7 +290,6 @@ class TextFinder {
     const std::span<const int32_t> known_;
     std::vector<const PsrTextRecord*> records_;  // by operation
     std::vector<int32_t> objects_;               // entries, by operation
-    std::map<int32_t, int32_t> crossings_;       // operations that cross something out, and a run of that
     ShownTexts found_;
 };
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <span>
 #include <vector>
 
@@ -21,6 +22,7 @@ struct ShownText {
 struct ShownTexts {
     std::vector<ShownText> texts;
     std::vector<int32_t> textOfOp;
+    std::map<int32_t, int32_t> crossings;  // operations that cross words out, and a run of these
 };
 // `known` says of operations, by their index, which of them are one text, whatever they touch by now; -1 and what is
 // not in it: unknown.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -80,6 +81,8 @@ struct InsertedForm {
     std::u16string origin;  // says which document that was
     std::shared_ptr<FieldNames> names;
     std::vector<uint32_t> sources;  // the ImportSource::id of each insertion
+    // What the fields on each of its pages said in their file.
+    std::map<int32_t, std::vector<std::u16string>> values = {};
 };
 
 struct FormScripts;

@@ -107,7 +107,48 @@ TEST_F(InsertedForms, PagesThatComeOneByOneAreOneForm) {
         EXPECT_EQ(Values(), "a=1 a_1=50 b=2 b_1=7 name=Ann name_1=Eve total=5 total_1=64 twice=4 twice_1=14 ");
         insert(1);
         EXPECT_EQ(Values().substr(0, 16), "a=1 a_1=50 a_2=1") << "a page that is there already is of another form";
+        if (first == 2) continue;
+        // What was filled in for somebody else since then keeps its values.
+        Restart();
+        Write("form.pdf", form("10", "20"));
+        Open(form("1", "2"));
+        insert(1);
+        Write("next.pdf", std::regex_replace(form("30", "40"), std::regex("[(]Ann[)]"), "(Bob)"));
+        std::filesystem::rename(Path("next.pdf"), Path("form.pdf"));
+        insert(2);
+        EXPECT_EQ(Values(),
+                  "a=1 a_1=10 b=2 b_2=40 name=Ann name_1=Ann name_2=Bob total=5 total_1= twice=4 twice_2=80 ");
     }
+}
+
+TEST_F(InsertedForms, ADeletedPageThatComesBackFromACopyIsOfTheFormAgain) {
+    const auto text = [](const std::string& name, const std::string& value, int top, const std::string& script = "") {
+        return "<</Subtype/Widget/FT/Tx/F 4/T(" + name + ")/V(" + value + ")/Rect[72 " + std::to_string(top - 20) +
+               " 172 " + std::to_string(top) + "]/AA<</C<</S/JavaScript/JS(" + script + ")>>>>>>";
+    };
+    const std::string form = SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R 6 0 R 7 0 R 8 0 R]/CO[6 0 R 8 0 R]/DA(/Helv 10 Tf 0 g)>>"
+         ">>",
+         "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 612 792]>>",
+         "<</Type/Page/Parent 2 0 R/Annots[5 0 R 6 0 R]>>", "<</Type/Page/Parent 2 0 R/Annots[7 0 R 8 0 R]>>",
+         text("a", "1", 720), text("total", "3", 640, "AFSimple_Calculate\\('SUM', 'a, b'\\);"), text("b", "2", 720),
+         text("twice", "2", 640, "event.value = 2 * getField\\('a'\\).value")});
+    Write("copy.pdf", form);
+    Open(form);
+    const auto deleteSecond = [] { Run({"command f-pages-delete", "set Pages = 2", "press Delete", "press Yes"}); };
+    const auto insert = [this](const std::string& pages) {
+        Run({"command f-pages-insert-file", "file " + Path("copy.pdf"), "set Pages of the file = " + pages,
+             "set Location = Last page", "press Insert"});
+    };
+    deleteSecond();
+    insert("2");
+    Type(2, 720, "20");
+    Type(1, 720, "5");
+    EXPECT_EQ(Values(), "a=5 b=20 total=25 twice=10 ");
+    deleteSecond();
+    insert("1-2");
+    Type(3, 720, "7");
+    EXPECT_EQ(Values(), "a=5 a_1=1 b_1=7 total=5 total_1=8 twice_1=2 ") << "a whole copy is a form of its own";
 }
 
 // Their proper place for "p.a" would be a field "a" below a field "p".

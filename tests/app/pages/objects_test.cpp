@@ -733,6 +733,26 @@ TEST_F(Objects, LettersThatCrossAWordOutGoWithIt) {
     EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(original, 1));
 }
 
+TEST_F(Objects, WhatCrossesAWordOutGoesWhenTheWordIsEditedAway) {
+    const std::string secret = Line(99, 700, "secret") + Line(99, 700, "XXXX");
+    Write("rest.pdf", PagesPdf({{Line(72, 700, "The ")}}));
+    const std::string original = Open(PagesPdf({{Line(72, 700, "The ") + secret}}));
+    Run({"command f-edit-text", "page 1 click 80 703 double", "set Text = The secrets", "press Apply"});
+    EXPECT_NE(Pages().find("XXXX"), std::string::npos);
+    Run({"page 1 click 80 703 double", "set Text = The", "press Apply"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
+    Run({"key Ctrl+Z", "key Ctrl+Z"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(original, 1));
+}
+
+TEST_F(Objects, SignsOnAFormsLineOrAWatermarkCrossNothingOut) {
+    const std::string rest = Line(72, 700, "Phone: ............") + Line(72, 500, "DRAFT", 90);
+    Write("rest.pdf", PagesPdf({{rest}}));
+    Open(PagesPdf({{rest + Line(120, 700, "-----") + Line(85, 500, "XX")}}));
+    Run({"command f-edit-object", "page 1 click 130 703", "key Delete", "page 1 click 92 503", "key Delete"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("rest.pdf"), 1));
+}
+
 TEST_F(Objects, AnUnderlineGoesWithItsTextAlsoAfterAnUndo) {
     const auto heading = [](int y) { return Line(72, y, "moved") + "72 " + std::to_string(y - 2) + " 24 .6 re f "; };
     Write("moved.pdf", PagesPdf({{heading(710)}}));

@@ -363,6 +363,18 @@ TEST(PlainText, KeepsLinesToWriteOn) {
     EXPECT_EQ(ParagraphsOf(opened.document, 1).back(), u"Name: __________ First name: __________");
 }
 
+TEST(PlainText, ALineThatIsWrittenOnIsNoneToWriteOn) {
+    const std::string content =
+        "BT /F 10 Tf 12 TL 72 660 Td (The lamps of the old house were lit at six in the evening, by whom?) Tj "
+        "0 -40 Td (Name: Joan Baker) Tj 200 0 Td (Town:) Tj ET 104 618 51 0.6 re f 155 618 95 0.6 re f 300 618 150 0.6 "
+        "re f";
+    const OpenedPdf opened(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                                     "<</Type/Page/Parent 2 0 R/MediaBox[0 0 540 760]/Contents 4 0 R"
+                                     "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
+                                     PdfStreamText(content)}));
+    EXPECT_EQ(ParagraphsOf(opened.document, 1).back(), u"Name: Joan Baker\tTown:__________");
+}
+
 TEST(PlainText, IsCountedAndReflowed) {
     TextCounts counts;
     counts.Add(u"Hello  world\r\nsecond line\r\n\r\n");

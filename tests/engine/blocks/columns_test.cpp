@@ -91,6 +91,11 @@ TEST(Blocks, ColumnsOfOtherPagesTellThatShortLinesAreColumnsToo) {
                        "Eolk by train\nDolk by train\nColk by train\n"
                        "Bolk by train\nAolk by train\n"),
               "");
+    // The last lines of a text share their page between the columns.
+    EXPECT_EQ(endsWith({page, page,
+                        ShownLines({{40, 620, "and those of an old harbour,"}, {260, 620, "which are lit at night."}})},
+                       "the right one has thirty, too and those of an old harbour, which are lit at night.\n"),
+              "");
 }
 
 // Of three columns the first two hold text, and the last one small tables.

@@ -17,6 +17,9 @@ TEST(Blocks, EachPageKeepsWhatItsMarginsSay) {
         {"pages of a longer paper", {"Page 8 of 30", "Page 9 of 30", "Page 10 of 30"}, "8: _/Page # of 30\n"},
         {"small Roman numbers", {"i", "ii", "iii"}, "_/i#\n"},
         {"a title page without its number", {"", "1", "2"}, "0: _ then _/#\n"},
+        {"a letter's second page",
+         {"", "To J. Baker, 14 March 2025, page 2"},
+         "_ then _/To J. Baker, 14 March 2025, page #\n"},
         {"numbers that begin anew", {"Page 1", "Page 2", "Page 1", "Page 2"}, "_/Page #\n1: _/Page #\n"},
         {"sums", {"Paid 1,457.13", "Paid 1,803.04", "Paid 697.32"}, "_\n"},
         {"days", {"3 March 2026", "4 March 2026", "5 March 2026"}, "_\n"},
@@ -462,6 +465,17 @@ TEST(Blocks, WordsThatRunUpInTheMarginTakeNoRoomFromTheText) {
         EXPECT_TRUE(picture->isOnPaper);
     }
     EXPECT_EQ(pictures, 1u);
+}
+
+TEST(Blocks, ATitleKeepsItsRoomBehindWhatStandsInTheMargin) {
+    const std::string margin = "BT /F 10 Tf 0 1 -1 0 40 560 Tm (Harbour) Tj ET\n";
+    const std::string title = Line{180, 500, "The Harbour Lamps", 18}.Shown(), text = ShownLines(TextFrom(620, 40));
+    const DocumentBlocks document = BlocksOf({title + margin, text, text});
+    const std::vector<DocumentBlock>& blocks = document.sections.at(0).blocks;
+    const auto found = std::ranges::find_if(
+        blocks, [](const DocumentBlock& block) { return Describe(block).ends_with("The Harbour Lamps\n"); });
+    ASSERT_TRUE(found != blocks.end() && found != blocks.begin());
+    EXPECT_NEAR(BaseOf(*found).before, 114, 4);
 }
 
 // As those of plans to choose from: they are no text beside another one.

@@ -418,6 +418,13 @@ TEST(Blocks, EntriesMayFillTheirLines) {
                                      {72, 616, "Lamps by night ....................................... 16"}})}),
               "Harbours of the north\t14\nPictures of the old fishermen who have left their town 15\n"
               "Lamps by night\t16\n");
+    // A text above them may end there with a year.
+    EXPECT_EQ(Described({ShownLines({{72, 652, "The commission has met at an old harbour since March 2026"},
+                                     {72, 640, "and wrote this."},
+                                     {72, 628, "Harbours of the north ................................ 14"},
+                                     {72, 616, "Lamps by night ....................................... 16"}})}),
+              "The commission has met at an old harbour since March 2026 and wrote this.\n"
+              "Harbours of the north\t14\nLamps by night\t16\n");
     EXPECT_EQ(Described({ShownLines({{72, 640, "Harbours ............. 14"},
                                      {72, 628, "Lakes ........... 14, 17,"},
                                      {72, 616, "19, 20"},

@@ -10,6 +10,26 @@ std::string Frame(double x, double y, double width, double height) {
            Rule(x + width, y, 0.5, height + 0.5);
 }
 
+// The height of each row, and for each of its cells the sides that have lines and where its text stands.
+std::string RowsOf(const std::string& page) {
+    const DocumentBlocks document = BlocksOf({page});
+    std::string found;
+    for (const TableRowBlock& row : std::get<TableBlock>(document.sections.at(0).blocks.at(0)).rows) {
+        found += std::to_string(std::lround(row.height));
+        for (const TableCellBlock& cell : row.cells) {
+            const TableCellBlock::Lines& lines = cell.lines;
+            found += ' ';
+            if (lines.above) found += 'a';
+            if (lines.below) found += 'b';
+            if (lines.before) found += '<';
+            if (lines.behind) found += '>';
+            found += "tmb"[static_cast<size_t>(cell.place)];
+        }
+        found += '\n';
+    }
+    return found;
+}
+
 }  // namespace
 
 TEST(Blocks, LinesThatCrossOnATitlePageAreNoTable) {
@@ -70,22 +90,16 @@ TEST(Blocks, CellsHaveTheirHeightsAndLines) {
     // The second row is open at its end, and no line parts the third one.
     std::string rules = Rule(72, 660, 300, 0.5) + Rule(72, 640, 300, 0.5) + Rule(72, 590, 300, 0.5);
     rules += Rule(72, 520, 300, 0.5) + Rule(72, 520, 0.5, 140) + Rule(190, 590, 0.5, 70) + Rule(372, 640, 0.5, 20);
-    const DocumentBlocks document = BlocksOf({words + rules});
-    std::string found;
-    for (const TableRowBlock& row : std::get<TableBlock>(document.sections.at(0).blocks.at(0)).rows) {
-        found += std::to_string(std::lround(row.height));
-        for (const TableCellBlock& cell : row.cells) {
-            const TableCellBlock::Lines& lines = cell.lines;
-            found += ' ';
-            if (lines.above) found += 'a';
-            if (lines.below) found += 'b';
-            if (lines.before) found += '<';
-            if (lines.behind) found += '>';
-            found += "tmb"[static_cast<size_t>(cell.place)];
-        }
-        found += '\n';
-    }
-    EXPECT_EQ(found, "20 ab<>m ab<>m\n50 ab<>m ab<t\n70 ab<b\n");
+    EXPECT_EQ(RowsOf(words + rules), "20 ab<>m ab<>m\n50 ab<>m ab<t\n70 ab<b\n");
+}
+
+// Of the lines between the boxes of a chart each runs along a part of the room between these.
+TEST(Blocks, LinesBetweenBoxesStayWhereTheyAre) {
+    std::string chart = ShownLines({{190, 646, "Head"}, {80, 586, "Ships"}, {300, 586, "Money"}});
+    chart += Frame(182, 640, 100, 20) + Frame(72, 580, 100, 20) + Frame(292, 580, 100, 20);
+    chart += Rule(232, 620, 0.5, 20) + Rule(122, 620, 220, 0.5) + Rule(122, 600, 0.5, 20) + Rule(342, 600, 0.5, 20);
+    EXPECT_EQ(RowsOf(chart),
+              "20 t >t ab<>t <t t\n20 t bt ab>t ab<t bt t\n20 b>t ab<t at ab>t b<t\n20 ab<>t <>t ab<>t\n");
 }
 
 // As where a frame in one cell touches them.

@@ -1,10 +1,10 @@
-#include "engine/blocks/heads/page_numbers.h"
+#include "engine/blocks/heads/possible_page_numbers.h"
 
 #include <algorithm>
-#include <iterator>
 #include <string>
 #include <utility>
 
+#include "engine/blocks/sheet/sheet_lines.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -17,19 +17,6 @@ constexpr int64_t kLargest = 32766;  // that word processors count to
 constexpr std::u16string_view kWordsForPages =
     u" page p pg seite s pagina p\u00E1gina p\u00E1g pag side sida sivu strona str strana oldal sayfa leht "
     u"\u7B2C \u0441\u0442\u0440 \u0441\u0442\u0440\u0430\u043D\u0438\u0446\u0430 \u03C3\u03B5\u03BB ";
-
-int64_t RomanValue(std::u16string_view text) {
-    constexpr std::pair<char16_t, int64_t> kDigits[] = {{u'i', 1},   {u'v', 5},   {u'x', 10},  {u'l', 50},
-                                                        {u'c', 100}, {u'd', 500}, {u'm', 1000}};
-    int64_t value = 0, last = 0;
-    for (size_t i = text.size(); i-- > 0;) {
-        const auto digit = std::ranges::find(kDigits, base::FoldCase(text[i]), &std::pair<char16_t, int64_t>::first);
-        if (digit == std::end(kDigits)) return 0;
-        value += digit->second < last ? -digit->second : digit->second;
-        last = std::max(last, digit->second);
-    }
-    return value;
-}
 
 std::u16string RomanNumber(int64_t value) {
     constexpr std::pair<int64_t, std::u16string_view> kParts[] = {

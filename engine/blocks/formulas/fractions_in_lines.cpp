@@ -1,4 +1,4 @@
-#include "engine/blocks/formulas/fractions.h"
+#include "engine/blocks/formulas/fractions_in_lines.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "engine/blocks/pages/page_flow.h"
+#include "engine/blocks/pages/page_arranger.h"
 
 #include <algorithm>
 #include <cmath>
@@ -8,8 +8,7 @@
 #include <optional>
 #include <utility>
 
-#include "engine/blocks/heads/margin_notes.h"
-#include "engine/blocks/heads/side_texts.h"
+#include "engine/blocks/heads/texts_beside.h"
 #include "engine/blocks/pages/drawn_lines.h"
 #include "engine/blocks/pages/hung_blocks.h"
 #include "engine/blocks/pages/page_columns.h"
@@ -182,7 +181,6 @@ class PageArranger {
     // The words of a slide are few: they are written small, and the picture leaves them their room on the page.
     void MakeRoomBelow(FlowColumn& column) const {
         constexpr double kLargest = 10, kLine = 1.25, kLeastPicture = 0.5;  // points, of the letters, and of the page
-        const double width = column.sides.right - column.sides.left;
         PictureBlock& picture = *column.blocks[0].Picture();
         double height = kLine * kLargest;
         for (size_t i = 1; i < column.blocks.size(); ++i) {
@@ -191,7 +189,8 @@ class PageArranger {
             size_t letters = 0;
             for (const BlockPiece& piece : text->block.pieces) letters += piece.text.size();
             constexpr double kLetter = 0.6;  // of its size
-            height += kLine * kLargest * std::ceil(static_cast<double>(letters + 1) * kLetter * kLargest / width);
+            height += kLine * kLargest *
+                      std::ceil(static_cast<double>(letters + 1) * kLetter * kLargest / column.sides.Width());
         }
         const double scale = (sheet_.height - 2 * kEdgeOfPicturePage - height) / picture.height;
         if (scale * picture.height < kLeastPicture * sheet_.height) return;
@@ -224,14 +223,9 @@ class PageArranger {
     }
 
     void AddPicture(size_t index) {
-        const SheetPicture& picture = sheet_.pictures[index];
-        const Rect& box = picture.box;
-        if (box.IsEmpty() || picture.isWord) return;
-        PictureBlock block;
-        static_cast<ShownPicture&>(block) = {sheet_.page, static_cast<int32_t>(index), box.Width(), box.Height(),
-                                             picture.mark};
-        block.start = box.x0;
-        obstacles_.push_back({std::move(block), box.y0, box.y1});
+        const Rect& box = sheet_.pictures[index].box;
+        if (box.IsEmpty() || sheet_.pictures[index].isWord) return;
+        obstacles_.push_back({PictureAt(sheet_, index), box.y0, box.y1});
     }
 
     // The frame around a table alone.
@@ -333,16 +327,14 @@ class PageArranger {
         WordIndices words = part.words;
         std::vector<FlowBlock> blocks;
         for (const size_t i : part.obstacles) blocks.push_back(std::move(obstacles_[i]));
-        std::vector<SheetLine> lines = words.empty() ? std::vector<SheetLine>() : LinesOfWords(sheet_, words);
+        std::vector<SheetLine> lines = LinesOfWords(sheet_, words);
         column.sides = SidesOf(part, lines, isAlone);
         const double lowest = lines.empty() ? 0 : lines.back().y;
         if (!isPlain_ && mayHaveNotes_)
             column.notes = TakeFootnotes(sheet_, lines, column.sides, measures_.bodySize, waitingMarks_);
         if (!column.notes.empty()) {
             column.notesHeight = lowest - column.notes[0].top;
-            words.clear();
-            for (const SheetLine& line : lines) words.insert(words.end(), line.words.begin(), line.words.end());
-            std::ranges::sort(words);
+            words = WordsOf(lines);
         }
         // Labels of a drawing stand below one another, too.
         if (sheet_.look != PageSheet::Look::Tangled && !isPlain_) {
@@ -354,11 +346,7 @@ class PageArranger {
             }
         }
         std::ranges::stable_sort(blocks, {}, &FlowBlock::top);
-
-        if (!words.empty())
-            lines = LinesOfWords(sheet_, words);
-        else
-            lines.clear();
+        lines = LinesOfWords(sheet_, words);
         JoinPicturesBeside(sheet_, measures_, blocks, lines, column.sides);
         std::vector<bool> haveTextBeside(blocks.size());
         for (FlowBlock& block : blocks) {

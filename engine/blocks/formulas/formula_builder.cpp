@@ -1,4 +1,4 @@
-#include "engine/blocks/formulas/formula_tree.h"
+#include "engine/blocks/formulas/formula_builder.h"
 
 #include <algorithm>
 #include <cmath>
