@@ -147,7 +147,7 @@ double RoomBeside(const PageSheet& sheet, const std::vector<SheetLine>& part, do
 DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices& indices, const LinePitches& pitches) {
     using Align = ParagraphBlock::Align;
     std::vector<SheetLine> lines = LinesOfWords(sheet, indices);
-    const Span sides = SidesOf(lines);
+    const Span sides = SidesAround(lines);
     const double width = sides.Width(), size = lines.back().size;
     const bool isLine = lines.size() == 1;
     DrawnText text;
@@ -251,7 +251,7 @@ std::vector<PlacedParagraph> TextsBelow(const PageSheet& sheet, size_t picture, 
     }
     if (own.empty()) return {};
     const std::vector<SheetLine> lines = LinesOfWords(words, own);
-    return ParagraphsOf(words, lines, SidesOf(lines), pitches);
+    return ParagraphsOf(words, lines, SidesAround(lines), pitches);
 }
 
 }  // namespace tavro

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <ranges>
+#include <vector>
 
 #include "engine/api/span.h"
 #include "engine/blocks/sheet/page_sheet.h"
@@ -85,13 +86,6 @@ inline Rect BoxOfWord(const SheetWord& word) {
 // The words that stand in a box.
 inline auto WordsIn(const PageSheet& sheet, const Rect& box) {
     return sheet.words | std::views::filter([box](const SheetWord& word) { return box.Contains(MiddleOfWord(word)); });
-}
-
-// From where the first of some words or lines begins to where the last one ends.
-Span SidesOf(const auto& texts) {
-    Span sides = kNowhere;
-    for (const auto& text : texts) sides = sides.United({text.left, text.right});
-    return sides;
 }
 
 // Whether two words or lines stand on one line of text.

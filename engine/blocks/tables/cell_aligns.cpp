@@ -112,7 +112,7 @@ bool AreMostlyAmounts(const std::vector<ColumnText>& column) {
 
 void AlignTexts(const std::vector<ColumnText>& column) {
     std::vector<Span> texts;
-    for (const ColumnText& one : column) texts.push_back(SidesOf(one.placed.lines));
+    for (const ColumnText& one : column) texts.push_back(SidesAround(one.placed.lines));
     const std::optional<CommonPlace> common = CommonPlaceOf(texts, AreMostlyAmounts(column));
     for (size_t i = 0; i < column.size(); ++i) {
         ParagraphBlock& block = column[i].block;

@@ -472,7 +472,7 @@ Span SidesOf(const PageSheet& sheet, const CellGrid& grid, const CellGrid::Cell&
         sides = {grid.texts[cell.column].left,
                  goesOn || grid.rooms.empty() ? grid.texts[last].right : grid.rooms[last]};
     }
-    return sides.United(SidesOf(lines));
+    return sides.United(SidesAround(lines));
 }
 
 }  // namespace
