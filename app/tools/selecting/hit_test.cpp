@@ -76,10 +76,11 @@ bool HitsDrawing(const Created& shape, PdfPt point, double tolerance) {
     if (IsTextKind(shape.kind)) return shape.Box().Contains(ToShapeFrame(shape, point));
     if (shape.kind == ToolKind::Pencil || shape.kind == ToolKind::FsLine) {
         const double reach = shape.style.*WidthFieldOf(shape.kind) / 2 + tolerance;
-        return HitsCurve(shape, point, tolerance) ||
-               std::ranges::any_of(shape.Strokes(), [&](std::span<const PdfPt> stroke) {
-                   return PointPolylineDistance(point, stroke, false) <= reach;
-               });
+        return std::ranges::any_of(shape.Strokes(),
+                                   [&](std::span<const PdfPt> stroke) {
+                                       return PointPolylineDistance(point, stroke, false) <= reach;
+                                   }) ||
+               HitsCurve(shape, point, tolerance);
     }
     if (IsFillSignKind(shape.kind)) return Grown(ShapeBounds(shape), tolerance).Contains(point);
     if (shape.shape == ShapeType::OutlineShape) {

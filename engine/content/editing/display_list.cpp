@@ -178,10 +178,18 @@ class DisplayListBuilder {
         const auto whole = static_cast<size_t>(entries.front());
         list_.commands[whole].data = PackPath(all, kFill, false);
         list_.ranges[whole].last = list_.ranges[static_cast<size_t>(entries.back())].last;
-        for (size_t i = entries.size() - 1; i > 0; --i) {
-            list_.commands.erase(list_.commands.begin() + entries[i]);
-            list_.ranges.erase(list_.ranges.begin() + entries[i]);
+        size_t kept = whole + 1;
+        auto step = entries.begin() + 1;
+        for (size_t i = kept; i < list_.commands.size(); ++i) {
+            if (step != entries.end() && static_cast<size_t>(*step) == i) {
+                ++step;
+                continue;
+            }
+            list_.commands[kept] = list_.commands[i];
+            list_.ranges[kept++] = list_.ranges[i];
         }
+        list_.commands.resize(kept);
+        list_.ranges.resize(kept);
     }
 
     static bool IsAlike(const PsrColorRecord& one, const PsrColorRecord& other) {

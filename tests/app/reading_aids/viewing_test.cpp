@@ -270,6 +270,13 @@ TEST(RulerTicks, KeepTheirLabelsApart) {
     }
 }
 
+std::string OnePagePdf(const std::string& content) {
+    return SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                     "<</Type/Page/Parent 2 0 R/MediaBox[0 0 540 760]/Contents 4 0 R"
+                     "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
+                     PdfStreamText(content)});
+}
+
 TEST(PlainText, HasTheParagraphsOfAPageWithWhatDrawingsSay) {
     std::string content = "BT /F 16 Tf 72 700 Td (Lamps) Tj ET BT /F 10 Tf 12 TL 72 660 Td ";
     for (const char* line :
@@ -280,10 +287,7 @@ TEST(PlainText, HasTheParagraphsOfAPageWithWhatDrawingsSay) {
     content +=
         "ET 1 0 0 RG 2 w 200 400 m 300 520 400 280 380 400 c S 200 420 m 260 300 340 520 380 380 c S "
         "BT /F 8 Tf 280 400 Td (Wick) Tj ET BT /F 8 Tf 0 1 -1 0 60 380 Tm (Height of the flame) Tj ET";
-    const OpenedPdf opened(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-                                     "<</Type/Page/Parent 2 0 R/MediaBox[0 0 540 760]/Contents 4 0 R"
-                                     "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
-                                     PdfStreamText(content)}));
+    const OpenedPdf opened(OnePagePdf(content));
     EXPECT_EQ(ParagraphsOf(opened.document, 1),
               (std::vector<std::u16string>{u"Lamps",
                                            u"The lamps of the old house were lit at six in the evening, the curtains "
@@ -342,10 +346,7 @@ TEST(PlainText, KeepsTheNumbersOfNotesAndHeadings) {
         "Tj "
         "T* (Whoever came home late had to knock at the door, below the old curtains.) Tj ET "
         "BT /F 8 Tf 72 90 Td (7. See the letters of that year, which are kept in the library.) Tj ET";
-    const OpenedPdf opened(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-                                     "<</Type/Page/Parent 2 0 R/MediaBox[0 0 540 760]/Contents 4 0 R"
-                                     "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
-                                     PdfStreamText(content)}));
+    const OpenedPdf opened(OnePagePdf(content));
     const std::vector<std::u16string> paragraphs = ParagraphsOf(opened.document, 1);
     ASSERT_GE(paragraphs.size(), 3U);
     EXPECT_EQ(paragraphs.front(), u"A.\tLamps of the house");
@@ -356,10 +357,7 @@ TEST(PlainText, KeepsLinesToWriteOn) {
     const std::string content =
         "BT /F 10 Tf 12 TL 72 660 Td (The lamps of the old house were lit at six in the evening, by whom?) Tj "
         "0 -40 Td (Name: _______________________ First name: _____________________) Tj ET";
-    const OpenedPdf opened(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-                                     "<</Type/Page/Parent 2 0 R/MediaBox[0 0 540 760]/Contents 4 0 R"
-                                     "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
-                                     PdfStreamText(content)}));
+    const OpenedPdf opened(OnePagePdf(content));
     EXPECT_EQ(ParagraphsOf(opened.document, 1).back(), u"Name: __________ First name: __________");
 }
 
@@ -368,10 +366,7 @@ TEST(PlainText, ALineThatIsWrittenOnIsNoneToWriteOn) {
         "BT /F 10 Tf 12 TL 72 660 Td (The lamps of the old house were lit at six in the evening, by whom?) Tj "
         "0 -40 Td (Name: Joan Baker) Tj 200 0 Td (Town:) Tj ET 104 618 51 0.6 re f 155 618 95 0.6 re f 300 618 150 0.6 "
         "re f";
-    const OpenedPdf opened(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-                                     "<</Type/Page/Parent 2 0 R/MediaBox[0 0 540 760]/Contents 4 0 R"
-                                     "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
-                                     PdfStreamText(content)}));
+    const OpenedPdf opened(OnePagePdf(content));
     EXPECT_EQ(ParagraphsOf(opened.document, 1).back(), u"Name: Joan Baker\tTown:__________");
 }
 
