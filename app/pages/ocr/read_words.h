@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -12,7 +13,8 @@ namespace rireriredor::pages {
 struct ReadWord {
     tavro::Rect box;  // in pixels, y down
     std::u16string text;
-    double confidence;  // in per cent
+    double confidence;                     // in per cent
+    std::optional<bool> isConfirmed = {};  // of numbers: whether another reading says the same
 
     // What is read out of a picture, or of a page that stands on its head, is mostly below.
     static constexpr double kSure = 60;

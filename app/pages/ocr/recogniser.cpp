@@ -11,6 +11,7 @@
 #include "app/pages/common/page_edits.h"
 #include "app/pages/ocr/better_reading.h"
 #include "app/pages/ocr/page_picture.h"
+#include "app/pages/ocr/read_numbers.h"
 #include "app/pages/ocr/recognised_lines.h"
 #include "app/pages/ocr/ruled_lines.h"
 #include "app/pages/ocr/unread_text.h"
@@ -29,10 +30,6 @@ constexpr char kFindOrientation[] = "1", kAsItLies[] = "3", kInOneColumn[] = "4"
 constexpr char kAsOneText[] = "6";
 constexpr int32_t kLeastOfWord = 3;  // letters: less may be anything
 
-bool HasDigit(const OcrWord& word) {
-    return word.text.find_first_of(u"0123456789") != word.text.npos;
-}
-
 // Whether a word stands in a column of numbers, with something that was read in its row: a table would have a gap
 // there.
 bool StandsAmongNumbers(const OcrWord& word, const std::vector<OcrLine>& lines) {
@@ -44,7 +41,7 @@ bool StandsAmongNumbers(const OcrWord& word, const std::vector<OcrLine>& lines) 
         for (const OcrWord& other : line.words) {
             if (box.Height() > 2 * other.box.Height()) continue;
             hasRow |= other.box.y0 < middle && middle < other.box.y1;
-            hasColumn |= HasDigit(other) && other.box.x0 < box.x1 && box.x0 < other.box.x1 &&
+            hasColumn |= HasDigit(other.text) && other.box.x0 < box.x1 && box.x0 < other.box.x1 &&
                          std::abs(other.box.y0 + other.box.y1 - 2 * middle) < 2 * kFar * box.Height();
         }
     }
@@ -181,6 +178,42 @@ struct PictureReader {
             reading.Arrange(zoom);
         }
     }
+
+    // Each number is read once more by itself, and where the two differ a third time, larger. No later reading takes
+    // the place of the first: two of them often agree on the same wrong digits.
+    void ConfirmNumbers(const GreyPicture& picture, Reading& reading) const {
+        std::vector<ReadWord*> numbers;
+        for (ReadLine& line : reading.lines) {
+            for (ReadWord& word : line) {
+                if (HasDigit(word.text)) numbers.push_back(&word);
+            }
+        }
+        for (ReadWord* number : numbers) number->isConfirmed = false;
+        for (const double size : {1.0, 1.5}) {
+            std::vector<UnreadText> texts;
+            for (const ReadWord* number : numbers) texts.push_back({number->box});
+            for (size_t done = 0; done < texts.size();) {
+                const GatheredText part(picture, std::span(texts).subspan(done));
+                if (part.Count() == 0 || !WritePgm(Enlarged(part.Picture(), size), name + ".pgm")) return;
+                std::vector<ReadLine> lines =
+                    PictureReader{options, name, static_cast<float>(zoom * size), cancel}.Read(kAsOneText).lines;
+                for (ReadLine& line : lines) {
+                    for (ReadWord& word : line) word.box = tavro::Matrix::Scale(1 / size, 1 / size).Apply(word.box);
+                }
+                for (const std::u16string& text : part.Texts(lines)) {
+                    ReadWord& number = *numbers[done++];
+                    number.isConfirmed = WithoutSeparators(text) == WithoutSeparators(number.text);
+                }
+            }
+            std::erase_if(numbers, [](const ReadWord* number) { return *number->isConfirmed; });
+        }
+        for (ReadLine& line : reading.lines) {
+            for (ReadWord& word : line) {
+                if (HasDigit(word.text) && !TakeSeparators(picture, word)) word.isConfirmed = false;
+            }
+        }
+        reading.Arrange(zoom);
+    }
 };
 
 }  // namespace
@@ -208,36 +241,33 @@ std::vector<OcrWord> ArrangeReading(const std::vector<ReadLine>& reading, double
     double ofPage = 0;  // confidence, of all words
     size_t countOfPage = 0;
     for (const ReadLine& read : reading) {
-        OcrLine line;
         double ofLine = 0;
-        for (const ReadWord& word : read) {
-            ofLine += word.confidence;
-            if (!word.IsSure() && std::ranges::none_of(word.text, base::IsLetterOrDigit)) continue;
-            line.words.push_back({.box = tavro::Matrix::Scale(scale, scale).Apply(word.box),
-                                  .text = word.text,
-                                  .isUnclear = !word.IsSure()});
-        }
+        for (const ReadWord& word : read) ofLine += word.confidence;
         ofPage += ofLine;
         countOfPage += read.size();
         // An unclear word among clear ones is mostly right.
-        if (ofLine < ReadWord::kSure * static_cast<double>(read.size())) {
-            const auto clear = std::ranges::stable_partition(line.words, &OcrWord::isUnclear);
-            unclear.insert(unclear.end(), line.words.begin(), clear.begin());
-            line.words.erase(line.words.begin(), clear.begin());
+        const bool isClear = ofLine >= ReadWord::kSure * static_cast<double>(read.size());
+        OcrLine line;
+        for (const ReadWord& word : read) {
+            if (!word.IsSure() && std::ranges::none_of(word.text, base::IsLetterOrDigit)) continue;
+            (isClear || word.IsSure() ? line.words : unclear)
+                .push_back({.box = tavro::Matrix::Scale(scale, scale).Apply(word.box),
+                            .text = word.text,
+                            .isUnclear = !word.isConfirmed.value_or(word.IsSure())});
         }
         if (!line.words.empty()) lines.push_back(std::move(line));
     }
     if (leftOut) leftOut->clear();
     if (ofPage < ReadWord::kSure * static_cast<double>(countOfPage)) return {};
     const auto rest = std::ranges::stable_partition(
-        unclear, [&](const OcrWord& word) { return !HasDigit(word) || !StandsAmongNumbers(word, lines); });
+        unclear, [&](const OcrWord& word) { return !HasDigit(word.text) || !StandsAmongNumbers(word, lines); });
     for (OcrWord& word : rest) lines.push_back({.words = {std::move(word)}});
     unclear.erase(rest.begin(), rest.end());
     if (leftOut) *leftOut = std::move(unclear);
-    // Half of them are wrong. So they must not pass for numbers, neither to a reader nor to a sum.
+    // They must not pass for numbers, neither to a reader nor to a sum.
     for (OcrLine& line : lines) {
         for (OcrWord& word : line.words) {
-            if (word.isUnclear && HasDigit(word)) word.text += u'?';
+            if (word.isUnclear && HasDigit(word.text)) word.text += u'?';
         }
     }
     return ArrangeLines(std::move(lines));
@@ -278,6 +308,7 @@ OcrPageResult RecognisePage(tavro::Handle document, int32_t page, const OcrOptio
         if (!reading.words.empty() && reader.TurnUpright(picture, reading, toPage)) {
             reader.ReadRowsWhereBetter(picture, hasTable, reading);
             reader.ReadTheRest(picture, reading);
+            reader.ConfirmNumbers(picture, reading);
         }
         if (cancel) return {.page = page};
         result.words = std::move(reading.words);

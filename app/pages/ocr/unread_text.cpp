@@ -8,60 +8,11 @@
 #include <utility>
 #include <vector>
 
+#include "app/pages/ocr/ink_shapes.h"
 #include "platform/base/median.h"
 
 namespace rireriredor::pages {
 namespace {
-
-constexpr uint8_t kInk = 128;  // and darker
-
-struct Run {  // of dark pixels in a row
-    int32_t start, end, y;
-};
-struct Shape {  // what touches each other
-    int32_t left, top, right, bottom, ink;
-    int32_t Width() const { return right - left; }
-    int32_t Height() const { return bottom - top; }
-    tavro::Point Middle() const { return {(left + right) / 2.0, (top + bottom) / 2.0}; }
-    tavro::Rect Box() const {
-        return {static_cast<double>(left), static_cast<double>(top), static_cast<double>(right),
-                static_cast<double>(bottom)};
-    }
-};
-
-std::vector<Shape> ShapesOf(const GreyPicture& picture) {
-    std::vector<Run> runs;
-    std::vector<size_t> group;
-    const auto find = [&](size_t i) {
-        while (group[i] != i) i = group[i] = group[group[i]];
-        return i;
-    };
-    size_t above = 0, ofRow = 0;  // the first runs of the row before, and of this one
-    for (int32_t y = 0; y < picture.height; ++y) {
-        const uint8_t* const row = picture.pixels.data() + picture.Row(y);
-        above = std::exchange(ofRow, runs.size());
-        for (int32_t x = 0; x < picture.width; ++x) {
-            if (row[x] >= kInk) continue;
-            const int32_t start = x;
-            while (x < picture.width && row[x] < kInk) ++x;
-            group.push_back(runs.size());
-            runs.push_back({start, x, y});
-            while (above < ofRow && runs[above].end < start) ++above;
-            for (size_t i = above; i < ofRow && runs[i].start <= x; ++i) group[find(i)] = find(runs.size() - 1);
-        }
-    }
-    std::vector<Shape> shapes(runs.size(), {picture.width, picture.height, 0, 0, 0});
-    for (size_t i = 0; i < runs.size(); ++i) {
-        Shape& shape = shapes[find(i)];
-        shape.left = std::min(shape.left, runs[i].start);
-        shape.right = std::max(shape.right, runs[i].end);
-        shape.top = std::min(shape.top, runs[i].y);
-        shape.bottom = std::max(shape.bottom, runs[i].y + 1);
-        shape.ink += runs[i].end - runs[i].start;
-    }
-    std::erase_if(shapes, [](const Shape& shape) { return shape.ink == 0; });
-    return shapes;
-}
 
 // Cells of a page that have ink, joined with those beside them.
 class InkGrid {
@@ -267,8 +218,8 @@ std::vector<UnreadText> FindUnreadText(const GreyPicture& picture, float zoom, c
     return texts;
 }
 
-GatheredText::GatheredText(const GreyPicture& picture, const std::vector<UnreadText>& texts) {
-    constexpr int32_t kHighest = 30'000;  // pixels, which the recogniser still takes
+GatheredText::GatheredText(const GreyPicture& picture, std::span<const UnreadText> texts) {
+    constexpr int32_t kHighest = 20'000;  // pixels, which the recogniser still takes half as large again
     constexpr int32_t kMargin = 12;
     for (const UnreadText& text : texts) {
         const auto height = static_cast<int32_t>(text.box.Height());
@@ -295,14 +246,28 @@ GatheredText::GatheredText(const GreyPicture& picture, const std::vector<UnreadT
     for (Piece& piece : pieces_) piece.x -= 2 * kMargin;
 }
 
+std::vector<GatheredText::Piece>::const_iterator GatheredText::PieceOf(const ReadWord& word) const {
+    const double middle = (word.box.y0 + word.box.y1) / 2;
+    return std::ranges::find_if(pieces_, [&](const Piece& one) { return one.top <= middle && middle < one.bottom; });
+}
+
+std::vector<std::u16string> GatheredText::Texts(const std::vector<ReadLine>& lines) const {
+    std::vector<std::u16string> texts(pieces_.size());
+    for (const ReadLine& line : lines) {
+        for (const ReadWord& word : line) {
+            const auto piece = PieceOf(word);
+            if (piece != pieces_.end()) texts[static_cast<size_t>(piece - pieces_.begin())] += word.text;
+        }
+    }
+    return texts;
+}
+
 std::vector<ReadLine> GatheredText::OnPage(const std::vector<ReadLine>& lines) const {
     std::vector<ReadLine> found;
     for (const ReadLine& line : lines) {
         const Piece* last = nullptr;
         for (ReadWord word : line) {
-            const double middle = (word.box.y0 + word.box.y1) / 2;
-            const auto piece = std::ranges::find_if(
-                pieces_, [&](const Piece& one) { return one.top <= middle && middle < one.bottom; });
+            const auto piece = PieceOf(word);
             if (piece == pieces_.end()) continue;
             if (std::exchange(last, &*piece) != &*piece) found.emplace_back();
             word.box = tavro::Matrix::Translate(piece->x, piece->y - piece->top).Apply(word.box);

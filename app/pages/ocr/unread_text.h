@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+#include <string>
 #include <vector>
 
 #include "app/pages/ocr/page_picture.h"
@@ -26,16 +28,22 @@ std::vector<UnreadText> FindUnreadText(const GreyPicture& picture, float zoom, c
 // it.
 class GatheredText {
   public:
-    GatheredText(const GreyPicture& picture, const std::vector<UnreadText>& texts);
+    GatheredText(const GreyPicture& picture, std::span<const UnreadText> texts);
 
     const GreyPicture& Picture() const { return gathered_; }
+    // How many of them had room, from the first on.
+    size_t Count() const { return pieces_.size(); }
     // What was read in the gathered texts, with boxes on the page.
     std::vector<ReadLine> OnPage(const std::vector<ReadLine>& lines) const;
+    // What was read in each of them.
+    std::vector<std::u16string> Texts(const std::vector<ReadLine>& lines) const;
 
   private:
     struct Piece {
         int32_t x, y, top, bottom;  // the corner on the page, and its rows here
     };
+    std::vector<Piece>::const_iterator PieceOf(const ReadWord& word) const;
+
     GreyPicture gathered_;
     std::vector<Piece> pieces_;
 };

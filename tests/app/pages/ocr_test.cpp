@@ -1,5 +1,6 @@
 #include "app/pages/ocr/ocr_run.h"
 #include "app/pages/ocr/page_picture.h"
+#include "app/pages/ocr/read_numbers.h"
 #include "app/pages/ocr/unread_text.h"
 #include "app/shell/navigation/find.h"
 #include "app/shell/services/pages.h"
@@ -199,6 +200,50 @@ TEST(OcrPictures, PaleInkIsLookedForAsWell) {
     const std::vector<pages::UnreadText> unread = pages::FindUnreadText(picture, 2, read);
     ASSERT_EQ(unread.size(), 1u);
     EXPECT_EQ(unread[0].letters, 3);
+}
+
+// The recogniser drops the point of one number in thirty, and is sure of it.
+TEST(OcrPictures, ANumberHasThePointsAndCommasOfThePicture) {
+    using Dots = std::vector<tavro::Rect>;
+    const tavro::Rect first{10, 10, 22, 30}, second{34, 10, 46, 30}, near{28, 10, 40, 30};
+    const tavro::Rect point{26, 27, 29, 30}, comma{26, 27, 29, 34}, above{26, 16, 29, 19}, dash{24, 19, 31, 21};
+    const tavro::Rect upper{34, 10, 46, 18}, lower{34, 20, 46, 30};  // of a broken digit
+    const struct {
+        const char* what;
+        Dots ink;
+        const char16_t *read, *text;
+        bool isSure = true;
+    } cases[] = {
+        {"a lost point", {first, point, second}, u"75", u"7.5"},
+        {"a lost comma", {first, comma, second}, u"75", u"7,5"},
+        {"a point that became a colon", {first, point, second}, u"7:5", u"7.5"},
+        {"a colon", {first, point, above, second}, u"7:5", u"7:5"},
+        {"a dash", {first, dash, second}, u"7-5", u"7-5"},
+        {"dust between digits", {first, {24, 27, 27, 30}, near}, u"75", u"75"},
+        {"a comma that touches its digit", {first, second}, u"7,5", u"7,5"},
+        {"a comma for a point", {first, point, second}, u"7,5", u"7,5", false},
+        {"letters", {first, point, second}, u"a5", u"a5"},
+        {"a lost point beside a broken digit",
+         {first, point, second, {50, 10, 54, 30}, {56, 10, 60, 30}},
+         u"750",
+         u"750",
+         false},
+        {"a broken digit", {first, upper, lower}, u"75", u"75"},
+    };
+    for (const int grey : {0, 150}) {
+        for (const auto& c : cases) {
+            pages::GreyPicture picture{80, 50};
+            picture.pixels.assign(picture.Row(picture.height), 0xFF);
+            for (const tavro::Rect& box : c.ink) {
+                for (double y = box.y0; y < box.y1; ++y)
+                    std::fill_n(picture.pixels.begin() + static_cast<ptrdiff_t>(y * 80 + box.x0),
+                                static_cast<size_t>(box.Width()), static_cast<uint8_t>(grey));
+            }
+            pages::ReadWord word{{10, 10, 62, 30}, c.read, 95};
+            EXPECT_EQ(pages::TakeSeparators(picture, word), c.isSure) << c.what;
+            EXPECT_EQ(base::EncodeUtf8(word.text), base::EncodeUtf8(c.text)) << c.what;
+        }
+    }
 }
 
 // As the recogniser often gives it to an "a": from the gap before the letter on, and down into the next line.

@@ -1,0 +1,105 @@
+#include "app/pages/ocr/read_numbers.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <vector>
+
+#include "app/pages/ocr/ink_shapes.h"
+#include "platform/base/text.h"
+
+namespace rireriredor::pages {
+namespace {
+
+constexpr std::u16string_view kSeparators = u".,:;*";
+
+// A word of a picture with what reaches below its line.
+GreyPicture PictureOf(const GreyPicture& picture, const tavro::Rect& box) {
+    constexpr double kBelow = 0.2;  // of the height
+    const auto place = [](double at, int32_t limit) {
+        return static_cast<int32_t>(std::clamp<double>(std::round(at), 0, limit));
+    };
+    const int32_t left = place(box.x0, picture.width), top = place(box.y0, picture.height);
+    GreyPicture word{place(box.x1, picture.width) - left, place(box.y1 + kBelow * box.Height(), picture.height) - top};
+    for (int32_t y = top; y < top + word.height; ++y) {
+        const auto row = picture.pixels.begin() + static_cast<ptrdiff_t>(picture.Row(y) + static_cast<size_t>(left));
+        word.pixels.insert(word.pixels.end(), row, row + word.width);
+    }
+    return word;
+}
+
+// The middle between the darkest dots and the paper: with a fixed limit pale digits fall apart.
+uint8_t InkOf(const GreyPicture& word) {
+    constexpr size_t kDarkest = 20;  // one in so many dots
+    std::vector<uint8_t> dots = word.pixels;
+    const auto darkest = dots.begin() + static_cast<ptrdiff_t>(dots.size() / kDarkest);
+    std::ranges::nth_element(dots, darkest);
+    return static_cast<uint8_t>((*darkest + 0xFF) / 2);
+}
+
+// The sign that stands between two digits, or 0. Dust can't move digits apart.
+char16_t SeparatorBetween(const Shape& digit, const Shape& next, const std::vector<Shape>& low) {
+    constexpr double kGap = 0.4, kBelow = 0.07, kOnBaseline = 0.3;  // of the digits' height
+    const double height = std::max(digit.Height(), next.Height()), baseline = (digit.bottom + next.bottom) / 2.0;
+    if (next.left - digit.right <= kGap * height) return 0;
+    char16_t separator = 0;
+    for (const Shape& shape : low) {
+        if (shape.Middle().x < digit.right || shape.Middle().x > next.left) continue;
+        if (shape.Middle().y < baseline - kOnBaseline * height) return 0;  // a colon, or a dash
+        separator = shape.bottom > baseline + kBelow * height ? u',' : u'.';
+    }
+    return separator;
+}
+
+}  // namespace
+
+bool HasDigit(std::u16string_view text) {
+    return std::ranges::any_of(text, base::IsDigit);
+}
+
+std::u16string WithoutSeparators(std::u16string_view text) {
+    std::u16string rest(text);
+    std::erase_if(rest, [](char16_t unit) { return kSeparators.find(unit) != kSeparators.npos; });
+    return rest;
+}
+
+bool TakeSeparators(const GreyPicture& picture, ReadWord& word) {
+    constexpr std::u16string_view kLow = u".,:;*·•…'\"`´‘’‚“”„«»‹›°^¨~-–—_=";
+    constexpr double kHigh = 0.6;  // of the highest
+    const GreyPicture seen = PictureOf(picture, word.box);
+    if (seen.IsEmpty()) return true;
+    std::vector<Shape> high = ShapesOf(seen, InkOf(seen));
+    std::ranges::sort(high, {}, &Shape::left);
+    int32_t highest = 0;
+    for (const Shape& shape : high) highest = std::max(highest, shape.Height());
+    const auto rest =
+        std::ranges::stable_partition(high, [&](const Shape& shape) { return shape.Height() > kHigh * highest; });
+    const std::vector<Shape> low(rest.begin(), rest.end());
+    high.erase(rest.begin(), rest.end());
+
+    std::vector<size_t> characters;  // that are high
+    for (size_t i = 0; i < word.text.size(); ++i) {
+        if (kLow.find(word.text[i]) == kLow.npos) characters.push_back(i);
+    }
+    if (high.size() != characters.size()) {
+        ptrdiff_t separators = 0;
+        for (size_t i = 0; i + 1 < high.size(); ++i) separators += SeparatorBetween(high[i], high[i + 1], low) != 0;
+        return separators <=
+               std::ranges::count_if(word.text, [](char16_t unit) { return unit == u'.' || unit == u','; });
+    }
+    bool isAlike = true;
+    for (size_t i = high.size(); i-- > 1;) {
+        const size_t digit = characters[i - 1], next = characters[i];
+        const char16_t separator = SeparatorBetween(high[i - 1], high[i], low);
+        if (separator == 0 || !base::IsDigit(word.text[digit]) || !base::IsDigit(word.text[next])) continue;
+        const std::u16string_view between = std::u16string_view(word.text).substr(digit + 1, next - digit - 1);
+        if (between == u"." || between == u",") {
+            isAlike &= between[0] == separator;
+        } else {
+            word.text.replace(digit + 1, next - digit - 1, 1, separator);
+        }
+    }
+    return isAlike;
+}
+
+}  // namespace rireriredor::pages
