@@ -103,10 +103,8 @@ void PartWords(OcrLine& line) {
     }
 }
 
-// A line tells by its words which way it is read.
-int32_t TurnOf(std::span<const OcrWord> line) {
-    if (line.size() < 2) return 0;
-    const tavro::Rect &first = line.front().box, &last = line.back().box;
+// A line tells by its first and its last word which way it is read.
+int32_t TurnOf(const tavro::Rect& first, const tavro::Rect& last) {
     const double right = last.x0 + last.x1 - first.x0 - first.x1, down = last.y0 + last.y1 - first.y0 - first.y1;
     if (std::abs(right) >= std::abs(down)) return right < 0 ? 2 : 0;
     return down > 0 ? 1 : 3;
@@ -114,14 +112,23 @@ int32_t TurnOf(std::span<const OcrWord> line) {
 
 }  // namespace
 
-std::vector<OcrWord> ArrangeLines(std::vector<OcrLine> lines) {
+int32_t TurnOfPage(const std::vector<ReadLine>& lines) {
+    constexpr size_t kLeast = 3;  // characters
     std::array<size_t, 4> wordsOfTurn{};
-    for (const OcrLine& line : lines) {
-        if (line.words.size() > 1) wordsOfTurn[static_cast<size_t>(TurnOf(line.words))] += line.words.size();
+    ptrdiff_t level = 0;  // more words than upright ones
+    for (const ReadLine& line : lines) {
+        if (line.size() > 1) wordsOfTurn[static_cast<size_t>(TurnOf(line.front().box, line.back().box))] += line.size();
+        for (const ReadWord& word : line) {
+            if (word.IsSure() && word.text.size() >= kLeast) level += word.box.Height() > word.box.Width() ? -1 : 1;
+        }
     }
-    const auto usual = static_cast<int32_t>(std::ranges::max_element(wordsOfTurn) - wordsOfTurn.begin());
+    const size_t turn = level < 0 ? 1 : 0, other = turn + 2;
+    return static_cast<int32_t>(wordsOfTurn[other] > wordsOfTurn[turn] ? other : turn);
+}
+
+std::vector<OcrWord> ArrangeLines(std::vector<OcrLine> lines, int32_t turnOfPage) {
     for (OcrLine& line : lines) {
-        const int32_t turn = line.words.size() > 1 ? TurnOf(line.words) : usual;
+        const int32_t turn = line.words.size() > 1 ? TurnOf(line.words.front().box, line.words.back().box) : turnOfPage;
         for (OcrWord& word : line.words) {
             word.turn = turn;
             word.box = UprightFrom(turn).Apply(word.box);

@@ -1,7 +1,6 @@
 #include "app/pages/ocr/recogniser.h"
 
 #include <algorithm>
-#include <array>
 #include <cerrno>
 #include <cmath>
 #include <filesystem>
@@ -126,9 +125,7 @@ struct PictureReader {
 
     // The recogniser finds out how a page lies only when it looks for columns.
     bool TurnUpright(GreyPicture& picture, Reading& reading, tavro::Matrix& toPage) const {
-        std::array<size_t, 4> words{};
-        for (const OcrWord& word : reading.words) ++words[static_cast<size_t>(word.turn)];
-        const auto turn = static_cast<int32_t>(std::ranges::max_element(words) - words.begin());
+        const int32_t turn = TurnOfPage(reading.lines);
         if (turn == 0) return true;
         tavro::Matrix toOriginal;
         picture = TurnedBack(picture, UprightFrom(turn), toOriginal);
@@ -270,7 +267,7 @@ std::vector<OcrWord> ArrangeReading(const std::vector<ReadLine>& reading, double
             if (word.isUnclear && HasDigit(word.text)) word.text += u'?';
         }
     }
-    return ArrangeLines(std::move(lines));
+    return ArrangeLines(std::move(lines), TurnOfPage(reading));
 }
 
 OcrPageResult RecognisePage(tavro::Handle document, int32_t page, const OcrOptions& options,

@@ -43,8 +43,8 @@ TEST(Fields, ASuffixGoesBeforeTheExtension) {
 TEST(Recogniser, OnlyRealWordsOfItsTableCount) {
     const std::vector<OcrWord> words = WordsOf(
         "level\tpage\n"
-        "4\t1\t1\t1\t1\t0\t10\t20\t30\t40\t90\tline\n"
-        "5\t1\t1\t1\t1\t1\t10\t20\t30\t40\t96.5\tGrüße\r\n"
+        "4\t1\t1\t1\t1\t0\t10\t20\t90\t40\t90\tline\n"
+        "5\t1\t1\t1\t1\t1\t10\t20\t90\t40\t96.5\tGrüße\r\n"
         "5\t1\t1\t1\t1\t1\t10\t20\t30\t40\t-1\tunsure\n"
         "5\t1\t1\t1\t1\t1\t10\t20\t0\t40\t90\tthin\n"
         "5\t1\t1\t1\t1\t1\t10\t20\t30\t40\t95\t \n"
@@ -53,7 +53,7 @@ TEST(Recogniser, OnlyRealWordsOfItsTableCount) {
     ASSERT_EQ(words.size(), 1u);
     EXPECT_EQ(words[0].text, u"Grüße");
     EXPECT_EQ(words[0].box.x0, 5);
-    EXPECT_EQ(words[0].box.x1, 20);
+    EXPECT_EQ(words[0].box.x1, 50);
     EXPECT_NEAR(words[0].box.y1 - kOcrDescent * words[0].box.Height(), 30, 1e-6);  // its letters stand on the baseline
 }
 
