@@ -109,6 +109,22 @@ std::optional<tavro::Rect> InkOf(const ReadWord& word, std::span<const ReadWord*
     return ink;
 }
 
+// Ink closer to a read word than a blank belongs to it, also where the recogniser's box leaves out a letter.
+void DropInkOf(const ReadWord& word, std::vector<Shape>& shapes) {
+    constexpr double kBlank = 0.25;  // of the height
+    tavro::Rect box = word.box;
+    const auto isNear = [&](const Shape& shape) {
+        const double y = shape.Middle().y;
+        if (y < box.y0 || y > box.y1 || std::max(shape.left - box.x1, box.x0 - shape.right) > kBlank * box.Height())
+            return false;
+        box.x0 = std::min<double>(box.x0, shape.left);
+        box.x1 = std::max<double>(box.x1, shape.right);
+        return true;
+    };
+    while (std::erase_if(shapes, isNear) > 0) {
+    }
+}
+
 }  // namespace
 
 void BlackenInk(GreyPicture& picture, const std::vector<ReadLine>& lines) {
@@ -205,6 +221,11 @@ std::vector<UnreadText> FindUnreadText(const GreyPicture& picture, float zoom, c
         return std::max(shape.Width(), shape.Height()) < 0.1 * height || shape.Height() > 3 * height ||
                shape.Width() > 12 * height;
     });
+    for (const ReadLine& line : lines) {
+        for (const ReadWord& word : line) {
+            if (word.IsSure()) DropInkOf(word, shapes);
+        }
+    }
     constexpr int32_t kCells = 4, kReach = 2;  // of a letter's height
     InkGrid grid(picture, height / kCells);
     for (const Shape& shape : shapes) grid.Mark(shape, kReach);
