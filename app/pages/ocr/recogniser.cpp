@@ -4,7 +4,9 @@
 #include <cerrno>
 #include <cmath>
 #include <filesystem>
+#include <iterator>
 #include <optional>
+#include <span>
 #include <utility>
 
 #include "app/pages/common/page_edits.h"
@@ -150,6 +152,32 @@ struct PictureReader {
         reading = std::move(rows);
     }
 
+    // Reads a text enlarged.
+    std::vector<ReadLine> ReadGathered(const GatheredText& text, double size, bool raisesContrast = false) const {
+        GreyPicture seen = Enlarged(text.Picture(), size);
+        if (raisesContrast) RaiseContrast(seen);
+        if (!WritePgm(seen, name + ".pgm")) return {};
+        const PictureReader reader{options, name, static_cast<float>(zoom * size), cancel};
+        std::vector<ReadLine> lines = reader.Read(kAsOneText).lines;
+        for (ReadLine& line : lines) {
+            for (ReadWord& word : line) word.box = tavro::Matrix::Scale(1 / size, 1 / size).Apply(word.box);
+        }
+        return lines;
+    }
+
+    // What each of these texts is when it is read by itself.
+    std::vector<std::u16string> ReadAlone(const GreyPicture& picture, std::span<const UnreadText> texts,
+                                          double size) const {
+        std::vector<std::u16string> read;
+        while (read.size() < texts.size()) {
+            const GatheredText part(picture, texts.subspan(read.size()));
+            if (part.Count() == 0) break;
+            std::ranges::move(part.Texts(ReadGathered(part, size)), std::back_inserter(read));
+        }
+        read.resize(texts.size());
+        return read;
+    }
+
     // Whole columns of a receipt or a table may be missing still. What it does not make out among others, the
     // recogniser may read among less, larger, and in the end with more contrast.
     void ReadTheRest(GreyPicture& picture, Reading& reading) const {
@@ -163,15 +191,7 @@ struct PictureReader {
             const std::vector<UnreadText> texts = FindUnreadText(picture, zoom, reading.lines);
             if (texts.empty() || (texts.size() > kFew && 72 * zoom * size >= kFine)) return;
             const GatheredText rest(picture, texts);
-            GreyPicture seen = Enlarged(rest.Picture(), size);
-            if (size == kLargest) RaiseContrast(seen);
-            if (!WritePgm(seen, name + ".pgm")) return;
-            const PictureReader reader{options, name, static_cast<float>(zoom * size), cancel};
-            std::vector<ReadLine> lines = reader.Read(kAsOneText).lines;
-            for (ReadLine& line : lines) {
-                for (ReadWord& word : line) word.box = tavro::Matrix::Scale(1 / size, 1 / size).Apply(word.box);
-            }
-            AddMissingWords(reading.lines, rest.OnPage(lines));
+            AddMissingWords(reading.lines, rest.OnPage(ReadGathered(rest, size, size == kLargest)));
             reading.Arrange(zoom);
         }
     }
@@ -185,29 +205,17 @@ struct PictureReader {
                 if (HasDigit(word.text)) numbers.push_back(&word);
             }
         }
-        for (ReadWord* number : numbers) number->isConfirmed = false;
+        std::vector<ReadWord*> open = numbers;
         for (const double size : {1.0, 1.5}) {
             std::vector<UnreadText> texts;
-            for (const ReadWord* number : numbers) texts.push_back({number->box});
-            for (size_t done = 0; done < texts.size();) {
-                const GatheredText part(picture, std::span(texts).subspan(done));
-                if (part.Count() == 0 || !WritePgm(Enlarged(part.Picture(), size), name + ".pgm")) return;
-                std::vector<ReadLine> lines =
-                    PictureReader{options, name, static_cast<float>(zoom * size), cancel}.Read(kAsOneText).lines;
-                for (ReadLine& line : lines) {
-                    for (ReadWord& word : line) word.box = tavro::Matrix::Scale(1 / size, 1 / size).Apply(word.box);
-                }
-                for (const std::u16string& text : part.Texts(lines)) {
-                    ReadWord& number = *numbers[done++];
-                    number.isConfirmed = WithoutSeparators(text) == WithoutSeparators(number.text);
-                }
-            }
-            std::erase_if(numbers, [](const ReadWord* number) { return *number->isConfirmed; });
+            for (const ReadWord* number : open) texts.push_back({number->box});
+            const std::vector<std::u16string> read = ReadAlone(picture, texts, size);
+            for (size_t i = 0; i < open.size(); ++i)
+                open[i]->isConfirmed = WithoutSeparators(read[i]) == WithoutSeparators(open[i]->text);
+            std::erase_if(open, [](const ReadWord* number) { return *number->isConfirmed; });
         }
-        for (ReadLine& line : reading.lines) {
-            for (ReadWord& word : line) {
-                if (HasDigit(word.text) && !TakeSeparators(picture, word)) word.isConfirmed = false;
-            }
+        for (ReadWord* number : numbers) {
+            if (!TakeSeparators(picture, *number)) number->isConfirmed = false;
         }
         reading.Arrange(zoom);
     }

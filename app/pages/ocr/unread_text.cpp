@@ -109,16 +109,17 @@ std::optional<tavro::Rect> InkOf(const ReadWord& word, std::span<const ReadWord*
     return ink;
 }
 
-// Ink closer to a read word than a blank belongs to it, also where the recogniser's box leaves out a letter.
+// Ink closer to a read word than a blank belongs to it: the recogniser's box may leave out a letter.
 void DropInkOf(const ReadWord& word, std::vector<Shape>& shapes) {
-    constexpr double kBlank = 0.25;  // of the height
-    tavro::Rect box = word.box;
+    constexpr double kBlank = 0.25, kMargin = 0.1;  // of the height
+    const double height = word.box.Height(), top = word.box.y0 - kMargin * height,
+                 bottom = word.box.y1 + kMargin * height;
+    double left = word.box.x0, right = word.box.x1;
     const auto isNear = [&](const Shape& shape) {
         const double y = shape.Middle().y;
-        if (y < box.y0 || y > box.y1 || std::max(shape.left - box.x1, box.x0 - shape.right) > kBlank * box.Height())
-            return false;
-        box.x0 = std::min<double>(box.x0, shape.left);
-        box.x1 = std::max<double>(box.x1, shape.right);
+        if (y < top || y > bottom || std::max(shape.left - right, left - shape.right) > kBlank * height) return false;
+        left = std::min<double>(left, shape.left);
+        right = std::max<double>(right, shape.right);
         return true;
     };
     while (std::erase_if(shapes, isNear) > 0) {
@@ -196,26 +197,15 @@ void FitWordsToInk(const GreyPicture& picture, std::vector<ReadLine>& lines) {
 std::vector<UnreadText> FindUnreadText(const GreyPicture& picture, float zoom, const std::vector<ReadLine>& lines) {
     constexpr double kUsualHeight = 7, kLeastHeight = 3;  // points
     std::vector<base::WeightedValue> heights;
-    GreyPicture rest = picture;
     for (const ReadLine& line : lines) {
         for (const ReadWord& word : line) {
-            if (!word.IsSure()) continue;
-            heights.push_back({word.box.Height(), static_cast<double>(word.text.size())});
-            const double margin = 0.1 * word.box.Height();
-            const auto pixel = [](double place, int32_t limit) {
-                return static_cast<int32_t>(std::clamp<double>(std::round(place), 0, limit));
-            };
-            const int32_t left = pixel(word.box.x0 - margin, rest.width),
-                          right = pixel(word.box.x1 + margin, rest.width);
-            for (int32_t y = pixel(word.box.y0 - margin, rest.height); y < pixel(word.box.y1 + margin, rest.height);
-                 ++y)
-                std::fill_n(rest.pixels.data() + rest.Row(y) + left, right - left, uint8_t{0xFF});
+            if (word.IsSure()) heights.push_back({word.box.Height(), static_cast<double>(word.text.size())});
         }
     }
     const double scale = static_cast<double>(zoom);
     const double height = heights.empty() ? kUsualHeight * scale
                                           : std::max(0.8 * base::MedianOf(std::move(heights)), kLeastHeight * scale);
-    std::vector<Shape> shapes = ShapesOf(rest);
+    std::vector<Shape> shapes = ShapesOf(picture);
     // Specks, and what is drawn
     std::erase_if(shapes, [&](const Shape& shape) {
         return std::max(shape.Width(), shape.Height()) < 0.1 * height || shape.Height() > 3 * height ||
