@@ -2,12 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <tuple>
 
 #include "app/pages/ocr/languages.h"
 #include "app/pages/ocr/page_picture.h"
+#include "app/pages/ocr/recognised_lines.h"
 #include "app/pages/ocr/recogniser.h"
 #include "app/pages/organise/page_sources.h"
 #include "platform/base/text.h"
@@ -127,6 +129,23 @@ TEST(Recogniser, KeepsUnclearWordsAmongClearOnes) {
     EXPECT_EQ(read("95", "30", "90"), u"one two? three ");
     EXPECT_EQ(read("95", "93", "30"), u"one two -three");  // as from a picture
     EXPECT_EQ(read("70", "40", "10"), u"");                // a page of such words is guesswork
+}
+
+// A column of row numbers is often read upwards, and as more words than the table has lines of several.
+TEST(Recogniser, APageLiesAsItsWordsDo) {
+    std::string upwards, table;
+    for (int row = 0; row < 8; ++row) {
+        const std::string y = std::to_string(400 - 40 * row), number = std::to_string(row + 1);
+        upwards += "5\t1\t1\t1\t1\t" + number + "\t0\t" + y + "\t20\t30\t90\tRP\n";
+        table += "5\t1\t2\t1\t" + number + "\t1\t100\t" + y + "\t40\t20\t90\t4.5\n";
+    }
+    const std::vector<OcrWord> words = WordsOf(upwards + table, 1);
+    ASSERT_EQ(words.size(), 16u);
+    EXPECT_EQ(std::ranges::count(words, 0, &OcrWord::turn), 8);
+    EXPECT_EQ(TurnOfPage(ReadTsvLines(upwards + table)), 0);
+    EXPECT_EQ(TurnOfPage(ReadTsvLines("5\t1\t1\t1\t1\t1\t0\t300\t20\t90\t90\tHours\n"
+                                      "5\t1\t1\t1\t1\t2\t0\t200\t20\t90\t90\tworked\n")),
+              3);
 }
 
 TEST(Recogniser, AddsWhatAnotherReadingHasFound) {

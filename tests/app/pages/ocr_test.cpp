@@ -268,6 +268,8 @@ TEST(OcrPictures, ALetterWhoseBoxIsWrongIsNotReadAgain) {
     EXPECT_EQ(lines[0][1].box, (tavro::Rect{80, 16, 90, 30}));
     EXPECT_TRUE(lines[0][1].IsSure());
     EXPECT_TRUE(pages::FindUnreadText(picture, 2, lines).empty());
+    lines[0][0].box.x1 = 36;  // without the last letter
+    EXPECT_TRUE(pages::FindUnreadText(picture, 2, lines).empty());
     // One that was read out of two lines
     lines[0].pop_back();
     lines[0][1] = {{120, 10, 158, 65}, u"LLL", 95};
@@ -320,11 +322,12 @@ TEST_F(Ocr, PagesThatHaveTextAreLeftOut) {
     EXPECT_EQ(Pages(), "Apagethatwastyped A2word");
 }
 
-// A table whose numbers are missing or wrong must not pass for a whole one, nor be added up.
+// A table whose numbers are missing or wrong must not pass for a whole one, nor be added up. However sure the
+// recogniser is, "1Z,50" is not there when it is read by itself.
 TEST_F(Ocr, TellsHowManyWordsWereTooUnclear) {
     // "A1" stands on the page as text, and a rule of the table is no word.
     StartWith(R"(word() { printf "5\t1\t1\t1\t$1\t1\t$2\t$3\t40\t40\t$4\t$5\n"; }
-        { word 1 400 400 95 Rent; word 1 500 400 50 1Z,50; word 1 600 400 50 EUR; word 1 700 400 50 '|'
+        { word 1 400 400 95 Rent; word 1 500 400 95 1Z,50; word 1 600 400 50 EUR; word 1 700 400 50 '|'
           word 2 400 500 95 Tax; word 3 800 500 50 7; word 5 500 500 50 8; word 4 196 1902 50 Al; } > "$2.tsv")");
     Run({"command f-ocr-recognize", "set Recognise = Page range (below)", "set Pages (e.g. 1-3,7) = 1,3",
          "press Recognise", "expect Recognised 2 page(s), 10 words",
