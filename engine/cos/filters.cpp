@@ -168,11 +168,6 @@ std::string RunLengthDecode(std::string_view data) {
     return out;
 }
 
-std::string ApplyStreamFilter(const std::string& filterName, std::string_view data) {
-    const FilterName* filter = FindFilter(filterName);
-    return Decode(filter ? filter->kind : FilterKind::Unknown, data, 1, kMaxDecodedSize);
-}
-
 std::string DecodeStreamFilters(const IPtr<IPdfStreamObj>& stream, const ObjectResolver& resolve, ImageCodec* codec,
                                 uint64_t* budget) {
     if (codec) *codec = ImageCodec();

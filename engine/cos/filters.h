@@ -24,9 +24,6 @@ std::string RunLengthDecode(std::string_view data);
 // Works in place: move the data in where it is not needed any more.
 std::string ApplyPredictor(std::string data, int predictor, int columns, int colors, int bitsPerComponent);
 
-// One filter by its full or abbreviated name. Image codecs and unknown names leave the data as it is.
-std::string ApplyStreamFilter(const std::string& filterName, std::string_view data);
-
 // Follows a reference and gives anything else back as it is. An empty one follows nothing.
 using ObjectResolver = std::function<IPtr<IPdfObj>(const IPtr<IPdfObj>& object)>;
 

@@ -168,15 +168,6 @@ class PdfStreamObjImpl final : public PdfDictImpl, public virtual IPdfStreamObj 
     int32_t Type() const override { return kPdfStream; }
     void Serialize(const IPtr<IPdfStream>& out) const override { SerializeObject(*this, out); }
 
-    void SetDataFromStream(const IPtr<IPdfStream>& stream) override {
-        const int64_t start = stream->Tell();
-        const int64_t end = stream->Seek(0, 2);
-        stream->Seek(start, 0);
-        const uint64_t wanted = end > start ? static_cast<uint64_t>(end - start) : 0;
-        std::unique_ptr<uint8_t[]> bytes(wanted ? new uint8_t[wanted] : nullptr);
-        const uint64_t size = wanted ? stream->Read(bytes.get(), wanted) : 0;
-        SetSharedData(std::move(bytes), size);
-    }
     void SetData(const void* data, uint64_t size) override {
         if (!data) size = 0;
         std::unique_ptr<uint8_t[]> bytes(size ? new uint8_t[size] : nullptr);

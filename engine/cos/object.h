@@ -118,7 +118,6 @@ class IPdfDict : public IPdfObj {
 // A stream's data is held as it stands in the file, filters not undone. Both setters keep /Length in step.
 class IPdfStreamObj : public virtual IPdfDict {
   public:
-    virtual void SetDataFromStream(const IPtr<IPdfStream>& stream) = 0;  // from its position to its end
     virtual void SetData(const void* data, uint64_t size) = 0;
     // Takes data without a copy: for bytes that nobody changes any more, such as those of an opened file.
     virtual void SetSharedData(std::shared_ptr<const uint8_t[]> data, uint64_t size) = 0;

@@ -337,11 +337,6 @@ IPtr<IPdfObj> ParseCosObject(CosLexer& lexer, StreamLengthSource& lengths) {
     return ObjectParser(lexer, lengths).Object();
 }
 
-IPtr<IPdfObj> ParseCosToken(CosLexer& lexer, const CosToken& token) {
-    StreamLengthSource lengths;
-    return ObjectParser(lexer, lengths).FromToken(token);
-}
-
 bool ParseIndirectObject(CosLexer& lexer, ParsedIndirectObject& result, StreamLengthSource& lengths) {
     result = {};
     if (lengths.budget < 0) return false;

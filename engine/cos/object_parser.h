@@ -34,8 +34,6 @@ struct ParsedIndirectObject {
 // references. An array or dictionary that is never closed ends with its object.
 IPtr<IPdfObj> ParseCosObject(CosLexer& lexer);
 IPtr<IPdfObj> ParseCosObject(CosLexer& lexer, StreamLengthSource& lengths);
-// The object that starts with a token already taken.
-IPtr<IPdfObj> ParseCosToken(CosLexer& lexer, const CosToken& token);
 
 // "12 0 obj ...". After false nothing more can be read from the lexer.
 bool ParseIndirectObject(CosLexer& lexer, ParsedIndirectObject& result, StreamLengthSource& lengths);

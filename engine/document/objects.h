@@ -17,7 +17,8 @@ class DocImporter;
 // is. An empty pointer leaves the object out, and with it every reference to it.
 using ObjectChanges = std::unordered_map<int32_t, IPtr<IPdfObj>>;
 
-// A new object number in the document's table, holding null until something is stored there.
+// A new object number in the document's table, holding null until something is stored there. What is stored comes from
+// elsewhere: from now on the document counts as holding content whose conformance nobody has checked.
 uint32_t AppendObjectSlot(TTavroPdfDoc& doc);
 
 // Copies a dictionary's entries but those that the document holds in another way.

@@ -22,8 +22,7 @@ std::shared_ptr<const PageText> TextOfPage(const TTavroPdfDoc& doc, int32_t page
                                                                              "OCProperties"))
                    : DocumentLayers(doc);
     const auto above = withAnnotations ? PrepareAnnotAppearances(doc, pageIndex, &layers) : std::vector<ExtraForm>();
-    // Few annotations are nothing but text.
-    if (observer && !above.empty()) observer->Image({}, false);
+    if (observer && !above.empty()) observer->Annotations();
     return CollectTextRuns(page, ParseContentOps(std::move(page.content)), doc.cache,
                            {above, &layers, observer, withColors});
 }

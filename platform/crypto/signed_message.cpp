@@ -40,8 +40,9 @@ bool IsWeak(CMS_SignerInfo* signer) {
     return kind == NID_md2 || kind == NID_md4 || kind == NID_md5;
 }
 
-// OpenSSL pads as a key for RSA-PSS demands, but writes the name of the usual padding into the message.
-bool NamesItsPadding(CMS_SignerInfo* signer, const EVP_PKEY* key) {
+// OpenSSL pads as a key for RSA-PSS demands, but writes the name of the usual padding into the message. This writes the
+// right one. False when it can't.
+bool NamePadding(CMS_SignerInfo* signer, const EVP_PKEY* key) {
     if (!EVP_PKEY_is_a(key, "RSA-PSS")) return true;
     unsigned char bytes[256];
     OSSL_PARAM wanted[] = {OSSL_PARAM_construct_octet_string(OSSL_SIGNATURE_PARAM_ALGORITHM_ID, bytes, sizeof bytes),
@@ -104,7 +105,7 @@ std::string CryptSignMessage(const DigitalId& id, const Digest& data, MessageKin
                                     static_cast<int>(digest.size())) &&
         CMS_SignerInfo_sign(signer) > 0 &&
         (kind != MessageKind::Cades || SignWithoutTime(signer, id.key.get(), data.Algorithm())) &&
-        NamesItsPadding(signer, id.key.get()) && CMS_SignerInfo_verify(signer) > 0;
+        NamePadding(signer, id.key.get()) && CMS_SignerInfo_verify(signer) > 0;
     return isSigned ? Encoded(message.get(), i2d_CMS_ContentInfo) : "";
 }
 

@@ -9,7 +9,8 @@
 // What the tools remember between runs.
 namespace rireriredor::tools {
 
-// The current style, and what the controller knows to be chosen by the user.
+// The current style, and what the controller knows to be chosen by the user. The colours of marks on text, of Area
+// Highlight and of the pencil are not among what is kept: each run begins with the usual ones.
 void LoadToolSettings();
 void SaveToolSettings();
 

@@ -23,7 +23,8 @@
 
 namespace tavro {
 
-// One page of a document, opened for finding, measuring and changing what stands on it. One thread at a time uses a
+// One page of a document, opened for finding, measuring and changing what stands on it. "PSR" in a name says that it
+// belongs to such a page: the flat API's functions begin with pdfPSR, its records with Psr. One thread at a time uses a
 // context; it holds all that it needs, so that finding and measuring need no lock of the document.
 class PSRContext : public LObject {
   public:

@@ -40,6 +40,7 @@ class GraphicsFinder final : public ContentObserver {
 
     void Operation(const PsrOp& op, const TextGState& state, const Matrix& tm, std::span<const TextRun> runs) override;
     void Image(const Matrix&, bool) override { found_ = true; }
+    void Annotations() override { found_ = true; }  // few are nothing but text
     void BeginForm(const Matrix&, const std::optional<Rect>&) override {}
     void EndForm() override {}
 

@@ -22,6 +22,8 @@ class ContentObserver {
                            std::span<const TextRun> runs) = 0;
     // What a Do shows, told behind that operation. Nothing shines through an opaque image.
     virtual void Image(const Matrix& /*ctm*/, bool /*isOpaque*/) {}
+    // Comments or fields lie on the page. Told once, before all of it; what they show comes like the rest.
+    virtual void Annotations() {}
     virtual void BeginForm(const Matrix& matrix, const std::optional<Rect>& bbox) = 0;
     virtual void EndForm() = 0;
     // What comes next is in a layer that does not show, or no longer.

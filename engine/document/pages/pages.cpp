@@ -87,14 +87,6 @@ bool HasAllPagesOf(const TTavroPdfDoc& doc, uint32_t source, int32_t pagesOfFile
     return std::ssize(here) >= pagesOfFile;
 }
 
-bool GetPageSizeAt(const TTavroPdfDoc& doc, int32_t pageIndex, double& width, double& height) {
-    const TTavroPdfPage* page = doc.PageAt(pageIndex);
-    if (!page) return false;
-    width = page->width;
-    height = page->height;
-    return true;
-}
-
 bool OpenPageSize(const TTavroPdfDoc& doc, double& width, double& height) {
     const TTavroPdfPage* page = doc.PageAt(doc.openPage);
     if (!page) return false;

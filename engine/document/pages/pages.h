@@ -30,8 +30,6 @@ bool HasLostItsPages(const TTavroPdfDoc& doc, uint32_t source);
 // Whether all pages of an opened file are here. What only those have that are not tells of pages that were left out.
 bool HasAllPagesOf(const TTavroPdfDoc& doc, uint32_t source, int32_t pagesOfFile);
 
-// The size of a page, from 0, in points and before its rotation. False, and nothing written, when there is none.
-bool GetPageSizeAt(const TTavroPdfDoc& doc, int32_t pageIndex, double& width, double& height);
 // The size of the open page as it is shown.
 bool OpenPageSize(const TTavroPdfDoc& doc, double& width, double& height);
 // The height that drawing measures from; a rotation does not count.

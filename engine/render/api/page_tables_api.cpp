@@ -22,6 +22,7 @@ class GraphicsAndInk final : public ContentObserver {
         graphics.Image(ctm, isOpaque);
         ink.Image(ctm, isOpaque);
     }
+    void Annotations() override { graphics.Annotations(); }
     void BeginForm(const Matrix& matrix, const std::optional<Rect>& bbox) override { ink.BeginForm(matrix, bbox); }
     void EndForm() override { ink.EndForm(); }
     void HideContent(bool isHidden) override { ink.HideContent(isHidden); }

@@ -33,7 +33,6 @@ class EditScope {
     // The pages look different, but there is nothing to save: a layer is switched off, comments are hidden.
     void KeepClean() { keepsClean_ = true; }
     void AddPage(int32_t page);
-    void MarkAllPages() { edited_.all = true; }
 
     const std::u16string& Label() const { return label_; }
 

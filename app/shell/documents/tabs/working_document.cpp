@@ -373,10 +373,6 @@ void FlushPendingPages(Handle document) {
     if (document) tavro::pdfProcessPendingPages(document, 0);
 }
 
-int32_t DrainPendingPages(Handle document, int32_t pages) {
-    return document ? tavro::pdfProcessPendingPages(document, std::max(pages, 1)) : 0;
-}
-
 int32_t TryDrainPendingPages(Handle document, int32_t pages) {
     return document ? tavro::pdfProcessPendingPages(document, std::max(pages, 1) | tavro::kDontWait) : 0;
 }

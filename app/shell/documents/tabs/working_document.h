@@ -65,7 +65,7 @@ void SetOpenPasswordHook(PasswordHook hook);
 // Imported pages get their annotations when those are needed, or through the functions below.
 bool HasPendingPages(tavro::Handle document);
 void FlushPendingPages(tavro::Handle document);
-int32_t DrainPendingPages(tavro::Handle document, int32_t pages);     // how many still wait
-int32_t TryDrainPendingPages(tavro::Handle document, int32_t pages);  // does nothing while the document is in use
+// How many still wait. Does nothing while the document is in use.
+int32_t TryDrainPendingPages(tavro::Handle document, int32_t pages);
 
 }  // namespace rireriredor
