@@ -211,9 +211,9 @@ class NoPrintService {
 
 }  // namespace
 
-std::optional<PrintChoice> AskHowToPrint(HWND owner, int pageCount, const std::u16string& file, PrintService service) {
+std::optional<PrintChoice> AskHowToPrint(HWND owner, int pageCount, const std::u16string& file, PrintTargets targets) {
     std::optional<NoPrintService> none;
-    if (service == PrintService::IsSilent) none.emplace();
+    if (targets == PrintTargets::FilesAlone) none.emplace();
     QPrinter printer(QPrinter::HighResolution);
     printer.setDocName(ToQString(file.c_str()));  // names the file when it goes into one
     ModalScope modal(owner);

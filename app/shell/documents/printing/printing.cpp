@@ -72,8 +72,8 @@ std::optional<PrintChoice> ChoosePaperOrFile(int pageCount = 0, const std::u16st
     const auto answers = std::make_shared<std::atomic<bool>>(false);
     const auto ask = [answers, check = PrintServiceCheck()](Progress&) { *answers = check(); };
     if (!RunOrLeave(u"Print", u"Looking for printers...", ask, Appears::WhenItTakesLong)) return std::nullopt;
-    std::optional<PrintChoice> choice =
-        AskHowToPrint(MainWindow(), pageCount, file, *answers ? PrintService::Answers : PrintService::IsSilent);
+    std::optional<PrintChoice> choice = AskHowToPrint(
+        MainWindow(), pageCount, file, *answers ? PrintTargets::PrintersAndFiles : PrintTargets::FilesAlone);
     const std::u16string reason = choice && choice->printer.empty() ? WhyNotReplaced(choice->file) : u"";
     if (reason.empty()) return choice;
     Warn(reason, u"Print");
