@@ -207,7 +207,7 @@ constexpr CommandDef kCommands[] = {
     {"f-watermark-remove-all", cmd::kWatermarkRemoveAll, "Remove All"},
     {"f-ocr-recognize", cmd::kOcrRecognize, "Recognize Text", "", "Makes scanned pages searchable; needs tesseract."},
     {"f-file-batch-print", cmd::kBatchPrint, "Batch Print"},
-    {"f-edit-text", cmd::kEditText, "Edit Text", "", "Click text of the page itself to change its words."},
+    {"f-edit-text", cmd::kEditText, "Edit Text", "", "Double-click text of the page itself to change its words."},
     {"f-edit-object", cmd::kEditObject, "Edit Object", "",
      "Selects and moves the page's own text, pictures and shapes."},
     // protect

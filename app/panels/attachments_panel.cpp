@@ -101,8 +101,8 @@ void AttachmentsPanel::Fill() {
         rows.push_back({AttachmentDisplayName(each.name), each.size ? SizeText(*each.size, u" B") : u""});
     EnableButtons(!attachments_.empty());
     if (!attachments_.empty()) return ShowRows(std::move(rows));
-    ShowSentence(hasMoreToCome_  ? u"Looking for attachments..."
-                 : listed        ? u"This document has no attachments."
+    ShowSentence(hasMoreToCome_ ? u"Looking for attachments..."
+                 : listed ? u"This document has no attachments. Attach File on the Comment tab puts one on a page."
                  : HasDocument() ? u"The file could not be read for attachments."
                                  : u"No document is open.");
 }

@@ -237,6 +237,7 @@ void Init() {
     HasTint.Offer([] { return state->tint.IsOn(); });
     TakeTintOff.Offer([] { state->tint.TakeOff(); });
     OnLinkFollowed.Offer([](const DocumentPlace& place) { state->history->Leave(place); });
+    ReflowedParagraphs.Offer(ParagraphsOf);
     UncoverPages.Offer([] { CloseTextViews(); });
     StopHidingStatusBar.Offer([] { state->autoHide.TakeOff(); });
     OnPaneMouse.Offer(OverPane);

@@ -5,6 +5,7 @@
 #include "app/chrome/command_names.h"
 #include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/package.h"
+#include "app/shell/services/forms.h"
 #include "app/shell/services/tools.h"
 #include "app/shell/settings/preferences.h"
 #include "app/shell/settings/settings.h"
@@ -84,6 +85,7 @@ void ToggleTool(ToolKind kind, int32_t command) {
     CloseEditor(true);  // with its text the tool has done its work, and is chosen for the next one
     if (Controller().toolKind == kind) return EndTool();
     SelectTool(kind, command);
+    if (kind == ToolKind::FileAttachment) forms::SayInPassing(u"Click on the page where the file is to be attached.");
 }
 
 void ToggleSelectTool() {

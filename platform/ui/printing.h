@@ -34,8 +34,13 @@ struct PrintChoice {
     std::function<std::vector<int32_t>(int32_t pageCount)> pages;
 };
 
+// Tells, on any thread, whether the print service of this one answers within two seconds.
+std::function<bool()> PrintServiceCheck();
 // Shows the dialog; nothing when the user gave up. Without a number of pages, for several documents, it asks for none.
-std::optional<PrintChoice> AskHowToPrint(HWND owner, int pageCount = 0);
+// `file` is offered as the name of a PDF file. Where files are all there is, nobody asks the service for printers.
+enum class PrintTargets { PrintersAndFiles, FilesAlone };
+std::optional<PrintChoice> AskHowToPrint(HWND owner, int pageCount = 0, const std::u16string& file = u"print.pdf",
+                                         PrintTargets targets = PrintTargets::PrintersAndFiles);
 // How a printer is set up, without asking the user.
 PrintChoice UsualPrintChoice(const std::u16string& printer);
 

@@ -84,8 +84,9 @@ void PaintHoverTip(const Painter& painter, const AnnotInfo& record) {
     if ((record.type != tavro::kTypeText && record.type != tavro::kTypeCaret) || !anchor || IsNotePopupOpen(record.id))
         return;
     const std::u16string heading = Shortened(AuthorText(record.author), kLongest, u"...");
-    const std::u16string body =
-        Shortened(record.contents.substr(0, record.contents.find_first_of(u"\r\n")), kLongest, u"...");
+    const size_t end = std::min(record.contents.find_first_of(u"\r\n"), record.contents.size());
+    const bool goesOn = record.contents.find_first_not_of(u"\r\n ", end) != std::u16string::npos;
+    const std::u16string body = Shortened(record.contents.substr(0, end), kLongest, u"...") + (goesOn ? u" ..." : u"");
     const Font bold = ChromeFont(12, WindowDpi(), kBold), plain = ChromeFont(11, WindowDpi());
     const int pad = Scaled(5), gap = Scaled(6), line = Scaled(16);
     const int width = std::max(TextWidth(heading, bold), TextWidth(body, plain)) + 2 * pad;

@@ -17,7 +17,7 @@ namespace {
 
 struct Entry {
     const AnnotInfo* record;
-    std::u16string group, order;
+    std::u16string group, order;  // its heading, and what all entries below that have in common
     int depth = 0;
 };
 
@@ -29,7 +29,7 @@ Entry EntryOf(const ThreadedComment& comment, CommentSortMode mode) {
         case CommentSortMode::Type:
             return {&record, AnnotTypeName(record.type), AnnotTypeName(record.type)};
         default:
-            return {&record, u"Page " + base::IntToWide(record.page), {}, comment.depth};
+            return {&record, u"Page " + base::IntToWide(record.page), base::IntToWide(record.page), comment.depth};
     }
 }
 
@@ -69,16 +69,16 @@ std::vector<CommentsPanelRow> BuildPanelRows(std::span<const AnnotInfo> records,
     entries.reserve(records.size());
     for (const ThreadedComment& comment : InThreads(records)) {
         if (comment.record->IsPart()) continue;
-        ++sizes[entries.emplace_back(EntryOf(comment, mode)).group];
+        ++sizes[entries.emplace_back(EntryOf(comment, mode)).order];
     }
     if (mode != CommentSortMode::Page) std::ranges::stable_sort(entries, {}, &Entry::order);
 
     std::vector<CommentsPanelRow> rows;
     rows.reserve(entries.size() + sizes.size());
     for (size_t i = 0; i < entries.size(); ++i) {
-        const std::u16string& group = entries[i].group;
-        if (i == 0 || group != entries[i - 1].group)
-            rows.push_back({.title = group, .rightLabel = base::IntToWide(sizes[group])});
+        const auto& [record, group, order, depth] = entries[i];
+        if (i == 0 || order != entries[i - 1].order)
+            rows.push_back({.title = group, .rightLabel = base::IntToWide(sizes[order])});
         rows.push_back(RowOf(entries[i]));
     }
     return rows;

@@ -138,6 +138,7 @@ void DeletePagesCommand() {
 void RotatePagesCommand() {
     constexpr int32_t kAngles[] = {90, -90, 180};
     const std::u16string caption = u"Rotate Pages";
+    if (ViewRotation()) RotateView(-ViewRotation());  // one chooses by how the pages are in the file
     std::u16string range = base::IntToWide(CurrentPage());
     int direction = 0;
     Dialog dialog(caption);

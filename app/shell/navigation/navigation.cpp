@@ -10,6 +10,7 @@
 #include "app/shell/documents/tabs/tab_state.h"
 #include "app/shell/navigation/page_ids.h"
 #include "app/shell/navigation/view_mapping.h"
+#include "app/shell/services/forms.h"
 #include "app/shell/services/reading_aids.h"
 #include "app/shell/services/split_view.h"
 #include "app/shell/settings/preferences.h"
@@ -253,8 +254,11 @@ DocumentPlace CurrentPlace() {
     place.fit = app.document.fit;
     if (RECT rect; PageRectInView(place.page, rect)) {
         place.intoPage = static_cast<float>(-rect.top) / static_cast<float>(rect.bottom - rect.top);
-        place.acrossPage =
-            static_cast<float>(app.ViewWidth() / 2 - rect.left) / static_cast<float>(rect.right - rect.left);
+        // Where the whole width was seen, the next view may be narrower and still begins at the left.
+        if (app.view.ScrollXMax() > 0) {
+            place.acrossPage =
+                static_cast<float>(app.ViewWidth() / 2 - rect.left) / static_cast<float>(rect.right - rect.left);
+        }
     }
     return place;
 }
@@ -455,6 +459,12 @@ void RotateView(int32_t degrees) {
     PutPageAtTop(page);
     ShowNewView();
     SettleRender();
+    TellOfTurnedView();
+}
+
+void TellOfTurnedView() {
+    forms::SayInPassing(ViewRotation() ? u"Only the view is turned. Rotate on the Edit tab turns the page in the file."
+                                       : u"");
 }
 
 void SetPageLayout(LayoutMode mode) {

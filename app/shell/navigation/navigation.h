@@ -65,6 +65,7 @@ float ZoomThatFits(int32_t page, Fit fit);
 void ZoomToFit(Fit fit);  // the pages keep fitting the view, whatever its size, until another zoom is chosen
 void FitAgain();          // after the view has got another size
 void RotateView(int32_t degrees);
+void TellOfTurnedView();  // that nothing of it is in the file; the line goes once the view is straight
 void SetPageLayout(LayoutMode mode);
 void ToggleFullScreen();
 

@@ -1,8 +1,13 @@
 #pragma once
 
+#include <cstdint>
+#include <string>
+#include <vector>
+
 #include "app/shell/services/service.h"
 #include "app/shell/settings/remembered.h"
 #include "app/shell/window/input.h"
+#include "engine/api/handles.h"
 #include "platform/base/geometry.h"
 
 namespace rireriredor {
@@ -20,6 +25,8 @@ inline Service<bool()> HasTint;                          // by day
 inline Service<void()> TakeTintOff;
 inline Service<void()> StopHidingStatusBar;
 inline Service<void(const DocumentPlace& place)> OnLinkFollowed;  // from there; Previous View leads back
+// Those of a page as Reflow shows them; for any thread.
+inline Service<std::vector<std::u16string>(tavro::Handle document, int32_t page)> ReflowedParagraphs;
 inline Service<void()> UncoverPages;  // ends reflow and the text viewer, for who has something to show on the pages
 
 // For the panes of a split: the mouse over one, in the main window's coordinates, and what the aids paint over it.

@@ -98,8 +98,9 @@ void OnOwnKey(const Shortcut& key) {
     if (App().pointer.beginsText) return;  // its character follows
     const ApplicationState& app = App();
     const int step = ArrowStep();
-    const bool turn = key.control && key.shift;
-    switch (key.key) {
+    const bool turn = key.control && key.shift, isTalk = app.window.fullScreen;
+    const int meant = !isTalk || key.key != VK_SPACE ? key.key : key.shift ? VK_PRIOR : VK_NEXT;
+    switch (meant) {
         case VK_TAB:
             if (key.control) ActivateNextTab(key.shift ? -1 : 1);
             return;
@@ -110,7 +111,7 @@ void OnOwnKey(const Shortcut& key) {
         case VK_PRIOR:
         case VK_NEXT:
             ForgetTypedPage();
-            ScrollByScreen(key.key == VK_NEXT);
+            ScrollByScreen(meant == VK_NEXT);
             return SettleRender();
         case VK_HOME:
         case VK_END:
@@ -121,6 +122,11 @@ void OnOwnKey(const Shortcut& key) {
             return ScrollBy(key.key == VK_DOWN ? step : -step);
         case VK_LEFT:
         case VK_RIGHT:
+            if (isTalk && app.view.ScrollXMax() == 0) {
+                ForgetTypedPage();
+                RunCommand(key.key == VK_RIGHT ? cmd::kNextPage : cmd::kPreviousPage);
+                return;
+            }
             return ScrollToX(app.view.ScrollX() + (key.key == VK_RIGHT ? step : -step));
         case VK_ADD:
             return turn ? RotateView(90) : StepZoom(1);
@@ -203,7 +209,8 @@ void OnKeyDown(int key) {
     if (const CommandDef* command = CommandForKey(pressed)) {
         // A command that cannot run now still keeps its key to itself.
         ForgetTypedPage();
-        RunCommand(command->number);
+        const bool hasRun = RunCommand(command->number);
+        if (!hasRun && command->number == cmd::kSave && ViewRotation()) TellOfTurnedView();
         return;
     }
     OnOwnKey(pressed);

@@ -34,7 +34,7 @@ constexpr int kLongestText = 30000;  // several pages full, and still quick to e
 constexpr SIZE kLeastFixedEditor{120, 24}, kLeastShapeEditor{40, 20};
 constexpr double kAscent = 0.8, kTextMargin = 2;  // as the page has them
 constexpr double kCalloutWidth = 160, kCalloutHeight = 50, kCalloutLetters = 10, kTipDistance = 24,
-                 kCorrectionWidth = 200;
+                 kCorrectionWidth = 200, kBelowLine = 2;
 
 // What is known of a text while its editor is open.
 struct Typing {
@@ -385,11 +385,12 @@ void OpenEditor(Typing now) {
     InvalidateDocumentArea();
 }
 
-// The editor of a correction stands beside its caret.
-void BeginCorrection(Created shape, PdfPt caret, std::vector<Created> struckBefore = {}) {
-    const double height = shape.style.fontSize * 2.5 + 8;
-    const PdfPt above = RotatePoint({caret.x, caret.y + height}, caret, ViewRotation());
-    Typing correction{std::move(shape), HangingFrom(above, kCorrectionWidth, height)};
+// The editor of a correction stands above its caret, or below words that are replaced: one looks at them while typing.
+enum class Beside { Above, Below };
+void BeginCorrection(Created shape, PdfPt caret, Beside side, std::vector<Created> struckBefore = {}) {
+    const double height = shape.style.fontSize * 2.5 + 8, rise = side == Beside::Above ? height : -kBelowLine;
+    const PdfPt corner = RotatePoint({caret.x, caret.y + rise}, caret, ViewRotation());
+    Typing correction{std::move(shape), HangingFrom(corner, kCorrectionWidth, height)};
     correction.struckBefore = std::move(struckBefore);
     OpenEditor(std::move(correction));
 }
@@ -413,7 +414,7 @@ void BeginTextAt(ToolKind kind, int32_t page, PdfPt click) {
         Created caret = NewShape(kind, page, CurrentToolStyle());
         caret.style.rotation = ViewRotation();
         caret.rects = {CaretBox(click, QuarterTurns(ViewRotation()))};
-        return BeginCorrection(std::move(caret), click);
+        return BeginCorrection(std::move(caret), click, Beside::Above);
     }
     const PdfRect covered = HangingFrom(click, 0, 0);
     Created shape = NewTextShape(kind, page, covered);
@@ -477,7 +478,7 @@ void BeginReplaceText(int32_t page, const std::vector<TextQuad>& lines, std::vec
     Created shape = NewShape(ToolKind::ReplaceText, page, CurrentToolStyle());
     SetMarkupLines(shape, lines);
     const PdfPt end = shape.points.back();
-    BeginCorrection(std::move(shape), end, std::move(struckBefore));
+    BeginCorrection(std::move(shape), end, Beside::Below, std::move(struckBefore));
 }
 
 void EditTextShape(Created shape) {

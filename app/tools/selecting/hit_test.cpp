@@ -165,6 +165,7 @@ const Created* HitBody(std::span<const Created> shapes, PdfPt point, double zoom
 
 ShapeHit HitSelectedHandle(int x, int y) {
     const std::optional<Created>& selected = Controller().selected;
+    if (IsMeasureKind(Controller().toolKind)) return {};  // the next wall begins where the last one ends
     // A handle may stand beside its page.
     const std::optional<PageView> view = selected && !selected->locked ? ViewOfPage(selected->page) : std::nullopt;
     const int handle = view ? HitHandle(*selected, view->ToPage(x, y), view->Zoom()) : NoHandle;

@@ -28,7 +28,8 @@ struct ShapeHit {
 
 // What lies under a point of the client area.
 ShapeHit HitShapes(int x, int y);
-ShapeHit HitSelectedHandle(int x, int y);  // nothing but the handles of what is selected
+// Nothing but the handles of what is selected. A tool that measures passes them by.
+ShapeHit HitSelectedHandle(int x, int y);
 
 // The following functions take a point in page space and the zoom in pixels a point.
 int HitHandle(const Created& shape, PdfPt point, double zoom);

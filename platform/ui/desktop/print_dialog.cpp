@@ -1,7 +1,11 @@
+#include <cups/cups.h>
+
 #include <QAbstractButton>
 #include <QApplication>
+#include <QBoxLayout>
 #include <QComboBox>
 #include <QDoubleSpinBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPrintDialog>
@@ -197,13 +201,25 @@ std::function<std::vector<int32_t>(int32_t)> PagesOf(const QPrinter& printer, st
     };
 }
 
+// Qt asks the print service on the thread of the windows, and waits for minutes where it is silent. Meanwhile this one
+// takes its place, which refuses everybody at once.
+class NoPrintService {
+  public:
+    NoPrintService() { cupsSetServer("/dev/null"); }
+    ~NoPrintService() { cupsSetServer(nullptr); }
+};
+
 }  // namespace
 
-std::optional<PrintChoice> AskHowToPrint(HWND owner, int pageCount) {
+std::optional<PrintChoice> AskHowToPrint(HWND owner, int pageCount, const std::u16string& file, PrintTargets targets) {
+    std::optional<NoPrintService> none;
+    if (targets == PrintTargets::FilesAlone) none.emplace();
     QPrinter printer(QPrinter::HighResolution);
-    printer.setDocName("print");  // names the file when it goes into one
+    printer.setDocName(ToQString(file.c_str()));  // names the file when it goes into one
     ModalScope modal(owner);
     PrintDialog box(&printer, modal.Parent());
+    if (auto* rows = qobject_cast<QBoxLayout*>(box.layout()); none && rows)
+        rows->insertWidget(0, new QLabel("No print service answers. The pages can only go into a PDF file."));
     box.setOption(QAbstractPrintDialog::PrintSelection, false);
     box.setOption(QAbstractPrintDialog::PrintPageRange, pageCount > 0);
     if (pageCount > 0) {

@@ -6,23 +6,25 @@
 #include "platform/base/text.h"
 #include "platform/ui/printing.h"
 
-namespace {
-
-bool DoesServiceAnswer() {
-    constexpr int kPatience = 2000;  // milliseconds
-    http_t* service =
-        httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1, kPatience, nullptr);
-    const bool answers = service != nullptr;
-    httpClose(service);
-    return answers;
+std::function<bool()> PrintServiceCheck() {
+    return [server = std::string(cupsServer()), port = ippPort(), encryption = cupsEncryption()] {
+        constexpr int kPatience = 2000;  // milliseconds
+        http_t* service = httpConnect2(server.c_str(), port, nullptr, AF_UNSPEC, encryption, 1, kPatience, nullptr);
+        // One that is stuck still takes the connection, so it is asked for something.
+        const bool answers = service && httpOptions(service, "/") == 0 && httpWait(service, kPatience);
+        httpClose(service);
+        return answers;
+    };
 }
+
+namespace {
 
 std::u16string LastProblem() {
     const ipp_status_t status = cupsLastError();
     const char* said = cupsLastErrorString();
     const bool isGone = status == IPP_STATUS_ERROR_SERVICE_UNAVAILABLE || status == IPP_STATUS_ERROR_INTERNAL;
     // It says the same of a printer that it does not have.
-    if (isGone && DoesServiceAnswer()) return u"The printer is not there any more.";
+    if (isGone && PrintServiceCheck()()) return u"The printer is not there any more.";
     if (isGone || !said || !*said) return u"The print service does not answer.";
     const bool isLocked = status == IPP_STATUS_ERROR_NOT_AUTHORIZED || status == IPP_STATUS_ERROR_NOT_AUTHENTICATED ||
                           status == IPP_STATUS_ERROR_CUPS_AUTHENTICATION_CANCELED;

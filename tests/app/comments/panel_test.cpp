@@ -29,7 +29,7 @@ TEST(PanelRows, AreGroupedInEachOrder) {
     add(2, tavro::kTypeText, u"Zoe", u"a\rb\r\nc");
     add(2, tavro::kTypeInk, u"", u"2");
     add(10, tavro::kTypeText, u"ann", u"3");
-    add(11, tavro::kTypeCaret, u"Zoe", u"4");
+    add(11, tavro::kTypeCaret, u"zoe", u"4");
     EXPECT_EQ(Outline(records, CommentSortMode::Page), u"[Page 2 2]a b c2[Page 10 1]3[Page 11 1]4");
     EXPECT_EQ(Outline(records, CommentSortMode::Author), u"[(no author) 1]2[ann 1]3[Zoe 2]a b c4");
     EXPECT_EQ(Outline(records, CommentSortMode::Type), u"[Caret 1]4[Note 2]a b c3[Pencil 1]2");

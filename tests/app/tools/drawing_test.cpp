@@ -654,5 +654,15 @@ TEST_F(Annotating, HeadsOfPagesAreNotStruckOutWithASentence) {
     EXPECT_EQ(Shapes(1).size(), 1u);
 }
 
+TEST_F(Annotating, TheNextMeasureBeginsWhereTheLastOneEnds) {
+    Open(PagesToAnnotate());
+    Run({"command f-tool-keep-selected", "command f-tool-distance", "page 1 drag 50 200 250 200",
+         "page 1 drag 50 200 50 80"});
+    ASSERT_EQ(Shapes().size(), 2u);
+    EXPECT_LT(PointDistance(Shapes()[0].points[1], {250, 200}), 2);
+    Run({"command f-tool-distance", "page 1 drag 250 200 250 150"});  // with the tool off, its ends can be dragged
+    EXPECT_EQ(Shapes().size(), 2u);
+}
+
 }  // namespace
 }  // namespace rireriredor::tools

@@ -1,6 +1,8 @@
 #include "app/shell/documents/printing/printing.h"
 
 #include <algorithm>
+#include <atomic>
+#include <memory>
 #include <optional>
 #include <utility>
 
@@ -66,8 +68,12 @@ bool IsWide(tavro::Handle document, int32_t page) {
 }
 
 // A document that a tab shows is no place to print into.
-std::optional<PrintChoice> ChoosePaperOrFile(int pageCount = 0) {
-    std::optional<PrintChoice> choice = AskHowToPrint(MainWindow(), pageCount);
+std::optional<PrintChoice> ChoosePaperOrFile(int pageCount = 0, const std::u16string& file = u"print.pdf") {
+    const auto answers = std::make_shared<std::atomic<bool>>(false);
+    const auto ask = [answers, check = PrintServiceCheck()](Progress&) { *answers = check(); };
+    if (!RunOrLeave(u"Print", u"Looking for printers...", ask, Appears::WhenItTakesLong)) return std::nullopt;
+    std::optional<PrintChoice> choice = AskHowToPrint(
+        MainWindow(), pageCount, file, *answers ? PrintTargets::PrintersAndFiles : PrintTargets::FilesAlone);
     const std::u16string reason = choice && choice->printer.empty() ? WhyNotReplaced(choice->file) : u"";
     if (reason.empty()) return choice;
     Warn(reason, u"Print");
@@ -181,7 +187,8 @@ bool AgreesToDifferences(const std::vector<int32_t>& pages) {
 void PrintDocument() {
     const HeldWork held;
     if (!HasDocument() || !CommitTyping()) return;
-    std::optional<PrintChoice> choice = ChoosePaperOrFile(PageCount());
+    std::optional<PrintChoice> choice =
+        ChoosePaperOrFile(PageCount(), FileNameOfPath(StemForCopies(ActivePath())) + u"-print.pdf");
     if (!choice || !AgreesToDifferences(choice->pages(PageCount()))) return;
     const auto print = [&]() -> PrintOutcome {
         EditScope scope(u"Print");  // keeps the page store still

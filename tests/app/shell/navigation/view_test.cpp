@@ -417,5 +417,31 @@ TEST(Preferences, DecideHowADocumentOpens) {
     WritePreference("restoreView", true);
 }
 
+TEST(View, InATalkArrowsTurnPagesAndBlanksScroll) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
+    RunSteps({"key Right"});
+    EXPECT_EQ(CurrentPage(), 1);
+    RunSteps({"command full-screen", "key Right"});
+    EXPECT_EQ(CurrentPage(), 2);
+    RunSteps({"key Left"});
+    EXPECT_EQ(CurrentPage(), 1);
+    RunSteps({"key Space"});
+    const int32_t scrolled = ScrollY();
+    EXPECT_GT(scrolled, 0);
+    RunSteps({"key Shift+Space"});
+    EXPECT_LT(ScrollY(), scrolled);
+}
+
+// Whoever turns a page in the file first sees it as it is there.
+TEST(View, IsStraightBeforePagesAreTurned) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
+    RunSteps({"command rotate-view-right", "command f-pages-rotate", "press Cancel"});
+    EXPECT_EQ(ViewRotation(), 0);
+}
+
 }  // namespace
 }  // namespace rireriredor
