@@ -91,25 +91,6 @@ void TellWhatIsNotSeen(const FormModel& model) {
     ShowNotice(u"The page has no room for all of \"" + names.front() + u"\"" + others + u".", beside);
 }
 
-// `change` has set nothing when it answers false.
-bool RunEdit(const std::u16string& label, int32_t page, const std::function<bool(FormModel&, FieldScripts&)>& change) {
-    FormModel* model = EnsureFormModel();
-    if (!model) return false;
-    std::optional<ActiveScriptHost> host(std::in_place);
-    FieldScripts scripts(*model, *host);
-    state->isEditing = true;
-    const bool isDone = EditInScope(label, page, *model, [&] { return change(*model, scripts); });
-    state->isEditing = false;
-    host.reset();
-    if (isDone) TellWhatIsNotSeen(*model);
-    if (scripts.WasStopped()) {
-        Warn(u"A script of this form did not finish and was stopped. Calculated values may be out of date.",
-             kFormFieldTitle);
-    }
-    if (!scripts.Messages().empty()) Inform(scripts.Messages(), kFormFieldTitle);
-    return isDone;
-}
-
 int64_t Area(const RECT& rect) {
     return int64_t{rect.right - rect.left} * (rect.bottom - rect.top);
 }
@@ -144,24 +125,26 @@ void FollowEdit() {
 }
 
 bool EditForm(const std::u16string& label, int32_t page, const std::function<bool(FormModel&, FieldScripts&)>& change) {
-    return RunEdit(label, page, [&](FormModel& model, FieldScripts& scripts) {
-        if (!change(model, scripts)) return false;
+    FormModel* model = EnsureFormModel();
+    if (!model) return false;
+    std::optional<ActiveScriptHost> host(std::in_place);
+    FieldScripts scripts(*model, *host);
+    state->isEditing = true;
+    const bool isDone = EditInScope(label, page, *model, [&] {
+        if (!change(*model, scripts)) return false;
         scripts.RunCalculations();
         scripts.FormatChangedFields();
         return true;
     });
-}
-
-void CalculateAnew() {
-    const FormModel* form = EnsureFormModel();
-    if (!form || form->calculationOrder.empty()) return;
-    const auto first = form->byNumber.find(form->calculationOrder.front());
-    const int32_t page = first == form->byNumber.end() ? 1 : std::max(form->fields[first->second].page, 1);
-    RunEdit(u"Calculate fields", page, [](FormModel&, FieldScripts& scripts) {
-        scripts.RunCalculations(FieldScripts::Occasion::OtherPages);
-        scripts.FormatChangedFields();
-        return true;
-    });
+    state->isEditing = false;
+    host.reset();
+    if (isDone) TellWhatIsNotSeen(*model);
+    if (scripts.WasStopped()) {
+        Warn(u"A script of this form did not finish and was stopped. Calculated values may be out of date.",
+             kFormFieldTitle);
+    }
+    if (!scripts.Messages().empty()) Inform(scripts.Messages(), kFormFieldTitle);
+    return isDone;
 }
 
 std::optional<RECT> FieldWindowRect(const FormField& field) {

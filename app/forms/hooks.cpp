@@ -50,7 +50,6 @@ void Init() {
     HoldWith(HoldPlaceInForm);
     ImportFormData.Offer(ImportFormDataFdf);
     ReadFields.Offer([] { EnsureFormModel(); });
-    CalculateFields.Offer(CalculateAnew);
     SayInPassing.Offer([](const std::u16string& text) { ShowNotice(text); });
     FieldAt.Offer([](POINT at) -> std::optional<tavro::Rect> {
         const FormField* field = EnsureFormModel() ? FieldAtPoint(at.x, at.y) : nullptr;

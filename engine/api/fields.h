@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <functional>
-#include <map>
 #include <string>
 #include <utility>
 #include <vector>
@@ -177,15 +176,12 @@ struct TFieldScript {
     std::string text;  // UTF-8
 };
 std::vector<TFieldScript> pdfGetFieldScripts(Handle document);
-// The deleted fields that scripts may still name, by their full names; whether they were boxes to tick.
-std::map<std::u16string, bool> pdfGetDeletedFields(Handle document);
 
 // What the form's scripts see of its fields: a JSON object of them by name. It holds until the next one. Each field is
 // its value, or an object: "value" (a text or several), "initial" (the default), "type" (but for text fields),
 // "display" (a TFieldVisibility), "readonly", "isCalculated"; "style", the first argument of its number format that is
 // not the count of decimals; "items" of what can be chosen, each [export value, text], or "buttons", what each widget
-// exports, with the places of those that are "on". Under the empty name it has an object with fields that have been
-// deleted, each with its value when nobody fills it in. `path` is the document's own, for scripts that print its name.
+// exports, with the places of those that are "on". `path` is the document's own, for scripts that print its name.
 int32_t pdfSetFormScriptValues(Handle document, const char* values, const char* path = "");
 
 // A script's question to the user, with the numbers that scripts have for icons, buttons and answers.

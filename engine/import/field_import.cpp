@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "engine/annots/fields/deleted_fields.h"
 #include "engine/annots/fields/field_creation.h"
 #include "engine/annots/fields/field_values.h"
 #include "engine/document/fields.h"
@@ -88,19 +87,11 @@ IPtr<IPdfArray> FieldsAtTop(const TTavroPdfDoc& doc, OpenedSource& source) {
     return found;
 }
 
-void ReadNamesOfDeletedFields(TTavroPdfDoc& doc, OpenedSource& source) {
-    const bool isOwn = doc.import->primary.get() == &source;
-    for (const auto& [name, isBox] : ReadDeletedFields(source.Objects(), AcroForm(source))) {
-        doc.forms->deletedBefore.push_back({isOwn ? name : NameInDocument(doc, source, name), isBox, source.id});
-    }
-}
-
 // Walks the form from the top, once: some files leave out the way back up, and fields that neither are a widget nor
 // have any are found in no other way.
 void ReadFieldTree(TTavroPdfDoc& doc, OpenedSource& source) {
     if (source.form.isTreeRead) return;
     source.form.isTreeRead = true;
-    ReadNamesOfDeletedFields(doc, source);
     const ObjectSource file = source.Objects();
     const bool isOwn = doc.import->primary.get() == &source;
     std::unordered_set<int32_t> seen;
@@ -248,28 +239,13 @@ std::u16string FullNameInFile(OpenedSource& source, int32_t field) {
     return name;
 }
 
-// What is here of a form's other pages, where they came one after another.
-using FieldsByName = std::unordered_map<std::u16string, int32_t>;
-FieldsByName FieldsOfOtherPages(const TTavroPdfDoc& doc, const OpenedSource& source) {
-    FieldsByName fields;
-    const auto form = std::ranges::find(doc.forms->insertedForms, source.form.names, &InsertedForm::names);
-    if (form == doc.forms->insertedForms.end() || form->sources.size() < 2) return fields;
-    for (const FormFieldEntry& entry : doc.forms->Fields) {
-        const bool isOther = entry.Source != source.id && std::ranges::count(form->sources, entry.Source);
-        if (isOther && IsFieldPresent(doc, entry)) fields.emplace(FullFieldName(doc, entry), entry.Handle);
-    }
-    return fields;
-}
-
 // Fields that show on no page belong to all pages of their file. With some of these come those that their scripts use.
 void ImportHiddenFields(TTavroPdfDoc& doc, OpenedSource& source) {
     const bool isWhole =
         doc.import->primary.get() == &source || HasAllPagesOf(doc, source.id, source.parser->GetPageCount());
     std::vector<int32_t>& waiting = source.form.hiddenFields;
-    const FieldsByName others = FieldsOfOtherPages(doc, source);
     const auto comes = [&](int32_t field) {
-        const std::u16string name = FullNameInFile(source, field);
-        if (others.contains(NameHere(source, name)) || (!isWhole && !IsNamedByScripts(source, name))) return false;
+        if (!isWhole && !IsNamedByScripts(source, FullNameInFile(source, field))) return false;
         ImportField(doc, source, field);
         return true;
     };
@@ -278,35 +254,16 @@ void ImportHiddenFields(TTavroPdfDoc& doc, OpenedSource& source) {
 
 void ImportCalculationOrder(TTavroPdfDoc& doc, OpenedSource& source) {
     const IPtr<IPdfArray> order = source.Objects().ResolveKeyArray(AcroForm(source), "CO");
-    const FieldsByName others = FieldsOfOtherPages(doc, source);
     std::vector<int32_t> handles;
     std::unordered_set<int32_t> listed;
     for (uint32_t i = 0; order && i < order->Size(); ++i) {
-        const int32_t number = RefObjNum(order->Get(i));
-        const auto field = source.form.handles.find(number);
-        int32_t handle = field == source.form.handles.end() ? 0 : field->second;
-        if (!handle && !others.empty()) {
-            const auto known = others.find(NameHere(source, FullNameInFile(source, number)));
-            handle = known == others.end() ? 0 : known->second;
-        }
+        const auto field = source.form.handles.find(RefObjNum(order->Get(i)));
+        const int32_t handle = field == source.form.handles.end() ? 0 : field->second;
         if (handle && listed.insert(handle).second) handles.push_back(handle);
     }
     std::vector<int32_t>& all = doc.forms->CalculationOrder;
     std::erase_if(all, [&](int32_t handle) { return listed.count(handle) != 0; });
     all.insert(all.end(), handles.begin(), handles.end());
-}
-
-// A field that also shows on a page that came before has one value, which may have been filled in here.
-void TakeValuesOfOtherPages(TTavroPdfDoc& doc, const OpenedSource& source) {
-    const FieldsByName others = FieldsOfOtherPages(doc, source);
-    const auto valuesOf = [&](FormFieldEntry& entry) { return ViewOf(doc, FieldOf(doc, entry)).Texts("V"); };
-    for (FormFieldEntry& entry : doc.forms->Fields) {
-        const auto known =
-            others.empty() || entry.Source != source.id ? others.end() : others.find(FullFieldName(doc, entry));
-        if (known == others.end() || !IsFieldPresent(doc, entry)) continue;
-        const std::vector<std::u16string> values = valuesOf(*doc.forms->Fields.Find(known->second));
-        if (values != valuesOf(entry)) SetFieldValue(doc, entry.Handle, values);
-    }
 }
 
 std::unordered_set<int32_t> AnnotationsOfAllPages(const ObjectSource& file) {
@@ -318,79 +275,7 @@ std::unordered_set<int32_t> AnnotationsOfAllPages(const ObjectSource& file) {
     return numbers;
 }
 
-// Whether the fields on these pages are ones that the document's own form has lost, as where a deleted page comes back
-// from another copy of the file.
-bool BringsFieldsBack(TTavroPdfDoc& doc, OpenedSource& source, const std::vector<int32_t>& pages) {
-    ProcessPendingPages(doc);
-    std::unordered_set<std::u16string> deleted, present;
-    for (const FormFieldEntry& entry : doc.forms->Fields) {
-        const bool isPresent = IsFieldPresent(doc, entry);
-        if (isPresent || entry.Source == doc.import->primary->id)
-            (isPresent ? present : deleted).insert(FullFieldName(doc, entry));
-    }
-    const ObjectSource file = source.Objects();
-    bool hasFields = false;
-    for (const int32_t page : deleted.empty() ? std::vector<int32_t>() : pages) {
-        const IPtr<IPdfArray> annots = file.ResolveKeyArray(file.File()->GetPageDict(page), "Annots");
-        for (uint32_t i = 0; annots && i < annots->Size(); ++i) {
-            if (file.NameKey(file.ResolveDict(annots->Get(i)), "Subtype") != "Widget") continue;
-            const std::u16string name = FullNameInFile(source, RefObjNum(annots->Get(i)));
-            if (!deleted.contains(name) || present.contains(name)) return false;
-            hasFields = true;
-        }
-    }
-    return hasFields;
-}
-
-std::vector<std::u16string> ValuesOnPage(const ObjectSource& file, int32_t page) {
-    const IPtr<IPdfArray> annots = file.ResolveKeyArray(file.File()->GetPageDict(page), "Annots");
-    std::vector<std::u16string> values;
-    for (uint32_t i = 0; annots && i < annots->Size(); ++i) {
-        IPtr<IPdfDict> field = file.ResolveDict(annots->Get(i));
-        if (file.NameKey(field, "Subtype") != "Widget") continue;
-        for (size_t depth = 0; field && !field->Has("V") && depth < kMaxFieldDepth; ++depth) {
-            field = file.ResolveKeyDict(field, "Parent");
-        }
-        const std::string text = GetStringBytes(file.ResolveKey(field, "V"));
-        values.push_back(text.empty() ? base::DecodeUtf8(file.NameKey(field, "V")) : PdfTextToWide(text));
-    }
-    return values;
-}
-
 }  // namespace
-
-void JoinInsertedForm(TTavroPdfDoc& doc, OpenedSource& source, const std::u16string& origin,
-                      const std::vector<int32_t>& pages) {
-    if (origin.empty() || !AcroForm(source)) return;
-    const auto lacksThese = [&](const InsertedForm& form) {
-        bool hasOthers = false;
-        for (int32_t i = 0; i < doc.PageCount(); ++i) {
-            const SourcePage& page = doc.PageAt(i)->sourcePage;
-            if (!std::ranges::count(form.sources, page.source)) continue;
-            if (std::ranges::count(pages, page.index)) return false;
-            hasOthers = true;
-        }
-        return hasOthers;
-    };
-    // A form may be filled in for one person after another under the same name.
-    const auto isFilledAlike = [&](const InsertedForm& form) {
-        return std::ranges::all_of(
-            form.values, [&](const auto& page) { return page.second == ValuesOnPage(source.Objects(), page.first); });
-    };
-    std::vector<InsertedForm>& forms = doc.forms->insertedForms;
-    auto known = std::ranges::find_if(forms, [&](const InsertedForm& form) {
-        return form.origin == origin && lacksThese(form) && isFilledAlike(form);
-    });
-    if (doc.import->primary && BringsFieldsBack(doc, source, pages)) {
-        const auto& own = static_cast<OpenedSource&>(*doc.import->primary);
-        known = std::ranges::find(forms, own.form.names, &InsertedForm::names);
-        if (known == forms.end()) known = forms.insert(known, {origin, own.form.names, {own.id}});
-    }
-    if (known == forms.end()) known = forms.insert(known, {origin, source.form.names, {}});
-    source.form.names = known->names;
-    known->sources.push_back(source.id);
-    for (const int32_t page : pages) known->values[page] = ValuesOnPage(source.Objects(), page);
-}
 
 bool IsSignedElsewhere(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget) {
     if (doc.import->primary.get() == &source) return false;
@@ -458,7 +343,6 @@ void FinishFields(TTavroPdfDoc& doc, OpenedSource& source) {
     source.form.isUnfinished = false;
     ImportHiddenFields(doc, source);
     ImportCalculationOrder(doc, source);
-    TakeValuesOfOtherPages(doc, source);
 }
 
 void ImportFieldsWithoutPage(TTavroPdfDoc& doc, OpenedSource& source) {

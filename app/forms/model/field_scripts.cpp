@@ -33,14 +33,6 @@ std::string JsonValue(const Texts& values) {
     return values.size() > 1 ? JsonArray(values, JsonText) : JsonText(values.empty() ? u"" : values.front());
 }
 
-std::string ValuesOfDeleted(const std::map<std::u16string, bool>& fields) {
-    std::string json;
-    for (const auto& [name, isBox] : fields) {
-        json += (json.empty() ? "" : ",") + JsonText(name) + ':' + JsonText(isBox ? u"Off" : u"");
-    }
-    return '{' + json + '}';
-}
-
 const char* TypeName(tavro::TFieldType type) {
     constexpr const char* kNames[] = {"button", "checkbox", "radiobutton", "combobox", "listbox", "text", "signature"};
     return type < std::ssize(kNames) ? kNames[type] : "";
@@ -154,7 +146,6 @@ const char* FieldScripts::Run(const std::string& script) {
     if (!std::exchange(knowFields_, true)) {
         std::string fields;
         for (const auto& [name, records] : model_.byName) NoteField(fields, name);
-        if (!model_.deleted.empty() && !fields.empty()) fields += ",\"\":" + ValuesOfDeleted(model_.deleted);
         if (!fields.empty()) fields += '}';
         const std::string path = base::EncodeUtf8(host_.DocumentPath());
         tavro::pdfSetFormScriptValues(model_.document, fields.c_str(), path.c_str());
@@ -186,13 +177,12 @@ FieldScripts::Result FieldScripts::RunScript(const FormField& field, const std::
     result.effects =
         ParseJsonRows(base::Utf8CStringToWide(tavro::pdfGetFormScriptFields(model_.document))).value_or(JsonRows());
     std::optional<JsonRows> rows = ParseJsonRows(answer);
-    if (!rows || rows->size() != 1 || rows->front().size() < 4) return result;
+    if (!rows || rows->size() != 1 || rows->front().size() < 3) return result;
     Texts& words = rows->front();
     result.ran = true;
     result.rc = words[0] != u"false";
-    result.isTornOut = words[1] == u"true";
-    result.change = words[2];
-    result.values.assign(words.begin() + 3, words.end());
+    result.change = words[1];
+    result.values.assign(words.begin() + 2, words.end());
     return result;
 }
 
@@ -325,11 +315,7 @@ FieldScripts::KeystrokeAnswer FieldScripts::Type(const FormField& field, const K
     return {result.rc, result.change, result.effects};
 }
 
-void FieldScripts::RunCalculations(Occasion occasion) {
-    const auto isNothing = [](const Texts& values) {
-        return std::ranges::all_of(values,
-                                   [](const auto& value) { return value.find_first_not_of(u"0.") == value.npos; });
-    };
+void FieldScripts::RunCalculations() {
     const size_t count = model_.calculationOrder.size();
     for (size_t i = 0; i < count; ++i) {
         const FormField* field = FindField(model_, model_.calculationOrder[i]);
@@ -337,15 +323,11 @@ void FieldScripts::RunCalculations(Occasion occasion) {
         host_.Report(i, count);
         const Texts before = FieldValueList(model_, *field);
         Result result = RunScript(*field, tavro::kFieldCalculation, {before});
-        // Other pages change nothing for a total that has come without some of its amounts.
-        if (occasion == Occasion::OtherPages && result.isTornOut) continue;
         result.values = Kept(*field, result.values);
         Apply(result.effects);
-        if (occasion != Occasion::OtherPages || result.values != before) AddMessage(result.alerts);
+        AddMessage(result.alerts);
         // An import brings totals along that nobody has checked yet.
         if (result.values == before && !field->hasNewValue) continue;
-        const bool isBegun = std::ranges::any_of(before, [](const auto& value) { return !value.empty(); });
-        if (occasion == Occasion::OtherPages && !isBegun && isNothing(result.values)) continue;
         // Many forms show a total, or pass it on, in its validation. What that refuses is still the right total.
         const Texts shown = TextsOfChoice(*field, result.values);
         const Result valid = RunScript(*field, tavro::kFieldValidation, {shown, true});

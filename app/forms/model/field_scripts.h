@@ -33,9 +33,7 @@ class FieldScripts {
     bool CommitFieldValue(const FormField& field, const std::u16string& text, std::u16string& error);
     bool CommitOptions(const FormField& field, const std::vector<int32_t>& options, std::u16string& error);
     bool CommitState(const FormField& button, bool on, std::u16string& error);
-    // Pages that come and go put no "0" into totals of forms that nobody has begun to fill in.
-    enum class Occasion { NewValue, OtherPages };
-    void RunCalculations(Occasion occasion = Occasion::NewValue);
+    void RunCalculations();
     // Runs the format scripts of the fields that are marked as changed, and shows the results.
     void FormatChangedFields();
     // Shows values that another program has put into the file without formatting them.
@@ -74,7 +72,6 @@ class FieldScripts {
     struct Result {
         Texts values;
         bool ran = false, rc = true;
-        bool isTornOut = false;  // the script has asked for fields that this document never had
         std::u16string change{}, alerts{};
         JsonRows effects{};
     };

@@ -37,7 +37,6 @@ struct FormModel {
     tavro::Handle document = nullptr;
     std::vector<FormField> fields;
     std::vector<int32_t> calculationOrder;                                  // field numbers
-    std::map<std::u16string, bool> deleted;                                 // whether they were boxes
     std::map<std::pair<int32_t, tavro::TFieldEvent>, std::string> scripts;  // by field or widget
 
     // Places in `fields`, in their order.

@@ -57,7 +57,6 @@ bool DeletePagesWithUndo(const PageList& pages) {
     if (!PrepareForPageEdit(u"Delete Pages")) return false;
     forms::ReadFields();
     const std::u16string label = u"Delete " + CountOf(pages) + u" page(s)";
-    const UndoStep step(label);
     const PlacedPages placed = PagesAt(pages);
     const int32_t neighbour = std::max(pages[0] - 1, 1);
     {
@@ -65,7 +64,6 @@ bool DeletePagesWithUndo(const PageList& pages) {
         if (!TakeOut(placed)) return scope.Cancel(), false;
     }
     PushUndo({label, [placed] { return PutBack(placed); }, [placed] { return TakeOut(placed); }, pages[0]});
-    forms::CalculateFields();
     GoToPage(pages[0]);
     return true;
 }
@@ -112,9 +110,7 @@ void PushInsertUndo(const std::u16string& label, int32_t position, int32_t count
     PageList pages(static_cast<size_t>(count));
     std::iota(pages.begin(), pages.end(), position);
     const PlacedPages placed = PagesAt(pages);
-    const UndoStep step(label);
     PushUndo({label, [placed] { return TakeOut(placed); }, [placed] { return PutBack(placed); }, position});
-    forms::CalculateFields();
 }
 
 void DeletePagesCommand() {

@@ -21,8 +21,6 @@ inline Service<ImportedFormData(std::string_view file)> ImportFormData;
 
 // Reads the form before fields are taken away: it is known from before, also right after its document has opened.
 inline Service<void()> ReadFields;
-// Calculates the form after fields came or went: totals follow, as one more step of undo.
-inline Service<void()> CalculateFields;
 
 // A line at the foot of the pages, which goes by itself.
 inline Service<void(const std::u16string& text)> SayInPassing;

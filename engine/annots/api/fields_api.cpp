@@ -2,7 +2,6 @@
 
 #include "engine/annots/annotation_creation.h"
 #include "engine/annots/annotation_entries.h"
-#include "engine/annots/fields/deleted_fields.h"
 #include "engine/annots/fields/fdf_import.h"
 #include "engine/annots/fields/field_creation.h"
 #include "engine/annots/fields/field_history.h"
@@ -343,10 +342,6 @@ int32_t pdfDeleteField(Handle document, int32_t field) {
 
 int32_t pdfRestoreField(Handle document, int32_t field) {
     return Forward(document, RestoreField, field);
-}
-
-std::map<std::u16string, bool> pdfGetDeletedFields(Handle document) {
-    return AskAnnotations(document, [](TTavroPdfDoc& doc) { return DeletedFields(doc); });
 }
 
 std::vector<TFieldScript> pdfGetFieldScripts(Handle document) {

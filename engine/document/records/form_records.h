@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -66,24 +65,8 @@ struct XfaPacket {
     std::string name, data;
 };
 
-// A field that was deleted before its file was saved, by its full name in the document.
-struct DeletedField {
-    std::u16string name;
-    bool isBox = false;
-    uint32_t source = 0;  // its ImportSource::id
-};
-
 // Names of the fields at the top of a form, in its file and in the document.
 using FieldNames = std::unordered_map<std::u16string, std::u16string>;
-
-// A form whose pages were inserted from another document, maybe one after another.
-struct InsertedForm {
-    std::u16string origin;  // says which document that was
-    std::shared_ptr<FieldNames> names;
-    std::vector<uint32_t> sources;  // the ImportSource::id of each insertion
-    // What the fields on each of its pages said in their file.
-    std::map<int32_t, std::vector<std::u16string>> values = {};
-};
 
 struct FormScripts;
 
@@ -101,9 +84,6 @@ struct FormRecords {
     // the pages of the first are gone.
     std::unordered_map<std::u16string, std::vector<uint32_t>> importedNames;
     std::vector<int32_t> importedNodes;  // objects of fields without a widget of their own, parents first
-
-    std::vector<DeletedField> deletedBefore;
-    std::vector<InsertedForm> insertedForms;
 
     bool valuesChanged = false;  // since the form came with its XFA data, or was given them
     std::vector<FieldStep> steps;

@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "engine/annots/appearance_text.h"
-#include "engine/annots/fields/deleted_fields.h"
 #include "engine/annots/fields/field_values.h"
 #include "engine/document/annotations.h"
 #include "engine/document/fields.h"
@@ -185,7 +184,6 @@ uint32_t WriteForm(SaveContext& save) {
     } else if (!settings->Has("SigFlags")) {
         settings->Set("SigFlags", NewPdfInt(kSignaturesExist | kAppendOnly));
     }
-    if (const IPtr<IPdfArray> deleted = DeletedFieldsEntry(save.doc)) settings->Set(kDeletedFieldsKey, deleted);
     const IPtr<IPdfDict> form = save.CarryEntries(settings);
     form->Set("Fields", fields);
 
