@@ -19,6 +19,7 @@ constexpr int32_t kOnlyCount = -1;
 struct FormsState {
     std::optional<FormModel> model;
     bool isEditing = false;  // the edit under way keeps the model in step itself
+    bool hasToldMissed = false;
 };
 PerDocument<FormsState> state;
 
@@ -91,6 +92,19 @@ void TellWhatIsNotSeen(const FormModel& model) {
     ShowNotice(u"The page has no room for all of \"" + names.front() + u"\"" + others + u".", beside);
 }
 
+void TellWhatIsMissed(const std::set<std::u16string>& fields) {
+    constexpr size_t kMostNamed = 3, kLongestName = 40;
+    if (fields.empty() || std::exchange(state->hasToldMissed, true)) return;
+    std::u16string names;
+    size_t open = fields.size();
+    for (const std::u16string& field : fields) {
+        names += (names.empty() ? u"\"" : u", \"") + base::OneLine(field, kLongestName) + u"\"";
+        if (fields.size() - --open == kMostNamed) break;
+    }
+    if (open) names += u" and " + base::IntToWide(static_cast<int64_t>(open)) + u" more";
+    ShowNotice(u"Not in this document, but needed to calculate: " + names + u".");
+}
+
 int64_t Area(const RECT& rect) {
     return int64_t{rect.right - rect.left} * (rect.bottom - rect.top);
 }
@@ -139,12 +153,26 @@ bool EditForm(const std::u16string& label, int32_t page, const std::function<boo
     state->isEditing = false;
     host.reset();
     if (isDone) TellWhatIsNotSeen(*model);
+    TellWhatIsMissed(scripts.Missed());
     if (scripts.WasStopped()) {
         Warn(u"A script of this form did not finish and was stopped. Calculated values may be out of date.",
              kFormFieldTitle);
     }
     if (!scripts.Messages().empty()) Inform(scripts.Messages(), kFormFieldTitle);
     return isDone;
+}
+
+bool AreCalculatedElsewhere(const std::vector<int32_t>& pages) {
+    const FormModel* model = EnsureFormModel();
+    if (!model) return false;
+    const auto isHere = [&](const FormField& field) { return std::ranges::count(pages, field.page) != 0; };
+    std::set<int32_t> forms;
+    for (const FormField& field : model->fields) {
+        if (isHere(field)) forms.insert(field.form);
+    }
+    return std::ranges::any_of(model->fields, [&](const FormField& field) {
+        return forms.contains(field.form) && !isHere(field) && FindScript(*model, field, tavro::kFieldCalculation);
+    });
 }
 
 std::optional<RECT> FieldWindowRect(const FormField& field) {

@@ -51,6 +51,7 @@ struct TFieldInfo {
     int32_t field = 0;  // of a kid, the field that it shows; else `number`
     TFieldType type = kFieldOther;
     int32_t flags = 0;
+    int32_t form = 0;     // what came with one insertion is a form of its own; 0 for the document's
     std::u16string name;  // fully qualified: "form.address.zip"
     std::u16string partialName, alternateName, exportName;
     // The first of several; of check boxes and radio buttons, the name of a state.
@@ -208,7 +209,8 @@ const char* pdfRunFormScript(Handle document, const char* script, const char* ch
 int32_t pdfWasFormScriptStopped(Handle document);  // the last one
 // What the last run of a script did to fields, also when it has failed, as JSON arrays of texts: [name, "value",
 // text...], [name, "choose", place...], [name, "display", number], [name, "readonly", "true"], [name, "items", export
-// value, text, ...], [name, "reset"]; and the messages that it had for the user.
+// value, text, ...], [name, "reset"]; [name, "missed"] for one that it has asked for and that isn't there; and the
+// messages that it had for the user.
 const char* pdfGetFormScriptFields(Handle document);
 const char* pdfGetFormScriptAlerts(Handle document);
 

@@ -12,8 +12,8 @@
 #include "engine/document/source/listed_annotations.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/import/field_actions.h"
-#include "engine/import/field_names.h"
 #include "engine/import/form_resources.h"
+#include "engine/import/inserted_form.h"
 #include "engine/import/page_import.h"
 #include "engine/import/script_import.h"
 #include "engine/import/targets.h"
@@ -30,30 +30,6 @@ IPtr<IPdfArray> OwnKids(OpenedSource& source, int32_t sourceObjNum, const IPtr<I
     const int32_t list = RefObjNum(field->Get("Kids"));
     if (list && source.form.kidListOwners.try_emplace(list, sourceObjNum).first->second != sourceObjNum) return {};
     return source.Objects().ResolveKeyArray(field, "Kids");
-}
-
-// Fields of one file that share a name are one field; a name that another file or the user has given is another field,
-// and two of those must not melt into one. Nor must two of this file, of which one was given a new name.
-bool IsFieldNameInUse(TTavroPdfDoc& doc, const OpenedSource& source, const std::u16string& name) {
-    const auto known = doc.forms->importedNames.find(name);
-    return known != doc.forms->importedNames.end() && std::ranges::any_of(known->second, [&](uint32_t other) {
-               if (other == kMadeHere) return HasTopFieldNamed(doc, name);  // it may be deleted
-               return other == source.id || !HasLostItsPages(doc, other);
-           });
-}
-
-// The name that a field at the top of a file's form has in the document. Some programs write whole names there, such as
-// "row.1.price", and scripts may name them in pieces: what stands before the first point changes, as for any other.
-std::u16string NameInDocument(TTavroPdfDoc& doc, OpenedSource& source, const std::u16string& wholeName) {
-    const std::u16string name = wholeName.substr(0, wholeName.find(u'.'));
-    if (name.empty()) return wholeName;
-    const auto [known, isNew] = source.form.names->try_emplace(name, name);
-    std::u16string& unique = known->second;
-    for (int n = 1; isNew && IsFieldNameInUse(doc, source, unique); ++n)
-        unique = name + u"_" + base::DecodeUtf8(std::to_string(n));
-    std::vector<uint32_t>& owners = doc.forms->importedNames[unique];
-    if (!std::ranges::count(owners, source.id)) owners.push_back(source.id);
-    return unique + wholeName.substr(name.size());
 }
 
 // The field above a field or widget; 0 when there is none.
@@ -103,10 +79,7 @@ void ReadFieldTree(TTavroPdfDoc& doc, OpenedSource& source) {
             const int32_t number = RefObjNum(fields->Get(i));
             const IPtr<IPdfDict> field = number ? file.ResolveDict(fields->Get(i)) : nullptr;
             if (!field || !seen.insert(number).second) continue;
-            if (!parent) {
-                source.form.topPositions[number] = static_cast<int32_t>(i);
-                NameInDocument(doc, source, PdfTextToWide(GetStringBytes(file.ResolveKey(field, "T"))));
-            }
+            if (!parent) source.form.topPositions[number] = static_cast<int32_t>(i);
             if (parent && !field->Has("Parent")) source.form.unnamedParents[number] = parent;
             if (const IPtr<IPdfArray> kids = OwnKids(source, number, field); kids && kids->Size()) {
                 open.push_back({number, kids});
@@ -117,6 +90,7 @@ void ReadFieldTree(TTavroPdfDoc& doc, OpenedSource& source) {
             }
         }
     }
+    if (!isOwn) SetFormApart(doc, source, seen);
 }
 
 // Whether a kid is a field of its own and not just a widget of its parent. Widgets that don't say who their parent is
@@ -127,12 +101,16 @@ bool IsOwnField(OpenedSource& source, const IPtr<IPdfDict>& kid, const IPtr<IPdf
            (kid->Has("Parent") || !parent || name != GetStringBytes(source.Objects().ResolveKey(parent, "T")));
 }
 
+// Forms that came with others into the inserted file stay apart from each other.
+void SetForm(const TTavroPdfDoc& doc, const OpenedSource& source, const IPtr<IPdfDict>& dict) {
+    dict->Set(kFormKey, NewPdfInt(source.form.number + FieldView(ObjectSource(&doc.objects), dict).Form()));
+}
+
 void PlaceAtTop(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& field,
                 ImportedFieldRef reference) {
-    const std::u16string name = PdfTextToWide(GetStringBytes(ObjectSource(&doc.objects).ResolveKey(field, "T")));
-    const std::u16string unique = NameInDocument(doc, source, name);
-    if (unique != name) field->Set("T", NewTextString(unique));
     InheritFormDefaults(doc, source, field);
+    if (source.form.aboveObject) return field->Set("Parent", NewPdfRef(source.form.aboveObject, 0));
+    if (source.form.number && !field->Has(kFormKey)) SetForm(doc, source, field);
     const auto listed = source.form.topPositions.find(sourceObjNum);
     reference.Place = {source.id, listed == source.form.topPositions.end() ? INT32_MAX : listed->second};
     doc.forms->ImportedFieldRefs.push_back(reference);
@@ -142,7 +120,7 @@ void PlaceAtTop(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, c
 void AdaptToDocument(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& field) {
     if (doc.import->primary.get() == &source) return;
     AdaptFieldActions(doc, source, field);
-    AdaptLock(doc, source, field);
+    if (field->Has(kFormKey)) SetForm(doc, source, field);
 }
 
 int32_t Register(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, int32_t parentHandle,
@@ -190,7 +168,7 @@ void ImportNode(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, i
     const bool isBareWidget = parentObjNum && !kids && !field->Has("T");
     entry.IsKid = isBareWidget || !HasOnlyWidgets(source, field);
     entry.SourceObjectNumber = objNum;
-    int32_t parentHandle = 0;
+    int32_t parentHandle = source.form.aboveHandle;
     if (parentObjNum) {
         copy->Set("Parent", NewPdfRef(static_cast<int32_t>(source.ReserveObject(doc, parentObjNum)), 0));
         parentHandle = source.form.handles[parentObjNum];
@@ -296,18 +274,13 @@ void ImportFieldsAbove(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceOb
     ImportField(doc, source, ParentOf(source, sourceObjNum, widget));
 }
 
-void TakeFieldNames(TTavroPdfDoc& doc, OpenedSource& source) {
-    ReadFieldTree(doc, source);
-    // The fields of some files are listed on their pages alone.
-    if (AcroForm(source) && source.form.topPositions.empty()) ImportAllAnnotations(doc);
-}
-
 void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget,
                   AnnotRecord& record) {
     const int32_t parent = ParentOf(source, sourceObjNum, widget);
     const bool isOwnField = IsOwnField(source, widget, AsDict(source.parser->GetObject(parent)));
+    if (!parent) MergeDirectParents(record.dict);
+    AdaptToDocument(doc, source, record.dict);
     if (!parent) {
-        MergeDirectParents(record.dict);
         PlaceAtTop(doc, source, sourceObjNum, record.dict, {false, record.handle});
     } else if (!widget->Has("Parent")) {
         record.dict->Set("Parent", NewPdfRef(static_cast<int32_t>(source.ReserveObject(doc, parent)), 0));
@@ -316,14 +289,13 @@ void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum,
             record.dict->Remove("V");  // the field's own value counts
         }
     }
-    AdaptToDocument(doc, source, record.dict);
     FormFieldEntry entry;
     entry.FieldDict = record.dict;
     entry.HasWidget = true;
     entry.IsKid = parent && !isOwnField;
     entry.WidgetAnnotHandle = record.handle;
-    const int32_t handle =
-        Register(doc, source, sourceObjNum, parent ? source.form.handles[parent] : 0, std::move(entry));
+    const int32_t handle = Register(doc, source, sourceObjNum,
+                                    parent ? source.form.handles[parent] : source.form.aboveHandle, std::move(entry));
     source.form.isUnfinished = true;
     // The document's own fields must not be drawn anew because those of an inserted file have to be.
     const bool isOwn = doc.import->primary.get() == &source;
@@ -336,6 +308,7 @@ void AdaptLink(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& an
     if (doc.import->primary.get() == &source || !ActsOnFields(ObjectSource(&doc.objects), annotation)) return;
     ReadFieldTree(doc, source);
     AdaptFieldActions(doc, source, annotation);
+    SetForm(doc, source, annotation);
 }
 
 void FinishFields(TTavroPdfDoc& doc, OpenedSource& source) {

@@ -11,8 +11,6 @@ bool IsSignedElsewhere(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceOb
 // Imports the fields above a widget, each once for its file, so that names, inherited values and groups stay as they
 // are. Comes before the widget is copied, which refers to them.
 void ImportFieldsAbove(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget);
-// Takes the names of a file's fields for them, although they come later. Comes before pages of another file.
-void TakeFieldNames(TTavroPdfDoc& doc, OpenedSource& source);
 // Hangs the copied widget into the document's form.
 void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget,
                   AnnotRecord& record);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <set>
 #include <utility>
 
 #include "app/forms/model/field_values.h"
@@ -141,11 +140,13 @@ void FieldScripts::NoteField(std::string& json, const std::u16string& name) cons
     json += more.empty() ? value : "{\"value\":" + value + more + '}';
 }
 
-// Scripts get all fields once, and then only those that have changed: a form may have thousands of each.
-const char* FieldScripts::Run(const std::string& script) {
-    if (!std::exchange(knowFields_, true)) {
+// Scripts get all fields of their form once, and then only those that have changed: it may have thousands of each.
+const char* FieldScripts::Run(const std::string& script, int32_t form) {
+    if (std::exchange(known_, form) != form) {
         std::string fields;
-        for (const auto& [name, records] : model_.byName) NoteField(fields, name);
+        for (const auto& [name, records] : model_.byName) {
+            if (model_.fields[records.front()].form == form) NoteField(fields, name);
+        }
         if (!fields.empty()) fields += '}';
         const std::string path = base::EncodeUtf8(host_.DocumentPath());
         tavro::pdfSetFormScriptValues(model_.document, fields.c_str(), path.c_str());
@@ -170,7 +171,7 @@ FieldScripts::Result FieldScripts::RunScript(const FormField& field, const std::
                               "),source:getField(" + JsonText(source_.empty() ? field.name : source_) + ")});" +
                               "Object.assign(event.target??{},{userName:" + JsonText(field.alternateName) +
                               ",required:" + (field.flags & tavro::kFieldFlagRequired ? "true" : "false") + "});\n";
-    const std::u16string answer = base::Utf8CStringToWide(Run(setUp + *script + "\n;formHost.event();"));
+    const std::u16string answer = base::Utf8CStringToWide(Run(setUp + *script + "\n;formHost.event();", field.form));
     host_.End();
     wasStopped_ = tavro::pdfWasFormScriptStopped(model_.document);
     result.alerts = base::Utf8CStringToWide(tavro::pdfGetFormScriptAlerts(model_.document));
@@ -316,14 +317,24 @@ FieldScripts::KeystrokeAnswer FieldScripts::Type(const FormField& field, const K
 }
 
 void FieldScripts::RunCalculations() {
+    std::set<int32_t> answered;
+    for (const FormField& field : model_.fields) {
+        if (field.changed) answered.insert(field.form);
+    }
     const size_t count = model_.calculationOrder.size();
     for (size_t i = 0; i < count; ++i) {
         const FormField* field = FindField(model_, model_.calculationOrder[i]);
-        if (!field) continue;
+        if (!field || !answered.contains(field->form)) continue;
         host_.Report(i, count);
         const Texts before = FieldValueList(model_, *field);
         Result result = RunScript(*field, tavro::kFieldCalculation, {before});
         result.values = Kept(*field, result.values);
+        for (const std::vector<std::u16string>& effect : result.effects) {
+            if (effect.size() != 2 || effect[1] != u"missed") continue;
+            // An own script that doesn't end there does without the field.
+            if (!result.ran || IsStandardCall(*FindScript(model_, *field, tavro::kFieldCalculation)))
+                missed_.insert(effect[0]);
+        }
         Apply(result.effects);
         AddMessage(result.alerts);
         // An import brings totals along that nobody has checked yet.

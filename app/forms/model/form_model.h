@@ -41,8 +41,8 @@ struct FormModel {
 
     // Places in `fields`, in their order.
     std::unordered_map<std::u16string, std::vector<size_t>> byName;
-    std::unordered_map<int32_t, std::vector<size_t>> byField;
-    std::unordered_map<int32_t, size_t> byNumber;  // a field with kids stands for its first
+    std::map<int32_t, std::vector<size_t>> byField;  // those of one form follow each other
+    std::unordered_map<int32_t, size_t> byNumber;    // a field with kids stands for its first
 };
 
 FormModel ReadFormFields(tavro::Handle document);

@@ -50,12 +50,12 @@ bool ConfirmPageDelete(const PageList& pages) {
         bookmarks += std::ranges::binary_search(pages, tavro::pdfBookmarkPage(ActiveDocument(), i));
     if (bookmarks == 1) question += u"\n\nThe bookmark that leads there will go with it.";
     if (bookmarks > 1) question += u"\n\n" + base::IntToWide(bookmarks) + u" bookmarks that lead there will go, too.";
+    if (forms::CalculatesElsewhere(pages)) question += u"\n\nCalculated fields on other pages will keep what they say.";
     return Ask(question, u"Delete Pages");
 }
 
 bool DeletePagesWithUndo(const PageList& pages) {
     if (!PrepareForPageEdit(u"Delete Pages")) return false;
-    forms::ReadFields();
     const std::u16string label = u"Delete " + CountOf(pages) + u" page(s)";
     const PlacedPages placed = PagesAt(pages);
     const int32_t neighbour = std::max(pages[0] - 1, 1);

@@ -59,6 +59,7 @@ bool GetFieldInfo(TTavroPdfDoc& doc, int32_t handle, TFieldInfo* out) {
     info.field = field.Handle;
     info.type = view.Type();
     info.flags = view.Flags();
+    info.form = view.Form();
     info.name = FullFieldName(doc, field);
     info.partialName = view.Text("T");
     info.alternateName = own("TU");

@@ -171,6 +171,7 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
     getField = function (name) {
         name = String(name);
         if (!fields.has(name) && (name in allRecords() || namesBelow(name).length)) fields.set(name, new Field(name));
+        if (!fields.has(name)) changed.set(name, [name, 'missed']);
         return fields.get(name) ?? null;
     };
     getNthFieldName = index => Object.keys(allRecords()).sort()[index] ?? null;

@@ -65,9 +65,6 @@ struct XfaPacket {
     std::string name, data;
 };
 
-// Names of the fields at the top of a form, in its file and in the document.
-using FieldNames = std::unordered_map<std::u16string, std::u16string>;
-
 struct FormScripts;
 
 constexpr uint32_t kMadeHere = UINT32_MAX;  // in place of the file that a field came from
@@ -79,10 +76,7 @@ struct FormRecords {
     FormDefaults defaults;  // of the document's own file; any file may ask for appearances, or bring fonts
     std::unordered_map<std::string, std::vector<uint32_t>> usersOfFonts;  // of those: the files whose forms have them
     OtherEntries acroForm;                                                // all but /Fields, /CO and the fonts of /DR
-    std::vector<XfaPacket> XfaPackets;  // made here; they are written in place of a file's /XFA
-    // Name of each top-level field and the files that brought it: the same name from another file is a clash, unless
-    // the pages of the first are gone.
-    std::unordered_map<std::u16string, std::vector<uint32_t>> importedNames;
+    std::vector<XfaPacket> XfaPackets;   // made here; they are written in place of a file's /XFA
     std::vector<int32_t> importedNodes;  // objects of fields without a widget of their own, parents first
 
     bool valuesChanged = false;  // since the form came with its XFA data, or was given them

@@ -8,7 +8,7 @@
 #include "engine/document/api/api_frame.h"
 #include "engine/document/pages/pages.h"
 #include "engine/generate/placed_images.h"
-#include "engine/import/field_import.h"
+#include "engine/import/form_resources.h"
 #include "engine/import/opened_source.h"
 #include "engine/import/page_import.h"
 #include "engine/import/source_facts.h"
@@ -40,13 +40,15 @@ class OwnSourceAside {
 // `open` makes the other file the import source. Null `pages` means all.
 int32_t InsertPages(TTavroPdfDoc& doc, const std::function<bool()>& open, const int32_t* pages, int32_t pageCount,
                     int32_t position) {
-    const auto sources = doc.import->sources;
-    for (const auto& source : sources) TakeFieldNames(doc, static_cast<OpenedSource&>(*source));
     const OwnSourceAside aside(doc);
     if (!doc.isOpen || !open()) return -1;
     const int32_t before = doc.PageCount();
+    // A form has to know all names that are in use.
+    const bool hasForm = AcroForm(*CurrentSource(doc)) != nullptr;
+    if (hasForm) ProcessPendingPages(doc);
     const int32_t wanted = pages ? pageCount : ImportPageCount(doc);
     for (int32_t i = 0; i < wanted; ++i) ImportPage(doc, pages ? pages[i] : i + 1);
+    if (hasForm) ProcessPendingPages(doc);
     CloseOpenPage(doc);
     CloseImportFile(doc);
     const int32_t count = doc.PageCount() - before, first = std::clamp(position, 1, before + 1);

@@ -297,6 +297,24 @@ TEST_F(Filling, SaysBesideATotalThatThePageHasNoRoomForIt) {
     EXPECT_EQ(Value(u"total").size(), 60u);
 }
 
+TEST_F(Filling, ADeletedPageLeavesTotalsAsTheyAreUntilTheNextAnswer) {
+    const auto text = [](const std::string& name, const std::string& more = "") {
+        return "<</Subtype/Widget/F 4/FT/Tx/T(" + name + ")/V(20)/Rect[20 270 180 290]" + more + ">>";
+    };
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[6 0 R 7 0 R 8 0 R]/CO[8 0 R]>>>>",
+                   "<</Type/Pages/Count 3/Kids[3 0 R 4 0 R 5 0 R]/MediaBox[0 0 300 300]>>",
+                   "<</Type/Page/Parent 2 0 R/Annots[6 0 R 8 0 R]>>", "<</Type/Page/Parent 2 0 R/Annots[7 0 R]>>",
+                   "<</Type/Page/Parent 2 0 R>>", text("a"), text("b"),
+                   "<</Subtype/Widget/F 4/FT/Tx/T(sum)/V(40)/Rect[20 20 180 40]/AA<<" +
+                       Script("C", "AFSimple_Calculate('SUM', 'a, b')") + ">>>>"}));
+    EXPECT_FALSE(forms::CalculatesElsewhere({3}));
+    Run({"command f-pages-delete", "set Pages = 2", "press Delete",
+         "expect Calculated fields on other pages will keep what they say.", "press Yes"});
+    EXPECT_EQ(Value(u"sum"), "40");
+    Run({"page 1 click 100 280", "key Ctrl+A", "type 5", "key Enter"});
+    EXPECT_EQ(Value(u"sum"), "5");
+}
+
 TEST_F(Filling, WhatIsPastedIntoOneLineBecomesOne) {
     Open(FormOfRows({Text("zip", "", "/MaxLen 5"), Text("street")}));
     CopyText(u"12345\r\n");

@@ -57,6 +57,10 @@ TEST_F(InsertedForms, EachCopyOfAFormCalculatesWithItsOwnFields) {
         {"event.value = all\\(\\);",
          "function all\\(\\) { return getField\\('a'\\).value + getField\\('b'\\).value; }"},
         {"if \\(event.target.name == 'total'\\) AFSimple_Calculate\\('SUM', ['a', 'b']\\);", ""},
+        {"var f = this.getField; event.value = f\\('a'\\).value + f\\('b'\\).value;", ""},
+        {"var s = 0; for \\(var i = 0; i < numFields; ++i\\) { var n = getNthFieldName\\(i\\); "
+         "if \\(!/total/.test\\(n\\)\\) s += getField\\(n\\).value; } event.value = s;",
+         ""},
     };
     for (const auto& [calculation, script] : calculations) {
         SCOPED_TRACE(calculation);
@@ -66,13 +70,53 @@ TEST_F(InsertedForms, EachCopyOfAFormCalculatesWithItsOwnFields) {
         Run({"command f-pages-insert-file", "file " + Path("second.pdf"), "press Insert"});
         for (const bool isReopened : {false, true}) {
             Type(1, 720, "5");
-            EXPECT_EQ(Values(), "a=5 a_1=10 b=2 b_1=20 total=7 total_1=30 ");
+            EXPECT_EQ(Values(), "Form2.a=10 Form2.b=20 Form2.total=30 a=5 b=2 total=7 ");
             Type(2, 720, "50");
-            EXPECT_EQ(Values(), "a=5 a_1=50 b=2 b_1=20 total=7 total_1=70 ");
+            EXPECT_EQ(Values(), "Form2.a=50 Form2.b=20 Form2.total=70 a=5 b=2 total=7 ");
             if (isReopened) break;
             Run({"command f-edit-undo", "command f-file-save"});
         }
     }
+}
+
+// Whoever has signed off a form finds it as it was, also when somebody's name is corrected beside it.
+TEST_F(InsertedForms, OnlyAnAnswerChangesAFormAndNoOther) {
+    const auto form = [](const std::string& a, const std::string& b, const std::string& total) {
+        std::string text = SumForm(1, 2, "AFSimple_Calculate\\('SUM', '" + a + ", " + b + "'\\);");
+        text = std::regex_replace(text, std::regex("/T.a./V.1."), "/T(" + a + ")/V(1)");
+        text = std::regex_replace(text, std::regex("/T.b./V.2."), "/T(" + b + ")/V(2)");
+        return std::regex_replace(text, std::regex("/T.total./V.3."), "/T(" + total + ")/V(77)");
+    };
+    const struct {
+        std::string file, untouched, answered;
+    } cases[] = {
+        {form("a", "b", "total"), "Form2.a=1 Form2.b=2 Form2.total=77 a=1 b=2 total=77 ",
+         "Form2.a=1 Form2.b=2 Form2.total=77 a=5 b=2 total=7 "},
+        {form("x", "y", "z"), "a=1 b=2 total=77 x=1 y=2 z=77 ", "a=5 b=2 total=7 x=1 y=2 z=77 "},
+        {form("b", "c", "z"), "Form2.b=1 Form2.c=2 Form2.z=77 a=1 b=2 total=77 ",
+         "Form2.b=1 Form2.c=2 Form2.z=77 a=5 b=2 total=7 "},
+    };
+    for (const auto& [file, untouched, answered] : cases) {
+        Restart();
+        Write("second.pdf", file);
+        Open(form("a", "b", "total"));
+        Run({"command f-pages-insert-file", "file " + Path("second.pdf"), "press Insert",
+             "command f-pages-insert-blank", "press Insert", "command f-pages-delete", "set Pages = 3", "press Delete",
+             "press Yes", "command f-file-save"});
+        EXPECT_EQ(Values(), untouched);
+        Open(Read("document.pdf"), "again.pdf");
+        Type(1, 720, "5");
+        EXPECT_EQ(Values(), answered);
+    }
+}
+
+TEST_F(InsertedForms, AScriptThatAsksForAnotherPageMeansThatOfItsOwnForm) {
+    const std::string calculation = "AFSimple_Calculate\\('SUM', 'a, row2'\\);";
+    Write("rows.pdf", std::regex_replace(SumForm(10, 20, ""), std::regex("/T.a."), "/T(row2)"));
+    Open(SumForm(1, 2, calculation));
+    Run({"command f-pages-insert-file", "file " + Path("rows.pdf"), "press Insert"});
+    Type(1, 720, "5");
+    EXPECT_EQ(Values(), "Form2.b=20 Form2.row2=10 Form2.total=30 a=5 b=2 total=5 ");
 }
 
 // Their proper place for "p.a" would be a field "a" below a field "p".
@@ -86,7 +130,7 @@ TEST_F(InsertedForms, FieldsWithWholeNamesAreCountedInTheirOwnCopy) {
     Open(form(1, 2));
     Run({"command f-pages-insert-file", "file " + Path("second.pdf"), "press Insert"});
     Type(2, 720, "50");
-    EXPECT_EQ(Values(), "p.a=1 p.b=2 p_1.a=50 p_1.b=20 total=3 total_1=70 ");
+    EXPECT_EQ(Values(), "Form2.p.a=50 Form2.p.b=20 Form2.total=70 p.a=1 p.b=2 total=3 ");
 }
 
 TEST_F(InsertedForms, TheFunctionsThatAFormCallsComeAlong) {
@@ -98,7 +142,7 @@ TEST_F(InsertedForms, TheFunctionsThatAFormCallsComeAlong) {
     Open(SumForm(1, 2, calculation, "function dbl\\(x\\) { return 100 * x; }"));
     Run({"command f-pages-insert-file", "file " + Path("form.pdf"), "press Insert"});
     Type(2, 720, "50");
-    EXPECT_EQ(Values(), "a=1 a_1=50 b=2 b_1=20 total=300 total_1=140 ");
+    EXPECT_EQ(Values(), "Form2.a=50 Form2.b=20 Form2.total=140 a=1 b=2 total=3 ");
     Run({"command f-edit-undo", "command f-edit-undo"});
     EXPECT_EQ(Judge({"qpdf", "--qdf", "--object-streams=disable", Saved(), "-"}).find("return 2 * x"),
               std::string::npos);
@@ -108,14 +152,14 @@ TEST_F(InsertedForms, TheFunctionsThatAFormCallsComeAlong) {
 // the same form.
 TEST_F(InsertedForms, ActionsAndSignaturesMeanTheFieldsOfTheirOwnForm) {
     const std::pair<std::string, std::string> cases[] = {
-        {"/FT/Btn/Ff 65536/A<</S/ResetForm/Fields[(a)(b)]>>", "/Fields [ (a_1) (b_1) ]"},
-        {"/FT/Btn/Ff 65536/A<</S/ResetForm/Fields[(b)]/Flags 1>>", "/Fields [ (a_1) (button_1) ]"},
-        {"/FT/Btn/Ff 65536/A<</S/ResetForm>>", "/Fields [ (a_1) (b_1) (button_1) ]"},
-        {"/FT/Btn/Ff 65536/AA<</U<</S/SubmitForm/F(x:y)/Fields[(b)]>>>>", "/Fields [ (b_1) ]"},
-        {"/FT/Btn/Ff 65536/A<</S/Hide/T(a)/Next<</S/Hide/T[(b)]>>>>", "/T [ (b_1) ]"},
-        {"/FT/Sig/Lock<</Type/SigFieldLock/Action/Include/Fields[(a)]>>", "/Fields [ (a_1) ]"},
-        {"/FT/Sig/Lock<</Type/SigFieldLock/Action/Exclude/Fields[(a)]>>", "/Fields [ (b_1) (button_1) ]"},
-        {"/FT/Sig/Lock<</Type/SigFieldLock/Action/All>>", "/Fields [ (a_1) (b_1) (button_1) ]"},
+        {"/FT/Btn/Ff 65536/A<</S/ResetForm/Fields[(a)(b)]>>", "/Fields [ (Form2.a) (Form2.b) ]"},
+        {"/FT/Btn/Ff 65536/A<</S/ResetForm/Fields[(b)]/Flags 1>>", "/Fields [ (Form2.b) (a) (b) (button) ]"},
+        {"/FT/Btn/Ff 65536/A<</S/ResetForm>>", "/Fields [ (Form2) ]"},
+        {"/FT/Btn/Ff 65536/AA<</U<</S/SubmitForm/F(x:y)/Fields[(b)]>>>>", "/Fields [ (Form2.b) ]"},
+        {"/FT/Btn/Ff 65536/A<</S/Hide/T(a)/Next<</S/Hide/T[(b)]>>>>", "/T [ (Form2.b) ]"},
+        {"/FT/Sig/Lock<</Type/SigFieldLock/Action/Include/Fields[(a)]>>", "/Fields [ (Form2.a) ]"},
+        {"/FT/Sig/Lock<</Type/SigFieldLock/Action/Exclude/Fields[(a)]>>", "/Fields [ (Form2.a) (a) (b) (button) ]"},
+        {"/FT/Sig/Lock<</Type/SigFieldLock/Action/All>>", "/Fields [ (Form2) ]"},
     };
     for (const auto& [button, named] : cases) {
         SCOPED_TRACE(button);
@@ -137,8 +181,9 @@ TEST_F(InsertedForms, ActionsAndSignaturesMeanTheFieldsOfTheirOwnForm) {
 TEST_F(InsertedForms, AButtonForAllFieldsMeansThoseThatWereThereBefore) {
     const std::pair<std::string, std::string> cases[] = {
         {"/ResetForm", "/Fields [ (a) (b) (button) ]"},
-        {"/SubmitForm/F(x:y)/Fields[(b)]/Flags 1", "/Fields [ (a) (button) ]"},
-        {"/ResetForm/Fields[5 0 R]/Flags 1", "/Fields [ (a) (button) ]"},
+        {"/SubmitForm/F(x:y)/Fields[(b)]/Flags 1", "/Fields [ (b) (Form2) ]"},
+        {"/ResetForm/Fields[5 0 R]/Flags 1", " 0 R (Form2) ]"},
+        {"/JavaScript/JS(this.resetForm\\(\\);)", "this.resetForm\\([\"a\", \"b\", \"button\"]\\)"},
     };
     for (const auto& [action, named] : cases) {
         SCOPED_TRACE(action);
@@ -169,7 +214,8 @@ TEST_F(InsertedForms, ALinkOnAPageOfItsOwnMeansTheFieldsOfItsForm) {
     Open(form);
     Run({"command f-pages-insert-file", "file " + Path("second.pdf"), "press Insert"});
     const std::string text = Judge({"qpdf", "--qdf", "--object-streams=disable", Saved(), "-"});
-    EXPECT_PRED_FORMAT2(testing::IsSubstring, "/Fields [ (a_1) ]", std::regex_replace(text, std::regex("[ \n]+"), " "));
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "/Fields [ (Form2.a) ]",
+                        std::regex_replace(text, std::regex("[ \n]+"), " "));
 }
 
 TEST_F(InsertedForms, AFieldOnNoPageComesWithItsFormOrWithAScriptThatNamesIt) {
