@@ -35,14 +35,13 @@ struct FormNames {
             AddScript(objects.TextBytes(script, budget).value_or(""));
         }
     }
+    bool Has(const std::string& name) const { return !name.empty() && (fields.contains(name) || asked.contains(name)); }
     // Scripts put names together: "row" + i.
-    bool Has(const std::string& name) const {
-        const std::string beginning = name.substr(0, name.find_first_of("0123456789"));
-        return !name.empty() &&
-               (fields.contains(name) || asked.contains(name) || (!beginning.empty() && asked.contains(beginning)));
-    }
     bool HasAnyOf(const FormNames& other) const {
-        return std::ranges::any_of(other.fields, [&](const std::string& name) { return Has(name); });
+        return std::ranges::any_of(other.fields, [&](const std::string& name) {
+            const std::string beginning = name.substr(0, name.find_first_of("0123456789"));
+            return Has(name) || (!beginning.empty() && asked.contains(beginning));
+        });
     }
 };
 

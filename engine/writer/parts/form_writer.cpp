@@ -107,10 +107,14 @@ std::vector<std::u16string> TopOf(const TTavroPdfDoc& doc, int32_t form, bool of
 
 // Where other forms have come into the document, "all fields" and "all but these" say which of them are meant.
 bool NameFields(const TTavroPdfDoc& doc, int32_t form, const IPtr<IPdfDict>& dict, bool isBut) {
-    const std::vector<std::u16string> others = TopOf(doc, form, true);
+    std::vector<std::u16string> others = TopOf(doc, form, true);
     if (others.empty()) return false;
-    const IPtr<IPdfArray> listed = ObjectSource(&doc.objects).ResolveKeyArray(dict, "Fields"), names = NewPdfArray();
-    for (uint32_t i = 0; isBut && listed && i < listed->Size(); ++i) names->Append(listed->Get(i));
+    const ObjectSource table(&doc.objects);
+    const IPtr<IPdfArray> listed = table.ResolveKeyArray(dict, "Fields"), names = NewPdfArray();
+    for (uint32_t i = 0; isBut && listed && i < listed->Size(); ++i) {
+        names->Append(listed->Get(i));
+        std::erase(others, PdfTextToWide(GetStringBytes(table.Resolve(listed->Get(i)))));  // named by an earlier save
+    }
     for (const std::u16string& name : isBut ? others : TopOf(doc, form)) names->Append(NewTextString(name));
     dict->Set("Fields", names);
     return true;
@@ -147,6 +151,7 @@ IPtr<IPdfObj> WithFieldsNamed(const TTavroPdfDoc& doc, int32_t form, const IPtr<
 
 void NameFieldsOfActions(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& annotation) {
     constexpr int kMaxChainedActions = 32;
+    if (!annotation->Has("A") && !annotation->Has("AA") && !annotation->Has("Lock")) return;
     const ObjectSource table(&doc.objects);
     const int32_t form = FieldView(table, annotation).Form();
     const auto name = [&](const IPtr<IPdfDict>& actions, const std::string& key) {

@@ -1,5 +1,6 @@
 #include <regex>
 
+#include "app/forms/active_form.h"
 #include "app/forms/field_editor.h"
 #include "app/shell/package.h"
 #include "engine/tavro.h"
@@ -273,7 +274,7 @@ TEST_F(Filling, AFieldInsideAFrameOrUnderAHighlightIsFilled) {
     EXPECT_EQ(tavro::pdfGetPageAnnots(ActiveDocument(), 1).size(), 11u) << "the frame is picked at its line";
 }
 
-TEST_F(Filling, ATotalWhosePageOfNumbersIsGoneIsNothing) {
+TEST_F(Filling, ATotalWhosePageOfNumbersIsGoneStays) {
     Open(OrderForm());
     Run({"page 1 click 100 250", "type 7", "key Enter"});
     ASSERT_EQ(Value(u"total"), "14");
@@ -282,7 +283,7 @@ TEST_F(Filling, ATotalWhosePageOfNumbersIsGoneIsNothing) {
              tavro::pdfDeletePage(ActiveDocument(), 1);
          },
          "page 1 click 110 205", "type A", "key Enter"});
-    EXPECT_EQ(Value(u"buyer.name") + Value(u"total"), "A0");
+    EXPECT_EQ(Value(u"buyer.name") + Value(u"total"), "A14");
 }
 
 // Paper doesn't scroll.
@@ -307,7 +308,7 @@ TEST_F(Filling, ADeletedPageLeavesTotalsAsTheyAreUntilTheNextAnswer) {
                    "<</Type/Page/Parent 2 0 R>>", text("a"), text("b"),
                    "<</Subtype/Widget/F 4/FT/Tx/T(sum)/V(40)/Rect[20 20 180 40]/AA<<" +
                        Script("C", "AFSimple_Calculate('SUM', 'a, b')") + ">>>>"}));
-    EXPECT_FALSE(forms::CalculatesElsewhere({3}));
+    EXPECT_FALSE(AreCalculatedElsewhere({3}));
     Run({"command f-pages-delete", "set Pages = 2", "press Delete",
          "expect Calculated fields on other pages will keep what they say.", "press Yes"});
     EXPECT_EQ(Value(u"sum"), "40");

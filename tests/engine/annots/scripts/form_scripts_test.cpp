@@ -187,7 +187,7 @@ TEST(FormScripts, KeepWhatTheyHadDoneBeforeTheyFailed) {
     const FormScripts& scripts = RunJavaScript(
         doc, "app.alert('so far'); for (const name of ['a', 'b', 'gone', 'a']) getField(name).value = 'x'");
     EXPECT_TRUE(scripts.result.starts_with("JSERROR: TypeError")) << scripts.result;
-    EXPECT_EQ(scripts.fields, R"([["a","value","x"],["b","value","x"]])");
+    EXPECT_EQ(scripts.fields, R"([["a","value","x"],["b","value","x"],["gone","missed"]])");
     EXPECT_EQ(scripts.alerts, "The form says: so far");
 }
 
@@ -229,7 +229,7 @@ TEST(FormScripts, SeeTheFieldsAndTheFunctionsOfTheDocument) {
     for (int run = 0; run < 2; ++run) {
         const FormScripts& scripts = RunJavaScript(doc, script);
         EXPECT_EQ(scripts.result, "11,2,00123,");
-        EXPECT_EQ(scripts.fields, R"([["box","choose","0"]])");
+        EXPECT_EQ(scripts.fields, R"([["box","choose","0"],["x","missed"]])");
         EXPECT_EQ(scripts.alerts, "The form says: done");
     }
     EXPECT_TRUE(RunJavaScript(doc, "getField('x').value").result.starts_with("JSERROR"));
@@ -388,8 +388,8 @@ TEST(FormScripts, SayWhatIsToBecomeOfTheFields) {
         {"event.target = fruit; resetForm(); event.target.value", "p2", R"([["answer","reset"],["town","reset"]])"},
         {"fruit.hidden = true; fruit.display = display.noPrint; fruit.readonly = 1; fruit.hidden", "false",
          R"([["fruit","display","2"],["fruit","readonly","true"]])"},
-        {"event.value = 0.1 + 0.2; formHost.event()", R"([["true","false","","0.3"]])", "[]"},
-        {"event.value = 0 / 0; formHost.event()", R"([["true","false","",""]])", "[]"},
+        {"event.value = 0.1 + 0.2; formHost.event()", R"([["true","","0.3"]])", "[]"},
+        {"event.value = 0 / 0; formHost.event()", R"([["true","",""]])", "[]"},
     };
     TTavroPdfDoc doc;
     SetScriptValues(doc, R"({"answer":{"value":"Yes","buttons":["Yes","No","Maybe"],"on":[0]},
