@@ -86,8 +86,9 @@ void SetFormApart(TTavroPdfDoc& doc, OpenedSource& source, const std::unordered_
         coming.Add(source.Objects(), AsDict(source.parser->GetObject(field)), form.topPositions.contains(field));
     }
     if (!here.HasAnyOf(coming) && !coming.HasAnyOf(here)) return;
-    for (int n = 2; form.above.empty() || here.Has(base::EncodeUtf8(form.above)); ++n)
-        form.above = u"Form" + base::DecodeUtf8(std::to_string(n));
+    std::string name = "Form2";
+    for (int n = 3; here.Has(name) || coming.Has(name); ++n) name = "Form" + std::to_string(n);
+    form.above = base::DecodeUtf8(name);
     AddFieldAbove(doc, source);
 }
 

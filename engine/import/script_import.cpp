@@ -58,10 +58,11 @@ std::shared_ptr<CarriedScripts> PrepareScripts(TTavroPdfDoc& doc, const OpenedSo
     ScriptChanges& changes = carried->changes;
     changes.above = base::EncodeUtf8(source.form.above);
     if (!changes.above.empty()) changes.allFields = {changes.above};
-    changes.renamer = FreeFunctionName("renamedField", taken);
-    changes.former = FreeFunctionName("formerField", taken);
-
     std::vector<DocumentScript> scripts = ReadScripts(source.Objects());
+    std::unordered_set<std::string> named = taken;  // a file in which forms were joined has such functions
+    for (const DocumentScript& script : scripts) named.merge(DeclaredNames(PlainScript(script.script)));
+    changes.renamer = FreeFunctionName("renamedField", named);
+    changes.former = FreeFunctionName("formerField", named);
     const bool areKnown = std::ranges::all_of(scripts, [&](const DocumentScript& script) {
         return known.contains(ChangedScript(PlainScript(script.script), changes));
     });

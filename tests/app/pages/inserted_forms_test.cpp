@@ -110,6 +110,21 @@ TEST_F(InsertedForms, OnlyAnAnswerChangesAFormAndNoOther) {
     }
 }
 
+TEST_F(InsertedForms, FormsThatWereJoinedBeforeStayApart) {
+    const std::string form =
+        SumForm(1, 2, "var s = 0; for \\(const n of ['a', 'b']\\) s += getField\\(n\\).value; event.value = s;");
+    Write("form.pdf", form);
+    Open(form, "joined.pdf");
+    Run({"command f-pages-insert-file", "file " + Path("form.pdf"), "press Insert", "command f-file-save"});
+    Open(form);
+    Run({"command f-pages-insert-file", "file " + Path("joined.pdf"), "press Insert"});
+    Type(2, 720, "5");
+    Type(3, 720, "50");
+    EXPECT_EQ(Values(),
+              "Form3.Form2.a=50 Form3.Form2.b=2 Form3.Form2.total=52 Form3.a=5 Form3.b=2 Form3.total=7 "
+              "a=1 b=2 total=3 ");
+}
+
 TEST_F(InsertedForms, AScriptThatAsksForAnotherPageMeansThatOfItsOwnForm) {
     const std::string calculation = "AFSimple_Calculate\\('SUM', 'a, row2'\\);";
     Write("rows.pdf", std::regex_replace(SumForm(10, 20, ""), std::regex("/T.a."), "/T(row2)"));

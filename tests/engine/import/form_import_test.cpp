@@ -123,15 +123,15 @@ TEST(FormImport, TheFieldAboveAnInsertedFormHasANameOfItsOwn) {
     };
     OpenedDocument doc(form("a", "Form2"));
     ProcessPendingPages(doc);
-    Open(doc, form("a", "b"));
-    EXPECT_EQ(FieldNames(doc), (Names{"Form2", "Form3.a", "Form3.b", "a"}));
+    Open(doc, form("a", "Form3"));
+    EXPECT_EQ(FieldNames(doc), (Names{"Form2", "Form4.Form3", "Form4.a", "a"}));
 
     // The name of a deleted field that was made here is free.
     TNewField made;
     made.name = u"c";
     ASSERT_TRUE(DeleteField(doc, AddFieldGroup(doc, made)));
     Open(doc, form("c", "d"));
-    EXPECT_EQ(FieldNames(doc), (Names{"Form2", "Form3.a", "Form3.b", "a", "c", "d"}));
+    EXPECT_EQ(FieldNames(doc), (Names{"Form2", "Form4.Form3", "Form4.a", "a", "c", "d"}));
 }
 
 TEST(FormImport, AListOfKidsHasOneParent) {
