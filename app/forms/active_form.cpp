@@ -165,13 +165,14 @@ bool EditForm(const std::u16string& label, int32_t page, const std::function<boo
 bool AreCalculatedElsewhere(const std::vector<int32_t>& pages) {
     const FormModel* model = EnsureFormModel();
     if (!model) return false;
-    const auto isHere = [&](const FormField& field) { return std::ranges::count(pages, field.page) != 0; };
+    const auto isHere = [&](const FormField& field) { return std::ranges::binary_search(pages, field.page); };
     std::set<int32_t> forms;
     for (const FormField& field : model->fields) {
         if (isHere(field)) forms.insert(field.form);
     }
     return std::ranges::any_of(model->fields, [&](const FormField& field) {
-        return forms.contains(field.form) && !isHere(field) && FindScript(*model, field, tavro::kFieldCalculation);
+        const bool isElsewhere = field.page > 0 && !isHere(field);
+        return isElsewhere && forms.contains(field.form) && FindScript(*model, field, tavro::kFieldCalculation);
     });
 }
 
