@@ -19,6 +19,7 @@ constexpr int32_t kOnlyCount = -1;
 struct FormsState {
     std::optional<FormModel> model;
     bool isEditing = false;  // the edit under way keeps the model in step itself
+    bool hasToldMissed = false;
 };
 PerDocument<FormsState> state;
 
@@ -91,23 +92,17 @@ void TellWhatIsNotSeen(const FormModel& model) {
     ShowNotice(u"The page has no room for all of \"" + names.front() + u"\"" + others + u".", beside);
 }
 
-// `change` has set nothing when it answers false.
-bool RunEdit(const std::u16string& label, int32_t page, const std::function<bool(FormModel&, FieldScripts&)>& change) {
-    FormModel* model = EnsureFormModel();
-    if (!model) return false;
-    std::optional<ActiveScriptHost> host(std::in_place);
-    FieldScripts scripts(*model, *host);
-    state->isEditing = true;
-    const bool isDone = EditInScope(label, page, *model, [&] { return change(*model, scripts); });
-    state->isEditing = false;
-    host.reset();
-    if (isDone) TellWhatIsNotSeen(*model);
-    if (scripts.WasStopped()) {
-        Warn(u"A script of this form did not finish and was stopped. Calculated values may be out of date.",
-             kFormFieldTitle);
+void TellWhatIsMissed(const std::set<std::u16string>& fields) {
+    constexpr size_t kMostNamed = 3, kLongestName = 40;
+    if (fields.empty() || std::exchange(state->hasToldMissed, true)) return;
+    std::u16string names;
+    size_t open = fields.size();
+    for (const std::u16string& field : fields) {
+        names += (names.empty() ? u"\"" : u", \"") + base::OneLine(field, kLongestName) + u"\"";
+        if (fields.size() - --open == kMostNamed) break;
     }
-    if (!scripts.Messages().empty()) Inform(scripts.Messages(), kFormFieldTitle);
-    return isDone;
+    if (open) names += u" and " + base::IntToWide(static_cast<int64_t>(open)) + u" more";
+    ShowNotice(u"Not in this document, but needed to calculate: " + names + u".");
 }
 
 int64_t Area(const RECT& rect) {
@@ -144,23 +139,40 @@ void FollowEdit() {
 }
 
 bool EditForm(const std::u16string& label, int32_t page, const std::function<bool(FormModel&, FieldScripts&)>& change) {
-    return RunEdit(label, page, [&](FormModel& model, FieldScripts& scripts) {
-        if (!change(model, scripts)) return false;
+    FormModel* model = EnsureFormModel();
+    if (!model) return false;
+    std::optional<ActiveScriptHost> host(std::in_place);
+    FieldScripts scripts(*model, *host);
+    state->isEditing = true;
+    const bool isDone = EditInScope(label, page, *model, [&] {
+        if (!change(*model, scripts)) return false;
         scripts.RunCalculations();
         scripts.FormatChangedFields();
         return true;
     });
+    state->isEditing = false;
+    host.reset();
+    if (isDone) TellWhatIsNotSeen(*model);
+    TellWhatIsMissed(scripts.Missed());
+    if (scripts.WasStopped()) {
+        Warn(u"A script of this form did not finish and was stopped. Calculated values may be out of date.",
+             kFormFieldTitle);
+    }
+    if (!scripts.Messages().empty()) Inform(scripts.Messages(), kFormFieldTitle);
+    return isDone;
 }
 
-void CalculateAnew() {
-    const FormModel* form = EnsureFormModel();
-    if (!form || form->calculationOrder.empty()) return;
-    const auto first = form->byNumber.find(form->calculationOrder.front());
-    const int32_t page = first == form->byNumber.end() ? 1 : std::max(form->fields[first->second].page, 1);
-    RunEdit(u"Calculate fields", page, [](FormModel&, FieldScripts& scripts) {
-        scripts.RunCalculations(FieldScripts::Occasion::OtherPages);
-        scripts.FormatChangedFields();
-        return true;
+bool AreCalculatedElsewhere(const std::vector<int32_t>& pages) {
+    const FormModel* model = EnsureFormModel();
+    if (!model) return false;
+    const auto isHere = [&](const FormField& field) { return std::ranges::binary_search(pages, field.page); };
+    std::set<int32_t> forms;
+    for (const FormField& field : model->fields) {
+        if (isHere(field)) forms.insert(field.form);
+    }
+    return std::ranges::any_of(model->fields, [&](const FormField& field) {
+        const bool isElsewhere = field.page > 0 && !isHere(field);
+        return isElsewhere && forms.contains(field.form) && FindScript(*model, field, tavro::kFieldCalculation);
     });
 }
 

@@ -25,8 +25,8 @@ void FollowEdit();
 // answers false, it must have set nothing. `page` is where the user has acted; 0 for the whole form.
 bool EditForm(const std::u16string& label, int32_t page, const std::function<bool(FormModel&, FieldScripts&)>& change);
 
-// Runs the calculations alone, after fields have come or gone. When all results stay, there is no step.
-void CalculateAnew();
+// Whether other pages have calculated fields of a form that has fields on these, which ascend.
+bool AreCalculatedElsewhere(const std::vector<int32_t>& pages);
 
 // Where a field is, in client coordinates of the main window.
 std::optional<RECT> FieldWindowRect(const FormField& field);

@@ -49,8 +49,7 @@ void Init() {
     highlightFields = ReadSettingBool(kHighlightSetting, true);
     HoldWith(HoldPlaceInForm);
     ImportFormData.Offer(ImportFormDataFdf);
-    ReadFields.Offer([] { EnsureFormModel(); });
-    CalculateFields.Offer(CalculateAnew);
+    CalculatesElsewhere.Offer(AreCalculatedElsewhere);
     SayInPassing.Offer([](const std::u16string& text) { ShowNotice(text); });
     FieldAt.Offer([](POINT at) -> std::optional<tavro::Rect> {
         const FormField* field = EnsureFormModel() ? FieldAtPoint(at.x, at.y) : nullptr;

@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <functional>
-#include <map>
 #include <string>
 #include <utility>
 #include <vector>
@@ -52,6 +51,7 @@ struct TFieldInfo {
     int32_t field = 0;  // of a kid, the field that it shows; else `number`
     TFieldType type = kFieldOther;
     int32_t flags = 0;
+    int32_t form = 0;     // what came with one insertion is a form of its own; 0 for the document's
     std::u16string name;  // fully qualified: "form.address.zip"
     std::u16string partialName, alternateName, exportName;
     // The first of several; of check boxes and radio buttons, the name of a state.
@@ -177,15 +177,12 @@ struct TFieldScript {
     std::string text;  // UTF-8
 };
 std::vector<TFieldScript> pdfGetFieldScripts(Handle document);
-// The deleted fields that scripts may still name, by their full names; whether they were boxes to tick.
-std::map<std::u16string, bool> pdfGetDeletedFields(Handle document);
 
 // What the form's scripts see of its fields: a JSON object of them by name. It holds until the next one. Each field is
 // its value, or an object: "value" (a text or several), "initial" (the default), "type" (but for text fields),
 // "display" (a TFieldVisibility), "readonly", "isCalculated"; "style", the first argument of its number format that is
 // not the count of decimals; "items" of what can be chosen, each [export value, text], or "buttons", what each widget
-// exports, with the places of those that are "on". Under the empty name it has an object with fields that have been
-// deleted, each with its value when nobody fills it in. `path` is the document's own, for scripts that print its name.
+// exports, with the places of those that are "on". `path` is the document's own, for scripts that print its name.
 int32_t pdfSetFormScriptValues(Handle document, const char* values, const char* path = "");
 
 // A script's question to the user, with the numbers that scripts have for icons, buttons and answers.
@@ -212,7 +209,8 @@ const char* pdfRunFormScript(Handle document, const char* script, const char* ch
 int32_t pdfWasFormScriptStopped(Handle document);  // the last one
 // What the last run of a script did to fields, also when it has failed, as JSON arrays of texts: [name, "value",
 // text...], [name, "choose", place...], [name, "display", number], [name, "readonly", "true"], [name, "items", export
-// value, text, ...], [name, "reset"]; and the messages that it had for the user.
+// value, text, ...], [name, "reset"]; [name, "missed"] for one that it has asked for and that isn't there; and the
+// messages that it had for the user.
 const char* pdfGetFormScriptFields(Handle document);
 const char* pdfGetFormScriptAlerts(Handle document);
 

@@ -11,14 +11,12 @@ namespace tavro {
 
 // Inserts pages of another file, with their links, comments and fields, so that the first has the number `position`.
 // Null `pages` means all. The document keeps its import source, and needs the other file no longer. How many pages
-// came; -1 when the file cannot be opened. Fields of pages that come one after another are one form where `origin`,
-// which may be a path, says that they are of one document.
+// came; -1 when the file cannot be opened.
 int32_t pdfInsertPagesOfFile(Handle document, const char16_t* path, const char* password, const int32_t* pages,
-                             int32_t pageCount, int32_t position, const std::u16string& origin = {});
+                             int32_t pageCount, int32_t position);
 // Inserts pages as pdfInsertPagesOfFile does, of a file in memory, which has no password.
 int32_t pdfInsertPagesOfBuffer(Handle document, const void* bytes, uint64_t length, int32_t position,
-                               const int32_t* pages = nullptr, int32_t pageCount = 0,
-                               const std::u16string& origin = {});
+                               const int32_t* pages = nullptr, int32_t pageCount = 0);
 
 // Appends a page for each picture of an image file, of which TIFF files can have several: as large as the file says
 // that it is, or else as a sheet of paper at most. How many pages came; 0 when one of the pictures cannot be read, all

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "engine/annots/fields/deleted_fields.h"
 #include "engine/annots/fields/field_creation.h"
 #include "engine/annots/fields/field_values.h"
 #include "engine/document/fields.h"
@@ -13,8 +12,8 @@
 #include "engine/document/source/listed_annotations.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/import/field_actions.h"
-#include "engine/import/field_names.h"
 #include "engine/import/form_resources.h"
+#include "engine/import/inserted_form.h"
 #include "engine/import/page_import.h"
 #include "engine/import/script_import.h"
 #include "engine/import/targets.h"
@@ -31,30 +30,6 @@ IPtr<IPdfArray> OwnKids(OpenedSource& source, int32_t sourceObjNum, const IPtr<I
     const int32_t list = RefObjNum(field->Get("Kids"));
     if (list && source.form.kidListOwners.try_emplace(list, sourceObjNum).first->second != sourceObjNum) return {};
     return source.Objects().ResolveKeyArray(field, "Kids");
-}
-
-// Fields of one file that share a name are one field; a name that another file or the user has given is another field,
-// and two of those must not melt into one. Nor must two of this file, of which one was given a new name.
-bool IsFieldNameInUse(TTavroPdfDoc& doc, const OpenedSource& source, const std::u16string& name) {
-    const auto known = doc.forms->importedNames.find(name);
-    return known != doc.forms->importedNames.end() && std::ranges::any_of(known->second, [&](uint32_t other) {
-               if (other == kMadeHere) return HasTopFieldNamed(doc, name);  // it may be deleted
-               return other == source.id || !HasLostItsPages(doc, other);
-           });
-}
-
-// The name that a field at the top of a file's form has in the document. Some programs write whole names there, such as
-// "row.1.price", and scripts may name them in pieces: what stands before the first point changes, as for any other.
-std::u16string NameInDocument(TTavroPdfDoc& doc, OpenedSource& source, const std::u16string& wholeName) {
-    const std::u16string name = wholeName.substr(0, wholeName.find(u'.'));
-    if (name.empty()) return wholeName;
-    const auto [known, isNew] = source.form.names->try_emplace(name, name);
-    std::u16string& unique = known->second;
-    for (int n = 1; isNew && IsFieldNameInUse(doc, source, unique); ++n)
-        unique = name + u"_" + base::DecodeUtf8(std::to_string(n));
-    std::vector<uint32_t>& owners = doc.forms->importedNames[unique];
-    if (!std::ranges::count(owners, source.id)) owners.push_back(source.id);
-    return unique + wholeName.substr(name.size());
 }
 
 // The field above a field or widget; 0 when there is none.
@@ -88,19 +63,11 @@ IPtr<IPdfArray> FieldsAtTop(const TTavroPdfDoc& doc, OpenedSource& source) {
     return found;
 }
 
-void ReadNamesOfDeletedFields(TTavroPdfDoc& doc, OpenedSource& source) {
-    const bool isOwn = doc.import->primary.get() == &source;
-    for (const auto& [name, isBox] : ReadDeletedFields(source.Objects(), AcroForm(source))) {
-        doc.forms->deletedBefore.push_back({isOwn ? name : NameInDocument(doc, source, name), isBox, source.id});
-    }
-}
-
 // Walks the form from the top, once: some files leave out the way back up, and fields that neither are a widget nor
 // have any are found in no other way.
 void ReadFieldTree(TTavroPdfDoc& doc, OpenedSource& source) {
     if (source.form.isTreeRead) return;
     source.form.isTreeRead = true;
-    ReadNamesOfDeletedFields(doc, source);
     const ObjectSource file = source.Objects();
     const bool isOwn = doc.import->primary.get() == &source;
     std::unordered_set<int32_t> seen;
@@ -112,10 +79,7 @@ void ReadFieldTree(TTavroPdfDoc& doc, OpenedSource& source) {
             const int32_t number = RefObjNum(fields->Get(i));
             const IPtr<IPdfDict> field = number ? file.ResolveDict(fields->Get(i)) : nullptr;
             if (!field || !seen.insert(number).second) continue;
-            if (!parent) {
-                source.form.topPositions[number] = static_cast<int32_t>(i);
-                NameInDocument(doc, source, PdfTextToWide(GetStringBytes(file.ResolveKey(field, "T"))));
-            }
+            if (!parent) source.form.topPositions[number] = static_cast<int32_t>(i);
             if (parent && !field->Has("Parent")) source.form.unnamedParents[number] = parent;
             if (const IPtr<IPdfArray> kids = OwnKids(source, number, field); kids && kids->Size()) {
                 open.push_back({number, kids});
@@ -126,6 +90,7 @@ void ReadFieldTree(TTavroPdfDoc& doc, OpenedSource& source) {
             }
         }
     }
+    if (!isOwn) SetFormApart(doc, source, seen);
 }
 
 // Whether a kid is a field of its own and not just a widget of its parent. Widgets that don't say who their parent is
@@ -136,12 +101,16 @@ bool IsOwnField(OpenedSource& source, const IPtr<IPdfDict>& kid, const IPtr<IPdf
            (kid->Has("Parent") || !parent || name != GetStringBytes(source.Objects().ResolveKey(parent, "T")));
 }
 
+// Forms that came with others into the inserted file stay apart from each other.
+void SetForm(const TTavroPdfDoc& doc, const OpenedSource& source, const IPtr<IPdfDict>& dict) {
+    dict->Set(kFormKey, NewPdfInt(source.form.number + FieldView(ObjectSource(&doc.objects), dict).Form()));
+}
+
 void PlaceAtTop(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& field,
                 ImportedFieldRef reference) {
-    const std::u16string name = PdfTextToWide(GetStringBytes(ObjectSource(&doc.objects).ResolveKey(field, "T")));
-    const std::u16string unique = NameInDocument(doc, source, name);
-    if (unique != name) field->Set("T", NewTextString(unique));
     InheritFormDefaults(doc, source, field);
+    if (source.form.aboveObject) return field->Set("Parent", NewPdfRef(source.form.aboveObject, 0));
+    if (source.form.number && !field->Has(kFormKey)) SetForm(doc, source, field);
     const auto listed = source.form.topPositions.find(sourceObjNum);
     reference.Place = {source.id, listed == source.form.topPositions.end() ? INT32_MAX : listed->second};
     doc.forms->ImportedFieldRefs.push_back(reference);
@@ -151,7 +120,7 @@ void PlaceAtTop(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, c
 void AdaptToDocument(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& field) {
     if (doc.import->primary.get() == &source) return;
     AdaptFieldActions(doc, source, field);
-    AdaptLock(doc, source, field);
+    if (field->Has(kFormKey)) SetForm(doc, source, field);
 }
 
 int32_t Register(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, int32_t parentHandle,
@@ -199,7 +168,7 @@ void ImportNode(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, i
     const bool isBareWidget = parentObjNum && !kids && !field->Has("T");
     entry.IsKid = isBareWidget || !HasOnlyWidgets(source, field);
     entry.SourceObjectNumber = objNum;
-    int32_t parentHandle = 0;
+    int32_t parentHandle = source.form.aboveHandle;
     if (parentObjNum) {
         copy->Set("Parent", NewPdfRef(static_cast<int32_t>(source.ReserveObject(doc, parentObjNum)), 0));
         parentHandle = source.form.handles[parentObjNum];
@@ -248,28 +217,13 @@ std::u16string FullNameInFile(OpenedSource& source, int32_t field) {
     return name;
 }
 
-// What is here of a form's other pages, where they came one after another.
-using FieldsByName = std::unordered_map<std::u16string, int32_t>;
-FieldsByName FieldsOfOtherPages(const TTavroPdfDoc& doc, const OpenedSource& source) {
-    FieldsByName fields;
-    const auto form = std::ranges::find(doc.forms->insertedForms, source.form.names, &InsertedForm::names);
-    if (form == doc.forms->insertedForms.end() || form->sources.size() < 2) return fields;
-    for (const FormFieldEntry& entry : doc.forms->Fields) {
-        const bool isOther = entry.Source != source.id && std::ranges::count(form->sources, entry.Source);
-        if (isOther && IsFieldPresent(doc, entry)) fields.emplace(FullFieldName(doc, entry), entry.Handle);
-    }
-    return fields;
-}
-
 // Fields that show on no page belong to all pages of their file. With some of these come those that their scripts use.
 void ImportHiddenFields(TTavroPdfDoc& doc, OpenedSource& source) {
     const bool isWhole =
         doc.import->primary.get() == &source || HasAllPagesOf(doc, source.id, source.parser->GetPageCount());
     std::vector<int32_t>& waiting = source.form.hiddenFields;
-    const FieldsByName others = FieldsOfOtherPages(doc, source);
     const auto comes = [&](int32_t field) {
-        const std::u16string name = FullNameInFile(source, field);
-        if (others.contains(NameHere(source, name)) || (!isWhole && !IsNamedByScripts(source, name))) return false;
+        if (!isWhole && !IsNamedByScripts(source, FullNameInFile(source, field))) return false;
         ImportField(doc, source, field);
         return true;
     };
@@ -278,35 +232,16 @@ void ImportHiddenFields(TTavroPdfDoc& doc, OpenedSource& source) {
 
 void ImportCalculationOrder(TTavroPdfDoc& doc, OpenedSource& source) {
     const IPtr<IPdfArray> order = source.Objects().ResolveKeyArray(AcroForm(source), "CO");
-    const FieldsByName others = FieldsOfOtherPages(doc, source);
     std::vector<int32_t> handles;
     std::unordered_set<int32_t> listed;
     for (uint32_t i = 0; order && i < order->Size(); ++i) {
-        const int32_t number = RefObjNum(order->Get(i));
-        const auto field = source.form.handles.find(number);
-        int32_t handle = field == source.form.handles.end() ? 0 : field->second;
-        if (!handle && !others.empty()) {
-            const auto known = others.find(NameHere(source, FullNameInFile(source, number)));
-            handle = known == others.end() ? 0 : known->second;
-        }
+        const auto field = source.form.handles.find(RefObjNum(order->Get(i)));
+        const int32_t handle = field == source.form.handles.end() ? 0 : field->second;
         if (handle && listed.insert(handle).second) handles.push_back(handle);
     }
     std::vector<int32_t>& all = doc.forms->CalculationOrder;
     std::erase_if(all, [&](int32_t handle) { return listed.count(handle) != 0; });
     all.insert(all.end(), handles.begin(), handles.end());
-}
-
-// A field that also shows on a page that came before has one value, which may have been filled in here.
-void TakeValuesOfOtherPages(TTavroPdfDoc& doc, const OpenedSource& source) {
-    const FieldsByName others = FieldsOfOtherPages(doc, source);
-    const auto valuesOf = [&](FormFieldEntry& entry) { return ViewOf(doc, FieldOf(doc, entry)).Texts("V"); };
-    for (FormFieldEntry& entry : doc.forms->Fields) {
-        const auto known =
-            others.empty() || entry.Source != source.id ? others.end() : others.find(FullFieldName(doc, entry));
-        if (known == others.end() || !IsFieldPresent(doc, entry)) continue;
-        const std::vector<std::u16string> values = valuesOf(*doc.forms->Fields.Find(known->second));
-        if (values != valuesOf(entry)) SetFieldValue(doc, entry.Handle, values);
-    }
 }
 
 std::unordered_set<int32_t> AnnotationsOfAllPages(const ObjectSource& file) {
@@ -318,79 +253,7 @@ std::unordered_set<int32_t> AnnotationsOfAllPages(const ObjectSource& file) {
     return numbers;
 }
 
-// Whether the fields on these pages are ones that the document's own form has lost, as where a deleted page comes back
-// from another copy of the file.
-bool BringsFieldsBack(TTavroPdfDoc& doc, OpenedSource& source, const std::vector<int32_t>& pages) {
-    ProcessPendingPages(doc);
-    std::unordered_set<std::u16string> deleted, present;
-    for (const FormFieldEntry& entry : doc.forms->Fields) {
-        const bool isPresent = IsFieldPresent(doc, entry);
-        if (isPresent || entry.Source == doc.import->primary->id)
-            (isPresent ? present : deleted).insert(FullFieldName(doc, entry));
-    }
-    const ObjectSource file = source.Objects();
-    bool hasFields = false;
-    for (const int32_t page : deleted.empty() ? std::vector<int32_t>() : pages) {
-        const IPtr<IPdfArray> annots = file.ResolveKeyArray(file.File()->GetPageDict(page), "Annots");
-        for (uint32_t i = 0; annots && i < annots->Size(); ++i) {
-            if (file.NameKey(file.ResolveDict(annots->Get(i)), "Subtype") != "Widget") continue;
-            const std::u16string name = FullNameInFile(source, RefObjNum(annots->Get(i)));
-            if (!deleted.contains(name) || present.contains(name)) return false;
-            hasFields = true;
-        }
-    }
-    return hasFields;
-}
-
-std::vector<std::u16string> ValuesOnPage(const ObjectSource& file, int32_t page) {
-    const IPtr<IPdfArray> annots = file.ResolveKeyArray(file.File()->GetPageDict(page), "Annots");
-    std::vector<std::u16string> values;
-    for (uint32_t i = 0; annots && i < annots->Size(); ++i) {
-        IPtr<IPdfDict> field = file.ResolveDict(annots->Get(i));
-        if (file.NameKey(field, "Subtype") != "Widget") continue;
-        for (size_t depth = 0; field && !field->Has("V") && depth < kMaxFieldDepth; ++depth) {
-            field = file.ResolveKeyDict(field, "Parent");
-        }
-        const std::string text = GetStringBytes(file.ResolveKey(field, "V"));
-        values.push_back(text.empty() ? base::DecodeUtf8(file.NameKey(field, "V")) : PdfTextToWide(text));
-    }
-    return values;
-}
-
 }  // namespace
-
-void JoinInsertedForm(TTavroPdfDoc& doc, OpenedSource& source, const std::u16string& origin,
-                      const std::vector<int32_t>& pages) {
-    if (origin.empty() || !AcroForm(source)) return;
-    const auto lacksThese = [&](const InsertedForm& form) {
-        bool hasOthers = false;
-        for (int32_t i = 0; i < doc.PageCount(); ++i) {
-            const SourcePage& page = doc.PageAt(i)->sourcePage;
-            if (!std::ranges::count(form.sources, page.source)) continue;
-            if (std::ranges::count(pages, page.index)) return false;
-            hasOthers = true;
-        }
-        return hasOthers;
-    };
-    // A form may be filled in for one person after another under the same name.
-    const auto isFilledAlike = [&](const InsertedForm& form) {
-        return std::ranges::all_of(
-            form.values, [&](const auto& page) { return page.second == ValuesOnPage(source.Objects(), page.first); });
-    };
-    std::vector<InsertedForm>& forms = doc.forms->insertedForms;
-    auto known = std::ranges::find_if(forms, [&](const InsertedForm& form) {
-        return form.origin == origin && lacksThese(form) && isFilledAlike(form);
-    });
-    if (doc.import->primary && BringsFieldsBack(doc, source, pages)) {
-        const auto& own = static_cast<OpenedSource&>(*doc.import->primary);
-        known = std::ranges::find(forms, own.form.names, &InsertedForm::names);
-        if (known == forms.end()) known = forms.insert(known, {origin, own.form.names, {own.id}});
-    }
-    if (known == forms.end()) known = forms.insert(known, {origin, source.form.names, {}});
-    source.form.names = known->names;
-    known->sources.push_back(source.id);
-    for (const int32_t page : pages) known->values[page] = ValuesOnPage(source.Objects(), page);
-}
 
 bool IsSignedElsewhere(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget) {
     if (doc.import->primary.get() == &source) return false;
@@ -411,18 +274,13 @@ void ImportFieldsAbove(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceOb
     ImportField(doc, source, ParentOf(source, sourceObjNum, widget));
 }
 
-void TakeFieldNames(TTavroPdfDoc& doc, OpenedSource& source) {
-    ReadFieldTree(doc, source);
-    // The fields of some files are listed on their pages alone.
-    if (AcroForm(source) && source.form.topPositions.empty()) ImportAllAnnotations(doc);
-}
-
 void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget,
                   AnnotRecord& record) {
     const int32_t parent = ParentOf(source, sourceObjNum, widget);
     const bool isOwnField = IsOwnField(source, widget, AsDict(source.parser->GetObject(parent)));
+    if (!parent) MergeDirectParents(record.dict);
+    AdaptToDocument(doc, source, record.dict);
     if (!parent) {
-        MergeDirectParents(record.dict);
         PlaceAtTop(doc, source, sourceObjNum, record.dict, {false, record.handle});
     } else if (!widget->Has("Parent")) {
         record.dict->Set("Parent", NewPdfRef(static_cast<int32_t>(source.ReserveObject(doc, parent)), 0));
@@ -431,14 +289,13 @@ void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum,
             record.dict->Remove("V");  // the field's own value counts
         }
     }
-    AdaptToDocument(doc, source, record.dict);
     FormFieldEntry entry;
     entry.FieldDict = record.dict;
     entry.HasWidget = true;
     entry.IsKid = parent && !isOwnField;
     entry.WidgetAnnotHandle = record.handle;
-    const int32_t handle =
-        Register(doc, source, sourceObjNum, parent ? source.form.handles[parent] : 0, std::move(entry));
+    const int32_t handle = Register(doc, source, sourceObjNum,
+                                    parent ? source.form.handles[parent] : source.form.aboveHandle, std::move(entry));
     source.form.isUnfinished = true;
     // The document's own fields must not be drawn anew because those of an inserted file have to be.
     const bool isOwn = doc.import->primary.get() == &source;
@@ -451,6 +308,7 @@ void AdaptLink(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& an
     if (doc.import->primary.get() == &source || !ActsOnFields(ObjectSource(&doc.objects), annotation)) return;
     ReadFieldTree(doc, source);
     AdaptFieldActions(doc, source, annotation);
+    SetForm(doc, source, annotation);
 }
 
 void FinishFields(TTavroPdfDoc& doc, OpenedSource& source) {
@@ -458,7 +316,6 @@ void FinishFields(TTavroPdfDoc& doc, OpenedSource& source) {
     source.form.isUnfinished = false;
     ImportHiddenFields(doc, source);
     ImportCalculationOrder(doc, source);
-    TakeValuesOfOtherPages(doc, source);
 }
 
 void ImportFieldsWithoutPage(TTavroPdfDoc& doc, OpenedSource& source) {

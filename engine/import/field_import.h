@@ -8,16 +8,9 @@ namespace tavro {
 // Whether the widget belongs to a signature that covers another file than the document's own.
 bool IsSignedElsewhere(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget);
 
-// Makes one form of the fields on pages of an inserted file, from 0, and of those on other pages of the same document
-// that are here already; not when the very pages are. Comes before they do. `origin` says which document that is.
-void JoinInsertedForm(TTavroPdfDoc& doc, OpenedSource& source, const std::u16string& origin,
-                      const std::vector<int32_t>& pages);
-
 // Imports the fields above a widget, each once for its file, so that names, inherited values and groups stay as they
 // are. Comes before the widget is copied, which refers to them.
 void ImportFieldsAbove(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget);
-// Takes the names of a file's fields for them, although they come later. Comes before pages of another file.
-void TakeFieldNames(TTavroPdfDoc& doc, OpenedSource& source);
 // Hangs the copied widget into the document's form.
 void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget,
                   AnnotRecord& record);

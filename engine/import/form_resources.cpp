@@ -1,6 +1,5 @@
 #include "engine/import/form_resources.h"
 
-#include "engine/annots/fields/deleted_fields.h"
 #include "engine/annots/fields/widget_appearance.h"
 #include "engine/cos/doc_importer.h"
 #include "engine/cos/lexer.h"
@@ -74,7 +73,9 @@ void ImportFormSettings(TTavroPdfDoc& doc, OpenedSource& source) {
     const IPtr<IPdfDict> form = AcroForm(source);
     if (!form) return;
     ImportFormFonts(doc, source);
-    const OtherEntries settings = CopyOtherEntries(*source.importer, form, {"Fields", "CO", "DR", kDeletedFieldsKey}),
+    // Earlier versions of this program kept the names of deleted fields there.
+    const OtherEntries settings =
+                           CopyOtherEntries(*source.importer, form, {"Fields", "CO", "DR", "TavroDeletedFields"}),
                        resources =
                            CopyOtherEntries(*source.importer, source.Objects().ResolveKeyDict(form, "DR"), {"Font"});
     doc.forms->acroForm = settings ? settings : NewPdfDict();

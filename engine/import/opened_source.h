@@ -66,7 +66,10 @@ class OpenedSource final : public ImportSource {
         std::vector<int32_t> hiddenFields;                    // that neither are a widget nor have any
         std::vector<int32_t> widgets;
         std::unordered_map<std::string, std::string> renamedFonts;
-        std::shared_ptr<FieldNames> names = std::make_shared<FieldNames>();
+        int32_t number = 0;       // of an inserted form, see kFormKey
+        std::u16string above;     // the name of a field above all of its fields; empty when there is none
+        int32_t aboveHandle = 0;  // and that field
+        int32_t aboveObject = 0;
         std::shared_ptr<CarriedScripts> scripts;  // of an inserted file
         bool isTreeRead = false;
         bool fontsImported = false;

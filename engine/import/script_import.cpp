@@ -6,12 +6,12 @@
 
 #include "engine/annots/scripts/form_scripts.h"
 #include "engine/document/catalog.h"
+#include "engine/document/new_objects.h"
 #include "engine/document/objects.h"
 #include "engine/document/records/catalog_records.h"
 #include "engine/document/records/form_records.h"
 #include "engine/document/values/name_tree.h"
 #include "engine/document/values/pdf_text.h"
-#include "engine/import/field_names.h"
 #include "engine/import/script_text.h"
 #include "engine/import/targets.h"
 #include "platform/base/text.h"
@@ -29,30 +29,6 @@ struct CarriedScripts {
 namespace {
 
 constexpr int kMaxChainedActions = 32;
-
-std::string PlainScript(const std::string& textString) {
-    return base::EncodeUtf8(PdfTextToWide(textString));
-}
-
-// A script as a text string of as few bytes as it takes.
-std::string ScriptTextString(const std::string& script) {
-    const bool isAscii = std::ranges::none_of(script, [](char c) { return static_cast<unsigned char>(c) >= 0x80; });
-    return isAscii ? script : Utf16ToPdfTextString(base::DecodeUtf8(script));
-}
-
-std::vector<DocumentScript> ReadScripts(const ObjectSource& file) {
-    std::vector<DocumentScript> scripts;
-    uint64_t budget = kScriptBudget;
-    WalkTree(file, NameTreeRoot(file, "JavaScript"), "Names",
-             [&](const IPtr<IPdfObj>& key, const IPtr<IPdfObj>& value) {
-                 const IPtr<IPdfDict> action = file.ResolveDict(value);
-                 if (GetStringBytes(key).empty() || file.NameKey(action, "S") != "JavaScript") return;
-                 const std::optional<std::string> script = file.TextBytes(action->Get("JS"), budget);
-                 if (!script || !script->empty())
-                     scripts.push_back({GetStringBytes(key), script.value_or(""), 0, value, 0});
-             });
-    return scripts;
-}
 
 std::string FreeFunctionName(const std::string& name, const std::unordered_set<std::string>& taken) {
     std::string free = name;
@@ -80,15 +56,13 @@ std::shared_ptr<CarriedScripts> PrepareScripts(TTavroPdfDoc& doc, const OpenedSo
     }
     const auto carried = std::make_shared<CarriedScripts>();
     ScriptChanges& changes = carried->changes;
-    for (const auto& [before, now] : *source.form.names) {
-        if (before != now) changes.fields.emplace(base::EncodeUtf8(before), base::EncodeUtf8(now));
-        if (!now.empty()) changes.allFields.push_back(base::EncodeUtf8(now));
-    }
-    std::ranges::sort(changes.allFields);
-    changes.renamer = FreeFunctionName("renamedField", taken);
-    changes.former = FreeFunctionName("formerField", taken);
-
+    changes.above = base::EncodeUtf8(source.form.above);
+    if (!changes.above.empty()) changes.allFields = {changes.above};
     std::vector<DocumentScript> scripts = ReadScripts(source.Objects());
+    std::unordered_set<std::string> named = taken;  // a file in which forms were joined has such functions
+    for (const DocumentScript& script : scripts) named.merge(DeclaredNames(PlainScript(script.script)));
+    changes.renamer = FreeFunctionName("renamedField", named);
+    changes.former = FreeFunctionName("formerField", named);
     const bool areKnown = std::ranges::all_of(scripts, [&](const DocumentScript& script) {
         return known.contains(ChangedScript(PlainScript(script.script), changes));
     });
@@ -102,13 +76,7 @@ std::shared_ptr<CarriedScripts> PrepareScripts(TTavroPdfDoc& doc, const OpenedSo
     for (const std::string& name : carried->callable) {
         if (taken.contains(name)) changes.functions.emplace(name, FreeFunctionName(name, taken));
     }
-    if (!changes.fields.empty()) {
-        NewNames back;
-        for (const auto& [before, now] : changes.fields) back.emplace(now, before);
-        const std::string declaration =
-            FieldRenamer(changes.renamer, changes.fields) + FieldRenamer(changes.former, back);
-        carried->waiting.push_back({changes.renamer, ScriptTextString(declaration), 0, {}, source.id});
-    }
+    if (!changes.above.empty()) carried->waiting.push_back({changes.renamer, FieldRenamers(changes), 0, {}, source.id});
     for (const DocumentScript& script : scripts) {
         const std::string text = PlainScript(script.script), changed = ChangedScript(text, changes);
         std::ranges::move(TextsIn(text), std::back_inserter(carried->textsOfWaiting));
@@ -126,17 +94,22 @@ void BringScripts(TTavroPdfDoc& doc, CarriedScripts& carried) {
     for (std::string& text : std::exchange(carried.textsOfWaiting, {})) carried.texts.insert(std::move(text));
 }
 
-// Names the fields of an action one by one: "all" and "all but these" would mean the document's here, and not those of
-// its file.
-void AdaptFieldsOfAction(const TTavroPdfDoc& doc, const OpenedSource& source, const IPtr<IPdfDict>& action) {
-    constexpr int64_t kAllButThese = 1;
-    const ObjectSource table(&doc.objects);
-    const int64_t flags = table.IntKey(action, "Flags", 0);
-    const IPtr<IPdfObj> fields = action->Get("Fields");
-    const bool isNamed = table.ResolveArray(fields) && !(flags & kAllButThese);
-    action->Set("Fields", isNamed ? NamesHere(doc, source, fields)
-                                  : IPtr<IPdfObj>(AllFieldsBut(doc, source, flags & kAllButThese ? fields : nullptr)));
-    if (flags & kAllButThese) action->Set("Flags", NewPdfInt(flags & ~kAllButThese));
+// The fields that a copied value names, as the document has them: a name, a reference, or an array of them.
+IPtr<IPdfObj> NamesHere(const ObjectSource& table, const OpenedSource& source, const IPtr<IPdfObj>& fields) {
+    if (const IPtr<IPdfArray> list = table.ResolveArray(fields)) {
+        const IPtr<IPdfArray> names = NewPdfArray();
+        for (uint32_t i = 0; i < list->Size(); ++i) names->Append(NamesHere(table, source, list->Get(i)));
+        return names;
+    }
+    const IPtr<IPdfObj> text = table.Resolve(fields);
+    if (!text || text->Type() != kPdfString) return fields;
+    return NewTextString(source.form.above + u'.' + PdfTextToWide(GetStringBytes(text)));
+}
+
+bool SetNamesHere(const ObjectSource& table, const OpenedSource& source, const IPtr<IPdfDict>& dict, const char* key) {
+    if (source.form.above.empty() || !dict->Has(key)) return false;
+    dict->Set(key, NamesHere(table, source, dict->Get(key)));
+    return true;
 }
 
 // The action itself when it stays as it is: others may refer to it.
@@ -146,12 +119,8 @@ IPtr<IPdfObj> AdaptedAction(TTavroPdfDoc& doc, const OpenedSource& source, const
     if (!action || --budget < 0) return value;
     const IPtr<IPdfDict> copy = CopyOfDict(action);
     const std::string kind = table.NameKey(action, "S");
-    bool isChanged = kind == "ResetForm" || kind == "SubmitForm" || kind == "Hide";
-    if (kind == "Hide") {
-        copy->Set("T", NamesHere(doc, source, action->Get("T")));
-    } else if (isChanged) {
-        AdaptFieldsOfAction(doc, source, copy);
-    }
+    const bool takesFields = kind == "ResetForm" || kind == "SubmitForm" || kind == "Hide";
+    bool isChanged = takesFields && SetNamesHere(table, source, copy, kind == "Hide" ? "T" : "Fields");
     const auto script =
         kind == "JavaScript" ? table.TextBytes(action->Get("JS"), doc.import->fieldScriptBudget) : std::nullopt;
     if (script) {
@@ -173,6 +142,29 @@ IPtr<IPdfObj> AdaptedAction(TTavroPdfDoc& doc, const OpenedSource& source, const
 }
 
 }  // namespace
+
+std::string PlainScript(const std::string& textString) {
+    return base::EncodeUtf8(PdfTextToWide(textString));
+}
+
+std::string ScriptTextString(const std::string& script) {
+    const bool isAscii = std::ranges::none_of(script, [](char c) { return static_cast<unsigned char>(c) >= 0x80; });
+    return isAscii ? script : Utf16ToPdfTextString(base::DecodeUtf8(script));
+}
+
+std::vector<DocumentScript> ReadScripts(const ObjectSource& file) {
+    std::vector<DocumentScript> scripts;
+    uint64_t budget = kScriptBudget;
+    WalkTree(file, NameTreeRoot(file, "JavaScript"), "Names",
+             [&](const IPtr<IPdfObj>& key, const IPtr<IPdfObj>& value) {
+                 const IPtr<IPdfDict> action = file.ResolveDict(value);
+                 if (GetStringBytes(key).empty() || file.NameKey(action, "S") != "JavaScript") return;
+                 const std::optional<std::string> script = file.TextBytes(action->Get("JS"), budget);
+                 if (!script || !script->empty())
+                     scripts.push_back({GetStringBytes(key), script.value_or(""), 0, value, 0});
+             });
+    return scripts;
+}
 
 void ImportScripts(TTavroPdfDoc& doc, OpenedSource& source) {
     if (std::exchange(source.hasBroughtScripts, true)) return;
@@ -196,11 +188,14 @@ bool IsNamedByScripts(const OpenedSource& source, const std::u16string& fieldInF
 }
 
 void AdaptFieldActions(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& field) {
+    const ObjectSource table(&doc.objects);
+    const IPtr<IPdfDict> lock = CopyOfDict(table.ResolveKeyDict(field, "Lock"));
+    if (SetNamesHere(table, source, lock, "Fields")) field->Set("Lock", lock);
     if (!field->Has("A") && !field->Has("AA")) return;
     if (!source.form.scripts) source.form.scripts = PrepareScripts(doc, source);
     int budget = kMaxChainedActions;
     if (field->Has("A")) field->Set("A", AdaptedAction(doc, source, field->Get("A"), budget));
-    const IPtr<IPdfDict> events = ObjectSource(&doc.objects).ResolveKeyDict(field, "AA");
+    const IPtr<IPdfDict> events = table.ResolveKeyDict(field, "AA");
     if (!events) return;
     const IPtr<IPdfDict> adapted = NewPdfDict();
     for (uint32_t i = 0; i < events->Count(); ++i) {

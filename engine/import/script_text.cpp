@@ -91,17 +91,15 @@ std::string ListOf(const std::vector<std::string>& texts) {
     return "[" + list + "]";
 }
 
-// The full name of a field, or several with commas between them, with new first parts.
-std::string RenamedFields(std::string_view names, const NewNames& fields) {
+// The full name of a field, or several with commas between them, below one more field.
+std::string RenamedFields(std::string_view names, const std::string& above) {
     std::string renamed;
     for (size_t start = 0; start <= names.size();) {
         const size_t end = std::min(names.find(',', start), names.size());
         const size_t first = std::min(names.find_first_not_of(' ', start), end);
-        const size_t stop = std::min(names.find('.', first), end);
-        const auto found = fields.find(std::string(names.substr(first, stop - first)));
         renamed += names.substr(start, first - start);
-        renamed += found == fields.end() ? names.substr(first, stop - first) : std::string_view(found->second);
-        renamed += names.substr(stop, end + 1 - stop);
+        if (first < end) renamed += above + '.';
+        renamed += names.substr(first, end + 1 - first);
         start = end + 1;
     }
     return renamed;
@@ -186,7 +184,7 @@ class Script {
             if (tokens_[i].kind != Token::Text) continue;
             const std::string_view word = Word(i);
             if (word.size() >= 2)
-                Replace(i, word[0] + RenamedFields(word.substr(1, word.size() - 2), changes.fields) + word[0]);
+                Replace(i, word[0] + RenamedFields(word.substr(1, word.size() - 2), changes.above) + word[0]);
         }
     }
 
@@ -236,7 +234,7 @@ bool UsesAny(std::string_view text, const std::unordered_set<std::string>& names
 }
 
 std::string ChangedScript(std::string_view text, const ScriptChanges& changes) {
-    if (changes.fields.empty() && changes.functions.empty() && changes.allFields.empty()) return std::string(text);
+    if (changes.above.empty() && changes.functions.empty() && changes.allFields.empty()) return std::string(text);
     Script script(text);
     for (size_t i = 0; i < script.Size(); ++i) {
         if (!script.IsName(i)) continue;
@@ -245,17 +243,22 @@ std::string ChangedScript(std::string_view text, const ScriptChanges& changes) {
         const auto* takes =
             std::ranges::find(kTakeFields, script.Word(i), &std::remove_cvref_t<decltype(*kTakeFields)>::name);
         const bool tellsName = script.Is(i, "name") || script.Is(i, "targetName");
-        if (tellsName && script.IsRead(i) && !changes.fields.empty()) {
+        if (tellsName && script.IsRead(i) && !changes.above.empty()) {
             const size_t start = script.StartOfMembers(i - 1);
             if (start == script.Size()) continue;
             script.InsertBefore(start, changes.former + "(");
             script.Replace(i, std::string(script.Word(i)) + ")");
         }
+        const bool isValue = script.Is(i, "getField") && !script.Is(i + 1, "(") && !script.Is(i + 1, "=");
+        if (isValue && script.IsVariable(i) && !changes.above.empty()) {  // "var f = this.getField;"
+            if (script.Is(i - 1, ".")) script.Replace(i - 2, ""), script.Replace(i - 1, "");
+            script.Replace(i, "(function (name) { return getField(" + changes.renamer + "(name)); })");
+        }
         if (takes == std::end(kTakeFields) || !script.Is(i + 1, "(")) continue;
         const size_t end = script.Closing(i + 1);
         if (script.Is(i, "resetForm") && end == i + 2 && !changes.allFields.empty())
             script.InsertBefore(end, ListOf(changes.allFields));
-        if (changes.fields.empty()) continue;
+        if (changes.above.empty()) continue;
         size_t first = i + 2;
         for (int argument = 0; argument < takes->firstArgument && first < end; ++first)
             argument += script.Is(first, ",");
@@ -279,17 +282,13 @@ std::vector<std::string> TextsIn(std::string_view text) {
     return texts;
 }
 
-std::string FieldRenamer(const std::string& name, const NewNames& fields) {
-    std::string map;
-    for (const auto& [before, now] : std::map<std::string, std::string>(fields.begin(), fields.end())) {
-        map += (map.empty() ? "" : ", ") + Quoted(before) + ": " + Quoted(now);
-    }
-    return "function " + name + "(names) {\n" + "    var renamed = {" + map + "};\n" +
-           "    if (names instanceof Array) return names.map(" + name + ");\n" +
-           "    if (names === undefined) return names;\n" +
-           "    return String(names).replace(/(^|,)( *)([^.,]*)/g, function (all, comma, blanks, first) {\n" +
-           "        return comma + blanks + (renamed.hasOwnProperty(first) ? renamed[first] : first);\n" + "    });\n" +
-           "}\n";
+std::string FieldRenamers(const ScriptChanges& changes) {
+    const auto& [functions, above, renamer, former, allFields] = changes;
+    return "function " + renamer + "(names) {\n" + "    if (names instanceof Array) return names.map(" + renamer +
+           ");\n" + "    if (names === undefined) return names;\n" +
+           "    return String(names).replace(/(^|,)( *)(?=[^ ,])(?!" + above + "[.])/g, \"$1$2" + above + ".\");\n" +
+           "}\n" + "function " + former + "(name) {\n" +
+           "    return name === undefined ? name : String(name).replace(/^" + above + "[.]/, \"\");\n" + "}\n";
 }
 
 }  // namespace tavro

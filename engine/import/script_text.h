@@ -18,16 +18,15 @@ std::vector<std::string> TextsIn(std::string_view script);
 bool UsesAny(std::string_view script, const std::unordered_set<std::string>& names);
 
 struct ScriptChanges {
-    NewNames fields{};      // the first parts of full names
     NewNames functions{};   // and variables
-    std::string renamer{};  // functions, as FieldRenamer declares them: to the new names and to the old ones
+    std::string above{};    // the new field above all that the script knows; empty when there is none
+    std::string renamer{};  // functions, as FieldRenamers declares them: to the new names and to the old ones
     std::string former{};
-    std::vector<std::string> allFields{};  // by their new names: those of the script's own form
+    std::vector<std::string> allFields{};  // those at the top of the script's own form
 };
-// Names of fields are replaced where they stand as plain texts. One that is put together while the script runs goes
+// Names of fields are completed where they stand as plain texts. One that is put together while the script runs goes
 // through the renamer, and one that a field tells of itself back to what the script knows.
 std::string ChangedScript(std::string_view script, const ScriptChanges& changes);
-// The declaration of a function that gives the other name of a field, or those of several.
-std::string FieldRenamer(const std::string& name, const NewNames& fields);
+std::string FieldRenamers(const ScriptChanges& changes);
 
 }  // namespace tavro

@@ -24,8 +24,8 @@ void AddLinkedActions(SaveContext& save, uint32_t catalog);
 void EmbedStandardFonts(SaveContext& save);
 
 void WriteAnnotation(SaveContext& save, AnnotRecord& annot);
-// "All fields" are those of the same form to a button that empties or sends them. When others have come into the
-// document, with buttons that name theirs, it names its own, too.
+// "All fields" are those of the same form to a button that empties or sends them, and to a signature that locks them.
+// Where other forms have come into the document, it names which are meant.
 void NameFieldsOfActions(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& annotation);
 // The page's own /VP, with the viewports that were added and those of the measurements that lie on it now.
 void SetViewports(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <set>
 #include <utility>
 
 #include "app/forms/model/field_values.h"
@@ -31,14 +30,6 @@ std::string JsonArray(const Items& items, Write write) {
 
 std::string JsonValue(const Texts& values) {
     return values.size() > 1 ? JsonArray(values, JsonText) : JsonText(values.empty() ? u"" : values.front());
-}
-
-std::string ValuesOfDeleted(const std::map<std::u16string, bool>& fields) {
-    std::string json;
-    for (const auto& [name, isBox] : fields) {
-        json += (json.empty() ? "" : ",") + JsonText(name) + ':' + JsonText(isBox ? u"Off" : u"");
-    }
-    return '{' + json + '}';
 }
 
 const char* TypeName(tavro::TFieldType type) {
@@ -149,12 +140,13 @@ void FieldScripts::NoteField(std::string& json, const std::u16string& name) cons
     json += more.empty() ? value : "{\"value\":" + value + more + '}';
 }
 
-// Scripts get all fields once, and then only those that have changed: a form may have thousands of each.
-const char* FieldScripts::Run(const std::string& script) {
-    if (!std::exchange(knowFields_, true)) {
+// Scripts get all fields of their form once, and then only those that have changed: it may have thousands of each.
+const char* FieldScripts::Run(const std::string& script, int32_t form) {
+    if (std::exchange(known_, form) != form) {
         std::string fields;
-        for (const auto& [name, records] : model_.byName) NoteField(fields, name);
-        if (!model_.deleted.empty() && !fields.empty()) fields += ",\"\":" + ValuesOfDeleted(model_.deleted);
+        for (const auto& [name, records] : model_.byName) {
+            if (model_.fields[records.front()].form == form) NoteField(fields, name);
+        }
         if (!fields.empty()) fields += '}';
         const std::string path = base::EncodeUtf8(host_.DocumentPath());
         tavro::pdfSetFormScriptValues(model_.document, fields.c_str(), path.c_str());
@@ -179,20 +171,19 @@ FieldScripts::Result FieldScripts::RunScript(const FormField& field, const std::
                               "),source:getField(" + JsonText(source_.empty() ? field.name : source_) + ")});" +
                               "Object.assign(event.target??{},{userName:" + JsonText(field.alternateName) +
                               ",required:" + (field.flags & tavro::kFieldFlagRequired ? "true" : "false") + "});\n";
-    const std::u16string answer = base::Utf8CStringToWide(Run(setUp + *script + "\n;formHost.event();"));
+    const std::u16string answer = base::Utf8CStringToWide(Run(setUp + *script + "\n;formHost.event();", field.form));
     host_.End();
     wasStopped_ = tavro::pdfWasFormScriptStopped(model_.document);
     result.alerts = base::Utf8CStringToWide(tavro::pdfGetFormScriptAlerts(model_.document));
     result.effects =
         ParseJsonRows(base::Utf8CStringToWide(tavro::pdfGetFormScriptFields(model_.document))).value_or(JsonRows());
     std::optional<JsonRows> rows = ParseJsonRows(answer);
-    if (!rows || rows->size() != 1 || rows->front().size() < 4) return result;
+    if (!rows || rows->size() != 1 || rows->front().size() < 3) return result;
     Texts& words = rows->front();
     result.ran = true;
     result.rc = words[0] != u"false";
-    result.isTornOut = words[1] == u"true";
-    result.change = words[2];
-    result.values.assign(words.begin() + 3, words.end());
+    result.change = words[1];
+    result.values.assign(words.begin() + 2, words.end());
     return result;
 }
 
@@ -325,27 +316,29 @@ FieldScripts::KeystrokeAnswer FieldScripts::Type(const FormField& field, const K
     return {result.rc, result.change, result.effects};
 }
 
-void FieldScripts::RunCalculations(Occasion occasion) {
-    const auto isNothing = [](const Texts& values) {
-        return std::ranges::all_of(values,
-                                   [](const auto& value) { return value.find_first_not_of(u"0.") == value.npos; });
-    };
+void FieldScripts::RunCalculations() {
+    std::set<int32_t> answered;
+    for (const FormField& field : model_.fields) {
+        if (field.changed) answered.insert(field.form);
+    }
     const size_t count = model_.calculationOrder.size();
     for (size_t i = 0; i < count; ++i) {
         const FormField* field = FindField(model_, model_.calculationOrder[i]);
-        if (!field) continue;
+        if (!field || !answered.contains(field->form)) continue;
         host_.Report(i, count);
         const Texts before = FieldValueList(model_, *field);
         Result result = RunScript(*field, tavro::kFieldCalculation, {before});
-        // Other pages change nothing for a total that has come without some of its amounts.
-        if (occasion == Occasion::OtherPages && result.isTornOut) continue;
         result.values = Kept(*field, result.values);
+        for (const std::vector<std::u16string>& effect : result.effects) {
+            if (effect.size() != 2 || effect[1] != u"missed") continue;
+            // An own script that doesn't end there does without the field.
+            if (!result.ran || IsStandardCall(*FindScript(model_, *field, tavro::kFieldCalculation)))
+                missed_.insert(effect[0]);
+        }
         Apply(result.effects);
-        if (occasion != Occasion::OtherPages || result.values != before) AddMessage(result.alerts);
+        AddMessage(result.alerts);
         // An import brings totals along that nobody has checked yet.
         if (result.values == before && !field->hasNewValue) continue;
-        const bool isBegun = std::ranges::any_of(before, [](const auto& value) { return !value.empty(); });
-        if (occasion == Occasion::OtherPages && !isBegun && isNothing(result.values)) continue;
         // Many forms show a total, or pass it on, in its validation. What that refuses is still the right total.
         const Texts shown = TextsOfChoice(*field, result.values);
         const Result valid = RunScript(*field, tavro::kFieldValidation, {shown, true});

@@ -2,6 +2,8 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -33,9 +35,7 @@ class FieldScripts {
     bool CommitFieldValue(const FormField& field, const std::u16string& text, std::u16string& error);
     bool CommitOptions(const FormField& field, const std::vector<int32_t>& options, std::u16string& error);
     bool CommitState(const FormField& button, bool on, std::u16string& error);
-    // Pages that come and go put no "0" into totals of forms that nobody has begun to fill in.
-    enum class Occasion { NewValue, OtherPages };
-    void RunCalculations(Occasion occasion = Occasion::NewValue);
+    void RunCalculations();  // of the forms in which a field has changed
     // Runs the format scripts of the fields that are marked as changed, and shows the results.
     void FormatChangedFields();
     // Shows values that another program has put into the file without formatting them.
@@ -61,6 +61,8 @@ class FieldScripts {
     bool WasStopped() const { return wasStopped_; }
     // What scripts have to say to the user, besides refusals.
     const std::u16string& Messages() const { return messages_; }
+    // The fields that calculations have asked for and that aren't there.
+    const std::set<std::u16string>& Missed() const { return missed_; }
 
   private:
     using Texts = std::vector<std::u16string>;
@@ -74,7 +76,6 @@ class FieldScripts {
     struct Result {
         Texts values;
         bool ran = false, rc = true;
-        bool isTornOut = false;  // the script has asked for fields that this document never had
         std::u16string change{}, alerts{};
         JsonRows effects{};
     };
@@ -85,7 +86,7 @@ class FieldScripts {
     };
 
     void NoteField(std::string& json, const std::u16string& name) const;
-    const char* Run(const std::string& script);
+    const char* Run(const std::string& script, int32_t form);
     Result RunScript(const FormField& field, const std::string* script, const Event& event);
     Result RunScript(const FormField& field, tavro::TFieldEvent kind, Event event);
     bool Commit(const FormField& field, const Entry& entry, std::u16string& error);
@@ -97,10 +98,11 @@ class FieldScripts {
 
     FormModel& model_;
     ScriptHost& host_;
-    bool knowFields_ = false;
-    std::u16string source_;  // the field that was filled in, and sets off the calculations
-    std::string changes_;    // since the last script, as JSON that is still open
+    std::optional<int32_t> known_;  // the form whose fields scripts see
+    std::u16string source_;         // the field that was filled in, and sets off the calculations
+    std::string changes_;           // since the last script, as JSON that is still open
     std::u16string messages_;
+    std::set<std::u16string> missed_;
     bool wasStopped_ = false;
 };
 

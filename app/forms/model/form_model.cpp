@@ -85,7 +85,6 @@ FormModel ReadFormFields(tavro::Handle document) {
         }
     }
     model.calculationOrder = tavro::pdfGetCalculationOrder(document);
-    model.deleted = tavro::pdfGetDeletedFields(document);
     return model;
 }
 

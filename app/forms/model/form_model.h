@@ -37,13 +37,12 @@ struct FormModel {
     tavro::Handle document = nullptr;
     std::vector<FormField> fields;
     std::vector<int32_t> calculationOrder;                                  // field numbers
-    std::map<std::u16string, bool> deleted;                                 // whether they were boxes
     std::map<std::pair<int32_t, tavro::TFieldEvent>, std::string> scripts;  // by field or widget
 
     // Places in `fields`, in their order.
     std::unordered_map<std::u16string, std::vector<size_t>> byName;
-    std::unordered_map<int32_t, std::vector<size_t>> byField;
-    std::unordered_map<int32_t, size_t> byNumber;  // a field with kids stands for its first
+    std::map<int32_t, std::vector<size_t>> byField;  // those of one form follow each other
+    std::unordered_map<int32_t, size_t> byNumber;    // a field with kids stands for its first
 };
 
 FormModel ReadFormFields(tavro::Handle document);

@@ -50,14 +50,13 @@ bool ConfirmPageDelete(const PageList& pages) {
         bookmarks += std::ranges::binary_search(pages, tavro::pdfBookmarkPage(ActiveDocument(), i));
     if (bookmarks == 1) question += u"\n\nThe bookmark that leads there will go with it.";
     if (bookmarks > 1) question += u"\n\n" + base::IntToWide(bookmarks) + u" bookmarks that lead there will go, too.";
+    if (forms::CalculatesElsewhere(pages)) question += u"\n\nCalculated fields on other pages will keep what they say.";
     return Ask(question, u"Delete Pages");
 }
 
 bool DeletePagesWithUndo(const PageList& pages) {
     if (!PrepareForPageEdit(u"Delete Pages")) return false;
-    forms::ReadFields();
     const std::u16string label = u"Delete " + CountOf(pages) + u" page(s)";
-    const UndoStep step(label);
     const PlacedPages placed = PagesAt(pages);
     const int32_t neighbour = std::max(pages[0] - 1, 1);
     {
@@ -65,7 +64,6 @@ bool DeletePagesWithUndo(const PageList& pages) {
         if (!TakeOut(placed)) return scope.Cancel(), false;
     }
     PushUndo({label, [placed] { return PutBack(placed); }, [placed] { return TakeOut(placed); }, pages[0]});
-    forms::CalculateFields();
     GoToPage(pages[0]);
     return true;
 }
@@ -112,9 +110,7 @@ void PushInsertUndo(const std::u16string& label, int32_t position, int32_t count
     PageList pages(static_cast<size_t>(count));
     std::iota(pages.begin(), pages.end(), position);
     const PlacedPages placed = PagesAt(pages);
-    const UndoStep step(label);
     PushUndo({label, [placed] { return TakeOut(placed); }, [placed] { return PutBack(placed); }, position});
-    forms::CalculateFields();
 }
 
 void DeletePagesCommand() {

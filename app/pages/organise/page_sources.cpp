@@ -274,11 +274,10 @@ int32_t ImportPagesAt(Handle document, const PageSource& source, int32_t positio
     const int32_t* pages = source.pages.empty() ? nullptr : source.pages.data();
     const auto wanted = static_cast<int32_t>(source.pages.size());
     const std::u16string path = source.copy ? base::DecodePath(source.copy->Path()) : source.path;
-    const int32_t count = source.bytes
-                              ? tavro::pdfInsertPagesOfBuffer(document, source.bytes->data(), source.bytes->size(),
-                                                              position, pages, wanted, source.path)
-                              : tavro::pdfInsertPagesOfFile(document, path.c_str(), source.password.c_str(), pages,
-                                                            wanted, position, source.path);
+    const int32_t count = source.bytes ? tavro::pdfInsertPagesOfBuffer(document, source.bytes->data(),
+                                                                       source.bytes->size(), position, pages, wanted)
+                                       : tavro::pdfInsertPagesOfFile(document, path.c_str(), source.password.c_str(),
+                                                                     pages, wanted, position);
     if (DocumentFacts* facts = FindDocumentFacts(document))
         facts->isReadFromDisk |= tavro::pdfImportIsOnDisk(document) != 0;
     return std::max(count, 0);

@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "app/shell/services/service.h"
 #include "engine/api/geometry.h"
@@ -19,10 +20,8 @@ struct ImportedFormData {
 // Fills the active document's form from an FDF or XFDF file, with its calculations, as one step of undo.
 inline Service<ImportedFormData(std::string_view file)> ImportFormData;
 
-// Reads the form before fields are taken away: it is known from before, also right after its document has opened.
-inline Service<void()> ReadFields;
-// Calculates the form after fields came or went: totals follow, as one more step of undo.
-inline Service<void()> CalculateFields;
+// Whether other pages have calculated fields of a form that has fields on these. They stay as they are without them.
+inline Service<bool(const std::vector<int32_t>& pages)> CalculatesElsewhere;
 
 // A line at the foot of the pages, which goes by itself.
 inline Service<void(const std::u16string& text)> SayInPassing;

@@ -2,7 +2,6 @@
 
 #include "engine/annots/annotation_creation.h"
 #include "engine/annots/annotation_entries.h"
-#include "engine/annots/fields/deleted_fields.h"
 #include "engine/annots/fields/fdf_import.h"
 #include "engine/annots/fields/field_creation.h"
 #include "engine/annots/fields/field_history.h"
@@ -60,6 +59,7 @@ bool GetFieldInfo(TTavroPdfDoc& doc, int32_t handle, TFieldInfo* out) {
     info.field = field.Handle;
     info.type = view.Type();
     info.flags = view.Flags();
+    info.form = view.Form();
     info.name = FullFieldName(doc, field);
     info.partialName = view.Text("T");
     info.alternateName = own("TU");
@@ -343,10 +343,6 @@ int32_t pdfDeleteField(Handle document, int32_t field) {
 
 int32_t pdfRestoreField(Handle document, int32_t field) {
     return Forward(document, RestoreField, field);
-}
-
-std::map<std::u16string, bool> pdfGetDeletedFields(Handle document) {
-    return AskAnnotations(document, [](TTavroPdfDoc& doc) { return DeletedFields(doc); });
 }
 
 std::vector<TFieldScript> pdfGetFieldScripts(Handle document) {

@@ -53,7 +53,7 @@ FormFieldEntry* FieldNamed(TTavroPdfDoc& doc, const FormFieldEntry* parent, cons
         for (const int32_t handle : parent->KidHandles) {
             if (FormFieldEntry* kid = doc.forms->Fields.Find(handle); isMeant(*kid)) return kid;
         }
-    } else if (doc.forms->importedNames.contains(name)) {
+    } else {
         for (FormFieldEntry& entry : doc.forms->Fields) {
             if (!entry.ParentHandle && isMeant(entry)) return &entry;
         }
@@ -64,9 +64,6 @@ FormFieldEntry* FieldNamed(TTavroPdfDoc& doc, const FormFieldEntry* parent, cons
 std::u16string FreeName(TTavroPdfDoc& doc, const FormFieldEntry* parent, const std::u16string& wanted) {
     std::u16string name = wanted;
     for (int n = 1; FieldNamed(doc, parent, name); ++n) name = wanted + u'_' + base::DecodeUtf8(std::to_string(n));
-    if (parent) return name;
-    std::vector<uint32_t>& owners = doc.forms->importedNames[name];
-    if (!std::ranges::count(owners, kMadeHere)) owners.push_back(kMadeHere);
     return name;
 }
 
@@ -252,10 +249,6 @@ void Redraw(TTavroPdfDoc& doc, const FormFieldEntry& widget) {
 }
 
 }  // namespace
-
-bool HasTopFieldNamed(TTavroPdfDoc& doc, const std::u16string& name) {
-    return FieldNamed(doc, nullptr, name);
-}
 
 int32_t AddField(TTavroPdfDoc& doc, const TNewField& field, TTavroPdfPage& page, const Rect& rect, int32_t parent) {
     if (field.type < kFieldPushButton || field.type > kFieldSignature) return 0;

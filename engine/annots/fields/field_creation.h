@@ -20,9 +20,6 @@ struct TNewField {
     std::vector<TFieldOption> options;
 };
 
-// Whether a field that is not deleted has this name at the top of the form.
-bool HasTopFieldNamed(TTavroPdfDoc& doc, const std::u16string& name);
-
 // A field with its widget. With a `parent` it stands inside that group or field, as "parent.name"; the result is 0 when
 // that can have no kids. A radio button joins the group of its name.
 int32_t AddField(TTavroPdfDoc& doc, const TNewField& field, TTavroPdfPage& page, const Rect& rect, int32_t parent = 0);

@@ -70,6 +70,11 @@ int32_t FieldView::MaxLength() const {
     return static_cast<int32_t>(std::clamp<int64_t>(GetIntOr(Inherited("MaxLen"), 0), 0, INT32_MAX));
 }
 
+int32_t FieldView::Form() const {
+    constexpr int64_t kMostForms = 1'000'000;
+    return static_cast<int32_t>(std::clamp<int64_t>(GetIntOr(Inherited(kFormKey), 0), 0, kMostForms));
+}
+
 std::vector<std::u16string> FieldView::Texts(const char* key) const {
     const IPtr<IPdfObj> value = Inherited(key);
     if (!value || value->Type() == kPdfNull) return {};

@@ -11,6 +11,10 @@ namespace tavro {
 
 constexpr char kOffState[] = "Off";
 
+// What comes with one insertion is a form of its own, also in a saved file: the fields at its top have its number under
+// this key of our own, which other readers pass over. The document's own form has none.
+constexpr char kFormKey[] = "TavroForm";
+
 // Reads a field or a widget out of its dictionary and those above it, in a file or in the document.
 class FieldView {
   public:
@@ -20,6 +24,7 @@ class FieldView {
     TFieldType Type() const;
     int32_t Flags() const;
     int32_t MaxLength() const;
+    int32_t Form() const;  // 0 for the document's own
     bool HasStates() const { return Type() == kFieldCheckBox || Type() == kFieldRadioButton; }
     bool HasOptions() const { return Type() == kFieldComboBox || Type() == kFieldListBox; }
 

@@ -121,8 +121,6 @@ const FormScripts& RunJavaScript(TTavroPdfDoc& doc, const std::string& script, c
     Interpreter::Result result = interpreter.Call("formHost.begin", changes);
     // Through eval, what a script declares with let and const is its own, and it can run again.
     if (result.ok) result = interpreter.Call("eval", script);
-    if (!result.ok && !interpreter.IsSpent() && interpreter.Call("formHost.beginWithGaps", script).text == "true")
-        result = interpreter.Call("eval", script);
     // What a script has done before it failed counts.
     const auto ask = [&](const char* question) {
         const Interpreter::Result answer =

@@ -58,12 +58,6 @@ JSValue AskUser(JSContext* context, JSValueConst, int, JSValueConst* arguments) 
     return JS_NewInt32(context, interpreter.AskUser(question));
 }
 
-// makeEqualNull(object): it equals null and counts as false, as document.all does (ECMA-262, B.3.6).
-JSValue MakeEqualNull(JSContext* context, JSValueConst, int, JSValueConst* arguments) {
-    JS_SetIsHTMLDDA(context, arguments[0]);
-    return JS_DupValue(context, arguments[0]);
-}
-
 // Where in the code the statement is that has failed, by the outermost call: "    at <eval> (script:3:12)". Lines are
 // counted by their "\n".
 size_t PlaceOfFailure(const std::string& code, const std::string& stack) {
@@ -178,8 +172,6 @@ Interpreter::Interpreter(std::chrono::milliseconds timeLimit)
     }
     const JSValue global = JS_GetGlobalObject(context_);
     JS_SetPropertyStr(context_, global, "askUser", JS_NewCFunction(context_, ::AskUser, "askUser", 3));
-    JS_SetPropertyStr(context_, global, "makeEqualNull",
-                      JS_NewCFunction(context_, ::MakeEqualNull, "makeEqualNull", 1));
     JS_FreeValue(context_, global);
     JS_SetInterruptHandler(
         runtime_, [](JSRuntime*, void* self) { return static_cast<Interpreter*>(self)->IsOutOfTime() ? 1 : 0; }, this);

@@ -200,10 +200,9 @@
         return calculations[name]([a, b].map(value => value === '' ? 0 : AFMakeNumber(value) ?? NaN));
     }
     function AFSimple_Calculate(name, list) {
-        const names = AFMakeArrayFromList(list), fields = names.flatMap(each => getField(each)?.getArray() ?? []);
-        // On a page that was taken out of its form, the number stays. Amounts that were here and are deleted are nothing.
-        if (!fields.length && !names.some(formHost.wasDeleted)) return;
-        const result = Number(calculations[name](fields.length ? fields.map(addend) : [0]).toPrecision(15));
+        const fields = AFMakeArrayFromList(list).flatMap(each => getField(each)?.getArray() ?? []);
+        if (!fields.length) return;  // on a page that was taken out of its form, the number stays
+        const result = Number(calculations[name](fields.map(addend)).toPrecision(15));
         if (isNaN(result)) incomplete.add(event.targetName);
         else incomplete.delete(event.targetName);
         event.value = isFinite(result) ? result : '';

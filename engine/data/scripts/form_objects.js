@@ -4,27 +4,19 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
 
 (function (doc) {
     'use strict';
-    const {parse, stringify} = JSON, {askUser, makeEqualNull} = doc;
+    const {parse, stringify} = JSON, {askUser} = doc;
     delete doc.askUser;
-    delete doc.makeEqualNull;
     // By name, what is known of each field: its value, and what pdfSetFormScriptFields lists. Texts are read when a
     // script asks for a field. `before` is what the script has overwritten: what it did counts only when it is handed
     // in again.
     let records, unread, changed, before, alerts, log, fields, style, about = {properties: {}};
-    // Fields that have gone with their pages, each with its value when nobody fills it in, and what the script that runs
-    // has asked for. See beginWithGaps.
-    let deleted, asked, fillsGaps, mentionsOff;
 
     const nothing = function () {};
     const functions = names => Object.fromEntries(names.split(' ').map(name => [name, nothing]));
     const hidden = 1, visible = 0;
     const allRecords = () => {
         if (unread.length) style = undefined;
-        while (unread.length) {
-            const {'': gone, ...news} = parse(unread.shift());
-            Object.assign(deleted, gone);
-            Object.assign(records, news);
-        }
+        while (unread.length) Object.assign(records, parse(unread.shift()));
         return records;
     };
     function recordOf(name) {
@@ -176,26 +168,11 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
     Object.assign(Field.prototype, functions('setFocus setAction buttonSetCaption buttonSetIcon buttonImportIcon ' +
                                              'setLock signatureSetSeedValue setExportValues signatureSign'));
 
-    // Stands for a field that isn't there: an empty one, which counts nothing where its reader is a number.
-    class Gap extends Field {
-        get value() {
-            if (mentionsOff && deleted[this.name]) return deleted[this.name];
-            const {value, style} = recordOf(event.targetName);
-            return style !== undefined || typeof numberOrText(value) === 'number' ? 0 : '';
-        }
-        set value(value) {}
-    }
-    const wasDeleted = name =>
-        allRecords() && Object.keys(deleted).some(each => each === name || each.startsWith(name + '.'));
     getField = function (name) {
         name = String(name);
         if (!fields.has(name) && (name in allRecords() || namesBelow(name).length)) fields.set(name, new Field(name));
-        const field = fields.get(name), isGone = !field && wasDeleted(name);
-        if (event.target && name !== event.targetName) asked.forOthers ||= !!field || isGone;
-        if (field) return field;
-        asked.forGaps = true;
-        asked[isGone ? 'forDeleted' : 'forUnknown'] = true;
-        return fillsGaps ? makeEqualNull(new Gap(name)) : null;
+        if (!fields.has(name)) changed.set(name, [name, 'missed']);
+        return fields.get(name) ?? null;
     };
     getNthFieldName = index => Object.keys(allRecords()).sort()[index] ?? null;
     Object.defineProperty(doc, 'numFields', {get: () => Object.keys(allRecords()).length});
@@ -216,10 +193,7 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
         // What asks for more than OK waits for the user's answer.
         alert(message, icon = 0, buttons = 0) {
             const {cMsg = message, nIcon = icon, nType = buttons} = Object(message);
-            if (Number(nType)) {
-                asked.user = true;
-                return askUser(String(cMsg), Number(nIcon), Number(nType));
-            }
+            if (Number(nType)) return askUser(String(cMsg), Number(nIcon), Number(nType));
             formHost.tell('The form says: ' + cMsg);
             return 1;
         },
@@ -254,7 +228,6 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
         setValues(text) {
             records = Object.create(null);
             before = Object.create(null);
-            deleted = Object.create(null);
             unread = text ? [text] : [];
         },
         // The document's own properties are its global variables. Where its scripts have made others of them, these stay.
@@ -272,8 +245,6 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
             before = Object.create(null);
             changed = new Map();
             fields = new Map();
-            asked = {};
-            fillsGaps = false;
             alerts = [];
             log = [];
             event = {
@@ -282,25 +253,9 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
                 get targetName() { return this.target?.name ?? ''; },
             };
         },
-        // A field that isn't there is null, and a script that doesn't expect this ends: a total would stay as it was
-        // when a page has gone. Such a script runs again, with gaps for these fields, and counts when it finds others.
-        // One that compares with "Off" may mean a box, which can be told only of fields that were deleted.
-        beginWithGaps(script) {
-            const mayMeanBox = script.includes("'Off'") || script.includes('"Off"');
-            if (!event.target || !asked.forGaps || asked.user || (mayMeanBox && asked.forUnknown)) return false;
-            formHost.begin('');
-            mentionsOff = mayMeanBox;
-            return fillsGaps = true;
-        },
-        wasDeleted,
-        // How a field's script has left its event, and whether it has asked for fields that were never here.
-        event() {
-            if (fillsGaps && !asked.forOthers) throw new TypeError('None of its fields is there');
-            if (fillsGaps && mentionsOff && asked.forUnknown) throw new TypeError('A field is not there');
+        event() {  // how a field's script has left it
             const text = value => event.name === 'Format' ? textOf(value) : textFor(value, event.targetName);
-            const isTornOut = !!asked.forUnknown && !asked.forDeleted;
-            return stringify([[String(!!event.rc), String(isTornOut), textOf(event.change),
-                               ...[event.value].flat().map(text)]]);
+            return stringify([[String(!!event.rc), textOf(event.change), ...[event.value].flat().map(text)]]);
         },
         changes: () => stringify([...changed.values()]),
         record: recordOf,

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -66,25 +65,6 @@ struct XfaPacket {
     std::string name, data;
 };
 
-// A field that was deleted before its file was saved, by its full name in the document.
-struct DeletedField {
-    std::u16string name;
-    bool isBox = false;
-    uint32_t source = 0;  // its ImportSource::id
-};
-
-// Names of the fields at the top of a form, in its file and in the document.
-using FieldNames = std::unordered_map<std::u16string, std::u16string>;
-
-// A form whose pages were inserted from another document, maybe one after another.
-struct InsertedForm {
-    std::u16string origin;  // says which document that was
-    std::shared_ptr<FieldNames> names;
-    std::vector<uint32_t> sources;  // the ImportSource::id of each insertion
-    // What the fields on each of its pages said in their file.
-    std::map<int32_t, std::vector<std::u16string>> values = {};
-};
-
 struct FormScripts;
 
 constexpr uint32_t kMadeHere = UINT32_MAX;  // in place of the file that a field came from
@@ -96,14 +76,8 @@ struct FormRecords {
     FormDefaults defaults;  // of the document's own file; any file may ask for appearances, or bring fonts
     std::unordered_map<std::string, std::vector<uint32_t>> usersOfFonts;  // of those: the files whose forms have them
     OtherEntries acroForm;                                                // all but /Fields, /CO and the fonts of /DR
-    std::vector<XfaPacket> XfaPackets;  // made here; they are written in place of a file's /XFA
-    // Name of each top-level field and the files that brought it: the same name from another file is a clash, unless
-    // the pages of the first are gone.
-    std::unordered_map<std::u16string, std::vector<uint32_t>> importedNames;
+    std::vector<XfaPacket> XfaPackets;   // made here; they are written in place of a file's /XFA
     std::vector<int32_t> importedNodes;  // objects of fields without a widget of their own, parents first
-
-    std::vector<DeletedField> deletedBefore;
-    std::vector<InsertedForm> insertedForms;
 
     bool valuesChanged = false;  // since the form came with its XFA data, or was given them
     std::vector<FieldStep> steps;

@@ -8,7 +8,7 @@
 #include "engine/document/api/api_frame.h"
 #include "engine/document/pages/pages.h"
 #include "engine/generate/placed_images.h"
-#include "engine/import/field_import.h"
+#include "engine/import/form_resources.h"
 #include "engine/import/opened_source.h"
 #include "engine/import/page_import.h"
 #include "engine/import/source_facts.h"
@@ -39,16 +39,16 @@ class OwnSourceAside {
 
 // `open` makes the other file the import source. Null `pages` means all.
 int32_t InsertPages(TTavroPdfDoc& doc, const std::function<bool()>& open, const int32_t* pages, int32_t pageCount,
-                    int32_t position, const std::u16string& origin) {
-    const auto sources = doc.import->sources;
-    for (const auto& source : sources) TakeFieldNames(doc, static_cast<OpenedSource&>(*source));
+                    int32_t position) {
     const OwnSourceAside aside(doc);
     if (!doc.isOpen || !open()) return -1;
     const int32_t before = doc.PageCount();
-    std::vector<int32_t> wanted(static_cast<size_t>(std::max(0, pages ? pageCount : ImportPageCount(doc))));
-    for (size_t i = 0; i < wanted.size(); ++i) wanted[i] = pages ? pages[i] - 1 : static_cast<int32_t>(i);
-    JoinInsertedForm(doc, *CurrentSource(doc), origin, wanted);
-    for (const int32_t page : wanted) ImportPage(doc, page + 1);
+    // A form has to know all names that are in use.
+    const bool hasForm = AcroForm(*CurrentSource(doc)) != nullptr;
+    if (hasForm) ProcessPendingPages(doc);
+    const int32_t wanted = pages ? pageCount : ImportPageCount(doc);
+    for (int32_t i = 0; i < wanted; ++i) ImportPage(doc, pages ? pages[i] : i + 1);
+    if (hasForm) ProcessPendingPages(doc);
     CloseOpenPage(doc);
     CloseImportFile(doc);
     const int32_t count = doc.PageCount() - before, first = std::clamp(position, 1, before + 1);
@@ -59,18 +59,18 @@ int32_t InsertPages(TTavroPdfDoc& doc, const std::function<bool()>& open, const 
 }  // namespace
 
 int32_t pdfInsertPagesOfFile(Handle document, const char16_t* path, const char* password, const int32_t* pages,
-                             int32_t pageCount, int32_t position, const std::u16string& origin) {
+                             int32_t pageCount, int32_t position) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) -> int32_t {
         const auto open = [&] { return path && OpenImportFile(doc, base::EncodeUtf8(path), ByteArgument(password)); };
-        return InsertPages(doc, open, pages, pageCount, position, origin);
+        return InsertPages(doc, open, pages, pageCount, position);
     });
 }
 
 int32_t pdfInsertPagesOfBuffer(Handle document, const void* bytes, uint64_t length, int32_t position,
-                               const int32_t* pages, int32_t pageCount, const std::u16string& origin) {
+                               const int32_t* pages, int32_t pageCount) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) -> int32_t {
         const auto open = [&] { return OpenImportBuffer(doc, {static_cast<const char*>(bytes), bytes ? length : 0}); };
-        return InsertPages(doc, open, pages, pageCount, position, origin);
+        return InsertPages(doc, open, pages, pageCount, position);
     });
 }
 

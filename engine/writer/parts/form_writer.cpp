@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "engine/annots/appearance_text.h"
-#include "engine/annots/fields/deleted_fields.h"
 #include "engine/annots/fields/field_values.h"
 #include "engine/document/annotations.h"
 #include "engine/document/fields.h"
@@ -9,7 +8,10 @@
 #include "engine/document/pages/pages.h"
 #include "engine/document/source/import_source.h"
 #include "engine/document/values/pdf_text.h"
+#include "engine/import/script_import.h"
+#include "engine/import/script_text.h"
 #include "engine/writer/writer_parts.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -92,64 +94,81 @@ IPtr<IPdfArray> WriteXfaPackets(SaveContext& save) {
     return packets;
 }
 
-bool IsInserted(const TTavroPdfDoc& doc, const FormFieldEntry& entry) {
-    return entry.Source && !(doc.import->primary && doc.import->primary->id == entry.Source);
-}
-
-bool IsNamedIn(const TTavroPdfDoc& doc, const IPtr<IPdfArray>& list, const FormFieldEntry& entry) {
-    const std::u16string name = FullFieldName(doc, entry);
-    const AnnotRecord* widget = entry.HasWidget ? doc.annots->Find(entry.WidgetAnnotHandle) : nullptr;
-    for (uint32_t i = 0; list && i < list->Size(); ++i) {
-        const int32_t object = RefObjNum(list->Get(i));
-        if (object && (object == entry.SourceObjectNumber || (widget && object == widget->object))) return true;
-        const std::u16string named = PdfTextToWide(GetStringBytes(ObjectSource(&doc.objects).Resolve(list->Get(i))));
-        if (!named.empty() && (name == named || name.starts_with(named + u'.'))) return true;
+// The names at the top of a form, or of all others.
+std::vector<std::u16string> TopOf(const TTavroPdfDoc& doc, int32_t form, bool ofOthers = false) {
+    std::vector<std::u16string> names;
+    for (const FormFieldEntry& entry : doc.forms->Fields) {
+        const bool isAtTop = !entry.ParentHandle || entry.FieldDict->Has(kFormKey);
+        if (isAtTop && (ViewOf(doc, entry).Form() != form) == ofOthers && IsFieldPresent(doc, entry))
+            names.push_back(FullFieldName(doc, entry));
     }
-    return false;
+    return names;
 }
 
-IPtr<IPdfObj> WithFieldsNamed(const TTavroPdfDoc& doc, const IPtr<IPdfObj>& value, int budget) {
+// Where other forms have come into the document, "all fields" and "all but these" say which of them are meant.
+bool NameFields(const TTavroPdfDoc& doc, int32_t form, const IPtr<IPdfDict>& dict, bool isBut) {
+    std::vector<std::u16string> others = TopOf(doc, form, true);
+    if (others.empty()) return false;
+    const ObjectSource table(&doc.objects);
+    const IPtr<IPdfArray> listed = table.ResolveKeyArray(dict, "Fields"), names = NewPdfArray();
+    for (uint32_t i = 0; isBut && listed && i < listed->Size(); ++i) {
+        names->Append(listed->Get(i));
+        std::erase(others, PdfTextToWide(GetStringBytes(table.Resolve(listed->Get(i)))));  // named by an earlier save
+    }
+    for (const std::u16string& name : isBut ? others : TopOf(doc, form)) names->Append(NewTextString(name));
+    dict->Set("Fields", names);
+    return true;
+}
+
+bool NameFieldsOfScript(const TTavroPdfDoc& doc, int32_t form, const IPtr<IPdfDict>& action) {
+    const std::string script = PlainScript(ObjectSource(&doc.objects).TextBytes(action->Get("JS")));
+    if (script.find("resetForm") == script.npos || TopOf(doc, form, true).empty()) return false;
+    ScriptChanges changes;
+    for (const std::u16string& name : TopOf(doc, form)) changes.allFields.push_back(base::EncodeUtf8(name));
+    action->Set("JS", NewPdfLitStr(ScriptTextString(ChangedScript(script, changes))));
+    return true;
+}
+
+IPtr<IPdfObj> WithFieldsNamed(const TTavroPdfDoc& doc, int32_t form, const IPtr<IPdfObj>& value, int budget) {
     constexpr int64_t kAllButThese = 1;
     const ObjectSource table(&doc.objects);
     const IPtr<IPdfDict> action = table.ResolveDict(value);
     if (!action || budget == 0) return value;
-    const std::string kind = table.NameKey(action, "S");
-    const int64_t flags = table.IntKey(action, "Flags", 0);
-    const IPtr<IPdfArray> listed = table.ResolveArray(action->Get("Fields"));
-    const bool meansOthers = (kind == "ResetForm" || kind == "SubmitForm") && (!listed || (flags & kAllButThese));
-    const IPtr<IPdfObj> next = action->Get("Next"), nextNamed = WithFieldsNamed(doc, next, budget - 1);
-    if (!meansOthers && nextNamed == next) return value;
     const IPtr<IPdfDict> copy = CopyOfDict(action);
-    if (nextNamed != next) copy->Set("Next", nextNamed);
-    if (!meansOthers) return copy;
-    const IPtr<IPdfArray> fields = NewPdfArray();
-    for (const FormFieldEntry& entry : doc.forms->Fields) {
-        if (entry.IsKid || IsInserted(doc, entry) || !IsFieldPresent(doc, entry) || IsNamedIn(doc, listed, entry))
-            continue;
-        fields->Append(NewTextString(FullFieldName(doc, entry)));
-    }
-    copy->Set("Fields", fields);
-    if (flags & kAllButThese) copy->Set("Flags", NewPdfInt(flags & ~kAllButThese));
-    return copy;
+    const std::string kind = table.NameKey(action, "S");
+    const bool takesFields = kind == "ResetForm" || kind == "SubmitForm";
+    const bool isBut = table.IntKey(action, "Flags", 0) & kAllButThese;
+    const IPtr<IPdfObj> next = action->Get("Next"), nextNamed = WithFieldsNamed(doc, form, next, budget - 1);
+    bool isChanged = nextNamed != next;
+    if (isChanged) copy->Set("Next", nextNamed);
+    if (takesFields && (isBut || !table.ResolveArray(action->Get("Fields"))))
+        isChanged |= NameFields(doc, form, copy, isBut);
+    if (kind == "JavaScript") isChanged |= NameFieldsOfScript(doc, form, copy);
+    return isChanged ? IPtr<IPdfObj>(copy) : value;
 }
 
 }  // namespace
 
 void NameFieldsOfActions(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& annotation) {
     constexpr int kMaxChainedActions = 32;
-    const IPtr<IPdfDict> events = ObjectSource(&doc.objects).ResolveKeyDict(annotation, "AA");
-    if (!annotation->Has("A") && !events) return;
-    const bool hasOthers = std::ranges::any_of(doc.forms->Fields, [&](const FormFieldEntry& entry) {
-        return IsInserted(doc, entry) && IsFieldPresent(doc, entry);
-    });
-    if (!hasOthers) return;
-    if (annotation->Has("A")) annotation->Set("A", WithFieldsNamed(doc, annotation->Get("A"), kMaxChainedActions));
-    if (!events) return;
-    const IPtr<IPdfDict> named = NewPdfDict();
-    for (uint32_t i = 0; i < events->Count(); ++i) {
-        named->Set(events->KeyAt(i), WithFieldsNamed(doc, events->ValueAt(i), kMaxChainedActions));
-    }
-    annotation->Set("AA", named);
+    if (!annotation->Has("A") && !annotation->Has("AA") && !annotation->Has("Lock")) return;
+    const ObjectSource table(&doc.objects);
+    const int32_t form = FieldView(table, annotation).Form();
+    const auto name = [&](const IPtr<IPdfDict>& actions, const std::string& key) {
+        const IPtr<IPdfObj> action = actions->Get(key), named = WithFieldsNamed(doc, form, action, kMaxChainedActions);
+        if (named != action) actions->Set(key, named);
+        return named != action;
+    };
+    name(annotation, "A");
+    const IPtr<IPdfDict> events = CopyOfDict(table.ResolveKeyDict(annotation, "AA"));
+    bool isChanged = false;
+    for (uint32_t i = 0; i < events->Count(); ++i) isChanged |= name(events, events->KeyAt(i));
+    if (isChanged) annotation->Set("AA", events);
+    const IPtr<IPdfDict> lock = CopyOfDict(table.ResolveKeyDict(annotation, "Lock"));
+    const std::string locked = table.NameKey(lock, "Action");
+    if ((locked != "All" && locked != "Exclude") || !NameFields(doc, form, lock, locked == "Exclude")) return;
+    if (locked == "All") lock->Set("Action", NewPdfName("Include"));
+    annotation->Set("Lock", lock);
 }
 
 // /XFA holds every page of the form and its own copy of the values, which other readers would show in place of ours.
@@ -185,7 +204,6 @@ uint32_t WriteForm(SaveContext& save) {
     } else if (!settings->Has("SigFlags")) {
         settings->Set("SigFlags", NewPdfInt(kSignaturesExist | kAppendOnly));
     }
-    if (const IPtr<IPdfArray> deleted = DeletedFieldsEntry(save.doc)) settings->Set(kDeletedFieldsKey, deleted);
     const IPtr<IPdfDict> form = save.CarryEntries(settings);
     form->Set("Fields", fields);
 

@@ -1,5 +1,6 @@
 #include <regex>
 
+#include "app/forms/active_form.h"
 #include "app/forms/field_editor.h"
 #include "app/shell/package.h"
 #include "engine/tavro.h"
@@ -273,7 +274,7 @@ TEST_F(Filling, AFieldInsideAFrameOrUnderAHighlightIsFilled) {
     EXPECT_EQ(tavro::pdfGetPageAnnots(ActiveDocument(), 1).size(), 11u) << "the frame is picked at its line";
 }
 
-TEST_F(Filling, ATotalWhosePageOfNumbersIsGoneIsNothing) {
+TEST_F(Filling, ATotalWhosePageOfNumbersIsGoneStays) {
     Open(OrderForm());
     Run({"page 1 click 100 250", "type 7", "key Enter"});
     ASSERT_EQ(Value(u"total"), "14");
@@ -282,7 +283,7 @@ TEST_F(Filling, ATotalWhosePageOfNumbersIsGoneIsNothing) {
              tavro::pdfDeletePage(ActiveDocument(), 1);
          },
          "page 1 click 110 205", "type A", "key Enter"});
-    EXPECT_EQ(Value(u"buyer.name") + Value(u"total"), "A0");
+    EXPECT_EQ(Value(u"buyer.name") + Value(u"total"), "A14");
 }
 
 // Paper doesn't scroll.
@@ -297,77 +298,22 @@ TEST_F(Filling, SaysBesideATotalThatThePageHasNoRoomForIt) {
     EXPECT_EQ(Value(u"total").size(), 60u);
 }
 
-TEST_F(Filling, ATotalIsRightWhenAPageWithAnAmountGoesOrComesBack) {
-    const auto amount = [](const char* name) {
-        return std::string("<</Subtype/Widget/F 4/FT/Tx/T(") + name + ")/Rect[20 270 180 290]>>";
+TEST_F(Filling, ADeletedPageLeavesTotalsAsTheyAreUntilTheNextAnswer) {
+    const auto text = [](const std::string& name, const std::string& more = "") {
+        return "<</Subtype/Widget/F 4/FT/Tx/T(" + name + ")/V(20)/Rect[20 270 180 290]" + more + ">>";
     };
-    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[5 0 R 6 0 R 7 0 R]/CO[7 0 R]>>>>",
-                   "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 300 300]>>",
-                   "<</Type/Page/Parent 2 0 R/Annots[5 0 R 7 0 R]>>", "<</Type/Page/Parent 2 0 R/Annots[6 0 R]>>",
-                   amount("a"), amount("b"),
-                   "<</Subtype/Widget/F 4/FT/Tx/T(sum)/Rect[20 20 180 40]/AA<<" +
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[6 0 R 7 0 R 8 0 R]/CO[8 0 R]>>>>",
+                   "<</Type/Pages/Count 3/Kids[3 0 R 4 0 R 5 0 R]/MediaBox[0 0 300 300]>>",
+                   "<</Type/Page/Parent 2 0 R/Annots[6 0 R 8 0 R]>>", "<</Type/Page/Parent 2 0 R/Annots[7 0 R]>>",
+                   "<</Type/Page/Parent 2 0 R>>", text("a"), text("b"),
+                   "<</Subtype/Widget/F 4/FT/Tx/T(sum)/V(40)/Rect[20 20 180 40]/AA<<" +
                        Script("C", "AFSimple_Calculate('SUM', 'a, b')") + ">>>>"}));
-    Run({"page 1 click 100 280", "type 10", "key Tab", "page 2 click 100 280", "type 20", "key Tab", "key Esc",
-         "command f-pages-delete", "set Pages = 2", "press Delete", "press Yes"});
-    EXPECT_EQ(Value(u"sum"), "10");
-    Run({"key Ctrl+Z"});
-    EXPECT_EQ(Value(u"sum") + " " + std::to_string(PageCount()), "30 2");
-    Run({"key Ctrl+Y"});
-    EXPECT_EQ(Value(u"sum") + " " + std::to_string(PageCount()), "10 1");
-}
-
-// Its own script compares them with what an empty box and an empty text say.
-TEST_F(Filling, ATotalGoesOnWithoutDeletedFieldsAlsoInTheSavedFile) {
-    const std::string script =
-        "var f = getField; event.value = f('a').value + (f('gift').value != 'Off' ? 5 : 0) + "
-        "(f('code').value != '' ? 100 : 0)";
-    const std::string escaped = std::regex_replace(script, std::regex("[()]"), "\\$&");
-    Open(SmallPdf(
-        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[5 0 R 6 0 R 7 0 R 8 0 R 9 0 R]"
-         "/CO[6 0 R]>>>>",
-         "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 300 300]>>",
-         "<</Type/Page/Parent 2 0 R/Annots[5 0 R 6 0 R]>>", "<</Type/Page/Parent 2 0 R/Annots[7 0 R 8 0 R 9 0 R]>>",
-         "<</Subtype/Widget/F 4/FT/Tx/T(a)/V(1)/Rect[20 270 180 290]>>",
-         "<</Subtype/Widget/F 4/FT/Tx/T(sum)/V(1)/Rect[20 20 180 40]/AA<<" + Script("C", escaped) + ">>>>",
-         "<</Subtype/Widget/F 4/FT/Btn/T(gift)/V/Off/Rect[20 20 40 40]>>",
-         "<</Subtype/Widget/F 4/FT/Tx/T(code)/Rect[20 60 40 80]>>",
-         "<</Subtype/Widget/F 4/FT/Tx/T(nobodys)/Rect[20 90 40 99]>>"}));
-    Run({"command f-pages-delete", "set Pages = 2", "press Delete", "press Yes", "command f-file-save"});
-    for (const char* value : {"2", "3", "4"}) {
-        Run({"page 1 click 100 280", "key Ctrl+A", std::string("type ") + value, "key Enter", "command f-file-save"});
-        EXPECT_EQ(Value(u"sum"), value);
-        const std::string file = base::ReadWholeFile(Path("document.pdf")).value_or("");
-        EXPECT_EQ(file.find("nobodys"), file.npos);
-        Open(file, std::string(value) + ".pdf");
-    }
-}
-
-// In a filled-in file that was only opened, nothing has been calculated yet.
-TEST_F(Filling, ATotalIsNothingWhenAllItsAmountsGoWithTheirPage) {
-    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[5 0 R 6 0 R]/CO[6 0 R]>>>>",
-                   "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 300 300]>>",
-                   "<</Type/Page/Parent 2 0 R/Annots[6 0 R]>>", "<</Type/Page/Parent 2 0 R/Annots[5 0 R]>>",
-                   "<</Subtype/Widget/F 4/FT/Tx/T(a)/V(20)/Rect[20 270 180 290]>>",
-                   "<</Subtype/Widget/F 4/FT/Tx/T(sum)/V(20)/Rect[20 20 180 40]/AA<<" +
-                       Script("C", "AFSimple_Calculate('SUM', 'a')") + ">>>>"}));
-    ASSERT_EQ(Value(u"sum"), "20");
-    Run({"command f-pages-delete", "set Pages = 2", "press Delete", "press Yes"});
-    EXPECT_EQ(Value(u"sum"), "0");
-    Run({"key Ctrl+Z"});
-    EXPECT_EQ(Value(u"sum"), "20");
-}
-
-// A page that was extracted from an expense report, say.
-TEST_F(Filling, ATotalThatCameWithoutItsAmountsStaysWhenOtherPagesCome) {
-    for (const char* const script :
-         {"AFSimple_Calculate('SUM', 'a, b')", "event.value = getField('a').value + getField('b').value"}) {
-        Open(FormOfRows({Text("a", "", "/V(5)"), Text("sum", Script("C", script), "/V(30)")}),
-             std::to_string(script[0]) + ".pdf");
-        Run({"command f-pages-insert-blank", "press Insert"});
-        EXPECT_EQ(Value(u"sum"), "30");
-        Run({"page 1 click 100 280", "key Ctrl+A", "type 6", "key Enter"});
-        EXPECT_EQ(Value(u"sum"), "6");
-    }
+    EXPECT_FALSE(AreCalculatedElsewhere({3}));
+    Run({"command f-pages-delete", "set Pages = 2", "press Delete",
+         "expect Calculated fields on other pages will keep what they say.", "press Yes"});
+    EXPECT_EQ(Value(u"sum"), "40");
+    Run({"page 1 click 100 280", "key Ctrl+A", "type 5", "key Enter"});
+    EXPECT_EQ(Value(u"sum"), "5");
 }
 
 TEST_F(Filling, WhatIsPastedIntoOneLineBecomesOne) {

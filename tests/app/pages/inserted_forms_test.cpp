@@ -57,6 +57,10 @@ TEST_F(InsertedForms, EachCopyOfAFormCalculatesWithItsOwnFields) {
         {"event.value = all\\(\\);",
          "function all\\(\\) { return getField\\('a'\\).value + getField\\('b'\\).value; }"},
         {"if \\(event.target.name == 'total'\\) AFSimple_Calculate\\('SUM', ['a', 'b']\\);", ""},
+        {"var f = this.getField; event.value = f\\('a'\\).value + f\\('b'\\).value;", ""},
+        {"var s = 0; for \\(var i = 0; i < numFields; ++i\\) { var n = getNthFieldName\\(i\\); "
+         "if \\(!/total/.test\\(n\\)\\) s += getField\\(n\\).value; } event.value = s;",
+         ""},
     };
     for (const auto& [calculation, script] : calculations) {
         SCOPED_TRACE(calculation);
@@ -66,89 +70,68 @@ TEST_F(InsertedForms, EachCopyOfAFormCalculatesWithItsOwnFields) {
         Run({"command f-pages-insert-file", "file " + Path("second.pdf"), "press Insert"});
         for (const bool isReopened : {false, true}) {
             Type(1, 720, "5");
-            EXPECT_EQ(Values(), "a=5 a_1=10 b=2 b_1=20 total=7 total_1=30 ");
+            EXPECT_EQ(Values(), "Form2.a=10 Form2.b=20 Form2.total=30 a=5 b=2 total=7 ");
             Type(2, 720, "50");
-            EXPECT_EQ(Values(), "a=5 a_1=50 b=2 b_1=20 total=7 total_1=70 ");
+            EXPECT_EQ(Values(), "Form2.a=50 Form2.b=20 Form2.total=70 a=5 b=2 total=7 ");
             if (isReopened) break;
             Run({"command f-edit-undo", "command f-file-save"});
         }
     }
 }
 
-TEST_F(InsertedForms, PagesThatComeOneByOneAreOneForm) {
-    const auto form = [](const std::string& a, const std::string& b) {
-        const auto text = [](const std::string& name, const std::string& value, int top, const std::string& more = "") {
-            return "<</Subtype/Widget/FT/Tx/F 4/T(" + name + ")/V(" + value + ")/Rect[72 " + std::to_string(top - 20) +
-                   " 172 " + std::to_string(top) + "]" + more + ">>";
-        };
-        return SmallPdf(
-            {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R 6 0 R 7 0 R 8 0 R 9 0 R 10 0 R]/CO[10 0 R 6 0 R]"
-             "/DA(/Helv 10 Tf 0 g)>>>>",
-             "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 612 792]>>",
-             "<</Type/Page/Parent 2 0 R/Annots[5 0 R 6 0 R 8 0 R]>>",
-             "<</Type/Page/Parent 2 0 R/Annots[7 0 R 9 0 R 10 0 R]>>", text("a", a, 720),
-             text("total", "", 640, "/AA<</C<</S/JavaScript/JS(AFSimple_Calculate\\('SUM', 'a, twice'\\);)>>>>"),
-             text("b", b, 720), text("name", "Ann", 780), text("name", "Ann", 780),
-             text("twice", "", 640, "/AA<</C<</S/JavaScript/JS(event.value = 2 * getField\\('b'\\).value)>>>>")});
+// Whoever has signed off a form finds it as it was, also when somebody's name is corrected beside it.
+TEST_F(InsertedForms, OnlyAnAnswerChangesAFormAndNoOther) {
+    const auto form = [](const std::string& a, const std::string& b, const std::string& total) {
+        std::string text = SumForm(1, 2, "AFSimple_Calculate\\('SUM', '" + a + ", " + b + "'\\);");
+        text = std::regex_replace(text, std::regex("/T.a./V.1."), "/T(" + a + ")/V(1)");
+        text = std::regex_replace(text, std::regex("/T.b./V.2."), "/T(" + b + ")/V(2)");
+        return std::regex_replace(text, std::regex("/T.total./V.3."), "/T(" + total + ")/V(77)");
     };
-    const auto insert = [this](int page) {
-        Run({"command f-pages-insert-file", "file " + Path("form.pdf"),
-             "set Pages of the file = " + std::to_string(page), "set Location = Last page", "press Insert"});
+    const struct {
+        std::string file, untouched, answered;
+    } cases[] = {
+        {form("a", "b", "total"), "Form2.a=1 Form2.b=2 Form2.total=77 a=1 b=2 total=77 ",
+         "Form2.a=1 Form2.b=2 Form2.total=77 a=5 b=2 total=7 "},
+        {form("x", "y", "z"), "a=1 b=2 total=77 x=1 y=2 z=77 ", "a=5 b=2 total=7 x=1 y=2 z=77 "},
+        {form("b", "c", "z"), "Form2.b=1 Form2.c=2 Form2.z=77 a=1 b=2 total=77 ",
+         "Form2.b=1 Form2.c=2 Form2.z=77 a=5 b=2 total=7 "},
     };
-    for (const int first : {1, 2}) {
+    for (const auto& [file, untouched, answered] : cases) {
         Restart();
-        Write("form.pdf", form("10", "20"));
-        Open(form("1", "2"));
-        insert(first);
-        Type(3, 780, "Eve");
-        insert(3 - first);
-        Type(first == 1 ? 3 : 4, 720, "50");
-        Type(first == 1 ? 4 : 3, 720, "7");
-        EXPECT_EQ(Values(), "a=1 a_1=50 b=2 b_1=7 name=Ann name_1=Eve total=5 total_1=64 twice=4 twice_1=14 ");
-        insert(1);
-        EXPECT_EQ(Values().substr(0, 16), "a=1 a_1=50 a_2=1") << "a page that is there already is of another form";
-        if (first == 2) continue;
-        // What was filled in for somebody else since then keeps its values.
-        Restart();
-        Write("form.pdf", form("10", "20"));
-        Open(form("1", "2"));
-        insert(1);
-        Write("next.pdf", std::regex_replace(form("30", "40"), std::regex("[(]Ann[)]"), "(Bob)"));
-        std::filesystem::rename(Path("next.pdf"), Path("form.pdf"));
-        insert(2);
-        EXPECT_EQ(Values(),
-                  "a=1 a_1=10 b=2 b_2=40 name=Ann name_1=Ann name_2=Bob total=5 total_1= twice=4 twice_2=80 ");
+        Write("second.pdf", file);
+        Open(form("a", "b", "total"));
+        Run({"command f-pages-insert-file", "file " + Path("second.pdf"), "press Insert",
+             "command f-pages-insert-blank", "press Insert", "command f-pages-delete", "set Pages = 3", "press Delete",
+             "press Yes", "command f-file-save"});
+        EXPECT_EQ(Values(), untouched);
+        Open(Read("document.pdf"), "again.pdf");
+        Type(1, 720, "5");
+        EXPECT_EQ(Values(), answered);
     }
 }
 
-TEST_F(InsertedForms, ADeletedPageThatComesBackFromACopyIsOfTheFormAgain) {
-    const auto text = [](const std::string& name, const std::string& value, int top, const std::string& script = "") {
-        return "<</Subtype/Widget/FT/Tx/F 4/T(" + name + ")/V(" + value + ")/Rect[72 " + std::to_string(top - 20) +
-               " 172 " + std::to_string(top) + "]/AA<</C<</S/JavaScript/JS(" + script + ")>>>>>>";
-    };
-    const std::string form = SmallPdf(
-        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R 6 0 R 7 0 R 8 0 R]/CO[6 0 R 8 0 R]/DA(/Helv 10 Tf 0 g)>>"
-         ">>",
-         "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 612 792]>>",
-         "<</Type/Page/Parent 2 0 R/Annots[5 0 R 6 0 R]>>", "<</Type/Page/Parent 2 0 R/Annots[7 0 R 8 0 R]>>",
-         text("a", "1", 720), text("total", "3", 640, "AFSimple_Calculate\\('SUM', 'a, b'\\);"), text("b", "2", 720),
-         text("twice", "2", 640, "event.value = 2 * getField\\('a'\\).value")});
-    Write("copy.pdf", form);
+TEST_F(InsertedForms, FormsThatWereJoinedBeforeStayApart) {
+    const std::string form =
+        SumForm(1, 2, "var s = 0; for \\(const n of ['a', 'b']\\) s += getField\\(n\\).value; event.value = s;");
+    Write("form.pdf", form);
+    Open(form, "joined.pdf");
+    Run({"command f-pages-insert-file", "file " + Path("form.pdf"), "press Insert", "command f-file-save"});
     Open(form);
-    const auto deleteSecond = [] { Run({"command f-pages-delete", "set Pages = 2", "press Delete", "press Yes"}); };
-    const auto insert = [this](const std::string& pages) {
-        Run({"command f-pages-insert-file", "file " + Path("copy.pdf"), "set Pages of the file = " + pages,
-             "set Location = Last page", "press Insert"});
-    };
-    deleteSecond();
-    insert("2");
-    Type(2, 720, "20");
+    Run({"command f-pages-insert-file", "file " + Path("joined.pdf"), "press Insert"});
+    Type(2, 720, "5");
+    Type(3, 720, "50");
+    EXPECT_EQ(Values(),
+              "Form3.Form2.a=50 Form3.Form2.b=2 Form3.Form2.total=52 Form3.a=5 Form3.b=2 Form3.total=7 "
+              "a=1 b=2 total=3 ");
+}
+
+TEST_F(InsertedForms, AScriptThatAsksForAnotherPageMeansThatOfItsOwnForm) {
+    const std::string calculation = "AFSimple_Calculate\\('SUM', 'a, row2'\\);";
+    Write("rows.pdf", std::regex_replace(SumForm(10, 20, ""), std::regex("/T.a."), "/T(row2)"));
+    Open(SumForm(1, 2, calculation));
+    Run({"command f-pages-insert-file", "file " + Path("rows.pdf"), "press Insert"});
     Type(1, 720, "5");
-    EXPECT_EQ(Values(), "a=5 b=20 total=25 twice=10 ");
-    deleteSecond();
-    insert("1-2");
-    Type(3, 720, "7");
-    EXPECT_EQ(Values(), "a=5 a_1=1 b_1=7 total=5 total_1=8 twice_1=2 ") << "a whole copy is a form of its own";
+    EXPECT_EQ(Values(), "Form2.b=20 Form2.row2=10 Form2.total=30 a=5 b=2 total=5 ");
 }
 
 // Their proper place for "p.a" would be a field "a" below a field "p".
@@ -162,7 +145,7 @@ TEST_F(InsertedForms, FieldsWithWholeNamesAreCountedInTheirOwnCopy) {
     Open(form(1, 2));
     Run({"command f-pages-insert-file", "file " + Path("second.pdf"), "press Insert"});
     Type(2, 720, "50");
-    EXPECT_EQ(Values(), "p.a=1 p.b=2 p_1.a=50 p_1.b=20 total=3 total_1=70 ");
+    EXPECT_EQ(Values(), "Form2.p.a=50 Form2.p.b=20 Form2.total=70 p.a=1 p.b=2 total=3 ");
 }
 
 TEST_F(InsertedForms, TheFunctionsThatAFormCallsComeAlong) {
@@ -174,7 +157,7 @@ TEST_F(InsertedForms, TheFunctionsThatAFormCallsComeAlong) {
     Open(SumForm(1, 2, calculation, "function dbl\\(x\\) { return 100 * x; }"));
     Run({"command f-pages-insert-file", "file " + Path("form.pdf"), "press Insert"});
     Type(2, 720, "50");
-    EXPECT_EQ(Values(), "a=1 a_1=50 b=2 b_1=20 total=300 total_1=140 ");
+    EXPECT_EQ(Values(), "Form2.a=50 Form2.b=20 Form2.total=140 a=1 b=2 total=3 ");
     Run({"command f-edit-undo", "command f-edit-undo"});
     EXPECT_EQ(Judge({"qpdf", "--qdf", "--object-streams=disable", Saved(), "-"}).find("return 2 * x"),
               std::string::npos);
@@ -184,14 +167,14 @@ TEST_F(InsertedForms, TheFunctionsThatAFormCallsComeAlong) {
 // the same form.
 TEST_F(InsertedForms, ActionsAndSignaturesMeanTheFieldsOfTheirOwnForm) {
     const std::pair<std::string, std::string> cases[] = {
-        {"/FT/Btn/Ff 65536/A<</S/ResetForm/Fields[(a)(b)]>>", "/Fields [ (a_1) (b_1) ]"},
-        {"/FT/Btn/Ff 65536/A<</S/ResetForm/Fields[(b)]/Flags 1>>", "/Fields [ (a_1) (button_1) ]"},
-        {"/FT/Btn/Ff 65536/A<</S/ResetForm>>", "/Fields [ (a_1) (b_1) (button_1) ]"},
-        {"/FT/Btn/Ff 65536/AA<</U<</S/SubmitForm/F(x:y)/Fields[(b)]>>>>", "/Fields [ (b_1) ]"},
-        {"/FT/Btn/Ff 65536/A<</S/Hide/T(a)/Next<</S/Hide/T[(b)]>>>>", "/T [ (b_1) ]"},
-        {"/FT/Sig/Lock<</Type/SigFieldLock/Action/Include/Fields[(a)]>>", "/Fields [ (a_1) ]"},
-        {"/FT/Sig/Lock<</Type/SigFieldLock/Action/Exclude/Fields[(a)]>>", "/Fields [ (b_1) (button_1) ]"},
-        {"/FT/Sig/Lock<</Type/SigFieldLock/Action/All>>", "/Fields [ (a_1) (b_1) (button_1) ]"},
+        {"/FT/Btn/Ff 65536/A<</S/ResetForm/Fields[(a)(b)]>>", "/Fields [ (Form2.a) (Form2.b) ]"},
+        {"/FT/Btn/Ff 65536/A<</S/ResetForm/Fields[(b)]/Flags 1>>", "/Fields [ (Form2.b) (a) (b) (button) ]"},
+        {"/FT/Btn/Ff 65536/A<</S/ResetForm>>", "/Fields [ (Form2) ]"},
+        {"/FT/Btn/Ff 65536/AA<</U<</S/SubmitForm/F(x:y)/Fields[(b)]>>>>", "/Fields [ (Form2.b) ]"},
+        {"/FT/Btn/Ff 65536/A<</S/Hide/T(a)/Next<</S/Hide/T[(b)]>>>>", "/T [ (Form2.b) ]"},
+        {"/FT/Sig/Lock<</Type/SigFieldLock/Action/Include/Fields[(a)]>>", "/Fields [ (Form2.a) ]"},
+        {"/FT/Sig/Lock<</Type/SigFieldLock/Action/Exclude/Fields[(a)]>>", "/Fields [ (Form2.a) (a) (b) (button) ]"},
+        {"/FT/Sig/Lock<</Type/SigFieldLock/Action/All>>", "/Fields [ (Form2) ]"},
     };
     for (const auto& [button, named] : cases) {
         SCOPED_TRACE(button);
@@ -213,8 +196,9 @@ TEST_F(InsertedForms, ActionsAndSignaturesMeanTheFieldsOfTheirOwnForm) {
 TEST_F(InsertedForms, AButtonForAllFieldsMeansThoseThatWereThereBefore) {
     const std::pair<std::string, std::string> cases[] = {
         {"/ResetForm", "/Fields [ (a) (b) (button) ]"},
-        {"/SubmitForm/F(x:y)/Fields[(b)]/Flags 1", "/Fields [ (a) (button) ]"},
-        {"/ResetForm/Fields[5 0 R]/Flags 1", "/Fields [ (a) (button) ]"},
+        {"/SubmitForm/F(x:y)/Fields[(b)]/Flags 1", "/Fields [ (b) (Form2) ]"},
+        {"/ResetForm/Fields[5 0 R]/Flags 1", " 0 R (Form2) ]"},
+        {"/JavaScript/JS(this.resetForm\\(\\);)", "this.resetForm\\([\"a\", \"b\", \"button\"]\\)"},
     };
     for (const auto& [action, named] : cases) {
         SCOPED_TRACE(action);
@@ -245,7 +229,8 @@ TEST_F(InsertedForms, ALinkOnAPageOfItsOwnMeansTheFieldsOfItsForm) {
     Open(form);
     Run({"command f-pages-insert-file", "file " + Path("second.pdf"), "press Insert"});
     const std::string text = Judge({"qpdf", "--qdf", "--object-streams=disable", Saved(), "-"});
-    EXPECT_PRED_FORMAT2(testing::IsSubstring, "/Fields [ (a_1) ]", std::regex_replace(text, std::regex("[ \n]+"), " "));
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "/Fields [ (Form2.a) ]",
+                        std::regex_replace(text, std::regex("[ \n]+"), " "));
 }
 
 TEST_F(InsertedForms, AFieldOnNoPageComesWithItsFormOrWithAScriptThatNamesIt) {

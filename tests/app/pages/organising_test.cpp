@@ -239,7 +239,7 @@ TEST_F(Organising, PagesBringTheirLinksCommentsAndFields) {
     EXPECT_EQ(LinkTarget(2), 4);
     const std::string file = Unpacked(Path("document.pdf"));
     for (const char* part :
-         {"note of A", "note of B", "value of A", "value of B", "(name)", "(name_1)", "attached to A", "#page=6"}) {
+         {"note of A", "note of B", "value of A", "value of B", "(name)", "(Form2)", "attached to A", "#page=6"}) {
         EXPECT_PRED_FORMAT2(IsSubstring, part, file);
     }
 }

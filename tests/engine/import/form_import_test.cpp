@@ -109,12 +109,11 @@ TEST(FormImport, OnlyFieldsOfDifferentFilesGetDifferentNames) {
     OpenedDocument doc(Form("unlike"));
     ProcessPendingPages(doc);
     Open(doc, Form("name"));
-    EXPECT_EQ(FieldNames(doc), (Names{"choice", "choice_1", "hidden", "hidden_1", "name", "person.address.town",
-                                      "person_1.address.town", "unlike"}));
+    EXPECT_EQ(FieldNames(doc), (Names{"Form2.choice", "Form2.hidden", "Form2.name", "Form2.person.address.town",
+                                      "choice", "hidden", "person.address.town", "unlike"}));
 }
 
-// "a" may not take the name that the same file has for its next field.
-TEST(FormImport, AnotherNameIsOneThatNoFieldHas) {
+TEST(FormImport, TheFieldAboveAnInsertedFormHasANameOfItsOwn) {
     const auto form = [](const std::string& first, const std::string& second) {
         return SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]>>>>",
                          "<</Type/Pages/Count 1/Kids[3 0 R]>>",
@@ -122,17 +121,17 @@ TEST(FormImport, AnotherNameIsOneThatNoFieldHas) {
                          "<</Subtype/Widget/FT/Tx/Rect[0 0 1 1]/T(" + first + ")>>",
                          "<</Subtype/Widget/FT/Tx/Rect[2 2 3 3]/T(" + second + ")>>"});
     };
-    OpenedDocument doc(form("a", "b"));
+    OpenedDocument doc(form("a", "Form2"));
     ProcessPendingPages(doc);
-    Open(doc, form("a", "a_1"));
-    EXPECT_EQ(FieldNames(doc), (Names{"a", "a_1", "a_1_1", "b"}));
+    Open(doc, form("a", "Form3"));
+    EXPECT_EQ(FieldNames(doc), (Names{"Form2", "Form4.Form3", "Form4.a", "a"}));
 
-    // Nor is the name of a deleted field taken that was made here.
+    // The name of a deleted field that was made here is free.
     TNewField made;
     made.name = u"c";
     ASSERT_TRUE(DeleteField(doc, AddFieldGroup(doc, made)));
     Open(doc, form("c", "d"));
-    EXPECT_EQ(FieldNames(doc), (Names{"a", "a_1", "a_1_1", "b", "c", "d"}));
+    EXPECT_EQ(FieldNames(doc), (Names{"Form2", "Form4.Form3", "Form4.a", "a", "c", "d"}));
 }
 
 TEST(FormImport, AListOfKidsHasOneParent) {

@@ -6,26 +6,27 @@ namespace tavro {
 namespace {
 
 TEST(ScriptText, FieldsAndFunctionsGetTheirNewNames) {
-    const ScriptChanges changes{
-        {{"a", "a_1"}, {"b", "b_1"}, {"sum of all", "sum of all_1"}}, {{"dbl", "dbl_1"}}, "new", "old", {"a_1", "c"}};
+    const ScriptChanges changes{{{"dbl", "dbl_1"}}, "F", "new", "old", {"F"}};
     constexpr struct {
         const char *before, *after;
     } kCases[] = {
         {"AFSimple_Calculate(\"SUM\", new Array(\"a\", \"b\"));",
-         "AFSimple_Calculate(\"SUM\", new Array(\"a_1\", \"b_1\"));"},
-        {"AFSimple_Calculate('SUM', 'a, c,sum of all,b.x')", "AFSimple_Calculate('SUM', 'a_1, c,sum of all_1,b_1.x')"},
+         "AFSimple_Calculate(\"SUM\", new Array(\"F.a\", \"F.b\"));"},
+        {"AFSimple_Calculate('SUM', 'a, c,sum of all,b.x')",
+         "AFSimple_Calculate('SUM', 'F.a, F.c,F.sum of all,F.b.x')"},
         {"AFSimple_Calculate('a', list)", "AFSimple_Calculate('a', new(list))"},
         {"dbl(this.getField('a').value) / 2 == 'a' / this.dbl(x.dbl)",
-         "dbl_1(this.getField('a_1').value) / 2 == 'a' / this.dbl_1(x.dbl)"},
-        {"getField(getField('b.c').value + '\\x61')", "getField(new(getField('b_1.c').value + '\\x61'))"},
+         "dbl_1(this.getField('F.a').value) / 2 == 'a' / this.dbl_1(x.dbl)"},
+        {"getField(getField('b.c').value + '\\x61')", "getField(new(getField('F.b.c').value + '\\x61'))"},
         {"// getField('a')\n/getField('a')[/]dbl/.test('dbl') /* dbl */", nullptr},
-        {"v = {dbl: 1}.dbl; getField('aa'); getField(", nullptr},
-        {"resetForm(['b'])", "resetForm(['b_1'])"},
-        {"this.resetForm()", "this.resetForm([\"a_1\", \"c\"])"},
+        {"v = {dbl: 1}.dbl; o.getField; getField(", nullptr},
+        {"var f = this.getField; f('a')", "var f = (function (name) { return getField(new(name)); }); f('a')"},
+        {"resetForm(['b'])", "resetForm(['F.b'])"},
+        {"this.resetForm()", "this.resetForm([\"F\"])"},
         {"if (event.target.name == 'a') f = event.targetName",
          "if (old(event.target.name) == 'a') f = old(event.targetName)"},
         {"getField(f.name).value; this.getField('a').name",
-         "getField(new(old(f.name))).value; old(this.getField('a_1').name)"},
+         "getField(new(old(f.name))).value; old(this.getField('F.a').name)"},
         {"o.name = 1; o.name(); name; (a || b).name; c[0].name", nullptr},
         {"getField('a", nullptr},
     };
@@ -45,7 +46,7 @@ TEST(ScriptText, DeclarationsAreThoseThatOtherScriptsSee) {
 TEST(ScriptText, HostileScriptsTakeLinearTime) {
     std::string script;
     for (int i = 0; i < 300000; ++i) script += "getField(";
-    EXPECT_EQ(ChangedScript(script, {{{"a", "b"}}, {}, "new"}), script);
+    EXPECT_EQ(ChangedScript(script, {{}, "F", "new"}), script);
 }
 
 }  // namespace

@@ -48,9 +48,10 @@ TEST(JoinedFiles, InsertedPagesKeepWhatTheirNamesMeant) {
                          {"page 3/StructParents", ""},  // it would name the elements of page 1
                          {"page 3/Annots/0/StructParent", ""},
                          {"AcroForm/Fields/0/DA", ""},
-                         {"AcroForm/Fields/1/T", "(name_1)"},
-                         {"AcroForm/Fields/1/DA", "(/F_1 9 Tf)"},
-                         {"AcroForm/Fields/1/Q", "2"},
+                         {"AcroForm/Fields/1/T", "(Form2)"},
+                         {"AcroForm/Fields/1/Kids/0/T", "(name)"},
+                         {"AcroForm/Fields/1/Kids/0/DA", "(/F_1 9 Tf)"},
+                         {"AcroForm/Fields/1/Kids/0/Q", "2"},
                          {"AcroForm/DR/Font/F/BaseFont", "/Courier"},
                          {"AcroForm/DR/Font/F_1/BaseFont", "/Symbol"},
                          {"OCProperties/D/Order/0/0", "(Courier)"},

@@ -187,7 +187,7 @@ TEST(FormScripts, KeepWhatTheyHadDoneBeforeTheyFailed) {
     const FormScripts& scripts = RunJavaScript(
         doc, "app.alert('so far'); for (const name of ['a', 'b', 'gone', 'a']) getField(name).value = 'x'");
     EXPECT_TRUE(scripts.result.starts_with("JSERROR: TypeError")) << scripts.result;
-    EXPECT_EQ(scripts.fields, R"([["a","value","x"],["b","value","x"]])");
+    EXPECT_EQ(scripts.fields, R"([["a","value","x"],["b","value","x"],["gone","missed"]])");
     EXPECT_EQ(scripts.alerts, "The form says: so far");
 }
 
@@ -229,7 +229,7 @@ TEST(FormScripts, SeeTheFieldsAndTheFunctionsOfTheDocument) {
     for (int run = 0; run < 2; ++run) {
         const FormScripts& scripts = RunJavaScript(doc, script);
         EXPECT_EQ(scripts.result, "11,2,00123,");
-        EXPECT_EQ(scripts.fields, R"([["box","choose","0"]])");
+        EXPECT_EQ(scripts.fields, R"([["box","choose","0"],["x","missed"]])");
         EXPECT_EQ(scripts.alerts, "The form says: done");
     }
     EXPECT_TRUE(RunJavaScript(doc, "getField('x').value").result.starts_with("JSERROR"));
@@ -342,7 +342,7 @@ TEST(FormScripts, AddUpWhatPeopleAndProgramsWrite) {
     total("", "200");
 }
 
-TEST(FormScripts, CountDeletedAmountsNoMoreAndKeepATotalThatCameWithoutThem) {
+TEST(FormScripts, KeepATotalThatCameWithoutItsAmounts) {
     TTavroPdfDoc doc;
     const auto total = [&](const char* fields) {
         SetScriptValues(doc, fields);
@@ -353,36 +353,6 @@ TEST(FormScripts, CountDeletedAmountsNoMoreAndKeepATotalThatCameWithoutThem) {
     };
     EXPECT_EQ(total(R"({"t":"7"})"), "7");
     EXPECT_EQ(total(R"({"t":"7","a":"5"})"), "5");
-    EXPECT_EQ(total(R"({"t":"5","":{"a":""}})"), "0");
-}
-
-// getField gives null for it, and what does not expect that would end there.
-TEST(FormScripts, GoOnWithoutAFieldThatIsNotThere) {
-    const struct {
-        const char *fields, *script, *result;
-    } cases[] = {
-        {R"({"t":"7","b":"5","c":"6"})", "f('a').value + f('b').value + f('c').value", "11"},
-        {R"({"t":"","b":"Ann","c":"Lee"})", "f('b').value + f('a').value + f('c').value", "AnnLee"},
-        {R"({"t":"7","b":"5"})", "(f('a') === null) + f('b').value", "6"},
-        {R"({"t":"7","b":"5"})", "(f('x') != null || f('y') ? 100 : f('b').value) + f('a').value", "5"},
-        {R"({"t":"7","b":"5"})", "f('a').value = 3; f('a').value + f('b').value + numFields", "7"},
-        {R"({"t":"7"})", "f('a').value + f('b').value", "JSERROR"},  // on a page that was taken out of its form
-        {R"({"t":"7","":{"b.1":""}})", "f('a').value + f('b.1').value", "0"},
-        {R"({"t":"7","b":"5"})", "f('b').value + (f('gift').value != 'Off' ? 5 : 0)", "JSERROR"},
-        {R"({"t":"7","b":"5","":{"gift":"Off"}})", "f('b').value + (f('gift').value != 'Off' ? 5 : 0)", "5"},
-        {R"({"t":"7","b":"5","":{"a":""}})", "f('b').value + (f('a').value == 'Off' ? 5 : f('a').value)", "5"},
-        {R"({"t":"7","b":"5","":{"a":""}})", "f('b').value + f('a').value + (f('gift').value != 'Off' ? 5 : 0)",
-         "JSERROR"},
-        {R"({"t":"7","b":"5"})", "f('b').value + f('a').value + nonsense", "JSERROR"},
-    };
-    TTavroPdfDoc doc;
-    for (const auto& c : cases) {
-        SetScriptValues(doc, c.fields);
-        const std::string script =
-            std::string("event.target = getField('t'); var f = getField; event.value = eval(\"") + c.script +
-            "\"); formHost.event(); event.value";
-        EXPECT_EQ(RunJavaScript(doc, script).result.substr(0, 7), c.result) << c.script;
-    }
 }
 
 TEST(FormScripts, LeaveAsItIsWhatOnlyLooksLikeANumber) {
@@ -418,8 +388,8 @@ TEST(FormScripts, SayWhatIsToBecomeOfTheFields) {
         {"event.target = fruit; resetForm(); event.target.value", "p2", R"([["answer","reset"],["town","reset"]])"},
         {"fruit.hidden = true; fruit.display = display.noPrint; fruit.readonly = 1; fruit.hidden", "false",
          R"([["fruit","display","2"],["fruit","readonly","true"]])"},
-        {"event.value = 0.1 + 0.2; formHost.event()", R"([["true","false","","0.3"]])", "[]"},
-        {"event.value = 0 / 0; formHost.event()", R"([["true","false","",""]])", "[]"},
+        {"event.value = 0.1 + 0.2; formHost.event()", R"([["true","","0.3"]])", "[]"},
+        {"event.value = 0 / 0; formHost.event()", R"([["true","",""]])", "[]"},
     };
     TTavroPdfDoc doc;
     SetScriptValues(doc, R"({"answer":{"value":"Yes","buttons":["Yes","No","Maybe"],"on":[0]},
