@@ -32,7 +32,7 @@ std::string ColumnLetters(int32_t column) {
 }
 
 void LeftTexts::AddPage(int32_t page, const PageTextLayout& layout, const NumberReader& numbers) {
-    constexpr size_t kMostNamed = 6, kLeastNumbers = 2;
+    constexpr size_t kMostNamed = 6;
     struct Column {
         size_t numbers = 0;
         std::vector<Cell> texts = {};
@@ -55,7 +55,7 @@ void LeftTexts::AddPage(int32_t page, const PageTextLayout& layout, const Number
         }
     }
     for (const auto& [place, column] : columns) {
-        if (column.numbers < std::max(kLeastNumbers, column.texts.size())) continue;
+        if (column.numbers == 0) continue;
         count_ += column.texts.size();
         const size_t named = std::min(column.texts.size(), kMostNamed - std::min(cells_.size(), kMostNamed));
         cells_.insert(cells_.end(), column.texts.begin(), column.texts.begin() + static_cast<ptrdiff_t>(named));
