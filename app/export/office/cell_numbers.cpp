@@ -247,8 +247,7 @@ std::optional<DigitsReading> NumberReader::DigitsOf(const NumberCell& number, co
     }
     if (number.Any().decimals.empty() || (number.IsClear() && !number.IsPair())) return number.Any();
     // "1.1" may be a section, and "10.12" a day, where decimals have a comma.
-    SeparatorProof ofColumn = column.Separators().ForOtherColumns();
-    ofColumn.pair = false;
+    const SeparatorProof& ofColumn = column.Separators().ForOtherColumns();
     const bool isName = MeaningOf(number.point ? u'.' : u',', ofColumn, row, cell) == Meaning::Thousands;
     return isName ? std::nullopt : std::optional(number.Any());
 }

@@ -22,14 +22,13 @@ char16_t ThousandsOfCurrency(std::u16string_view currency) {
 SeparatorProof::Meaning SeparatorProof::Of(char16_t separator) const {
     if (separator == u'\'') return apostrophe ? Meaning::Thousands : Meaning::Open;
     if (point && comma) return Meaning::Contradictory;
-    if (!point && !comma && !pair) return Meaning::Open;
+    if (!point && !comma) return Meaning::Open;
     return point == (separator == u'.') ? Meaning::Decimals : Meaning::Thousands;
 }
 
 void SeparatorProof::Add(const SeparatorProof& other) {
     point |= other.point;
     comma |= other.comma;
-    pair |= other.pair;
     apostrophe |= other.apostrophe;
 }
 
@@ -39,7 +38,7 @@ void SeparatorProof::AddThousands(char16_t separator) {
 
 void SeparatorProof::AddClear(const NumberCell& number) {
     if (number.Any().groups > 0) AddThousands(number.Any().separator);
-    if (!number.Any().decimals.empty()) (number.point ? point : number.IsPair() ? pair : comma) = true;
+    if (!number.Any().decimals.empty() && !number.IsPair()) (number.point ? point : comma) = true;
 }
 
 void ColumnSeparators::BeginPart() {

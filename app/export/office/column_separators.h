@@ -10,9 +10,8 @@ namespace rireriredor::exports {
 
 // What is proven of the signs within numbers.
 struct SeparatorProof {
-    bool point = false, comma = false;       // stands before decimals
-    bool pair = false;                       // "," does, unless "." does: see NumberCell::IsPair
-    bool apostrophe = false;                 // parts thousands
+    bool point = false, comma = false;  // stands before decimals
+    bool apostrophe = false;            // parts thousands
 
     enum class Meaning { Open, Thousands, Decimals, Contradictory };
     Meaning Of(char16_t separator) const;
