@@ -1,4 +1,5 @@
 #include "app/export/office/cell_numbers.h"
+#include "app/export/office/left_texts.h"
 
 #include <gtest/gtest.h>
 
@@ -174,4 +175,27 @@ TEST(CellNumbers, AreNoNames) {
         {"an account among sums", {u"Old|45.20", u"Account|8500 1234 5678", u"Due|97.95"}, "45.20 | text | 97.95 | "},
         {"a date among sums", {u"Day|12.05.2024", u"Sum|1.250,00 €", u"Tax|237,50 €"}, "text | 1250.00 | 237.50 | "},
     });
+}
+
+// A sum passes over them without a word.
+TEST(CellNumbers, TextsAmongThemAreTold) {
+    const struct {
+        const char* what;
+        std::vector<std::u16string> lines;
+        const char* expected;
+    } cases[] = {
+        {"one of many", {u"a|45.20", u"b|500.00 CR", u"c|61.00"}, "B2"},
+        {"more than there are numbers, the first above them", {u"a|5.00 CR", u"b|45.20", u"c|7.00 CR"}, "B1 and B3"},
+        {"a column without numbers", {u"Item|Sum", u"a|12.400", u"b|1.850"}, ""},
+        {"names, dates and nothing", {u"a|A4", u"b|A3", u"c|12", u"d|15.01.2025", u"e|-"}, ""},
+    };
+    for (const auto& [what, lines, expected] : cases) {
+        PageTextLayout page;
+        for (const std::u16string_view line : lines) page.rows.push_back(RowOf(line, 0));
+        LeftTexts texts;
+        texts.AddPage(1, page, NumberReader(page));
+        const std::string advice = base::EncodeUtf8(texts.Advice());
+        EXPECT_EQ(advice.empty(), !*expected) << what << advice;
+        EXPECT_NE(advice.find(expected), advice.npos) << what << advice;
+    }
 }
