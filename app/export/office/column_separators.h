@@ -37,7 +37,7 @@ class ColumnSeparators {
     void AddUnclear(const NumberCell& cell, char16_t separator);
 
     SeparatorProof clear_, others_, before_;  // the last by whole numbers of other parts
-    int mostWhole_ = 0;  // below 1000
+    int mostWhole_ = 0;                       // below 1000
 
     // What unclear numbers prove when they are read as thousands: those of the part, and all of them.
     SeparatorProof thousands_, all_;

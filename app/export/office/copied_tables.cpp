@@ -103,7 +103,8 @@ size_t EndOfTable(std::span<const std::u16string_view> texts, Lines lines, size_
         if (isRow) end = i + 1;
         const bool isNextCell = GoesUp(lines[i - 1], lines[i]);
         // Beside the lines of a label: no text of the page's next column, which begins higher
-        if (isNextCell && end < i && lines[i].Box().y1 < lines[end].Box().y1 + kSameHeight * distance.height) end = i + 1;
+        if (isNextCell && end < i && lines[i].Box().y1 < lines[end].Box().y1 + kSameHeight * distance.height)
+            end = i + 1;
         singles = isRow || isNextCell ? 0 : singles + 1;
     }
     return end;

@@ -19,7 +19,7 @@ struct NumberCell {
     char16_t UnclearSeparator() const;
     bool HasSeparators() const { return Any().groups > 0 || !Any().decimals.empty(); }
     bool IsZero() const;
-    bool IsSmall() const;  // whole, and below 1000
+    bool IsSmall() const;                                                       // whole, and below 1000
     bool IsSum() const { return Any().groups > 0 && !Any().decimals.empty(); }  // "1,250.75"
     // Nobody takes "1.250,00", "$3.50" or "-0.4" for a section, a day or a time.
     bool IsClear() const;

@@ -87,8 +87,8 @@ bool ColumnMarks::IsTax(const NumberCell& cell) const {
     return !cell.letter || (areTaxes && closeLetters_ < numbers_);
 }
 
-// Whether the letters behind a number tell debit or credit: where each has some, and the column has both. On the bill of
-// a credit card only some have "CR", or a whole page, and "₹ 1.20 Cr" are ten millions.
+// Whether the letters behind a number tell debit or credit: where each has some, and the column has both. On the bill
+// of a credit card only some have "CR", or a whole page, and "₹ 1.20 Cr" are ten millions.
 bool ColumnMarks::IsSide(const NumberCell& cell) const {
     const std::u16string& side = cell.written.side;
     if (side.empty()) return true;

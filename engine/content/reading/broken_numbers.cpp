@@ -72,10 +72,10 @@ std::vector<Pair> FindPairs(std::span<const LineText> parts) {
         }
         for (const size_t i : std::exchange(above, line)) {
             const LineText& part = parts[i];
-            const bool isBelow = std::ranges::any_of(part.text, base::IsDigit) && part.table == rest.table &&
-                                 rest.y - part.y < kNextLine * part.size &&
-                                 (std::abs(part.left - rest.left) < kSameEdge ||
-                                  std::abs(part.right - rest.right) < kSameEdge);
+            const bool isBelow =
+                std::ranges::any_of(part.text, base::IsDigit) && part.table == rest.table &&
+                rest.y - part.y < kNextLine * part.size &&
+                (std::abs(part.left - rest.left) < kSameEdge || std::abs(part.right - rest.right) < kSameEdge);
             if (line.size() == 1 && rest.cell.table == 0 && isBelow) pairs.push_back({i, line[0], false});
         }
     }

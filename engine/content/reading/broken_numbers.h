@@ -28,8 +28,8 @@ struct BrokenNumber {
 // The broken numbers, from the bottom: a rest may have one itself, which then belongs to it already.
 std::vector<BrokenNumber> FindBrokenNumbers(std::span<const LineText> parts);
 
-// Makes one cell of each broken number, in the row of its label. A text keeps its lines apart where these have labels of
-// their own.
+// Makes one cell of each broken number, in the row of its label. A text keeps its lines apart where these have labels
+// of their own.
 void JoinBrokenNumbers(std::vector<PageTextRow>& rows);
 
 }  // namespace tavro

@@ -171,7 +171,9 @@ TEST(CellNumbers, AreNoNames) {
         {"sections", {u"2.8|5", u"2.9|12", u"2.10|48"}, "text | 5 | text | 12 | text | 48 | "},
         {"versions, the newest first", {u"2.10|5", u"2.9|12"}, "text | 5 | text | 12 | "},
         {"people", {u"a|3,677,472", u"b|1,563,290"}, "3677472 | 1563290 | "},
-        {"a date above sums", {u"Item|31.12.2024", u"Cash|12.400", u"Bank|950", u"All|13.350"}, "text | 12400 | 950 | 13350 | "},
+        {"a date above sums",
+         {u"Item|31.12.2024", u"Cash|12.400", u"Bank|950", u"All|13.350"},
+         "text | 12400 | 950 | 13350 | "},
         {"an account among sums", {u"Old|45.20", u"Account|8500 1234 5678", u"Due|97.95"}, "45.20 | text | 97.95 | "},
         {"a date among sums", {u"Day|12.05.2024", u"Sum|1.250,00 €", u"Tax|237,50 €"}, "text | 1250.00 | 237.50 | "},
     });
