@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <set>
 #include <utility>
 
 #include "app/export/office/page_pictures.h"
@@ -109,9 +110,17 @@ bool CountsColumns(const PageTextRow& row) {
 // ---- Pages and documents
 
 PageNumbers::PageNumbers(const PageTextLayout& page) {
-    std::map<int32_t, std::vector<const PageTextRow*>> parts;  // of tables, below their headings
+    std::map<int32_t, std::vector<const PageTextRow*>> parts;   // of tables, below their headings
+    std::map<int32_t, std::set<std::u16string_view>> headings;  // the words of their first rows
     for (const PageTextRow& row : page.rows) {
-        if (row.beginsPart) AddPart(std::exchange(parts[row.table], {}));
+        const auto [heading, isFirst] = headings.try_emplace(row.table);
+        const auto isWord = [](const PageTextCell& cell) { return std::ranges::any_of(cell.text, base::IsLetter); };
+        const auto isRepeated = [&](const PageTextCell& cell) { return heading->second.contains(cell.text); };
+        // Another table may follow without any white between them.
+        if (row.beginsPart || std::ranges::any_of(row.cells, isRepeated)) AddPart(std::exchange(parts[row.table], {}));
+        for (const PageTextCell& cell : row.cells) {
+            if (isFirst && isWord(cell)) heading->second.insert(cell.text);
+        }
         const bool mayBeHeading = row.table >= 0 && parts[row.table].empty();
         if (!mayBeHeading || !std::ranges::all_of(row.cells, IsHeading)) parts[row.table].push_back(&row);
     }
