@@ -36,7 +36,7 @@ struct Joined {
 Joined Join(const std::u16string& first, const std::u16string& rest) {
     if (IsNumber(first) && (IsMinus(rest[0]) || rest[0] == u'(')) return {};
     // "12" and "345,00" are thousands.
-    const bool mayHaveBlank = base::IsDigit(first.back()) && base::IsLetterOrDigit(rest[0]);
+    const bool mayHaveBlank = base::IsDigit(first.back()) && (base::IsLetterOrDigit(rest[0]) || base::IsCurrency(rest));
     if (mayHaveBlank && IsNumber(first + u' ' + rest)) return {true, true};
     return {IsNumber(first + rest), false};
 }
