@@ -55,10 +55,13 @@ void LeftTexts::AddPage(int32_t page, const PageTextLayout& layout, const Number
                 continue;
             }
             const std::optional<NumberCell> number = ParseNumberCell(cell.text);
+            const bool areParts = cell.isPart && std::ranges::none_of(cell.text, base::IsLetter);
             // "(1)" may stand above a column.
-            if (begun.contains(table) ? ShowsAmount(cell.text) : number && !number->written.isInBrackets)
+            const bool isBegun = begun.contains(table);
+            const bool isNumber = areParts || (number && (isBegun || !number->written.isInBrackets));
+            if (isNumber || (isBegun && ShowsAmount(cell.text)))
                 column.texts.push_back(
-                    {ColumnLetters(cell.column) + base::FormatInt(static_cast<int64_t>(row) + 1), number.has_value()});
+                    {ColumnLetters(cell.column) + base::FormatInt(static_cast<int64_t>(row) + 1), isNumber});
         }
     }
     for (auto& [place, column] : columns) {
