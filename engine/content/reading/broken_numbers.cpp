@@ -29,16 +29,22 @@ bool IsMinus(char16_t unit) {
     return unit == u'-' || unit == 0x2212 || unit == 0x2013;
 }
 
-// Whether two parts are one number together, with or without a blank.
-struct Joined {
-    bool isNumber = false, hasBlank = false;
+// What two lines of a cell are.
+struct Together {
+    bool areOne = false;    // number
+    bool areText = false;   // else they are two numbers, or two texts
+    bool hasBlank = false;  // between them, where they are one
 };
-Joined Join(const std::u16string& first, const std::u16string& rest) {
-    if (IsNumber(first) && (IsMinus(rest[0]) || rest[0] == u'(')) return {};
+Together Compare(const std::u16string& first, const std::u16string& rest) {
+    const bool areTwo = MayBeNumber(first) && MayBeNumber(rest);
+    const bool isDash = first.size() == 1 && IsMinus(first[0]);
+    const bool beginsNext = IsNumber(first) && (IsMinus(rest[0]) || rest[0] == u'(');
     // "12" and "345,00" are thousands.
     const bool mayHaveBlank = base::IsDigit(first.back()) && (base::IsLetterOrDigit(rest[0]) || base::IsCurrency(rest));
-    if (mayHaveBlank && IsNumber(first + u' ' + rest)) return {true, true};
-    return {IsNumber(first + rest), false};
+    const bool hasBlank = mayHaveBlank && IsNumber(first + u' ' + rest);
+    const bool isNumber = !beginsNext && (hasBlank || IsNumber(first + rest));
+    if (isNumber && !areTwo && !isDash) return {.areOne = true, .hasBlank = hasBlank};
+    return {.areText = isNumber || MayBeNumber(first) != MayBeNumber(rest)};
 }
 
 struct Pair {
@@ -46,63 +52,83 @@ struct Pair {
     bool areInOneCell;
 };
 
-// The parts that may go on below, from the bottom: those of known cells, and those right above a text that stands alone
-// on its line.
-std::vector<Pair> FindPairs(std::span<const LineText> parts) {
-    constexpr double kSameLine = 0.3, kNextLine = 1.6;  // sizes of letters
-    constexpr double kSameEdge = 0.6;                   // points
-    std::vector<size_t> order(parts.size());
-    for (size_t i = 0; i < order.size(); ++i) order[i] = i;
-    std::ranges::sort(order, {}, [&](size_t i) { return std::tuple(parts[i].table, parts[i].y, i); });
-    std::vector<Pair> pairs;
-    std::map<std::tuple<int32_t, int32_t, int32_t>, size_t> cells;  // the last part of each
-    std::span<const size_t> above;                                  // the line
-    for (size_t first = 0, end = 0; first < order.size(); first = end) {
-        for (end = first + 1; end < order.size(); ++end) {
-            const LineText &before = parts[order[end - 1]], &part = parts[order[end]];
-            if (part.table != before.table || part.y - before.y > kSameLine * part.size) break;
+// The parts that may go on below, from the bottom: those of known cells, and those above a line that has nothing but
+// rests of numbers.
+class PairFinder {
+  public:
+    explicit PairFinder(std::span<const LineText> parts) : parts_(parts) {}
+
+    std::vector<Pair> Find() {
+        constexpr double kSameLine = 0.3;  // sizes of letters
+        std::vector<size_t> order(parts_.size());
+        for (size_t i = 0; i < order.size(); ++i) order[i] = i;
+        std::ranges::sort(order, {}, [&](size_t i) { return std::tuple(parts_[i].table, parts_[i].y, i); });
+        std::span<const size_t> above;  // the line
+        for (size_t first = 0, end = 0; first < order.size(); first = end) {
+            for (end = first + 1; end < order.size(); ++end) {
+                const LineText &before = parts_[order[end - 1]], &part = parts_[order[end]];
+                if (part.table != before.table || part.y - before.y > kSameLine * part.size) break;
+            }
+            const std::span<const size_t> line = std::span(order).subspan(first, end - first);
+            AddCells(line);
+            AddRests(std::exchange(above, line), line);
         }
-        const std::span<const size_t> line = std::span(order).subspan(first, end - first);
-        const LineText& rest = parts[line[0]];
+        std::ranges::reverse(pairs_);
+        return std::move(pairs_);
+    }
+
+  private:
+    void AddCells(std::span<const size_t> line) {
         for (const size_t i : line) {
-            const KnownCell& cell = parts[i].cell;
+            const KnownCell& cell = parts_[i].cell;
             if (cell.table == 0) continue;
-            const auto [last, isFirst] = cells.try_emplace({cell.table, cell.row, cell.column}, i);
-            if (!isFirst) pairs.push_back({std::exchange(last->second, i), i, true});
-        }
-        for (const size_t i : std::exchange(above, line)) {
-            const LineText& part = parts[i];
-            const bool isBelow =
-                std::ranges::any_of(part.text, base::IsDigit) && part.table == rest.table &&
-                rest.y - part.y < kNextLine * part.size &&
-                (std::abs(part.left - rest.left) < kSameEdge || std::abs(part.right - rest.right) < kSameEdge);
-            if (line.size() == 1 && rest.cell.table == 0 && isBelow) pairs.push_back({i, line[0], false});
+            const auto [last, isFirst] = cells_.try_emplace({cell.table, cell.row, cell.column}, i);
+            if (!isFirst) pairs_.push_back({std::exchange(last->second, i), i, true});
         }
     }
-    std::ranges::reverse(pairs);
-    return pairs;
-}
+
+    void AddRests(std::span<const size_t> above, std::span<const size_t> line) {
+        constexpr size_t kMostRests = 20;
+        if (line.size() > kMostRests) return;
+        std::vector<Pair> rests;
+        for (const size_t rest : line) {
+            const auto first = std::ranges::find_if(above, [&](size_t i) { return IsRest(parts_[i], parts_[rest]); });
+            if (first == above.end()) return;
+            rests.push_back({*first, rest, false});
+        }
+        pairs_.insert(pairs_.end(), rests.begin(), rests.end());
+    }
+
+    static bool IsRest(const LineText& first, const LineText& rest) {
+        constexpr double kNextLine = 1.6;  // sizes of letters
+        constexpr double kSameEdge = 0.6;  // points
+        return rest.cell.table == 0 && first.table == rest.table && rest.y - first.y < kNextLine * first.size &&
+               (std::abs(first.left - rest.left) < kSameEdge || std::abs(first.right - rest.right) < kSameEdge) &&
+               std::ranges::any_of(first.text, base::IsDigit) &&
+               Compare(std::u16string(first.text), std::u16string(rest.text)).areOne;
+    }
+
+    std::span<const LineText> parts_;
+    std::vector<Pair> pairs_;
+    std::map<std::tuple<int32_t, int32_t, int32_t>, size_t> cells_;  // the last part of each
+};
 
 }  // namespace
 
 std::vector<BrokenNumber> FindBrokenNumbers(std::span<const LineText> parts) {
     std::vector<BrokenNumber> found;
     std::map<size_t, std::u16string> joined;  // parts with their rests
-    for (const auto& [first, rest, areInOneCell] : FindPairs(parts)) {
+    for (const auto& [first, rest, areInOneCell] : PairFinder(parts).Find()) {
         const auto textOf = [&](size_t i) {
             const auto own = joined.find(i);
             return own == joined.end() ? std::u16string(parts[i].text) : own->second;
         };
         const std::u16string upper = textOf(first), lower = textOf(rest);
-        if (lower.empty()) continue;
-        const auto [isNumber, hasBlank] = Join(upper, lower);
-        const bool areTwo = MayBeNumber(upper) && MayBeNumber(lower);
-        const bool isDash = upper.size() == 1 && IsMinus(upper[0]);
-        if (isNumber && !areTwo && !isDash) {
+        const auto [areOne, areText, hasBlank] = Compare(upper, lower);
+        if (areOne) {
             found.push_back({first, rest, hasBlank});
             joined[first] = upper + (hasBlank ? u" " : u"") + lower;
-            joined[rest].clear();
-        } else if (areInOneCell && (isNumber || MayBeNumber(upper) != MayBeNumber(lower))) {
+        } else if (areInOneCell && areText) {
             found.push_back({first, rest, true, false});
         }
     }

@@ -80,20 +80,31 @@ TEST(Blocks, TextBelowALargeLetterIsNoMarkOfIt) {
     }
 }
 
-// Another number may stand below it as well.
+// "9" below "123659.7" may be another number, and so may be what has a label.
 TEST(Blocks, ANumberThatCantBeOneByItselfGoesOnBelow) {
-    std::vector<Line> lines;
-    const auto addRow = [&](double y, const std::string& name, const std::string& number) {
-        if (!name.empty()) lines.push_back({72, y, name});
-        lines.push_back({240 - 6 * static_cast<double>(number.size()), y, number});
+    const auto described = [](const std::string& label, const std::vector<std::string>& first) {
+        std::vector<Line> lines;
+        const auto addRow = [&](double y, const std::string& name, const std::vector<std::string>& numbers) {
+            if (!name.empty()) lines.push_back({72, y, name});
+            for (size_t i = 0; i < numbers.size(); ++i) {
+                const double end = 240 + 75 * static_cast<double>(i);
+                if (!numbers[i].empty())
+                    lines.push_back({end - 6 * static_cast<double>(numbers[i].size()), y, numbers[i]});
+            }
+        };
+        addRow(600, "Lamps", {"1,080.76", "418.18", "1,085.32"});
+        addRow(585, "Benches", {"351.65", "310.93", "356.21"});
+        addRow(570, "Boats", first);
+        addRow(557, label, {"9.79", "", "5.15"});
+        addRow(542, "Harbour", {"12.50", "13.25", "14.75"});
+        return Described({ShownLines(lines)});
     };
-    addRow(600, "Lamps", "1,080.76");
-    addRow(585, "Benches", "351.65");
-    addRow(570, "Boats", "1,123,65");
-    addRow(557, "", "9.79");
-    addRow(542, "Harbour", "12.50");
-    EXPECT_EQ(Described({ShownLines(lines)}),
-              "|Lamps|1,080.76|\n|Benches|351.65|\n|Boats|1,123,659.79|\n|Harbour|12.50|\n");
+    const std::string before = "|Lamps|1,080.76|418.18|1,085.32|\n|Benches|351.65|310.93|356.21|\n",
+                      behind = "|Harbour|12.50|13.25|14.75|\n";
+    EXPECT_EQ(described("", {"1,123,65", "96,677.74", "1,126,88"}),
+              before + "|Boats|1,123,659.79|96,677.74|1,126,885.15|\n" + behind);
+    EXPECT_EQ(described("Rafts", {"1,123,65", "96,677.74", "1,126,88"}),
+              before + "|Boats|1,123,65|96,677.74|1,126,88|\n|Rafts|9.79||5.15|\n" + behind);
 }
 
 // Addresses, paths and commands have signs behind which a line may end.
