@@ -82,6 +82,26 @@ bool HasNumber(const PageTextRow& row) {
     return std::ranges::any_of(row.cells, [](const auto& cell) { return ParseNumberCell(cell.text).has_value(); });
 }
 
+// The words of a table's first row, but for those that the next one has, too.
+class Heading {
+  public:
+    // Whether a row has some of them. The rows come from the top.
+    bool Repeats(const PageTextRow& row) {
+        ++rows_;
+        bool repeats = false;
+        for (const PageTextCell& cell : row.cells) {
+            if (rows_ == 1 && std::ranges::any_of(cell.text, base::IsLetter)) words_.insert(cell.text);
+            if (rows_ == 2) words_.erase(cell.text);
+            repeats |= rows_ > 2 && words_.contains(cell.text);
+        }
+        return repeats;
+    }
+
+  private:
+    std::set<std::u16string_view> words_;
+    size_t rows_ = 0;
+};
+
 // Brackets alone say something about the row above them.
 bool HasMoreThanBrackets(const PageTextRow& row) {
     return std::ranges::any_of(row.cells, [](const PageTextCell& cell) {
@@ -110,17 +130,11 @@ bool CountsColumns(const PageTextRow& row) {
 // ---- Pages and documents
 
 PageNumbers::PageNumbers(const PageTextLayout& page) {
-    std::map<int32_t, std::vector<const PageTextRow*>> parts;   // of tables, below their headings
-    std::map<int32_t, std::set<std::u16string_view>> headings;  // the words of their first rows
+    std::map<int32_t, std::vector<const PageTextRow*>> parts;  // of tables, below their headings
+    std::map<int32_t, Heading> headings;
     for (const PageTextRow& row : page.rows) {
-        const auto [heading, isFirst] = headings.try_emplace(row.table);
-        const auto isWord = [](const PageTextCell& cell) { return std::ranges::any_of(cell.text, base::IsLetter); };
-        const auto isRepeated = [&](const PageTextCell& cell) { return heading->second.contains(cell.text); };
         // Another table may follow without any white between them.
-        if (row.beginsPart || std::ranges::any_of(row.cells, isRepeated)) AddPart(std::exchange(parts[row.table], {}));
-        for (const PageTextCell& cell : row.cells) {
-            if (isFirst && isWord(cell)) heading->second.insert(cell.text);
-        }
+        if (headings[row.table].Repeats(row) || row.beginsPart) AddPart(std::exchange(parts[row.table], {}));
         const bool mayBeHeading = row.table >= 0 && parts[row.table].empty();
         if (!mayBeHeading || !std::ranges::all_of(row.cells, IsHeading)) parts[row.table].push_back(&row);
     }

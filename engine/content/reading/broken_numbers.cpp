@@ -47,6 +47,14 @@ Together Compare(const std::u16string& first, const std::u16string& rest) {
     return {.areText = isNumber || MayBeNumber(first) != MayBeNumber(rest)};
 }
 
+// Whether both would have stood on one line of their cell, which has as much room on its other side: nothing breaks
+// them then.
+bool HadRoom(const LineText& first, const LineText& rest) {
+    const double padding = std::max(std::min(first.left - first.cell.left, first.cell.right - first.right), 0.0);
+    const double width = first.right - first.left + rest.right - rest.left;
+    return width < first.cell.right - first.cell.left - 2 * padding;
+}
+
 struct Pair {
     size_t first, rest;
     bool areInOneCell;
@@ -128,7 +136,7 @@ std::vector<BrokenNumber> FindBrokenNumbers(std::span<const LineText> parts) {
         if (areOne) {
             found.push_back({first, rest, hasBlank});
             joined[first] = upper + (hasBlank ? u" " : u"") + lower;
-        } else if (areInOneCell && areText) {
+        } else if (areInOneCell && areText && !HadRoom(parts[first], parts[rest])) {
             found.push_back({first, rest, true, false});
         }
     }

@@ -263,8 +263,11 @@ std::vector<Table> FindTables(std::vector<Row>& rows) {
     constexpr double kFar = 3.5, kFarther = 8, kWider = 1.25;  // text heights, and of the white within a table
     std::vector<Table> tables;
     std::vector<size_t> block;
-    double widest = 0;  // of the distances between the lines of a block
+    double widest = 0;        // of the distances between the lines of a block
+    bool hasAmounts = false;  // else it may be headings, which stand apart from their rows
     const auto end = [&] {
+        widest = 0;
+        hasAmounts = false;
         if (block.empty()) return;
         rows[block.front()].beginsPart = true;
         Table next(std::exchange(block, {}), rows);
@@ -292,8 +295,8 @@ std::vector<Table> FindTables(std::vector<Row>& rows) {
             for (size_t line = block.back() + 1; line <= i; ++line) {
                 distance = std::max(distance, rows[line - 1].Y() - rows[line].Y());
             }
-            bool runsAcross = distance > (block.size() > 1 ? kWider * widest : kFarther * row.Height());
-            widest = block.size() > 1 ? std::max(widest, distance) : distance;
+            const double least = (block.size() == 1 ? kFarther : hasAmounts ? 0 : kFar) * row.Height();
+            bool endsTable = distance > std::max(least, kWider * widest);
             // A text between them that runs over several cells
             for (size_t between = block.back() + 1; between < i; ++between) {
                 const Chunk& text = rows[between].chunks[0];
@@ -302,11 +305,13 @@ std::vector<Table> FindTables(std::vector<Row>& rows) {
                                return chunk.left < text.right && chunk.right > text.left;
                            }) > 1;
                 };
-                runsAcross |= isCovered(before) && isCovered(row);
+                endsTable |= isCovered(before) && isCovered(row);
             }
-            if (runsAcross) end();
+            widest = std::max(widest, distance);
+            if (endsTable) end();
         }
         block.push_back(i);
+        hasAmounts |= HasAmounts(rows[i].chunks);
     }
     end();
     return tables;
