@@ -29,6 +29,12 @@ bool IsMinus(char16_t unit) {
     return unit == u'-' || unit == 0x2212 || unit == 0x2013;
 }
 
+// "99": no cell is so narrow that it breaks behind that, but for "99 500".
+bool IsShort(std::u16string_view text) {
+    constexpr size_t kHundreds = 3;
+    return text.size() <= kHundreds && std::ranges::all_of(text, base::IsDigit);
+}
+
 // What two lines of a cell are.
 struct Together {
     bool areOne = false;    // number
@@ -44,15 +50,8 @@ Together Compare(const std::u16string& first, const std::u16string& rest) {
     const bool hasBlank = mayHaveBlank && IsNumber(first + u' ' + rest);
     const bool isNumber = !beginsNext && (hasBlank || IsNumber(first + rest));
     if (isNumber && !areTwo && !isDash) return {.areOne = true, .hasBlank = hasBlank};
+    if (IsShort(first) && IsShort(rest) && !hasBlank) return {};
     return {.areText = isNumber || MayBeNumber(first) != MayBeNumber(rest)};
-}
-
-// Whether both would have stood on one line of their cell, which has as much room on its other side: nothing breaks
-// them then.
-bool HadRoom(const LineText& first, const LineText& rest) {
-    const double padding = std::max(std::min(first.left - first.cell.left, first.cell.right - first.right), 0.0);
-    const double width = first.right - first.left + rest.right - rest.left;
-    return width < first.cell.right - first.cell.left - 2 * padding;
 }
 
 struct Pair {
@@ -91,7 +90,8 @@ class PairFinder {
             const KnownCell& cell = parts_[i].cell;
             if (cell.table == 0) continue;
             const auto [last, isFirst] = cells_.try_emplace({cell.table, cell.row, cell.column}, i);
-            if (!isFirst) pairs_.push_back({std::exchange(last->second, i), i, true});
+            const size_t before = std::exchange(last->second, i);
+            if (!isFirst && std::abs(parts_[before].size - parts_[i].size) < kSame) pairs_.push_back({before, i, true});
         }
     }
 
@@ -109,12 +109,13 @@ class PairFinder {
 
     static bool IsRest(const LineText& first, const LineText& rest) {
         constexpr double kNextLine = 1.6;  // sizes of letters
-        constexpr double kSameEdge = 0.6;  // points
         return rest.cell.table == 0 && first.table == rest.table && rest.y - first.y < kNextLine * first.size &&
-               (std::abs(first.left - rest.left) < kSameEdge || std::abs(first.right - rest.right) < kSameEdge) &&
+               (std::abs(first.left - rest.left) < kSame || std::abs(first.right - rest.right) < kSame) &&
                std::ranges::any_of(first.text, base::IsDigit) &&
                Compare(std::u16string(first.text), std::u16string(rest.text)).areOne;
     }
+
+    static constexpr double kSame = 0.6;  // points
 
     std::span<const LineText> parts_;
     std::vector<Pair> pairs_;
@@ -136,7 +137,7 @@ std::vector<BrokenNumber> FindBrokenNumbers(std::span<const LineText> parts) {
         if (areOne) {
             found.push_back({first, rest, hasBlank});
             joined[first] = upper + (hasBlank ? u" " : u"") + lower;
-        } else if (areInOneCell && areText && !HadRoom(parts[first], parts[rest])) {
+        } else if (areInOneCell && areText) {
             found.push_back({first, rest, true, false});
         }
     }

@@ -133,26 +133,23 @@ TEST(TableNumbers, StandWhereThePageShowsThem) {
     for (const auto& [what, page, expected] : cases) EXPECT_EQ(Sheets({page}), expected) << what;
 }
 
-// What drawn lines hold together is one number, two numbers or a text. Nothing breaks where there is room.
+// What drawn lines hold together is one number, two numbers or a text.
 TEST(TableNumbers, AreWholeInTheirCells) {
     const struct {
-        const char *first, *second, *narrow, *wide;
+        const char *first, *second, *expected;
     } cases[] = {
-        {"1.250,", "00", "=1250.00", "=1250.00"},       {"12,50", "14,50", "=12.50;|=14.50", "=12.50;|=14.50"},
-        {"65", "585,00", "65 585,00", "=65;|=585.00"},  {"1250,", "1300", "1250, 1300", "1250,;|=1300"},
-        {"-", "1.585,90", "- 1.585,90", "-;|=1585.90"}, {"19.08.202", "4", "19.08.202 4", "19.08.202;|=4"},
+        {"1.250,", "00", "=1250.00"}, {"12,50", "14,50", "=12.50;|=14.50"}, {"12", "14", "=12;|=14"},
+        {"12", "345", "12 345"},      {"65", "585,00", "65 585,00"},        {"12,", "14", "12, 14"},
+        {"-", "5,90", "- 5,90"},      {"19.08.202", "4", "19.08.202 4"},
     };
-    for (const auto& [first, second, narrow, wide] : cases) {
-        for (const int left : {260, 200}) {
-            std::string page = Lines({70, left, 304}, 726, 640);
-            for (const int y : {726, 708, 676, 658, 640})
-                page += "70 " + std::to_string(y) + " m 304 " + std::to_string(y) + " l S\n";
-            page += TextAt(72, 713, "Item") + TextUpTo(300, 713, "Price") + TextAt(72, 695, "Lamp") +
-                    TextUpTo(300, 695, first) + TextUpTo(300, 683, second) + TextAt(72, 663, "Tea") +
-                    TextUpTo(300, 663, "12,50") + TextAt(72, 645, "Pen") + TextUpTo(300, 645, "7,25");
-            const std::string expected = left > 200 ? narrow : wide;
-            EXPECT_EQ(Sheets({page}), "Item|Price;Lamp|" + expected + ";Tea|=12.50;Pen|=7.25;/") << first;
-        }
+    for (const auto& [first, second, expected] : cases) {
+        std::string page = Lines({70, 200, 304}, 726, 640);
+        for (const int y : {726, 708, 676, 658, 640})
+            page += "70 " + std::to_string(y) + " m 304 " + std::to_string(y) + " l S\n";
+        page += TextAt(72, 713, "Item") + TextUpTo(300, 713, "Price") + TextAt(72, 695, "Lamp") +
+                TextUpTo(300, 695, first) + TextUpTo(300, 683, second) + TextAt(72, 663, "Tea") +
+                TextUpTo(300, 663, "12,50") + TextAt(72, 645, "Pen") + TextUpTo(300, 645, "7,25");
+        EXPECT_EQ(Sheets({page}), std::string("Item|Price;Lamp|") + expected + ";Tea|=12.50;Pen|=7.25;/") << first;
     }
 }
 
