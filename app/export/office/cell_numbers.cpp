@@ -192,13 +192,14 @@ void NumberHabits::Add(const PageTextLayout& page, const PageNumbers& numbers) {
 
 void NumberHabits::AddText(std::u16string_view text) {
     constexpr std::u16string_view kBrackets[] = {
-        u"brackets", u"parenth", u"klammer", u"parentes", u"parênt",  u"parént", u"parantez", u"haakjes", u"nawias",
-        u"závor",    u"скобк",   u"скоби",   u"дужк",     u"zárójel", u"sulku",  u"suluis",   u"zagrad",  u"括号",
-        u"括弧",     u"カッコ",  u"괄호",    u"סוגריים",  u"أقواس",   u"قوسين",  u"()",       u"( )"};
+        u"brackets", u"parenth",  u" klammer", u"(klammer", u"eingeklammer", u"parentes", u"parênt",
+        u"parént",   u"parantez", u"haakjes",  u"nawias",   u"závor",        u"скобк",    u"скоби",
+        u"дужк",     u"zárójel",  u"sulku",    u"suluis",   u"zagrad",       u"括号",     u"括弧",
+        u"カッコ",   u"괄호",     u"סוגריים",  u"أقواس",    u"قوسين",        u"()",       u"( )"};
     if (std::ranges::none_of(text, base::IsLetter)) return;
     constexpr std::u16string_view kNegative[] = {u"negativ", u"négativ", u"negatív", u"negatief", u"minus",
                                                  u"ujemn",   u"отрицат", u"від'ємн", u"负",       u"マイナス"};
-    const std::u16string folded = base::Folded(text);
+    const std::u16string folded = u' ' + base::Folded(text);  // "Klammern", and not "Büroklammern"
     // "Last year in brackets, a minus is a loss" says two things.
     for (size_t start = 0, end = 0; start < folded.size(); start = end + 1) {
         end = std::min(folded.find_first_of(u".,;:，。、；：", start), folded.size());

@@ -109,6 +109,7 @@ TEST(CellNumbers, HaveASignThatIsSure) {
          {u"Members|250", u"|(180)", u"Towns|85", u"|(79)"},
          "250 | text | 85 | text | "},
         {"what the text explains", {u"#Last year in brackets", u"Sales|300", u"Cost|(950)"}, "300 | text | "},
+        {"what it only seems to explain", {u"#Büroklammern", u"Sales|300", u"Cost|(950)"}, "300 | -950 | "},
         {"what it says is negative",
          {u"#Figures in brackets are negative.", u"Sales|300.5", u"Cost|(950.5)", u"Net|-650.0"},
          "300.5 | -950.5 | -650.0 | "},
