@@ -1,7 +1,9 @@
 #include "app/export/office/cell_numbers.h"
 
 #include <algorithm>
+#include <iterator>
 #include <set>
+#include <utility>
 
 #include "app/export/office/page_pictures.h"
 #include "platform/base/numbers.h"
@@ -63,24 +65,6 @@ std::string ValueOf(const WrittenNumber& number, const DigitsReading& reading, S
 
 // ---- Rows
 
-// "2024", "31.12.2024", "31.12.", "2023/24", "12/2024"
-bool IsDate(std::u16string_view text) {
-    constexpr size_t kMostParts = 3;
-    const bool isCutOff = text.ends_with(u'.');
-    size_t parts = 0, years = 0, last = 0;
-    while (!text.empty()) {
-        const size_t length = std::min(text.find_first_not_of(u"0123456789"), text.size());
-        const bool isYear = length == 4 && (text.starts_with(u"19") || text.starts_with(u"20"));
-        const bool isPart = isYear || length == 1 || length == 2;
-        if (!isPart || (length < text.size() && !std::ranges::count(u"./-", text[length]))) return false;
-        ++parts;
-        last = length;
-        years += isYear;
-        text.remove_prefix(std::min(length + 1, text.size()));
-    }
-    return parts <= kMostParts && (years > 0 || (parts == kMostParts && last > 1) || (parts > 1 && isCutOff));
-}
-
 bool HasDigits(std::u16string_view text) {
     return std::ranges::any_of(text, base::IsDigit);
 }
@@ -94,31 +78,29 @@ bool IsHeading(const PageTextCell& cell) {
            (std::ranges::any_of(text, base::IsLetter) && !ParseNumberCell(text));
 }
 
-bool AreRising(const PageTextRow& row) {
-    constexpr double kMore = 1.5;
-    double last = 0;
-    int count = 0;
-    for (const PageTextCell& cell : row.cells) {
-        const std::optional<NumberCell> number = ParseNumberCell(cell.text);
-        if (!number) continue;
-        if (cell.column == 0 || !number->written.currency.empty()) return false;
-        const std::string& digits = number->point ? number->point->whole : number->comma->whole;
-        const double value = base::ParseReal(digits).value_or(0);
-        if (value < kMore * last || !number->Any().decimals.empty()) return false;
-        last = value;
-        ++count;
-    }
-    return count > 1;
+bool HasNumber(const PageTextRow& row) {
+    return std::ranges::any_of(row.cells, [](const auto& cell) { return ParseNumberCell(cell.text).has_value(); });
 }
 
-// "10  100  1,000" above prices: how many one has to buy. Above "2  1,500  3,000" it is an item with its price and sum.
-bool AreQuantities(const PageTextRow& row, const PageTextRow* next) {
-    if (!AreRising(row)) return false;
-    if (!next || next->table != row.table || !AreRising(*next)) return true;
-    const auto first =
-        std::ranges::find_if(next->cells, [](const auto& cell) { return ParseNumberCell(cell.text).has_value(); });
-    return ParseNumberCell(first->text)->HasSeparators();
-}
+// The words of a table's first row, but for those that the next one has, too.
+class Heading {
+  public:
+    // Whether a row has some of them. The rows come from the top.
+    bool Repeats(const PageTextRow& row) {
+        ++rows_;
+        bool repeats = false;
+        for (const PageTextCell& cell : row.cells) {
+            if (rows_ == 1 && std::ranges::any_of(cell.text, base::IsLetter)) words_.insert(cell.text);
+            if (rows_ == 2) words_.erase(cell.text);
+            repeats |= rows_ > 2 && words_.contains(cell.text);
+        }
+        return repeats;
+    }
+
+  private:
+    std::set<std::u16string_view> words_;
+    size_t rows_ = 0;
+};
 
 // Brackets alone say something about the row above them.
 bool HasMoreThanBrackets(const PageTextRow& row) {
@@ -148,15 +130,28 @@ bool CountsColumns(const PageTextRow& row) {
 // ---- Pages and documents
 
 PageNumbers::PageNumbers(const PageTextLayout& page) {
-    std::set<int32_t> begun;  // tables below their headings
-    for (size_t i = 0; i < page.rows.size(); ++i) {
-        const PageTextRow& row = page.rows[i];
-        const bool isInTable = row.table >= 0, mayBeHeading = isInTable && !begun.contains(row.table);
-        if (mayBeHeading && std::ranges::all_of(row.cells, IsHeading)) continue;
-        begun.insert(row.table);
-        if (mayBeHeading && AreQuantities(row, i + 1 < page.rows.size() ? &page.rows[i + 1] : nullptr)) continue;
-        for (const PageTextCell& cell : row.cells) {
-            if (!cell.isPart) tables_[row.table][cell.column].Add(cell.text, isInTable);
+    std::map<int32_t, std::vector<const PageTextRow*>> parts;  // of tables, below their headings
+    std::map<int32_t, Heading> headings;
+    for (const PageTextRow& row : page.rows) {
+        // Another table may follow without any white between them.
+        if (headings[row.table].Repeats(row) || row.beginsPart) AddPart(std::exchange(parts[row.table], {}));
+        const bool mayBeHeading = row.table >= 0 && parts[row.table].empty();
+        if (!mayBeHeading || !std::ranges::all_of(row.cells, IsHeading)) parts[row.table].push_back(&row);
+    }
+    for (const auto& [table, rows] : parts) AddPart(rows);
+}
+
+void PageNumbers::AddPart(const std::vector<const PageTextRow*>& rows) {
+    if (rows.empty()) return;
+    std::map<int32_t, NumberColumn>& columns = tables_[rows[0]->table];
+    for (auto& [index, column] : columns) column.BeginPart();
+    std::vector<const PageTextRow*> numbers;
+    std::ranges::copy_if(rows, std::back_inserter(numbers), [](const auto* row) { return HasNumber(*row); });
+    for (const PageTextRow* row : rows) {
+        // The first and the last numbers may say for how many years, or how many were asked.
+        const bool isInside = row->table >= 0 && !numbers.empty() && row != numbers.front() && row != numbers.back();
+        for (const PageTextCell& cell : row->cells) {
+            if (!cell.isPart) columns[cell.column].Add(cell, isInside);
         }
     }
 }
@@ -197,13 +192,14 @@ void NumberHabits::Add(const PageTextLayout& page, const PageNumbers& numbers) {
 
 void NumberHabits::AddText(std::u16string_view text) {
     constexpr std::u16string_view kBrackets[] = {
-        u"brackets", u"parenth", u"klammer", u"parentes", u"parênt",  u"parént", u"parantez", u"haakjes", u"nawias",
-        u"závor",    u"скобк",   u"скоби",   u"дужк",     u"zárójel", u"sulku",  u"suluis",   u"zagrad",  u"括号",
-        u"括弧",     u"カッコ",  u"괄호",    u"סוגריים",  u"أقواس",   u"قوسين",  u"()",       u"( )"};
+        u"brackets", u"parenth",  u" klammer", u"(klammer", u"eingeklammer", u"parentes", u"parênt",
+        u"parént",   u"parantez", u"haakjes",  u"nawias",   u"závor",        u"скобк",    u"скоби",
+        u"дужк",     u"zárójel",  u"sulku",    u"suluis",   u"zagrad",       u"括号",     u"括弧",
+        u"カッコ",   u"괄호",     u"סוגריים",  u"أقواس",    u"قوسين",        u"()",       u"( )"};
     if (std::ranges::none_of(text, base::IsLetter)) return;
     constexpr std::u16string_view kNegative[] = {u"negativ", u"négativ", u"negatív", u"negatief", u"minus",
                                                  u"ujemn",   u"отрицат", u"від'ємн", u"负",       u"マイナス"};
-    const std::u16string folded = base::Folded(text);
+    const std::u16string folded = u' ' + base::Folded(text);  // "Klammern", and not "Büroklammern"
     // "Last year in brackets, a minus is a loss" says two things.
     for (size_t start = 0, end = 0; start < folded.size(); start = end + 1) {
         end = std::min(folded.find_first_of(u".,;:，。、；：", start), folded.size());
@@ -275,8 +271,7 @@ std::optional<DigitsReading> NumberReader::DigitsOf(const NumberCell& number, co
     }
     if (number.Any().decimals.empty() || (number.IsClear() && !number.IsPair())) return number.Any();
     // "1.1" may be a section, and "10.12" a day, where decimals have a comma.
-    SeparatorProof ofColumn = column.Separators().ForOtherColumns();
-    ofColumn.pair = false;
+    const SeparatorProof& ofColumn = column.Separators().ForOtherColumns();
     const bool isName = MeaningOf(number.point ? u'.' : u',', ofColumn, row, cell) == Meaning::Thousands;
     return isName ? std::nullopt : std::optional(number.Any());
 }
@@ -293,7 +288,7 @@ Meaning NumberReader::MeaningOf(char16_t separator, const SeparatorProof& ofColu
         if (const Meaning meaning = proof.Of(separator); meaning != Meaning::Open) return meaning;
     }
     const Meaning ofDocument = Habits().separators.Of(separator);
-    return ofDocument != Meaning::Open ? ofDocument : column.BySums().Of(separator);
+    return ofDocument != Meaning::Open ? ofDocument : column.ByCurrency().Of(separator);
 }
 
 bool NumberReader::AreBracketsMinus(const NumberCell& number, const PageTextRow& row,

@@ -28,6 +28,8 @@ class PageNumbers {
     SeparatorProof BesideColumn(const PageTextRow& row, const PageTextCell& cell, ProofOf proof) const;
 
   private:
+    void AddPart(const std::vector<const PageTextRow*>& rows);  // of a table
+
     friend struct NumberHabits;
     std::map<int32_t, std::map<int32_t, NumberColumn>> tables_;
 };

@@ -9,81 +9,80 @@
 namespace rireriredor::exports {
 namespace {
 
-// What parts thousands in the countries that have this currency, if it has cents; 0 where they differ.
+constexpr int64_t kTenThousand = 10'000;
+
+// What parts thousands in most countries that have this currency; 0 for others.
 char16_t ThousandsOfCurrency(std::u16string_view currency) {
-    constexpr std::u16string_view kWithPoint[] = {u"€", u"EUR", u"Euro", u"R$", u"BRL", u"DM", u"DKK", u"₺", u"TRY"};
-    constexpr std::u16string_view kWithComma[] = {u"$", u"US$", u"USD", u"£", u"GBP", u"₹", u"INR", u"A$", u"AUD"};
-    if (std::ranges::count(kWithPoint, currency)) return u'.';
-    if (std::ranges::count(kWithComma, currency)) return u',';
-    return currency == u"CHF" ? u'\'' : u'\0';
+    if (currency == u"$" || currency == u"£") return u',';
+    return currency == u"€" ? u'.' : currency == u"CHF" ? u'\'' : u'\0';
 }
 
 }  // namespace
 
 SeparatorProof::Meaning SeparatorProof::Of(char16_t separator) const {
-    if (separator == u' ') return blank ? Meaning::Thousands : Meaning::Open;
     if (separator == u'\'') return apostrophe ? Meaning::Thousands : Meaning::Open;
     if (point && comma) return Meaning::Contradictory;
-    if (!point && !comma && !pair) return Meaning::Open;
+    if (!point && !comma) return Meaning::Open;
     return point == (separator == u'.') ? Meaning::Decimals : Meaning::Thousands;
 }
 
 void SeparatorProof::Add(const SeparatorProof& other) {
     point |= other.point;
     comma |= other.comma;
-    pair |= other.pair;
-    blank |= other.blank;
     apostrophe |= other.apostrophe;
 }
 
 void SeparatorProof::AddThousands(char16_t separator) {
-    (separator == u'.' ? comma : separator == u',' ? point : separator == u' ' ? blank : apostrophe) = true;
+    if (separator != u' ') (separator == u'.' ? comma : separator == u',' ? point : apostrophe) = true;
 }
 
 void SeparatorProof::AddClear(const NumberCell& number) {
     if (number.Any().groups > 0) AddThousands(number.Any().separator);
-    if (!number.Any().decimals.empty()) (number.point ? point : number.IsPair() ? pair : comma) = true;
+    if (!number.Any().decimals.empty() && !number.IsPair()) (number.point ? point : comma) = true;
 }
 
-void ColumnSeparators::Add(const NumberCell& cell, bool isInTable) {
-    constexpr size_t kHundreds = 3;
+void ColumnSeparators::BeginPart() {
+    before_ = ByWholeNumbers();
+    mostWhole_ = 0;
+    thousands_ = {};
+}
+
+void ColumnSeparators::Add(const NumberCell& cell, bool isInside) {
     if (const char16_t separator = cell.UnclearSeparator()) {
         AddUnclear(cell, separator);
     } else if (cell.HasSeparators()) {
         clear_.AddClear(cell);
-        // Where numbers have decimals, two of them don't share a cell.
-        if (!cell.Any().decimals.empty()) clear_.blank = clear_.apostrophe = true;
+        // Where numbers have decimals, an apostrophe is no point.
+        if (!cell.Any().decimals.empty()) clear_.apostrophe = true;
         if (cell.IsClear()) others_.AddClear(cell);
-    } else if (isInTable && !cell.written.isPercent && cell.Any().whole.size() <= kHundreds) {
+    } else if (isInside && !cell.written.isPercent && cell.IsSmall()) {
         mostWhole_ = std::max(mostWhole_, std::atoi(cell.Any().whole.c_str()));
     }
 }
 
 void ColumnSeparators::AddUnclear(const NumberCell& cell, char16_t separator) {
     const std::u16string& currency = cell.written.currency;
-    if (currency_.empty()) currency_ = currency;
-    areSums_ = areSums_ && currency == currency_ && separator == ThousandsOfCurrency(currency);
+    const char16_t usual = ThousandsOfCurrency(currency);
+    const std::u16string& side = currency == u"€" ? cell.written.behind : cell.written.before;
+    areAsUsual_ = areAsUsual_ && separator == usual && side.find(currency) != side.npos;
+    areUnusual_ |= usual && separator != usual;
     thousands_.AddThousands(separator);
-    const int64_t sum = std::atoll((separator == u'.' ? cell.comma : cell.point)->whole.c_str());
-    hasTotal_ |= sum == total_ && most_ < total_;
-    total_ += sum;
-    least_ = most_ == 0 ? sum : std::min(least_, sum);
-    most_ = std::max(most_, sum);
+    all_.AddThousands(separator);
+    most_ = std::max<int64_t>(most_, std::atoll((separator == u'.' ? cell.comma : cell.point)->whole.c_str()));
 }
 
 SeparatorProof ColumnSeparators::ByWholeNumbers() const {
     // "$8" for washing the car says nothing about "$3.459" for its petrol.
-    constexpr int64_t kTenThousand = 10'000, kHundred = 100;
-    const bool arePetrol = !areSums_ && ThousandsOfCurrency(currency_) && most_ < kTenThousand && mostWhole_ < kHundred;
-    return mostWhole_ > 0 && !arePetrol ? thousands_ : SeparatorProof();
+    constexpr int kHundred = 100;
+    const bool arePetrol = areUnusual_ && most_ < kTenThousand && mostWhole_ < kHundred;
+    SeparatorProof proof = before_;
+    if (mostWhole_ > 0 && !arePetrol) proof.Add(thousands_);
+    return proof;
 }
 
-// Prices have three decimals where one pays for many pieces, or where they change all the time. These are small, or
-// close to each other, and nobody adds them up.
-SeparatorProof ColumnSeparators::BySums() const {
-    constexpr int64_t kTenThousand = 10'000;
-    const bool areSums = areSums_ && most_ >= kTenThousand && (hasTotal_ || most_ >= 10 * least_);
-    return areSums ? thousands_ : SeparatorProof();
+// Prices have three decimals where one pays for many pieces, or where they change all the time. These are small.
+SeparatorProof ColumnSeparators::ByCurrency() const {
+    return areAsUsual_ && most_ >= kTenThousand ? all_ : SeparatorProof();
 }
 
 }  // namespace rireriredor::exports

@@ -5,14 +5,13 @@
 
 #include "app/export/office/number_cells.h"
 
-// What a point, a comma, a blank or an apostrophe before three digits means: "12.400" may be thousands or decimals.
+// What a point, a comma or an apostrophe before three digits means: "12.400" may be thousands or decimals.
 namespace rireriredor::exports {
 
 // What is proven of the signs within numbers.
 struct SeparatorProof {
-    bool point = false, comma = false;       // stands before decimals
-    bool pair = false;                       // "," does, unless "." does: see NumberCell::IsPair
-    bool blank = false, apostrophe = false;  // parts thousands
+    bool point = false, comma = false;  // stands before decimals
+    bool apostrophe = false;            // parts thousands
 
     enum class Meaning { Open, Thousands, Decimals, Contradictory };
     Meaning Of(char16_t separator) const;
@@ -24,26 +23,27 @@ struct SeparatorProof {
 // What the numbers of a column prove.
 class ColumnSeparators {
   public:
-    // Outside of tables numbers below each other have nothing in common.
-    void Add(const NumberCell& cell, bool isInTable);
+    // Several tables may share their columns, and nothing else.
+    void BeginPart();
+    // Only inside of tables numbers below each other have something in common.
+    void Add(const NumberCell& cell, bool isInside);
 
     const SeparatorProof& ByClearNumbers() const { return clear_; }    // for the column itself
     const SeparatorProof& ForOtherColumns() const { return others_; }  // "1.1" may be a section, and "10.30" a time
     SeparatorProof ByWholeNumbers() const;                             // "950" below "12.400"
-    SeparatorProof BySums() const;  // "148.000 €": nobody pays tenths of a cent of that
+    SeparatorProof ByCurrency() const;                                 // "148.000 €"
 
   private:
     void AddUnclear(const NumberCell& cell, char16_t separator);
 
-    SeparatorProof clear_, others_;
-    int mostWhole_ = 0;  // below 1000
+    SeparatorProof clear_, others_, before_;  // the last by whole numbers of other parts
+    int mostWhole_ = 0;                       // below 1000
 
-    // What unclear numbers prove when they are read as thousands.
-    SeparatorProof thousands_;
-    std::u16string currency_;
-    bool areSums_ = true;  // of that currency, written as its countries write thousands
-    int64_t least_ = 0, most_ = 0, total_ = 0;
-    bool hasTotal_ = false;
+    // What unclear numbers prove when they are read as thousands: those of the part, and all of them.
+    SeparatorProof thousands_, all_;
+    int64_t most_ = 0;         // read so
+    bool areAsUsual_ = true;   // written the way in which most countries with their currency write thousands
+    bool areUnusual_ = false;  // the other way
 };
 
 }  // namespace rireriredor::exports

@@ -92,7 +92,7 @@ bool GoesUp(const SelectionRect& before, const SelectionRect& line) {
 // The end of the table that begins at a line. Some of its lines may have one cell only, such as a total at its end.
 size_t EndOfTable(std::span<const std::u16string_view> texts, Lines lines, size_t first) {
     constexpr size_t kMostSingleCells = 4;
-    constexpr double kNextRow = 2;  // heights of a line
+    constexpr double kNextRow = 2, kSameHeight = 0.5;  // heights of a line
     size_t end = first + 1;
     for (size_t i = end, singles = 0; i < texts.size() && singles < kMostSingleCells; ++i) {
         const Distance distance = DistanceOf(lines[i - 1], lines[i]);
@@ -101,7 +101,11 @@ size_t EndOfTable(std::span<const std::u16string_view> texts, Lines lines, size_
         const bool isTotal = i == end && isNear && std::ranges::none_of(texts[i], base::IsLetter);
         const bool isRow = IsCertainRow(texts[i]) || isTotal;
         if (isRow) end = i + 1;
-        singles = isRow || GoesUp(lines[i - 1], lines[i]) ? 0 : singles + 1;
+        const bool isNextCell = GoesUp(lines[i - 1], lines[i]);
+        // Beside the lines of a label: no text of the page's next column, which begins higher
+        if (isNextCell && end < i && lines[i].Box().y1 < lines[end].Box().y1 + kSameHeight * distance.height)
+            end = i + 1;
+        singles = isRow || isNextCell ? 0 : singles + 1;
     }
     return end;
 }

@@ -32,10 +32,14 @@ std::string ColumnLetters(int32_t column) {
 }
 
 void LeftTexts::AddPage(int32_t page, const PageTextLayout& layout, const NumberReader& numbers) {
-    constexpr size_t kMostNamed = 6, kLeastNumbers = 2;
+    constexpr size_t kMostNamed = 6, kFew = 2;
+    struct Text {
+        std::string name;
+        bool isNumber;  // and nothing else, as it is written
+    };
     struct Column {
         size_t numbers = 0;
-        std::vector<Cell> texts = {};
+        std::vector<Text> texts = {};
     };
     std::map<std::pair<int32_t, int32_t>, Column> columns;  // by their table
     std::set<int32_t> begun;                                // tables below their headings
@@ -48,17 +52,27 @@ void LeftTexts::AddPage(int32_t page, const PageTextLayout& layout, const Number
             if (numbers.Read(layout.rows[row], cell)) {
                 ++column.numbers;
                 begun.insert(table);
-            } else if (begun.contains(table) && ShowsAmount(cell.text)) {
-                column.texts.push_back(
-                    {page, ColumnLetters(cell.column) + base::FormatInt(static_cast<int64_t>(row) + 1)});
+                continue;
             }
+            const std::optional<NumberCell> number = ParseNumberCell(cell.text);
+            const bool areParts = cell.isPart && std::ranges::none_of(cell.text, base::IsLetter);
+            // "(1)" may stand above a column.
+            const bool isBegun = begun.contains(table);
+            const bool isNumber = areParts || (number && (isBegun || !number->written.isInBrackets));
+            if (isNumber || (isBegun && ShowsAmount(cell.text)))
+                column.texts.push_back(
+                    {ColumnLetters(cell.column) + base::FormatInt(static_cast<int64_t>(row) + 1), isNumber});
         }
     }
-    for (const auto& [place, column] : columns) {
-        if (column.numbers < std::max(kLeastNumbers, column.texts.size())) continue;
+    for (auto& [place, column] : columns) {
+        if (column.numbers == 0) continue;
+        // Among few numbers "A4" is a name.
+        if (column.numbers < std::max(kFew, column.texts.size()))
+            std::erase_if(column.texts, [](const Text& text) { return !text.isNumber; });
         count_ += column.texts.size();
-        const size_t named = std::min(column.texts.size(), kMostNamed - std::min(cells_.size(), kMostNamed));
-        cells_.insert(cells_.end(), column.texts.begin(), column.texts.begin() + static_cast<ptrdiff_t>(named));
+        for (const Text& text : column.texts) {
+            if (cells_.size() < kMostNamed) cells_.push_back({page, text.name});
+        }
     }
 }
 

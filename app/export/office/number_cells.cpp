@@ -42,12 +42,39 @@ std::optional<NumberCell> ParseNumberCell(std::u16string_view text) {
     cell.comma = base::ReadDigits(number->digits, u',');
     if (!cell.point && !cell.comma) return {};
     cell.written = std::move(*number);
+    if (cell.HasDashForCents()) {
+        (cell.written.behind[0] == u',' ? cell.point : cell.comma).reset();
+        if (!cell.point && !cell.comma) return {};
+    }
     return cell;
+}
+
+bool IsDate(std::u16string_view text) {
+    constexpr size_t kMostParts = 3;
+    const bool isCutOff = text.ends_with(u'.');
+    size_t parts = 0, years = 0, last = 0;
+    while (!text.empty()) {
+        const size_t length = std::min(text.find_first_not_of(u"0123456789"), text.size());
+        const bool isYear = length == 4 && (text.starts_with(u"19") || text.starts_with(u"20"));
+        const bool isPart = isYear || length == 1 || length == 2;
+        if (!isPart || (length < text.size() && !std::ranges::count(u"./-", text[length]))) return false;
+        ++parts;
+        last = length;
+        years += isYear;
+        text.remove_prefix(std::min(length + 1, text.size()));
+    }
+    return parts <= kMostParts && (years > 0 || (parts == kMostParts && last > 1) || (parts > 1 && isCutOff));
 }
 
 char16_t NumberCell::UnclearSeparator() const {
     if (point && comma && point->decimals != comma->decimals) return point->decimals.empty() ? u',' : u'.';
-    return Any().groups == 1 && Any().decimals.empty() && IsOneOf(u" '", Any().separator) ? Any().separator : u'\0';
+    const bool isUnclear = Any().groups == 1 && Any().separator == u'\'' && Any().decimals.empty();
+    return isUnclear && !HasDashForCents() ? u'\'' : u'\0';
+}
+
+bool NumberCell::IsSmall() const {
+    constexpr size_t kHundreds = 3;
+    return Any().decimals.empty() && Any().whole.size() <= kHundreds;
 }
 
 bool NumberCell::IsZero() const {
@@ -74,6 +101,10 @@ bool NumberCell::IsPair() const {
 bool NumberCell::HasDashForWhole() const {
     constexpr std::u16string_view kDashes = u"-\u2010\u2011\u2012\u2013\u2014\u2212";
     return IsOneOf(u".,", written.digits[0]) && !written.before.empty() && IsOneOf(kDashes, written.before.back());
+}
+
+bool NumberCell::HasDashForCents() const {
+    return written.behind.size() > 1 && IsOneOf(u".,", written.behind[0]);
 }
 
 bool NumberCell::IsDebit() const {

@@ -15,18 +15,23 @@ struct NumberCell {
     bool isLetterClose = false;
 
     const base::DigitsReading& Any() const { return point ? *point : *comma; }
-    // What may part thousands, or decimals, or two numbers: in "12.400", "1,250", "1'459" and "1 250". 0 for others.
+    // What may part thousands or decimals: in "12.400", "1,250" and "1'459". 0 for others.
     char16_t UnclearSeparator() const;
     bool HasSeparators() const { return Any().groups > 0 || !Any().decimals.empty(); }
     bool IsZero() const;
+    bool IsSmall() const;                                                       // whole, and below 1000
     bool IsSum() const { return Any().groups > 0 && !Any().decimals.empty(); }  // "1,250.75"
     // Nobody takes "1.250,00", "$3.50" or "-0.4" for a section, a day or a time.
     bool IsClear() const;
     bool IsPair() const;           // "5,6" may be two notes
     bool HasDashForWhole() const;  // "–.90": no francs, or a minus
+    bool HasDashForCents() const;  // "28.–", "12,- €"
     bool IsMinus() const { return written.sign == base::WrittenNumber::Sign::Minus && !HasDashForWhole(); }
     bool IsDebit() const;  // by its side of the account
 };
 std::optional<NumberCell> ParseNumberCell(std::u16string_view text);
+
+// "2024", "31.12.2024", "31.12.", "2023/24", "12/2024"
+bool IsDate(std::u16string_view text);
 
 }  // namespace rireriredor::exports

@@ -67,8 +67,6 @@ void ColumnMarks::Add(const NumberCell& cell) {
         ++sides_;
         debits_ += cell.IsDebit();
     }
-    hasSums_ |= cell.IsSum();
-    hasCurrency_ |= !cell.written.currency.empty();
 }
 
 // Whether raised figures are notes. Where all numbers have some, they are cents or exponents. Stars are neither, but
@@ -89,14 +87,13 @@ bool ColumnMarks::IsTax(const NumberCell& cell) const {
     return !cell.letter || (areTaxes && closeLetters_ < numbers_);
 }
 
-// Whether the letters behind a number tell debit or credit. On the bill of a credit card only some have "CR", which
-// says the opposite of the others there. All may have it, and be ten millions of rupees each. "S" alone is the south.
+// Whether the letters behind a number tell debit or credit: where each has some, and the column has both. On the bill
+// of a credit card only some have "CR", or a whole page, and "₹ 1.20 Cr" are ten millions.
 bool ColumnMarks::IsSide(const NumberCell& cell) const {
     const std::u16string& side = cell.written.side;
     if (side.empty()) return true;
-    if (side == u"OD" || cell.written.sign != WrittenNumber::Sign::None || sides_ < amounts_) return false;
-    if (side == u"S") return debits_ < sides_;
-    return side == u"H" || debits_ > 0 || (hasSums_ && !hasCurrency_);
+    const bool hasBoth = debits_ > 0 && debits_ < sides_ && sides_ == amounts_;
+    return hasBoth && side != u"OD" && cell.written.sign == WrittenNumber::Sign::None;
 }
 
 // ---- Signs
@@ -111,8 +108,7 @@ void ColumnSigns::Add(const NumberCell& cell) {
         ++behind_;
         hasMinusBehindSum_ |= isMinus && (cell.HasSeparators() || cell.Any().whole.size() >= kHundreds);
     }
-    // "28.–" and "12,- €"
-    hasDashForCents_ |= cell.written.behind.size() > 1 && IsOneOf(u".,", cell.written.behind[0]);
+    hasDashForCents_ |= cell.HasDashForCents();
     hasBareDecimals_ |= cell.Any().whole.empty() && !cell.HasDashForWhole();
 }
 
@@ -147,9 +143,12 @@ void ColumnNames::Add(const NumberCell& cell) {
     ++numbers_;
     hasMinus_ |= cell.IsMinus();
     const base::DigitsReading number = cell.point.value_or(base::DigitsReading());
-    hasCodes_ |= IsTenthBeside(number, last_) || IsTenthBeside(last_, number);
+    areSections_ |= IsTenthBeside(number, last_) || IsTenthBeside(last_, number);
     last_ = number;
-    const bool areGrouped = cell.Any().groups > 1 && cell.Any().decimals.empty() && cell.Any().separator != u',';
+    constexpr size_t kLeastDigits = 6;
+    const base::DigitsReading& any = cell.Any();
+    const bool areGrouped = any.decimals.empty() && any.separator != u',' &&
+                            (any.groups > 1 || (any.separator == u' ' && any.whole.size() >= kLeastDigits));
     if (!areGrouped || !written.currency.empty()) return;
     hasPhones_ |= written.sign == WrittenNumber::Sign::Plus;
     if (written.sign != WrittenNumber::Sign::None || written.isInBrackets) return;
@@ -158,8 +157,10 @@ void ColumnNames::Add(const NumberCell& cell) {
     if (digits_ != digits) digits_ = 0;
 }
 
-void ColumnNames::AddText(std::u16string_view text) {
-    hasCodes_ |= IsCode(text);
+void ColumnNames::AddText(std::u16string_view text, bool isInFirstColumn) {
+    ++texts_;
+    codes_ += IsCode(text) && !IsDate(text);
+    areSections_ |= isInFirstColumn && IsCode(text);
     zerosInFront_ += HasZeroInFront(text);
     hasDays_ |= HasWordBefore(text);
 }
@@ -169,22 +170,22 @@ bool ColumnNames::Has(const NumberCell& cell) const {
     if (AreAll() || (hasDays_ && written.currency == u"Fr") || written.currency == u"¢") return true;
     const bool isAmount =
         written.isPercent || !written.currency.empty() || cell.IsMinus() || written.isInBrackets || cell.IsSum();
-    return !isAmount && (cell.HasSeparators() ? hasCodes_ || (hasPhones_ && !hasMinus_) : zerosInFront_ > 1);
+    return !isAmount && (cell.HasSeparators() ? HasCodes() || (hasPhones_ && !hasMinus_) : zerosInFront_ > 1);
 }
 
 // ---- All of them
 
-void NumberColumn::Add(std::u16string_view text, bool isInTable) {
-    const std::optional<NumberCell> cell = ParseNumberCell(text);
+void NumberColumn::Add(const PageTextCell& text, bool isInside) {
+    const std::optional<NumberCell> cell = ParseNumberCell(text.text);
     if (!cell) {
-        signs_.AddText(base::TrimmedNumber(text));
-        names_.AddText(base::TrimmedNumber(text));
+        signs_.AddText(base::TrimmedNumber(text.text));
+        names_.AddText(base::TrimmedNumber(text.text), text.column == 0);
         return;
     }
     marks_.Add(*cell);
     signs_.Add(*cell);
     names_.Add(*cell);
-    separators_.Add(*cell, isInTable);
+    separators_.Add(*cell, isInside);
     ++numbers_;
     inBrackets_ += cell->written.isInBrackets;
     if (cell->IsSum()) (cell->written.isInBrackets ? hasSumsInBrackets_ : hasPlainSums_) = true;

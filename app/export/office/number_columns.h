@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "app/export/office/column_separators.h"
+#include "app/export/office/page_layout.h"
 
 // What the numbers of a column say about each other. One alone often leaves open what it means: "2-", "(3.5)", "12 S".
 namespace rireriredor::exports {
@@ -24,7 +25,6 @@ class ColumnMarks {
     int numbers_ = 0, amounts_ = 0;  // the latter without zeros
     int notes_ = 0, closeLetters_ = 0, sides_ = 0, debits_ = 0;
     uint32_t letters_ = 0;  // from "A"
-    bool hasSums_ = false, hasCurrency_ = false;
 };
 
 class ColumnSigns {
@@ -49,23 +49,27 @@ class ColumnSigns {
 class ColumnNames {
   public:
     void Add(const NumberCell& cell);
-    void AddText(std::u16string_view text);
+    void AddText(std::u16string_view text, bool isInFirstColumn);
     bool Has(const NumberCell& cell) const;
-    bool HasAny() const { return hasCodes_ || AreAll(); }
+    bool HasAny() const { return HasCodes() || AreAll(); }
 
   private:
     bool AreAll() const { return inGroups_ == numbers_ && digits_ > 0; }
+    // In the first column "1.1" above "1.1.1" is a section. Elsewhere a single code may stand among sums.
+    bool HasCodes() const { return areSections_ || (codes_ > 0 && 2 * codes_ >= numbers_ + texts_); }
 
-    int numbers_ = 0, zerosInFront_ = 0;
-    bool hasCodes_ = false, hasPhones_ = false, hasMinus_ = false, hasDays_ = false;
+    int numbers_ = 0, texts_ = 0, codes_ = 0, zerosInFront_ = 0;
+    bool areSections_ = false, hasPhones_ = false, hasMinus_ = false, hasDays_ = false;
     base::DigitsReading last_;
-    int inGroups_ = 0;   // of three digits, two or more
+    int inGroups_ = 0;   // of three digits, with six digits or more
     size_t digits_ = 0;  // that each of these has; 0 where they differ
 };
 
 class NumberColumn {
   public:
-    void Add(std::u16string_view text, bool isInTable);
+    // For both see ColumnSeparators.
+    void BeginPart() { separators_.BeginPart(); }
+    void Add(const PageTextCell& cell, bool isInside);
 
     // Whether the cell is one number and nothing else, but for what its separators and its sign mean.
     bool IsNumber(const NumberCell& cell) const { return marks_.IsSure(cell) && !names_.Has(cell); }

@@ -12,11 +12,11 @@
 namespace tavro {
 namespace {
 
-// Makes one word of a number and its rest, on the line that begins the row. Returns which of the two is left over.
-uint32_t Join(PageSheet& sheet, std::vector<uint32_t>& looks, uint32_t first, uint32_t second, bool isBelow) {
+// Makes one word of a number and its rest, which is left over.
+void Join(PageSheet& sheet, std::vector<uint32_t>& looks, uint32_t first, uint32_t second) {
     std::vector<SheetWord>& words = sheet.words;
     const SheetWord number = words[first], rest = words[second];
-    SheetWord& word = words[isBelow ? second : first];
+    SheetWord& word = words[first];
     word.start = static_cast<uint32_t>(sheet.text.size());
     for (const SheetWord& part : {number, rest}) {
         for (uint32_t unit = part.start; unit < part.end; ++unit) {
@@ -32,7 +32,6 @@ uint32_t Join(PageSheet& sheet, std::vector<uint32_t>& looks, uint32_t first, ui
     for (const size_t i : {first, first + 1, second, second + 1}) {
         if (i < words.size()) words[i].followsBlank = true;
     }
-    return isBelow ? first : second;
 }
 
 }  // namespace
@@ -53,7 +52,8 @@ void MendBrokenNumbers(SheetDraft& draft) {
         // A paragraph that goes on has the blank itself, and the lines of a number that has more than two.
         if (one.hasBlank || !one.isSure || one.rest == last) continue;
         last = one.first;
-        idle.push_back(Join(sheet, draft.looks, words[one.first], words[one.rest], one.isBelow));
+        Join(sheet, draft.looks, words[one.first], words[one.rest]);
+        idle.push_back(words[one.rest]);
     }
     std::ranges::sort(idle, std::greater());
     for (const uint32_t i : idle) sheet.words.erase(sheet.words.begin() + i);

@@ -48,9 +48,12 @@ std::vector<double> RowsWithoutLines(const PageSheet& sheet, const std::vector<C
         return std::ranges::equal(one, other, [&](double a, double b) { return std::abs(a - b) < kSameLine; });
     };
     for (const std::vector<double>& column : columns) {
-        const auto same = static_cast<size_t>(
-            std::ranges::count_if(columns, [&](const std::vector<double>& other) { return isSame(column, other); }));
-        if (!numbers.empty() && same > 1 && (column.size() >= kManyRows || same >= kManyColumns)) return column;
+        const auto isAlike = [&](const std::vector<double>& other) { return isSame(column, other); };
+        const auto same = static_cast<size_t>(std::ranges::count_if(columns, isAlike));
+        // Where only numbers have two lines, these may have had no room for one.
+        const bool hasText = same > static_cast<size_t>(std::ranges::count_if(numbers, isAlike));
+        if (!numbers.empty() && same > 1 && (column.size() >= kManyRows || (same >= kManyColumns && hasText)))
+            return column;
     }
     // Some columns have no text in all rows. Then one with numbers has lines wherever the others have any.
     for (const std::vector<double>& column : numbers) {

@@ -7,8 +7,8 @@
 
 #include "engine/api/page_tables.h"
 
-// A number that is too long for its cell goes on on the next line: behind a minus, between thousands, within its
-// decimals or in front of a closing bracket. There it looks like another number. This is the one place that tells.
+// A number that is too long for its cell goes on on the next line, where it looks like another number. This is the one
+// place that tells. Distances and widths prove nothing: a table that fits its content has no room in either case.
 namespace tavro {
 
 // What stands together on a line of the page: a word, or all that a cell has there. Lines go down.
@@ -19,17 +19,17 @@ struct LineText {
     KnownCell cell = {};  // where lines or tags tell it
 };
 
-// Two parts that are one number.
+// Two parts that are one number, or may be.
 struct BrokenNumber {
     size_t first, rest;
     bool hasBlank = false;  // between them
-    bool isBelow = false;   // its row begins on the line of the rest
-    bool isSure = true;     // else they may also be two numbers
+    bool isSure = true;     // else they are a text: "65" above "585,00", or "12.50" above "a month"
 };
 // The broken numbers, from the bottom: a rest may have one itself, which then belongs to it already.
 std::vector<BrokenNumber> FindBrokenNumbers(std::span<const LineText> parts);
 
-// Makes one cell of each broken number, in the row of its label.
+// Makes one cell of each broken number, in the row of its label. A text keeps its lines apart where these have labels
+// of their own.
 void JoinBrokenNumbers(std::vector<PageTextRow>& rows);
 
 }  // namespace tavro

@@ -287,7 +287,8 @@ class LineJoints {
             reach = std::max(reach, line[i].right);
         }
         const auto sign = std::ranges::find_if(line, IsCurrencySign, &PageTextItem::text);
-        signsStandBefore_ = sign != line.end() && std::none_of(line.begin(), sign, [](const PageTextItem& item) {
+        const auto number = sign - (sign != line.end() && FollowsItsMinus(static_cast<size_t>(sign - line.begin())));
+        signsStandBefore_ = sign != line.end() && std::none_of(line.begin(), number, [](const PageTextItem& item) {
                                 return IsAmount(item.text);
                             });
         stretches_.resize(line.size());
@@ -324,6 +325,7 @@ class LineJoints {
         const double gap = gaps_[i], height = std::max(item.height, before.height);
         if (item.isRaised || GoesOnAsNumber(before, item, gap)) return Joint::Touching;
         if (gap > kWordGap * height / 2 && HasEdgeBetween(before.right, item.left)) return Joint::Cell;
+        if (FollowsItsMinus(i)) return Joint::Touching;
         // Accounts have the sign at the left edge of the cell, however far the number stands from it.
         if (IsFilledUp(i)) return Joint::Word;
         if (signsStandBefore_ && IsCurrencySign(before.text) && IsAmount(item.text)) return Joint::Word;
@@ -342,6 +344,12 @@ class LineJoints {
         if (habits_.areDrawn) return gap > kPlacedApart * height && !IsLeftOutBlank(i) ? Joint::Cell : Joint::Unclear;
         const bool isBehindNumber = last >= Joint::Unclear && IsTextBehindNumber(i);
         return gap > kUnclearGap * height || isBehindNumber ? Joint::Unclear : Joint::Word;
+    }
+
+    // "-₹ 301.83", whose "₹" may be of another font. A minus that stands apart is nothing, in the column before.
+    bool FollowsItsMinus(size_t i) const {
+        return i > 0 && i + 1 < line_.size() && IsCurrencySign(line_[i].text) && line_[i - 1].text.size() == 1 &&
+               IsNil(line_[i - 1].text) && gaps_[i] <= kWordGap * line_[i].height && IsAmount(line_[i + 1].text);
     }
 
     // Whether a sign, the blanks behind it and this number are all that is drawn at once. In a row that is drawn as a

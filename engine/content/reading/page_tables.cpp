@@ -42,6 +42,7 @@ struct Row {
     std::vector<int32_t> columns = {};  // of the chunks
     int32_t table = -1;
     int32_t known = 0;  // the table that it belongs to as a whole, by its known cells
+    bool beginsPart = false;
 
     double Y() const { return line[0].y; }
     double Height() const { return line[0].height; }
@@ -248,16 +249,30 @@ class Table {
     std::vector<Span> columns_;
 };
 
+// Whether each column stands over one of the others, and no two over the same.
+bool FitInto(std::span<const Span> columns, std::span<const Span> others) {
+    size_t next = 0;
+    return std::ranges::all_of(columns, [&](const Span& column) {
+        while (next < others.size() && others[next].right <= column.left) ++next;
+        if (next == others.size() || others[next].left >= column.right) return false;
+        return ++next == others.size() || others[next].left >= column.right;
+    });
+}
+
 std::vector<Table> FindTables(std::vector<Row>& rows) {
-    constexpr double kFar = 3.5, kFarther = 8, kWider = 1.5;  // text heights, and of the usual distance
+    constexpr double kFar = 3.5, kFarther = 8, kWider = 1.25;  // text heights, and of the white within a table
     std::vector<Table> tables;
     std::vector<size_t> block;
-    double usual = 0;  // how far the rows of a block are apart
+    double widest = 0;        // of the distances between the lines of a block
+    bool hasAmounts = false;  // else it may be headings, which stand apart from their rows
     const auto end = [&] {
+        widest = 0;
+        hasAmounts = false;
         if (block.empty()) return;
+        rows[block.front()].beginsPart = true;
         Table next(std::exchange(block, {}), rows);
         for (auto table = tables.rbegin(); table != tables.rend(); ++table) {
-            if (!GoOn(table->Columns(), next.Columns())) continue;
+            if (!GoOn(table->Columns(), next.Columns()) && !FitInto(next.Columns(), table->Columns())) continue;
             table->Append(next.Rows());
             return;
         }
@@ -276,10 +291,12 @@ std::vector<Table> FindTables(std::vector<Row>& rows) {
         if (rows[i].known || !belongs(i)) continue;
         if (!block.empty()) {
             const Row &before = rows[block.back()], &row = rows[i];
-            const double distance = before.Y() - row.Y(), height = std::max(before.Height(), row.Height());
-            bool runsAcross =
-                distance > (block.size() > 1 ? std::max(kFar * height, kWider * usual) : kFarther * height);
-            usual = block.size() > 1 ? std::max(usual, distance) : distance;
+            double distance = 0;
+            for (size_t line = block.back() + 1; line <= i; ++line) {
+                distance = std::max(distance, rows[line - 1].Y() - rows[line].Y());
+            }
+            const double least = (block.size() == 1 ? kFarther : hasAmounts ? 0 : kFar) * row.Height();
+            bool endsTable = distance > std::max(least, kWider * widest);
             // A text between them that runs over several cells
             for (size_t between = block.back() + 1; between < i; ++between) {
                 const Chunk& text = rows[between].chunks[0];
@@ -288,11 +305,13 @@ std::vector<Table> FindTables(std::vector<Row>& rows) {
                                return chunk.left < text.right && chunk.right > text.left;
                            }) > 1;
                 };
-                runsAcross |= isCovered(before) && isCovered(row);
+                endsTable |= isCovered(before) && isCovered(row);
             }
-            if (runsAcross) end();
+            widest = std::max(widest, distance);
+            if (endsTable) end();
         }
         block.push_back(i);
+        hasAmounts |= HasAmounts(rows[i].chunks);
     }
     end();
     return tables;
@@ -348,7 +367,7 @@ void FoldLastColumns(std::vector<PageTextCell>& cells) {
 }
 
 PageTextRow RowOf(const Row& row) {
-    PageTextRow result{.y = row.Y(), .height = 0, .cells = {}, .table = row.table};
+    PageTextRow result{.y = row.Y(), .height = 0, .cells = {}, .table = row.table, .beginsPart = row.beginsPart};
     for (const PageTextItem& item : row.line) result.height = std::max(result.height, item.height);
     for (size_t i = 0; i < row.chunks.size(); ++i) {
         const Chunk& chunk = row.chunks[i];

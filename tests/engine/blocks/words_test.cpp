@@ -80,28 +80,31 @@ TEST(Blocks, TextBelowALargeLetterIsNoMarkOfIt) {
     }
 }
 
-// Its last digit stands on the line of the other cells, which end at the bottom of their row.
-TEST(Blocks, NumbersThatANarrowCellBreaksAreWhole) {
-    const auto described = [](const std::string& label) {
+// "9" below "123659.7" may be another number, and so may be what has a label.
+TEST(Blocks, ANumberThatCantBeOneByItselfGoesOnBelow) {
+    const auto described = [](const std::string& label, const std::vector<std::string>& first) {
         std::vector<Line> lines;
         const auto addRow = [&](double y, const std::string& name, const std::vector<std::string>& numbers) {
             if (!name.empty()) lines.push_back({72, y, name});
             for (size_t i = 0; i < numbers.size(); ++i) {
-                const double end = 240 + 65 * static_cast<double>(i);
-                lines.push_back({end - 6 * static_cast<double>(numbers[i].size()), y, numbers[i]});
+                const double end = 240 + 75 * static_cast<double>(i);
+                if (!numbers[i].empty())
+                    lines.push_back({end - 6 * static_cast<double>(numbers[i].size()), y, numbers[i]});
             }
         };
-        addRow(600, "Lamps", {"1080.76", "418.18", "1085.32"});
+        addRow(600, "Lamps", {"1,080.76", "418.18", "1,085.32"});
         addRow(585, "Benches", {"351.65", "310.93", "356.21"});
-        addRow(570, label, {"123659.7", "", "126885.1"});
-        addRow(557, "Boats", {"9", "96677.74", "5"});
+        addRow(570, "Boats", first);
+        addRow(557, label, {"9.79", "", "5.15"});
         addRow(542, "Harbour", {"12.50", "13.25", "14.75"});
         return Described({ShownLines(lines)});
     };
-    const std::string before = "|Lamps|1080.76|418.18|1085.32|\n|Benches|351.65|310.93|356.21|\n",
+    const std::string before = "|Lamps|1,080.76|418.18|1,085.32|\n|Benches|351.65|310.93|356.21|\n",
                       behind = "|Harbour|12.50|13.25|14.75|\n";
-    EXPECT_EQ(described(""), before + "|Boats|123659.79|96677.74|126885.15|\n" + behind);
-    EXPECT_EQ(described("Paint"), before + "|Paint|123659.7||126885.1|\n|Boats|9|96677.74|5|\n" + behind);
+    EXPECT_EQ(described("", {"1,123,65", "96,677.74", "1,126,88"}),
+              before + "|Boats|1,123,659.79|96,677.74|1,126,885.15|\n" + behind);
+    EXPECT_EQ(described("Rafts", {"1,123,65", "96,677.74", "1,126,88"}),
+              before + "|Boats|1,123,65|96,677.74|1,126,88|\n|Rafts|9.79||5.15|\n" + behind);
 }
 
 // Addresses, paths and commands have signs behind which a line may end.

@@ -1,4 +1,5 @@
 #include "app/export/office/cell_numbers.h"
+#include "app/export/office/left_texts.h"
 
 #include <gtest/gtest.h>
 
@@ -85,6 +86,7 @@ TEST(CellNumbers, AreOneNumberAndNothingElse) {
         {"debit and credit", {u"a|120.50 DR", u"b|200.00 CR"}, "-120.50 | 200.00 | "},
         {"the same in German", {u"a|600,00 S", u"b|1.250,00 H"}, "-600.00 | 1250.00 | "},
         {"credits of a card", {u"a|45.20", u"b|500.00 CR", u"c|61.00"}, "45.20 | text | 61.00 | "},
+        {"a page of them", {u"a|1,500.00 CR", u"b|79.95 CR"}, "text | text | "},
         {"tens of millions of rupees", {u"a|₹ 1.20 Cr", u"b|₹ 3.75 Cr"}, "text | text | "},
         {"small coins", {u"a|99¢", u"b|$4.50"}, "text | 4.50 | "},
         {"days of the week", {u"Do 19.12|7,50", u"Fr 20.12|8,00"}, "text | 7.50 | text | 8.00 | "},
@@ -107,6 +109,7 @@ TEST(CellNumbers, HaveASignThatIsSure) {
          {u"Members|250", u"|(180)", u"Towns|85", u"|(79)"},
          "250 | text | 85 | text | "},
         {"what the text explains", {u"#Last year in brackets", u"Sales|300", u"Cost|(950)"}, "300 | text | "},
+        {"what it only seems to explain", {u"#Büroklammern", u"Sales|300", u"Cost|(950)"}, "300 | -950 | "},
         {"what it says is negative",
          {u"#Figures in brackets are negative.", u"Sales|300.5", u"Cost|(950.5)", u"Net|-650.0"},
          "300.5 | -950.5 | -650.0 | "},
@@ -132,21 +135,32 @@ TEST(CellNumbers, HaveASeparatorWhoseMeaningIsProven) {
         {"by both, which is neither", {u"a|1,200", u"b|300.25", u"c|300,25"}, "text | 300.25 | 300.25 | "},
         {"by another column", {u"Fuel|1,789 €|71,56 €"}, "1.789 | 71.56 | "},
         {"not by a section", {u"1.1|48.217", u"1.2|12.400"}, "1.1 | text | 1.2 | text | "},
-        {"by a whole number", {u"1.1|a|48.217", u"1.10|b|950"}, "text | 48217 | text | 950 | "},
-        {"by a whole number of another column", {u"a|48,217|1,210", u"b|950|2,200"}, "48217 | 1210 | 950 | 2200 | "},
+        {"by a whole number",
+         {u"1.1|a|48.217", u"1.10|b|950", u"1.11|c|1.020"},
+         "text | 48217 | text | 950 | text | 1020 | "},
+        {"by a whole number of another column",
+         {u"a|48,217|1,210", u"b|950|2,200", u"c|1,020|1,100"},
+         "48217 | 1210 | 950 | 2200 | 1020 | 1100 | "},
+        {"not by years above them, or by how many were asked",
+         {u"Years|5|10", u"Rate|5.125%|5.375%", u"Fee|1.245|1.312", u"N|45|44"},
+         "5 | 10 | text | text | text | text | 45 | 44 | "},
+        {"not by another table right above",
+         {u"Item|Plan", u"Rent|52", u"Food|950", u"Wood|33", u"Item|5", u"Rate|7.125", u"Length|1.875"},
+         "52 | 950 | 33 | 5 | text | text | "},
+        {"in rows that are alike",
+         {u"Rent|12,400|paid", u"Food|8,250|paid", u"Wood|950|paid", u"Wine|1,050|paid"},
+         "12400 | 8250 | 950 | 1050 | "},
         {"not by how many one has to buy",
          {u"Part|10|100|1,000", u"a|1,250|1,125|1,050"},
          "10 | 100 | text | text | text | text | "},
-        {"by how many were bought",
-         {u"Paper|10|120|1,200", u"Desk|2|1,500|3,000"},
-         "10 | 120 | 1200 | 2 | 1500 | 3000 | "},
-        {"not by two notes", {u"Sales|5,6|1,250", u"Cost|7|980"}, "text | 1250 | 7 | 980 | "},
+        {"not by two notes", {u"Sales|5,6|1,250", u"Cost|7|980"}, "5.6 | text | 7 | 980 | "},
         {"by a text", {u"#due: $4,321.00.", u"a|1,200"}, "1200 | "},
-        {"blanks may part two numbers", {u"a|125 101", u"b|140 110"}, "text | text | "},
-        {"blanks between thousands", {u"a|1 250", u"b|950"}, "1250 | 950 | "},
+        {"a blank never stands before decimals", {u"a|12 400 €", u"b|9 850 €"}, "12400 | 9850 | "},
+        {"cents that are none", {u"a|1.299,- €", u"b|CHF 1'250.–"}, "1299 | 1250 | "},
         {"the Indian way", {u"a|12,50,000", u"b|85,000"}, "1250000 | 85000 | "},
         {"whole euros", {u"a|12.400 €", u"b|148.000 €", u"c|36.500 €"}, "12400 | 148000 | 36500 | "},
-        {"whole euros with their sum", {u"a|12.400 €", u"b|28.000 €", u"c|40.400 €"}, "12400 | 28000 | 40400 | "},
+        {"dollars", {u"a|$52,500", u"b|$7,450"}, "52500 | 7450 | "},
+        {"a sign at the other side", {u"a|€12,400", u"b|EUR 12.400"}, "text | text | "},
         {"litres and gallons", {u"a|1,789 €", u"b|1,659 €", u"c|$3.459"}, "text | text | text | "},
         {"what is traded", {u"a|€31.450", u"b|€98.125", u"c|€110.350"}, "text | text | text | "},
     });
@@ -159,11 +173,38 @@ TEST(CellNumbers, AreNoNames) {
         {"articles", {u"a|104.567.890", u"b|203.456.781"}, "text | text | "},
         {"addresses", {u"a|192.168.178.101|1.250", u"b|192.168.178.1|0.125"}, "text | 1.250 | text | 0.125 | "},
         {"two numbers in a cell", {u"a|118 76", u"b|125 101"}, "text | text | "},
+        {"postcodes", {u"a|125 101", u"b|140 110"}, "text | text | "},
         {"days", {u"10.12|3,50", u"11.12|4,75"}, "text | 3.50 | text | 4.75 | "},
         {"sections", {u"2.8|5", u"2.9|12", u"2.10|48"}, "text | 5 | text | 12 | text | 48 | "},
         {"versions, the newest first", {u"2.10|5", u"2.9|12"}, "text | 5 | text | 12 | "},
         {"people", {u"a|3,677,472", u"b|1,563,290"}, "3677472 | 1563290 | "},
-        {"a date above sums", {u"Item|31.12.2024", u"Cash|12.400", u"Bank|950"}, "text | 12400 | 950 | "},
+        {"a date above sums",
+         {u"Item|31.12.2024", u"Cash|12.400", u"Bank|950", u"All|13.350"},
+         "text | 12400 | 950 | 13350 | "},
+        {"an account among sums", {u"Old|45.20", u"Account|8500 1234 5678", u"Due|97.95"}, "45.20 | text | 97.95 | "},
         {"a date among sums", {u"Day|12.05.2024", u"Sum|1.250,00 €", u"Tax|237,50 €"}, "text | 1250.00 | 237.50 | "},
     });
+}
+
+// A sum passes over them without a word.
+TEST(CellNumbers, TextsAmongThemAreTold) {
+    const struct {
+        const char* what;
+        std::vector<std::u16string> lines;
+        const char* expected;
+    } cases[] = {
+        {"one of many", {u"a|45.20", u"b|500.00 CR", u"c|61.00"}, "B2"},
+        {"more than there are numbers, the first above them", {u"a|5.00 CR", u"b|45.20", u"c|7.00 CR"}, "B1 and B3"},
+        {"a column without numbers", {u"Item|Sum", u"a|12.400", u"b|1.850"}, ""},
+        {"names, dates and nothing", {u"a|A4", u"b|A3", u"c|12", u"d|15.01.2025", u"e|-"}, ""},
+    };
+    for (const auto& [what, lines, expected] : cases) {
+        PageTextLayout page;
+        for (const std::u16string_view line : lines) page.rows.push_back(RowOf(line, 0));
+        LeftTexts texts;
+        texts.AddPage(1, page, NumberReader(page));
+        const std::string advice = base::EncodeUtf8(texts.Advice());
+        EXPECT_EQ(advice.empty(), !*expected) << what << advice;
+        EXPECT_NE(advice.find(expected), advice.npos) << what << advice;
+    }
 }

@@ -73,6 +73,18 @@ TEST_F(CopiedTables, CellsOfSeveralLinesStayBesideEachOther) {
               "Binder\tFriday\t3.20");
 }
 
+TEST_F(CopiedTables, TheLastRowMayHaveALabelOfSeveralLines) {
+    Open(SamplePdf({{TextAt(50, 720, "Food") + TextUpTo(330, 720, "1,153.19") + TextAt(50, 700, "Training") +
+                     TextUpTo(330, 700, "108.26") + TextAt(50, 680, "Garden") + TextUpTo(330, 680, "763.04") +
+                     TextAt(50, 660, "Water, travel") + TextAt(50, 648, "and carpets") + TextUpTo(330, 660, "569.74") +
+                     TextAt(50, 600, "With kind regards")}}));
+    SelectAll();
+    CopySelection();
+    EXPECT_EQ(base::EncodeUtf8(ClipboardText()),
+              "Food\t1,153.19\r\nTraining\t108.26\r\nGarden\t763.04\r\nWater, travel\t569.74\r\nand carpets\r\nWith "
+              "kind regards");
+}
+
 // The second page has nothing to pay, and only its last column shows that.
 TEST_F(CopiedTables, ATableKeepsItsColumnsOverAPageBreak) {
     const auto balance = [](int y, const std::string& amount) { return TextUpTo(280, y, amount); };

@@ -133,6 +133,26 @@ TEST(TableNumbers, StandWhereThePageShowsThem) {
     for (const auto& [what, page, expected] : cases) EXPECT_EQ(Sheets({page}), expected) << what;
 }
 
+// What drawn lines hold together is one number, two numbers or a text.
+TEST(TableNumbers, AreWholeInTheirCells) {
+    const struct {
+        const char *first, *second, *expected;
+    } cases[] = {
+        {"1.250,", "00", "=1250.00"}, {"12,50", "14,50", "=12.50;|=14.50"}, {"12", "14", "=12;|=14"},
+        {"12", "345", "12 345"},      {"65", "585,00", "65 585,00"},        {"12,", "14", "12, 14"},
+        {"-", "5,90", "- 5,90"},      {"19.08.202", "4", "19.08.202 4"},
+    };
+    for (const auto& [first, second, expected] : cases) {
+        std::string page = Lines({70, 200, 304}, 726, 640);
+        for (const int y : {726, 708, 676, 658, 640})
+            page += "70 " + std::to_string(y) + " m 304 " + std::to_string(y) + " l S\n";
+        page += TextAt(72, 713, "Item") + TextUpTo(300, 713, "Price") + TextAt(72, 695, "Lamp") +
+                TextUpTo(300, 695, first) + TextUpTo(300, 683, second) + TextAt(72, 663, "Tea") +
+                TextUpTo(300, 663, "12,50") + TextAt(72, 645, "Pen") + TextUpTo(300, 645, "7,25");
+        EXPECT_EQ(Sheets({page}), std::string("Item|Price;Lamp|") + expected + ";Tea|=12.50;Pen|=7.25;/") << first;
+    }
+}
+
 TEST(TableNumbers, AddUp) {
     const std::vector<int> two{72, 300}, three{72, 300, 440}, four{72, 300, 360, 440};
     const struct {
@@ -202,35 +222,15 @@ TEST(TableNumbers, AddUp) {
         {"columns as near as words",
          {NarrowTable()},
          "Papier|11 Stk.|=95972.00|bezahlt;Lampe|56 Stk.|=50043.67|offen;Stuhl|23 Stk.|=85535.28|bezahlt;/"},
-        {"a number that is wrapped behind its minus or in front of its bracket",
-         {TextAt(72, 694, "Rent") + TextUpTo(200, 700, "-") + TextUpTo(200, 688, "14,422.54") +
-          TextUpTo(300, 700, "(97,268.14") + TextUpTo(300, 688, ")") + TextAt(72, 670, "Post") +
-          TextUpTo(200, 670, "-") + TextUpTo(300, 670, "6.20") + TextAt(72, 655, "Wages") +
-          TextUpTo(200, 655, "1,200.00") + TextUpTo(300, 655, "7.00")},
-         "Rent|=-14422.54|=-97268.14;Post|-|=6.20;Wages|=1200.00|=7.00;/"},
-        {"the same with labels of two lines",
+        {"a minus alone, which stands for nothing",
          {TextAt(72, 700, "Delivery of a") + TextUpTo(200, 700, "-") + TextAt(72, 688, "desk lamp") +
-          TextUpTo(200, 688, "89,766.43") + TextAt(72, 670, "Chair") + TextUpTo(200, 670, "85,140.05") +
-          TextAt(72, 652, "Repair of the") + TextUpTo(200, 652, "-") + TextAt(72, 640, "old one") +
-          TextUpTo(200, 640, "64,408.22")},
-         "Delivery of a|=-89766.43;desk lamp;Chair|=85140.05;Repair of the|=-64408.22;old one;/"},
-        {"a number that had no room for its last digit",
-         {Table(two, {{"Lamps", "1080.76"}, {"Benches", "351.65"}, {"Harbour", "12.50"}}) + TextAt(72, 655, "Boats") +
-          TextUpTo(300, 655, "123659.7") + TextUpTo(300, 643, "9")},
-         "Lamps|=1080.76;Benches|=351.65;Harbour|=12.50;Boats|=123659.79;/"},
-        {"the same behind its thousands",
-         {TextAt(72, 700, "Lamps") + TextUpTo(300, 700, "1 234") + TextUpTo(300, 688, "567,89") +
-          TextAt(72, 670, "Boats") + TextUpTo(300, 670, "12 345") + TextUpTo(300, 658, "678,00") +
-          TextAt(72, 640, "Post") + TextUpTo(300, 640, "17,50")},
-         "Lamps|=1234567.89;Boats|=12345678.00;Post|=17.50;/"},
-        {"thousands that are wrapped, or two numbers",
-         {TextAt(72, 700, "Lamps") + TextUpTo(300, 700, "12") + TextUpTo(300, 688, "500") + TextAt(72, 670, "Boats") +
-          TextUpTo(300, 670, "113") + TextUpTo(300, 658, "100") + TextAt(72, 640, "Post") + TextUpTo(300, 640, "950")},
-         "Lamps|12;|500;Boats|113;|100;Post|=950;/"},
-        {"a single dash above a number, which may be its minus",
-         {TextAt(72, 700, "Lamps") + TextUpTo(300, 700, "100.00") + TextAt(72, 680, "Shelves of") +
-          TextUpTo(300, 680, "-") + TextAt(72, 668, "oak") + TextUpTo(300, 668, "3,370.25")},
-         "Lamps|=100.00;Shelves of|-;oak|3,370.25;/"},
+          TextUpTo(200, 688, "89,766.43") + TextAt(72, 670, "Chair") + TextUpTo(200, 670, "85,140.05")},
+         "Delivery of a|-;desk lamp|=89766.43;Chair|=85140.05;/"},
+        {"a number that can't be one by itself, above the rest of it",
+         {Table(two, {{"Lamps", "1,080.76"}, {"Benches", "351.65"}}) + TextAt(72, 655, "Boats") +
+          TextUpTo(300, 655, "1,123,65") + TextUpTo(300, 643, "9.79") + TextAt(72, 625, "Rent") +
+          TextUpTo(300, 625, "(97,268.14") + TextUpTo(300, 613, ")")},
+         "Lamps|=1080.76;Benches|=351.65;Boats|=1123659.79;Rent|=-97268.14;/"},
         {"sums of rows that have no label",
          {Table(two, {{"Lamps", "12"}, {"", "345,50"}, {"Boats", "1.345,50"}, {"", "7,25"}})},
          "Lamps|=12;|=345.50;Boats|=1345.50;|=7.25;/"},
