@@ -184,7 +184,7 @@ TEST(MessageBox, AnswersWithTheButton) {
     }
 }
 
-TEST(MessageBox, WhatWasTypedBeforeItWasSeenGoesToTheWindowBelow) {
+TEST(MessageBox, ATextGoesOnThatIsWrittenBelowIt) {
     // Types a blank, which presses a button, just before the box comes to be seen.
     struct Hasty : QObject {
         Hasty() { qApp->installEventFilter(this); }
@@ -201,6 +201,7 @@ TEST(MessageBox, WhatWasTypedBeforeItWasSeenGoesToTheWindowBelow) {
     } hasty;
     TestWindow owner;
     int answer = 0;
+    owner.on[desktop::WM_GETWRITTENTEXT] = [](WPARAM, LPARAM) { return 1; };
     owner.on[WM_KEYDOWN] = [&](WPARAM key, LPARAM) {
         return key == VK_TAB && PostMessageW(owner.window, WM_USER, 0, 0);
     };
@@ -253,8 +254,11 @@ TEST(Dialog, GetsWhatWasTypedForItDuringWorkAndAQuestionDoesNot) {
         InNextDialog([] { Key(VK_ESCAPE); });
         return answer = MessageBoxW(owner.window, u"The disk is full. Delete the file?", u"Reader", MB_YESNO);
     };
-    EXPECT_EQ(typeDuringWork(u"yes\nb"), u"ayes\rb");
-    EXPECT_EQ(answer, IDNO);
+    for (const LRESULT text : {1, 0}) {
+        owner.on[desktop::WM_GETWRITTENTEXT] = [text](WPARAM, LPARAM) { return text; };
+        EXPECT_EQ(typeDuringWork(u"yes\nb"), text ? u"ayes\rb" : u"a") << "nobody writes: it was meant for no window";
+        EXPECT_EQ(answer, IDNO);
+    }
 }
 
 TEST(Dialog, AKeyThatIsHeldSinceBeforeAnswersNothing) {
