@@ -369,7 +369,8 @@ bool InPlaceEditor::BelongsToPage(unsigned message, uintptr_t key) const {
 // What was scrolled to the edge of the view is overlooked there, other than what was opened at it.
 bool InPlaceEditor::IsCaretInView() const {
     const RECT caret = Caret(), &area = request_.area;
-    const int edge = request_.box.top == opened_.box.top ? 0 : ArrowStep();
+    const bool isWhereItOpened = std::abs(request_.box.top - opened_.box.top) <= ArrowStep();
+    const int edge = isWhereItOpened ? 0 : ArrowStep();
     return caret.right > area.left && caret.left < area.right && caret.bottom > area.top + edge &&
            caret.top < area.bottom - edge;
 }

@@ -408,9 +408,10 @@ void OpenEditor(Typing now) {
     };
     request.grows = now.grows;
     request.isItsLetters = now.HangsFromClick();
-    if (now.IsNew() && now.shape.text.empty()) request.canBegin = CanBeginText;
+    const bool isSignature = now.shape.kind == ToolKind::FsSignType;
+    if (now.IsNew() && now.shape.text.empty() && !isSignature) request.canBegin = CanBeginText;
     request.onClose = OnEditorClosed;
-    request.selectAll = now.shape.kind == ToolKind::FsSignType;
+    request.selectAll = isSignature;
     now.font = request.font;
     typing = std::move(now);
     if (!Editor().Open(std::move(request))) typing.reset();

@@ -226,7 +226,7 @@ bool InputQueue::Takes(QObject* frame, QEvent* event) {
         return false;
     }
     event->setAccepted(event->type() != QEvent::Close);
-    Add(frame, *event);
+    Add(IsTyped(*event) ? frame : LandingBesidePopup(frame), *event);
     if (!isTurnAwaited_) GoOn();
     return true;
 }

@@ -226,7 +226,7 @@ TEST(Dialog, GetsWhatWasTypedForItDuringWorkAndAQuestionDoesNot) {
     TestWindow owner, work(WS_POPUP | WS_VISIBLE, &owner, {250, 200, 350, 280});
     Answers answers;
     int answer = 0;
-    const auto typeDuringWork = [&](std::u16string_view behind) {
+    const auto typeDuringWork = [&](std::u16string_view behind, int patience = 4000) {
         owner.seen.clear();
         Activate(owner.window);
         SetFocus(owner.window);
@@ -238,7 +238,7 @@ TEST(Dialog, GetsWhatWasTypedForItDuringWorkAndAQuestionDoesNot) {
             Type(behind);
         }
         EnableWindow(owner.window, TRUE);
-        PumpUntil([&] { return owner.Last(WM_CHAR).wParam == u'b'; }, 4000);
+        PumpUntil([&] { return owner.Last(WM_CHAR).wParam == u'b'; }, patience);
         std::u16string typed;
         for (const auto& one : owner.seen) {
             if (one.message == WM_CHAR) typed += static_cast<char16_t>(one.wParam);
@@ -256,7 +256,8 @@ TEST(Dialog, GetsWhatWasTypedForItDuringWorkAndAQuestionDoesNot) {
     };
     for (const LRESULT text : {1, 0}) {
         owner.on[desktop::WM_GETWRITTENTEXT] = [text](WPARAM, LPARAM) { return text; };
-        EXPECT_EQ(typeDuringWork(u"yes\nb"), text ? u"ayes\rb" : u"a") << "nobody writes: it was meant for no window";
+        EXPECT_EQ(typeDuringWork(u"yes\nb", text ? 4000 : 300), text ? u"ayes\rb" : u"a")
+            << "nobody writes: it was meant for no window";
         EXPECT_EQ(answer, IDNO);
     }
 }
