@@ -145,7 +145,6 @@ void WhenPackagesEnd(std::function<void()> withdraw) {
 bool RunCommand(int32_t command, int32_t argument) {
     const PackageCommand* row = features::FindCommand(command);
     if (!row || !row->enabled()) return false;
-    OfferText(nullptr);
     // Saving, closing and other tabs are the shell's own, and wait for no disk.
     if (features::FindPackageCommand(command) && !DoesDiskAnswer(App().document.working)) return true;
     const CommandAction run = row->run;  // the tables go when the window does, which may be meanwhile

@@ -126,8 +126,7 @@ struct PointerState {
     POINT panStart;
     int32_t panStartScroll = 0, panStartScrollX = 0;
     Wheel wheel, zoomWheel, horizontalWheel;
-    int32_t typedPage = 0;                     // digits typed over the document
-    std::function<void(char16_t)> beginsText;  // of OfferText
+    int32_t typedPage = 0;  // digits typed over the document
 };
 
 struct LinkSpot {

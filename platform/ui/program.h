@@ -30,6 +30,10 @@ void SetFailureHandler(std::function<void(std::exception_ptr failure)> handler);
 // The session ends: what WM_QUERYENDSESSION has asked is answered, so that windows go without a question.
 constexpr UINT WM_ENDSESSION = 0x0016;
 
+// Asked when a message comes over a window: which text is being written there, by a number of its own, or 0. What is
+// typed on waits until the message has closed. Then wParam has that number: whether the text is there still.
+constexpr UINT WM_GETWRITTENTEXT = 0x0017;
+
 // All windows at the top level that take input.
 std::vector<HWND> EnabledWindows();
 

@@ -11,6 +11,7 @@
 #include "app/shell/window/bands.h"
 #include "app/shell/window/child_window.h"
 #include "app/shell/window/input.h"
+#include "app/shell/window/window_input.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/gdi.h"
 #include "platform/ui/mouse.h"
@@ -73,6 +74,7 @@ bool InPlaceEditor::Open(Request request) {
     if (!frame_) return false;
     SetWindowLongPtrW(frame_, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(this));
     request_ = std::move(request);
+    isBegun_ = !request_.canBegin;
     leastSize_ = {request_.box.right - request_.box.left, request_.box.bottom - request_.box.top};
     busy_ = true;
     CreateControl();
@@ -336,6 +338,7 @@ void InPlaceEditor::Destroy() {
 }
 
 void InPlaceEditor::OnChange() {
+    isBegun_ = true;
     Grow();
     Place();
     if (request_.onChange) std::function(request_.onChange)(Current(Ending::Asked));  // a copy: it may open another
@@ -363,6 +366,34 @@ bool InPlaceEditor::BelongsToPage(unsigned message, uintptr_t key) const {
     return request_.kind != Kind::Lines || (request_.grows && !isPageKey);
 }
 
+// What was scrolled to the edge of the view is overlooked there, other than what was opened at it.
+bool InPlaceEditor::IsCaretInView() const {
+    const RECT caret = Caret(), &area = request_.area;
+    const bool isWhereItOpened = std::abs(request_.box.top - opened_.box.top) <= ArrowStep();
+    const int edge = isWhereItOpened ? 0 : ArrowStep();
+    return caret.right > area.left && caret.left < area.right && caret.bottom > area.top + edge &&
+           caret.top < area.bottom - edge;
+}
+
+// Whether a key that has come before the first letter is the page's. Who sees the caret has then done with the text.
+bool InPlaceEditor::LeavesToPage(unsigned message, uintptr_t key) {
+    constexpr uintptr_t kModifiers[] = {VK_SHIFT, VK_CONTROL, VK_MENU, VK_CAPITAL};
+    if (isBegun_ || (message != WM_KEYDOWN && message != WM_CHAR)) return false;
+    if (!IsCaretInView()) return true;
+    if (message == WM_CHAR || std::ranges::count(kModifiers, key) || request_.canBegin(KeyPressOf(key))) return false;
+    Cancel();
+    return true;
+}
+
+// The control's own menu or list has the focus for a while without taking it away. Others give it back: people change
+// windows to copy what they type here.
+bool InPlaceEditor::HasLostKeyboard() const {
+    const HWND typedInto = KeyboardHolder(), focus = GetFocus();
+    if (focus == control_) return false;
+    const bool isElsewhere = IsKeyboardLentTo(focus) || !IsWindowEnabled(MainWindow());
+    return (typedInto && typedInto != control_) /* a note, say */ || HasUserMovedOn() || (!isBegun_ && isElsewhere);
+}
+
 bool InPlaceEditor::IsBesideLetters(unsigned message, intptr_t place) const {
     return request_.isItsLetters && (message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK) &&
            !SendMessageW(control_, EM_ISONLETTERS, 0, place);
@@ -371,6 +402,7 @@ bool InPlaceEditor::IsBesideLetters(unsigned message, intptr_t place) const {
 LRESULT InPlaceEditor::Events::OfControl(HWND window, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR,
                                          DWORD_PTR data) {
     auto& editor = *reinterpret_cast<InPlaceEditor*>(data);
+    if (editor.LeavesToPage(message, wParam)) return SendMessageW(MainWindow(), message, wParam, lParam);
     if (message == WM_KEYDOWN && editor.OnKey(static_cast<int>(wParam))) return 0;
     if (editor.IsBesideLetters(message, lParam)) return LetPressThrough(editor.frame_), 0;
     if (message == WM_SETFOCUS) {
@@ -394,15 +426,8 @@ LRESULT InPlaceEditor::Events::OfFrame(HWND window, UINT message, WPARAM wParam,
     if (!editor) return DefWindowProcW(window, message, wParam, lParam);
     switch (message) {
         case kEndMessage: {
-            // The control's own menu or list has the focus for a while without taking it away. Others give it back:
-            // people change windows to copy what they type here.
             const auto ending = static_cast<Ending>(wParam);
-            const HWND typedInto = KeyboardHolder();
-            const bool typesElsewhere = typedInto && typedInto != editor->control_;  // a note, say
-            if (ending != Ending::FocusLost ||
-                (GetFocus() != editor->control_ && (typesElsewhere || HasUserMovedOn()))) {
-                editor->End(ending);
-            }
+            if (ending != Ending::FocusLost || editor->HasLostKeyboard()) editor->End(ending);
             return 0;
         }
         case WM_LBUTTONDOWN: {  // on its edge, where the lines begin that hang from a click

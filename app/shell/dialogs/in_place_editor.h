@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "app/shell/window/input.h"
 #include "platform/base/geometry.h"
 
 struct BrushObject;
@@ -73,6 +74,9 @@ class InPlaceEditor {
         // then downwards.
         bool grows = false;
         bool isItsLetters = false;  // a press beside these is one on the page
+        // Of a new text, which goes until something stands in it: with each key that can't write its first letter, and
+        // when something else in the window gets the keyboard. While its caret is out of view, all keys are the page's.
+        std::function<bool(const KeyPress&)> canBegin;
 
         std::function<void(const Result&)> onChange;
         std::function<void()> onFull;  // some of what was typed or pasted is beyond the limit, and left out
@@ -117,6 +121,9 @@ class InPlaceEditor {
     void Click(POINT at);
     bool OnKey(int key);
     bool BelongsToPage(unsigned message, uintptr_t key) const;
+    bool IsCaretInView() const;
+    bool LeavesToPage(unsigned message, uintptr_t key);
+    bool HasLostKeyboard() const;
     bool IsBesideLetters(unsigned message, intptr_t place) const;
     void OnChange();
     void Grow();
@@ -134,6 +141,7 @@ class InPlaceEditor {
     FontObject* font_ = nullptr;
     BrushObject* brush_ = nullptr;
     bool busy_ = false;              // opening or ending
+    bool isBegun_ = false;           // something stands in it, or has stood there
     std::optional<Selection> lent_;  // while something else has the keyboard
 };
 

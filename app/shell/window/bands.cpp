@@ -7,7 +7,6 @@
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/state.h"
-#include "app/shell/window/covered_pages.h"
 #include "app/shell/window/mouse.h"
 #include "app/shell/window/tab_strip.h"
 #include "app/shell/window/window_chrome.h"
@@ -178,7 +177,6 @@ void ReserveBand(std::string_view name, Side side, int thickness) {
     Relayout();
     const int covered = side == Side::Right ? right - DocumentArea().right : 0;
     RevealPressedPlace(covered);
-    if (comes && !PressedInView()) UncoverPointedPlace(covered);
     if (goesUnmoved) GoBackTo(broughtBy.before);
     if (comes) broughtBy = {std::string(name), before, PresentOutlook()};
     InvalidateWindow();

@@ -71,10 +71,6 @@ void FocusPages() {
     if (!focus || (focus != MainWindow() && focus != KeyboardHolder())) SetFocus(MainWindow());
 }
 
-void OfferText(std::function<void(char16_t)> begin) {
-    App().pointer.beginsText = std::move(begin);
-}
-
 void LeaveTyping() {
     HoldKeyboard(nullptr);
     if (GetFocus() != MainWindow()) SetFocus(MainWindow());

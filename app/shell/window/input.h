@@ -72,8 +72,8 @@ bool IsMouseHeld();
 // begun on them.
 void FocusPages();
 void LeaveTyping();
-// When letters, digits or signs are the very next thing that comes, the first of them begins a text.
-void OfferText(std::function<void(char16_t first)> begin);
+// To be called for a press on the pages: what it means when it becomes no drag, and no link lies there.
+void WhenClicked(std::function<void()> answer);
 // The check box or radio button of a page that has the focus, as a screen reader tells it; `rect` in the main window.
 struct BoxOnPage {
     int32_t number = 0;

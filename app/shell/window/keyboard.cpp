@@ -87,15 +87,7 @@ void GoToTypedPage() {
     UpdateTitle();
 }
 
-// Blanks and Enter mean something to the pages, and begin no text. Shift and its like come before a letter.
-bool MayBeginText(const Shortcut& key) {
-    constexpr int kModifiers[] = {VK_SHIFT, VK_CONTROL, VK_MENU, VK_CAPITAL};
-    if (std::ranges::count(kModifiers, key.key)) return true;
-    return !key.control && !key.alt && IsWritingKey(key.key) && key.key != VK_SPACE && key.key != VK_RETURN;
-}
-
 void OnOwnKey(const Shortcut& key) {
-    if (App().pointer.beginsText) return;  // its character follows
     const ApplicationState& app = App();
     const int step = ArrowStep();
     const bool turn = key.control && key.shift, isTalk = app.window.fullScreen;
@@ -187,25 +179,19 @@ bool OnCharacter(char16_t unit) {
     const bool isText = unit >= ' ' && (unit & 0xF800) != 0xD800;  // half a character is none
     if (std::exchange(isUsedByRibbon, false) || !isText || !App().window.uiReady || chrome::IsBackstageShown())
         return false;
-    const auto begin = std::exchange(App().pointer.beginsText, nullptr);
-    if (features::OnCharacter(unit)) return true;
-    if (begin) begin(unit);
-    return begin != nullptr;
+    return features::OnCharacter(unit);
 }
 
 void OnKeyDown(int key) {
     if (key == VK_ESCAPE) ForgetTypedPage();  // whatever else the key ends
     const Shortcut pressed{key, IsDown(VK_CONTROL), IsDown(VK_SHIFT), IsDown(VK_MENU)};
-    if (!MayBeginText(pressed)) OfferText(nullptr);
     if (IsMenuKey(pressed)) return ShowMenuByKey();
     const bool hadRibbonKeys = chrome::HasRibbonKeys();
     isUsedByRibbon = chrome::OnKey(key);
     if (hadRibbonKeys && !chrome::HasRibbonKeys()) PassKeyboardOn(App().window.main);
     if (isUsedByRibbon) return;
-    if (App().window.uiReady && features::OnKey({key, pressed.control && !pressed.alt, pressed.shift})) {
-        OfferText(nullptr);
+    if (App().window.uiReady && features::OnKey({key, pressed.control && !pressed.alt, pressed.shift}))
         return ForgetTypedPage();
-    }
     if (const CommandDef* command = CommandForKey(pressed)) {
         // A command that cannot run now still keeps its key to itself.
         ForgetTypedPage();

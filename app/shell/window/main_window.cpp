@@ -11,6 +11,7 @@
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/dialogs/password_prompt.h"
 #include "app/shell/documents/printing/rendered_pages.h"
+#include "app/shell/documents/tabs/held_work.h"
 #include "app/shell/documents/tabs/newer_file.h"
 #include "app/shell/documents/tabs/parked_stores.h"
 #include "app/shell/documents/tabs/session.h"
@@ -318,6 +319,8 @@ LRESULT MainWindowProc(HWND main, UINT message, WPARAM wParam, LPARAM lParam) {
             app.closing = true;
             DestroyWindow(main);
             return 0;
+        case desktop::WM_GETWRITTENTEXT:
+            return wParam ? wParam == TabSerial() : static_cast<LRESULT>(TabOfText());
         case WM_SIZE:
             if (!app.window.uiReady) return 0;
             chrome::SetMaximized(wParam == SIZE_MAXIMIZED);

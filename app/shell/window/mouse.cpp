@@ -18,7 +18,6 @@
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"
 #include "app/shell/window/context_menus.h"
-#include "app/shell/window/covered_pages.h"
 #include "app/shell/window/keyboard.h"
 #include "app/shell/window/tab_strip.h"
 #include "app/shell/window/timers.h"
@@ -31,7 +30,7 @@ namespace rireriredor {
 namespace {
 
 constexpr int kClickTolerance = 2;
-constexpr int kLineHeight = 16, kLineStep = 60, kDoubleClickReach = 8;  // at 96 dpi
+constexpr int kLineHeight = 16, kLineStep = 60, kDoubleClickReach = 8, kRoomBeside = 60;  // at 96 dpi
 constexpr UINT kEdgeMilliseconds = 30;
 
 bool IsClick(POINT pressed, int x, int y) {
@@ -58,6 +57,7 @@ class AnswerToPress {
 };
 
 std::vector<std::function<void()>> afterClick;
+std::function<void()> clickAnswer;
 
 void EndClick() {
     for (const auto& change : std::exchange(afterClick, {})) change();
@@ -82,8 +82,10 @@ POINT PlaceOfFirstClick(int x, int y) {
     return (isSecond ? PlaceNow(PressedOnPage()) : std::nullopt).value_or(POINT{x, y});
 }
 
-void FollowLinkAt(int x, int y) {
-    if (const LinkSpot* link = LinkAt(x, y)) FollowLink(link->target, link->top);
+bool FollowLinkAt(int x, int y) {
+    const LinkSpot* link = LinkAt(x, y);
+    if (link) FollowLink(link->target, link->top);
+    return link;
 }
 
 void Pan(int x, int y) {
@@ -106,10 +108,24 @@ void ScrollAtEdge() {
     MoveSelection(at.x, at.y);
 }
 
+// What a panel covers that has come over a pressed place: the pages give way by as much, so that what stood round the
+// place is in view with it. Answers how far.
+int Uncover(int x, int covered) {
+    const RECT area = DocumentArea();
+    if (covered <= 0 || x < area.right || x >= area.right + covered) return 0;
+    const int before = App().view.ScrollX();
+    ScrollToX(before + std::min<int>(covered, x - area.left - Scaled(kRoomBeside)));
+    return App().view.ScrollX() - before;
+}
+
 }  // namespace
 
 void AfterClick(std::function<void()> change) {
     AnswerToPress::IsUnderWay() ? afterClick.push_back(std::move(change)) : change();
+}
+
+void WhenClicked(std::function<void()> answer) {
+    clickAnswer = std::move(answer);
 }
 
 int ArrowStep() {
@@ -156,7 +172,6 @@ void OnMouseMove(const MouseInput& mouse) {
     track.dwFlags = TME_LEAVE;
     track.hwndTrack = app.window.main;
     TrackMouseEvent(&track);
-    mouse.pressed ? OnPointerGone() : FollowPointer(mouse.at);
     if (features::OnMouse(mouse)) return;
     bool onClose = false;
     HoverTab(TabHitTest(x, y, onClose));
@@ -168,8 +183,7 @@ void OnLeftDown(const MouseInput& mouse) {
     EndClick();
     ApplicationState& app = App();
     const auto [x, y] = mouse.at;
-    OnPointerGone();
-    OfferText(nullptr);
+    clickAnswer = nullptr;
     if (IsInDocumentArea(x, y)) ScrollToY(app.document.scroll);  // ends smooth scrolling: the pressed place stays there
     lastPress = {{x, y}, IsInDocumentArea(x, y) ? PagePointAt(x, y) : std::nullopt, TabSerial()};
     FocusPages();
@@ -179,7 +193,7 @@ void OnLeftDown(const MouseInput& mouse) {
     LeaveTyping();
     if (!app.hasDocument || !PtInRect(&app.window.pagesAndRulers, {x, y})) return;
     if (!IsInDocumentArea(x, y)) return reading_aids::OnRulerDown(x, y);
-    features::OnMouse(mouse) ? OfferText(nullptr) : BeginPageDrag(x, y);
+    if (!features::OnMouse(mouse)) BeginPageDrag(x, y);
 }
 
 void BeginPageDrag(int x, int y) {
@@ -206,7 +220,6 @@ uint32_t InputMilliseconds() {
 void OnDoubleClick(const MouseInput& mouse) {
     const AnswerToPress answer;
     const auto [x, y] = mouse.at;
-    const auto text = std::exchange(App().pointer.beginsText, nullptr);  // that the first click has offered
     MouseInput meant = mouse;
     meant.at = PlaceOfFirstClick(x, y);
     if (IsInDocumentArea(meant.at.x, meant.at.y) && features::OnMouse(meant)) return;
@@ -215,34 +228,35 @@ void OnDoubleClick(const MouseInput& mouse) {
     MouseInput press = mouse;
     press.action = MouseAction::Press;
     OnLeftDown(press);
-    OfferText(text);
 }
 
 void OnLeftUp(const MouseInput& mouse) {
     const AnswerToPress answer;
     ApplicationState& app = App();
     const auto [x, y] = mouse.at;
+    const auto answerToClick = std::exchange(clickAnswer, nullptr);
+    const bool isClick = IsClick(lastPress.at, x, y);
+    bool isLink = false;
     if (std::exchange(app.pointer.panning, false)) {
         ReleaseCapture();
-        if (IsClick(app.pointer.panStart, x, y)) FollowLinkAt(x, y);
+        isLink = isClick && FollowLinkAt(x, y);
     } else if (std::exchange(app.selection.selecting, false)) {
         ReleaseCapture();
         if (features::IsToolActive()) {
             features::OnMouse(mouse);
         } else if (!app.selection.shown) {
-            FollowLinkAt(x, y);
+            isLink = FollowLinkAt(x, y);
         }
     } else if (std::exchange(lastPress.isOfChrome, false) || !features::OnMouse(mouse)) {
         chrome::OnLeftUp(x, y);
         LetMouseGo();
     }
     EndClick();
-    if (!IsClick(lastPress.at, x, y)) OfferText(nullptr);
+    if (answerToClick && isClick && !isLink) answerToClick();
 }
 
 bool OnRightClick(const MouseInput& mouse) {
     const auto [x, y] = mouse.at;
-    OfferText(nullptr);
     const bool inDocument = IsInDocumentArea(x, y);
     if (inDocument && !App().selection.lines.empty()) {
         ShowTextMenu(x, y);
@@ -260,7 +274,6 @@ void OnCaptureLost() {
 }
 
 void OnMouseLeave() {
-    OnPointerGone();
     HoverTab(-1);
     chrome::OnMouseLeave();
 }

@@ -28,6 +28,6 @@ bool OnSetCursor();
 
 // Where the pages were pressed, in the view, while that is answered: what a panel that opens for it leaves in place.
 std::optional<POINT> PressedInView();
-void RevealPressedPlace(int covered);  // see Uncover
+void RevealPressedPlace(int covered);  // when one has come that covers so much of the right of the view
 
 }  // namespace rireriredor

@@ -271,6 +271,10 @@ void Paste() {
 
 }  // namespace
 
+bool IsTextToBePasted() {
+    return !IsPictureNewer() && !IsFileNewer() && IsTextNewer();
+}
+
 void OfferCopying() {
     CanCopyAnnotations.Offer([] { return HasDocument() && !ShapesToCut().empty(); });
     CopyAnnotations.Offer(Copy);

@@ -16,5 +16,6 @@ void OfferCopying();
 bool MoveToPage(const std::vector<Created>& shapes, int32_t page, PdfPt offset);
 void RememberClick(int x, int y);  // Paste centres its copy on the last press
 void EmptyAnnotClipboard();
+bool IsTextToBePasted();  // it was copied last
 
 }  // namespace rireriredor::tools

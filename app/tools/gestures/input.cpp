@@ -9,6 +9,7 @@
 #include "app/shell/services/comments.h"
 #include "app/shell/services/forms.h"
 #include "app/shell/services/pages.h"
+#include "app/shell/window/mouse.h"
 #include "app/tools/attachments/open_attachment.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
@@ -87,14 +88,6 @@ bool OnPage(const MouseInput& mouse) {
     return false;
 }
 
-// The box of a text that has just been made reaches beyond its letters. Who clicks there doesn't mean it.
-bool IsOnLastShape(int x, int y) {
-    constexpr double kReach = 4;
-    const std::optional<PageView> view = ViewAtPoint(x, y);
-    if (!view || ShapesOnPage(view->page).empty() || forms::FieldAt({x, y})) return false;
-    return Grown(ShapeBounds(ShapesOnPage(view->page).back()), kReach).Contains(view->ToPage(x, y));
-}
-
 }  // namespace
 
 bool OnToolMouse(const MouseInput& mouse) {
@@ -107,9 +100,9 @@ bool OnToolMouse(const MouseInput& mouse) {
     CloseEditor(true);
     if (forms::StaysInField()) return true;
     if (!nextText) return OnPage(mouse);
-    if (IsToolActive()) return OnGestureMouse(mouse);
-    if (!IsOnLastShape(x, y)) return OfferText(std::move(nextText)), false;
-    AfterClick([nextText] { OfferText(nextText); });
+    if (forms::PressFieldAt(mouse.at)) return true;
+    WhenClicked(std::move(nextText));
+    BeginPageDrag(x, y);
     return true;
 }
 

@@ -15,6 +15,7 @@
 #include "app/shell/services/reading_aids.h"
 #include "app/shell/settings/preferences.h"
 #include "app/shell/settings/settings.h"
+#include "app/tools/clipboard/cut_paste.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/editing/shape_edits.h"
@@ -48,6 +49,7 @@ struct Typing {
     std::pair<COLORREF, COLORREF> colours = {};  // of the text and of the paper
     bool selectsShape = false;                   // when it is made
     std::vector<Created> struckBefore = {};      // on the pages before it, to be made with it
+    int32_t takesTool = 0;                       // by its command, with the first letter
 
     bool isRestyled = false;       // while it was typed
     bool alignsByLetters = false;  // nobody has chosen a side
@@ -62,6 +64,7 @@ struct Typing {
     bool HangsFromClick() const { return IsNew() && grows && !keepsWidth; }
 };
 std::optional<Typing> typing;
+int documentsLeft = 0;
 
 InPlaceEditor& Editor() {
     static InPlaceEditor editor;
@@ -84,6 +87,19 @@ Created NewTextShape(ToolKind kind, int32_t page, const PdfRect& covered) {
                                       &ToolStyle::spaceBefore, &ToolStyle::spaceAfter, &ToolStyle::rise})
         shape.style.*length = LengthOn(page, shape.style.*length);
     return shape;
+}
+
+// A new text whose place is a click. `like`: one that it is to look like.
+Typing NewTextAt(ToolKind kind, int32_t page, PdfPt click, const Created* like = nullptr) {
+    const PdfRect covered = HangingFrom(click, 0, 0);
+    Created shape = NewTextShape(kind, page, covered);
+    if (like && UsualScaleOn(page) == UsualScaleOn(like->page)) {
+        const double rotation = shape.style.rotation;
+        shape.style = like->style;
+        shape.style.rotation = rotation;
+    }
+    if (kind == ToolKind::FsSignType) shape.text = ReadSettingString(kAuthorSetting, u"");
+    return {std::move(shape), covered, true};
 }
 
 void FitToEditor(Created& shape, const RECT& editor, double zoom) {
@@ -342,6 +358,21 @@ void OnEditorClosed(const InPlaceEditor::Result& result) {
     if (wasCut) TellOfCutText(label);
 }
 
+// The tool of the last text serves for the next one, too, once that has begun.
+void TakeTool() {
+    Controller().toolKind = typing->shape.kind;
+    Controller().toolCommand = std::exchange(typing->takesTool, 0);
+    ShowFormatPanel(true);
+    RefreshFormatPanel();
+    InvalidateWindow();
+}
+
+// Whether a key can write something into a text in which nothing stands yet.
+bool CanBeginText(const KeyPress& key) {
+    if (key.control) return key.key == 'B' || key.key == 'I' || (key.key == 'V' && IsTextToBePasted());
+    return IsWritingKey(key.key) && key.key != kKeyEnter;
+}
+
 void OpenEditor(Typing now) {
     CloseEditor(true);
     const std::optional<PageView> view = ViewOfPage(now.shape.page);
@@ -364,6 +395,7 @@ void OpenEditor(Typing now) {
     request.align = EditorAlign(now.shape);
     request.onChange = [](const InPlaceEditor::Result& result) {
         if (!typing) return;
+        if (typing->takesTool) TakeTool();
         AlignByLetters(*typing, result.text);
         Editor().SetAlign(EditorAlign(typing->shape));
         KeepEditorOnShape();
@@ -376,8 +408,10 @@ void OpenEditor(Typing now) {
     };
     request.grows = now.grows;
     request.isItsLetters = now.HangsFromClick();
+    const bool isSignature = now.shape.kind == ToolKind::FsSignType;
+    if (now.IsNew() && now.shape.text.empty() && !isSignature) request.canBegin = CanBeginText;
     request.onClose = OnEditorClosed;
-    request.selectAll = now.shape.kind == ToolKind::FsSignType;
+    request.selectAll = isSignature;
     now.font = request.font;
     typing = std::move(now);
     if (!Editor().Open(std::move(request))) typing.reset();
@@ -416,29 +450,21 @@ void BeginTextAt(ToolKind kind, int32_t page, PdfPt click) {
         caret.rects = {CaretBox(click, QuarterTurns(ViewRotation()))};
         return BeginCorrection(std::move(caret), click, Beside::Above);
     }
-    const PdfRect covered = HangingFrom(click, 0, 0);
-    Created shape = NewTextShape(kind, page, covered);
-    if (kind == ToolKind::FsSignType) shape.text = ReadSettingString(kAuthorSetting, u"");
-    OpenEditor({std::move(shape), covered, true});
+    OpenEditor(NewTextAt(kind, page, click));
 }
 
-std::function<void(char16_t)> NextTextAt(int x, int y) {
+std::function<void()> NextTextAt(int x, int y) {
     const std::optional<PageView> view = ViewAtPoint(x, y);
-    if (!view || !TypedShape() || !typing->HangsFromClick() || typing->shape.kind == ToolKind::FsSignType ||
-        ShowsNothing(typing->shape, Editor().Text()))
+    if (!view || !TypedShape() || !typing->HangsFromClick() || typing->shape.kind == ToolKind::FsSignType)
         return nullptr;
     const ShapeHit hit = HitShapes(x, y);  // the text itself is one only when it was saved
     if (hit.shape && (typing->made.empty() || hit.shape->Handle() != typing->made.back().Handle())) return nullptr;
-    return [last = typing->shape, command = Controller().toolCommand, page = view->page,
-            at = view->ToPage(x, y)](char16_t first) {
-        SelectTool(last.kind, command);
-        const PdfRect covered = HangingFrom(at, 0, 0);
-        Created shape = NewTextShape(last.kind, page, covered);
-        const double rotation = std::exchange(shape.style.rotation, last.style.rotation);
-        if (UsualScaleOn(page) == UsualScaleOn(last.page)) shape.style = last.style;
-        shape.style.rotation = rotation;
-        OpenEditor({std::move(shape), covered, true});
-        Editor().Type(first);
+    return [last = typing->shape, command = IsToolActive() ? Controller().toolCommand : typing->takesTool,
+            page = view->page, at = view->ToPage(x, y)] {
+        if (IsToolActive()) return BeginTextAt(last.kind, page, at);
+        Typing next = NewTextAt(last.kind, page, at, &last);
+        next.takesTool = command;
+        OpenEditor(std::move(next));
     };
 }
 
@@ -501,8 +527,10 @@ void EditTextShape(Created shape) {
 std::function<void()> HoldTyping() {
     if (!typing || !IsEditorOpen()) return nullptr;
     typing->holder = std::make_shared<std::vector<Created>>(typing->made);
-    return [held = *typing, document = DocumentSerial(), text = Editor().Text(), selected = Editor().Selected()] {
+    return [held = *typing, document = DocumentSerial(), text = Editor().Text(), selected = Editor().Selected(),
+            stay = documentsLeft] {
         if (typing) return static_cast<void>(typing->holder = nullptr);  // nobody has closed it
+        if (held.IsNew() && text.empty() && stay != documentsLeft) return;
         Typing again = held;
         again.shift = {};
         again.isRestyled = false;
@@ -535,6 +563,7 @@ bool IsEditorOpen() {
 
 void CloseEditor(bool commit) {
     if (commit) return static_cast<void>(Editor().Commit());
+    ++documentsLeft;
     typing.reset();
     Editor().Cancel();
 }

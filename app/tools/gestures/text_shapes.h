@@ -12,9 +12,9 @@ namespace rireriredor::tools {
 
 // The functions that begin a text open the editor; the shape is made or changed when it closes.
 void BeginTextAt(ToolKind kind, int32_t page, PdfPt click);
-// A click that ends a text beside its letters is the place of the next one of its kind, if letters follow. Null when no
-// such text is being typed, or the click means another comment.
-std::function<void(char16_t first)> NextTextAt(int x, int y);
+// A click that ends a text beside its letters opens the next one of its kind there. Null when no such text is being
+// typed, or the click means another comment.
+std::function<void()> NextTextAt(int x, int y);
 void BeginTextbox(int32_t page, const PdfRect& dragged);
 void BeginCallout(int32_t page, PdfPt tip, PdfPt corner);
 // Begins to replace text. What goes on from page to page is struck out on all, and the new text stands on the last one.

@@ -97,7 +97,12 @@ class DropDown final : public QComboBox {
         const auto& key = static_cast<const QKeyEvent&>(*event);
         const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
         const bool isEnd = isEnter || key.key() == Qt::Key_Escape;
-        if (isEnd) ForgetMarked();  // Qt chooses, or nobody does
+        if (isEnd) ForgetMarked();          // Qt chooses, or nobody does
+        if (key.key() == Qt::Key_Escape) {  // Qt closes the list before the key is pressed, which then reaches the box
+            event->accept();
+            if (event->type() == QEvent::KeyPress) hidePopup();
+            return true;
+        }
         if (event->type() != QEvent::KeyPress) return QComboBox::eventFilter(object, event);
         if (isEnter && !view()->currentIndex().isValid()) return hidePopup(), true;
         if (IsForOpenList(key.key()) || (!isEditable() && !LeadsAway(key))) {

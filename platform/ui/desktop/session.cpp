@@ -89,7 +89,9 @@ class Application final : public QApplication {
         if (Input().Takes(receiver, event)) return true;
         const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease ||
                            event->type() == QEvent::ShortcutOverride;
-        if (isKey && IsHeldFromBefore(static_cast<QKeyEvent&>(*event), receiver)) {
+        // With the key that has the desktop's name on it, all others are for that.
+        const bool isForDesktop = isKey && static_cast<QKeyEvent&>(*event).modifiers() & Qt::MetaModifier;
+        if (isKey && (IsHeldFromBefore(static_cast<QKeyEvent&>(*event), receiver) || isForDesktop)) {
             event->accept();
             return true;
         }

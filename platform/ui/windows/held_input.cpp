@@ -29,7 +29,8 @@ extern Q_GUI_EXPORT bool qt_sendShortcutOverrideEvent(QObject* receiver, ulong t
 namespace desktop {
 namespace {
 
-constexpr DWORD kUnseen = 400;     // milliseconds in which nobody can mean what has come unexpectedly
+constexpr DWORD kPause = 1000;     // milliseconds without a key, after which nobody is writing any more
+constexpr DWORD kUnseen = 400;     // milliseconds in which nobody can mean the window of some work
 constexpr DWORD kPatience = 2000;  // milliseconds, with a desktop that shows a window late or gives it no keyboard
 
 bool IsBefore(DWORD time, DWORD other) {
@@ -81,12 +82,20 @@ bool IsTyped(const QEvent& event) {
     return !HasPlace(event) && event.type() != QEvent::Close;
 }
 
-// Whether a key answers a question as soon as that is there. What else is typed may go on with a text behind it.
+bool IsEscape(const QEvent& event) {
+    return event.isInputEvent() && static_cast<const QKeyEvent&>(event).key() == Qt::Key_Escape;
+}
+
+// Whether a key answers a message, unless it goes on with what is being typed.
 bool IsAnswer(const QEvent& event) {
     if (!event.isInputEvent()) return false;
     const auto& key = static_cast<const QKeyEvent&>(event);
-    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Escape ||
-           key.modifiers() & Qt::AltModifier;
+    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.modifiers() & Qt::AltModifier;
+}
+
+bool IsWriting(const QEvent& event) {
+    return event.type() == QEvent::InputMethod ||
+           (event.type() == QEvent::KeyPress && !static_cast<const QKeyEvent&>(event).text().isEmpty());
 }
 
 // An event of the pointer is made anew: Qt writes the place of the next one into it.
@@ -129,14 +138,43 @@ QWidget* OwnerOf(const QWidget& window) {
     return window.parentWidget() ? window.parentWidget()->window() : nullptr;
 }
 
+// All windows but the dialog and those that belong to it.
 bool IsBehind(const QWidget& dialog, const QObject* frame) {
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    const auto shown = std::ranges::find(windows, frame, &QWidget::windowHandle);
+    if (!frame || shown == windows.end() || (*shown)->windowType() == Qt::Popup) return false;
+    const QWidget* window = *shown;
+    while (window && window != &dialog) window = OwnerOf(*window);
+    return !window;
+}
+
+// Which text is being written in the window that a dialog belongs to.
+WrittenText TextBelow(const QWidget& dialog) {
     const QWidget* owner = OwnerOf(dialog);
-    while (owner && owner->windowHandle() != frame) owner = OwnerOf(*owner);
-    return owner;
+    Window* const window = owner ? ShownIn(owner->windowHandle()) : nullptr;
+    return window ? WrittenText{owner->windowHandle(), Send(window, WM_GETWRITTENTEXT)} : WrittenText();
+}
+
+// Whether a list or menu has come up over the place of a press that was made in the frame before.
+bool IsUnder(const QWidget* popup, const QObject* frame, const QEvent& press) {
+    return popup && popup->windowHandle() != frame &&
+           popup->geometry().contains(static_cast<const QMouseEvent&>(press).globalPosition().toPoint());
 }
 
 bool IsOpenModal(const QWidget* window) {
     return window && window->isVisible() && window->isModal();
+}
+
+// Null while another program is in front, and when it was a dialog that has just closed.
+QWindow* WindowWithKeyboard() {
+    QWindow* const focused = QGuiApplication::focusWindow();
+    return focused && focused->isVisible() ? focused : nullptr;
+}
+
+// By the display's time.
+DWORD TimeOf(const QEvent& event) {
+    const auto stamp = event.isInputEvent() ? static_cast<const QInputEvent&>(event).timestamp() : 0;
+    return stamp && ServerOfQt() ? static_cast<DWORD>(stamp) : DisplayTime();
 }
 
 bool IsPointerOnFrameOf(const Window& window) {
@@ -160,7 +198,7 @@ InputQueue& Input() {
 bool InputQueue::Takes(QObject* frame, QEvent* event) {
     if (event->type() == QEvent::ShortcutOverride) {  // comes before each key, and again when that is handed on
         const Window* window = ShownIn(frame);
-        const bool mustWait = workers_.empty() ? MustWait(frame, *event, TimeOf(*event)) : window && !window->enabled;
+        const bool mustWait = workers_.empty() ? !IsFree(frame, *event) : window && !window->enabled;
         if (std::exchange(isAskedAgain_, false) || !mustWait) return false;
         event->accept();
         return true;
@@ -173,70 +211,50 @@ bool InputQueue::Takes(QObject* frame, QEvent* event) {
             (press.globalPosition() - lastPress_.place).manhattanLength() < QApplication::startDragDistance();
         const bool isSoon =
             press.timestamp() - lastPress_.stamp < static_cast<uint64_t>(QApplication::doubleClickInterval());
-        lastPress_ = {press.globalPosition(), press.timestamp(), TimeOf(press), isNear && isSoon};
+        lastPress_ = {press.globalPosition(), press.timestamp(), isNear && isSoon};
     }
     if (Window* worker = workers_.empty() ? nullptr : Find(workers_.back()))
         return TakesDuringWork(*worker, frame, event);
-    const DWORD time = TimeOf(*event);
-    const QWidget* unseen = nullptr;
-    if (IsPress(*event)) {
-        unseen = NumbersOfDoubleClick(time);
-        if (unseen && event->type() == QEvent::MouseButtonPress) return true;  // the double click itself follows it
-        if (!unseen) unseen = UnseenPopup(time);
-    }
+    const QWidget* const popup = IsPress(*event) ? QApplication::activePopupWidget() : nullptr;
+    const bool isOnNumbers = popup && lastPress_.isSecond && popup->property(kTakesDigits).toBool();
+    if (isOnNumbers && event->type() == QEvent::MouseButtonPress) return true;  // the double click itself follows it
     if (IsPress(*event) && static_cast<const QWindow*>(frame)->isVisible()) ForgetLanding();
-    QObject* const landing = unseen ? LandingBelowPopup(*unseen) : LandingBesidePopup(frame);
-    TypesOn(*event, time);
-    if (landing == frame && !unseen && !MustWait(frame, *event, time)) {
-        if (IsPress(*event) || event->type() == QEvent::KeyPress) hasWaited_ = false;
+    if (isOnNumbers) {
+        frame = OwnerOf(*popup) ? OwnerOf(*popup)->windowHandle() : nullptr;
+    } else if (!IsUnder(popup, frame, *event) && IsFree(frame, *event)) {
+        if (IsPress(*event)) keyboardGoesTo_ = nullptr;
         return false;
     }
     event->setAccepted(event->type() != QEvent::Close);
-    QObject* const receiver = ReceiverOf(landing, *event, time);
-    const bool isTypedAhead = std::ranges::any_of(newcomers_, [&](const Newcomer& each) {
-        return each.window && each.window->windowHandle() == receiver && IsBefore(time, each.shown);
-    });
-    const bool isBeside = !Add(receiver && !isTypedAhead ? receiver : landing, *event);
-    // None takes input while the end of a message above it is still being dealt with.
-    if (QWidget* dialog = isBeside && IsPress(*event) ? ModalDialog() : nullptr) BringToFront(dialog);
-    if (!isBeside && !isTurnAwaited_) GoOn();
+    Add(IsTyped(*event) ? frame : LandingBesidePopup(frame), *event);
+    if (!isTurnAwaited_) GoOn();
     return true;
 }
 
-// A button is let go, and moved with, at the time of its press: what is done with it belongs together.
-DWORD InputQueue::TimeOf(const QEvent& event) const {
-    const bool isOfPress =
-        event.type() == QEvent::MouseButtonRelease ||
-        (event.type() == QEvent::MouseMove && static_cast<const QMouseEvent&>(event).buttons() != Qt::NoButton);
-    if (isOfPress) return lastPress_.time;
-    const auto stamp = event.isInputEvent() ? static_cast<const QInputEvent&>(event).timestamp() : 0;
-    return stamp && ServerOfQt() ? static_cast<DWORD>(stamp) : DisplayTime();
+// Whether nothing has to come before an event, and it goes to where it has arrived.
+bool InputQueue::IsFree(QObject* frame, const QEvent& event) {
+    if (isTurnAwaited_ || !held_.empty() || ReceiverOf(frame, event) != frame) return false;
+    const Dialog* const dialog = DialogOver(frame);
+    if (!dialog) return true;
+    return IsTyped(event) ? TakerOf(*dialog, event, TimeOf(event)) == Taker::Window
+                          : dialog->window->windowHandle() == frame;
 }
 
-// Whether an event has to wait: behind another that waits for the same window, for a dialog that does not have the
-// keyboard yet, or behind a dialog.
-bool InputQueue::MustWait(QObject* frame, const QEvent& event, DWORD time) const {
-    const QObject* const receiver = ReceiverOf(frame, event, time);
-    const auto isBefore = [&](const Held& each) {
-        return each.frame == frame || ReceiverOf(each.frame, *each.event, each.time) == frame;
-    };
-    return isTurnAwaited_ || receiver != frame || IsBehindDialog(receiver) || std::ranges::any_of(held_, isBefore);
+// The one that counts, when the frame is that or behind it.
+InputQueue::Dialog* InputQueue::DialogOver(const QObject* frame) {
+    const QWidget* const open = ModalDialog();
+    const auto dialog = std::ranges::find(dialogs_, open, &Dialog::window);
+    const bool isOver = open && (open->windowHandle() == frame || IsBehind(*open, frame));
+    return isOver ? &*dialog : nullptr;
 }
 
-bool InputQueue::IsBehindDialog(const QObject* frame, std::optional<DWORD> seenBy) const {
-    return std::ranges::any_of(newcomers_, [&](const Newcomer& each) {
-        const bool isUnseen = seenBy && IsBefore(*seenBy, each.seen);
-        return !isUnseen && IsOpenModal(each.window) && IsBehind(*each.window, frame);
-    });
-}
-
-// Who types a text looks up when he pauses.
-void InputQueue::TypesOn(const QEvent& event, DWORD time) {
-    if (event.type() != QEvent::KeyPress || static_cast<const QKeyEvent&>(event).text().trimmed().isEmpty()) return;
-    for (Newcomer& each : newcomers_) {
-        const bool isMessage = each.isSurprise && each.isPainted && each.window && IsDialog(*each.window);
-        if (isMessage && IsBefore(time, each.seen)) each.seen = time + kUnseen;
-    }
+InputQueue::Taker InputQueue::TakerOf(const Dialog& dialog, const QEvent& event, DWORD time) {
+    if (!dialog.isQuestion) return Taker::Window;
+    const bool isSeen = !IsBefore(time, dialog.seen);
+    if (!dialog.isOverText) return isSeen ? Taker::Window : Taker::Nobody;
+    const bool isAnswer =
+        IsEscape(event) || (IsAnswer(event) && !dialog.isTypedOn) || !IsBefore(time, dialog.typedUntil);
+    return isSeen && isAnswer ? Taker::Window : dialog.isTextLeft ? Taker::Nobody : Taker::Text;
 }
 
 // Takes what arrives while a window shows some work, but for what is meant for that. Its close button gives the work up
@@ -260,80 +278,69 @@ bool InputQueue::TakesDuringWork(Window& worker, QObject* frame, QEvent* event) 
     return true;
 }
 
-bool InputQueue::Add(QObject* frame, const QEvent& event) {
-    const DWORD time = TimeOf(event);
-    if (!IsTyped(event) && IsBehindDialog(frame, time)) return false;
+void InputQueue::Add(QObject* frame, const QEvent& event) {
     const QPointF place = HasPlace(event) ? static_cast<const QSinglePointEvent&>(event).globalPosition() : QPointF();
-    held_.push_back({frame, std::unique_ptr<QEvent>(event.clone()), place, time});
-    return true;
+    held_.push_back({frame, std::unique_ptr<QEvent>(event.clone()), place, TimeOf(event)});
 }
 
 void InputQueue::PutFirst(QObject* frame, const QEvent& event) {
-    if (!Add(frame, event)) return;
+    Add(frame, event);
     std::rotate(held_.begin(), held_.end() - 1, held_.end());
     GoOn();
 }
 
 void InputQueue::WindowComes(QWidget* window) {
-    std::erase_if(newcomers_, [&](const Newcomer& each) {
+    std::erase_if(dialogs_, [&](const Dialog& each) {
         return !each.window || !each.window->isVisible() || each.window == window;
     });
     if (isTurnAwaited_) AwaitTurn();  // the event that it comes for may not be over before it has gone
+    if (!IsDialog(*window)) return;
+    if (!window->isModal()) return void(keyboardGoesTo_ = window->windowHandle());
     const DWORD latest = DisplayTime() + kPatience;
-    const bool isMessage = qobject_cast<const QMessageBox*>(window);
-    newcomers_.push_back({window, latest, latest, IsDialog(*window) ? isMessage : hasWaited_});
-    if (!window->isModal() || window->testAttribute(Qt::WA_DontShowOnScreen)) return;
+    Dialog dialog{window, latest, latest + kPause, IsQuestion(*window)};
+    if (dialog.isQuestion) {
+        const WrittenText text = TextBelow(*window);
+        dialog.isOverText = text.number != 0;
+        if (afterMessage_.empty()) text_ = text;
+        for (Held& held : isWorkJustOver_ ? std::exchange(held_, {}) : std::deque<Held>()) {
+            dialog.isTypedOn |= IsWriting(*held.event) && IsBefore(DisplayTime(), held.time + kPause);
+            afterMessage_.push_back(std::move(held));
+        }
+    }
+    dialogs_.push_back(dialog);
     // Qt drops what is typed for the windows behind a modal one, and so do desktops, until that one is there.
-    window->windowHandle()->setModality(Qt::NonModal);
+    if (!window->testAttribute(Qt::WA_DontShowOnScreen)) window->windowHandle()->setModality(Qt::NonModal);
 }
 
 void InputQueue::WindowIsPainted(const QObject* frame) {
-    const auto newcomer = std::ranges::find_if(newcomers_, [&](const Newcomer& each) {
+    const auto dialog = std::ranges::find_if(dialogs_, [&](const Dialog& each) {
         return each.window && each.window->windowHandle() == frame && each.window->windowHandle()->isExposed();
     });
-    if (newcomer == newcomers_.end() || std::exchange(newcomer->isPainted, true)) return;
-    newcomer->shown = DisplayTime() + 1;
-    newcomer->seen = newcomer->shown + (newcomer->isSurprise ? kUnseen : 0);
-    if (newcomer->window->isModal()) newcomer->window->activateWindow();  // no window manager may run
+    if (dialog == dialogs_.end() || std::exchange(dialog->isPainted, true)) return;
+    dialog->seen = DisplayTime() + 1;
+    dialog->typedUntil = dialog->seen + kPause;
+    dialog->window->activateWindow();  // no window manager may run
 }
 
 void InputQueue::LookAtAll() {
-    for (Newcomer& each : newcomers_) {
+    for (Dialog& each : dialogs_) {
         each.isPainted = true;
-        each.shown = each.seen = DisplayTime();
+        each.seen = each.typedUntil = DisplayTime();
     }
 }
 
 QWidget* InputQueue::ModalDialog() const {
-    for (auto each = newcomers_.rbegin(); each != newcomers_.rend(); ++each) {
+    for (auto each = dialogs_.rbegin(); each != dialogs_.rend(); ++each) {
         const Window* window = IsOpenModal(each->window) ? ShownIn(each->window->windowHandle()) : nullptr;
         if (IsOpenModal(each->window) && (!window || window->enabled)) return each->window;
     }
     return nullptr;
 }
 
-// A list or menu that has opened for a click that had waited.
-const QWidget* InputQueue::UnseenPopup(DWORD time) const {
-    const QWidget* const open = QApplication::activePopupWidget();
-    const auto popup = std::ranges::find(newcomers_, open, &Newcomer::window);
-    return open && popup != newcomers_.end() && IsBefore(time, popup->seen) ? open : nullptr;
-}
-
-// The menu that its first press has opened.
-const QWidget* InputQueue::NumbersOfDoubleClick(DWORD time) {
-    const QWidget* const open = QApplication::activePopupWidget();
-    const auto menu = std::ranges::find(newcomers_, open, &Newcomer::window);
-    if (!lastPress_.isSecond || !open || !open->property(kTakesDigits).toBool() || menu == newcomers_.end())
-        return nullptr;
-    const auto interval = static_cast<DWORD>(QApplication::doubleClickInterval());
-    if (!IsBefore(time, menu->shown + interval)) return nullptr;
-    menu->seen = time + 1;
-    return open;
-}
-
 // Window managers and clicks without one give it to a window behind a dialog, too.
 void InputQueue::KeyboardIsIn(const QWindow* frame) {
     withoutKeyboard_ = nullptr;
+    if (frame == keyboardGoesTo_) keyboardGoesTo_ = nullptr;
     QWidget* const dialog = ModalDialog();
     if (dialog && IsBehind(*dialog, frame)) dialog->activateWindow();
 }
@@ -345,13 +352,14 @@ void InputQueue::BeginWork(HWND window) {
 
 void InputQueue::EndWork(HWND window) {
     std::erase(workers_, window);
+    isWorkJustOver_ = workers_.empty() && !held_.empty();
     GoOn();
 }
 
 // ---- What is handed on
 
 void InputQueue::GoOn() {
-    if (!held_.empty()) AwaitTurn();
+    if (!IsEmpty()) AwaitTurn();
 }
 
 // Waits for a turn of the message loop. Only the last one counts.
@@ -374,51 +382,72 @@ void InputQueue::Pause() {
 
 void InputQueue::HandOnNext() {
     if (!workers_.empty() || MenuLoop::IsEnding()) return;
-    std::vector<const QObject*> waiting;  // what was typed and clicked there keeps its order
-    for (auto next = held_.begin(); next != held_.end(); ++next) {
-        QObject* const receiver = ReceiverOf(next->frame, *next->event, next->time);
-        if (std::ranges::count(waiting, next->frame) || !CanReceive(*next, receiver)) {
-            waiting.push_back(next->frame);
-            continue;
-        }
-        if (IsPress(*next->event)) CloseWhatHasOpenedSince(next->time);
-        if (MenuLoop::IsEnding()) return;
-        Held held = std::move(*next);
-        held_.erase(next);
-        return HandOn(std::move(held), receiver);
+    TakeUpAgain();
+    while (!held_.empty() && IsKeptFromWindow(held_.front())) held_.pop_front();
+    if (held_.empty()) return;
+    Held& next = held_.front();
+    QObject* const receiver = ReceiverOf(next.frame, *next.event);
+    if (!CanReceive(next, receiver)) return;
+    if (IsPress(*next.event)) ClosePopupsBeside(receiver);
+    if (MenuLoop::IsEnding()) return;
+    Held held = std::move(next);
+    held_.pop_front();
+    HandOn(std::move(held), receiver);
+}
+
+// The message has closed.
+void InputQueue::TakeUpAgain() {
+    if (afterMessage_.empty() || ModalDialog()) return;
+    std::deque<Held> waited = std::exchange(afterMessage_, {});
+    Window* const window = ShownIn(text_.frame);
+    if (text_.number && !(window && Send(window, WM_GETWRITTENTEXT, static_cast<WPARAM>(text_.number)))) return;
+    std::ranges::move(held_, std::back_inserter(waited));
+    held_ = std::move(waited);
+}
+
+// Whether a dialog keeps an event from the window, for a text below it or for good.
+bool InputQueue::IsKeptFromWindow(Held& held) {
+    Dialog* const dialog = DialogOver(held.frame);
+    if (!dialog) return false;
+    const bool isTyped = IsTyped(*held.event), isPress = IsPress(*held.event);
+    const Taker taker = isTyped                                        ? TakerOf(*dialog, *held.event, held.time)
+                        : dialog->window->windowHandle() == held.frame ? Taker::Window
+                                                                       : Taker::Nobody;
+    if (taker == Taker::Window) return false;
+    if (isPress) BringToFront(dialog->window);
+    dialog->isTextLeft |= isPress;
+    if (isPress || IsWriting(*held.event)) {
+        dialog->isTypedOn = true;
+        if (IsBefore(dialog->typedUntil, held.time + kPause)) dialog->typedUntil = held.time + kPause;
     }
+    if (taker == Taker::Text) {
+        held.frame = text_.frame;
+        afterMessage_.push_back(std::move(held));
+    }
+    return true;
 }
 
 // Null when there is nobody any more, and for the desktop's own dialogs, which are no windows of this program.
-QObject* InputQueue::ReceiverOf(QObject* frame, const QEvent& event, DWORD time) const {
+QObject* InputQueue::ReceiverOf(QObject* frame, const QEvent& event) {
     if (!IsTyped(event)) return LandingBesidePopup(frame);
-    for (auto each = newcomers_.rbegin(); each != newcomers_.rend(); ++each) {
-        const QWidget* dialog = each->window;
-        if (!dialog || !dialog->isVisible() || !IsDialog(*dialog)) continue;
-        if (!IsBefore(time, IsAnswer(event) ? each->shown : each->seen)) {
-            if (dialog->isModal() && IsBehind(*dialog, frame)) return dialog->windowHandle();
-            continue;
-        }
-        if (dialog->testAttribute(Qt::WA_DontShowOnScreen)) return nullptr;
-        if (!IsQuestion(*dialog)) return dialog->windowHandle();
-        if (dialog->windowHandle() == frame && OwnerOf(*dialog)) frame = OwnerOf(*dialog)->windowHandle();
-    }
-    return frame;
+    if (const Dialog* dialog = DialogOver(frame))
+        return dialog->window->testAttribute(Qt::WA_DontShowOnScreen) ? nullptr : dialog->window->windowHandle();
+    if (keyboardGoesTo_ && keyboardGoesTo_->isVisible()) return keyboardGoesTo_;
+    QWindow* const focused = WindowWithKeyboard();
+    return frame && focused && !QApplication::activePopupWidget() ? focused : frame;
 }
 
 bool InputQueue::CanReceive(Held& held, const QObject* receiver) {
     const Window* window = ShownIn(receiver);
     if (!receiver) return true;
     if (window && !window->enabled) return false;  // EnableWindow goes on
-    if (!IsBehindDialog(receiver)) {
-        // Without any window that has it, as while another program is in front, a key goes where it was typed.
-        const QWindow* focused = QGuiApplication::focusWindow();
-        const bool hasKeyboard =
-            focused == receiver || (!focused && receiver == held.frame) || QApplication::activePopupWidget();
-        if (hasKeyboard || HasPlace(*held.event) || receiver == withoutKeyboard_) return true;
-        if (!held.awaitsKeyboardSince) held.awaitsKeyboardSince = GetTickCount();
-        if (GetTickCount() - held.awaitsKeyboardSince > kPatience) withoutKeyboard_ = receiver;
-    }
+    // Without any window that has it, a key goes where it was typed.
+    const QWindow* focused = WindowWithKeyboard();
+    const bool hasKeyboard =
+        focused == receiver || (!focused && receiver == held.frame) || QApplication::activePopupWidget();
+    if (hasKeyboard || HasPlace(*held.event) || receiver == withoutKeyboard_) return true;
+    if (!held.awaitsKeyboardSince) held.awaitsKeyboardSince = GetTickCount();
+    if (GetTickCount() - held.awaitsKeyboardSince > kPatience) withoutKeyboard_ = receiver;
     constexpr int kMilliseconds = 10;
     if (!std::exchange(isRetryPlanned_, true)) {
         QTimer::singleShot(kMilliseconds, qApp, [this] {
@@ -439,8 +468,8 @@ bool InputQueue::IsForButton(QObject* receiver, const QEvent& event) {
 
 void InputQueue::HandOn(Held held, QObject* receiver) {
     const std::unique_ptr<QEvent> event = MadeFor(receiver, std::move(held.event), held.place);
-    if (IsPress(*event)) TurnTo(receiver, held.time);
-    if (IsPress(*event) || event->type() == QEvent::KeyPress) hasWaited_ = DisplayTime() - held.time >= kUnseen;
+    isWorkJustOver_ = false;
+    if (IsPress(*event)) TurnTo(receiver);
     const QEvent* const outer = std::exchange(handedOn_, event.get());
     // An input method talks to whatever has the focus by then.
     const QPointer<QObject> target = event->type() == QEvent::InputMethod ? QGuiApplication::focusObject() : receiver;
@@ -454,27 +483,12 @@ void InputQueue::HandOn(Held held, QObject* receiver) {
 }
 
 // The desktop gives the keyboard to the window that is clicked, and what is typed next is for that.
-void InputQueue::TurnTo(const QObject* frame, DWORD press) {
-    for (Newcomer& each : newcomers_) {
-        if (each.window && each.window->windowHandle() != frame && IsBefore(press, each.seen)) each.seen = press;
-    }
+void InputQueue::TurnTo(QObject* frame) {
     const Window* window = ShownIn(frame);
     const QWindow* focused = QGuiApplication::focusWindow();
-    if (window && focused && focused != frame && !(window->exStyle & WS_EX_NOACTIVATE))
-        window->widget->activateWindow();
-}
-
-void InputQueue::CloseWhatHasOpenedSince(DWORD press) const {
-    for (const Newcomer& each : std::vector(newcomers_)) {
-        if (!each.window || !each.window->isVisible() || IsDialog(*each.window) || !IsBefore(press, each.seen))
-            continue;
-        const Window* capturing = CapturingWindow();
-        if (each.window->windowType() == Qt::Popup) {
-            ClosePopup(each.window);
-        } else if (capturing && capturing->widget == each.window) {
-            ReleaseCapture();  // a palette closes with that
-        }
-    }
+    const bool getsKeyboard = window && focused && focused != frame && !(window->exStyle & WS_EX_NOACTIVATE);
+    keyboardGoesTo_ = getsKeyboard ? window->widget->windowHandle() : nullptr;
+    if (getsKeyboard) window->widget->activateWindow();
 }
 
 InputTurn::InputTurn(const QEvent& event) : isPress_(IsPress(event) || event.type() == QEvent::KeyPress) {

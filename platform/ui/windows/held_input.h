@@ -1,15 +1,17 @@
 #pragma once
 
-// To whom it goes what is typed and clicked beside a dialog, a list or a menu. What tells is whether its user can have
-// seen that by then: by the time that each event has from the display, however late it is read.
+// To whom it goes what is typed and clicked while something is open, or still being done.
 //
-// - What came before a dialog could be seen is for whom it was meant, and waits until he can take it. Keys go into the
-//   dialog's text field; a question, a dialog without one, is answered by nothing that was typed before it.
-// - What comes after that is for the dialog. It gets the keys, whatever window has the keyboard for a moment, and what
-//   is clicked beside it does nothing.
-// - A click lands where it was made. A list or menu that could not be seen yet closes first, and so does a menu of
-//   numbers that a double click has opened with its first press: the second means the box, to type one.
-// - While work goes on, only the window that shows how far it is takes clicks and Esc.
+// - An open dialog is the only window that counts. It has the keys from the moment in which it is called; what is
+// clicked
+//   beside it does nothing, neither now nor later. A question, a dialog without a text field, is answered by no key
+//   from before it could be seen.
+// - Who is writing a text goes on writing when a message comes over it. His letters wait until it has closed, and go
+// with
+//   their text. The first Enter answers, and so does every key once none has come for a second.
+// - While work goes on, keys and clicks wait, and are done afterwards in their order; does it end with a message, they
+//   come after that. Only the window that shows how far the work is takes clicks and Esc.
+// - A click lands where it was made: one that has waited closes what has opened over that place.
 //
 // What waits is handed on one by one, each when the one before has been dealt with.
 //
@@ -20,7 +22,6 @@
 #include <cstdint>
 #include <deque>
 #include <memory>
-#include <optional>
 #include <vector>
 
 #include "platform/ui/types.h"
@@ -33,24 +34,28 @@ namespace desktop {
 
 class Window;
 
+struct WrittenText {
+    QPointer<QObject> frame;
+    LRESULT number = 0;  // 0: none
+};
+
 class InputQueue {
   public:
     // Has to be asked for each event of the user that arrives at a frame. True: it waits, or has been dealt with.
     bool Takes(QObject* frame, QEvent* event);
-    // Adds an event as if it had arrived at a frame. False when it is beside a dialog.
-    bool Add(QObject* frame, const QEvent& event);
+    void Add(QObject* frame, const QEvent& event);       // as if it had arrived at a frame
     void PutFirst(QObject* frame, const QEvent& event);  // before all that waits
 
     void WindowComes(QWidget* window);  // it is about to be shown
     void WindowIsPainted(const QObject* frame);
     void KeyboardIsIn(const QWindow* frame);
     QWidget* ModalDialog() const;  // the innermost that takes input
-    void LookAtAll();              // for tests: the user has seen what is open
+    void LookAtAll();              // for tests: the user has read what is open
     void GoOn();                   // what the next one waits for may be over
     void AwaitTurn();              // the next one waits for the messages that have been posted so far
     void Pause();                  // until a turn is awaited
     bool IsTurnAwaited() const { return isTurnAwaited_; }  // the last event is still being dealt with
-    bool IsEmpty() const { return held_.empty(); }
+    bool IsEmpty() const { return held_.empty() && afterMessage_.empty(); }
 
     void BeginWork(HWND window);  // which shows how far it is
     void EndWork(HWND window);
@@ -64,46 +69,48 @@ class InputQueue {
         DWORD time;
         DWORD awaitsKeyboardSince = 0;  // that its receiver is to get
     };
-    // A dialog, list, menu or palette. All times are the display's.
-    struct Newcomer {
+    // One that is modal. All times are the display's.
+    struct Dialog {
         QPointer<QWidget> window;
-        DWORD shown;  // until it is painted, when that is at the latest
-        DWORD seen;   // what came before that can't be meant for it
-        bool isSurprise;
+        DWORD seen;                           // until it is painted, when that is at the latest
+        DWORD typedUntil;                     // a text below it; then it takes all keys itself
+        bool isQuestion, isOverText = false;  // without a text field; while one below it is being written
+        bool isTypedOn = false;               // since it has come
+        bool isTextLeft = false;              // by a click
         bool isPainted = false;
     };
+    enum class Taker : uint8_t { Window, Text, Nobody };
 
     bool TakesDuringWork(Window& worker, QObject* frame, QEvent* event);
-    DWORD TimeOf(const QEvent& event) const;
-    bool MustWait(QObject* frame, const QEvent& event, DWORD time) const;
-    bool IsBehindDialog(const QObject* frame, std::optional<DWORD> seenBy = {}) const;
-    QObject* ReceiverOf(QObject* frame, const QEvent& event, DWORD time) const;
+    bool IsFree(QObject* frame, const QEvent& event);
+    Dialog* DialogOver(const QObject* frame);
+    static Taker TakerOf(const Dialog& dialog, const QEvent& event, DWORD time);
+    QObject* ReceiverOf(QObject* frame, const QEvent& event);
     bool CanReceive(Held& held, const QObject* receiver);
-    void TypesOn(const QEvent& event, DWORD time);
-    const QWidget* UnseenPopup(DWORD time) const;
-    const QWidget* NumbersOfDoubleClick(DWORD time);
+    void TakeUpAgain();
+    bool IsKeptFromWindow(Held& held);
     void HandOnNext();
     void HandOn(Held held, QObject* receiver);
     bool IsForButton(QObject* receiver, const QEvent& event);
-    void TurnTo(const QObject* frame, DWORD press);
-    void CloseWhatHasOpenedSince(DWORD press) const;
+    void TurnTo(QObject* frame);
 
-    std::deque<Held> held_;
-    std::vector<Newcomer> newcomers_;
+    std::deque<Held> held_, afterMessage_;
+    std::vector<Dialog> dialogs_;       // the innermost last
+    WrittenText text_;                  // to which the letters belong that come after a message
+    QPointer<QWindow> keyboardGoesTo_;  // a window that is on its way to the front
     const QEvent* handedOn_ = nullptr;
     struct {
         QPointF place;
         uint64_t stamp = 0;
-        DWORD time = 0;
         bool isSecond = false;  // of a double click
     } lastPress_;
     const QObject* withoutKeyboard_ = nullptr;  // has been waited for long enough
     uint64_t turn_ = 0;                         // the last one that is awaited
     bool isTurnAwaited_ = false, isRetryPlanned_ = false, isAskedAgain_ = false;
-    bool hasWaited_ = false;     // what was handled last: the user does not see at once to what it leads
     std::vector<HWND> workers_;  // the innermost last
     DWORD workerCame_ = 0;
-    bool isPressBelow_ = false;  // the last one during work was not meant for its window
+    bool isPressBelow_ = false;    // the last one during work was not meant for its window
+    bool isWorkJustOver_ = false;  // nothing that has waited for it is done yet
 };
 
 constexpr char kTakesDigits[] = "takesDigits";  // a property of menus

@@ -74,10 +74,14 @@ void ForgetLanding() {
     landing = nullptr;
 }
 
-QObject* LandingBelowPopup(const QWidget& popup) {
-    const QWidget* owner = popup.parentWidget();
-    landing = owner ? owner->window()->windowHandle() : nullptr;
-    return landing;
+void ClosePopupsBeside(QObject* frame) {
+    for (QWidget* popup; (popup = QApplication::activePopupWidget()) && popup->windowHandle() != frame;) {
+        landing = qobject_cast<QWindow*>(frame);
+        ClosePopup(popup);
+    }
+    const Window* const palette = CapturingWindow();
+    if (palette && palette->IsTopLevel() && palette->parent && palette->widget->windowHandle() != frame)
+        ReleaseCapture();  // it closes with that
 }
 
 bool ScrollBesidePopup(const QWheelEvent& wheel) {

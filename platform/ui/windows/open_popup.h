@@ -31,9 +31,8 @@ class PressBesidePopup {
 void LandBesidePopup(const QMouseEvent& press, QPoint place = {});
 // Where an event lands that follows a press beside a pop-up and was still sent to that.
 QObject* LandingBesidePopup(QObject* frame);
-void ForgetLanding();  // the next click has begun
-// Where a press lands on a pop-up that is about to close since nobody has seen it yet.
-QObject* LandingBelowPopup(const QWidget& popup);
+void ForgetLanding();                              // the next click has begun
+void ClosePopupsBeside(QObject* frame);            // for a press that has waited, and lands there
 bool ScrollBesidePopup(const QWheelEvent& wheel);  // false: there is none, or the pointer is on it
 
 void ClosePopup(QWidget* popup);

@@ -4,6 +4,7 @@
 #include "app/shell/settings/settings.h"
 #include "app/tools/format/format_commands.h"
 #include "app/tools/format/panel_state.h"
+#include "app/tools/gestures/text_shapes.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -468,7 +469,7 @@ TEST_F(Annotating, ATypedSignatureHasItsOwnColourAndSize) {
     EXPECT_EQ(made[1].style.fontSize, 12);
 }
 
-TEST_F(Annotating, AClickBesideTheLettersOfATextIsThePlaceOfTheNext) {
+TEST_F(Annotating, AClickBesideTheLettersOfATextOpensTheNext) {
     const std::vector<std::string> lines = {"command f-tool-typewriter",
                                             "page 1 click 50 200",
                                             "type Ann",
@@ -534,17 +535,32 @@ TEST_F(Annotating, APlaceForTheNextTextIsOnlyThereInItsDocumentAndAfterAClick) {
     EXPECT_EQ(Shapes().size(), 1u);
 }
 
-TEST_F(Annotating, ANumberBehindATextTurnsToItsPageOnceSomethingElseWasDone) {
+TEST_F(Annotating, ATextWithoutLettersGoesWithAKeyThatWritesNone) {
     Open(PagesToAnnotate());
-    for (const char* between : {"key Down", "key Esc", "page 1 click 300 100 right", "command fit-page"}) {
-        GoToPage(1);
-        Run({"command f-tool-typewriter", "page 1 click 50 200", "type one", "page 1 click 50 100", between});
-        if (std::string_view(between).ends_with("right")) Run({"key Esc"});
-        Run({"type 2", "key Enter"});
-        EXPECT_EQ(CurrentPage(), 2) << between;
-        EXPECT_EQ(Shapes().size(), 1u) << between;
-        Undo();
+    for (const bool isKept : {false, true}) {
+        Controller().keepToolSelected = isKept;
+        for (const char* between : {"key Down", "key Esc", "key Enter", "key PageUp", "key Ctrl+G"}) {
+            GoToPage(1);
+            Run({"command f-tool-typewriter", "page 1 click 50 200", "type one", "page 1 click 50 100"});
+            EXPECT_TRUE(IsEditorOpen());
+            Run({between, "type 2", "key Enter"});
+            EXPECT_EQ(CurrentPage(), 2) << between;
+            EXPECT_EQ(Shapes().size(), 1u) << between;
+            Undo();
+            DeselectAll();
+        }
     }
+    Controller().keepToolSelected = false;
+}
+
+TEST_F(Annotating, ATextWithoutLettersWaitsWhileItsCaretIsOutOfView) {
+    Open(PagesToAnnotate());
+    SetZoom(3);
+    Run({"command f-tool-typewriter", "page 1 click 50 200", "wheel 300 300 -1200", "type 2", "key Enter"});
+    EXPECT_EQ(CurrentPage(), 2);
+    GoToPage(1);
+    Run({"type 2", "key Ctrl+Enter"});
+    EXPECT_EQ(OnlyShape().text, u"2");
 }
 
 TEST_F(Annotating, CtrlBMakesTheTextBoldThatIsTyped) {

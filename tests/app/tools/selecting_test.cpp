@@ -110,6 +110,10 @@ TEST_F(Selecting, APanelThatComesLeavesThePagesWhereTheyAre) {
         ZoomToFit(fit);
         const RECT page = *PageRectInClient(1);
         const LONG right = DocumentArea().right;
+        const POINT rest = Reader::Point(1, 380, 150);  // of the hand, below the panel
+        ui_test::MoveMouse(Window(), rest.x, rest.y);
+        ui_test::PumpUntil([] { return false; }, 150);
+        ui_test::MoveMouse(Window(), DocumentArea().left + 200, 20);
         for (const char* tool : {"command f-tool-note", "command f-tool-pencil", "key Esc"}) {
             Run({tool});
             const RECT now = *PageRectInClient(1);
@@ -117,25 +121,6 @@ TEST_F(Selecting, APanelThatComesLeavesThePagesWhereTheyAre) {
             EXPECT_EQ(DocumentArea().right < right, *tool == 'c') << "the panel";
         }
     }
-}
-
-TEST_F(Selecting, WhatAPanelCoversComesWhereTheHandPointed) {
-    Open(PagesToAnnotate());
-    ZoomToFit(Fit::Width);
-    const auto isInView = [](float x) { return Reader::Point(1, x, 150).x < DocumentArea().right; };
-    const auto move = [this](POINT to) { ui_test::MoveMouse(Window(), to.x, to.y); };
-    const auto choose = [&](float pointedAt) {
-        Run({"key Esc"});
-        move(Reader::Point(1, pointedAt, 150));
-        ui_test::PumpUntil([] { return false; }, 150);
-        move({DocumentArea().left + 200, 20});
-        Run({"command f-tool-note"});
-    };
-    choose(380);
-    EXPECT_TRUE(isInView(380));
-    choose(100);
-    EXPECT_FALSE(isInView(380));
-    EXPECT_TRUE(isInView(100));
 }
 
 TEST_F(Selecting, ATextBoxIsTurnedByItsKnob) {

@@ -146,7 +146,6 @@ void UnbindActive(Next next) {
     ParkActiveStore();
     app.hasDocument = app.pointer.panning = false;
     app.pointer.typedPage = 0;
-    app.pointer.beginsText = nullptr;
     app.links = {};
     ClearSelection();
     ForgetMatches();

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/chrome/control_input.h"
 #include "app/rendering/page_text.h"
 #include "app/shell/documents/tabs/tabs.h"
+#include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/selection.h"
 #include "app/shell/navigation/view_mapping.h"
 #include "app/shell/services/service.h"
@@ -15,6 +17,7 @@ namespace rireriredor {
 namespace {
 
 std::vector<HoldHook> hooks;
+uint64_t heldText = 0;  // its tab
 
 // Finds again what was found on the page that is shown, or else on one beside it, and the match from which Find Next
 // goes on.
@@ -59,7 +62,8 @@ void HoldWith(HoldHook hold) {
     hooks.push_back(std::move(hold));
 }
 
-HeldWork::HeldWork() : tab_(TabSerial()) {
+HeldWork::HeldWork(Text text)
+    : tab_(TabSerial()), textAround_(std::exchange(heldText, text == Text::Ends ? 0 : TabOfText())) {
     if (!HasDocument()) return;
     std::vector<std::function<void()>> work;
     for (const HoldHook& hold : hooks) {
@@ -76,12 +80,17 @@ HeldWork::HeldWork() : tab_(TabSerial()) {
 }
 
 HeldWork::~HeldWork() {
+    heldText = textAround_;
     if (App().closing || !tab_ || !putBack_) return;
     for (int32_t index = 0; index < TabCount(); ++index) {
         TabRecord& tab = TabAt(index);
         if (tab.serial == tab_) tab.heldWork.push_back(std::move(putBack_));
     }
     if (TabSerial() == tab_) PutBackHeldWork();
+}
+
+uint64_t TabOfText() {
+    return KeyboardHolder() || IsTyping() ? TabSerial() : heldText;
 }
 
 void KeepHalfTyped() {

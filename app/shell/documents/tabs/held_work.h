@@ -16,7 +16,10 @@ void HoldWith(HoldHook hold);
 // At the end, or else when the tab is shown again, packages put back what is missing of it (HoldWith).
 class HeldWork {
   public:
-    HeldWork();
+    // Whether the text that is being typed goes on behind it, and takes what is typed while a message is read.
+    enum class Text : uint8_t { GoesOn, Ends };
+
+    explicit HeldWork(Text text = Text::GoesOn);
     ~HeldWork();
     HeldWork(const HeldWork&) = delete;
     HeldWork& operator=(const HeldWork&) = delete;
@@ -24,9 +27,12 @@ class HeldWork {
     void Forget() { putBack_ = nullptr; }
 
   private:
-    const uint64_t tab_;
+    const uint64_t tab_, textAround_;
     std::function<void()> putBack_;
 };
+
+// The tab whose text is being typed, also while it is held; 0: none.
+uint64_t TabOfText();
 
 // While packages hear that no document is shown: whether that is only for a moment, as when another tab is chosen.
 bool IsAnotherDocumentComing();

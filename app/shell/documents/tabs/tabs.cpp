@@ -280,7 +280,7 @@ void ActivateNextTab(int32_t step) {
 }
 
 bool AskSaveTab(int32_t index) {
-    const HeldWork held;
+    const HeldWork held(HeldWork::Text::Ends);
     if (index < 0 || index >= TabCount()) return true;
     if (TabAt(index).isHalfTyped && !ActivateTab(index)) return false;
     if (index == ActiveTab() && !CommitTyping()) return false;

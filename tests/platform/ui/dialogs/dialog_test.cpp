@@ -184,7 +184,7 @@ TEST(MessageBox, AnswersWithTheButton) {
     }
 }
 
-TEST(MessageBox, WhatWasTypedBeforeItWasSeenGoesToTheWindowBelow) {
+TEST(MessageBox, ATextGoesOnThatIsWrittenBelowIt) {
     // Types a blank, which presses a button, just before the box comes to be seen.
     struct Hasty : QObject {
         Hasty() { qApp->installEventFilter(this); }
@@ -201,6 +201,7 @@ TEST(MessageBox, WhatWasTypedBeforeItWasSeenGoesToTheWindowBelow) {
     } hasty;
     TestWindow owner;
     int answer = 0;
+    owner.on[desktop::WM_GETWRITTENTEXT] = [](WPARAM, LPARAM) { return 1; };
     owner.on[WM_KEYDOWN] = [&](WPARAM key, LPARAM) {
         return key == VK_TAB && PostMessageW(owner.window, WM_USER, 0, 0);
     };
@@ -225,7 +226,7 @@ TEST(Dialog, GetsWhatWasTypedForItDuringWorkAndAQuestionDoesNot) {
     TestWindow owner, work(WS_POPUP | WS_VISIBLE, &owner, {250, 200, 350, 280});
     Answers answers;
     int answer = 0;
-    const auto typeDuringWork = [&](std::u16string_view behind) {
+    const auto typeDuringWork = [&](std::u16string_view behind, int patience = 4000) {
         owner.seen.clear();
         Activate(owner.window);
         SetFocus(owner.window);
@@ -237,7 +238,7 @@ TEST(Dialog, GetsWhatWasTypedForItDuringWorkAndAQuestionDoesNot) {
             Type(behind);
         }
         EnableWindow(owner.window, TRUE);
-        PumpUntil([&] { return owner.Last(WM_CHAR).wParam == u'b'; }, 4000);
+        PumpUntil([&] { return owner.Last(WM_CHAR).wParam == u'b'; }, patience);
         std::u16string typed;
         for (const auto& one : owner.seen) {
             if (one.message == WM_CHAR) typed += static_cast<char16_t>(one.wParam);
@@ -253,8 +254,12 @@ TEST(Dialog, GetsWhatWasTypedForItDuringWorkAndAQuestionDoesNot) {
         InNextDialog([] { Key(VK_ESCAPE); });
         return answer = MessageBoxW(owner.window, u"The disk is full. Delete the file?", u"Reader", MB_YESNO);
     };
-    EXPECT_EQ(typeDuringWork(u"yes\nb"), u"ayes\rb");
-    EXPECT_EQ(answer, IDNO);
+    for (const LRESULT text : {1, 0}) {
+        owner.on[desktop::WM_GETWRITTENTEXT] = [text](WPARAM, LPARAM) { return text; };
+        EXPECT_EQ(typeDuringWork(u"yes\nb", text ? 4000 : 300), text ? u"ayes\rb" : u"a")
+            << "nobody writes: it was meant for no window";
+        EXPECT_EQ(answer, IDNO);
+    }
 }
 
 TEST(Dialog, AKeyThatIsHeldSinceBeforeAnswersNothing) {

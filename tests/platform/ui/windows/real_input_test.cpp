@@ -11,6 +11,7 @@
 #include "platform/ui/controls.h"
 #include "platform/ui/dialogs.h"
 #include "platform/ui/menu.h"
+#include "platform/ui/program.h"
 #include "test_window.h"
 
 using namespace desktop::testing;
@@ -234,6 +235,7 @@ TEST_F(RealInput, AListOpensInADialogOfTheDesktop) {
 // The desktop takes a moment to give the message the keyboard.
 TEST_F(RealInput, WhatIsTypedWhileAMessageComesGoesOnBehindIt) {
     TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {100, 100, 900, 700});
+    window.on[desktop::WM_GETWRITTENTEXT] = [](WPARAM, LPARAM) { return 1; };
     std::string typed;
     window.on[WM_KEYDOWN] = [&](WPARAM key, LPARAM) {
         if (key == VK_F11) {
