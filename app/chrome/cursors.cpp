@@ -25,7 +25,7 @@ constexpr struct {
                 {Cursor::Text, IDC_IBEAM, "text-cursor", 16, 16},
                 {Cursor::Link, IDC_HAND, "link-cursor", 13, 4},
                 {Cursor::Grabbing, IDC_SIZEALL, "grab-cursor", 16, 16},
-                {Cursor::Typewriter, IDC_IBEAM, "typewriter-cursor", 3, 3},
+                {Cursor::Typewriter, IDC_IBEAM, "typewriter-cursor", 3, 17},
                 {Cursor::Textbox, IDC_IBEAM, "textbox-cursor", 7, 16},
                 {Cursor::Highlight, IDC_IBEAM, "highlight-cursor", 7, 16},
                 {Cursor::Underline, IDC_IBEAM, "underline-cursor", 7, 16},

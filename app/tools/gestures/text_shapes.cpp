@@ -50,6 +50,7 @@ struct Typing {
     bool selectsShape = false;                   // when it is made
     std::vector<Created> struckBefore = {};      // on the pages before it, to be made with it
     int32_t takesTool = 0;                       // by its command, with the first letter
+    PdfPt click = {};                            // that began it
 
     bool isRestyled = false;       // while it was typed
     bool alignsByLetters = false;  // nobody has chosen a side
@@ -78,6 +79,14 @@ PdfRect HangingFrom(PdfPt point, double width, double height) {
     return RotationAbout(point, ViewRotation()).Apply(PdfRect{point.x, point.y - height, point.x + width, point.y});
 }
 
+// The same of a text that a click begins. Its first line stands on the click, as a pen does on the line of a form.
+PdfRect StandingOn(PdfPt click, const Created& shape) {
+    constexpr double kAboveLine = 1;
+    const ToolStyle& style = shape.style;
+    const double rise = kAboveLine + kTextMargin + style.TextInset(shape.kind) + kAscent * style.fontSize;
+    return HangingFrom(RotatePoint({click.x, click.y + rise}, click, ViewRotation()), 0, 0);
+}
+
 Created NewTextShape(ToolKind kind, int32_t page, const PdfRect& covered) {
     Created shape = NewShapeOn(kind, page);
     shape.rects = {RotatedBounds(covered, -ViewRotation())};
@@ -89,17 +98,24 @@ Created NewTextShape(ToolKind kind, int32_t page, const PdfRect& covered) {
     return shape;
 }
 
+void StandOnClick(Typing& text) {
+    text.covered = StandingOn(text.click, text.shape);
+    text.shape.rects = {RotatedBounds(text.covered, -ViewRotation())};
+}
+
 // A new text whose place is a click. `like`: one that it is to look like.
 Typing NewTextAt(ToolKind kind, int32_t page, PdfPt click, const Created* like = nullptr) {
-    const PdfRect covered = HangingFrom(click, 0, 0);
-    Created shape = NewTextShape(kind, page, covered);
+    Created shape = NewTextShape(kind, page, {});
     if (like && UsualScaleOn(page) == UsualScaleOn(like->page)) {
         const double rotation = shape.style.rotation;
         shape.style = like->style;
         shape.style.rotation = rotation;
     }
     if (kind == ToolKind::FsSignType) shape.text = ReadSettingString(kAuthorSetting, u"");
-    return {std::move(shape), covered, true};
+    Typing text{std::move(shape), {}, true};
+    text.click = click;
+    StandOnClick(text);
+    return text;
 }
 
 void FitToEditor(Created& shape, const RECT& editor, double zoom) {
@@ -579,6 +595,7 @@ const Created* TypedShape() {
 void RestyleTyping(const std::function<void(ToolStyle&)>& restyle) {
     const int32_t side = typing->shape.style.align;
     restyle(typing->shape.style);
+    if (typing->HangsFromClick()) StandOnClick(*typing);  // in another size, too
     typing->isRestyled = true;
     typing->alignsByLetters &= typing->shape.style.align == side && !Controller().alignmentChosen;
     Editor().SetAlign(EditorAlign(typing->shape));
@@ -635,7 +652,8 @@ std::optional<Created> PasteTypewriterText(int32_t page, PdfPt point, const std:
 }
 
 Created TypedSignature(int32_t page, PdfPt point, const std::u16string& text) {
-    Created shape = NewTextShape(ToolKind::FsSignType, page, HangingFrom(point, 0, 0));
+    Created shape = NewTextShape(ToolKind::FsSignType, page, {});
+    shape.rects = {RotatedBounds(StandingOn(point, shape), -ViewRotation())};
     shape.text = text;
     ResizeBox(shape, std::max(static_cast<double>(text.size()) * shape.style.fontSize * 0.55 + 8, 40.0),
               shape.style.fontSize * 1.25 + 6);

@@ -40,7 +40,7 @@ bool ChangeText(int32_t handle, const std::u16string& text);
 
 // A text of the Typewriter that hangs from the point, with as long lines as the page has room for.
 std::optional<Created> PasteTypewriterText(int32_t page, PdfPt point, const std::u16string& text);
-// A typed signature of the current style that hangs from the point.
+// A typed signature of the current style that stands on the point.
 Created TypedSignature(int32_t page, PdfPt point, const std::u16string& text);
 
 }  // namespace rireriredor::tools
