@@ -329,7 +329,9 @@ class LineJoints {
         // Accounts have the sign at the left edge of the cell, however far the number stands from it.
         if (IsFilledUp(i)) return Joint::Word;
         if (signsStandBefore_ && IsCurrencySign(before.text) && IsAmount(item.text)) return Joint::Word;
-        if (signsStandBefore_ && IsAmount(before.text) && IsCurrencySign(item.text)) return Joint::Cell;
+        const bool isBeforeAmount = i + 1 < line_.size() && IsAmount(line_[i + 1].text);
+        if (signsStandBefore_ && IsAmount(before.text) && IsCurrencySign(item.text) && isBeforeAmount)
+            return Joint::Cell;
         if (item.opensCell) return Joint::Cell;
         if (item.cell == before.cell && !(item.followsBlank && IsNext(i)) && gap <= kWordGap * height)
             return Joint::Touching;
