@@ -366,11 +366,11 @@ bool InPlaceEditor::BelongsToPage(unsigned message, uintptr_t key) const {
     return request_.kind != Kind::Lines || (request_.grows && !isPageKey);
 }
 
-// What was scrolled to the edge of the view is overlooked there, other than what was opened at it.
+// Where it has opened the user looks at it. What was scrolled to the edge of the view since is overlooked there.
 bool InPlaceEditor::IsCaretInView() const {
-    const RECT caret = Caret(), &area = request_.area;
-    const bool isWhereItOpened = std::abs(request_.box.top - opened_.box.top) <= ArrowStep();
-    const int edge = isWhereItOpened ? 0 : ArrowStep();
+    const RECT caret = Caret(), &area = request_.area, &box = request_.box, &first = opened_.box;
+    const int edge = ArrowStep();
+    if (std::abs(box.top - first.top) <= edge && std::abs(box.left - first.left) <= edge) return true;
     return caret.right > area.left && caret.left < area.right && caret.bottom > area.top + edge &&
            caret.top < area.bottom - edge;
 }

@@ -238,6 +238,11 @@ RECT EditorRoom(const Typing& now) {
     return room;
 }
 
+// Where pages are shown one at a time, all of them lie in one place.
+bool IsPageVisible(int32_t page) {
+    return std::ranges::count(VisiblePages(), page) > 0;
+}
+
 void KeepCaretInView() {
     const RECT area = DocumentArea(), caret = Editor().Caret();
     const auto beyond = [](int32_t from, int32_t to, int32_t least, int32_t most) {
@@ -412,6 +417,7 @@ void OpenEditor(Typing now) {
     request.onChange = [](const InPlaceEditor::Result& result) {
         if (!typing) return;
         if (typing->takesTool) TakeTool();
+        if (!IsPageVisible(typing->shape.page)) GoToPage(typing->shape.page);
         AlignByLetters(*typing, result.text);
         Editor().SetAlign(EditorAlign(typing->shape));
         KeepEditorOnShape();
@@ -627,7 +633,8 @@ void KeepEditorOnShape() {
     typing->font = font;
     typing->colours = colours;
     if (!isSame) Editor().SetLook(font, colours.first, colours.second);
-    const RECT box = EditorBox(*typing, *view);
+    RECT box = EditorBox(*typing, *view);
+    if (!IsPageVisible(typing->shape.page)) OffsetRect(&box, 0, -box.bottom - ArrowStep());
     typing->placed = box;
     Editor().Move(box, DocumentArea(), EditorRoom(*typing));
 }

@@ -554,13 +554,15 @@ TEST_F(Annotating, ATextWithoutLettersGoesWithAKeyThatWritesNone) {
 }
 
 TEST_F(Annotating, ATextWithoutLettersWaitsWhileItsCaretIsOutOfView) {
-    Open(PagesToAnnotate());
-    SetZoom(3);
-    Run({"command f-tool-typewriter", "page 1 click 50 200", "wheel 300 300 -1200", "type 2", "key Enter"});
-    EXPECT_EQ(CurrentPage(), 2);
-    GoToPage(1);
-    Run({"type 2", "key Ctrl+Enter"});
-    EXPECT_EQ(OnlyShape().text, u"2");
+    for (const char* layout : {"command single-page", "command continuous"}) {
+        Open(PagesToAnnotate(), std::string(layout).substr(8) + ".pdf");
+        SetZoom(3);
+        Run({layout, "command f-tool-typewriter", "page 1 click 50 200", "wheel 300 300 -3600", "type 2", "key Enter"});
+        EXPECT_EQ(CurrentPage(), 2) << layout;
+        GoToPage(1);
+        Run({"type 2", "key Ctrl+Enter"});
+        EXPECT_EQ(OnlyShape().text, u"2") << layout;
+    }
 }
 
 TEST_F(Annotating, CtrlBMakesTheTextBoldThatIsTyped) {
