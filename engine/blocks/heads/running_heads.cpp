@@ -490,6 +490,7 @@ class HeadFinder {
         };
         // What comes again elsewhere by chance is text.
         const auto isInHeads = [&](const PossibleHead& thing) {
+            if (!isCommon(thing) && !thing.isAtTop && IsLastRow(sheet, thing)) return false;
             return isCommon(thing) || thing.isAtUsualPlace ||
                    std::ranges::any_of(things, [&](const PossibleHead& other) {
                        return !other.picture && other.isAtTop == thing.isAtTop && other.row == thing.row &&
@@ -564,6 +565,26 @@ class HeadFinder {
             if (!isAround && !isRunning(rule) && !isNear) rules.push_back(rule);
         }
         sheet.rules = std::move(rules);
+    }
+
+    // Whether something at the foot of a page is one of the rows above it: it stands in one of their columns, and no
+    // farther from them than they do from each other.
+    static bool IsLastRow(const PageSheet& sheet, const PossibleHead& thing) {
+        constexpr size_t kRows = 4;
+        const double y = sheet.words[thing.words[0]].y;
+        const auto end = std::ranges::find_if(
+            sheet.lines, [&](const SheetLine& line) { return line.y > y - kOnOneLine * thing.size; });
+        if (end - sheet.lines.begin() < static_cast<ptrdiff_t>(kRows)) return false;
+        const std::span above(end - static_cast<ptrdiff_t>(kRows), end);
+        double farthest = 0;
+        for (size_t i = 1; i < kRows; ++i) farthest = std::max(farthest, above[i].y - above[i - 1].y);
+        const auto isInColumn = [&](const SheetLine& line) {
+            return std::ranges::any_of(PartsOfLine(line), [&](std::span<const uint32_t> part) {
+                return !line.tabs.empty() && (AreAtOnePlace(sheet.words[part.front()].left, thing.box.x0) ||
+                                              AreAtOnePlace(sheet.words[part.back()].right, thing.box.x1));
+            });
+        };
+        return y - above.back().y < farthest + kAtOnePlace && std::ranges::any_of(above, isInColumn);
     }
 
     // Whether upright lines go on from this one, below it or above: as from the first line of a table close to the

@@ -63,7 +63,6 @@ bool Ends(const ColumnLines& column, size_t first, size_t i) {
     if (AreRowsOfCells(column.sheet, before, line) || (IsSum(column.sheet, before) && IsSum(column.sheet, line)))
         return true;
     if (IsToWriteOn(column.sheet, before) || IsToWriteOn(column.sheet, line)) return true;
-    if (column.sheet.hasVerses && !column.BreakBehind(i - 1)) return true;
     if (const std::optional<bool> endsEntry = EndsEntry(column, i)) return areTaggedApart.value_or(false) || *endsEntry;
     LineEnd end = EndOfLine(column, i - 1);
     if (column.entries.Has(i - 1) && column.entries.Has(i)) {
@@ -86,6 +85,8 @@ PlacedParagraph Make(const ColumnLines& column, size_t first, size_t end) {
     made.top = line.y;
     made.bottom = last.y;
     made.lines = end - first;
+    for (size_t i = first; i < end; ++i)
+        made.words.insert(made.words.end(), column.lines[i].words.begin(), column.lines[i].words.end());
     made.size = line.size;
     made.end = EndOfLine(column, end - 1);
     made.start = column.starts[first];

@@ -1,0 +1,238 @@
+#include "engine/blocks/pages/place_ledger.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+#include "engine/blocks/tables/cell_lines.h"
+#include "engine/blocks/tables/cell_tables.h"
+
+namespace tavro {
+namespace {
+
+// Where a word went.
+struct Place {
+    size_t band = SIZE_MAX, column = 0;
+    const FlowBlock* block = nullptr;
+    size_t row = 0, rows = 1;  // of a table
+
+    bool IsKnown() const { return band != SIZE_MAX; }
+    bool SharesRow(const Place& other) const { return row < other.row + other.rows && other.row < row + rows; }
+};
+
+class PlaceLedger {
+  public:
+    PlaceLedger(const PageSheet& sheet, const std::vector<FlowBand>& bands)
+        : sheet_(sheet), bands_(bands), places_(sheet.words.size()) {
+        for (size_t band = 0; band < bands.size(); ++band) {
+            for (size_t column = 0; column < bands[band].columns.size(); ++column) {
+                for (const FlowBlock& block : bands[band].columns[column].blocks) Book({band, column, &block});
+            }
+        }
+    }
+
+    PartsByLine FindFaults() {
+        for (const SheetLine& line : sheet_.lines) CheckLine(line);
+        for (size_t band = 0; band < bands_.size(); ++band) {
+            if (IsListInColumns(bands_[band])) faults_.bands.insert(band);
+            for (size_t column = 0; column < bands_[band].columns.size(); ++column) {
+                const auto isWrong = [&](const FlowBlock& block) {
+                    return block.Table() && block.Table()->grid && AreRowsJoined(*block.Table()->grid);
+                };
+                if (std::ranges::any_of(bands_[band].columns[column].blocks, isWrong) ||
+                    HaveCommonGap(bands_[band].columns[column]) || AreReadAcross(bands_[band].columns[column]))
+                    faults_.columns.insert({band, column});
+            }
+        }
+        return std::move(faults_);
+    }
+
+  private:
+    void Book(Place place) {
+        const FlowBlock& block = *place.block;
+        if (block.IsOwnText()) {
+            for (const uint32_t word : block.Text()->words) places_[word] = place;
+        } else if (block.Table() && block.Table()->grid) {
+            BookCells(*block.Table()->grid, place);
+        }
+    }
+    // What stands in a table within a cell belongs to the row of that cell.
+    void BookCells(const CellGrid& grid, Place place, bool isInner = false) {
+        for (const CellGrid::Cell& cell : grid.cells) {
+            if (!isInner) place.row = cell.row, place.rows = cell.rows;
+            for (const uint32_t word : cell.words) places_[word] = place;
+            for (const CellGrid& inner : cell.inner) BookCells(inner, place, true);
+        }
+    }
+
+    // Neighbours on one line stay together, or stand in two columns of the page.
+    void CheckLine(const SheetLine& line) {
+        WordIndices words = line.words;
+        std::ranges::sort(words, {}, [&](uint32_t word) { return sheet_.words[word].left; });
+        const Place* before = nullptr;
+        for (const uint32_t word : words) {
+            const Place& place = places_[word];
+            if (!place.IsKnown()) continue;
+            if (before && before->band != place.band)
+                faults_.isPage = true;
+            else if (before && before->column == place.column &&
+                     (before->block == place.block ? !before->SharesRow(place) : !RunsBeside(*before, place)))
+                faults_.columns.insert({place.band, place.column});
+            before = &place;
+        }
+    }
+
+    // Whether a text of several lines runs beside a table that has lines of its own.
+    static bool RunsBeside(const Place& one, const Place& other) {
+        const auto isRunning = [](const Place& place) { return place.block->Text() && place.block->Text()->lines > 2; };
+        const auto isRuled = [](const Place& place) {
+            return place.block->Table() && place.block->Table()->grid->texts.empty();
+        };
+        return (isRunning(one) && isRuled(other)) || (isRuled(one) && isRunning(other));
+    }
+
+    // Whether short lines stand in columns of the page, one of which has numbers alone: they belong to what stands
+    // beside them.
+    bool IsListInColumns(const FlowBand& band) const {
+        if (band.columns.size() < 2) return false;
+        bool hasNumbersAlone = false;
+        for (const FlowColumn& column : band.columns) {
+            size_t numbers = 0, texts = 0;
+            for (const FlowBlock& block : column.blocks) {
+                if (!block.IsOwnText()) continue;
+                if (block.Text()->lines > 1) return false;
+                ++texts;
+                numbers += IsNumber(sheet_, block.Text()->words);
+            }
+            hasNumbersAlone |= numbers > 1 && numbers == texts;
+        }
+        return hasNumbersAlone;
+    }
+
+    // The widest gap between two texts of a line, if it is much wider than the blanks there; or none.
+    Span GapIn(const SheetLine& line) const {
+        constexpr double kWider = 2;
+        const std::vector<size_t> gaps = GapsBetweenTexts(sheet_, line);
+        Span widest{0, 0};
+        double blank = 0;
+        for (size_t i = 1; i < line.words.size(); ++i) {
+            const Span own{WordAt(sheet_, line, i - 1).right, WordAt(sheet_, line, i).left};
+            if (std::ranges::count(gaps, i) == 0)
+                blank = std::max(blank, own.Width());
+            else if (own.Width() > widest.Width())
+                widest = own;
+        }
+        return widest.Width() > kWider * blank ? widest : Span{0, 0};
+    }
+
+    // The gaps within texts of several lines. What hangs has one behind its first words, and the entry of a list of
+    // contents before its number.
+    void AddGaps(const PlacedParagraph& text, std::vector<Span>& gaps) const {
+        if (text.lines < 2) return;
+        const std::vector<SheetLine> lines = LinesOfWords(sheet_, text.words);
+        for (size_t i = 0; i < lines.size(); ++i) {
+            const Span gap = GapIn(lines[i]);
+            const auto isBehind = [&](uint32_t word) { return sheet_.words[word].left > gap.right - kAtOnePlace; };
+            if (gap.Width() == 0 || (i == 0 && lines.size() > 1 && AreAtOnePlace(gap.right, lines[1].left))) continue;
+            WordIndices behind;
+            std::ranges::copy_if(lines[i].words, std::back_inserter(behind), isBehind);
+            if (i + 1 < lines.size() || !IsNumber(sheet_, behind)) gaps.push_back(gap);
+        }
+    }
+
+    // Whether several lines of texts have a gap at one place, as those of a table do. That of a justified line with few
+    // words is anywhere.
+    bool HaveCommonGap(const FlowColumn& column) const {
+        constexpr ptrdiff_t kLeast = 3;
+        std::vector<Span> gaps;
+        for (const FlowBlock& block : column.blocks) {
+            if (block.IsOwnText()) AddGaps(*block.Text(), gaps);
+        }
+        return std::ranges::any_of(gaps, [&](const Span& one) {
+            const double place = one.right - kAtOnePlace;
+            return std::ranges::count_if(
+                       gaps, [&](const Span& gap) { return gap.left < place && gap.right > place; }) >= kLeast;
+        });
+    }
+
+    // Whether texts side by side are read across: both go on in the next line.
+    bool AreReadAcross(const FlowColumn& column) const {
+        constexpr size_t kLeast = 2;
+        std::vector<std::pair<SheetLine, double>> run;  // lines, and where the gap of each ends
+        const auto areTexts = [&] {
+            std::vector<std::pair<WordIndices, WordIndices>> sides;
+            double left = 0, right = 0;
+            for (const auto& [line, gap] : run) {
+                auto& [before, behind] = sides.emplace_back();
+                Span first = kNowhere, second = kNowhere;
+                for (const uint32_t i : line.words) {
+                    const SheetWord& word = sheet_.words[i];
+                    const bool isBehind = word.left > gap - kAtOnePlace;
+                    (isBehind ? behind : before).push_back(i);
+                    (isBehind ? second : first) = (isBehind ? second : first).United({word.left, word.right});
+                }
+                left = std::max(left, first.Width());
+                right = std::max(right, second.Width());
+            }
+            size_t both = 0;
+            for (size_t i = 1; i < sides.size(); ++i) {
+                both += sides[i - 1].first.size() > kLeast && sides[i - 1].second.size() > kLeast &&
+                        GoesOnBelow(sheet_, sides[i - 1].first, sides[i].first, left) &&
+                        GoesOnBelow(sheet_, sides[i - 1].second, sides[i].second, right);
+            }
+            run.clear();
+            return both >= kLeast;
+        };
+        for (const FlowBlock& block : column.blocks) {
+            const Span gap = block.IsOwnText() && block.Text()->lines == 1 && !block.Text()->words.empty()
+                                 ? GapIn(LineOfWords(sheet_, block.Text()->words))
+                                 : Span{0, 0};
+            const bool goesOn = !run.empty() && AreAtOnePlace(run.back().second, gap.right);
+            if (!goesOn && areTexts()) return true;
+            if (gap.Width() > 0) run.emplace_back(LineOfWords(sheet_, block.Text()->words), gap.right);
+        }
+        return areTexts();
+    }
+
+    // Whether what stood in several rows is one, where no lines are drawn.
+    bool AreRowsJoined(const CellGrid& grid) const {
+        if (grid.texts.empty() || grid.tag) return false;
+        std::vector<double> widest(grid.texts.size());
+        std::vector<std::vector<SheetLine>> cells;
+        for (const CellGrid::Cell& cell : grid.cells) {
+            cells.push_back(cell.words.empty() ? std::vector<SheetLine>() : LinesOfWords(sheet_, cell.words));
+            if (cell.columns > 1) continue;
+            for (const SheetLine& line : cells.back()) {
+                if (GapIn(line).Width() > 0) return true;
+                widest[cell.column] = std::max(widest[cell.column], line.Width());
+            }
+        }
+        for (size_t i = 0; i < cells.size(); ++i) {
+            if (grid.cells[i].columns > 1) continue;
+            for (size_t k = 1; k < cells[i].size(); ++k) {
+                if (!GoesOnBelow(sheet_, cells[i][k - 1].words, cells[i][k].words, widest[grid.cells[i].column]))
+                    return true;
+            }
+        }
+        return false;
+    }
+
+    const PageSheet& sheet_;
+    const std::vector<FlowBand>& bands_;
+    std::vector<Place> places_;  // of the sheet's words
+    PartsByLine faults_;
+};
+
+}  // namespace
+
+void PartsByLine::Add(const PartsByLine& other) {
+    isPage |= other.isPage;
+    bands.insert(other.bands.begin(), other.bands.end());
+    columns.insert(other.columns.begin(), other.columns.end());
+}
+
+PartsByLine FindMisplaced(const PageSheet& sheet, const std::vector<FlowBand>& bands) {
+    return PlaceLedger(sheet, bands).FindFaults();
+}
+
+}  // namespace tavro
