@@ -106,8 +106,9 @@ class SideTextFinder {
         }
         if (sides.Width() > kWidest * sheet_.width || 2 * amounts > text.size() || cells > 0) return false;
         if (!HasSide(text, &SheetLine::left) && !HasSide(text, &SheetLine::right)) return false;
-        return (IsOnStrip(text) || (AreLinesEven(text) && !IsRunningText(text, sides.Width()))) &&
-               !HasRows(text, sides, main) && (HasOwnHeights(text, main) || IsBesideLogo(text, sides.left));
+        return (IsOnStrip(text) ||
+                (AreLinesEven(text) && !IsRunningText(text, sides.Width()) && !IsBesideCells(text, main))) &&
+               !HasRows(text, sides) && (HasOwnHeights(text, main) || IsBesideLogo(text, sides.left));
     }
 
     // Lines of one text follow each other evenly.
@@ -152,20 +153,24 @@ class SideTextFinder {
                                      : !distances.empty() && 2 * MostAtOnePlace(distances, same) <= distances.size();
     }
 
-    // Several cells in its lines or in those beside it, or lines of the page between them that begin before it, are
-    // those of a table.
-    bool HasRows(std::span<const SheetLine> text, const Span& sides, const Lines& main) const {
+    // The column of a table has other cells beside it.
+    static bool IsBesideCells(std::span<const SheetLine> text, const Lines& main) {
+        constexpr std::ptrdiff_t kLeast = 2;
+        return std::ranges::count_if(main, [&](const SheetLine& line) {
+                   return line.y > text.front().y - line.size && line.y < text.back().y + line.size &&
+                          !line.tabs.empty();
+               }) >= kLeast;
+    }
+
+    // Several cells in its lines, or lines of the page between them that begin before it, are those of a table.
+    bool HasRows(std::span<const SheetLine> text, const Span& sides) const {
         constexpr std::ptrdiff_t kLeast = 2;
         const auto hasCells = [](const SheetLine& line) { return line.tabs.size() > 1; };
-        const auto hasCellsBeside = [&](const SheetLine& line) {
-            return line.y > text.front().y - line.size && line.y < text.back().y + line.size && !line.tabs.empty();
-        };
         const auto isBetween = [&](const Rect& rule) {
             return rule.x0 < sides.left - text[0].size && rule.x1 > sides.Middle() && rule.Width() > rule.Height() &&
                    rule.y0 > text.front().y && rule.y1 < text.back().y;
         };
         return std::ranges::count_if(text, hasCells) >= kLeast ||
-               std::ranges::count_if(main, hasCellsBeside) >= kLeast ||
                std::ranges::count_if(sheet_.rules, isBetween) >= kLeast;
     }
 

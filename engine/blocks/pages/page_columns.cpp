@@ -239,7 +239,21 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap) {
     std::vector<std::pair<uint32_t, bool>> drawn;
     double bottom = -HUGE_VAL, aboveLast = -HUGE_VAL;  // the second one without the lowest strip
     const Strip* last = nullptr;
-    const auto end = [&](const Strip* next) {
+    std::vector<const Strip*> strips;
+    const auto add = [&](const Strip& strip) {
+        aboveLast = bottom;
+        last = &strip;
+        (strip.box.x1 <= x ? left : right).Add(strip);
+        if (strip.IsText()) drawn.emplace_back(strip.first, strip.box.x1 > x);
+        bottom = std::max(bottom, strip.box.y1);
+    };
+    const auto clear = [&] {
+        left = right = {};
+        drawn.clear();
+        bottom = aboveLast = -HUGE_VAL;
+        last = nullptr;
+    };
+    const auto judge = [&](const Strip* next, double above) {
         // A heading of the text that runs below both
         constexpr double kLarger = 1.1;
         if (next && next->IsText() && last && last->size > kLarger * next->size && last->box.y0 > aboveLast)
@@ -254,24 +268,35 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap) {
             areTables || (!areInTurns && AreList(left, right)) ||
             (isKnown && !areRows && (left.IsText() || left.IsColumn()) && (right.IsText() || right.IsColumn())) ||
             (isKnown && left.IsRest() && right.IsRest());
-        if (areTexts || (weight > best.weight && areShort))
-            // The last line of what stands above both may be short.
-            best = {x, std::max(left.top, right.top) - kCloseAbove, bottom, right.left - left.right, weight, !areTexts};
-        left = right = {};
-        drawn.clear();
-        bottom = aboveLast = -HUGE_VAL;
-        last = nullptr;
+        const bool isFound = areTexts || (weight > best.weight && areShort);
+        // The last line of what stands above both may be short.
+        if (isFound)
+            best = {x, std::max(left.top, right.top) - above, bottom, right.left - left.right, weight, !areTexts};
+        clear();
+        return isFound;
+    };
+    // The columns may begin close below a table, none of whose cells begins where the second one does.
+    const auto end = [&](const Strip* next) {
+        constexpr ptrdiff_t kLeastRows = 3;
+        const std::vector<const Strip*> all = std::exchange(strips, {});
+        if (judge(next, kCloseAbove)) return;
+        const auto first = std::ranges::find_if(all, [&](const Strip* strip) {
+            return strip->IsText() && strip->box.x1 > x && strip->box.x0 < x + kSameEdge;
+        });
+        if (first == all.end() || first - all.begin() < kLeastRows) return;
+        const double top = (*first)->box.y0 - (*first)->size / 2;
+        for (const Strip* strip : all) {
+            if (strip->box.y0 > top) add(*strip);
+        }
+        judge(next, 0);
     };
     for (const Strip& strip : byTop) {
         if (strip.box.x0 < x - 2 && strip.box.x1 > x) {
             end(&strip);
             continue;
         }
-        aboveLast = bottom;
-        last = &strip;
-        (strip.box.x1 <= x ? left : right).Add(strip);
-        if (strip.IsText()) drawn.emplace_back(strip.first, strip.box.x1 > x);
-        bottom = std::max(bottom, strip.box.y1);
+        strips.push_back(&strip);
+        add(strip);
     }
     end(nullptr);
     return best;

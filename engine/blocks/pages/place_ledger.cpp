@@ -94,13 +94,14 @@ class PlaceLedger {
     // Whether short lines stand in columns of the page, one of which has numbers alone: they belong to what stands
     // beside them.
     bool IsListInColumns(const FlowBand& band) const {
+        constexpr size_t kMostLines = 2;  // two that are full look like one text
         if (band.columns.size() < 2) return false;
         bool hasNumbersAlone = false;
         for (const FlowColumn& column : band.columns) {
             size_t numbers = 0, texts = 0;
             for (const FlowBlock& block : column.blocks) {
                 if (!block.IsOwnText()) continue;
-                if (block.Text()->lines > 1) return false;
+                if (block.Text()->lines > kMostLines) return false;
                 ++texts;
                 numbers += IsNumber(sheet_, block.Text()->words);
             }
@@ -109,20 +110,21 @@ class PlaceLedger {
         return hasNumbersAlone;
     }
 
-    // The widest gap between two texts of a line, if it is much wider than the blanks there; or none.
-    Span GapIn(const SheetLine& line) const {
+    // The gaps between the texts of a line, as far as they are much wider than its blanks.
+    std::vector<Span> GapsIn(const SheetLine& line) const {
         constexpr double kWider = 2;
-        const std::vector<size_t> gaps = GapsBetweenTexts(sheet_, line);
-        Span widest{0, 0};
+        const std::vector<size_t> places = GapsBetweenTexts(sheet_, line);
+        std::vector<Span> gaps;
         double blank = 0;
         for (size_t i = 1; i < line.words.size(); ++i) {
             const Span own{WordAt(sheet_, line, i - 1).right, WordAt(sheet_, line, i).left};
-            if (std::ranges::count(gaps, i) == 0)
+            if (std::ranges::count(places, i) > 0)
+                gaps.push_back(own);
+            else
                 blank = std::max(blank, own.Width());
-            else if (own.Width() > widest.Width())
-                widest = own;
         }
-        return widest.Width() > kWider * blank ? widest : Span{0, 0};
+        std::erase_if(gaps, [&](const Span& gap) { return gap.Width() <= kWider * blank; });
+        return gaps;
     }
 
     // The gaps within texts of several lines. What hangs has one behind its first words, and the entry of a list of
@@ -131,12 +133,13 @@ class PlaceLedger {
         if (text.lines < 2) return;
         const std::vector<SheetLine> lines = LinesOfWords(sheet_, text.words);
         for (size_t i = 0; i < lines.size(); ++i) {
-            const Span gap = GapIn(lines[i]);
-            const auto isBehind = [&](uint32_t word) { return sheet_.words[word].left > gap.right - kAtOnePlace; };
-            if (gap.Width() == 0 || (i == 0 && lines.size() > 1 && AreAtOnePlace(gap.right, lines[1].left))) continue;
-            WordIndices behind;
-            std::ranges::copy_if(lines[i].words, std::back_inserter(behind), isBehind);
-            if (i + 1 < lines.size() || !IsNumber(sheet_, behind)) gaps.push_back(gap);
+            for (const Span& gap : GapsIn(lines[i])) {
+                const auto isBehind = [&](uint32_t word) { return sheet_.words[word].left > gap.right - kAtOnePlace; };
+                if (i == 0 && lines.size() > 1 && AreAtOnePlace(gap.right, lines[1].left)) continue;
+                WordIndices behind;
+                std::ranges::copy_if(lines[i].words, std::back_inserter(behind), isBehind);
+                if (i + 1 < lines.size() || !IsNumber(sheet_, behind)) gaps.push_back(gap);
+            }
         }
     }
 
@@ -184,12 +187,12 @@ class PlaceLedger {
             return both >= kLeast;
         };
         for (const FlowBlock& block : column.blocks) {
-            const Span gap = block.IsOwnText() && block.Text()->lines == 1 && !block.Text()->words.empty()
-                                 ? GapIn(LineOfWords(sheet_, block.Text()->words))
-                                 : Span{0, 0};
-            const bool goesOn = !run.empty() && AreAtOnePlace(run.back().second, gap.right);
+            std::vector<Span> gaps;
+            if (block.IsOwnText() && block.Text()->lines == 1 && !block.Text()->words.empty())
+                gaps = GapsIn(LineOfWords(sheet_, block.Text()->words));
+            const bool goesOn = !run.empty() && gaps.size() == 1 && AreAtOnePlace(run.back().second, gaps[0].right);
             if (!goesOn && areTexts()) return true;
-            if (gap.Width() > 0) run.emplace_back(LineOfWords(sheet_, block.Text()->words), gap.right);
+            if (gaps.size() == 1) run.emplace_back(LineOfWords(sheet_, block.Text()->words), gaps[0].right);
         }
         return areTexts();
     }
@@ -203,7 +206,7 @@ class PlaceLedger {
             cells.push_back(cell.words.empty() ? std::vector<SheetLine>() : LinesOfWords(sheet_, cell.words));
             if (cell.columns > 1) continue;
             for (const SheetLine& line : cells.back()) {
-                if (GapIn(line).Width() > 0) return true;
+                if (!GapsIn(line).empty()) return true;
                 widest[cell.column] = std::max(widest[cell.column], line.Width());
             }
         }

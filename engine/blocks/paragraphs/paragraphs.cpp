@@ -28,8 +28,11 @@ bool IsFormulaAlone(const PageSheet& sheet, const SheetLine& line, const SheetLi
            std::ranges::none_of(line.words, isText);
 }
 
-// Rows have three parts far apart, as the addresses in a letter's foot, or parts that blanks put below each other.
+// Rows have parts that begin at one place, or three far apart, as the addresses in a letter's foot.
 bool AreRowsOfCells(const PageSheet& sheet, const SheetLine& before, const SheetLine& line) {
+    if (!before.tabs.empty() && !line.tabs.empty() &&
+        AreAtOnePlace(WordAt(sheet, before, before.tabs[0]).left, WordAt(sheet, line, line.tabs[0]).left))
+        return true;
     if (HasTypedGap(sheet, before) && HasTypedGap(sheet, line)) return true;
     const auto isRow = [&](const SheetLine& one) {
         return std::ranges::count_if(one.tabs, [&](size_t tab) {

@@ -695,7 +695,7 @@ TEST(Blocks, TextOnAColouredStripStandsBesideTheOther) {
         const double y = 640 - 40 * i;
         jobs += ShownLines({{64, y, std::to_string(2020 - i)}, {200, y, "Accountant"}, {200, y - 12, "Liestal"}});
     }
-    EXPECT_TRUE(Described({jobs}).starts_with("2020\tAccountant"));
+    EXPECT_TRUE(Described({jobs}).starts_with("|2020|Accountant"));
 }
 
 TEST(Blocks, AnAddressBesideALogoStaysAtTheSide) {
