@@ -490,7 +490,7 @@ class HeadFinder {
         };
         // What comes again elsewhere by chance is text.
         const auto isInHeads = [&](const PossibleHead& thing) {
-            if (!isCommon(thing) && !thing.isAtTop && IsLastRow(sheet, thing)) return false;
+            if (!isCommon(thing) && IsRow(sheet, thing)) return false;
             return isCommon(thing) || thing.isAtUsualPlace ||
                    std::ranges::any_of(things, [&](const PossibleHead& other) {
                        return !other.picture && other.isAtTop == thing.isAtTop && other.row == thing.row &&
@@ -567,24 +567,27 @@ class HeadFinder {
         sheet.rules = std::move(rules);
     }
 
-    // Whether something at the foot of a page is one of the rows above it: it stands in one of their columns, and no
+    // Whether something at the edge of a page is one of the rows beside it: it stands in one of their columns, and no
     // farther from them than they do from each other.
-    static bool IsLastRow(const PageSheet& sheet, const PossibleHead& thing) {
-        constexpr size_t kRows = 4;
+    static bool IsRow(const PageSheet& sheet, const PossibleHead& thing) {
+        constexpr size_t kLeast = 3, kRows = 8;
         const double y = sheet.words[thing.words[0]].y;
-        const auto end = std::ranges::find_if(
-            sheet.lines, [&](const SheetLine& line) { return line.y > y - kOnOneLine * thing.size; });
-        if (end - sheet.lines.begin() < static_cast<ptrdiff_t>(kRows)) return false;
-        const std::span above(end - static_cast<ptrdiff_t>(kRows), end);
+        std::vector<const SheetLine*> rows;  // from the nearest
+        for (const SheetLine& line : sheet.lines) {
+            if (std::abs(line.y - y) > kOnOneLine * thing.size && (line.y > y) == thing.isAtTop) rows.push_back(&line);
+        }
+        if (!thing.isAtTop) std::ranges::reverse(rows);
+        if (rows.size() < kLeast) return false;
+        rows.resize(std::min(rows.size(), kRows));
         double farthest = 0;
-        for (size_t i = 1; i < kRows; ++i) farthest = std::max(farthest, above[i].y - above[i - 1].y);
-        const auto isInColumn = [&](const SheetLine& line) {
-            return std::ranges::any_of(PartsOfLine(line), [&](std::span<const uint32_t> part) {
-                return !line.tabs.empty() && (AreAtOnePlace(sheet.words[part.front()].left, thing.box.x0) ||
-                                              AreAtOnePlace(sheet.words[part.back()].right, thing.box.x1));
+        for (size_t i = 1; i < rows.size(); ++i) farthest = std::max(farthest, std::abs(rows[i]->y - rows[i - 1]->y));
+        const auto isInColumn = [&](const SheetLine* line) {
+            return std::ranges::any_of(PartsOfLine(*line), [&](std::span<const uint32_t> part) {
+                return !line->tabs.empty() && (AreAtOnePlace(sheet.words[part.front()].left, thing.box.x0) ||
+                                               AreAtOnePlace(sheet.words[part.back()].right, thing.box.x1));
             });
         };
-        return y - above.back().y < farthest + kAtOnePlace && std::ranges::any_of(above, isInColumn);
+        return std::abs(y - rows[0]->y) < farthest + kAtOnePlace && std::ranges::any_of(rows, isInColumn);
     }
 
     // Whether upright lines go on from this one, below it or above: as from the first line of a table close to the

@@ -113,13 +113,13 @@ class SideTextFinder {
 
     // Lines of one text follow each other evenly.
     static bool AreLinesEven(std::span<const SheetLine> text) {
-        constexpr double kWidestPitch = 2.5;  // of the size of letters
+        constexpr double kClosest = 0.9, kWidestPitch = 2.5;  // of the size of letters
         std::vector<double> pitches;
         for (size_t i = 1; i < text.size(); ++i) pitches.push_back(text[i].y - text[i - 1].y);
         std::ranges::sort(pitches);
         const double usual = pitches[pitches.size() / 4];
         const auto alike = std::ranges::count_if(pitches, [&](double pitch) { return AreAtOnePlace(pitch, usual); });
-        return usual <= kWidestPitch * text[0].size && 2 * alike >= std::ssize(pitches);
+        return usual >= kClosest * text[0].size && usual <= kWidestPitch * text[0].size && 2 * alike >= std::ssize(pitches);
     }
 
     // The address in many a letterhead stands beside a logo and ends at the side.

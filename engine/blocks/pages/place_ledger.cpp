@@ -91,23 +91,29 @@ class PlaceLedger {
         return (isRunning(one) && isRuled(other)) || (isRuled(one) && isRunning(other));
     }
 
-    // Whether short lines stand in columns of the page, one of which has numbers alone: they belong to what stands
-    // beside them.
+    // Whether a column of the page is none: it has numbers below one another, which belong to what stands beside them, or
+    // nothing but a line or two further down.
     bool IsListInColumns(const FlowBand& band) const {
-        constexpr size_t kMostLines = 2;  // two that are full look like one text
-        if (band.columns.size() < 2) return false;
-        bool hasNumbersAlone = false;
-        for (const FlowColumn& column : band.columns) {
-            size_t numbers = 0, texts = 0;
+        constexpr size_t kLeastNumbers = 3, kLeastPart = 3, kFewLines = 2;
+        if (band.columns.size() < 2 || band.isParted) return false;
+        const double top = HeightsOf(band).left;
+        return std::ranges::any_of(band.columns, [&](const FlowColumn& column) {
+            size_t numbers = 0, all = 0;
+            bool hasTextAlone = true;
             for (const FlowBlock& block : column.blocks) {
+                hasTextAlone &= block.IsOwnText();
                 if (!block.IsOwnText()) continue;
-                if (block.Text()->lines > kMostLines) return false;
-                ++texts;
-                numbers += IsNumber(sheet_, block.Text()->words);
+                for (const SheetLine& line : LinesOfWords(sheet_, block.Text()->words)) {
+                    ++all;
+                    numbers += IsNumber(sheet_, line.words);
+                }
             }
-            hasNumbersAlone |= numbers > 1 && numbers == texts;
-        }
-        return hasNumbersAlone;
+            // The end of a text stands at the top of its column.
+            const bool isFurtherDown =
+                all > 0 && hasTextAlone &&
+                column.blocks.back().bottom > top + static_cast<double>(all) * kToNextLine * column.blocks[0].Text()->size;
+            return (numbers >= kLeastNumbers && kLeastPart * numbers > all) || (all <= kFewLines && isFurtherDown);
+        });
     }
 
     // The gaps between the texts of a line, as far as they are much wider than its blanks.

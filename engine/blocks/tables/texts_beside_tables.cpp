@@ -69,6 +69,12 @@ class TextBeside {
         return static_cast<size_t>(std::clamp<ptrdiff_t>(below - grid.ys.begin() - 1, 0, std::ssize(grid.ys) - 2));
     }
     bool AreInRows(const PageSheet& sheet, const CellGrid& grid) const {
+        const auto isLevelWithCell = [&](const SheetLine& line) {
+            return std::ranges::any_of(grid.cells, [&](const CellGrid::Cell& cell) {
+                return std::ranges::any_of(cell.words, [&](uint32_t i) { return AreLevel(sheet.words[i], line); });
+            });
+        };
+        if (std::ranges::all_of(lines_, isLevelWithCell)) return true;
         double lowest = HUGE_VAL, widest = 0;  // rows, and lines
         for (size_t i = 1; i < grid.ys.size(); ++i) lowest = std::min(lowest, grid.ys[i] - grid.ys[i - 1]);
         for (const SheetLine& line : lines_) widest = std::max(widest, line.Width());
