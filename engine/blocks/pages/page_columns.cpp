@@ -231,6 +231,24 @@ bool AreBeside(const Side& left, const Side& right) {
     return !left.rows.empty() && !right.rows.empty() && hasRowBeside(left, right) && hasRowBeside(right, left);
 }
 
+// Where the first lines end that are written across x, one after the other, as the rows of a table are; 0 without some.
+double BottomOfRows(const std::vector<const Strip*>& byTop, double x) {
+    constexpr size_t kLeast = 2;
+    size_t rows = 0;
+    double bottom = 0;
+    for (const Strip* strip : byTop) {
+        if (!strip->IsText() || strip->box.x1 <= x) continue;
+        const bool goesOn = std::ranges::any_of(byTop, [&](const Strip* before) {
+            return before->IsText() && before->end == strip->first &&
+                   std::abs(before->box.y1 - strip->box.y1) < kSameEdge;
+        });
+        if (!goesOn) break;
+        rows += strip->box.y1 > bottom + kSameEdge;
+        bottom = std::max(bottom, strip->box.y1);
+    }
+    return rows >= kLeast ? bottom : 0;
+}
+
 // The best interval for a gutter that ends at x; there are columns without any room between them. `isKnown`: columns of
 // other pages begin there. `gap` is one between tables.
 Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap) {
@@ -275,20 +293,21 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap) {
         clear();
         return isFound;
     };
-    // The columns may begin close below a table, none of whose cells begins where the second one does.
+    // The columns may begin close below the rows of a table.
     const auto end = [&](const Strip* next) {
-        constexpr ptrdiff_t kLeastRows = 3;
         const std::vector<const Strip*> all = std::exchange(strips, {});
-        if (judge(next, kCloseAbove)) return;
-        const auto first = std::ranges::find_if(all, [&](const Strip* strip) {
-            return strip->IsText() && strip->box.x1 > x && strip->box.x0 < x + kSameEdge;
-        });
-        if (first == all.end() || first - all.begin() < kLeastRows) return;
-        const double top = (*first)->box.y0 - (*first)->size / 2;
-        for (const Strip* strip : all) {
-            if (strip->box.y0 > top) add(*strip);
+        if (const double rows = BottomOfRows(all, x); rows > 0) {
+            const auto addFrom = [&](double top) {
+                clear();
+                for (const Strip* strip : all) {
+                    if (strip->box.y1 > top) add(*strip);
+                }
+            };
+            addFrom(rows + kSameEdge);
+            if (judge(next, 0)) return;
+            addFrom(-HUGE_VAL);
         }
-        judge(next, 0);
+        judge(next, kCloseAbove);
     };
     for (const Strip& strip : byTop) {
         if (strip.box.x0 < x - 2 && strip.box.x1 > x) {

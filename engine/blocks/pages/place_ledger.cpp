@@ -6,6 +6,7 @@
 
 #include "engine/blocks/tables/cell_lines.h"
 #include "engine/blocks/tables/cell_tables.h"
+#include "engine/content/reading/amounts.h"
 
 namespace tavro {
 namespace {
@@ -36,7 +37,11 @@ class PlaceLedger {
         for (size_t band = 0; band < bands_.size(); ++band) {
             if (IsListInColumns(bands_[band])) faults_.bands.insert(band);
             for (size_t column = 0; column < bands_[band].columns.size(); ++column) {
+                const double width = bands_[band].columns[column].sides.Width();
                 const auto isWrong = [&](const FlowBlock& block) {
+                    // No text begins so far behind its other lines.
+                    constexpr double kFarthest = 0.3;  // of its column
+                    if (block.IsOwnText()) return block.Text()->lines > 1 && block.Text()->block.indent > kFarthest * width;
                     return block.Table() && block.Table()->grid && AreRowsJoined(*block.Table()->grid);
                 };
                 if (std::ranges::any_of(bands_[band].columns[column].blocks, isWrong) ||
@@ -135,7 +140,7 @@ class PlaceLedger {
 
     // The gaps within texts of several lines. What hangs has one behind its first words, and the entry of a list of
     // contents before its number.
-    void AddGaps(const PlacedParagraph& text, std::vector<Span>& gaps) const {
+    void AddGaps(const PlacedParagraph& text, std::vector<Span>& gaps, bool& hasAmounts) const {
         if (text.lines < 2) return;
         const std::vector<SheetLine> lines = LinesOfWords(sheet_, text.words);
         for (size_t i = 0; i < lines.size(); ++i) {
@@ -145,6 +150,9 @@ class PlaceLedger {
                 WordIndices behind;
                 std::ranges::copy_if(lines[i].words, std::back_inserter(behind), isBehind);
                 if (i + 1 < lines.size() || !IsNumber(sheet_, behind)) gaps.push_back(gap);
+                // No text has an amount at the end of a line, and goes on.
+                if (i + 1 < lines.size() && IsNumber(sheet_, behind) && HasCents(TextOfWord(sheet_, behind.back())))
+                    hasAmounts = true;
             }
         }
     }
@@ -154,10 +162,11 @@ class PlaceLedger {
     bool HaveCommonGap(const FlowColumn& column) const {
         constexpr ptrdiff_t kLeast = 3;
         std::vector<Span> gaps;
+        bool hasAmounts = false;
         for (const FlowBlock& block : column.blocks) {
-            if (block.IsOwnText()) AddGaps(*block.Text(), gaps);
+            if (block.IsOwnText()) AddGaps(*block.Text(), gaps, hasAmounts);
         }
-        return std::ranges::any_of(gaps, [&](const Span& one) {
+        return hasAmounts || std::ranges::any_of(gaps, [&](const Span& one) {
             const double place = one.right - kAtOnePlace;
             return std::ranges::count_if(
                        gaps, [&](const Span& gap) { return gap.left < place && gap.right > place; }) >= kLeast;
