@@ -139,15 +139,22 @@ std::vector<PlacedTable> FindTablesOfLines(const PageSheet& sheet, const WordInd
                                            const LinePitches& pitches) {
     std::vector<PlacedTable> tables;
     const std::vector<SheetLine> lines = LinesOfWords(sheet, words);
+    size_t taken = 0;
     for (size_t i = 0; i < lines.size();) {
         if (GapsBetweenTexts(sheet, lines[i]).empty() || !LeaderOf(sheet, lines[i]).IsEmpty()) {
             ++i;
             continue;
         }
+        // Cells in the middle of their rows, or at the foot, have others beside them that begin higher.
+        const double second = WordAt(sheet, lines[i], lines[i].tabs[0]).left;
+        while (i > taken && lines[i - 1].tabs.empty() && lines[i - 1].left > second - kAtOnePlace &&
+               lines[i].y - lines[i - 1].y < kToNextLine * lines[i].size)
+            --i;
         LineTable table(sheet);
         for (size_t next = i; next < lines.size() && LeaderOf(sheet, lines[next]).IsEmpty() && table.Take(lines[next]);)
             ++next;
         i += table.Count();
+        taken = i;
         tables.push_back(table.Make(pitches));
     }
     return tables;
