@@ -316,6 +316,8 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     if ((before.block.lineBelow && !text.block.lineBelow) || (text.block.lineAbove && !before.block.lineAbove))
         return false;
     if (isAboveFigures_ && !text.start.isSmallLetter) return false;
+    // Rows whose cells stand at tab stops
+    if (!before.block.tabs.empty() && !text.block.tabs.empty()) return false;
     if (text.block.kind == ParagraphBlock::Kind::Item || std::abs(before.size - text.size) > 0.3) return false;
     if (before.lastTag && text.firstTag && before.lastTag != text.firstTag) return false;
     const auto isPlaced = [](Align align) { return align == Align::Center || align == Align::End; };

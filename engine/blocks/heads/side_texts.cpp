@@ -119,7 +119,8 @@ class SideTextFinder {
         std::ranges::sort(pitches);
         const double usual = pitches[pitches.size() / 4];
         const auto alike = std::ranges::count_if(pitches, [&](double pitch) { return AreAtOnePlace(pitch, usual); });
-        return usual >= kClosest * text[0].size && usual <= kWidestPitch * text[0].size && 2 * alike >= std::ssize(pitches);
+        return usual >= kClosest * text[0].size && usual <= kWidestPitch * text[0].size &&
+               2 * alike >= std::ssize(pitches);
     }
 
     // The address in many a letterhead stands beside a logo and ends at the side.

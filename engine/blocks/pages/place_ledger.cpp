@@ -41,7 +41,8 @@ class PlaceLedger {
                 const auto isWrong = [&](const FlowBlock& block) {
                     // No text begins so far behind its other lines.
                     constexpr double kFarthest = 0.3;  // of its column
-                    if (block.IsOwnText()) return block.Text()->lines > 1 && block.Text()->block.indent > kFarthest * width;
+                    if (block.IsOwnText())
+                        return block.Text()->lines > 1 && block.Text()->block.indent > kFarthest * width;
                     return block.Table() && block.Table()->grid && AreRowsJoined(*block.Table()->grid);
                 };
                 if (std::ranges::any_of(bands_[band].columns[column].blocks, isWrong) ||
@@ -96,8 +97,8 @@ class PlaceLedger {
         return (isRunning(one) && isRuled(other)) || (isRuled(one) && isRunning(other));
     }
 
-    // Whether a column of the page is none: it has numbers below one another, which belong to what stands beside them, or
-    // nothing but a line or two further down.
+    // Whether a column of the page is none: it has numbers below one another, which belong to what stands beside them,
+    // or nothing but a line or two further down.
     bool IsListInColumns(const FlowBand& band) const {
         constexpr size_t kLeastNumbers = 3, kLeastPart = 3, kFewLines = 2;
         if (band.columns.size() < 2 || band.isParted) return false;
@@ -114,9 +115,9 @@ class PlaceLedger {
                 }
             }
             // The end of a text stands at the top of its column.
-            const bool isFurtherDown =
-                all > 0 && hasTextAlone &&
-                column.blocks.back().bottom > top + static_cast<double>(all) * kToNextLine * column.blocks[0].Text()->size;
+            const bool isFurtherDown = all > 0 && hasTextAlone &&
+                                       column.blocks.back().bottom >
+                                           top + static_cast<double>(all) * kToNextLine * column.blocks[0].Text()->size;
             return (numbers >= kLeastNumbers && kLeastPart * numbers > all) || (all <= kFewLines && isFurtherDown);
         });
     }
@@ -167,10 +168,10 @@ class PlaceLedger {
             if (block.IsOwnText()) AddGaps(*block.Text(), gaps, hasAmounts);
         }
         return hasAmounts || std::ranges::any_of(gaps, [&](const Span& one) {
-            const double place = one.right - kAtOnePlace;
-            return std::ranges::count_if(
-                       gaps, [&](const Span& gap) { return gap.left < place && gap.right > place; }) >= kLeast;
-        });
+                   const double place = one.right - kAtOnePlace;
+                   return std::ranges::count_if(
+                              gaps, [&](const Span& gap) { return gap.left < place && gap.right > place; }) >= kLeast;
+               });
     }
 
     // Whether texts side by side are read across: both go on in the next line.
@@ -219,10 +220,9 @@ class PlaceLedger {
         std::vector<std::vector<SheetLine>> cells;
         for (const CellGrid::Cell& cell : grid.cells) {
             cells.push_back(cell.words.empty() ? std::vector<SheetLine>() : LinesOfWords(sheet_, cell.words));
-            if (cell.columns > 1) continue;
             for (const SheetLine& line : cells.back()) {
                 if (!GapsIn(line).empty()) return true;
-                widest[cell.column] = std::max(widest[cell.column], line.Width());
+                if (cell.columns == 1) widest[cell.column] = std::max(widest[cell.column], line.Width());
             }
         }
         for (size_t i = 0; i < cells.size(); ++i) {

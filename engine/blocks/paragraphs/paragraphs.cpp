@@ -42,18 +42,32 @@ bool AreRowsOfCells(const PageSheet& sheet, const SheetLine& before, const Sheet
     return isRow(before) && isRow(line);
 }
 
-// Whether a text and a line below it begin with numbers that count on, as years and lots do.
-bool AreCounting(const PageSheet& sheet, const SheetLine& first, const SheetLine& line) {
+// Whether a text and a line below it begin with numbers that count on, as years and lots do, or both with a time or a
+// date.
+bool AreEntries(const PageSheet& sheet, const SheetLine& first, const SheetLine& line) {
     constexpr int64_t kFarthest = 10;
-    const auto valueOf = [&](const SheetLine& one) {
-        constexpr size_t kLongest = 5;
-        const std::u16string_view text = TextOfWord(sheet, one.words[0]);
-        int64_t value = 0;
-        for (const char16_t unit : text) value = value < 0 || !base::IsDigit(unit) ? -1 : 10 * value + unit - u'0';
-        return text.size() > kLongest ? -1 : value;
+    struct Start {
+        int64_t value = 0;     // of its first digits
+        std::u16string signs;  // between them
+        bool isNumber = false;
     };
-    const int64_t own = valueOf(first), next = valueOf(line);
-    return own > 0 && next > own && next <= own + kFarthest;
+    const auto startOf = [&](const SheetLine& one) {
+        constexpr size_t kLongest = 10;
+        const std::u16string_view text = TextOfWord(sheet, one.words[0]);
+        Start start;
+        start.isNumber = text.size() <= kLongest && base::IsDigit(text.front()) && base::IsDigit(text.back());
+        for (const char16_t unit : text) {
+            if (!base::IsDigit(unit))
+                start.signs += unit;
+            else if (start.signs.empty())
+                start.value = 10 * start.value + unit - u'0';
+        }
+        return start;
+    };
+    const Start own = startOf(first), next = startOf(line);
+    if (!own.isNumber || !next.isNumber || own.signs != next.signs) return false;
+    return own.signs.empty() ? next.value > own.value && next.value <= own.value + kFarthest
+                             : own.signs == u":" || own.signs == u".." || own.signs == u"//";
 }
 
 // An amount with cents ends its line, but one number without them may take two lines of a narrow cell.
@@ -76,7 +90,7 @@ bool Ends(const ColumnLines& column, size_t first, size_t i) {
     const std::optional<bool> areTaggedApart = AreTaggedApart(column.sheet, before, line);
     if (column.WordAt(line, 0).isInitial || line.y < before.y || (areTaggedApart.value_or(false) && !watcher))
         return true;
-    if (AreCounting(column.sheet, column.lines[first], line)) return true;
+    if (AreEntries(column.sheet, column.lines[first], line)) return true;
     if (IsFormulaAlone(column.sheet, line, before) || IsFormulaAlone(column.sheet, before, line)) return true;
     if (AreRowsOfCells(column.sheet, before, line) || (IsSum(column.sheet, before) && IsSum(column.sheet, line)))
         return true;

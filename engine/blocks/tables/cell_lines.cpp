@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
+#include "engine/blocks/paragraphs/column_lines.h"
 #include "engine/content/reading/amounts.h"
 #include "platform/base/text.h"
 
@@ -15,6 +16,7 @@ bool IsNumber(const PageSheet& sheet, const WordIndices& words) {
 }
 
 bool GoesOnBelow(const PageSheet& sheet, const WordIndices& above, const WordIndices& line, double widest) {
+    if (IsDateWith(TextOfWord(sheet, above.back()), TextOfWord(sheet, line[0]))) return true;
     if (IsNumber(sheet, above) && IsNumber(sheet, line)) return false;
     Span first = kNowhere, before = kNowhere;
     for (const uint32_t i : line) {
