@@ -166,12 +166,14 @@ class SideTextFinder {
     // Several cells in its lines, or lines of the page between them that begin before it, are those of a table.
     bool HasRows(std::span<const SheetLine> text, const Span& sides) const {
         constexpr std::ptrdiff_t kLeast = 2;
+        constexpr std::ptrdiff_t kMostPairs = 8;  // such as "Phone" and its number
         const auto hasCells = [](const SheetLine& line) { return line.tabs.size() > 1; };
+        const auto isPair = [](const SheetLine& line) { return !line.tabs.empty(); };
         const auto isBetween = [&](const Rect& rule) {
             return rule.x0 < sides.left - text[0].size && rule.x1 > sides.Middle() && rule.Width() > rule.Height() &&
                    rule.y0 > text.front().y && rule.y1 < text.back().y;
         };
-        return std::ranges::count_if(text, hasCells) >= kLeast ||
+        return std::ranges::count_if(text, hasCells) >= kLeast || std::ranges::count_if(text, isPair) > kMostPairs ||
                std::ranges::count_if(sheet_.rules, isBetween) >= kLeast;
     }
 

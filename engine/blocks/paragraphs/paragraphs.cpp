@@ -70,6 +70,21 @@ bool AreEntries(const PageSheet& sheet, const SheetLine& first, const SheetLine&
                              : own.signs == u":" || own.signs == u".." || own.signs == u"//";
 }
 
+// Whether two lines end with amounts, dates or phone numbers, one below the other, as entries do.
+bool EndWithValues(const PageSheet& sheet, const SheetLine& before, const SheetLine& line) {
+    const auto endsWithValue = [&](const SheetLine& one) {
+        const auto isNumber = [&](size_t place) {
+            return std::ranges::all_of(TextOfWord(sheet, one.words[place]), base::IsDigit);
+        };
+        const size_t last = one.words.size() - 1;
+        const std::u16string_view text = TextOfWord(sheet, one.words[last]);
+        const bool isDate = base::IsDigit(text.back()) && std::ranges::none_of(text, base::IsLetter) &&
+                            (std::ranges::count(text, u'.') == 2 || std::ranges::count(text, u'/') == 2);
+        return isDate || HasCents(text) || (last > 0 && isNumber(last) && isNumber(last - 1));
+    };
+    return AreAtOnePlace(before.right, line.right) && endsWithValue(before) && endsWithValue(line);
+}
+
 // An amount with cents ends its line, but one number without them may take two lines of a narrow cell.
 bool IsSum(const PageSheet& sheet, const SheetLine& line) {
     return IsAmount(TextOfLine(sheet, line)) &&
@@ -90,7 +105,7 @@ bool Ends(const ColumnLines& column, size_t first, size_t i) {
     const std::optional<bool> areTaggedApart = AreTaggedApart(column.sheet, before, line);
     if (column.WordAt(line, 0).isInitial || line.y < before.y || (areTaggedApart.value_or(false) && !watcher))
         return true;
-    if (AreEntries(column.sheet, column.lines[first], line)) return true;
+    if (AreEntries(column.sheet, column.lines[first], line) || EndWithValues(column.sheet, before, line)) return true;
     if (IsFormulaAlone(column.sheet, line, before) || IsFormulaAlone(column.sheet, before, line)) return true;
     if (AreRowsOfCells(column.sheet, before, line) || (IsSum(column.sheet, before) && IsSum(column.sheet, line)))
         return true;

@@ -48,7 +48,7 @@ class LineTable {
         std::vector<PageTextRow> rows;
         for (const SheetLine* line : lines_) {
             PageTextRow& row = rows.emplace_back(PageTextRow{-line->y, line->size});
-            for (const std::span<const uint32_t> part : PartsOfLine(*line)) {
+            for (const std::span<const uint32_t> part : CellsOf(*line, edges)) {
                 const Span sides = SidesOf(part);
                 const auto column =
                     static_cast<size_t>(std::ranges::upper_bound(edges, sides.left + kHair) - edges.begin());
@@ -81,6 +81,24 @@ class LineTable {
         Span sides = kNowhere;
         for (const uint32_t i : words) sides = sides.United({sheet_.words[i].left, sheet_.words[i].right});
         return sides;
+    }
+
+    // Where a line has little but gaps, only those of other lines tell which of them are wide.
+    std::vector<std::span<const uint32_t>> CellsOf(const SheetLine& line, const std::vector<double>& edges) const {
+        constexpr double kLeast = 0.8;  // of the size of letters
+        std::vector<std::span<const uint32_t>> cells;
+        for (const std::span<const uint32_t> part : PartsOfLine(line)) {
+            size_t first = 0;
+            for (size_t i = 1; i < part.size(); ++i) {
+                const Span gap{sheet_.words[part[i - 1]].right, sheet_.words[part[i]].left};
+                const auto isWithin = [&](double edge) { return edge > gap.left + kHair && edge < gap.right + kHair; };
+                if (gap.Width() < kLeast * line.size || std::ranges::none_of(edges, isWithin)) continue;
+                cells.push_back(part.subspan(first, i - first));
+                first = i;
+            }
+            cells.push_back(part.subspan(first));
+        }
+        return cells;
     }
 
     // The fewest edges that part all texts on both sides of a gap.
