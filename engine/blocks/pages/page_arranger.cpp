@@ -80,8 +80,7 @@ class PageArranger {
         misplaced = FindMisplaced(sheet_, bands);
         if (!misplaced.IsEmpty()) return {};
         HangAcross(sheet_, measures_, bands);
-        AddDrawnLines(sheet_, measures_.bodySize, bands);
-        for (size_t i = 0; i < sheet_.grounds.size(); ++i) HangGround(sheet_, static_cast<int32_t>(i), bands);
+        AddDrawings(bands);
         AddBeside(bands);
         AddTextsBelowPictures(sheet_, measures_, bands);
         return bands;
@@ -94,11 +93,17 @@ class PageArranger {
         std::iota(all.words.begin(), all.words.end(), 0u);
         std::iota(all.obstacles.begin(), all.obstacles.end(), size_t{0});
         std::vector<FlowBand> bands{FlowBand{{ArrangeColumn(all, true)}}};
+        AddDrawings(bands);
         AddTextsBelowPictures(sheet_, measures_, bands);
         return bands;
     }
 
   private:
+    void AddDrawings(std::vector<FlowBand>& bands) const {
+        AddDrawnLines(sheet_, measures_.bodySize, bands);
+        for (size_t i = 0; i < sheet_.grounds.size(); ++i) HangGround(sheet_, static_cast<int32_t>(i), bands);
+    }
+
     static void MakeOneColumn(PageBand& band) {
         ColumnPart& all = band.columns[0];
         for (size_t i = 1; i < band.columns.size(); ++i) {
