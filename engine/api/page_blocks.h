@@ -182,14 +182,16 @@ int32_t pdfWriteSheetGround(Handle document, const Sheet& sheet, const SheetGrou
 
 // What of a block stands in one column of a page.
 struct BlockPart {
-    size_t page = 0;   // of DocumentBlocks::pages, from 0
-    Rect box = {};     // as wide as the column
-    size_t lines = 0;  // of a text
+    size_t page = 0;     // of DocumentBlocks::pages, from 0
+    Rect box = {};       // as wide as the column
+    size_t lines = 0;    // of a text
+    size_t letters = 0;  // and digits of it that stand before this part
+    double above = 0;    // where the column before ended, if that is on the same page
 };
 // How a block has come to the top of a column.
 struct ColumnStart {
     bool isOnSamePage = false;  // as the column before
-    double room = 0;            // that was left there
+    double room = 0;            // that was left there, if it was on another one
     double needed = 0;          // by this block and what has to stay with it
     double empty = 0;           // lines above it at the top of its page
 };
@@ -216,7 +218,9 @@ struct ShownPicture {
 
 enum class NumberFormat : uint8_t { Digits, SmallRoman, LargeRoman };
 struct BlockPiece {
-    std::u16string text;  // '\t' for the next tab stop, '\n' for the end of a line within the paragraph
+    // '\t' for the next tab stop, '\n' for the end of a line within the paragraph. AdaptToWordProcessors has '\v' where
+    // the text goes on in the next column.
+    std::u16string text;
     BlockLook look;
     int32_t footnote = 0;  // from 1: this piece is its mark
     // What word processors count there: the page, or how many the document or its section has.

@@ -80,7 +80,7 @@ bool MakePlainer(const std::vector<WordLedger::Pages>& faults, std::vector<PageW
     const std::vector<PageWay> before = ways;
     for (const auto& [first, end] : faults) {
         for (size_t page = first; page < end; ++page)
-            ways[page] = ways[page] == PageWay::Usual && end - first > 1 ? PageWay::Apart : PageWay::AsText;
+            ways[page] = ways[page] == PageWay::Usual && end - first > 1 ? PageWay::Apart : PageWay::ByLine;
     }
     return ways != before;
 }

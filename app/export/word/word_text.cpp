@@ -45,9 +45,10 @@ const char* AlignName(Align align) {
 std::string TextXml(std::u16string_view text) {
     std::string xml;
     while (!text.empty()) {
-        const size_t end = std::min(text.find_first_of(u"\t\n"), text.size());
+        const size_t end = std::min(text.find_first_of(u"\t\n\v"), text.size());
         if (end > 0) xml += FillXml(R"(<w:t xml:space="preserve">{0}</w:t>)", {base::XmlEscape(text.substr(0, end))});
-        if (end < text.size()) xml += text[end] == u'\t' ? "<w:tab/>" : "<w:br/>";
+        if (end < text.size())
+            xml += text[end] == u'\t' ? "<w:tab/>" : text[end] == u'\n' ? "<w:br/>" : R"(<w:br w:type="column"/>)";
         text.remove_prefix(std::min(end + 1, text.size()));
     }
     return xml;

@@ -72,6 +72,14 @@ size_t LinesOf(const FlowBlock& block) {
     return block.Text() ? block.Text()->lines : 0;
 }
 
+size_t CountLetters(const FlowBlock& block) {
+    size_t letters = 0;
+    if (!block.Text()) return 0;
+    for (const BlockPiece& piece : block.Text()->block.pieces)
+        letters += static_cast<size_t>(std::ranges::count_if(piece.text, base::IsLetterOrDigit));
+    return letters;
+}
+
 }  // namespace
 
 void BlockJoiner::BeginPage(const PageRoom& room, double inkTop) {
@@ -84,10 +92,12 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
                             double bottom) {
     if (startsPage && Page().start == PageStart::Other && last_.Text()) Close();
     beginsAnew_ = startsPage && Page().start != PageStart::GoesOn;
+    isAnother_ = isAnother;
+    const size_t letters = CountLetters(last_);
     size_t first = 0;
     if (!column.blocks.empty() && Continue(column.blocks[0])) {
         bottom = column.blocks[0].bottom;
-        AddPart(column.sides, column.blocks[0], last_);
+        AddPart(column.sides, column.blocks[0], last_, letters);
         first = 1;
     } else {
         first = SkipFigures(column, bottom);
@@ -213,8 +223,12 @@ size_t BlockJoiner::FindBehindFigures(const std::vector<FlowBlock>& blocks) cons
 }
 
 // Notes down where a part of a block stands, which may be all of it.
-void BlockJoiner::AddPart(const Span& sides, const FlowBlock& part, FlowBlock& whole) {
-    whole.Base().parts.push_back({PageIndex(), {sides.left, part.top, sides.right, part.bottom}, LinesOf(part)});
+void BlockJoiner::AddPart(const Span& sides, const FlowBlock& part, FlowBlock& whole, size_t letters) {
+    whole.Base().parts.push_back({PageIndex(),
+                                  {sides.left, part.top, sides.right, part.bottom},
+                                  LinesOf(part),
+                                  letters,
+                                  isAnother_ ? lastBottom_ : 0});
 }
 
 std::vector<std::vector<BlockPiece>*> BlockJoiner::LastTexts() {
@@ -302,6 +316,8 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     if ((before.block.lineBelow && !text.block.lineBelow) || (text.block.lineAbove && !before.block.lineAbove))
         return false;
     if (isAboveFigures_ && !text.start.isSmallLetter) return false;
+    // Rows whose cells stand at tab stops
+    if (!before.block.tabs.empty() && !text.block.tabs.empty()) return false;
     if (text.block.kind == ParagraphBlock::Kind::Item || std::abs(before.size - text.size) > 0.3) return false;
     if (before.lastTag && text.firstTag && before.lastTag != text.firstTag) return false;
     const auto isPlaced = [](Align align) { return align == Align::Center || align == Align::End; };

@@ -45,7 +45,7 @@ class BlockJoiner {
     void HoldFigure(FlowBlock& figure, const Span& sides, double before);
     size_t SkipFigures(FlowColumn& column, double& bottom);
     size_t FindBehindFigures(const std::vector<FlowBlock>& blocks) const;
-    void AddPart(const Span& sides, const FlowBlock& part, FlowBlock& whole);
+    void AddPart(const Span& sides, const FlowBlock& part, FlowBlock& whole, size_t letters = 0);
     void Push(FlowBlock block, double before, bool startsPage);
     void Write(FlowBlock block);
 
@@ -59,6 +59,7 @@ class BlockJoiner {
     double lastBottom_ = 0, lastEnd_ = 0;  // of the last column, and of its page
     double free_ = 0, freeBefore_ = 0;     // between the texts of the page, and of the one before
     bool beginsAnew_ = false;              // the column, and with it its page
+    bool isAnother_ = false;               // one stands before it on the same page
 
     FlowBlock last_;  // that what comes next may go on with
     bool hasLast_ = false;

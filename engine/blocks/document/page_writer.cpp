@@ -105,10 +105,10 @@ void PageWriter::Write(const PageSheet& sheet, PageWay way) {
 }
 
 std::vector<FlowBand> PageWriter::Arrange(const PageSheet& sheet, PageWay way) {
-    std::vector<FlowBand> bands = way == PageWay::AsText
-                                      ? ArrangePageAsText(sheet, measures_)
+    std::vector<FlowBand> bands = way == PageWay::ByLine
+                                      ? ArrangePageByLine(sheet, measures_)
                                       : ArrangePage(sheet, measures_, columns_, notes_.WaitingMarks());
-    if (way != PageWay::AsText && notes_.AreAllStray(bands))
+    if (way != PageWay::ByLine && notes_.AreAllStray(bands))
         bands = ArrangePage(sheet, measures_, columns_, notes_.WaitingMarks(), false);
     // The text of one column may end in the first one of those that the page before had.
     if (bands.empty() || bands.back().columns.size() > 1 || bands.back().beside == 1) columns_.clear();

@@ -9,8 +9,8 @@
 
 namespace tavro {
 
-// How a page goes out. Apart, nothing goes on over its ends; as text, it has no tables, columns and notes either.
-enum class PageWay : uint8_t { Usual, Apart, AsText };
+// How a page goes out. Apart, nothing goes on over its ends; line by line, it has no columns and notes either.
+enum class PageWay : uint8_t { Usual, Apart, ByLine };
 
 // What is known of all pages before one is written.
 struct KnownPages {

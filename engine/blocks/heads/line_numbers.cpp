@@ -7,6 +7,7 @@
 
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/blocks/sheet/table_rules.h"
+#include "engine/blocks/tables/cell_lines.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -102,21 +103,23 @@ std::vector<Counted> LinesOfNumbers(const PageSheet& sheet, const std::vector<Nu
     return all;
 }
 
-// The rows of a table and the names of a list may be counted, too. Cells stand apart, names are short, and items have a
-// gap behind their marks alone. Word processors count each line, empty ones as well: where there are more between two
+// Whether most lines have no room for the next word. Those of lists and verses end anywhere, and rows have gaps.
+bool IsRunningText(const PageSheet& sheet, const std::vector<SheetLine>& lines) {
+    if (lines.empty()) return false;
+    const double widest = std::ranges::max(lines, {}, &SheetLine::Width).Width();
+    ptrdiff_t full = 0;
+    for (size_t i = 1; i < lines.size(); ++i)
+        full += lines[i].tabs.empty() && GoesOnBelow(sheet, lines[i - 1].words, lines[i].words, widest);
+    return 2 * full > std::ssize(lines) - 1;
+}
+
+// Years in a chronicle, the rows of a table and the names of a list stand in front of their texts, too: only running
+// text has its lines counted. Word processors count each of them, empty ones as well: where there are more between two
 // numbers, these count something else.
 bool IsCountedText(const PageSheet& sheet, const CountedLines& counted) {
     if (FindWordsInGrids(sheet)[counted.numbers[0].word]) return false;
     const std::vector<SheetLine> lines = LinesWithout(sheet, WordsOf(sheet, counted.numbers));
-    const auto whole = std::ranges::count_if(lines, [](const SheetLine& line) {
-        return std::ranges::all_of(line.tabs, [](size_t tab) { return tab < 2; });
-    });
-    constexpr ptrdiff_t kShort = 20;  // letters
-    const auto isLong = [&](const SheetLine& line) {
-        return std::ranges::count_if(TextOfLine(sheet, line), base::IsLetter) >= kShort;
-    };
-    if (4 * whole <= 3 * std::ssize(lines) || 2 * std::ranges::count_if(lines, isLong) <= std::ssize(lines))
-        return false;
+    if (!IsRunningText(sheet, lines)) return false;
     const std::vector<Counted> own = LinesOfNumbers(sheet, counted.numbers, lines);
     const auto fitting = std::count_if(own.begin() + 1, own.end(),
                                        [](const Counted& one) { return std::ssize(one.lines) <= one.count; });
@@ -165,15 +168,6 @@ std::vector<double> EmptyLinesOf(std::vector<Counted> numbers) {
     return empty;
 }
 
-// Most lines of a text reach its side, or nearly so. Verses end anywhere.
-bool AreVerses(const PageSheet& sheet) {
-    constexpr double kShort = 0.85;  // of the widest line
-    if (sheet.lines.empty()) return false;
-    const double widest = std::ranges::max(sheet.lines, {}, &SheetLine::Width).Width();
-    const auto isShort = [&](const SheetLine& line) { return line.Width() < kShort * widest; };
-    return 2 * std::ranges::count_if(sheet.lines, isShort) > std::ssize(sheet.lines);
-}
-
 }  // namespace
 
 std::vector<NumberedLines> TakeLineNumbers(std::vector<PageSheet>& sheets, DocumentBlocks& document,
@@ -195,30 +189,37 @@ std::vector<NumberedLines> TakeLineNumbers(std::vector<PageSheet>& sheets, Docum
     for (const std::vector<CountedLines>& page : pages) {
         anew += std::ranges::any_of(page, [](const CountedLines& one) { return one.numbers[0].value <= one.step; });
     }
-    document.lineNumberStep = static_cast<int32_t>(std::min<int64_t>(step, 100));
-    document.areLinesCountedByPage = 2 * anew > count;
+    const bool areCountedByPage = 2 * anew > count;
+    std::vector<std::vector<Number>> counted;  // of each page
     int64_t next = step;
     for (size_t i = 0; i < sheets.size(); ++i) {
-        if (document.areLinesCountedByPage) next = step;
+        std::vector<Number>& own = counted.emplace_back();
+        if (areCountedByPage) next = step;
         // The chapters of a list of contents count themselves.
         const auto side = std::ranges::find_if(
             pages[i], [&](const CountedLines& one) { return std::pair(one.step, one.isAtStart) == kind; });
-        std::optional<CountedLines> found;
         if (side != pages[i].end()) {
-            found = std::move(*side);
+            own = std::move(side->numbers);
+            // Word processors would show other numbers.
+            if (own[0].value != next) return numbered;
         } else {
             // A page with a few lines, or with other things, goes on where the one before has ended.
-            found = CountingPart(NumbersBeside(sheets[i], isAtStart), 1, isAtStart);
+            std::optional<CountedLines> found = CountingPart(NumbersBeside(sheets[i], isAtStart), 1, isAtStart);
             if (!found || found->numbers[0].value != next || (found->step != step && found->step != 0)) continue;
+            own = std::move(found->numbers);
         }
-        next = found->numbers.back().value + step;
-        for (const Number& number : found->numbers) ledger.Book(i, TextOfWord(sheets[i], number.word));
-        const std::vector<bool> words = WordsOf(sheets[i], found->numbers);
-        const std::vector<Counted> lines = LinesOfNumbers(sheets[i], found->numbers, LinesWithout(sheets[i], words));
+        next = own.back().value + step;
+    }
+    document.lineNumberStep = static_cast<int32_t>(std::min<int64_t>(step, 100));
+    document.areLinesCountedByPage = areCountedByPage;
+    for (size_t i = 0; i < sheets.size(); ++i) {
+        if (counted[i].empty()) continue;
+        for (const Number& number : counted[i]) ledger.Book(i, TextOfWord(sheets[i], number.word));
+        const std::vector<bool> words = WordsOf(sheets[i], counted[i]);
+        const std::vector<Counted> lines = LinesOfNumbers(sheets[i], counted[i], LinesWithout(sheets[i], words));
         numbered[i].empty = EmptyLinesOf(lines);
         for (const Counted& one : lines) numbered[i].numbers.push_back(one.end);
         TakeWords(sheets[i], words);
-        sheets[i].hasVerses = AreVerses(sheets[i]);
     }
     return numbered;
 }

@@ -490,6 +490,7 @@ class HeadFinder {
         };
         // What comes again elsewhere by chance is text.
         const auto isInHeads = [&](const PossibleHead& thing) {
+            if (!isCommon(thing) && IsRow(sheet, thing)) return false;
             return isCommon(thing) || thing.isAtUsualPlace ||
                    std::ranges::any_of(things, [&](const PossibleHead& other) {
                        return !other.picture && other.isAtTop == thing.isAtTop && other.row == thing.row &&
@@ -564,6 +565,29 @@ class HeadFinder {
             if (!isAround && !isRunning(rule) && !isNear) rules.push_back(rule);
         }
         sheet.rules = std::move(rules);
+    }
+
+    // Whether something at the edge of a page is one of the rows beside it: it stands in one of their columns, and no
+    // farther from them than they do from each other.
+    static bool IsRow(const PageSheet& sheet, const PossibleHead& thing) {
+        constexpr size_t kLeast = 3, kRows = 8;
+        const double y = sheet.words[thing.words[0]].y;
+        std::vector<const SheetLine*> rows;  // from the nearest
+        for (const SheetLine& line : sheet.lines) {
+            if (std::abs(line.y - y) > kOnOneLine * thing.size && (line.y > y) == thing.isAtTop) rows.push_back(&line);
+        }
+        if (!thing.isAtTop) std::ranges::reverse(rows);
+        if (rows.size() < kLeast) return false;
+        rows.resize(std::min(rows.size(), kRows));
+        double farthest = 0;
+        for (size_t i = 1; i < rows.size(); ++i) farthest = std::max(farthest, std::abs(rows[i]->y - rows[i - 1]->y));
+        const auto isInColumn = [&](const SheetLine* line) {
+            return std::ranges::any_of(PartsOfLine(*line), [&](std::span<const uint32_t> part) {
+                return !line->tabs.empty() && (AreAtOnePlace(sheet.words[part.front()].left, thing.box.x0) ||
+                                               AreAtOnePlace(sheet.words[part.back()].right, thing.box.x1));
+            });
+        };
+        return std::abs(y - rows[0]->y) < farthest + kAtOnePlace && std::ranges::any_of(rows, isInColumn);
     }
 
     // Whether upright lines go on from this one, below it or above: as from the first line of a table close to the

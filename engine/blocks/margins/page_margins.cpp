@@ -349,6 +349,11 @@ class PaperMeasurer {
         if (rows_.size() > texts_.size()) texts_.insert(texts_.end(), rows_.begin(), rows_.end());
         const auto isNarrow = [&] { return 2 * measures_.sides.Width() < measures_.width; };
         if (!texts_.empty()) SetSides(texts_, measures_);
+        // Nor does the longest of several columns.
+        if (!rows_.empty() && isNarrow()) {
+            texts_.insert(texts_.end(), rows_.begin(), rows_.end());
+            SetSides(texts_, measures_);
+        }
         // A few lines above tables don't tell how wide the page is.
         if (!cells_.empty() && (texts_.size() < kFew || isNarrow())) {
             texts_.insert(texts_.end(), cells_.begin(), cells_.end());

@@ -13,6 +13,7 @@
 #include "engine/blocks/pages/hung_blocks.h"
 #include "engine/blocks/pages/page_columns.h"
 #include "engine/blocks/pages/picture_places.h"
+#include "engine/blocks/pages/place_ledger.h"
 #include "engine/blocks/paragraphs/line_limits.h"
 #include "engine/blocks/paragraphs/shaded_texts.h"
 #include "engine/blocks/sheet/sheet_places.h"
@@ -20,6 +21,7 @@
 #include "engine/blocks/tables/cell_tables.h"
 #include "engine/blocks/tables/centered_cells.h"
 #include "engine/blocks/tables/known_tables.h"
+#include "engine/blocks/tables/line_tables.h"
 #include "engine/blocks/tables/plain_tables.h"
 #include "engine/blocks/tables/ruled_tables.h"
 #include "engine/blocks/tables/texts_beside_tables.h"
@@ -30,14 +32,16 @@ namespace {
 class PageArranger {
   public:
     PageArranger(const PageSheet& sheet, const DocumentMeasures& measures, const std::vector<Span>& before,
-                 const std::vector<std::u16string>& waitingMarks, bool mayHaveNotes)
+                 const std::vector<std::u16string>& waitingMarks, bool mayHaveNotes, const PartsByLine& byLine)
         : sheet_(sheet),
           measures_(measures),
           before_(before),
           waitingMarks_(waitingMarks),
-          mayHaveNotes_(mayHaveNotes) {}
+          mayHaveNotes_(mayHaveNotes),
+          byLine_(byLine) {}
 
-    std::vector<FlowBand> Arrange() {
+    // The parts where words have lost their places go into `misplaced`, and the page has to be arranged anew.
+    std::vector<FlowBand> Arrange(PartsByLine& misplaced) {
         WordIndices words = WordsOfText(sheet_);
         if (sheet_.look != PageSheet::Look::Text) return ArrangeWhole(words);
         for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(i);
@@ -53,7 +57,8 @@ class PageArranger {
         const double sidebar = FindSidebar(sheet_, words);
         std::vector<PageBand> found = BandsOf(words, sidebar);
         if (AddWideTables(found, words)) found = BandsOf(words, sidebar);
-        for (const PageBand& band : found) {
+        for (PageBand& band : found) {
+            if (byLine_.bands.contains(bands.size())) MakeOneColumn(band);
             FlowBand& flow = bands.emplace_back();
             flow.gap = band.gap;
             flow.beside = band.columns.size();
@@ -66,29 +71,51 @@ class PageArranger {
                 flow.columns.push_back(ArrangeColumn(part, false));
                 continue;
             }
-            for (const ColumnPart& part : band.columns)
+            for (const ColumnPart& part : band.columns) {
+                isByLine_ = byLine_.bands.contains(bands.size() - 1) ||
+                            byLine_.columns.contains({bands.size() - 1, flow.columns.size()});
                 flow.columns.push_back(ArrangeColumn(part, band.columns.size() == 1 && sidebar == 0));
+            }
         }
+        misplaced = FindMisplaced(sheet_, bands);
+        if (!misplaced.IsEmpty()) return {};
         HangAcross(sheet_, measures_, bands);
-        AddDrawnLines(sheet_, measures_.bodySize, bands);
-        for (size_t i = 0; i < sheet_.grounds.size(); ++i) HangGround(sheet_, static_cast<int32_t>(i), bands);
+        AddDrawings(bands);
         AddBeside(bands);
         AddTextsBelowPictures(sheet_, measures_, bands);
         return bands;
     }
 
-    std::vector<FlowBand> ArrangeAsText() {
-        isPlain_ = true;
+    std::vector<FlowBand> ArrangeByLine() {
+        isByLine_ = true;
         for (size_t i = 0; i < sheet_.pictures.size(); ++i) AddPicture(i);
         ColumnPart all{measures_.sides, WordIndices(sheet_.words.size()), std::vector<size_t>(obstacles_.size())};
         std::iota(all.words.begin(), all.words.end(), 0u);
         std::iota(all.obstacles.begin(), all.obstacles.end(), size_t{0});
         std::vector<FlowBand> bands{FlowBand{{ArrangeColumn(all, true)}}};
+        AddDrawings(bands);
         AddTextsBelowPictures(sheet_, measures_, bands);
         return bands;
     }
 
   private:
+    void AddDrawings(std::vector<FlowBand>& bands) const {
+        AddDrawnLines(sheet_, measures_.bodySize, bands);
+        for (size_t i = 0; i < sheet_.grounds.size(); ++i) HangGround(sheet_, static_cast<int32_t>(i), bands);
+    }
+
+    static void MakeOneColumn(PageBand& band) {
+        ColumnPart& all = band.columns[0];
+        for (size_t i = 1; i < band.columns.size(); ++i) {
+            const ColumnPart& part = band.columns[i];
+            all.sides = all.sides.United(part.sides);
+            all.words.insert(all.words.end(), part.words.begin(), part.words.end());
+            all.obstacles.insert(all.obstacles.end(), part.obstacles.begin(), part.obstacles.end());
+        }
+        band.columns.resize(1);
+        std::ranges::sort(all.words);
+    }
+
     std::vector<PageBand> BandsOf(const WordIndices& words, double sidebar) const {
         std::vector<Rect> boxes;
         for (const FlowBlock& block : obstacles_) boxes.push_back(BoxOf(block));
@@ -329,14 +356,16 @@ class PageArranger {
         std::vector<SheetLine> lines = LinesOfWords(sheet_, words);
         column.sides = SidesOf(part, lines, isAlone);
         const double lowest = lines.empty() ? 0 : lines.back().y;
-        if (!isPlain_ && mayHaveNotes_)
-            column.notes = TakeFootnotes(sheet_, lines, column.sides, measures_.bodySize, waitingMarks_);
+        if (mayHaveNotes_) column.notes = TakeFootnotes(sheet_, lines, column.sides, measures_.bodySize, waitingMarks_);
         if (!column.notes.empty()) {
             column.notesHeight = lowest - column.notes[0].top;
             words = WordsOf(lines);
         }
         // Labels of a drawing stand below one another, too.
-        if (sheet_.look != PageSheet::Look::Tangled && !isPlain_) {
+        if (isByLine_) {
+            for (PlacedTable& table : FindTablesOfLines(sheet_, words, measures_.pitches))
+                blocks.push_back(TableBlockOf(std::move(table), words));
+        } else if (sheet_.look != PageSheet::Look::Tangled) {
             for (PlacedTable& table : FindTablesOfCenteredCells(sheet_, words, measures_.pitches))
                 blocks.push_back(TableBlockOf(std::move(table), words));
             for (PlacedTable& table : FindPlainTables(sheet_, words, column.sides, measures_.pitches)) {
@@ -434,7 +463,8 @@ class PageArranger {
     std::vector<FlowBlock> obstacles_;
     std::map<size_t, CellGrid> ruled_;  // those of them that are tables with lines
     std::vector<Rect> frames_;          // around text
-    bool isPlain_ = false;
+    const PartsByLine& byLine_;
+    bool isByLine_ = false;  // the column that is arranged
 };
 
 }  // namespace
@@ -442,11 +472,20 @@ class PageArranger {
 std::vector<FlowBand> ArrangePage(const PageSheet& sheet, const DocumentMeasures& measures,
                                   const std::vector<Span>& before, const std::vector<std::u16string>& waitingMarks,
                                   bool mayHaveNotes) {
-    return PageArranger(sheet, measures, before, waitingMarks, mayHaveNotes).Arrange();
+    constexpr int kMostTries = 3;
+    PartsByLine byLine;
+    for (int tries = 0; tries < kMostTries && !byLine.isPage; ++tries) {
+        PartsByLine misplaced;
+        std::vector<FlowBand> bands =
+            PageArranger(sheet, measures, before, waitingMarks, mayHaveNotes, byLine).Arrange(misplaced);
+        if (misplaced.IsEmpty()) return bands;
+        byLine.Add(misplaced);
+    }
+    return PageArranger(sheet, measures, {}, waitingMarks, mayHaveNotes, byLine).ArrangeByLine();
 }
 
-std::vector<FlowBand> ArrangePageAsText(const PageSheet& sheet, const DocumentMeasures& measures) {
-    return PageArranger(sheet, measures, {}, {}, false).ArrangeAsText();
+std::vector<FlowBand> ArrangePageByLine(const PageSheet& sheet, const DocumentMeasures& measures) {
+    return PageArranger(sheet, measures, {}, {}, false, {}).ArrangeByLine();
 }
 
 }  // namespace tavro

@@ -231,6 +231,24 @@ bool AreBeside(const Side& left, const Side& right) {
     return !left.rows.empty() && !right.rows.empty() && hasRowBeside(left, right) && hasRowBeside(right, left);
 }
 
+// Where the first lines end that are written across x, one after the other, as the rows of a table are; 0 without some.
+double BottomOfRows(const std::vector<const Strip*>& byTop, double x) {
+    constexpr size_t kLeast = 2;
+    size_t rows = 0;
+    double bottom = 0;
+    for (const Strip* strip : byTop) {
+        if (!strip->IsText() || strip->box.x1 <= x) continue;
+        const bool goesOn = std::ranges::any_of(byTop, [&](const Strip* before) {
+            return before->IsText() && before->end == strip->first &&
+                   std::abs(before->box.y1 - strip->box.y1) < kSameEdge;
+        });
+        if (!goesOn) break;
+        rows += strip->box.y1 > bottom + kSameEdge;
+        bottom = std::max(bottom, strip->box.y1);
+    }
+    return rows >= kLeast ? bottom : 0;
+}
+
 // The best interval for a gutter that ends at x; there are columns without any room between them. `isKnown`: columns of
 // other pages begin there. `gap` is one between tables.
 Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap) {
@@ -239,7 +257,21 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap) {
     std::vector<std::pair<uint32_t, bool>> drawn;
     double bottom = -HUGE_VAL, aboveLast = -HUGE_VAL;  // the second one without the lowest strip
     const Strip* last = nullptr;
-    const auto end = [&](const Strip* next) {
+    std::vector<const Strip*> strips;
+    const auto add = [&](const Strip& strip) {
+        aboveLast = bottom;
+        last = &strip;
+        (strip.box.x1 <= x ? left : right).Add(strip);
+        if (strip.IsText()) drawn.emplace_back(strip.first, strip.box.x1 > x);
+        bottom = std::max(bottom, strip.box.y1);
+    };
+    const auto clear = [&] {
+        left = right = {};
+        drawn.clear();
+        bottom = aboveLast = -HUGE_VAL;
+        last = nullptr;
+    };
+    const auto judge = [&](const Strip* next, double above) {
         // A heading of the text that runs below both
         constexpr double kLarger = 1.1;
         if (next && next->IsText() && last && last->size > kLarger * next->size && last->box.y0 > aboveLast)
@@ -254,24 +286,36 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap) {
             areTables || (!areInTurns && AreList(left, right)) ||
             (isKnown && !areRows && (left.IsText() || left.IsColumn()) && (right.IsText() || right.IsColumn())) ||
             (isKnown && left.IsRest() && right.IsRest());
-        if (areTexts || (weight > best.weight && areShort))
-            // The last line of what stands above both may be short.
-            best = {x, std::max(left.top, right.top) - kCloseAbove, bottom, right.left - left.right, weight, !areTexts};
-        left = right = {};
-        drawn.clear();
-        bottom = aboveLast = -HUGE_VAL;
-        last = nullptr;
+        const bool isFound = areTexts || (weight > best.weight && areShort);
+        // The last line of what stands above both may be short.
+        if (isFound)
+            best = {x, std::max(left.top, right.top) - above, bottom, right.left - left.right, weight, !areTexts};
+        clear();
+        return isFound;
+    };
+    // The columns may begin close below the rows of a table.
+    const auto end = [&](const Strip* next) {
+        const std::vector<const Strip*> all = std::exchange(strips, {});
+        if (const double rows = BottomOfRows(all, x); rows > 0) {
+            const auto addFrom = [&](double top) {
+                clear();
+                for (const Strip* strip : all) {
+                    if (strip->box.y1 > top) add(*strip);
+                }
+            };
+            addFrom(rows + kSameEdge);
+            if (judge(next, 0)) return;
+            addFrom(-HUGE_VAL);
+        }
+        judge(next, kCloseAbove);
     };
     for (const Strip& strip : byTop) {
         if (strip.box.x0 < x - 2 && strip.box.x1 > x) {
             end(&strip);
             continue;
         }
-        aboveLast = bottom;
-        last = &strip;
-        (strip.box.x1 <= x ? left : right).Add(strip);
-        if (strip.IsText()) drawn.emplace_back(strip.first, strip.box.x1 > x);
-        bottom = std::max(bottom, strip.box.y1);
+        strips.push_back(&strip);
+        add(strip);
     }
     end(nullptr);
     return best;

@@ -9,9 +9,7 @@
 #include "platform/base/text.h"
 
 namespace tavro {
-namespace {
 
-// Whether the end of a date has been broken off: "16.09.201" and "8".
 bool IsDateWith(std::u16string_view word, std::u16string_view rest) {
     constexpr std::u16string_view kBetween = u"./-";
     constexpr size_t kYear = 4;
@@ -24,6 +22,8 @@ bool IsDateWith(std::u16string_view word, std::u16string_view rest) {
     }
     return left.size() == kYear && rest.size() < kYear && std::ranges::all_of(left, base::IsDigit);
 }
+
+namespace {
 
 bool IsInsideWord(char16_t unit) {
     return unit == u'_' || (base::IsLetterOrDigit(unit) && !IsIdeographic(unit));

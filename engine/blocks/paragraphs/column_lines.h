@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string_view>
 #include <vector>
 
 #include "engine/blocks/paragraphs/first_indent.h"
@@ -10,6 +11,9 @@
 #include "engine/blocks/paragraphs/text_ends.h"
 
 namespace tavro {
+
+// Whether the end of a date has been broken off: "16.09.201" and "8".
+bool IsDateWith(std::u16string_view word, std::u16string_view rest);
 
 // The lines of a column, and what is known of them before it is asked where paragraphs end.
 struct ColumnLines {

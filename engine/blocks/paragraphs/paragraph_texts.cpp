@@ -43,12 +43,11 @@ bool IsLineToWriteOn(std::u16string_view word) {
 }
 
 // Within running text the lines to write on move with the words around them, and tab stops would hold them back. Only
-// in a line that stands alone, or at the end of a paragraph, do they keep their places.
+// in a line that stands alone do they keep their places.
 bool IsToFillIn(const ColumnLines& column, const SheetLine& line, const ParagraphBlock& block, bool isLast) {
     const auto isLineToWriteOn = [&](uint32_t word) { return IsLineToWriteOn(TextOfWord(column.sheet, word)); };
-    const std::ptrdiff_t count = std::ranges::count_if(line.words, isLineToWriteOn);
-    if (block.align != Align::Start || count == 0 || !isLast) return false;
-    return block.pieces.empty() || (count == 1 && isLineToWriteOn(line.words.back()));
+    return block.align == Align::Start && isLast && block.pieces.empty() &&
+           std::ranges::any_of(line.words, isLineToWriteOn);
 }
 
 // "Name: ______ Town: ______" keeps its lines as long as they were, whatever the letters of another font are.
@@ -57,11 +56,10 @@ void AddLineToFillIn(const ColumnLines& column, const SheetLine& line, Paragraph
         writer.AddText(u'\t');
         block.tabs.push_back({.position = end - line.shift - column.sides.left, .hasLine = hasLine});
     };
-    const bool goesOn = !block.pieces.empty();
     for (size_t i = 0; i < line.words.size(); ++i) {
         const SheetWord& word = column.WordAt(line, i);
         const bool isAtTab = std::ranges::count(line.tabs, i) > 0;
-        const bool isBehindBlank = i == 0 ? goesOn : word.followsBlank && !isAtTab;
+        const bool isBehindBlank = i > 0 && word.followsBlank && !isAtTab;
         if (block.pieces.empty()) block.pieces.push_back({u"", LookOfWord(column.sheet, line.words[i])});
         if (isAtTab) addTab(word.left, false);
         if (IsLineToWriteOn(TextOfWord(column.sheet, line.words[i]))) {

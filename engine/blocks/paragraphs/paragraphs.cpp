@@ -28,8 +28,11 @@ bool IsFormulaAlone(const PageSheet& sheet, const SheetLine& line, const SheetLi
            std::ranges::none_of(line.words, isText);
 }
 
-// Rows have three parts far apart, as the addresses in a letter's foot, or parts that blanks put below each other.
+// Rows have parts that begin at one place, or three far apart, as the addresses in a letter's foot.
 bool AreRowsOfCells(const PageSheet& sheet, const SheetLine& before, const SheetLine& line) {
+    if (!before.tabs.empty() && !line.tabs.empty() &&
+        AreAtOnePlace(WordAt(sheet, before, before.tabs[0]).left, WordAt(sheet, line, line.tabs[0]).left))
+        return true;
     if (HasTypedGap(sheet, before) && HasTypedGap(sheet, line)) return true;
     const auto isRow = [&](const SheetLine& one) {
         return std::ranges::count_if(one.tabs, [&](size_t tab) {
@@ -37,6 +40,49 @@ bool AreRowsOfCells(const PageSheet& sheet, const SheetLine& before, const Sheet
                }) > 1;
     };
     return isRow(before) && isRow(line);
+}
+
+// Whether a text and a line below it begin with numbers that count on, as years and lots do, or both with a time or a
+// date.
+bool AreEntries(const PageSheet& sheet, const SheetLine& first, const SheetLine& line) {
+    constexpr int64_t kFarthest = 10;
+    struct Start {
+        int64_t value = 0;     // of its first digits
+        std::u16string signs;  // between them
+        bool isNumber = false;
+    };
+    const auto startOf = [&](const SheetLine& one) {
+        constexpr size_t kLongest = 10;
+        const std::u16string_view text = TextOfWord(sheet, one.words[0]);
+        Start start;
+        start.isNumber = text.size() <= kLongest && base::IsDigit(text.front()) && base::IsDigit(text.back());
+        for (const char16_t unit : text) {
+            if (!base::IsDigit(unit))
+                start.signs += unit;
+            else if (start.signs.empty())
+                start.value = 10 * start.value + unit - u'0';
+        }
+        return start;
+    };
+    const Start own = startOf(first), next = startOf(line);
+    if (!own.isNumber || !next.isNumber || own.signs != next.signs) return false;
+    return own.signs.empty() ? next.value > own.value && next.value <= own.value + kFarthest
+                             : own.signs == u":" || own.signs == u".." || own.signs == u"//";
+}
+
+// Whether two lines end with amounts, dates or phone numbers, one below the other, as entries do.
+bool EndWithValues(const PageSheet& sheet, const SheetLine& before, const SheetLine& line) {
+    const auto endsWithValue = [&](const SheetLine& one) {
+        const auto isNumber = [&](size_t place) {
+            return std::ranges::all_of(TextOfWord(sheet, one.words[place]), base::IsDigit);
+        };
+        const size_t last = one.words.size() - 1;
+        const std::u16string_view text = TextOfWord(sheet, one.words[last]);
+        const bool isDate = base::IsDigit(text.back()) && std::ranges::none_of(text, base::IsLetter) &&
+                            (std::ranges::count(text, u'.') == 2 || std::ranges::count(text, u'/') == 2);
+        return isDate || HasCents(text) || (last > 0 && isNumber(last) && isNumber(last - 1));
+    };
+    return AreAtOnePlace(before.right, line.right) && endsWithValue(before) && endsWithValue(line);
 }
 
 // An amount with cents ends its line, but one number without them may take two lines of a narrow cell.
@@ -59,11 +105,11 @@ bool Ends(const ColumnLines& column, size_t first, size_t i) {
     const std::optional<bool> areTaggedApart = AreTaggedApart(column.sheet, before, line);
     if (column.WordAt(line, 0).isInitial || line.y < before.y || (areTaggedApart.value_or(false) && !watcher))
         return true;
+    if (AreEntries(column.sheet, column.lines[first], line) || EndWithValues(column.sheet, before, line)) return true;
     if (IsFormulaAlone(column.sheet, line, before) || IsFormulaAlone(column.sheet, before, line)) return true;
     if (AreRowsOfCells(column.sheet, before, line) || (IsSum(column.sheet, before) && IsSum(column.sheet, line)))
         return true;
     if (IsToWriteOn(column.sheet, before) || IsToWriteOn(column.sheet, line)) return true;
-    if (column.sheet.hasVerses && !column.BreakBehind(i - 1)) return true;
     if (const std::optional<bool> endsEntry = EndsEntry(column, i)) return areTaggedApart.value_or(false) || *endsEntry;
     LineEnd end = EndOfLine(column, i - 1);
     if (column.entries.Has(i - 1) && column.entries.Has(i)) {
@@ -86,6 +132,8 @@ PlacedParagraph Make(const ColumnLines& column, size_t first, size_t end) {
     made.top = line.y;
     made.bottom = last.y;
     made.lines = end - first;
+    for (size_t i = first; i < end; ++i)
+        made.words.insert(made.words.end(), column.lines[i].words.begin(), column.lines[i].words.end());
     made.size = line.size;
     made.end = EndOfLine(column, end - 1);
     made.start = column.starts[first];

@@ -24,6 +24,7 @@ struct PlacedParagraph {
     LineEnd end = {};            // of its last one
     bool isIndented = false;     // its first line, against the others or the column
     size_t lines = 1;
+    WordIndices words = {};             // of all its lines, as they are read
     int32_t firstTag = 0, lastTag = 0;  // the tagged blocks in which it begins and ends
 };
 

@@ -47,7 +47,6 @@ struct PageSheet : Sheet {
     WordIndices notes = {};                    // words in its margins
     std::vector<WordIndices> sideTexts = {};   // texts that stand beside others, as the sender of a letter does
     std::vector<const ContentTag*> tags = {};  // of the words, null for some; empty without tags that fit
-    bool hasVerses = false;                    // that are numbered: each line is one, however long
     std::shared_ptr<const TextHabits> habits = std::make_shared<const TextHabits>();
 };
 

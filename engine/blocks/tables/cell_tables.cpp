@@ -22,7 +22,6 @@ struct CellText {
     size_t row = 0, cell = 0;  // by its place among those of the row
     double top = 0, bottom = 0;
     double letters = 0;  // the upper edge of those in the first line
-    size_t lines = 0;
     LineStart start = {};
     LineEnd end = {};
     std::vector<CellParagraph> paragraphs = {};  // one for each of the cell's
@@ -132,7 +131,6 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
 
     std::vector<ParagraphBlock>& texts = cell.paragraphs;
     CellText placed;
-    placed.lines = lines.size();
     placed.start = paragraphs.front().start;
     placed.end = paragraphs.back().end;
     size_t line = 0;
@@ -169,21 +167,9 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
 }
 
 std::vector<CellEnds> EndsOfCells(const TableBlock& table, const std::vector<CellText>& texts) {
-    constexpr double kHair = 0.6, kKept = 2.2;  // lines
-    constexpr size_t kLeastLines = 3;           // a page doesn't end behind the first one, nor before the last
-    std::vector<double> bottoms(table.rows.size());
-    for (const CellText& text : texts) bottoms[text.row] = std::max(bottoms[text.row], text.bottom);
     std::vector<CellEnds> ends;
-    for (const CellText& text : texts) {
-        const TableCellBlock& cell = table.rows[text.row].cells[text.cell];
-        const double missing = (bottoms[text.row] - text.bottom) / std::max(cell.paragraphs.back().pitch, 1.0);
-        ends.push_back({.row = text.row,
-                        .column = cell.column,
-                        .lines = text.lines,
-                        .start = text.start,
-                        .end = text.end,
-                        .isLongest = missing < (text.lines < kLeastLines ? kHair : kKept)});
-    }
+    for (const CellText& text : texts)
+        ends.push_back({text.row, table.rows[text.row].cells[text.cell].column, text.start, text.end});
     std::ranges::sort(ends, {}, [](const CellEnds& one) { return std::pair(one.row, one.column); });
     return ends;
 }
@@ -460,18 +446,11 @@ double SidePaddingOf(const PageSheet& sheet, const CellGrid& grid, const std::ve
     return padding;
 }
 
-// Between which sides the text of a cell runs. Where no lines tell them, running text shows itself how far it goes.
-Span SidesOf(const PageSheet& sheet, const CellGrid& grid, const CellGrid::Cell& cell,
-             const std::vector<SheetLine>& lines, double padding) {
+// Between which sides the text of a cell runs. Where no lines tell them, the texts of its column do.
+Span SidesOf(const CellGrid& grid, const CellGrid::Cell& cell, const std::vector<SheetLine>& lines, double padding) {
     const size_t last = cell.column + cell.columns - 1;
     Span sides{grid.xs[cell.column] + padding, grid.xs[last + 1] - padding};
-    if (!grid.texts.empty()) {
-        const bool goesOn = std::any_of(lines.begin() + 1, lines.end(), [&](const SheetLine& line) {
-            return base::IsLowerCase(TextOfWord(sheet, line.words[0])[0]);
-        });
-        sides = {grid.texts[cell.column].left,
-                 goesOn || grid.rooms.empty() ? grid.texts[last].right : grid.rooms[last]};
-    }
+    if (!grid.texts.empty()) sides = {grid.texts[cell.column].left, grid.texts[last].right};
     return sides.United(SidesAround(lines));
 }
 
@@ -543,6 +522,7 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
     const bool isRuled = grid.texts.empty();
     PlacedTable table;
     table.box = grid.Box();
+    table.grid = std::make_shared<const CellGrid>(grid);
     table.columns = grid.texts;
     table.tag = grid.tag;
     table.tagRows = grid.tagRows;
@@ -575,7 +555,7 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
         if (TurnOf(sheet, lines) != TextTurn::None) {
             FillTurnedCell(made, sheet, lines, box, pitches);
         } else if (!lines.empty()) {
-            const Span sides = SidesOf(sheet, grid, cell, lines, block.sidePadding);
+            const Span sides = SidesOf(grid, cell, lines, block.sidePadding);
             CellText& text = placed.emplace_back(FillCell(made, sheet, lines, sides, pitches, inner));
             text.row = cell.row;
             text.cell = block.rows[cell.row].cells.size();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -19,18 +20,18 @@ struct TaggedRow {
 struct CellEnds {
     size_t row = 0;
     int32_t column = 0;
-    size_t lines = 0;
     LineStart start = {};
     LineEnd end = {};
-    bool isLongest = false;  // of its row, as those are that the end of a page cuts off
 };
+struct CellGrid;
 struct PlacedTable {
     TableBlock block;
     Rect box;
-    WordIndices words;                // that stand in it
-    std::vector<Span> columns;        // where their cells or texts lie
-    std::vector<CellEnds> ends = {};  // of those with text, by rows
-    int32_t tag = 0;                  // TaggedCell::table, when its cells come from tags
+    WordIndices words;                          // that stand in it
+    std::shared_ptr<const CellGrid> grid = {};  // of which it was made
+    std::vector<Span> columns;                  // where their cells or texts lie
+    std::vector<CellEnds> ends = {};            // of those with text, by rows
+    int32_t tag = 0;                            // TaggedCell::table, when its cells come from tags
     std::vector<TaggedRow> tagRows = {};
 };
 

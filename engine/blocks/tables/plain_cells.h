@@ -8,7 +8,6 @@
 namespace tavro {
 
 // The rows and cells of a table that shows by nothing but the places of its words, and maybe by level lines.
-CellGrid CellsOfPlainTable(const PageSheet& sheet, const TableLines& lines, const std::vector<Span>& columns,
-                           const LinePitches& pitches);
+CellGrid CellsOfPlainTable(const PageSheet& sheet, const TableLines& lines, const std::vector<Span>& columns);
 
 }  // namespace tavro

@@ -239,7 +239,7 @@ class PlainTableFinder {
         for (const TableLines& part : parts) {
             if (parts.size() > 1 && (part.size() < 2 || !IsTable(sheet_, part, columns, column_))) continue;
             if (!Take(part)) continue;
-            tables_.push_back(TableOfCells(sheet_, CellsOfPlainTable(sheet_, part, columns, pitches_), pitches_));
+            tables_.push_back(TableOfCells(sheet_, CellsOfPlainTable(sheet_, part, columns), pitches_));
         }
     }
 

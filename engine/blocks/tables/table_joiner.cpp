@@ -53,56 +53,18 @@ const CellEnds* EndOfLastRow(const PlacedTable& table, int32_t column) {
     return own == table.ends.end() ? nullptr : &*own;
 }
 
-// Whether a sentence of several lines goes on from one cell to the next.
-bool IsSentenceParted(const CellEnds& own, const CellEnds& next) {
-    return own.isLongest && own.lines > 1 && !own.end.isSentenceEnd && next.start.isSmallLetter;
-}
-
-// Whether a column has no text in a row alone, which begins as no other does, if at all. Sums have such rows, too.
-bool LacksUsualText(const PlacedTable& table, const PlacedTable& next, size_t nextRow) {
-    constexpr size_t kLeastRows = 5;
-    const TableRowBlock& row = next.block.rows[nextRow];
-    const auto isOther = [](const TableCellBlock& cell) { return cell.columns > 1 || IsAmount(TextOfCell(cell)); };
-    if (std::ranges::any_of(row.cells, isOther)) return false;
-    const auto beginsWithin = [](const LineStart& text) { return text.isSureMark || text.isSmallLetter; };
-    const auto start = std::ranges::find(next.ends, nextRow, &CellEnds::row);
-    if (start == next.ends.end()) return false;
-    const CellEnds* const own = EndOfLastRow(table, 0);
-    if (start->column == 0 && !(own && beginsWithin(start->start) && !beginsWithin(own->start))) return false;
-    std::vector<const TableRowBlock*> others;
-    for (const TableRowBlock& one : table.block.rows) others.push_back(&one);
-    for (size_t i = nextRow + 1; i < next.block.rows.size(); ++i) others.push_back(&next.block.rows[i]);
-    for (int32_t column = 0; column < std::ssize(table.block.widths); ++column) {
-        if (!CellAt(row, column) && others.size() >= kLeastRows &&
-            std::ranges::all_of(others, [&](const TableRowBlock* one) { return CellAt(*one, column); }))
+// Whether a row goes on on the next page: its first cell is empty there, as that of no other row is. Sums have such
+// rows, too. What its texts say tells nothing.
+bool IsRowParted(const TableBlock& table, const TableBlock& next, size_t nextRow) {
+    const TableRowBlock& row = next.rows[nextRow];
+    for (const TableCellBlock& cell : row.cells) {
+        if (std::ranges::any_of(table.rows.back().cells, [&](const auto& own) { return IsTableParted(own, cell); }))
             return true;
     }
-    return false;
-}
-
-// A row of several lines may be parted by the end of a page. Then its longest texts go on, and no others: either the
-// first column is empty, or one of their sentences shows it. Empty lines may hold up what other cells say.
-bool IsRowParted(const PlacedTable& table, const PlacedTable& next, size_t nextRow) {
-    constexpr double kTwoLines = 2.1;  // of the size of letters
-    const TableRowBlock& row = table.block.rows.back();
-    for (const TableCellBlock& cell : next.block.rows[nextRow].cells) {
-        if (std::ranges::any_of(row.cells, [&](const TableCellBlock& own) { return IsTableParted(own, cell); }))
-            return true;
-    }
-    if (LacksUsualText(table, next, nextRow)) return true;
-    const TableCellBlock* first = CellAt(row, 0);
-    if (!first || first->paragraphs[0].pieces.empty()) return false;
-    if (row.height < kTwoLines * first->paragraphs[0].pieces[0].look.size) return false;
-    bool isLongText = false, areLongest = true;
-    for (const CellEnds& text : next.ends) {
-        if (text.row != nextRow) continue;
-        const CellEnds* own = EndOfLastRow(table, text.column);
-        areLongest &= own && own->isLongest;
-        if (!own) continue;
-        if (IsSentenceParted(*own, text)) return true;
-        isLongText |= own->lines > 1 && !EndsParagraph(own->end, text.start);
-    }
-    return areLongest && isLongText;
+    const auto hasFirst = [&](const TableRowBlock& one) { return &one == &row || CellAt(one, 0); };
+    const auto isAmount = [](const TableCellBlock& cell) { return IsAmount(TextOfCell(cell)); };
+    return !CellAt(row, 0) && std::ranges::none_of(row.cells, isAmount) && std::ranges::all_of(table.rows, hasFirst) &&
+           std::ranges::all_of(next.rows, hasFirst);
 }
 
 // Puts what a cell has on the next page behind what it has on this one. A text or a table may be parted there.
@@ -160,12 +122,22 @@ size_t CountEqualRows(const TableBlock& table, const TableBlock& next, size_t mo
         ++equal;
     return equal;
 }
-// How many of the first rows are headings. One that comes again among the others is no heading: lists of tickets and of
-// working hours say the same over and over.
+// Whether all texts of a row are bold, and the ground that it has.
+std::pair<bool, int64_t> LookOf(const TableRowBlock& row) {
+    std::pair<bool, int64_t> look{true, -1};
+    for (const TableCellBlock& cell : row.cells) {
+        look.second = std::max(look.second, cell.color);
+        for (const ParagraphBlock& text : cell.paragraphs)
+            look.first &= std::ranges::all_of(text.pieces, [](const BlockPiece& piece) { return piece.look.isBold; });
+    }
+    return look;
+}
+// How many of the first rows are headings: these look unlike most others. What only says the same may be another row.
 size_t CountHeadings(const TableBlock& table, size_t most) {
     for (size_t i = 0; i < most; ++i) {
-        const auto isAgain = [&](const TableRowBlock& row) { return TextOfRow(row) == TextOfRow(table.rows[i]); };
-        if (std::ranges::count_if(table.rows, isAgain) > 1) return i;
+        const auto isAlike = [&](const TableRowBlock& row) { return LookOf(row) == LookOf(table.rows[i]); };
+        const auto others = table.rows.begin() + static_cast<ptrdiff_t>(most);
+        if (2 * std::count_if(others, table.rows.end(), isAlike) >= table.rows.end() - others) return i;
     }
     return most;
 }
@@ -303,7 +275,7 @@ std::optional<TableBlock> JoinTables(PlacedTable& table, PlacedTable& next, bool
     UniteColumns(table, next);
     TableBlock repeated = FirstRowsOf(next.block, headings);
     table.block.headingRows = std::max(table.block.headingRows, static_cast<int32_t>(headings));
-    if (headings < next.block.rows.size() && IsRowParted(table, next, headings) &&
+    if (headings < next.block.rows.size() && IsRowParted(table.block, next.block, headings) &&
         HasRoomAtEnd(table.block, next.block.rows[headings]))
         AppendRow(table, next, headings++);
     std::move(next.block.rows.begin() + static_cast<ptrdiff_t>(headings), next.block.rows.end(),

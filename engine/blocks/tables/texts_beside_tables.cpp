@@ -4,6 +4,8 @@
 #include <cmath>
 #include <set>
 
+#include "engine/blocks/tables/cell_lines.h"
+
 namespace tavro {
 namespace {
 
@@ -39,10 +41,17 @@ class TextBeside {
         return edge;
     }
 
-    void AddTo(CellGrid& grid, size_t column) const {
-        CellGrid::Cell& cell = grid.cells.emplace_back(CellGrid::Cell{0, column, grid.ys.size() - 1, 1});
-        for (const SheetLine& line : lines_) cell.words.insert(cell.words.end(), line.words.begin(), line.words.end());
-        std::ranges::sort(cell.words);
+    // Each line is a cell of the row at whose height it stands. A text whose lines are closer to each other than rows,
+    // as those of an address, is one beside all of them.
+    void AddTo(const PageSheet& sheet, CellGrid& grid, size_t column) const {
+        const bool areRows = AreInRows(sheet, grid);
+        for (const SheetLine& line : lines_) {
+            const size_t row = areRows ? RowOf(grid, line) : 0;
+            if (grid.cells.back().column != column || grid.cells.back().row != row || &line == &lines_.front())
+                grid.cells.push_back({row, column, areRows ? 1 : grid.ys.size() - 1, 1});
+            WordIndices& words = grid.cells.back().words;
+            words.insert(words.end(), line.words.begin(), line.words.end());
+        }
     }
 
   private:
@@ -53,6 +62,32 @@ class TextBeside {
     bool IsWithin(const SheetLine& line) const {
         const double middle = MiddleHeightOf(line);
         return middle > table_.ys.front() && middle < table_.ys.back();
+    }
+
+    static size_t RowOf(const CellGrid& grid, const SheetLine& line) {
+        const auto below = std::ranges::upper_bound(grid.ys, MiddleHeightOf(line));
+        return static_cast<size_t>(std::clamp<ptrdiff_t>(below - grid.ys.begin() - 1, 0, std::ssize(grid.ys) - 2));
+    }
+    bool AreInRows(const PageSheet& sheet, const CellGrid& grid) const {
+        const auto isLevelWithCell = [&](const SheetLine& line) {
+            return std::ranges::any_of(grid.cells, [&](const CellGrid::Cell& cell) {
+                return std::ranges::any_of(cell.words, [&](uint32_t i) { return AreLevel(sheet.words[i], line); });
+            });
+        };
+        if (std::ranges::all_of(lines_, isLevelWithCell)) return true;
+        double lowest = HUGE_VAL, widest = 0;  // rows, and lines
+        for (size_t i = 1; i < grid.ys.size(); ++i) lowest = std::min(lowest, grid.ys[i] - grid.ys[i - 1]);
+        for (const SheetLine& line : lines_) widest = std::max(widest, line.Width());
+        size_t goOn = 0;
+        for (size_t i = 1; i < lines_.size(); ++i) {
+            const SheetLine &above = lines_[i - 1], &line = lines_[i];
+            if (RowOf(grid, above) == RowOf(grid, line)) continue;
+            if (line.y - above.y < lowest - kAtOnePlace) return false;
+            constexpr size_t kFewWords = 2;
+            goOn += above.words.size() > kFewWords && GoesOnBelow(sheet, above.words, line.words, widest);
+        }
+        return std::ranges::all_of(lines_, [&](const SheetLine& line) { return IsWithin(line); }) &&
+               2 * goOn <= lines_.size();
     }
 
     // The lines on one side of the table: the same line may have words on both.
@@ -113,8 +148,8 @@ std::optional<CellGrid> WithTextBeside(const PageSheet& sheet, const CellGrid& t
     if (before.IsThere()) xs.insert(xs.begin(), before.Edge());
     if (behind.IsThere()) xs.push_back(behind.Edge());
     MoveCells(grid, std::move(xs), grid.ys);
-    if (before.IsThere()) before.AddTo(grid, 0);
-    if (behind.IsThere()) behind.AddTo(grid, grid.xs.size() - 2);
+    if (before.IsThere()) before.AddTo(sheet, grid, 0);
+    if (behind.IsThere()) behind.AddTo(sheet, grid, grid.xs.size() - 2);
     FillGaps(grid);
     return grid;
 }

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "platform/base/median.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -77,6 +78,30 @@ void SetPageStart(DocumentBlock& block, const ColumnStart& start, double usual) 
     base.before = std::max({usual, start.room - needed + kHair, lowered});
 }
 
+// Word processors fill one column after the other, down to where the page has room. Where a column ended earlier, the
+// next one begins with a break, if what it begins with would fit there: of a long text so many lines. With less room no
+// break is needed, and after a line more it would leave a column empty.
+constexpr size_t kLeastLines = 3;
+
+// Puts column breaks into a text that goes on in the next column.
+void BreakColumns(ParagraphBlock& text, const std::vector<PageRoom>& pages) {
+    for (size_t i = 1; i < text.parts.size(); ++i) {
+        const BlockPart& part = text.parts[i];
+        if (part.above == 0 ||
+            pages[part.page].bottom - part.above < static_cast<double>(kLeastLines) * text.pitch + kHair)
+            continue;
+        size_t letters = 0;
+        for (BlockPiece& piece : text.pieces) {
+            size_t place = 0;
+            for (; place < piece.text.size() && (letters < part.letters || piece.text[place] != u' '); ++place)
+                letters += base::IsLetterOrDigit(piece.text[place]);
+            if (place == piece.text.size()) continue;
+            piece.text.insert(place + 1, 1, u'\v');
+            break;
+        }
+    }
+}
+
 }  // namespace
 
 void SetColumnStarts(DocumentBlocks& document) {
@@ -88,15 +113,18 @@ void SetColumnStarts(DocumentBlocks& document) {
         };
         for (size_t i = 0; i < blocks.size(); ++i) {
             BlockBase& base = BaseOf(blocks[i]);
+            if (auto* text = std::get_if<ParagraphBlock>(&blocks[i])) BreakColumns(*text, document.pages);
             if (!base.columnStart) continue;
             const ColumnStart& start = *base.columnStart;
             if (i > 0) BaseOf(blocks[i - 1]).endsPage = true;
             const double usual = rooms.Above(blocks[i]);
             if (start.isOnSamePage) {
-                // Word processors fill one column after the other, or make those that end with the section equally
-                // long.
+                // Those that end with the section would become equally long.
                 const bool endsOnPage = k + 1 < document.sections.size() && !document.sections[k + 1].startsPage;
-                base.startsColumn = endsOnPage || start.room > usual + start.needed + kHair;
+                const auto* text = std::get_if<ParagraphBlock>(&blocks[i]);
+                const double more = text && text->parts[0].lines > kLeastLines ? text->pitch : 0;
+                const double room = document.pages[base.parts[0].page].bottom - base.parts[0].above;
+                base.startsColumn = endsOnPage || room > usual + start.needed + more + kHair;
                 if (base.before == 0) base.before = usual;
             } else {
                 SetPageStart(blocks[i], start, usual);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <utility>
 
 namespace tavro {
 namespace {
@@ -49,6 +50,7 @@ void PageInk::AddPoint(Point point) {
     const double x = std::abs(point.x - at_.x), y = std::abs(point.y - at_.y);
     if (std::min(x, y) > std::max(kLevel, kLeaning * std::max(x, y))) part.isBent = true;
     part.box = part.box.United({point.x, point.y, point.x, point.y});
+    part.turn += (at_.x - start_.x) * (point.y - start_.y) - (at_.y - start_.y) * (point.x - start_.x);
     // Only where it turns there is a corner. Some programs begin a rectangle in the middle of a side.
     const bool isLevel = x > y, isBack = part.points > kCorners && point.x == start_.x && point.y == start_.y;
     if (part.points == 1) part.beganLevel = isLevel;
@@ -136,6 +138,31 @@ bool PageInk::IsSeen(const Rect& box, uint32_t color) const {
     const double x = (box.x0 + box.x1) / 2, y = (box.y0 + box.y1) / 2;
     const Point places[] = {{x, y}, {box.x0, y}, {box.x1, y}, {x, box.y0}, {x, box.y1}};
     return std::ranges::any_of(places, [&](Point place) { return colorAt(place) != color; });
+}
+
+void PageInk::CutRings(bool isEvenOdd) {
+    constexpr int32_t kMostCorners = 5;
+    const auto isPlain = [](const Part& part) {
+        return !part.isBent && part.points >= 4 && part.points <= kMostCorners;
+    };
+    std::vector<Part> cut;
+    for (const Part& part : path_) {
+        const bool isHole = !cut.empty() && isPlain(part) && isPlain(cut.back()) &&
+                            cut.back().box.United(part.box) == cut.back().box &&
+                            (isEvenOdd || (cut.back().turn > 0) != (part.turn > 0));
+        if (!isHole) {
+            cut.push_back(part);
+            continue;
+        }
+        const Rect outer = cut.back().box, &inner = part.box;
+        cut.pop_back();
+        for (const Rect& side :
+             {Rect{outer.x0, outer.y0, outer.x1, inner.y0}, Rect{outer.x0, inner.y1, outer.x1, outer.y1},
+              Rect{outer.x0, outer.y0, inner.x0, outer.y1}, Rect{inner.x1, outer.y0, outer.x1, outer.y1}}) {
+            if (!side.IsEmpty()) cut.push_back({.box = side, .isRectangle = true, .points = 4});
+        }
+    }
+    path_ = std::move(cut);
 }
 
 // Ink that nobody sees is none.
@@ -231,7 +258,11 @@ void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&,
             const Rect box = Rect{x, y, x + OperandNumberOr(op, 2, 0), y + OperandNumberOr(op, 3, 0)}.Normalised();
             const bool isLevel = std::min(std::abs(state.ctm.a), std::abs(state.ctm.b)) <
                                  1e-3 * std::max(std::abs(state.ctm.a), std::abs(state.ctm.b));
-            path_.push_back({.box = state.ctm.Apply(box), .isRectangle = true, .isBent = !isLevel, .points = 4});
+            path_.push_back({.box = state.ctm.Apply(box),
+                             .isRectangle = true,
+                             .isBent = !isLevel,
+                             .points = 4,
+                             .turn = OperandNumberOr(op, 2, 0) * OperandNumberOr(op, 3, 0) * state.ctm.Determinant()});
             start_ = at_ = point(0);
             break;
         }
@@ -253,6 +284,7 @@ void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&,
         default:
             if (op.op < Stroke || op.op > EndPath) break;
             const bool strokes = op.op == Stroke || op.op == CloseStroke || op.op >= FillStroke;
+            if (op.op == Fill || op.op == FillEvenOdd) CutRings(op.op == FillEvenOdd);
             Paint(state, op.op != Stroke && op.op != CloseStroke && op.op != EndPath, strokes && op.op != EndPath);
             if (clips_ && !path_.empty()) {
                 Rect box = path_[0].box;

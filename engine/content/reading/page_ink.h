@@ -52,8 +52,11 @@ class PageInk final : public ContentObserver {
         Rect box;
         bool isRectangle = false, isBent = false, isPolygon = false, beganLevel = false;
         int32_t points = 0;
+        double turn = 0;  // above 0 when its corners go round one way, below it for the other
     };
 
+    // A rectangle within another one may leave a ring to fill: its four sides take the place of both.
+    void CutRings(bool isEvenOdd);
     void Paint(const TextGState& state, bool fills, bool strokes);
     // Whether ink of that colour can be told from what lies below it.
     bool IsSeen(const Rect& box, uint32_t color) const;

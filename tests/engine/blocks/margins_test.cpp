@@ -318,18 +318,31 @@ TEST(Blocks, NumbersOfLinesAreNoText) {
     }
 }
 
-// Numbers of verses stand at either side, and a verse may be as long as any line.
-TEST(Blocks, NumberedVersesStayLines) {
-    std::vector<Line> lines;
-    std::string verses;
-    for (int i = 0; i < 20; ++i) {
-        const std::string verse =
-            std::string(i % 4 ? "Lamps of the old" : "Lamps and boats and ropes and sails and") + " harbours";
-        lines.push_back({72, 640.0 - 14 * i, verse});
-        if (i % 5 == 4) lines.push_back({400, 640.0 - 14 * i, std::to_string(i + 1), 8});
-        verses += verse + "\n";
+// Word processors would count other lines, or from another number on.
+TEST(Blocks, NumbersBesideAnythingButRunningTextStayText) {
+    const auto page = [](int first, int step, const char* text) {
+        std::vector<Line> lines;
+        for (int i = 0; i < 20; ++i) {
+            lines.push_back({100, 640.0 - 14 * i, std::string(i % 4 ? "Lamps" : "Lamps and ropes and sails") + text});
+            if ((i + 1) % step == 0) lines.push_back({60, 640.0 - 14 * i, std::to_string(first + i)});
+        }
+        return ShownLines(lines);
+    };
+    for (const auto& [first, step] : {std::pair(1931, 1), {1, 1}, {1, 5}}) {
+        const std::vector<std::string> pages{page(first, step, " of the old harbours"),
+                                             page(first + 20, step, " of the old harbours")};
+        EXPECT_EQ(BlocksOf(pages).lineNumberStep, 0);
+        const std::string text = Described(pages);
+        for (int i = step - 1; i < 40; i += step)
+            EXPECT_NE(text.find(std::to_string(first + i)), text.npos) << first + i << '\n' << text;
     }
-    EXPECT_EQ(Described({ShownLines(lines)}), verses);
+    const auto counted = [](int first) {
+        std::vector<Line> lines = TextFrom(620, 20);
+        for (int i = 0; i < 20; ++i) lines.push_back({50, 620.0 - 12 * i, std::to_string(first + i), 8});
+        return ShownLines(lines);
+    };
+    EXPECT_EQ(BlocksOf({counted(1), counted(21)}).lineNumberStep, 1);
+    EXPECT_EQ(BlocksOf({counted(41), counted(61)}).lineNumberStep, 0);
 }
 
 TEST(Blocks, LinesAreCountedAsTheyWere) {
@@ -682,7 +695,7 @@ TEST(Blocks, TextOnAColouredStripStandsBesideTheOther) {
         const double y = 640 - 40 * i;
         jobs += ShownLines({{64, y, std::to_string(2020 - i)}, {200, y, "Accountant"}, {200, y - 12, "Liestal"}});
     }
-    EXPECT_TRUE(Described({jobs}).starts_with("2020\tAccountant"));
+    EXPECT_TRUE(Described({jobs}).starts_with("|2020|Accountant"));
 }
 
 TEST(Blocks, AnAddressBesideALogoStaysAtTheSide) {

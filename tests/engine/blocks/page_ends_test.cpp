@@ -260,34 +260,26 @@ TEST(Blocks, ARowGoesOnOnTheNextPage) {
         for (const double x : {72, 130, 392}) rules += Rule(x, 72, 0.5, 608);
         return ShownLines(lines) + rules;
     };
-    const std::vector<Line> first{{80, 668, "No"},
-                                  {140, 668, "Thing"},
+    const std::vector<Line> first{{80, 668, "No", 10, "B"},
+                                  {140, 668, "Thing", 10, "B"},
                                   {80, 640, "1"},
                                   {140, 640, "A lamp that is the oldest of them all and"},
                                   {140, 628, "shines on all the ships and boats in the"}};
     const std::vector<Line> next{
-        {80, 668, "No"}, {140, 668, "Thing"}, {140, 640, "harbour."}, {140, 600, "It is new."}};
+        {80, 668, "No", 10, "B"}, {140, 668, "Thing", 10, "B"}, {140, 640, "harbour."}, {140, 600, "It is new."}};
     EXPECT_EQ(Described({page(first), page(next)}),
               "|No|Thing|\n|1|A lamp that is the oldest of them all and shines on all the ships and boats in the "
               "harbour.It is new.|\n");
-    // So may the text in its first column, but not beside one that had ended before.
-    const std::vector<Line> both{{80, 640, "Lamps on"},
+    // What has a text in its first column there is another row, even where a sentence seems to go on.
+    const std::vector<Line> open{{80, 640, "Lamps on"},
                                  {140, 640, "A lamp that is the oldest of them all and"},
                                  {80, 628, "the hill"},
                                  {140, 628, "that shines on all of the ships and boats"}};
-    EXPECT_EQ(
-        Described({page(both), page({{80, 640, "by day"}, {140, 640, "in the harbour."}})}),
-        "|||\n|Lamps on the hill by day|A lamp that is the oldest of them all and that shines on all of the ships and "
-        "boats in the harbour.|\n");
+    EXPECT_EQ(Described({page(open), page({{80, 640, "by day"}, {140, 640, "in the harbour."}})}),
+              "|||\n|Lamps on the hill|A lamp that is the oldest of them all and that shines on all of the ships and "
+              "boats|\n|by day|in the harbour.|\n");
     EXPECT_EQ(Described({page({{80, 640, "Hills"}, {140, 640, "One lamp"}}), page({{140, 640, "Two lamps"}})}),
               "|||\n|Hills|One lamp|\n||Two lamps|\n");
-    // Where a long sentence goes on, so does its row, whatever else stands there. Texts that had ended stay apart.
-    const std::vector<Line> open{{80, 640, "A"},
-                                 {140, 640, "A lamp that is the oldest of them all and"},
-                                 {140, 628, "that shines on all of the ships and on the"}};
-    EXPECT_EQ(Described({page(open), page({{80, 640, "B"}, {140, 640, "harbour."}})}),
-              "|||\n|AB|A lamp that is the oldest of them all and that shines on all of the ships and on the "
-              "harbour.|\n");
     // Two rows of one line each are two, even if both begin with small letters.
     EXPECT_EQ(Described({page({{80, 640, "lampsOnHi"}, {140, 640, "They all shine."}}),
                          page({{80, 640, "lampsOnLa"}, {140, 640, "They all shine, too."}})}),

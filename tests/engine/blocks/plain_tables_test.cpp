@@ -150,7 +150,7 @@ TEST(Blocks, ALabelMayHaveASecondLine) {
             lines.push_back({std::vector<double>{72, 180, 280, 360}[i], y, rows[row][i]});
     }
     const std::string text = Described({ShownLines(lines)});
-    EXPECT_NE(text.find("Status:|June 11|User:|Lena|\n|Name:|"), text.npos) << text;
+    EXPECT_NE(text.find("|June 11|User:|Lena|\n|Status:||||\n|Name:|"), text.npos) << text;
 }
 
 TEST(Blocks, EachTableIsThereOnce) {
@@ -335,28 +335,24 @@ TEST(Blocks, AddressesSideBySideKeepTheirLines) {
     EXPECT_EQ(text.substr(text.find('|')), rows);
 }
 
-TEST(Blocks, TheLastColumnOfLabelsIsAsWideAsTheOthers) {
+// Each of them had room for the next one's words: nothing tells that they are one text.
+TEST(Blocks, LinesOfLabelsAreRows) {
     std::vector<Line> lines;
     std::string labels;
     for (int row = 0; row < 4; ++row) {
+        const double y = 640 - 46 * row;
+        std::string names, streets, towns;
         for (int column = 0; column < 3; ++column) {
-            const double x = 50 + 140 * column, y = 640 - 46 * row;
+            const double x = 50 + 140 * column;
             const std::string street = std::to_string(40 + 3 * row + column) + " Main Street";
             lines.insert(lines.end(), {{x, y, "Ida Roth"}, {x, y - 12, street}, {x, y - 24, "1234 Oldtown"}});
-            labels += "|Ida Roth/" + street + "/1234 Oldtown";
+            names += "|Ida Roth";
+            streets += '|' + street;
+            towns += "|1234 Oldtown";
         }
-        labels += "|\n";
+        labels += names + "|\n" + streets + "|\n" + towns + "|\n";
     }
-    std::string text;
-    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
-    for (const TableRowBlock& row : std::get<TableBlock>(document.sections.at(0).blocks.at(0)).rows) {
-        for (const TableCellBlock& cell : row.cells) {
-            for (const ParagraphBlock& one : cell.paragraphs)
-                text += (&one == cell.paragraphs.data() ? "|" : "/") + TextOf(one);
-        }
-        text += "|\n";
-    }
-    EXPECT_EQ(text, labels);
+    EXPECT_EQ(Described({ShownLines(lines)}), labels);
 }
 
 // What is beside two lines stands between them.

@@ -95,6 +95,7 @@ inline std::string TextOf(const ParagraphBlock& paragraph) {
                         : std::string(isRoman ? "i" : "") + kFields[static_cast<size_t>(piece.field)];
         }
     }
+    std::erase(text, '\v');  // a test of its own looks at column breaks
     return text;
 }
 

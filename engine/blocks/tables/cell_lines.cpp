@@ -1,0 +1,44 @@
+#include "engine/blocks/tables/cell_lines.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "engine/blocks/paragraphs/column_lines.h"
+#include "engine/content/reading/amounts.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+bool IsNumber(const PageSheet& sheet, const WordIndices& words) {
+    std::u16string text;
+    for (const uint32_t word : words) text += std::u16string(TextOfWord(sheet, word)) + u' ';
+    text.pop_back();
+    return IsAmount(text) || (std::ranges::any_of(text, base::IsDigit) && std::ranges::none_of(text, base::IsLetter));
+}
+
+bool GoesOnBelow(const PageSheet& sheet, const WordIndices& above, const WordIndices& line, double widest) {
+    if (IsDateWith(TextOfWord(sheet, above.back()), TextOfWord(sheet, line[0]))) return true;
+    if (IsNumber(sheet, above) && IsNumber(sheet, line)) return false;
+    Span first = kNowhere, before = kNowhere;
+    for (const uint32_t i : line) {
+        const SheetWord& word = sheet.words[i];
+        if (i != line[0] && word.followsBlank) break;
+        first = first.United({word.left, word.right});
+    }
+    for (const uint32_t i : above) before = before.United({sheet.words[i].left, sheet.words[i].right});
+    return before.Width() + kUsualBlank * sheet.words[line[0]].size + first.Width() > widest;
+}
+
+std::vector<size_t> GapsBetweenTexts(const PageSheet& sheet, const SheetLine& line) {
+    constexpr size_t kLongestLabel = 3;  // words, as a date has
+    std::vector<size_t> gaps = line.tabs;
+    if (gaps.empty() || gaps[0] > kLongestLabel) return gaps;
+    const auto isLabel = [&](size_t place) {
+        const std::u16string_view text = TextOfWord(sheet, line.words[place]);
+        return !HasCents(text) && (std::ranges::none_of(text, base::IsLetter) || IsLabel(text));
+    };
+    const auto places = std::views::iota(size_t{0}, gaps[0]);
+    if (std::ranges::all_of(places, isLabel)) gaps.erase(gaps.begin());
+    return gaps;
+}
+
+}  // namespace tavro

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "engine/blocks/sheet/sheet_lines.h"
+
+namespace tavro {
+
+// Whether a line of a cell may be more of the text in the line above it: its first word had no room there, and it is no
+// number below another one. The words are those of each line, in the order of reading; `widest` is the longest line
+// that the column has.
+bool GoesOnBelow(const PageSheet& sheet, const WordIndices& above, const WordIndices& line, double widest);
+
+// The wide gaps of a line, by the places of the words behind them, but for those behind a number, a sign or a date in
+// front of its text.
+std::vector<size_t> GapsBetweenTexts(const PageSheet& sheet, const SheetLine& line);
+
+// Whether the words of a line are a number and nothing else.
+bool IsNumber(const PageSheet& sheet, const WordIndices& words);
+
+}  // namespace tavro
