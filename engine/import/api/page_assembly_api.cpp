@@ -48,7 +48,9 @@ int32_t InsertPages(TTavroPdfDoc& doc, const std::function<bool()>& open, const 
     std::vector<int32_t> wanted(static_cast<size_t>(std::max(0, pages ? pageCount : ImportPageCount(doc))));
     for (size_t i = 0; i < wanted.size(); ++i) wanted[i] = pages ? pages[i] - 1 : static_cast<int32_t>(i);
     JoinInsertedForm(doc, *CurrentSource(doc), origin, wanted);
-    for (const int32_t page : wanted) ImportPage(doc, page + 1);
+    for (const int32_t page : wanted) {
+        if (ImportPage(doc, page + 1)) BringSignatures(doc, *CurrentSource(doc), doc.PageCount() - 1);
+    }
     CloseOpenPage(doc);
     CloseImportFile(doc);
     const int32_t count = doc.PageCount() - before, first = std::clamp(position, 1, before + 1);
