@@ -1,6 +1,7 @@
 #include "app/shell/host.h"
 
 #include <algorithm>
+#include <cerrno>
 
 #include "app/chrome/command_names.h"
 #include "app/shell/documents/tabs/document_properties.h"
@@ -18,6 +19,8 @@
 #include "app/shell/window/appearance.h"
 #include "app/shell/window/window_chrome.h"
 #include "engine/api/handles.h"
+#include "platform/base/disk_answer.h"
+#include "platform/base/text.h"
 
 namespace rireriredor {
 namespace shell {
@@ -105,7 +108,8 @@ class ReaderBackstageHost final : public ui::BackstageHost {
         ForgetFiles();
     }
     void OpenPath(const std::u16string& path) override {
-        if (OpenForUser(path) || FileExists(path)) return;  // a password may be at hand later
+        // A password may be at hand later, or the disk.
+        if (OpenForUser(path) || base::AskDisk(base::EncodeUtf8(path)).error != ENOENT) return;
         std::vector<std::u16string> files = ReadRecentFiles();
         const auto missing = std::ranges::find(files, path);
         if (missing == files.end()) return;

@@ -142,6 +142,7 @@ void Init() {
 void OnDocChanged() {
     ForgetPageImages();
     SyncShapesWithDocument();
+    if (HasDocument() && !Controller().gesture.HasItsPage()) ResetGesture();
     if (!HasDocument() && !IsAnotherDocumentComing()) DeselectAll();
 }
 
@@ -164,6 +165,12 @@ bool FinishInput() {
     CancelShapeDrag();
     EndPreview();
     return true;
+}
+
+// What is half drawn waits in its tab, which does not close without a question.
+void SetInputAside() {
+    if (Controller().gesture.collectingVertices) KeepHalfTyped();
+    FinishInput();
 }
 
 void OnDestroy() {
@@ -192,6 +199,7 @@ FeatureHooks Hooks() {
             .onCaptureLost = OnToolCaptureLost,
             .isTyping = IsEditorOpen,
             .commitTyping = FinishInput,
+            .setTypingAside = SetInputAside,
             .isToolActive = IsToolActive,
             .deselectAll = DeselectAll,
             .dropSelection = ClearShapeSelection};

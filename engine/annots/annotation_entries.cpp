@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "engine/content/operators/cached_values.h"
 #include "engine/document/pages/content_writer.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/document/values/values.h"
@@ -115,22 +116,25 @@ IPtr<IPdfObj> ShownAppearance(const ObjectSource& source, const IPtr<IPdfDict>& 
     return value.empty() ? states->ValueAt(0) : states->Get(value);
 }
 
-IPtr<IPdfDict> PictureOfSignature(const ObjectSource& source, const IPtr<IPdfDict>& widget) {
-    constexpr int64_t kKeptFlags = kAnnotInvisible | kAnnotPrint | kAnnotNoZoom | kAnnotNoRotate;
-    const int64_t flags = source.IntKey(widget, "F", 0);
+std::optional<Matrix> PlaceInRect(const ObjectSource& source, const IPtr<IPdfStreamObj>& form, const Rect& rect) {
+    const std::optional<Rect> box = ReadBBox(source, form);
+    if (!box) return {};
+    const Rect drawn = ReadMatrix(source, form).Apply(*box), target = rect.Normalised();
+    if (drawn.IsEmpty() || target.IsEmpty()) return {};
+    const double scaleX = target.Width() / drawn.Width(), scaleY = target.Height() / drawn.Height();
+    return Matrix{scaleX, 0, 0, scaleY, target.x0 - drawn.x0 * scaleX, target.y0 - drawn.y0 * scaleY};
+}
+
+std::optional<SignaturePicture> PictureOfSignature(const ObjectSource& source, const IPtr<IPdfDict>& widget,
+                                                   int pageRotation) {
     const IPtr<IPdfObj> shown = ShownAppearance(source, widget);
-    const bool isSeen = !(flags & kAnnotHidden) && AsStream(source.Resolve(shown));
-    if (!isSeen || AnnotRect(source, widget).value_or(Rect{}).IsEmpty()) return nullptr;
-    const IPtr<IPdfDict> stamp = NewPdfDict(), appearances = NewPdfDict();
-    appearances->Set("N", shown);
-    stamp->Set("Type", NewPdfName("Annot"));
-    stamp->Set("Subtype", NewPdfName("Stamp"));
-    stamp->Set("F", NewPdfInt(flags & kKeptFlags));
-    stamp->Set("AP", appearances);
-    for (const char* key : {"Rect", "OC", "P"}) {
-        if (widget->Has(key)) stamp->Set(key, widget->Get(key));
-    }
-    return stamp;
+    const IPtr<IPdfStreamObj> form = AsStream(source.Resolve(shown));
+    const std::optional<Rect> rect = AnnotRect(source, widget);
+    if (source.IntKey(widget, "F", 0) & (kAnnotHidden | kAnnotNoView) || !form || !rect) return {};
+    const std::optional<Matrix> place = PlaceInRect(source, form, *rect);
+    if (!place) return {};
+    const Matrix turn = StaysUpright(source, widget) ? KeepUpright(*rect, pageRotation) : Matrix();
+    return SignaturePicture{shown, widget->Get("OC"), *place * turn};
 }
 
 std::optional<Rect> AnnotRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {

@@ -31,8 +31,17 @@ std::string StateShown(const ObjectSource& source, const IPtr<IPdfDict>& annotat
 // The normal appearance of that state, unresolved: a reference, or the form itself. Null when there is none.
 IPtr<IPdfObj> ShownAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 
-// What a signature field shows, as a stamp without a field. Null when it shows nothing.
-IPtr<IPdfDict> PictureOfSignature(const ObjectSource& source, const IPtr<IPdfDict>& widget);
+// Leads from a form to where it fills a rectangle of the page; nothing when either is empty.
+std::optional<Matrix> PlaceInRect(const ObjectSource& source, const IPtr<IPdfStreamObj>& form, const Rect& rect);
+
+// What a signature field shows, for the page's own content: a signature is lost on pages that leave its file, but what
+// was seen of it was a part of its page. Nothing when it shows nothing.
+struct SignaturePicture {
+    IPtr<IPdfObj> form, layer;  // as the widget has them; the layer may be null
+    Matrix toUser;
+};
+std::optional<SignaturePicture> PictureOfSignature(const ObjectSource& source, const IPtr<IPdfDict>& widget,
+                                                   int pageRotation);
 
 std::optional<Rect> AnnotRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation);  // normalised
 // The rectangle less its /RD: where the shape or the text itself lies.

@@ -13,6 +13,7 @@
 #include "engine/cos/number_format.h"
 #include "engine/document/annotations.h"
 #include "engine/document/new_objects.h"
+#include "engine/document/values/pdf_date.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/document/values/values.h"
 #include "platform/base/numbers.h"
@@ -216,6 +217,7 @@ bool SetAnnotMeasurement(TTavroPdfDoc& doc, int32_t handle, const TAnnotMeasurem
     if (type == kTypeLine && !HasLeaderLines(table, dict)) SetTicks(table, *annot, measurement.tickLength);
     RenewMeasuredContents(table, dict, before);
     RenewAppearance(doc, *annot, RectFit::Tight);
+    dict->Set("M", NewPdfLitStr(FormatPdfDateNow()));
     return true;
 }
 

@@ -28,8 +28,8 @@ struct TLineDetails {
 int32_t pdfGetLineDetails(Handle document, int32_t annotation, TLineDetails* details);
 int32_t pdfSetCaptionAbove(Handle document, int32_t annotation, int32_t above);  // of a line that shows its caption
 
-// How a stamp is turned: see pdfSetAnnotTurns.
-int32_t pdfGetStampTurns(Handle document, int32_t annotation);
+// How a stamp or a caret is turned: see pdfSetAnnotTurns.
+int32_t pdfGetAnnotTurns(Handle document, int32_t annotation);
 
 // All that a measurement says of its units, such as hectares or feet with inches, as XML. Empty for the units that
 // TAnnotMeasurement can name; setting one replaces only those.

@@ -9,7 +9,7 @@ namespace tavro {
 
 int32_t pdfPageCount(Handle document);
 int32_t pdfAppendPage(Handle document);           // and opens it; refused while a page is open
-int32_t EditPage(Handle document, int32_t page);  // opens a page for drawing
+int32_t EditPage(Handle document, int32_t page);  // opens a page for drawing; 0 when there is none
 int32_t pdfCloseOpenPage(Handle document);
 int32_t pdfHasOpenPage(Handle document);
 int32_t pdfDeletePage(Handle document, int32_t page);  // how many are left; -1 for no such page

@@ -32,8 +32,9 @@ OpenEnds FindOpenEnds(const PsrContent& content) {
     return ends;
 }
 
-// Content from a file may end with another scale, a clip or colours of its own, and its page may begin elsewhere than
-// at 0. The imported bytes themselves stay as they are.
+}  // namespace
+
+// The imported bytes themselves stay as they are.
 void SetApart(ContentStreamWriter& content) {
     const OpenEnds ends = FindOpenEnds(*ParseContentOps(content.text));
     std::string before, after;
@@ -43,8 +44,6 @@ void SetApart(ContentStreamWriter& content) {
     content.text.insert(0, before);
     content.text += after;
 }
-
-}  // namespace
 
 ContentBuilder::ContentBuilder(TTavroPdfPage& target, ContentStreamWriter& writer, double heightFromTop)
     : page(target), content(writer), fromTop_(heightFromTop > 0), height_(heightFromTop) {}

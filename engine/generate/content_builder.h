@@ -33,6 +33,8 @@ class ContentBuilder {
 // file is copied first, and kept as it is: new content comes behind it and starts with a clean state.
 std::optional<ContentBuilder> CurrentContentBuilder(TTavroPdfDoc& doc);
 
+// Brackets content that comes from a file: it may end with another scale, a clip or colours of its own.
+void SetApart(ContentStreamWriter& content);
 // Lets content that is appended to the page's text begin in its user space with a clean state, and likewise what is
 // drawn after that.
 void BeginApart(TTavroPdfPage& page);

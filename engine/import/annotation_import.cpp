@@ -4,9 +4,13 @@
 #include "engine/annots/annotation_entries.h"
 #include "engine/document/annotations.h"
 #include "engine/document/objects.h"
+#include "engine/document/pages/pages.h"
+#include "engine/generate/content_builder.h"
+#include "engine/generate/page_resources.h"
 #include "engine/import/field_import.h"
 #include "engine/import/form_resources.h"
 #include "engine/import/opened_source.h"
+#include "engine/import/page_import.h"
 #include "engine/import/targets.h"
 
 namespace tavro {
@@ -65,13 +69,42 @@ void ImportAnnotation(TTavroPdfDoc& doc, OpenedSource& source, const SourceAnnot
     if (objNum) source.annotHandles.try_emplace(objNum, record.handle);
 }
 
+bool IsSignedWidget(TTavroPdfDoc& doc, OpenedSource& source, const SourceAnnotation& annotation) {
+    return source.Objects().NameKey(annotation.dict, "Subtype") == "Widget" &&
+           IsSignedElsewhere(doc, source, annotation.objNum, annotation.dict);
+}
+
+void DrawSignature(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& widget, TTavroPdfPage& page,
+                   const Matrix& toPage) {
+    const auto picture = PictureOfSignature(source.Objects(), widget, page.Geometry().Rotate());
+    const int32_t object = picture ? RefObjNum(CopyEntry(source, "N", picture->form)) : 0;
+    const IPtr<IPdfDict> form = object ? AsDict(doc.objects.Get(static_cast<uint32_t>(object))) : nullptr;
+    if (!form) return;
+    form->Set("Type", NewPdfName("XObject"));
+    form->Set("Subtype", NewPdfName("Form"));
+    if (picture->layer) form->Set("OC", CopyEntry(source, "OC", picture->layer));
+    BeginApart(page);
+    const Matrix m = picture->toUser * toPage;
+    ContentStreamWriter& content = ContentWriter(page);
+    content({}, "q")({m.a, m.b, m.c, m.d, m.e, m.f}, "cm");
+    content(ResourceName(doc, page, "XObject", "Signature", object), "Do")({}, "Q");
+}
+
 }  // namespace
+
+void BringSignatures(TTavroPdfDoc& doc, OpenedSource& source, int32_t pageIndex) {
+    TTavroPdfPage& page = *doc.PageAt(pageIndex);
+    const std::vector<SourceAnnotation> coming = AnnotationsOf(source.Objects(), page.sourcePage.index);
+    const auto isSigned = [&](const SourceAnnotation& each) { return IsSignedWidget(doc, source, each); };
+    if (std::ranges::any_of(coming, isSigned)) ImportPendingAnnotations(doc, page);
+}
 
 void OpenedSource::ImportPageAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex) {
     ImportAnnotations(doc, sourcePageIndex, pageIndex, true);
 }
 
-void OpenedSource::ImportAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex, bool withWidgets) {
+void OpenedSource::ImportAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex, bool withWidgets,
+                                     const Matrix& toPage) {
     std::vector<SourceAnnotation> coming = AnnotationsOf(Objects(), sourcePageIndex);
     std::erase_if(coming, [&](const SourceAnnotation& annotation) {
         if (!withWidgets && Objects().NameKey(annotation.dict, "Subtype") == "Widget") return true;
@@ -80,12 +113,11 @@ void OpenedSource::ImportAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex,
         ++repeatedAnnotations;
         return false;
     });
-    for (SourceAnnotation& annotation : coming) {
-        const bool isWidget = Objects().NameKey(annotation.dict, "Subtype") == "Widget";
-        if (!isWidget || !IsSignedElsewhere(doc, *this, annotation.objNum, annotation.dict)) continue;
-        annotation = {0, PictureOfSignature(Objects(), annotation.dict), annotation.listedAt};
-    }
-    std::erase_if(coming, [](const SourceAnnotation& annotation) { return !annotation.dict; });
+    std::erase_if(coming, [&](const SourceAnnotation& annotation) {
+        const bool isSigned = IsSignedWidget(doc, *this, annotation);
+        if (isSigned) DrawSignature(doc, *this, annotation.dict, *doc.PageAt(pageIndex), toPage);
+        return isSigned;
+    });
     // First the numbers, so that they can refer to each other in any order.
     ObjectsOnPage onPage;
     for (SourceAnnotation& annotation : coming) {

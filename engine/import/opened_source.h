@@ -77,7 +77,8 @@ class OpenedSource final : public ImportSource {
     } form;
 
   private:
-    void ImportAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex, bool withWidgets);
+    void ImportAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex, bool withWidgets,
+                           const Matrix& toPage = {});
 };
 
 // How the file is encrypted that the document came from; null when it isn't.

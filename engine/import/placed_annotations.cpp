@@ -11,7 +11,7 @@ void OpenedSource::ImportTemplateAnnotations(TTavroPdfDoc& doc, int32_t sourcePa
     if (!(doc.import->flags & kImportAnnotations)) return;
     ImportPendingAnnotations(doc, *doc.PageAt(pageIndex));
     const size_t first = doc.annots->size();
-    ImportAnnotations(doc, sourcePageIndex, pageIndex, doc.import->flags & kImportFields);
+    ImportAnnotations(doc, sourcePageIndex, pageIndex, doc.import->flags & kImportFields, toPage);
     FinishAnnotations(doc);
     for (size_t i = first; i < doc.annots->size(); ++i) {
         TransformAnnot(ObjectSource(&doc.objects), (*doc.annots)[i].dict, toPage);

@@ -40,16 +40,12 @@ bool IsHidden(const ObjectSource& source, const IPtr<IPdfDict>& annotation, cons
 }  // namespace
 
 std::optional<ExtraForm> FormInRect(const ObjectSource& source, const IPtr<IPdfStreamObj>& form, const Rect& rect) {
-    const std::optional<Rect> box = ReadBBox(source, form);
-    if (!box) return {};
-    const Rect drawn = ReadMatrix(source, form).Apply(*box), target = rect.Normalised();
-    if (drawn.IsEmpty() || target.IsEmpty()) return {};
-
-    const double scaleX = target.Width() / drawn.Width(), scaleY = target.Height() / drawn.Height();
+    const std::optional<Matrix> place = PlaceInRect(source, form, rect);
+    if (!place) return {};
     ExtraForm result;
     result.source = source;
     result.form = form;
-    result.toUser = {scaleX, 0, 0, scaleY, target.x0 - drawn.x0 * scaleX, target.y0 - drawn.y0 * scaleY};
+    result.toUser = *place;
     return result;
 }
 

@@ -26,14 +26,6 @@
 namespace tavro {
 namespace {
 
-std::string ContentText(const TTavroPdfPage& page) {
-    if (!page.contentPending) return page.writer ? page.writer->text : std::string();
-    const ObjectSource file = page.source->Objects();
-    std::string text;
-    file.JoinStreams(file.ResolveKey(file.File()->GetPageDict(page.sourcePage.index), "Contents"), text);
-    return text;
-}
-
 // Each layer is on or off for good, as it is on paper: what is hidden stays at home.
 class PaperLayers {
   public:
@@ -108,19 +100,6 @@ std::string Concatenated(const Matrix& matrix) {
 
 std::string PlacedForm(const std::string& name, const Matrix& matrix) {
     return "q" + Concatenated(matrix) + "/" + name + " Do Q\n";
-}
-
-// An appearance is known by its place in the annotation, so that many programs leave out what tells a form from other
-// objects.
-IPtr<IPdfObj> AsForm(const IPtr<IPdfObj>& appearance) {
-    const IPtr<IPdfStreamObj> stream = AsStream(appearance);
-    if (!stream || GetNameStr(stream->Get("Subtype")) == "Form") return appearance;
-    const IPtr<IPdfStreamObj> form = NewPdfStreamObj();
-    SetEntries(form, stream);
-    form->Set("Type", NewPdfName("XObject"));
-    form->Set("Subtype", NewPdfName("Form"));
-    form->ShareDataOf(*stream);
-    return form;
 }
 
 std::string Rectangle(const Rect& r) {
@@ -217,7 +196,8 @@ IPtr<IPdfDict> PrintedPage(SaveContext& save, int32_t index, PaperLayers& layers
     printed.printsWhatIsFilledIn = true;
     const std::vector<ExtraForm> forms = PrepareAnnotAppearances(save.doc, index, &layers.Shown(), printed);
     if (!forms.empty() || sheet.width > 0 || sheet.isGray) {
-        LayOver(save, page, isFlattened ? content : ContentText(page), forms, sheet, dict);
+        if (!isFlattened) ContentText(page, content);
+        LayOver(save, page, content, forms, sheet, dict);
     }
     return dict;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "engine/writer/save_context.h"
 
 namespace tavro {
@@ -34,6 +36,11 @@ void WritePages(SaveContext& save, uint32_t pageTree);
 // one.
 void SetBoxes(const SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict);
 void SetContent(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict);
+// The content of a page as one text; false when that is only its beginning (ObjectSource::JoinStreams).
+bool ContentText(const TTavroPdfPage& page, std::string& text);
+// An appearance is known by its place in the annotation, so that many programs leave out what tells a form from other
+// objects.
+IPtr<IPdfObj> AsForm(const IPtr<IPdfObj>& appearance);
 IPtr<IPdfObj> TransparencyGroup(SaveContext& save, const TTavroPdfPage& page);
 
 uint32_t WriteOutline(SaveContext& save);

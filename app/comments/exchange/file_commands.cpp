@@ -254,6 +254,12 @@ std::u16string WhatMayBeMisplaced(const MergedComments& merged) {
                           u"was made:");
 }
 
+std::u16string WhatWasMoved(const MergedComments& merged) {
+    return ListOfComments(merged.movedThere,
+                          u" comment(s) have been moved in the file, or its pages have. Their newer words came, their "
+                          u"place stays:");
+}
+
 // The text of the document may be a newer one than that which was marked.
 std::u16string WhatLiesOnOtherWords(const MergedComments& merged) {
     MarkedWords words(ActiveDocument());
@@ -406,7 +412,7 @@ ImportedComments ImportCommentsOfFile(std::string_view file) {
                                   : WhatCameIn(merged);
     if (!leftOut.empty())
         text += u"\n\n" + base::IntToWide(std::ssize(leftOut)) + u" left out:\n" + FirstLines(leftOut);
-    const std::u16string misplaced = WhatMayBeMisplaced(merged) + WhatLiesOnOtherWords(merged);
+    const std::u16string misplaced = WhatMayBeMisplaced(merged) + WhatWasMoved(merged) + WhatLiesOnOtherWords(merged);
     return {.isRead = true,
             .isEmpty = isEmpty,
             .hasNews = merged.known || !leftOut.empty() || !merged.absent.empty() || !misplaced.empty(),

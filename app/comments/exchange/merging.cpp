@@ -130,38 +130,6 @@ void FindTwins(std::vector<CommentSpec>& specs, std::vector<CommentSpec>& newer,
     specs.insert(specs.end(), answered.begin(), answered.end());
 }
 
-// Moves comments that their sender has moved to another page, with all that was said about them.
-class MovesToPages {
-  public:
-    void Follow(tavro::Handle document, const CommentSpec& newer) {
-        AnnotInfo record;
-        const bool isOnPage = ReadAnnotation(document, newer.existing, record);
-        if (!isOnPage || newer.isPageUnsure || record.IsReply() || record.page == newer.page) return;
-        std::vector<AnnotInfo> thread = ReadPageComments(document, record.page);
-        const int32_t copy = tavro::pdfMoveAnnotToPage(document, tavro::pdfCopyAnnot(document, record.id), newer.page,
-                                                       newer.rect.x0, newer.rect.y0);
-        if (copy <= 0 || !tavro::pdfDeleteAnnot(document, record.id)) return;
-        gone_.push_back(record.id);
-        made_.push_back(copy);
-        for (const AnnotInfo& now : ReadPageComments(document, newer.page)) {
-            const auto before = now.id < copy ? thread.end() : std::ranges::find(thread, now.name, &AnnotInfo::name);
-            if (before != thread.end()) handles_[before->id] = now.id;
-        }
-    }
-    void Update(int32_t& handle) const {
-        const auto moved = handles_.find(handle);
-        if (moved != handles_.end()) handle = moved->second;
-    }
-    bool IsMoved(int32_t handle) const { return std::ranges::count(made_, handle) > 0; }
-
-    bool Undo() const { return !gone_.empty() && TakeOutComments(made_) && PutBackComments(gone_); }
-    bool Redo() const { return !gone_.empty() && TakeOutComments(gone_) && PutBackComments(made_); }
-
-  private:
-    std::vector<int32_t> gone_, made_;
-    std::unordered_map<int32_t, int32_t> handles_;  // of whole threads, by those that they had
-};
-
 std::vector<int32_t> CommentsThatAreAbsent(std::span<const CommentSpec> specs) {
     std::unordered_set<int32_t> present;
     for (const CommentSpec& spec : specs) present.insert(spec.existing);
@@ -187,27 +155,18 @@ MergedComments MergeComments(const std::u16string& label, std::vector<CommentSpe
     EditScope scope(label, 0);
     if (!scope.IsOpen()) return {};
     std::vector<tavro::AnnotSnapshot> before, after;
-    MovesToPages moves;
     const auto merge = [&, document = ActiveDocument()](Progress& progress) {
         const auto goesOn = [&](size_t done) {
             progress.Report(u"Comment " + base::IntToWide(done + 1) + u" of " + base::IntToWide(specs.size()),
                             static_cast<int64_t>(done), std::ssize(specs));
             return !progress.Cancelled();
         };
-        for (const CommentSpec& spec : newer) moves.Follow(document, spec);
-        for (CommentSpec& spec : specs) moves.Update(spec.existing);
-        for (std::vector<int32_t>* handles : {&merged.differing, &merged.absent})
-            for (int32_t& handle : *handles) moves.Update(handle);
-        for (CommentSpec& spec : newer) {
-            moves.Update(spec.existing);
+        for (const CommentSpec& spec : newer) {
             const tavro::AnnotSnapshot old = tavro::pdfSnapshotAnnot(document, spec.existing);
             AnnotInfo record;
             ReadAnnotation(document, spec.existing, record);
-            const bool isMoved = moves.IsMoved(spec.existing);
-            if (!RenewComment(document, spec) && !isMoved) continue;
-            if (isMoved)
-                tavro::pdfSetAnnotString(document, spec.existing, tavro::kAnnotModificationDate,
-                                         spec.modificationDate.c_str());
+            if (!record.IsReply() && !IsOnPageOf(spec, record)) merged.movedThere.push_back(spec.existing);
+            if (!RenewComment(document, spec)) continue;
             if (!record.contents.empty() && !SaysTheSame(spec, record))
                 merged.replaced.emplace_back(spec.existing, record.contents);
             before.push_back(old);
@@ -235,7 +194,6 @@ MergedComments MergeComments(const std::u16string& label, std::vector<CommentSpe
     if (!isComplete) {
         TakeOutComments(merged.added);
         restore(before);
-        moves.Undo();
         scope.Cancel();
         return {.isCancelled = true};
     }
@@ -246,11 +204,11 @@ MergedComments MergeComments(const std::u16string& label, std::vector<CommentSpe
     PushUndo({label,
               [=, added = merged.added] {
                   const bool areOut = TakeOutComments(added), areBack = restore(before);
-                  return moves.Undo() || areOut || areBack;
+                  return areOut || areBack;
               },
               [=, added = merged.added] {
-                  const bool areMoved = moves.Redo(), areBack = PutBackComments(added);
-                  return restore(after) || areMoved || areBack;
+                  const bool areBack = PutBackComments(added);
+                  return restore(after) || areBack;
               }});
     return merged;
 }

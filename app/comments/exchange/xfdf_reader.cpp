@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <map>
 #include <optional>
-#include <unordered_map>
 #include <utility>
 
 #include "app/annotwriters/document/shape_names.h"
@@ -232,6 +232,9 @@ void ReadWhatItsTypeHas(const Source& source, CommentSpec& spec) {
             spec.iconName = source.Value("icon");
             spec.turns = static_cast<int32_t>(source.Number("turns")) & 3;
             return;
+        case kTypeCaret:
+            if (source.Has("rotation")) spec.rotation = source.Number("rotation");
+            return;
         case kTypeFreeText:
             return ReadFreeText(source, spec);
         case kTypeSquare:
@@ -294,7 +297,8 @@ std::vector<CommentSpec> ReadComments(const XmlElement& annots, std::vector<std:
     std::vector<CommentSpec> specs;
     std::vector<std::string_view> answered;
     const auto pictures = std::make_shared<PictureData>();
-    std::unordered_map<std::string_view, int32_t> idOfName;
+    std::map<std::pair<std::string_view, int32_t>, int32_t>
+        idOfName;  // and of its page: copies of one have the same names
     for (const XmlElement& element : annots.children) {
         const Source source{element};
         std::optional<CommentSpec> spec = ReadComment(source);
@@ -306,15 +310,17 @@ std::vector<CommentSpec> ReadComments(const XmlElement& annots, std::vector<std:
         }
         if (pictures->Learn(spec->appearance)) spec->pictures = pictures;
         spec->id = static_cast<int32_t>(specs.size()) + 1;
-        if (!source.Value("name").empty()) idOfName.emplace(source.Value("name"), spec->id);
+        if (!source.Value("name").empty()) idOfName.emplace(std::pair(source.Value("name"), spec->page), spec->id);
         answered.push_back(source.Value("inreplyto"));
         spec->isGrouped = source.Value("replyType") == "group";
         specs.push_back(std::move(*spec));
     }
     for (size_t i = 0; i < specs.size(); ++i) {
-        const auto found = idOfName.find(answered[i]);
-        if (found != idOfName.end()) specs[i].inReplyTo = found->second;
-        if (found == idOfName.end()) specs[i].answeredName = base::DecodeUtf8(answered[i]);
+        auto found = idOfName.find({answered[i], specs[i].page});
+        if (found == idOfName.end()) found = idOfName.lower_bound({answered[i], 0});
+        const bool isHere = found != idOfName.end() && found->first.first == answered[i];
+        if (isHere) specs[i].inReplyTo = found->second;
+        if (!isHere) specs[i].answeredName = base::DecodeUtf8(answered[i]);
     }
     return specs;
 }

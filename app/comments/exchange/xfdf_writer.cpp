@@ -102,7 +102,7 @@ std::string LineAttributes(const CommentSpec& record) {
 std::string FreeTextAttributes(const CommentSpec& record) {
     std::string text = NumberAttribute("width", record.borderWidth, 1) + BorderStyle(record) + Fringe(record);
     if (record.alignment != kFreeTextLeft) text += Attribute("justification", kXfdfAlignments[record.alignment]);
-    if (record.rotation) text += Attribute("rotation", FormatXfdfNumber(*record.rotation));
+    text += NumberAttribute("rotation", record.rotation.value_or(0));
     if (record.vertices.empty()) return text;
     return text + Attribute("intent", "FreeTextCallout") + Attribute("callout", Numbers(record.vertices)) +
            EndingAttribute("head", record.startEnding);
@@ -142,6 +142,8 @@ std::string OwnAttributes(const CommentSpec& record) {
     const bool mayLackColor = record.type == kTypeText || record.type == kTypeFreeText || record.type == kTypeStamp;
     if (!record.HasColor() && !mayLackColor) text += Attribute("own:no-color", "yes");
     if (HasEndsToFill(record) && record.interiorColor == kNoColor) text += Attribute("own:no-fill", "yes");
+    if (record.type == kTypeCaret && record.rotation)
+        text += Attribute("own:rotation", FormatXfdfNumber(*record.rotation));
     text += NumberAttribute("own:turns", record.turns) + TextAttribute("own:words", record.markedWords) +
             TextAttribute("own:page-text", base::DecodeUtf8(record.pageSum));
     if (const std::optional<TAnnotMeasurement>& scale = record.measurement) {

@@ -25,6 +25,10 @@ int32_t PointCount(std::span<const float> coordinates) {
     return static_cast<int32_t>(coordinates.size() / 2);
 }
 
+double RotationInUserSpace(Handle document, int32_t page, double asShown) {
+    return std::fmod(asShown + tools::AnnotPage(document, page).rotation + 360, 360);
+}
+
 void DescribeFreeText(Handle document, CommentSpec& spec) {
     TFreeTextStyle style;
     Rect box;
@@ -35,8 +39,7 @@ void DescribeFreeText(Handle document, CommentSpec& spec) {
     spec.style.richText = richText ? base::DecodeUtf8(base::WriteXml(*richText)) : u"";
     spec.color = style.fillColor;
     spec.alignment = style.alignment == kFreeTextJustified ? kFreeTextLeft : style.alignment;
-    const double rotation = style.rotation + tools::AnnotPage(document, spec.page).rotation;
-    if (rotation != 0 || style.rotation != 0) spec.rotation = std::fmod(rotation + 360, 360);
+    spec.rotation = RotationInUserSpace(document, spec.page, style.rotation);
     if (std::fmod(style.rotation, 90) != 0) spec.unturnedBox = box;
 }
 
@@ -109,7 +112,7 @@ void FinishFreeText(const tools::AnnotPage& page, int32_t handle, const CommentS
     style.borderWidth = spec.borderWidth;
     style.dashes = spec.dashes;
     style.cloudIntensity = spec.borderEffect;
-    style.rotation = spec.rotation ? *spec.rotation - page.rotation : 0;
+    style.rotation = spec.rotation.value_or(0) - page.rotation;
     Rect box = spec.unturnedBox.value_or(spec.box.IsEmpty() ? spec.rect : spec.box);
     if (std::abs(std::fmod(style.rotation, 180)) == 90) box = TurnedAQuarter(box);
     pdfSetFreeTextStyle(page.document, handle, &style, &box);
@@ -155,6 +158,9 @@ int32_t CreateAnnotation(const tools::AnnotPage& page, const CommentSpec& spec) 
         if (!spec.iconName.empty()) pdfSetAnnotIconName(document, handle, spec.iconName.c_str());
     } else if (IsTextMarkupType(spec.type)) {
         pdfSetAnnotQuadPoints(document, handle, spec.quadPoints.data(), PointCount(spec.quadPoints));
+    } else if (spec.type == kTypeCaret) {
+        const double asShown = spec.rotation ? *spec.rotation - page.rotation : 0;
+        if (asShown != 0) pdfSetAnnotTurns(document, handle, static_cast<int32_t>(std::lround(asShown / 90)));
     } else {
         FinishShape(document, handle, spec);
     }
@@ -293,17 +299,22 @@ bool RenewLook(Handle document, const CommentSpec& old, const CommentSpec& newer
 
 }  // namespace
 
+bool IsOnPageOf(const CommentSpec& spec, const AnnotInfo& record) {
+    return spec.page == record.page && !spec.isPageUnsure;
+}
+
 bool RenewComment(Handle document, const CommentSpec& newer) {
     AnnotInfo record;
     if (!ReadAnnotation(document, newer.existing, record)) return false;
     const CommentSpec old = DescribeComment(document, record);
     // A reply is nothing but its text.
-    bool isRenewed = !record.IsReply() && RenewLook(document, old, newer);
+    const bool hasLook = !record.IsReply() && IsOnPageOf(newer, record);
+    bool isRenewed = hasLook && RenewLook(document, old, newer);
     if (WithLineBreaks(newer.contents, u"\n") != WithLineBreaks(record.contents, u"\n"))
         isRenewed |= pdfSetAnnotString(document, newer.existing, kAnnotContents, newer.contents) != 0;
     if (old.style.richText != newer.style.richText) isRenewed |= SetRichText(document, newer.existing, newer);
     // The picture shows all of that already.
-    const std::string appearance = record.IsReply() ? "" : WholeAppearance(newer);
+    const std::string appearance = hasLook ? WholeAppearance(newer) : "";
     if (!appearance.empty() && (isRenewed || old.appearance != appearance))
         isRenewed |= pdfSetAnnotAppearance(document, newer.existing, appearance, &newer.rect) != 0;
     if (isRenewed) pdfSetAnnotString(document, newer.existing, kAnnotModificationDate, newer.modificationDate.c_str());
@@ -315,7 +326,9 @@ CommentSpec DescribeComment(Handle document, const AnnotInfo& record) {
     static_cast<AnnotInfo&>(spec) = record;
     if (spec.type == kTypeFreeText) DescribeFreeText(document, spec);
     if (!spec.IsReply()) spec.appearance = pdfGetAnnotAppearance(document, spec.id);
-    if (spec.type == kTypeStamp && spec.appearance.empty()) spec.turns = pdfGetStampTurns(document, spec.id);
+    if (spec.type == kTypeStamp && spec.appearance.empty()) spec.turns = pdfGetAnnotTurns(document, spec.id);
+    if (spec.type == kTypeCaret)
+        spec.rotation = RotationInUserSpace(document, spec.page, 90.0 * pdfGetAnnotTurns(document, spec.id));
     pdfGetLineDetails(document, spec.id, &spec.line);
     if (TAnnotMeasurement measurement; pdfGetAnnotMeasurement(document, spec.id, &measurement))
         spec.measurement = measurement;

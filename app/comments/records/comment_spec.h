@@ -21,7 +21,7 @@ struct CommentSpec : AnnotInfo {
     // The following entries are only for a free text annotation.
     tavro::TFreeTextStrings style;
     tavro::TFreeTextAlign alignment = tavro::kFreeTextLeft;
-    std::optional<double> rotation;          // counter-clockwise in user space; without one it stands upright as shown
+    std::optional<double> rotation;          // counter-clockwise in user space; a caret without one is upright as shown
     std::optional<tavro::Rect> unturnedBox;  // the box around a slanted text does not tell its sides
 
     std::string appearance;                       // pdfGetAnnotAppearance
@@ -48,7 +48,11 @@ bool HasEnoughPoints(const AnnotInfo& record);
 bool HasEndsToFill(const AnnotInfo& record);  // a line with an arrow head or the like
 tavro::Rect BoxAroundPoints(std::span<const float> coordinates);
 
-// Makes `newer.existing` say and look what its newer version does; false when nothing was to be changed.
+// Whether both lie on one page. Where pages have come or gone, that may not be known.
+bool IsOnPageOf(const CommentSpec& spec, const AnnotInfo& record);
+
+// Makes `newer.existing` say and look what its newer version does; false when nothing was to be changed. That of
+// another page has only words for it.
 bool RenewComment(tavro::Handle document, const CommentSpec& newer);
 
 // Returns a handle for each comment; 0 where none was made, as for a page that the document does not have, or once

@@ -250,16 +250,19 @@ void AppendFormToSheet() {
                 u" is no sheet of text, but a file of another kind. Save it as CSV first, or choose another name.",
             kSheetTitle);
     }
-    const std::optional<std::string> text = SheetWithRow(*sheet, *model, ActiveFileName());
-    if (!text) {
+    const std::optional<GrownSheet> grown = SheetWithRow(*sheet, *model, ActiveFileName());
+    if (!grown) {
         return Warn(
             kSheetFailed + (u"\n\n" + ShownName(*path)) +
                 u" is not in UTF-8, and has no known way to write all letters of the new row. Save it as CSV in "
                 u"UTF-8 first, or choose another name.",
             kSheetTitle);
     }
-    if (!WriteForUser(*path, agreed, *text, kSheetFailed, kSheetTitle)) return;
-    ShowNotice(u"A row was added to " + FileNameOfPath(*path) + u".");
+    if (!WriteForUser(*path, agreed, grown->text, kSheetFailed, kSheetTitle)) return;
+    const std::u16string added = u"A row was added to " + FileNameOfPath(*path) + u".";
+    if (grown->newHeadings.empty()) return ShowNotice(added);
+    Inform(added + u"\n\nThe sheet had no headings for all answers. New ones: " + Listed(grown->newHeadings),
+           kSheetTitle);
 }
 
 // The form that is shown comes first, where there is one, and its columns too.

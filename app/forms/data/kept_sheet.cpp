@@ -151,7 +151,7 @@ class Gathering {
         LookAtRows();
     }
 
-    std::optional<std::string> WithRow(std::u16string_view fileName) const {
+    std::optional<GrownSheet> WithRow(std::u16string_view fileName) const {
         std::vector<std::u16string> row;
         for (size_t column = 0; column < below_.size(); ++column) {
             const FormField* field = below_[column];
@@ -162,9 +162,11 @@ class Gathering {
         // Some rows have remarks behind the last heading.
         const size_t remarks = further_.empty() || widest_ <= row.size() ? 0 : widest_ - row.size();
         std::string added(remarks, separator_);
+        std::vector<std::u16string> newHeadings;
         row.resize(row.size() + remarks);
         for (const FormField* field : further_) {
             added += separator_ + CsvCell(field->name, separator_);
+            newHeadings.push_back(field->name);
             row.push_back(CellText(form_, *field, DecimalSignBelow(row.size())));
         }
         const std::optional<std::string> headings = Encoded(added), cells = Encoded(CsvRow(row, separator_));
@@ -172,7 +174,7 @@ class Gathering {
         std::string sheet(sheet_);
         sheet.insert(headingsEnd_, *headings);
         if (sheet.back() != '\n' && sheet.back() != '\r') sheet += "\r\n";
-        return sheet + *cells;
+        return GrownSheet{sheet + *cells, std::move(newHeadings)};
     }
 
   private:
@@ -301,9 +303,9 @@ bool IsSheetOfText(std::string_view file) {
            std::ranges::none_of(kOtherDocuments, [&](std::string_view sign) { return start.starts_with(sign); });
 }
 
-std::optional<std::string> SheetWithRow(const std::string& sheet, const FormModel& form, std::u16string_view fileName) {
-    const bool isEmpty = sheet.empty() || sheet == kUtf8Mark;
-    return isEmpty ? sheet + CsvHeaderRow(form) + CsvValueRow(form, form) : Gathering(sheet, form).WithRow(fileName);
+std::optional<GrownSheet> SheetWithRow(const std::string& sheet, const FormModel& form, std::u16string_view fileName) {
+    if (sheet.empty() || sheet == kUtf8Mark) return GrownSheet{sheet + CsvHeaderRow(form) + CsvValueRow(form, form)};
+    return Gathering(sheet, form).WithRow(fileName);
 }
 
 }  // namespace rireriredor::forms

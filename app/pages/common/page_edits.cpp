@@ -117,7 +117,7 @@ void KeptContent::PushUndo(const std::u16string& label, uint64_t series, std::fu
 }
 
 PageDrawing::PageDrawing(tavro::Handle document, int32_t page)
-    : document_(document), isOpen_(tavro::GetPageHandle(document, page) && tavro::EditPage(document, page)) {
+    : document_(document), isOpen_(tavro::EditPage(document, page)) {
     if (!isOpen_) return;
     tavro::pdfSaveGraphicsState(document_);
     tavro::pdfUseShownCoords(document_);

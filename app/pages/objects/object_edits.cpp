@@ -42,21 +42,35 @@ bool ReplaceMatch(Handle document, Handle context, const PsrFindResult& match, c
     return replace();
 }
 
-// A link, or the lines of text that an annotation marks.
+// A link, the lines of text that an annotation marks, or a caret between its letters.
 struct Mark {
     int32_t annotation;
     tavro::TAnnotationInfo info;
-    std::vector<tavro::Rect> boxes;  // of its lines; of a link that has none its own
+    std::vector<tavro::Rect> boxes;  // of its lines; of a link that has none its own, and of a caret its middle
 };
 constexpr size_t kNumbersOfQuad = 8;
 
-std::vector<Mark> MarksOfPage(Handle document, int32_t page) {
+bool IsLink(const Mark& mark) {
     constexpr tavro::TAnnotType kLinks[] = {tavro::kTypeFileLink, tavro::kTypePageLink, tavro::kTypeWebLink};
+    return std::ranges::count(kLinks, mark.info.type) > 0;
+}
+
+tavro::Point MiddleOf(const tavro::Rect& box) {
+    return {(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
+}
+
+std::vector<Mark> MarksOfPage(Handle document, int32_t page) {
+    constexpr double kHalfCaret = 0.5;
     std::vector<Mark> marks;
     for (const int32_t annotation : tavro::pdfGetPageAnnots(document, page)) {
         Mark mark{annotation, {}, {}};
         if (!tavro::pdfGetAnnotInfo(document, annotation, &mark.info)) continue;
-        if (!std::ranges::count(kLinks, mark.info.type) && !tavro::IsTextMarkupType(mark.info.type)) continue;
+        const bool isCaret = mark.info.type == tavro::kTypeCaret;
+        if (!IsLink(mark) && !tavro::IsTextMarkupType(mark.info.type) && !isCaret) continue;
+        if (isCaret) {
+            const auto [x, y] = MiddleOf(mark.info.rect);
+            mark.boxes.push_back({x - kHalfCaret, y - kHalfCaret, x + kHalfCaret, y + kHalfCaret});
+        }
         const std::vector<float>& points = mark.info.quadPoints;
         for (size_t quad = 0; quad + kNumbersOfQuad <= points.size(); quad += kNumbersOfQuad) {
             tavro::Rect box{points[quad], points[quad + 1], points[quad], points[quad + 1]};
@@ -71,20 +85,42 @@ std::vector<Mark> MarksOfPage(Handle document, int32_t page) {
     return marks;
 }
 
-// `shiftOf` says how one of a mark's boxes has to move; a matrix that can't be inverted leaves nothing of it. False
-// when all stay as they are. A mark without boxes is gone.
-using ShiftOf = std::function<std::optional<tavro::Matrix>(size_t box)>;
-bool Shift(Mark& mark, const ShiftOf& shiftOf) {
+// What only its user deletes.
+bool IsSomebodysWork(Handle document, const Mark& mark) {
+    if (IsLink(mark)) return false;
+    const bool isLocked = mark.info.flags & tavro::kAnnotLocked;
+    if (!mark.info.contents.empty() || isLocked || mark.info.type == tavro::kTypeCaret) return true;
+    return std::ranges::any_of(tavro::pdfGetPageAnnots(document, mark.info.page), [&](int32_t other) {
+        tavro::TAnnotationInfo info;
+        return tavro::pdfGetAnnotInfo(document, other, &info) && info.inReplyTo == mark.annotation;
+    });
+}
+
+// How one of a mark's boxes has to move. One whose text has gone goes, too, unless nothing else is left of a mark that
+// has to stay.
+struct Way {
+    tavro::Matrix matrix;
+    bool isTextGone = false;
+};
+using WayOf = std::function<std::optional<Way>(size_t box)>;  // nothing for those that stay as they are
+
+// False when all do. A mark without boxes is gone.
+bool Shift(Mark& mark, const WayOf& wayOf, bool keepsGone = false) {
     const std::vector<float> points = std::exchange(mark.info.quadPoints, {});
     const std::vector<tavro::Rect> boxes = std::exchange(mark.boxes, {});
     bool isMoved = false;
     for (size_t box = 0; box < boxes.size(); ++box) {
-        const std::optional<tavro::Matrix> shift = shiftOf(box);
+        const std::optional<Way> shift = wayOf(box);
         isMoved |= shift.has_value();
-        if (shift && !shift->IsInvertible()) continue;
-        const tavro::Matrix way = shift.value_or(tavro::Matrix());
+        if (shift && shift->isTextGone && !keepsGone) continue;
+        const tavro::Matrix way = shift.value_or(Way()).matrix;
         mark.boxes.push_back(way.Apply(boxes[box]));
-        if (points.empty()) mark.info.rect = way.Apply(mark.info.rect);
+        if (mark.info.type == tavro::kTypeCaret) {  // which keeps its size
+            const tavro::Point from = MiddleOf(boxes[box]), to = MiddleOf(mark.boxes.back());
+            mark.info.rect = tavro::Matrix::Translate(to.x - from.x, to.y - from.y).Apply(mark.info.rect);
+        } else if (points.empty()) {
+            mark.info.rect = way.Apply(mark.info.rect);
+        }
         for (size_t i = box * kNumbersOfQuad; i < std::min((box + 1) * kNumbersOfQuad, points.size()); i += 2) {
             const tavro::Point moved = way.Apply(tavro::Point{points[i], points[i + 1]});
             mark.info.quadPoints.push_back(static_cast<float>(moved.x));
@@ -107,15 +143,18 @@ void SetPlace(Handle document, const Mark& mark) {
 // Moves marks, or takes them away, and remembers what they were.
 class MovedMarks {
   public:
-    void Move(Handle document, Mark mark, const ShiftOf& shiftOf) {
-        if (!Shift(mark, shiftOf)) return;
-        if (mark.boxes.empty()) {
+    void Move(Handle document, const Mark& mark, const WayOf& wayOf) {
+        Mark moved = mark;
+        if (!Shift(moved, wayOf)) return;
+        if (moved.boxes.empty() && IsSomebodysWork(document, mark)) Shift(moved = mark, wayOf, true);
+        if (moved.boxes == mark.boxes) return;
+        if (moved.boxes.empty()) {
             if (tavro::pdfDeleteAnnot(document, mark.annotation)) gone_.push_back(mark.annotation);
             return;
         }
         annotations_.push_back(mark.annotation);
         before_.push_back(tavro::pdfSnapshotAnnot(document, mark.annotation));
-        SetPlace(document, mark);
+        SetPlace(document, moved);
     }
 
     // Swaps the marks with what they were, for undo and redo alike.
@@ -146,16 +185,16 @@ class MovedMarks {
 std::function<bool()> TakeToPage(const MarksOfObject& marks, int32_t from, int32_t page, const tavro::Matrix& way) {
     const Handle document = ActiveDocument();
     std::vector<int32_t> gone, shown;
-    for (Mark& mark : marks.lines.empty() ? std::vector<Mark>() : MarksOfPage(document, from)) {
+    for (const Mark& mark : marks.lines.empty() ? std::vector<Mark>() : MarksOfPage(document, from)) {
         const auto own = marks.lines.find(mark.annotation);
         if (own == marks.lines.end() || own->second.size() != mark.boxes.size()) continue;
+        if (marks.lines.contains(mark.info.inReplyTo)) continue;  // it comes with that one
+        const tavro::Rect there = way.Apply(mark.info.rect);
         const int32_t copy = tavro::pdfMoveAnnotToPage(document, tavro::pdfCopyAnnot(document, mark.annotation), page,
-                                                       mark.info.rect.x0, mark.info.rect.y0);
+                                                       there.x0, there.y0);
         if (copy <= 0) continue;
-        gone.push_back(std::exchange(mark.annotation, copy));
+        gone.push_back(mark.annotation);
         shown.push_back(copy);
-        Shift(mark, [&](size_t) { return std::optional(way); });
-        SetPlace(document, mark);
         tavro::pdfDeleteAnnot(document, gone.back());
     }
     if (gone.empty()) return {};
@@ -201,7 +240,7 @@ std::optional<tavro::Matrix> TurnToLevel(const PageObject& text) {
     return kClockwise[(static_cast<int>(quarters) % 4 + 4) % 4];
 }
 
-// Whether a line or a ground belongs to a table, a form or a frame: it reaches beyond the words, and as far as one of
+// Whether a line belongs to a table, a form or a frame: it reaches beyond the words, and as far as one of
 // another row, or stands against an upright line.
 bool IsOfCell(const tavro::Rect& rule, const tavro::Rect& words, const std::vector<tavro::Rect>& paths) {
     constexpr double kSame = 0.3, kTouching = 1;  // points
@@ -216,11 +255,11 @@ bool IsOfCell(const tavro::Rect& rule, const tavro::Rect& words, const std::vect
     });
 }
 
-// Lines of the page's content that are drawn through a text or right beneath it, and the ground that highlights it.
-// They reach no further than its words.
+// Lines of the page's content that are drawn through a text or right beneath it. They reach no further than its words.
+// A box behind it may cover something, and stays.
 std::vector<tavro::Rect> RulesOf(const PickedObject& text) {
-    constexpr double kThickest = 0.15, kShortest = 0.3, kOverhang = 0.25, kLowest = -0.2, kHighest = 0.7,
-                     kLeastGround = 0.8, kHighestGround = 1.5;  // of the height of the words
+    constexpr double kThickest = 0.15, kShortest = 0.3, kOverhang = 0.25, kLowest = -0.2,
+                     kHighest = 0.7;  // of the height of the words
     PageObjectList paths;
     const std::optional<tavro::Matrix> toLevel = TurnToLevel(text.object);
     if (text.object.kind != PageObjectKind::Text || !toLevel ||
@@ -234,9 +273,8 @@ std::vector<tavro::Rect> RulesOf(const PickedObject& text) {
     for (size_t i = 0; i < boxes.size(); ++i) {
         const tavro::Rect& rule = boxes[i];
         const double above = ((rule.y0 + rule.y1) / 2 - words.y0) / height, thickness = rule.Height() / height;
-        const bool isLine = thickness <= kThickest && above > kLowest && above < kHighest,
-                   isGround = thickness >= kLeastGround && thickness <= kHighestGround && std::abs(above - 0.5) < 0.25;
-        if ((isLine || isGround) && rule.Width() >= kShortest * height && rule.x0 >= words.x0 - kOverhang * height &&
+        const bool isLine = thickness <= kThickest && above > kLowest && above < kHighest;
+        if (isLine && rule.Width() >= kShortest * height && rule.x0 >= words.x0 - kOverhang * height &&
             rule.x1 <= words.x1 + kOverhang * height && !IsOfCell(rule, words, boxes)) {
             rules.push_back(BoxOf(paths.objects[i]));
         }
@@ -272,7 +310,7 @@ std::optional<tavro::Rect> PartOnText(const tavro::Rect& marked, const PageObjec
 }
 
 // What stays of a marked line when its text goes: the part on other words.
-tavro::Matrix WithoutText(const PickedObject& gone, const tavro::Rect& marked) {
+Way WithoutText(const PickedObject& gone, const tavro::Rect& marked) {
     const tavro::Matrix toLevel = TurnToLevel(gone.object).value_or(tavro::Matrix());
     const tavro::Rect line = toLevel.Apply(marked);
     std::optional<tavro::Rect> rest;
@@ -280,9 +318,9 @@ tavro::Matrix WithoutText(const PickedObject& gone, const tavro::Rect& marked) {
         if (other.record == gone.object.record) continue;
         if (const auto part = PartOnText(marked, other, toLevel)) rest = rest ? rest->United(*part) : part;
     }
-    if (!rest) return {0, 0, 0, 0, 0, 0};
+    if (!rest) return {{}, true};
     const double scale = rest->Width() / line.Width();
-    return toLevel * tavro::Matrix{scale, 0, 0, 1, rest->x0 - scale * line.x0, 0} * toLevel.Inverted();
+    return {toLevel * tavro::Matrix{scale, 0, 0, 1, rest->x0 - scale * line.x0, 0} * toLevel.Inverted()};
 }
 
 // Removes what lies on a text that goes.
@@ -314,22 +352,19 @@ bool HaveOnePlace(const tavro::Rect& one, const tavro::Rect& other) {
 // A link that fills a button, which the page draws around or below a text, stays with it when the text goes.
 class LinksOfButtons {
   public:
-    // `rules` go with the text themselves.
-    LinksOfButtons(const PickedObject& text, const std::vector<tavro::Rect>& rules) : text_(text), rules_(rules) {}
+    explicit LinksOfButtons(const PickedObject& text) : text_(text) {}
 
     bool Have(const Mark& mark, const tavro::Rect& box) const {
-        if (tavro::IsTextMarkupType(mark.info.type)) return false;
+        if (!IsLink(mark)) return false;
         constexpr uint32_t kAll = 0;
         if (!objects_.context) LoadPageObjects(ActiveDocument(), objects_, text_.list->page, kAll);
         return std::ranges::any_of(objects_.objects, [&](const PageObject& object) {
-            return object.kind != PageObjectKind::Text && HaveOnePlace(box, BoxOf(object)) &&
-                   !std::ranges::count(rules_, BoxOf(object));
+            return object.kind != PageObjectKind::Text && HaveOnePlace(box, BoxOf(object));
         });
     }
 
   private:
     const PickedObject& text_;
-    const std::vector<tavro::Rect>& rules_;
     mutable PageObjectList objects_;
 };
 
@@ -337,7 +372,8 @@ class LinksOfButtons {
 // it, as a link is that covers a page.
 bool IsOnText(const PageObjectList& list, const PageObject& text, const tavro::Rect& marked) {
     constexpr double kHighest = 3;  // times the text
-    const tavro::Point middle{(marked.x0 + marked.x1) / 2, (marked.y0 + marked.y1) / 2};
+    constexpr double kBeside = 1;   // point: where a caret stands behind the last word
+    const tavro::Point middle = MiddleOf(marked);
     const tavro::Matrix toLevel = TurnToLevel(text).value_or(tavro::Matrix());
     const tavro::Rect words = toLevel.Apply(BoxOf(text)), box = toLevel.Apply(marked);
     if (words.Intersected(box).IsEmpty() || box.Height() > kHighest * words.Height()) return false;
@@ -346,7 +382,9 @@ bool IsOnText(const PageObjectList& list, const PageObject& text, const tavro::R
     for (int32_t line = 0; match && tavro::pdfPSRMatchLineQuad(&*match, line, &quad); ++line) {
         const float* p = quad.points;  // from the top left corner clockwise
         const tavro::Matrix toPage{p[4] - p[6], p[5] - p[7], p[0] - p[6], p[1] - p[7], p[6], p[7]};
-        if (toPage.IsInvertible() && tavro::Rect{0, 0, 1, 1}.Contains(toPage.Inverted().Apply(middle))) return true;
+        const double beside = kBeside / std::hypot(toPage.a, toPage.b);
+        if (toPage.IsInvertible() && tavro::Rect{-beside, 0, 1 + beside, 1}.Contains(toPage.Inverted().Apply(middle)))
+            return true;
     }
     return false;
 }
@@ -442,11 +480,11 @@ MarksOfObject MarksOn(const PickedObject& picked) {
     MarksOfObject marks;
     marks.rules = RulesOf(picked);
     PageObjectList texts;
-    const LinksOfButtons buttons(picked, marks.rules);
+    const LinksOfButtons buttons(picked);
     const auto isOn = [&](const Mark& mark, const tavro::Rect& box) {
         if (picked.object.kind == PageObjectKind::Text)
             return IsOnText(*picked.list, picked.object, box) && !buttons.Have(mark, box);
-        if (tavro::IsTextMarkupType(mark.info.type) || !HaveOnePlace(box, BoxOf(picked.object))) return false;
+        if (!IsLink(mark) || !HaveOnePlace(box, BoxOf(picked.object))) return false;
         // Words in a frame keep their link.
         constexpr auto kTexts = static_cast<uint32_t>(PageObjectKind::Text);
         if (!texts.context) LoadPageObjects(ActiveDocument(), texts, picked.list->page, kTexts);
@@ -472,11 +510,11 @@ MarksOfObject MarksThatGoWith(const PickedObject& picked) {
     if (!isText) return marks;
     // A line that is marked together with other texts loses its part on this one.
     const tavro::Matrix toLevel = TurnToLevel(picked.object).value_or(tavro::Matrix());
-    const LinksOfButtons buttons(picked, marks.rules);
+    const LinksOfButtons buttons(picked);
     for (const Mark& mark : MarksOfPage(ActiveDocument(), picked.list->page)) {
         for (size_t i = 0; i < mark.boxes.size(); ++i) {
             const tavro::Rect& box = mark.boxes[i];
-            if (!PartOnText(box, picked.object, toLevel) || !WithoutText(picked, box).IsInvertible() ||
+            if (!PartOnText(box, picked.object, toLevel) || WithoutText(picked, box).isTextGone ||
                 buttons.Have(mark, box)) {
                 continue;
             }
@@ -501,7 +539,7 @@ bool TransformObjectCommand(const std::u16string& label, const PickedObject& pic
             const auto own = marks.lines.find(mark.annotation);
             if (own == marks.lines.end()) continue;
             moved.Move(document, mark, [&](size_t box) {
-                return std::ranges::count(own->second, box) ? std::optional(matrix) : std::nullopt;
+                return std::ranges::count(own->second, box) ? std::optional(Way{matrix}) : std::nullopt;
             });
         }
         return true;
@@ -548,10 +586,12 @@ bool ReplaceObjectText(const PickedObject& text, const std::u16string& newText,
         // The context still knows the line as it was.
         for (const Mark& mark : MarksOfPage(document, list.page)) {
             if (own.lines.contains(mark.annotation)) continue;
-            marks.Move(document, mark, [&](size_t box) {
-                tavro::Matrix shift;
-                const bool isShifted = tavro::pdfPSRShiftOf(list.context, &mark.boxes[box], &shift) != 0;
-                return isShifted ? std::optional(shift) : std::nullopt;
+            marks.Move(document, mark, [&](size_t box) -> std::optional<Way> {
+                Way way;
+                int32_t isTextGone = 0;
+                if (!tavro::pdfPSRShiftOf(list.context, &mark.boxes[box], &way.matrix, &isTextGone)) return {};
+                way.isTextGone = isTextGone != 0;
+                return way;
             });
         }
         return true;

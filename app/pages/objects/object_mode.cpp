@@ -10,6 +10,7 @@
 #include "app/pages/common/page_edits.h"
 #include "app/pages/objects/object_dialog.h"
 #include "app/pages/objects/object_edits.h"
+#include "app/shell/navigation/page_ids.h"
 #include "app/shell/settings/preferences.h"
 #include "engine/api/geometry.h"
 #include "engine/api/pages.h"
@@ -277,9 +278,11 @@ std::function<void()> HoldObject() {
     if (!mode) return nullptr;
     const PageObject selected = mode->selection ? *mode->selection : PageObject{};
     const std::u16string text = mode->selection ? ObjectText(*mode->list, selected) : u"";
-    return [kind = mode->kind, page = mode->list->page, hasSelection = mode->selection != nullptr, selected, text] {
+    return [kind = mode->kind, id = IdOfPage(mode->list->page), hasSelection = mode->selection != nullptr, selected,
+            text] {
         if (!mode) mode.emplace(kind);
-        if (mode->kind != kind || mode->selection || !hasSelection) return;
+        const int32_t page = PageWithId(id);
+        if (mode->kind != kind || mode->selection || !hasSelection || !page) return;
         LoadObjectsForPage(page);
         const auto again = std::ranges::find_if(mode->list->objects, [&](const PageObject& object) {
             return object.kind == selected.kind && BoxOf(object) == BoxOf(selected) &&

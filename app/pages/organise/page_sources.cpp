@@ -1,7 +1,6 @@
 #include "app/pages/organise/page_sources.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <memory>
 #include <utility>
 
@@ -253,13 +252,10 @@ std::optional<PageSource> FindPages(const std::u16string& path, Passwords passwo
 
 bool TakeSnapshot(PageSource& source, std::u16string& problem) {
     const int32_t tab = TabShowing(source.path);
-    const base::DiskAnswer file = base::AskDisk(base::EncodeUtf8(source.path));
-    const auto size = static_cast<uint64_t>(file.status.st_size);
-    if (tab < 0) {
-        if (source.bytes) return true;
-        if (file.error == ETIMEDOUT) problem = u"The disk of " + ShownName(source.path) + u" does not answer.";
-        return file.error != ETIMEDOUT && (size <= kLarge || CopyLargeFile(source, size));
-    }
+    if (tab < 0 && source.bytes) return true;
+    if (tab < 0 && !WaitForDisk(source.path)) return false;
+    const auto size = static_cast<uint64_t>(base::AskDisk(base::EncodeUtf8(source.path)).status.st_size);
+    if (tab < 0) return size <= kLarge || CopyLargeFile(source, size);
     // Only a whole document tells which fields its scripts mean.
     const bool isWhole = std::ssize(source.pages) == source.pageCount ||
                          tavro::pdfHasFormFields(Tabs()[static_cast<size_t>(tab)].document);

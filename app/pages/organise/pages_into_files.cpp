@@ -8,6 +8,7 @@
 #include "app/pages/common/page_edits.h"
 #include "app/pages/organise/insert_pages.h"
 #include "app/pages/organise/page_sources.h"
+#include "app/shell/documents/foreign_file.h"
 #include "app/shell/documents/saving/agreed_replacement.h"
 #include "app/shell/documents/saving/hidden_comments.h"
 #include "app/shell/documents/saving/saving.h"
@@ -101,6 +102,7 @@ void InsertPagesIntoFileCommand() {
     dialog.Check(u"Open the result in a new tab", opensResult);
     dialog.Buttons(u"Insert");
     dialog.check = [&] {
+        if (!WaitForDisk(target)) return false;
         if (!FileExists(target)) return dialog.Refuse(u"Choose an existing target file.");
         if (TabShowing(target) == ActiveTab()) {
             return dialog.Refuse(u"The target is this document; use Insert Pages > From File instead.");
@@ -108,6 +110,7 @@ void InsertPagesIntoFileCommand() {
         if (!ReadPageRange(dialog, range, PageCount(), pages)) return false;
         if (!MayHandOutComments(std::array{ActiveTab()}, caption, pages)) return false;
         output = WithExtension(output, PdfFileTypes());
+        if (!output.empty() && !WaitForDisk(output)) return false;
         return output.empty() || SameName(output, target) ? MayChangeTarget(target, target == lastTarget, caption)
                                                           : MayReplaceFiles({output}, caption);
     };

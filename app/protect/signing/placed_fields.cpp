@@ -100,7 +100,6 @@ void DrawStrokes(Handle document, const std::vector<Stroke>& strokes, const Rect
     pdfSetLineWidth(document, kLineWidth);
     pdfSetLineCap(document, kRound);
     for (const Stroke& stroke : strokes) {
-        if (stroke.size() < 2) continue;
         auto draw = pdfMoveTo;
         for (const Point& point : stroke) {
             const auto [x, y] = toRoom.Apply(point);
@@ -138,7 +137,7 @@ int32_t AddField(const SignaturePlacement& placement, std::u16string& problem) {
     const int32_t messages = pdfMessageCount(document);
     const Rect& box = placement.box;
     pdfCloseOpenPage(document);
-    if (box.IsEmpty() || placement.page > pdfPageCount(document) || !EditPage(document, placement.page)) return 0;
+    if (box.IsEmpty() || !EditPage(document, placement.page)) return 0;
     pdfSetOrigin(document, 0);
     int32_t field = std::max(pdfAddSignatureField(document, FieldName(document, placement.text).c_str(), -1, box.x0,
                                                   box.y0, box.Width(), box.Height()),

@@ -13,7 +13,9 @@ void SignatureCanvas::OnMouse(const MouseInput& mouse, const RECT& canvas) {
     const auto share = [&](int place, int size) {
         return static_cast<double>(std::clamp(place, 0, size)) / std::max(canvas.right, 1);
     };
-    strokes.back().push_back({share(mouse.at.x, canvas.right), share(mouse.at.y, canvas.bottom)});
+    const tavro::Point point{share(mouse.at.x, canvas.right), share(mouse.at.y, canvas.bottom)};
+    strokes.back().push_back(point);
+    if (mouse.action == MouseAction::Press) strokes.back().push_back(point);  // a dot, unless more comes
 }
 
 void SignatureCanvas::Paint(const Painter& painter, const RECT& canvas) const {

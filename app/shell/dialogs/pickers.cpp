@@ -1,10 +1,10 @@
 #include "app/shell/dialogs/pickers.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <memory>
 
 #include "app/shell/dialogs/messages.h"
+#include "app/shell/documents/foreign_file.h"
 #include "app/shell/documents/tabs/active.h"
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/paths.h"
@@ -107,6 +107,7 @@ std::vector<std::u16string> ChooseOpenFiles(const FileRequest& request) {
 std::optional<std::u16string> ChooseSaveFile(const FileRequest& request) {
     auto path = First(Choose(GetSaveFileNameW, request, request.asksToReplace ? OFN_OVERWRITEPROMPT : 0));
     const std::u16string caption = request.title.empty() ? u"Save As" : request.title;
+    if (path && !WaitForDisk(*path)) return std::nullopt;
     if (path && request.type && !AgreesWithType(*path, request)) {
         // The dialog has not asked about the new name.
         *path = WithExtension(WithoutExtension(*path), {request.types[static_cast<size_t>(*request.type)]});
@@ -144,16 +145,12 @@ std::u16string WhyNotReplaced(const std::u16string& path, bool isForDocument) {
 bool MayReplaceFiles(const std::vector<std::u16string>& paths, const std::u16string& caption) {
     std::vector<std::u16string> replaced;
     for (const std::u16string& path : paths) {
+        if (!WaitForDisk(path)) return false;
         if (const std::u16string reason = WhyNotReplaced(path); !reason.empty()) {
             Warn(reason, caption);
             return false;
         }
-        const base::DiskAnswer answer = base::AskDisk(base::EncodeUtf8(path));
-        if (answer.error == ETIMEDOUT) {
-            Warn(u"The disk of " + ShownName(path) + u" does not answer.", caption);
-            return false;
-        }
-        if (answer.IsFile()) replaced.push_back(path);
+        if (FileExists(path)) replaced.push_back(path);
     }
     if (replaced.empty()) return true;
     const std::u16string first = ShownName(replaced[0]);

@@ -2,12 +2,16 @@
 
 #include <sys/stat.h>
 
+#include <cerrno>
+#include <chrono>
 #include <memory>
+#include <thread>
 
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/paths.h"
 #include "app/shell/shown_names.h"
+#include "platform/base/disk_answer.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 
@@ -41,6 +45,15 @@ std::optional<std::string> ReadForeignFile(const std::u16string& path, std::u16s
     const bool isRead = RunOrLeave(u"Read", u"Reading " + ShownName(path) + u"...", work, Appears::WhenItTakesLong);
     problem = isRead ? reading->problem : u"";
     return isRead ? std::move(reading->bytes) : std::nullopt;
+}
+
+bool WaitForDisk(const std::u16string& path) {
+    const auto wait = [name = base::EncodeUtf8(path)](Progress& progress) {
+        constexpr std::chrono::milliseconds kPause{50};
+        while (base::AskDisk(name).error == ETIMEDOUT && !progress.Cancelled()) std::this_thread::sleep_for(kPause);
+    };
+    return RunOrLeave(u"Waiting", u"Waiting for the disk of " + ShownName(path) + u"...", wait,
+                      Appears::WhenItTakesLong);
 }
 
 bool CanReadForeignFile(const std::u16string& path, std::u16string& problem) {

@@ -175,8 +175,9 @@ std::function<void()> HoldTool() {
     const ToolController& tools = Controller();
     const std::function<void()> typeOn = HoldTyping();
     if (!IsToolActive() && !tools.selected && !typeOn) return nullptr;
-    return [held = tools, selected = SelectedShapes(), document = DocumentSerial(), typeOn] {
+    return [held = tools, selected = SelectedShapes(), document = DocumentSerial(), typeOn]() mutable {
         const ToolController& now = Controller();
+        if (!held.gesture.HasItsPage()) held.gesture = {};
         const bool hasCorners = held.gesture.collectingVertices, isUnderWay = hasCorners || typeOn;
         const bool isSame = now.toolKind == held.toolKind && now.gesture.collectingVertices == hasCorners;
         if (isUnderWay ? !isSame : !IsToolActive() && !StaysInHand(held)) TakeToolAgain(held);

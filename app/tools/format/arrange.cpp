@@ -26,9 +26,11 @@ PdfRect FrameBounds(const Created& shape) {
     return ToScreen().Apply(IsTextKind(shape.kind) ? BoundsOf(TextBoxCorners(shape)) : ShapeOutlineOf(shape).bounds);
 }
 
-void MoveOnScreen(const Created& shape, PdfPt offset, const char16_t* label) {
+// What a callout points at stays, unless that is moved together with it.
+void MoveOnScreen(const Created& shape, PdfPt offset, const char16_t* label, bool isTogether = false) {
     const PdfPt way = ToScreen().Inverted().ApplyVector(offset);
-    MoveShape(shape, way.x, way.y, label);
+    if (!isTogether) return static_cast<void>(MoveShape(shape, way.x, way.y, label));
+    ApplyEdit(shape, label, [&](Created& moved) { OffsetShape(moved, way.x, way.y); });
 }
 
 std::vector<Created> ArrangeSelection(const Created& primary) {
@@ -74,7 +76,7 @@ void Place(const Created& primary, std::vector<Created> shapes, Arrangement arra
         for (const Created& shape : shapes) {
             const PdfPt offset = alignsToEachOther ? PlacementOffset(arrangement, FrameBounds(shape), *around)
                                                    : PlacementOffset(arrangement, *around, page);
-            MoveOnScreen(shape, offset, kArrange);
+            MoveOnScreen(shape, offset, kArrange, count > 1 && !alignsToEachOther);
         }
     }
     if (shapes.empty()) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/annotwriters/document/annot_page.h"
+#include "app/annotwriters/document/read_shape.h"
 #include "app/annotwriters/geometry/measuring.h"
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
@@ -170,6 +171,10 @@ State StateFor(const Created& shape, const Created& selected, const State& state
     return own;
 }
 
+bool HasOtherScale(const Created& one, const Created& other) {
+    return one.style.scaleRatio != other.style.scaleRatio || one.style.measureUnit != other.style.measureUnit;
+}
+
 void RestyleShapes(const Created& selected, FormatChange change, int32_t value, const State& state) {
     const std::vector<Created> shapes = SelectedShapes();
     std::optional<UndoStep> step(u"Format");
@@ -180,6 +185,8 @@ void RestyleShapes(const Created& selected, FormatChange change, int32_t value, 
         } else if (const char16_t* label = EditLabel(shape, change)) {
             ApplyEdit(shape, label,
                       [&](Created& edited) { ApplyToShape(change, value, StateFor(shape, selected, state), edited); });
+            const std::optional<Created> now = ReadShape(ActiveDocument(), shape.Handle());
+            if (now && HasOtherScale(*now, shape)) KeepScaleOf(*now);
         }
     }
     step.reset();
@@ -233,7 +240,7 @@ void OnFormatCommand(FormatChange change, int32_t value, const State& state) {
     } else {
         RestyleTool(selected ? selected->kind : Controller().toolKind, change, value, state);
         if (selected) RestyleShapes(*selected, change, value, state);
-        if (change == FormatChange::MeasureUnit || change == ScaleRatio) KeepScaleChosenFor(Controller().selected);
+        if (!selected && IsOneOf(change, {FormatChange::MeasureUnit, ScaleRatio})) KeepScaleForNextShape();
     }
     RefreshFormatPanel();
     InvalidateWindow();

@@ -38,7 +38,7 @@ void BeginDrag(int32_t page, PdfPt point) {
     GestureState& gesture = Controller().gesture;
     gesture = {};
     gesture.dragging = true;
-    gesture.page = page;
+    gesture.SetPage(page);
     gesture.dragStart = gesture.dragCurrent = point;
     gesture.strokePoints = {point};
     HoldMouse();
@@ -54,7 +54,7 @@ void AddVertex(int32_t page, PdfPt point, POINT click) {
                                tick - gesture.lastClickTick <= 2 * DoubleClickMilliseconds();
     if (isSecondClick && FinishVertices()) return;
     if (!gesture.collectingVertices) {
-        gesture.page = page;
+        gesture.SetPage(page);
         InvalidateWindow();  // for the Undo button
     }
     gesture.collectingVertices = true;
@@ -121,13 +121,17 @@ void OnMove(int x, int y) {
     InvalidateDocumentArea();
 }
 
+void CreateMeasurable(const Created& shape) {
+    const UndoStep step(ToolKindName(shape.kind));
+    if (CreateShape(ToolKindName(shape.kind), shape)) KeepScaleOf(shape);
+}
+
 void FinishDrag(ToolKind kind, int32_t page, PdfPt start, PdfPt end) {
     const PdfRect box = NormalizedBox(start, end);
     if (kind == ToolKind::Textbox) return BeginTextbox(page, box);
     if (kind == ToolKind::Callout) return BeginCallout(page, start, end);
     const Created shape = ShapeFromDrag(kind, page, start, end);
-    CreateShape(ToolKindName(kind), shape);
-    KeepScaleOf(shape);
+    CreateMeasurable(shape);
     EndOfUse();
 }
 
@@ -308,8 +312,7 @@ bool FinishVertices() {
     shape.points = tools.gesture.strokePoints;
     ResetGesture();
     if (shape.points.size() >= (shape.type == tavro::kTypePolygon ? 3 : 2)) {
-        CreateShape(ToolKindName(shape.kind), shape);
-        KeepScaleOf(shape);
+        CreateMeasurable(shape);
     }
     EndOfUse();
     return true;

@@ -129,6 +129,14 @@ PdfPt TargetOf(const ShapeDrag& now) {
             now.anchor.y + kept(to.y - now.anchor.y, all.y0, all.y1, page.y0, page.y1)};
 }
 
+// What is moved together stays together: a callout, which leaves its tip where that points, and what it points at.
+std::optional<Created> Dragged(const ShapeDrag& by, Created shape, PdfPt to, bool snap) {
+    if (by.handle != BodyHandle || by.shapes.size() < 2) return DragShapeTo(shape, by.handle, by.anchor, to, snap);
+    if (!IsMovableShape(shape)) return std::nullopt;
+    OffsetShape(shape, to.x - by.anchor.x, to.y - by.anchor.y);
+    return shape;
+}
+
 void FollowPointer(const MouseInput& mouse) {
     const auto [x, y] = mouse.at;
     if (std::max(std::abs(x - drag->pressed.x), std::abs(y - drag->pressed.y)) >= kDeadZonePixels) drag->moved = true;
@@ -144,7 +152,7 @@ void FollowPointer(const MouseInput& mouse) {
     const PdfPt to = TargetOf(now);
     for (const Created& shape : now.shapes) {
         if (shape.locked) continue;
-        std::optional<Created> dragged = DragShapeTo(shape, now.handle, now.anchor, to, mouse.shift);
+        std::optional<Created> dragged = Dragged(now, shape, to, mouse.shift);
         if (dragged && now.handle != BodyHandle && now.handle != TipHandle) KeepTextWhole(*dragged, shape);
         if (dragged) PreviewEdit(shape, *dragged);
     }
@@ -174,8 +182,7 @@ void ApplyDrag(ShapeDrag done) {
     if (std::exchange(done.over, {}) && done.home) {  // they cannot go there
         const PdfPt to = TargetOf(done);
         for (const Created& shape : done.shapes) {
-            if (const auto dragged = DragShapeTo(shape, done.handle, done.anchor, to, false))
-                PreviewEdit(shape, *dragged);
+            if (const auto dragged = Dragged(done, shape, to, false)) PreviewEdit(shape, *dragged);
         }
     }
     std::vector<Created> results;
@@ -212,7 +219,7 @@ bool OnButtonUp() {
 void BeginMarquee(int32_t page, PdfPt point) {
     GestureState& gesture = Controller().gesture;
     gesture.marquee = gesture.dragging = true;
-    gesture.page = page;
+    gesture.SetPage(page);
     gesture.dragStart = gesture.dragCurrent = point;
     HoldMouse();
 }

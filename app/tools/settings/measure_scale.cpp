@@ -1,5 +1,7 @@
 #include "app/tools/settings/measure_scale.h"
 
+#include <map>
+#include <memory>
 #include <optional>
 #include <ranges>
 #include <utility>
@@ -16,11 +18,13 @@ namespace {
 struct Scale {
     std::u16string unit;
     double unitsPerInch;
+    friend bool operator==(const Scale&, const Scale&) = default;
 };
 struct Scales {
-    std::optional<Scale> last;    // that was used or chosen
-    bool isForNextShape = false;  // whatever has been measured on its page
-    bool hasSearched = false;     // the other pages
+    std::map<PageId, std::optional<Scale>> ofPages;  // those that were set there last
+    std::optional<Scale> last;                       // that was used or chosen
+    bool isForNextShape = false;                     // whatever has been measured on its page
+    bool hasSearched = false;                        // the other pages
 };
 PerTab<Scales> scales;
 
@@ -49,7 +53,8 @@ std::optional<Scale> ScaleOfMeasurements() {
 }  // namespace
 
 void UseScaleOf(int32_t page) {
-    std::optional<Scale> scale = scales->isForNextShape ? scales->last : ScaleOfMeasurements(page);
+    std::optional<Scale> scale = scales->isForNextShape ? scales->last : scales->ofPages[IdOfPage(page)];
+    if (!scale) scale = ScaleOfMeasurements(page);
     if (!scale && !scales->last && !std::exchange(scales->hasSearched, true)) scales->last = ScaleOfMeasurements();
     if (!scale) scale = scales->last;
     ToolStyle& style = CurrentToolStyle();
@@ -57,13 +62,25 @@ void UseScaleOf(int32_t page) {
 }
 
 void KeepScaleOf(const Created& shape) {
-    if (IsMeasureKind(shape.kind)) *scales = {Scale{shape.style.measureUnit, shape.style.scaleRatio}};
+    if (!IsMeasureKind(shape.kind)) return;
+    const Scale scale{shape.style.measureUnit, shape.style.scaleRatio};
+    ForgetChosenScale();
+    scales->last = scale;
+    const PageId page = IdOfPage(shape.page);
+    if (scales->ofPages[page] == scale) return;
+    const auto exchange = [page, other = std::make_shared<std::optional<Scale>>(scale)] {
+        std::swap(scales->ofPages[page], *other);
+        return true;
+    };
+    exchange();
+    PushUndo({.label = u"Scale", .undo = exchange, .redo = exchange, .page = shape.page, .keepsClean = true});
 }
 
-void KeepScaleChosenFor(const std::optional<Created>& selected) {
-    if (selected) return KeepScaleOf(*selected);
+void KeepScaleForNextShape() {
     const ToolStyle& style = CurrentToolStyle();
-    if (HasDocument()) *scales = {Scale{style.measureUnit, style.scaleRatio}, true};
+    if (!HasDocument()) return;
+    scales->last = Scale{style.measureUnit, style.scaleRatio};
+    scales->isForNextShape = true;
 }
 
 void ForgetChosenScale() {

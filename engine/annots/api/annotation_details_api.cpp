@@ -85,9 +85,10 @@ int32_t pdfSetCaptionAbove(Handle document, int32_t annotation, int32_t above) {
     });
 }
 
-int32_t pdfGetStampTurns(Handle document, int32_t annotation) {
+int32_t pdfGetAnnotTurns(Handle document, int32_t annotation) {
     return AskAnnot(document, annotation, [](TTavroPdfDoc& doc, const AnnotRecord& annot) {
-        if (AnnotType(doc, annot) != kTypeStamp || !annot.page) return 0;
+        const TAnnotType type = AnnotType(doc, annot);
+        if ((type != kTypeStamp && type != kTypeCaret) || !annot.page) return 0;
         const double degrees = ObjectSource(&doc.objects).RealKey(annot.dict, "Rotate", 0);
         return static_cast<int32_t>(std::lround((degrees - annot.page->Geometry().Rotate()) / 90)) & 3;
     });

@@ -162,11 +162,17 @@ class CellFinder {
         return number && (base::ReadDigits(number->digits, u'.') || base::ReadDigits(number->digits, u','));
     }
 
+    bool IsOnRightHalf(double place) const {
+        const Rect& page = page_.visibleBox;
+        const Point middle{(page.x0 + page.x1) / 2, (page.y0 + page.y1) / 2};
+        return place * line_.scale > line_.toPage.a * middle.x + line_.toPage.b * middle.y;
+    }
+
     // Whether a cell is a number behind a tab, up to the right margin, and not below or above something that begins
     // there.
     bool IsNumberAtMargin(const TextCell& own, const EditedCell& piece) const {
         const bool isBehind = !piece.others.empty() && piece.others[0].start < piece.extent.start;
-        if (!isBehind) return false;
+        if (!isBehind || !IsOnRightHalf(piece.extent.end)) return false;
         std::u16string text;
         for (const TextStretch& word : own.words) {
             for (size_t place = word.start; place < word.end; ++place) {

@@ -19,7 +19,7 @@ constexpr double kTouching = 0.1, kLeastGap = 0.25;  // in front of the next col
 constexpr double kKerning = 0.3;                     // how far a letter may begin before the one in front of it ends
 constexpr double kSignTolerance = 0.65;  // how far the baseline of a quotation mark or a vowel sign may be off
 constexpr double kBelow = 0.45, kAbove = 1.2, kNearEnough = 0.1;  // of rules
-constexpr double kAlmost = 0.1;                                   // points
+constexpr double kAlmost = 0.1, kThinnest = 0.3;                  // points
 
 class LineMover {
   public:
@@ -69,8 +69,14 @@ class LineMover {
         }
         behind_ = growth + before_;
         MakeRoom();
-        moved_ = {part_.run, cell_.extent.start, cell_.extent.end, part_.start, part_.end, before_,
-                  behind_,   part_.opensText};
+        moved_.run = part_.run;
+        moved_.from = cell_.extent.start;
+        moved_.to = cell_.extent.end;
+        moved_.start = part_.start;
+        moved_.end = part_.end;
+        moved_.before = before_;
+        moved_.behind = behind_;
+        moved_.opensText = part_.opensText;
     }
 
     // Other columns keep their place, unless the line now runs into them.
@@ -150,6 +156,11 @@ class LineMover {
             if (edit && edit->start != glyph.byte) continue;
             const LinePart extent{PlaceAlong(line_, run, glyph.start), PlaceAlong(line_, run, glyph.end)};
             const Zone zone = edit ? kOwn : ZoneOf(extent, unit);
+            if (!edit && extent.start + extent.end < part_.start + part_.end) {
+                moved_.lastEnd = std::max(moved_.lastEnd, extent.end);
+            } else if (!edit) {
+                moved_.nextStart = std::min(moved_.nextStart, extent.start);
+            }
             if (zone == kLeader) dots.push_back({extent, index, i});
             if (stops.empty() || stops.back().zone != zone) stops.push_back({stops.empty() ? 0 : glyph.byte, zone});
         }
@@ -413,7 +424,7 @@ double LineShift::At(double place) const {
     return std::min(line_.before, line_.end + line_.behind - place);  // the new text may end earlier
 }
 
-std::optional<Matrix> LineShift::Of(const Rect& box) const {
+std::optional<LineShift::Way> LineShift::Of(const Rect& box) const {
     if (!HasMoved(line_) || box.Width() <= 0) return {};
     // A shape in front of the cell or behind it, such as a sign or a border, covers no text.
     const double tolerance = kNearEnough * size_;
@@ -421,10 +432,16 @@ std::optional<Matrix> LineShift::Of(const Rect& box) const {
     const bool isOnLine = box.y0 > baseline_ - kBelow * size_ && box.y1 < baseline_ + kAbove * size_;
     const double start = At(box.x0), end = At(box.x1);
     if (!isOnLine || (start == 0 && end == 0)) return {};
+    double width = box.Width() + end - start, place = box.x0 + start;
     // What was on a word that has gone may have begun a little in front of it.
-    const double width = box.Width() + end - start,
-                 stretch = end < start && width < 2 * tolerance ? 0 : width / box.Width();
-    return toLine_ * Matrix{stretch, 0, 0, 1, box.x0 + start - stretch * box.x0, 0} * toLine_.Inverted();
+    const bool isGone = end < start && width < 2 * tolerance;
+    if (isGone) {
+        const double last = line_.lastEnd + line_.before, next = line_.nextStart + line_.behind;
+        width = std::min(2 * tolerance, std::max(next - last, kThinnest));
+        place = std::max(std::min(place, next - width), last);
+    }
+    const double stretch = width / box.Width();
+    return Way{toLine_ * Matrix{stretch, 0, 0, 1, place - stretch * box.x0, 0} * toLine_.Inverted(), isGone};
 }
 
 namespace {
@@ -465,15 +482,19 @@ bool IsOfCell(const Rect& box, const MovedLine& line, std::span<const PlacedPath
 std::vector<ContentChange> MoveRulesOfLine(const PsrContent& content, const PageText& page, const DisplayList& objects,
                                            const MovedLine& line) {
     if (!HasMoved(line)) return {};
+    constexpr double kThickestLine = 0.2, kWhole = 0.999;  // the first of the size of the letters
     const LineShift shift(page, line);
     const std::vector<PlacedPath> paths = PathsAlong(shift.ToLine(), content, objects);
     std::vector<ContentChange> changes;
     for (const auto& [entry, ctm, box] : paths) {
-        const std::optional<Matrix> change = shift.Of(box);
-        if (!change || IsOfCell(box, line, paths)) continue;
+        const std::optional<LineShift::Way> way = shift.Of(box);
+        const bool isLine = box.Height() <= kThickestLine * page.Run(line.run).size;
+        // A box may cover something, also where no words are left on it.
+        const bool isNarrower = way && (way->isTextGone || way->matrix.Determinant() < kWhole);
+        if (!way || (isNarrower && !isLine) || IsOfCell(box, line, paths)) continue;
         const std::vector<ContentChange> more =
-            change->IsInvertible() ? TransformOperations(content, objects.ranges[entry], ctm * *change * ctm.Inverted())
-                                   : DeleteOperations(content, page, objects.ranges[entry]);
+            way->isTextGone ? DeleteOperations(content, page, objects.ranges[entry])
+                            : TransformOperations(content, objects.ranges[entry], ctm * way->matrix * ctm.Inverted());
         changes.insert(changes.end(), more.begin(), more.end());
     }
     return changes;

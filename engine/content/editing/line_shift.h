@@ -36,9 +36,15 @@ std::vector<StringEdit> MoveRestOfLine(const PsrContent& content, const PageText
 class LineShift {
   public:
     LineShift(const PageText& page, const MovedLine& line);
-    // How something moves on the page that has this box in the line's own directions; nothing when it stays as it is.
-    std::optional<Matrix> Of(const Rect& boxAlongLine) const;
-    std::optional<Matrix> OfPageBox(const Rect& box) const { return Of(toLine_.Apply(box)); }
+    // How something moves on the page. Where its text has gone, that leads to a narrow place between the letters beside
+    // it.
+    struct Way {
+        Matrix matrix;
+        bool isTextGone = false;
+    };
+    // Of what has this box in the line's own directions; nothing when it stays as it is.
+    std::optional<Way> Of(const Rect& boxAlongLine) const;
+    std::optional<Way> OfPageBox(const Rect& box) const { return Of(toLine_.Apply(box)); }
     const Matrix& ToLine() const { return toLine_; }
 
   private:

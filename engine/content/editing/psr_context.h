@@ -96,7 +96,7 @@ class PSRContext : public LObject {
     void DropEdits() { edit_ = {}; }
     // How something that lies over the line moves on the page with the last text that was replaced; nothing when it
     // stays. Of the page as it was loaded.
-    std::optional<Matrix> ShiftOf(const Rect& box) const { return LineShift(*text_, moved_).OfPageBox(box); }
+    std::optional<LineShift::Way> ShiftOf(const Rect& box) const { return LineShift(*text_, moved_).OfPageBox(box); }
     // Writes the edits into the page. False without edits, and when the page no longer has the content that was loaded.
     bool WriteBack(TTavroPdfDoc& doc);
 

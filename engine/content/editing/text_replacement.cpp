@@ -116,6 +116,7 @@ class Replacement {
         const auto sameEnd = static_cast<size_t>(ends.first - oldText.rbegin());
         Difference least{stretch.start + same, stretch.end - sameEnd,
                          std::u16string(newText.substr(same, newText.size() - same - sameEnd))};
+        BeginWithWord(least);
         TakeWholeCharacters(least);
         if (IsInvisible(RunAt(least.start)) || IsInvisible(RunAt(least.start - 1))) TakeWholeWord(least);
         TakeReorderedWord(least);
@@ -170,6 +171,22 @@ class Replacement {
         if (before && before != RunAt(difference.end) && ExcessAtEnd(*before) != 0) GrowLeft(difference);
         while (IsInsideCharacter(difference.start)) GrowLeft(difference);
         while (IsInsideCharacter(difference.end)) GrowRight(difference);
+    }
+
+    // In front of "will", "with it " comes or goes, not "th it wi" behind its first letters: what is on "will" stays
+    // there.
+    void BeginWithWord(Difference& difference) const {
+        const bool isNew = difference.start == difference.end;
+        if (!isNew && !difference.text.empty()) return;
+        Difference moved = difference;
+        while (moved.start > stretch_.start && !IsBlank(flow_.text[moved.start - 1]) &&
+               !IsBlank(isNew ? moved.text.front() : flow_.text[moved.start])) {
+            if (flow_.text[moved.start - 1] != (isNew ? moved.text.back() : flow_.text[moved.end - 1])) return;
+            --moved.start;
+            --moved.end;
+            if (isNew) std::ranges::rotate(moved.text, moved.text.end() - 1);
+        }
+        difference = std::move(moved);
     }
 
     void TakeWholeWord(Difference& difference) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <functional>
 #include <optional>
 #include <span>
@@ -27,6 +28,7 @@ struct MovedLine {
     double before = 0;          // how far what stands in front of the new text has moved,
     double behind = 0;          // and what stands behind it
     bool opensText = false;     // nothing has given way, and what ends there has not become longer
+    double lastEnd = -HUGE_VAL, nextStart = HUGE_VAL;  // of the letters beside what has given way, where they were
 };
 
 // Shows another text in place of a stretch of the page's. Only the codes of letters that differ change. Nothing when

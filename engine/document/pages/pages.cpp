@@ -33,8 +33,7 @@ int32_t AddPage(TTavroPdfDoc& doc) {
 }
 
 bool EditPage(TTavroPdfDoc& doc, int32_t page) {
-    if (page < 1 || !doc.isOpen) return false;
-    while (doc.PageCount() < page) AddPage(doc);
+    if (!doc.isOpen || !doc.PageAt(page - 1)) return false;
     doc.openPage = page - 1;
     return true;
 }

@@ -47,7 +47,9 @@ int32_t InsertPages(TTavroPdfDoc& doc, const std::function<bool()>& open, const 
     const bool hasForm = AcroForm(*CurrentSource(doc)) != nullptr;
     if (hasForm) ProcessPendingPages(doc);
     const int32_t wanted = pages ? pageCount : ImportPageCount(doc);
-    for (int32_t i = 0; i < wanted; ++i) ImportPage(doc, pages ? pages[i] : i + 1);
+    for (int32_t i = 0; i < wanted; ++i) {
+        if (ImportPage(doc, pages ? pages[i] : i + 1)) BringSignatures(doc, *CurrentSource(doc), doc.PageCount() - 1);
+    }
     if (hasForm) ProcessPendingPages(doc);
     CloseOpenPage(doc);
     CloseImportFile(doc);

@@ -246,10 +246,11 @@ int32_t pdfPSRReplaceText(Handle document, Handle handle, int32_t, const PsrFind
     });
 }
 
-int32_t pdfPSRShiftOf(Handle handle, const Rect* box, Matrix* shift) {
+int32_t pdfPSRShiftOf(Handle handle, const Rect* box, Matrix* shift, int32_t* isTextGone) {
     return WithContext(handle, [&](PSRContext& context) {
-        const std::optional<Matrix> found = box && shift ? context.ShiftOf(*box) : std::nullopt;
-        if (found) *shift = *found;
+        const std::optional<LineShift::Way> found = box && shift ? context.ShiftOf(*box) : std::nullopt;
+        if (found) *shift = found->matrix;
+        if (isTextGone) *isTextGone = found && found->isTextGone;
         return found.has_value();
     });
 }

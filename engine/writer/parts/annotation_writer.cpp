@@ -38,9 +38,7 @@ void NumberAnnotations(SaveContext& save) {
     for (const int32_t page : save.choice.Order()) {
         for (const int32_t handle : save.doc.PageAt(page)->annotations) {
             AnnotRecord& annot = *save.doc.annots->Find(handle);
-            const bool isSeen = !IsLeftAsPicture(save.doc, annot, save.choice) ||
-                                PictureOfSignature(ObjectSource(&save.doc.objects), annot.dict);
-            if (!save.choice.Has(annot.PageIndex()) || !isSeen) continue;
+            if (!save.choice.Has(annot.PageIndex()) || IsLeftAsPicture(save.doc, annot, save.choice)) continue;
             uint32_t& number = save.annotNumbers[handle];
             if (!number) save.carried.Replace(annot.object, number = save.file.Allocate());
             save.pageAnnots[static_cast<size_t>(page)].push_back(&annot);
@@ -49,9 +47,7 @@ void NumberAnnotations(SaveContext& save) {
 }
 
 void WriteAnnotation(SaveContext& save, AnnotRecord& annot) {
-    const bool isPicture = IsLeftAsPicture(save.doc, annot, save.choice);
-    const IPtr<IPdfDict> present =
-        isPicture ? PictureOfSignature(ObjectSource(&save.doc.objects), annot.dict) : CopyOfDict(annot.dict);
+    const IPtr<IPdfDict> present = CopyOfDict(annot.dict);
     for (const char* key : {"Dest", "A"}) {
         if (save.IsLostTarget(present->Get(key))) present->Remove(key);
     }

@@ -1,11 +1,15 @@
 #include <algorithm>
 
+#include "engine/annots/annotation_entries.h"
 #include "engine/cos/object_parser.h"
+#include "engine/document/annotations.h"
+#include "engine/document/fields.h"
 #include "engine/document/pages/pages.h"
 #include "engine/document/records/resource_records.h"
 #include "engine/document/resources.h"
 #include "engine/document/source/import_source.h"
 #include "engine/document/structure.h"
+#include "engine/generate/content_builder.h"
 #include "engine/writer/used_resources.h"
 #include "engine/writer/writer_parts.h"
 
@@ -15,10 +19,8 @@ namespace {
 void SetResources(SaveContext& save, const TTavroPdfPage& page, const ObjectSource& from, IPtr<IPdfObj> resources,
                   const IPtr<IPdfDict>& dict) {
     const auto content = [&]() -> std::optional<std::string> {
-        if (!page.contentPending) return page.writer ? page.writer->text : std::string();
         std::string text;
-        const IPtr<IPdfObj> streams = from.ResolveKey(from.File()->GetPageDict(page.sourcePage.index), "Contents");
-        return from.JoinStreams(streams, text) ? std::optional(std::move(text)) : std::nullopt;
+        return ContentText(page, text) ? std::optional(std::move(text)) : std::nullopt;
     };
     if (save.carried.dropsUnusedResources) resources = UsedResources(from, resources, content);
     resources = save.carried.Carry(from, resources);
@@ -57,6 +59,41 @@ void SetUntouchedAnnotations(SaveContext& save, const TTavroPdfPage& page, const
 void SetOwnContent(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
     SetContent(save, page, dict);
     SetEntries(dict, save.CarryEntries(page.otherEntries));
+}
+
+// Draws what the signatures show that the page loses with its file.
+void DrawLostSignatures(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
+    const ObjectSource table(&save.doc.objects);
+    std::vector<SignaturePicture> pictures;
+    for (const int32_t handle : page.annotations) {
+        const AnnotRecord& annot = *save.doc.annots->Find(handle);
+        if (annot.PageIndex() < 0 || !IsLeftAsPicture(save.doc, annot, save.choice)) continue;
+        const auto picture = PictureOfSignature(table, annot.dict, page.Geometry().Rotate());
+        if (picture) pictures.push_back(*picture);
+    }
+    ContentStreamWriter content;
+    if (pictures.empty() || !ContentText(page, content.text)) return;
+    const ObjectSource from = page.contentPending ? page.source->Objects() : table;
+    const IPtr<IPdfObj> known = page.contentPending ? from.File()->GetPageDict(page.sourcePage.index)->Get("Resources")
+                                                    : NewPdfRef(page.resourcesObject, 0);
+    const IPtr<IPdfDict> resources = CopyOfDict(from.ResolveDict(known)),
+                         objects = CopyOfDict(from.ResolveKeyDict(resources, "XObject"));
+    resources->Remove("XObject");
+    const IPtr<IPdfDict> ownResources = CopyOfDict(AsDict(save.carried.Carry(from, resources))),
+                         ownObjects = CopyOfDict(AsDict(save.carried.Carry(from, objects)));
+    SetApart(content);
+    for (const auto& [shown, layer, m] : pictures) {
+        const IPtr<IPdfDict> form = AsDict(AsForm(save.Carry(table.Resolve(shown))));
+        if (layer) form->Set("OC", save.Carry(layer));
+        int number = 1;
+        while (ownObjects->Has("Signature" + std::to_string(number))) ++number;
+        const std::string name = "Signature" + std::to_string(number);
+        ownObjects->Set(name, Reference(save.file.Add(form)));
+        content({}, "q")({m.a, m.b, m.c, m.d, m.e, m.f}, "cm")(name, "Do")({}, "Q");
+    }
+    ownResources->Set("XObject", ownObjects);
+    dict->Set("Resources", ownResources);
+    dict->Set("Contents", Reference(save.file.Add(save.DataStream(content.text))));
 }
 
 void SetThumbnail(SaveContext& save, const TTavroPdfPage::Thumbnail& thumbnail, const IPtr<IPdfDict>& dict) {
@@ -105,6 +142,7 @@ void WritePage(SaveContext& save, int32_t index, uint32_t pageTree) {
         dict->Set("StructParents", NewPdfInt(page.structParents));
     }
     page.contentPending ? SetUntouchedContent(save, page, dict) : SetOwnContent(save, page, dict);
+    DrawLostSignatures(save, page, dict);
     SetViewports(save, page, dict);
     if (save.carried.dropsGroups) dict->Remove("Group");
     SetThumbnail(save, page.thumbnail, dict);
@@ -139,6 +177,24 @@ void SetBoxes(const SaveContext& save, const TTavroPdfPage& page, const IPtr<IPd
     const double unit = page.userUnit != 1 ? page.userUnit : save.doc.catalog->userUnit;
     if (unit > 0 && unit != 1) dict->Set("UserUnit", NewPdfReal(unit));
     if (page.NormalisedRotation()) dict->Set("Rotate", NewPdfInt(page.NormalisedRotation()));
+}
+
+bool ContentText(const TTavroPdfPage& page, std::string& text) {
+    text = page.writer && !page.contentPending ? page.writer->text : "";
+    if (!page.contentPending) return true;
+    const ObjectSource file = page.source->Objects();
+    return file.JoinStreams(file.ResolveKey(file.File()->GetPageDict(page.sourcePage.index), "Contents"), text);
+}
+
+IPtr<IPdfObj> AsForm(const IPtr<IPdfObj>& appearance) {
+    const IPtr<IPdfStreamObj> stream = AsStream(appearance);
+    if (!stream || GetNameStr(stream->Get("Subtype")) == "Form") return appearance;
+    const IPtr<IPdfStreamObj> form = NewPdfStreamObj();
+    SetEntries(form, stream);
+    form->Set("Type", NewPdfName("XObject"));
+    form->Set("Subtype", NewPdfName("Form"));
+    form->ShareDataOf(*stream);
+    return form;
 }
 
 void SetContent(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {

@@ -833,28 +833,26 @@ TEST_F(Exchanging, CommentsFindTheirPagesByWhatTheseDraw) {
     }
 }
 
-TEST_F(Exchanging, ACommentThatItsSenderMovedToAnotherPageLiesThere) {
+TEST_F(Exchanging, OfACommentThatItsSenderMovedToAnotherPageOnlyTheWordsCome) {
     const std::string note = "/Subtype/Text/Rect[40 160 60 180]/NM(a)/Contents(Here)/M(D:20200101000000Z)",
                       reply = "/Subtype/Text/Rect[40 160 60 180]/NM(b)/IRT 4 0 R/Contents(Why?)/M(D:20200101000000Z)";
     const std::string pdf = ReviewedPdf({{{note, reply}}, {}});
     Open(pdf);
     Run({"size 1000 1000", "command zoom-to 60", "command f-tool-select-annot", "page 1 drag 50 170 90 -150"});
     ASSERT_EQ(PagesOfComments(), (std::vector<int32_t>{2, 2}));
-    const Rect place = First(2).rect;
+    Run({[] { pdfSetAnnotString(ActiveDocument(), First(2).id, kAnnotContents, u"There"); }});
     Exported("moved.xfdf");
     Open(pdf, "own.pdf");
-    Import("moved.xfdf",
-           {"expect 2 were in the document already (1 of them taken over in a newer version)", "press OK"});
-    ASSERT_EQ(PagesOfComments(), (std::vector<int32_t>{2, 2}));
-    EXPECT_NEAR(First(2).rect.x0, place.x0, 0.01);
-    EXPECT_NEAR(First(2).rect.y0, place.y0, 0.01);
-    EXPECT_EQ(OnPage(2).at(1).inReplyTo, First(2).id);
+    const Rect place = First(1).rect;
+    Import("moved.xfdf", {"expect 1 comment(s) have been moved in the file", "press OK"});
+    ASSERT_EQ(PagesOfComments(), (std::vector<int32_t>{1, 1}));
+    EXPECT_EQ(First(1).contents, u"There");
+    EXPECT_EQ(First(1).rect, place);
+    EXPECT_EQ(OnPage(1).at(1).inReplyTo, First(1).id);
     Import("moved.xfdf", {"expect 0 comment(s) imported, 2 were in the document already.", "press OK"});
     Run({"key Ctrl+Z"});
-    EXPECT_EQ(PagesOfComments(), (std::vector<int32_t>{1, 1}));
+    EXPECT_EQ(First(1).contents, u"Here");
     EXPECT_FALSE(CanUndo());
-    Run({"key Ctrl+Y"});
-    EXPECT_EQ(PagesOfComments(), (std::vector<int32_t>{2, 2}));
 }
 
 // It takes no page along, and is the same comment there.

@@ -28,13 +28,19 @@ FormModel Form(const std::vector<Answer>& answers) {
 }
 
 std::string Added(const std::string& sheet, const FormModel& form) {
-    return SheetWithRow(sheet, form, u"form.pdf").value_or("refused");
+    return SheetWithRow(sheet, form, u"form.pdf").value_or(GrownSheet{"refused"}).text;
 }
 
 const FormModel kPerson = Form({{u"Text1", u"Smith"}, {u"Text2", u"Jane"}, {u"Text3", u"Vienna"}});
 const FormModel kFruit = Form({{u"1", u"3"}, {u"2", u"4"}});
 const FormModel kStay =
     Form({{u"Date", u"24.12"}, {u"Room", u"2.14"}, {u"Amount", u"12.5", true}, {u"- of which paid", u"3", true}});
+
+TEST(KeptSheet, TellsWhichHeadingsAreNew) {
+    EXPECT_EQ(SheetWithRow("Text1,Name\r\n", kPerson, u"")->newHeadings,
+              (std::vector<std::u16string>{u"Text2", u"Text3"}));
+    EXPECT_TRUE(SheetWithRow("A,B,C\r\n", kPerson, u"")->newHeadings.empty());
+}
 
 TEST(KeptSheet, HasEachValueBelowItsHeadingOrOneOfItsOwn) {
     const struct {

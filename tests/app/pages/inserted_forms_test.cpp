@@ -296,7 +296,7 @@ TEST_F(InsertedForms, NothingOfADeletedPageStaysInTheFile) {
 }
 
 // A signature covers its own file alone. Whoever signs its empty field elsewhere would lose what it showed.
-TEST_F(InsertedForms, WhatASignatureShowedIsAPictureInAnotherFile) {
+TEST_F(InsertedForms, WhatASignatureShowedIsAPartOfItsPageInAnotherFile) {
     const std::string value = "/V<</Type/Sig/Filter/Own/Contents<30>/ByteRange[0 1 2 3]>>",
                       look = "/F 132/AP<</N 12 0 R>>/Rect[9 9 99 29]";
     const std::string form = SmallPdf(
@@ -315,7 +315,8 @@ TEST_F(InsertedForms, WhatASignatureShowedIsAPictureInAnotherFile) {
             const std::regex pattern(part);
             return std::distance(std::sregex_iterator(text.begin(), text.end(), pattern), std::sregex_iterator());
         };
-        EXPECT_EQ(count("/Stamp"), 3);
+        EXPECT_EQ(count("/Stamp"), 0);
+        EXPECT_EQ(count("/Signature[0-9] Do"), 3);
         EXPECT_EQ(count("/FT /Sig"), 1);
         EXPECT_EQ(count("/T \\(tenant"), 1);
         EXPECT_EQ(count("ByteRange"), 0);
@@ -326,6 +327,8 @@ TEST_F(InsertedForms, WhatASignatureShowedIsAPictureInAnotherFile) {
     Open(form, "signed.pdf");
     Run({"command f-pages-extract", "press Extract"});
     expectPictures(Path("signed_extract.pdf"));
+    Write("bare.pdf", PagesPdf({{"9 9 90 20 re f"}}));
+    EXPECT_EQ(PictureOf(Path("signed_extract.pdf"), 1), PictureOf(Path("bare.pdf"), 1));
 }
 
 TEST_F(InsertedForms, TheOpenDocumentKeepsTheNamesOfItsFields) {

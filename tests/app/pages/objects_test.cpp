@@ -560,12 +560,12 @@ TEST_F(Objects, AMarkGoesWithTheTextThatItIsOn) {
 
 TEST_F(Objects, WhatIsOnATextIsGoneWithIt) {
     const std::string rest = Line(72, 660, "other") + Line(72, 640, "stays");
-    const std::string original = PagesPdf(
-        {{"1 1 0 rg 72 697 22 12 re f 0 g " + Line(72, 700, "goes") + "72 698 20 .6 re f 72 703 m 92 703 l S " + rest,
-          "/Annots[<</Subtype/Highlight/F 2/Rect[72 657 96 712]"
-          "/QuadPoints[72 712 96 712 72 697 96 697 72 672 96 672 72 657 96 657]>>"
-          "<</Subtype/Link/Rect[70 695 100 712]/A<</S/URI/URI(http://a.b)>>>>"
-          "<</Subtype/Underline/F 2/Rect[72 637 96 652]/QuadPoints[72 652 96 652 72 637 96 637]>>]"}});
+    const std::string original =
+        PagesPdf({{Line(72, 700, "goes") + "72 698 20 .6 re f 72 703 m 92 703 l S " + rest,
+                   "/Annots[<</Subtype/Highlight/F 2/Rect[72 657 96 712]"
+                   "/QuadPoints[72 712 96 712 72 697 96 697 72 672 96 672 72 657 96 657]>>"
+                   "<</Subtype/Link/Rect[70 695 100 712]/A<</S/URI/URI(http://a.b)>>>>"
+                   "<</Subtype/Underline/F 2/Rect[72 637 96 652]/QuadPoints[72 652 96 652 72 637 96 637]>>]"}});
     Write("rest.pdf", PagesPdf({{rest}}));
     const auto tops = [] {
         std::vector<float> found;
@@ -591,6 +591,79 @@ TEST_F(Objects, WhatIsOnATextIsGoneWithIt) {
         Run({"command f-edit-redo"});
         EXPECT_EQ(tops(), (std::vector<float>{672, 652})) << number;
     }
+}
+
+// Each on "Pets" and on "strictly", whose text goes as a whole, or without that word.
+TEST_F(Objects, WhatSomebodyHasWrittenOnATextStaysWithoutIt) {
+    const auto mark = [](const std::string& entries, int from, int to) {
+        const std::string x0 = std::to_string(from) + " ", x1 = std::to_string(to) + " ";
+        return "<</Subtype/Highlight/F 4/Rect[" + x0 + "697 " + x1 + "712]/QuadPoints[" + x0 + "712 " + x1 + "712 " +
+               x0 + "697 " + x1 + "697]" + entries + ">>";
+    };
+    const std::string words = "72 700 Td (Pets are strictly forbidden) Tj ET ";
+    const struct {
+        std::string entries;
+        size_t left;
+    } cases[] = {{"/Contents(Why?)", 1}, {"/F 132", 1}, {"/NM(bare)", 0}};
+    const auto marks = [] {
+        std::vector<tavro::Rect> found;
+        for (const int32_t annot : tavro::pdfGetPageAnnots(ActiveDocument(), 1)) {
+            tavro::TAnnotationInfo info;
+            EXPECT_TRUE(tavro::pdfGetAnnotInfo(ActiveDocument(), annot, &info));
+            found.push_back(info.rect);
+        }
+        return found;
+    };
+    int number = 0;
+    for (const auto& [entries, left] : cases) {
+        Open(PagesPdf({{"BT /F 10 Tf " + words, "/Annots[" + mark(entries, 112, 145) + "]"}}),
+             std::to_string(++number) + ".pdf");
+        const tavro::Rect whole = marks().at(0);
+        Run({"command f-edit-text", "page 1 click 80 703", "key Delete"});
+        EXPECT_EQ(marks(), std::vector(left, whole)) << entries;
+        Run({"key Ctrl+Z", "page 1 click 80 703 double", "set Text = Pets are forbidden", "press Apply"});
+        ASSERT_EQ(marks().size(), left) << entries;
+        if (left) {
+            EXPECT_GT(marks()[0].x0, 107) << entries;
+            EXPECT_LT(marks()[0].x1, 112.5) << entries;
+        }
+        Run({"key Ctrl+Z"});
+        EXPECT_EQ(marks(), std::vector{whole}) << entries;
+    }
+}
+
+TEST_F(Objects, ABoxThatCoversAnOldTextStaysWithoutTheNewOne) {
+    const std::string cover = Line(72, 700, "800.00") + "1 g 71 697 50 12 re f 0 g ", text = Line(72, 700, "950.00");
+    Write("bare.pdf", PagesPdf({{""}}));
+    Write("moved.pdf", PagesPdf({{Line(72, 600, "950.00")}}));
+    Write("short.pdf", PagesPdf({{Line(72, 700, "9")}}));
+    const std::string original = PagesPdf({{cover + text}});
+    for (const auto& [step, expected] :
+         {std::pair{"key Delete", "bare.pdf"}, {"page 1 drag 80 703 80 603", "moved.pdf"}, {"", "short.pdf"}}) {
+        Open(original, std::string("from-") + expected);
+        Run({"command f-edit-object 1", "page 1 click 80 703"});
+        if (*step) Run({step});
+        if (!*step) Run({"command f-edit-text", "page 1 click 80 703 double", "set Text = 9", "press Apply"});
+        EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path(expected), 1)) << expected;
+    }
+}
+
+TEST_F(Objects, ACaretStaysBesideItsWord) {
+    Open(PagesPdf({{Line(72, 700, "in June"), "/Annots[<</Subtype/Caret/Rect[98 695 110 709]/Contents(July)>>]"}}));
+    const auto left = [] {
+        tavro::TAnnotationInfo info;
+        EXPECT_TRUE(
+            tavro::pdfGetAnnotInfo(ActiveDocument(), tavro::pdfGetPageAnnots(ActiveDocument(), 1).at(0), &info));
+        EXPECT_NEAR(info.rect.Width(), 12, 0.01);
+        return info.rect.x0;
+    };
+    Run({"command f-edit-text", "page 1 click 80 703 double", "set Text = late in June", "press Apply"});
+    EXPECT_NEAR(left(), 116.9, 0.5);
+    Run({"page 1 click 80 703", "key Shift+Right"});
+    EXPECT_TRUE(CommitTyping());
+    EXPECT_NEAR(left(), 126.9, 0.5);
+    Run({"key Ctrl+Z", "key Ctrl+Z"});
+    EXPECT_NEAR(left(), 98, 0.01);
 }
 
 TEST_F(Objects, ALinkGoesWithItsPicture) {

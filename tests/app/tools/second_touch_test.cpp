@@ -63,6 +63,16 @@ TEST_F(SecondTouch, EachPageIsMeasuredAsItWas) {
     EXPECT_NEAR(LatestScale(2), 20, 1e-6);
 }
 
+TEST_F(SecondTouch, AScaleThatIsPutRightCountsForTheNextMeasure) {
+    Open(PagesToAnnotate());
+    const std::string measure = "command f-tool-distance";
+    Run({measure, "page 1 drag 100 100 244 100", Scale(50), measure, "page 1 drag 100 50 244 50", "key Esc",
+         "page 1 click 150 100", Scale(100), measure, "page 1 drag 100 20 244 20"});
+    EXPECT_EQ(LatestScale(1), 100);
+    Run({"key Ctrl+Z", "key Ctrl+Z", measure, "page 1 drag 100 20 244 20"});
+    EXPECT_EQ(LatestScale(1), 50);
+}
+
 TEST_F(SecondTouch, AnotherUnitSaysTheSameLengthInOtherWords) {
     Open(PagesToAnnotate());
     // Two inches at 1:100, and a wall of another plan beside it.

@@ -86,12 +86,14 @@ TEST(Document, DescriptorsGoWithIt) {
     EXPECT_FALSE(HandleRegistry::Lookup(descriptor));
 }
 
-TEST(Pages, EditingAMissingPageAddsThoseBefore) {
+TEST(Pages, AnOpenPageStaysOpenAndAMissingOneIsNotMade) {
     TTavroPdfDoc doc;
     EXPECT_EQ(AddPage(doc), 0);  // nothing is open
     CreateNewPDF(doc, "");
-    EXPECT_TRUE(EditPage(doc, 3));
+    for (int32_t page = 1; page <= 3; ++page) EXPECT_EQ(AddPage(doc), page);
+    for (const int32_t missing : {0, 4}) EXPECT_FALSE(EditPage(doc, missing));
     EXPECT_EQ(doc.PageCount(), 3);
+    EXPECT_TRUE(EditPage(doc, 3));
     EXPECT_EQ(CurrentPage(doc), doc.PageAt(2));
     doc.PageAt(2)->rotation = -90;
     double width = 0, height = 0;

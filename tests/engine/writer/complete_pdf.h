@@ -22,7 +22,7 @@ struct CompletePdf : OpenedPdf {
 struct AuthoredPdf : TTavroPdfDoc {
     explicit AuthoredPdf(int32_t pages = 1) {
         CreateNewPDF(*this, {});
-        EditPage(*this, pages);
+        while (PageCount() < pages) AddPage(*this);
     }
     std::string Bytes() {
         const std::string* bytes = SaveCopyToMemory(*this, {});

@@ -193,8 +193,8 @@ TEST(SaveCopy, OfASignatureOnlyThePictureGoesIntoAnotherFile) {
     EXPECT_EQ(same.Text("AcroForm/Fields/0/V/Type") + same.Text("AcroForm/Fields/1/V/Type"), "/Sig/Sig");
     for (SavedFile* file : {&extract, &joined}) {
         EXPECT_EQ(file->Text("AcroForm/Fields/0/V") + file->Text("AcroForm/Fields/1/V"), "");
-        EXPECT_NE(file->Text("page 1/Annots/0/AP/N"), "");
-        EXPECT_NE(file->Text("page 1/Annots/1/AP/N"), "");
+        EXPECT_EQ(file->Text("page 1/Annots/0"), "");
+        EXPECT_NE(file->Text("page 1/Resources/XObject/Signature1"), "");
     }
 }
 

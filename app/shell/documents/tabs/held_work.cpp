@@ -7,6 +7,7 @@
 #include "app/rendering/page_text.h"
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/feature_hooks.h"
+#include "app/shell/navigation/page_ids.h"
 #include "app/shell/navigation/selection.h"
 #include "app/shell/navigation/view_mapping.h"
 #include "app/shell/services/service.h"
@@ -35,19 +36,26 @@ void FindAgain(int32_t page, int32_t current) {
     }
 }
 
-// The selected text, and the matches of the search. In a file that another program has written they are what has the
-// same words there.
+// Whether a page has the number that it had when this was called.
+std::function<bool()> StaysInPlace(int32_t page) {
+    return [page, id = IdOfPage(page)] { return PageWithId(id) == page; };
+}
+
+// The selected text, and the matches of the search, unless their pages have gone or moved. In a file that another
+// program has written they are what has the same words there.
 std::function<void()> HoldSelectedText() {
     const ApplicationState& app = App();
     return [serial = DocumentSerial(), selection = app.selection, words = ExtractSelection(), page = app.find.page,
-            current = app.find.current, matches = app.find.matches, text = app.find.lastText] {
+            current = app.find.current, matches = app.find.matches, text = app.find.lastText,
+            startStays = StaysInPlace(app.selection.start.page), endStays = StaysInPlace(app.selection.end.page),
+            matchesStay = StaysInPlace(app.find.page)] {
         ApplicationState& now = App();
         const bool isSame = serial == DocumentSerial();
-        if (selection.shown && !now.selection.shown) {
+        if (selection.shown && !now.selection.shown && startStays() && endStays()) {
             now.selection = selection;
             if (!isSame && ExtractSelection() != words) ClearSelection();
         }
-        if (page < 0 || now.find.page >= 0 || now.find.lastText != text) return;
+        if (page < 0 || !matchesStay() || now.find.page >= 0 || now.find.lastText != text) return;
         if (!isSame) return FindAgain(page, current);
         now.find.page = page;
         now.find.current = current;

@@ -21,6 +21,7 @@
 #include "app/shell/navigation/reading_bookmarks.h"
 #include "app/shell/paths.h"
 #include "app/shell/running_reader.h"
+#include "app/shell/services/tools.h"
 #include "app/shell/settings/preferences.h"
 #include "app/shell/settings/remembered.h"
 #include "app/shell/shown_names.h"
@@ -284,6 +285,11 @@ bool AskSaveTab(int32_t index) {
     if (index < 0 || index >= TabCount()) return true;
     if (TabAt(index).isHalfTyped && !ActivateTab(index)) return false;
     if (index == ActiveTab() && !CommitTyping()) return false;
+    const bool isDrawing = index == ActiveTab() && tools::IsDrawing();
+    if (isDrawing && !Ask(u"A shape in " + ShownName(TabAt(index).path) +
+                              u" is not drawn to its end, and will be lost.\nDo you want to close the document?",
+                          kMessageTitle, Tone::Warning, Enter::Declines))
+        return false;
     if (!TabAt(index).dirty) return true;
     if (!ActivateTab(index)) return false;
     switch (AskOrCancel(u"Save changes to " + ShownName(App().document.path) + u"?")) {

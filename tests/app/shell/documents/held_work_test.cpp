@@ -11,6 +11,7 @@
 #include "app/shell/navigation/find.h"
 #include "app/shell/navigation/selection.h"
 #include "app/shell/package.h"
+#include "app/shell/services/tools.h"
 #include "app/shell/state.h"
 #include "reader/reader_test.h"
 
@@ -236,6 +237,25 @@ TEST_F(HeldWorkTest, ANewerFileIsSearchedAgainAndShownWhereOneWas) {
     Write("document.pdf", PagesPdf(std::vector<TestPage>(2)));
     ASSERT_TRUE(ui_test::PumpUntil([&] { return PageCount() == 2; }));
     EXPECT_EQ(CurrentPage(), 2) << "the last one";
+}
+
+// Or else other words would be marked, or copied.
+TEST_F(HeldWorkTest, WhatIsSelectedOrHalfDrawnGoesWithItsPage) {
+    const std::string original = Open(Paper());
+    for (const char* gone : {"1", "2"}) {
+        Open(Read("document.pdf"), std::string(gone) + ".pdf");
+        const Steps deletePage = {"command f-pages-delete", std::string("set Pages (e.g. 1-3,7) = ") + gone,
+                                  "press Delete", "press Yes"};
+        Run({"page 2 click 300 300"});
+        SelectAll();
+        ASSERT_TRUE(HasTextSelection());
+        Run(deletePage);
+        EXPECT_FALSE(HasTextSelection()) << gone;
+        Run({"key Ctrl+Z", "command f-tool-poly-line", "page 2 click 100 100", "page 2 click 200 100"});
+        Run(deletePage);
+        EXPECT_FALSE(tools::IsDrawing()) << gone;
+        EXPECT_EQ(PageCount(), 2) << gone;
+    }
 }
 
 // Each save is written from the file that the document was once opened from, and must not differ for that.
