@@ -37,12 +37,12 @@ uint8_t InkOf(const GreyPicture& word) {
     return static_cast<uint8_t>((*darkest + 0xFF) / 2);
 }
 
-// The point, comma or blank that stands between two digits, or 0. Dust can't move digits apart.
+// The point or comma that stands between two digits, or 0. Dust can't move digits apart.
 char16_t SeparatorBetween(const Shape& digit, const Shape& next, const std::vector<Shape>& low) {
     constexpr double kGap = 0.4, kBelow = 0.07, kOnBaseline = 0.3;  // of the digits' height
     const double height = std::max(digit.Height(), next.Height()), baseline = (digit.bottom + next.bottom) / 2.0;
     if (next.left - digit.right <= kGap * height) return 0;
-    char16_t separator = u' ';
+    char16_t separator = 0;
     for (const Shape& shape : low) {
         if (shape.Middle().x < digit.right || shape.Middle().x > next.left) continue;
         if (shape.Middle().y < baseline - kOnBaseline * height) return 0;  // a colon, or a dash
@@ -83,7 +83,7 @@ bool TakeSeparators(const GreyPicture& picture, ReadWord& word) {
     }
     if (high.size() != characters.size()) {
         ptrdiff_t separators = 0;
-        for (size_t i = 0; i + 1 < high.size(); ++i) separators += SeparatorBetween(high[i], high[i + 1], low) > u' ';
+        for (size_t i = 0; i + 1 < high.size(); ++i) separators += SeparatorBetween(high[i], high[i + 1], low) != 0;
         return separators <=
                std::ranges::count_if(word.text, [](char16_t unit) { return unit == u'.' || unit == u','; });
     }
@@ -92,13 +92,13 @@ bool TakeSeparators(const GreyPicture& picture, ReadWord& word) {
         const size_t before = characters[i - 1], next = characters[i];
         const char16_t separator = SeparatorBetween(high[i - 1], high[i], low);
         const bool areDigits = base::IsDigit(word.text[before]) && base::IsDigit(word.text[next]);
-        if (separator == 0 || (separator == u' ' && !areDigits)) continue;
+        if (separator == 0) continue;
         const std::u16string_view between = std::u16string_view(word.text).substr(before + 1, next - before - 1);
-        if (separator == u' ' || !areDigits) {
-            isAlike &= !between.empty();  // "8 s" was read as 85, or "1.5" as L5
+        if (!areDigits) {
+            isAlike &= !between.empty();  // "1.5" was read as L5
         } else if (between == u"." || between == u",") {
             isAlike &= between[0] == separator;
-        } else {
+        } else if (between.size() < 2 && between.find_first_not_of(kSeparators) == between.npos) {  // not "1..5", "1_5"
             word.text.replace(before + 1, next - before - 1, 1, separator);
         }
     }
