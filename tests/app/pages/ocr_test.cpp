@@ -223,6 +223,7 @@ TEST(OcrPictures, ANumberHasThePointsAndCommasOfThePicture) {
         {"a comma that touches its digit", {first, second}, u"7,5", u"7,5"},
         {"a comma for a point", {first, point, second}, u"7,5", u"7,5", false},
         {"digits that are far apart, as each 1 is in many types", {first, second}, u"11", u"11"},
+        {"a small letter of the next word", {first, {34, 15, 46, 30}}, u"85", u"85", false},
         {"two points", {first, {24, 27, 27, 30}, {29, 27, 32, 30}, second}, u"1..5", u"1..5"},
         {"a line below", {first, {24, 32, 33, 34}, second}, u"7_5", u"7_5"},
         {"a letter for a digit", {first, point, second}, u"L5", u"L5", false},
