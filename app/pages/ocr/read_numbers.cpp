@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <optional>
 #include <vector>
 
 #include "app/pages/ocr/ink_shapes.h"
@@ -37,16 +38,28 @@ uint8_t InkOf(const GreyPicture& word) {
     return static_cast<uint8_t>((*darkest + 0xFF) / 2);
 }
 
-// The point, comma or blank that stands between two digits, or 0. Dust can't move digits apart.
-char16_t SeparatorBetween(const Shape& digit, const Shape& next, const std::vector<Shape>& low) {
-    constexpr double kGap = 0.4, kBelow = 0.07, kOnBaseline = 0.3;  // of the digits' height
+// Dust can't move digits apart.
+bool AreApart(const Shape& digit, const Shape& next) {
+    constexpr double kGap = 0.4;  // of the height
+    return next.left - digit.right > kGap * std::max(digit.Height(), next.Height());
+}
+
+// Whether a small letter of the next word was read as a digit, as in "8 s". Each 1 of many types stands as far apart.
+bool IsTwoWords(const Shape& digit, const Shape& next) {
+    constexpr double kSmall = 0.85;  // of the height
+    return AreApart(digit, next) && next.Height() < kSmall * digit.Height();
+}
+
+// How many dots the sign between two digits reaches lower than a point does: above 0 it is a comma.
+std::optional<double> SeparatorBetween(const Shape& digit, const Shape& next, const std::vector<Shape>& low) {
+    constexpr double kBelow = 0.07, kOnBaseline = 0.3;  // of the digits' height
     const double height = std::max(digit.Height(), next.Height()), baseline = (digit.bottom + next.bottom) / 2.0;
-    if (next.left - digit.right <= kGap * height) return 0;
-    char16_t separator = u' ';
+    if (!AreApart(digit, next)) return {};
+    std::optional<double> separator;
     for (const Shape& shape : low) {
         if (shape.Middle().x < digit.right || shape.Middle().x > next.left) continue;
-        if (shape.Middle().y < baseline - kOnBaseline * height) return 0;  // a colon, or a dash
-        separator = shape.bottom > baseline + kBelow * height ? u',' : u'.';
+        if (shape.Middle().y < baseline - kOnBaseline * height) return {};  // a colon, or a dash
+        separator = shape.bottom - baseline - kBelow * height;
     }
     return separator;
 }
@@ -65,7 +78,8 @@ std::u16string WithoutSeparators(std::u16string_view text) {
 
 bool TakeSeparators(const GreyPicture& picture, ReadWord& word) {
     constexpr std::u16string_view kLow = u".,:;*·•…'\"`´‘’‚“”„«»‹›°^¨~-–—_=";
-    constexpr double kHigh = 0.6;  // of the highest
+    constexpr double kHigh = 0.6;     // of the highest
+    constexpr double kUnclear = 0.5;  // dots, which small print leaves between a point and a comma
     const GreyPicture seen = PictureOf(picture, word.box);
     if (seen.IsEmpty()) return true;
     std::vector<Shape> high = ShapesOf(seen, InkOf(seen));
@@ -83,22 +97,27 @@ bool TakeSeparators(const GreyPicture& picture, ReadWord& word) {
     }
     if (high.size() != characters.size()) {
         ptrdiff_t separators = 0;
-        for (size_t i = 0; i + 1 < high.size(); ++i) separators += SeparatorBetween(high[i], high[i + 1], low) > u' ';
+        for (size_t i = 0; i + 1 < high.size(); ++i)
+            separators += SeparatorBetween(high[i], high[i + 1], low).has_value();
         return separators <=
                std::ranges::count_if(word.text, [](char16_t unit) { return unit == u'.' || unit == u','; });
     }
     bool isAlike = true;
     for (size_t i = high.size(); i-- > 1;) {
         const size_t before = characters[i - 1], next = characters[i];
-        const char16_t separator = SeparatorBetween(high[i - 1], high[i], low);
+        const std::optional<double> below = SeparatorBetween(high[i - 1], high[i], low);
         const bool areDigits = base::IsDigit(word.text[before]) && base::IsDigit(word.text[next]);
-        if (separator == 0 || (separator == u' ' && !areDigits)) continue;
         const std::u16string_view between = std::u16string_view(word.text).substr(before + 1, next - before - 1);
-        if (separator == u' ' || !areDigits) {
-            isAlike &= !between.empty();  // "8 s" was read as 85, or "1.5" as L5
+        if (!below) {
+            isAlike &= !areDigits || !between.empty() || !IsTwoWords(high[i - 1], high[i]);
+            continue;
+        }
+        const char16_t separator = *below > 0 ? u',' : u'.';
+        if (!areDigits) {
+            isAlike &= !between.empty();  // "1.5" was read as L5
         } else if (between == u"." || between == u",") {
-            isAlike &= between[0] == separator;
-        } else {
+            isAlike &= between[0] == separator || std::abs(*below) <= kUnclear;
+        } else if (between.size() < 2 && between.find_first_not_of(kSeparators) == between.npos) {  // not "1..5", "1_5"
             word.text.replace(before + 1, next - before - 1, 1, separator);
         }
     }

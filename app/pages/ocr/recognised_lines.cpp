@@ -114,16 +114,20 @@ int32_t TurnOf(const tavro::Rect& first, const tavro::Rect& last) {
 
 int32_t TurnOfPage(const std::vector<ReadLine>& lines) {
     constexpr size_t kLeast = 3;  // characters
-    std::array<size_t, 4> wordsOfTurn{};
+    std::array<size_t, 4> signsOfTurn{};
     ptrdiff_t level = 0;  // more words than upright ones
+    const ReadLine* above = nullptr;
     for (const ReadLine& line : lines) {
-        if (line.size() > 1) wordsOfTurn[static_cast<size_t>(TurnOf(line.front().box, line.back().box))] += line.size();
+        // In a table each line may have one word. The next line is a quarter turn from where a line goes.
+        if (above) ++signsOfTurn[static_cast<size_t>(TurnOf(above->front().box, line.front().box) + 3) % 4];
+        above = &line;
+        if (line.size() > 1) signsOfTurn[static_cast<size_t>(TurnOf(line.front().box, line.back().box))] += line.size();
         for (const ReadWord& word : line) {
             if (word.IsSure() && word.text.size() >= kLeast) level += word.box.Height() > word.box.Width() ? -1 : 1;
         }
     }
     const size_t turn = level < 0 ? 1 : 0, other = turn + 2;
-    return static_cast<int32_t>(wordsOfTurn[other] > wordsOfTurn[turn] ? other : turn);
+    return static_cast<int32_t>(signsOfTurn[other] > signsOfTurn[turn] ? other : turn);
 }
 
 std::vector<OcrWord> ArrangeLines(std::vector<OcrLine> lines, int32_t turnOfPage) {

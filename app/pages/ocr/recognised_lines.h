@@ -13,7 +13,7 @@ struct OcrLine {
 };
 
 // How a page lies, in quarter turns clockwise: as most of its words do, each by its own box. Which end is up tells the
-// order of words.
+// order of words and lines.
 int32_t TurnOfPage(const std::vector<ReadLine>& lines);
 
 // The words of all lines in the order of reading, as programs that read the text back expect them: those of a line on

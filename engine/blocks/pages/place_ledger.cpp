@@ -225,6 +225,13 @@ class PlaceLedger {
                 if (cell.columns == 1) widest[cell.column] = std::max(widest[cell.column], line.Width());
             }
         }
+        std::vector<std::vector<WordIndices>> texts;
+        for (const std::vector<SheetLine>& lines : cells) {
+            if (lines.empty()) continue;
+            std::vector<WordIndices>& own = texts.emplace_back();
+            for (const SheetLine& line : lines) own.push_back(line.words);
+        }
+        if (AreLinesOfLabels(sheet_, texts)) return false;
         for (size_t i = 0; i < cells.size(); ++i) {
             if (grid.cells[i].columns > 1) continue;
             for (size_t k = 1; k < cells[i].size(); ++k) {

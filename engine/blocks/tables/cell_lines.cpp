@@ -28,6 +28,15 @@ bool GoesOnBelow(const PageSheet& sheet, const WordIndices& above, const WordInd
     return before.Width() + kUsualBlank * sheet.words[line[0]].size + first.Width() > widest;
 }
 
+bool AreLinesOfLabels(const PageSheet& sheet, const std::vector<std::vector<WordIndices>>& cells) {
+    constexpr size_t kMostLines = 6;
+    return !cells.empty() && cells[0].size() > 1 && cells[0].size() <= kMostLines &&
+           std::ranges::all_of(cells, [&](const std::vector<WordIndices>& lines) {
+               return lines.size() == cells[0].size() &&
+                      std::ranges::none_of(lines, [&](const WordIndices& line) { return IsNumber(sheet, line); });
+           });
+}
+
 std::vector<size_t> GapsBetweenTexts(const PageSheet& sheet, const SheetLine& line) {
     constexpr size_t kLongestLabel = 3;  // words, as a date has
     std::vector<size_t> gaps = line.tabs;

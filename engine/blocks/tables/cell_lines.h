@@ -9,6 +9,9 @@ namespace tavro {
 // that the column has.
 bool GoesOnBelow(const PageSheet& sheet, const WordIndices& above, const WordIndices& line, double widest);
 
+// Whether cells are labels, such as addresses: all have as many lines, and none of these is a number.
+bool AreLinesOfLabels(const PageSheet& sheet, const std::vector<std::vector<WordIndices>>& cells);
+
 // The wide gaps of a line, by the places of the words behind them, but for those behind a number, a sign or a date in
 // front of its text.
 std::vector<size_t> GapsBetweenTexts(const PageSheet& sheet, const SheetLine& line);

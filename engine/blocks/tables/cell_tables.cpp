@@ -446,11 +446,18 @@ double SidePaddingOf(const PageSheet& sheet, const CellGrid& grid, const std::ve
     return padding;
 }
 
-// Between which sides the text of a cell runs. Where no lines tell them, the texts of its column do.
-Span SidesOf(const CellGrid& grid, const CellGrid::Cell& cell, const std::vector<SheetLine>& lines, double padding) {
+// Between which sides the text of a cell runs. Where no lines tell them, running text shows itself how far it goes.
+Span SidesOf(const PageSheet& sheet, const CellGrid& grid, const CellGrid::Cell& cell,
+             const std::vector<SheetLine>& lines, double padding) {
     const size_t last = cell.column + cell.columns - 1;
     Span sides{grid.xs[cell.column] + padding, grid.xs[last + 1] - padding};
-    if (!grid.texts.empty()) sides = {grid.texts[cell.column].left, grid.texts[last].right};
+    if (!grid.texts.empty()) {
+        const bool goesOn = std::any_of(lines.begin() + 1, lines.end(), [&](const SheetLine& line) {
+            return base::IsLowerCase(TextOfWord(sheet, line.words[0])[0]);
+        });
+        sides = {grid.texts[cell.column].left,
+                 goesOn || grid.rooms.empty() ? grid.texts[last].right : grid.rooms[last]};
+    }
     return sides.United(SidesAround(lines));
 }
 
@@ -555,7 +562,7 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
         if (TurnOf(sheet, lines) != TextTurn::None) {
             FillTurnedCell(made, sheet, lines, box, pitches);
         } else if (!lines.empty()) {
-            const Span sides = SidesOf(grid, cell, lines, block.sidePadding);
+            const Span sides = SidesOf(sheet, grid, cell, lines, block.sidePadding);
             CellText& text = placed.emplace_back(FillCell(made, sheet, lines, sides, pitches, inner));
             text.row = cell.row;
             text.cell = block.rows[cell.row].cells.size();

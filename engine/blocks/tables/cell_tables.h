@@ -18,7 +18,9 @@ struct CellGrid {
         std::vector<CellGrid> inner = {};  // tables that stand in it, from the top, with words of their own
     };
     std::vector<Cell> cells = {};
-    std::vector<Span> texts = {};         // between which sides those of each column run, where no lines tell the edges
+    // Where no lines tell the edges: between which sides the texts of each column run, and up to where they might.
+    std::vector<Span> texts = {};
+    std::vector<double> rooms = {};       // empty where they would go no further
     int32_t headingRows = 0;              // by its tags
     int32_t tag = 0;                      // TaggedCell::table, when its cells come from tags
     std::vector<TaggedRow> tagRows = {};  // when its cells come from tags

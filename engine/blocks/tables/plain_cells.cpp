@@ -26,8 +26,9 @@ class PlainTable {
     }
 
     CellGrid Cells() {
+        FindRooms();
         const std::vector<bool> starts = RowStarts();
-        CellGrid grid{.xs = Edges(), .texts = columns_};
+        CellGrid grid{.xs = Edges(), .texts = columns_, .rooms = rooms_};
         std::vector<Text> texts(columns_.size());  // of a row
         size_t row = 0;
         for (size_t i = 0; i < lines_.size(); ++i) {
@@ -51,6 +52,38 @@ class PlainTable {
             sides = sides.United(other.sides);
         }
     };
+
+    // How far each column begins behind the one before, where all do alike, as those of labels; or 0.
+    double StepOfColumns() const {
+        const double step = columns_.size() > 1 ? columns_[1].left - columns_[0].left : 0;
+        for (size_t i = 2; i < columns_.size(); ++i) {
+            if (!AreAtOnePlace(columns_[i].left - columns_[i - 1].left, step)) return 0;
+        }
+        return columns_.back().left + step < sheet_.width ? step : 0;
+    }
+
+    // Short texts have room up to the next column, if it is plain where that begins: its texts have one side. The last
+    // column may be as wide as the others. Running text tells itself how far it goes.
+    void FindRooms() {
+        constexpr double kPadding = 1;  // text heights
+        const double step = StepOfColumns();
+        for (size_t column = 0; column < columns_.size(); ++column) {
+            size_t texts = 0, small = 0, next = 0, aside = 0;
+            for (const PageTextRow* row : lines_) {
+                for (const PageTextCell& cell : row->cells) {
+                    const auto place = static_cast<size_t>(cell.column);
+                    if (place == column) ++texts, small += base::IsLowerCase(cell.text[0]);
+                    if (place == column + 1 && place < columns_.size())
+                        ++next, aside += cell.left > columns_[place].left + kAtOnePlace;
+                }
+            }
+            const bool isLast = column + 1 == columns_.size();
+            const bool isPlain = (isLast ? step > 0 : next > 1 && aside == 0) && 4 * small < texts;
+            const double end = isLast ? columns_[column].left + step : columns_[column + 1].left;
+            const double right = columns_[column].right;
+            rooms_.push_back(isPlain ? std::max(right, end - kPadding * lines_[0]->height) : right);
+        }
+    }
 
     static bool HasFirst(const PageTextRow& line) { return line.cells.front().column == 0; }
 
@@ -83,7 +116,7 @@ class PlainTable {
         std::vector<bool> ruled{true};
         for (size_t i = 1; i < lines_.size(); ++i) ruled.push_back(ArePartedByRule(*lines_[i - 1], *lines_[i]));
         std::vector<bool> starts = StartsByDistances(ruled);
-        if (!AreCellsWhole(starts, 0, lines_.size())) starts.assign(lines_.size(), true);
+        if (!AreCellsWhole(starts, 0, lines_.size()) && !AreLabels(starts)) starts.assign(lines_.size(), true);
         if (std::ranges::count(ruled, true) < kLeastRuled) return starts;
         for (size_t first = 0, end = 0; first < lines_.size(); first = end) {
             for (end = first + 1; end < lines_.size() && !ruled[end];) ++end;
@@ -152,6 +185,24 @@ class PlainTable {
 
     size_t ColumnOf(const PageTextCell& cell) const {
         return std::min(static_cast<size_t>(cell.column), columns_.size() - 1);
+    }
+
+    // Whether all cells have as many lines, and none is a number, as those of addresses side by side.
+    bool AreLabels(const std::vector<bool>& starts) const {
+        std::vector<std::vector<WordIndices>> cells;         // their lines
+        std::vector<size_t> own(columns_.size(), SIZE_MAX);  // of the row
+        for (size_t i = 0; i < lines_.size(); ++i) {
+            if (starts[i]) own.assign(columns_.size(), SIZE_MAX);
+            for (const PageTextCell& cell : lines_[i]->cells) {
+                size_t& place = own[ColumnOf(cell)];
+                if (place == SIZE_MAX) {
+                    place = cells.size();
+                    cells.emplace_back();
+                }
+                cells[place].emplace_back(cell.words.begin(), cell.words.end());
+            }
+        }
+        return std::ranges::count(starts, true) > 2 && AreLinesOfLabels(sheet_, cells);
     }
 
     // Whether each cell has one text in the rows of these lines.
@@ -248,7 +299,8 @@ class PlainTable {
     const PageSheet& sheet_;
     const TableLines& lines_;
     const std::vector<Span>& columns_;
-    std::vector<Rect> rules_;  // level ones, from the top
+    std::vector<Rect> rules_;    // level ones, from the top
+    std::vector<double> rooms_;  // where the texts of each column have to end
 };
 
 }  // namespace

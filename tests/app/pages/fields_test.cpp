@@ -137,7 +137,7 @@ TEST(Recogniser, APageLiesAsItsWordsDo) {
     for (int row = 0; row < 8; ++row) {
         const std::string y = std::to_string(400 - 40 * row), number = std::to_string(row + 1);
         upwards += "5\t1\t1\t1\t1\t" + number + "\t0\t" + y + "\t20\t30\t90\tRP\n";
-        table += "5\t1\t2\t1\t" + number + "\t1\t100\t" + y + "\t40\t20\t90\t4.5\n";
+        table += "5\t1\t2\t1\t" + number + "\t1\t100\t" + std::to_string(120 + 40 * row) + "\t40\t20\t90\t4.5\n";
     }
     const std::vector<OcrWord> words = WordsOf(upwards + table, 1);
     ASSERT_EQ(words.size(), 16u);
@@ -145,6 +145,13 @@ TEST(Recogniser, APageLiesAsItsWordsDo) {
     EXPECT_EQ(TurnOfPage(ReadTsvLines(upwards + table)), 0);
     EXPECT_EQ(TurnOfPage(ReadTsvLines("5\t1\t1\t1\t1\t1\t0\t300\t20\t90\t90\tHours\n"
                                       "5\t1\t1\t1\t1\t2\t0\t200\t20\t90\t90\tworked\n")),
+              3);
+    // Each cell of a table may be a line.
+    EXPECT_EQ(TurnOfPage(ReadTsvLines("5\t1\t1\t1\t1\t1\t100\t300\t90\t20\t90\tHours\n"
+                                      "5\t1\t1\t1\t2\t1\t110\t260\t40\t20\t90\t4.5\n")),
+              2);
+    EXPECT_EQ(TurnOfPage(ReadTsvLines("5\t1\t1\t1\t1\t1\t100\t300\t20\t90\t90\tHours\n"
+                                      "5\t1\t1\t1\t2\t1\t140\t310\t20\t40\t90\t4.5\n")),
               3);
 }
 

@@ -335,24 +335,28 @@ TEST(Blocks, AddressesSideBySideKeepTheirLines) {
     EXPECT_EQ(text.substr(text.find('|')), rows);
 }
 
-// Each of them had room for the next one's words: nothing tells that they are one text.
-TEST(Blocks, LinesOfLabelsAreRows) {
+TEST(Blocks, TheLastColumnOfLabelsIsAsWideAsTheOthers) {
     std::vector<Line> lines;
     std::string labels;
     for (int row = 0; row < 4; ++row) {
-        const double y = 640 - 46 * row;
-        std::string names, streets, towns;
         for (int column = 0; column < 3; ++column) {
-            const double x = 50 + 140 * column;
+            const double x = 50 + 140 * column, y = 640 - 46 * row;
             const std::string street = std::to_string(40 + 3 * row + column) + " Main Street";
             lines.insert(lines.end(), {{x, y, "Ida Roth"}, {x, y - 12, street}, {x, y - 24, "1234 Oldtown"}});
-            names += "|Ida Roth";
-            streets += '|' + street;
-            towns += "|1234 Oldtown";
+            labels += "|Ida Roth/" + street + "/1234 Oldtown";
         }
-        labels += names + "|\n" + streets + "|\n" + towns + "|\n";
+        labels += "|\n";
     }
-    EXPECT_EQ(Described({ShownLines(lines)}), labels);
+    std::string text;
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    for (const TableRowBlock& row : std::get<TableBlock>(document.sections.at(0).blocks.at(0)).rows) {
+        for (const TableCellBlock& cell : row.cells) {
+            for (const ParagraphBlock& one : cell.paragraphs)
+                text += (&one == cell.paragraphs.data() ? "|" : "/") + TextOf(one);
+        }
+        text += "|\n";
+    }
+    EXPECT_EQ(text, labels);
 }
 
 // What is beside two lines stands between them.

@@ -1,0 +1,106 @@
+#include <gtest/gtest.h>
+
+#include "small_documents.h"
+
+// What stands together on the page stays together, whatever it was taken for.
+namespace tavro {
+namespace {
+
+std::string NumberOf(int i) {
+    return std::to_string(1000 + 37 * i);
+}
+
+TEST(KeptPlaces, ListsSideBySideAreOneTable) {
+    std::vector<Line> lines;
+    std::string rows;
+    for (int i = 0; i < 12; ++i) {
+        const double y = 640 - 13 * i;
+        const std::string name = "Ida Roth" + std::string(1, static_cast<char>('a' + i)), number = "555 " + NumberOf(i);
+        lines.insert(lines.end(), {{72, y, name}, {190, y, number}, {290, y, "Hugo Berg"}, {400, y, NumberOf(i)}});
+        rows += '|' + name + '|' + number + "|Hugo Berg|" + NumberOf(i) + "|\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), rows);
+}
+
+TEST(KeptPlaces, ATableCloseAboveColumnsKeepsItsRows) {
+    std::vector<Line> lines;
+    std::string rows;
+    for (int i = 0; i < 3; ++i) {
+        const double y = 640 - 18 * i;
+        lines.insert(lines.end(), {{76, y, "Day " + NumberOf(i)}, {180, y, "Concert"}, {360, y, "Church"}});
+        rows += "|Day " + NumberOf(i) + "|Concert|Church|\n";
+    }
+    for (const double x : {72.0, 300.0}) {
+        for (int i = 0; i < 8; ++i) lines.push_back({x, 590.0 - 12 * i, "the lamps of the old harbour are"});
+    }
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_TRUE(text.starts_with(rows + "2 columns:\n")) << text;
+}
+
+// It looks like a foot of this page alone.
+TEST(KeptPlaces, TheLastRowOfAPageIsNoFoot) {
+    std::vector<std::string> pages;
+    std::string rows;
+    for (int page = 0; page < 2; ++page) {
+        std::vector<Line> lines;
+        for (int i = 0; i < 35; ++i) {
+            const std::string number = NumberOf(100 * page + i);
+            const double y = 650 - 18 * i;
+            lines.insert(lines.end(), {{72, y, number}, {160, y, "Lamp"}, {300, y, number + ".50"}});
+            rows += '|' + number + "|Lamp|" + number + ".50|\n";
+        }
+        pages.push_back(ShownLines(lines));
+    }
+    EXPECT_EQ(Described(pages), rows);
+}
+
+// Only headings do, which look unlike other rows.
+TEST(KeptPlaces, RowsThatComeAgainOnTheNextPageStay) {
+    const auto page = [](int first, const char* font) {
+        std::vector<Line> lines{{72, 650, "Anonymous", 10, font}, {300, 650, "20.00", 10, font}};
+        for (int i = 0; i < 34; ++i) {
+            const double y = 632 - 18 * i;
+            lines.insert(lines.end(), {{72, y, "Member " + NumberOf(first + i)}, {300, y, "30.00"}});
+        }
+        return ShownLines(lines);
+    };
+    const auto count = [&](const char* font) {
+        const std::string text = Described({page(0, font), page(40, font)});
+        size_t found = 0;
+        for (size_t at = text.find("Anonymous"); at != text.npos; at = text.find("Anonymous", at + 1)) ++found;
+        return found;
+    };
+    EXPECT_EQ(count("F"), 2u);
+    EXPECT_EQ(count("B"), 1u);
+}
+
+// Otherwise word processors would fill the first one with the text of both.
+TEST(KeptPlaces, AColumnThatEndedEarlyDoesSoAgain) {
+    std::vector<Line> lines;
+    for (const double x : {72.0, 300.0}) {
+        for (int i = 0; i < 10; ++i) lines.push_back({x, 640.0 - 12 * i, "the lamps of the old harbour are"});
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    const auto& text = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
+    size_t breaks = 0;
+    for (const BlockPiece& piece : text.pieces) breaks += std::ranges::count(piece.text, u'\v');
+    EXPECT_EQ(breaks, 1u);
+}
+
+// As browsers draw borders: with black inside, the text on it couldn't be read.
+TEST(KeptPlaces, AFilledRingIsAFrame) {
+    const std::string text = ShownLines({{84, 640, "Reply slip"}, {84, 620, "Name of the child"}});
+    for (const char* const ring :
+         {"72 600 300 60 re 73 601 298 58 re f*\n",
+          "72 600 m 372 600 l 372 660 l 72 660 l h 73 601 m 73 659 l 371 659 l 371 601 l h f\n"}) {
+        const DocumentBlocks document = BlocksOf({ring + text});
+        for (const DocumentBlock& block : document.sections.at(0).blocks) {
+            const auto& one = std::get<ParagraphBlock>(block);
+            EXPECT_EQ(one.color, -1) << ring;
+            EXPECT_GT(one.frame, 0) << ring;
+        }
+    }
+}
+
+}  // namespace
+}  // namespace tavro
