@@ -290,7 +290,25 @@ TEST_F(Annotating, TheToolOfATextIsChosenAgainForTheNextOne) {
     EXPECT_EQ(Shapes().back().text, u"Exhibit 100");
 }
 
+// As a pen does on the line of a form, which is seen below the letters.
+TEST_F(Annotating, TypedTextStandsOnTheClick) {
+    Open(PagesToAnnotate());
+    const auto hasInk = [](double low, double high) {
+        const ui_test::Pixels pixels = PixelsOf(1, {100, low, 160, high});
+        return std::ranges::any_of(pixels.colours, [](COLORREF colour) { return GetRValue(colour) < 128; });
+    };
+    for (const int size : {12, 36}) {
+        CurrentToolStyle().fontSize = size;
+        Run({"command f-tool-typewriter", "page 1 click 100 100", "type HHHH", "key Ctrl+Enter", "key Esc"});
+        EXPECT_FALSE(hasInk(90, 100)) << size;
+        EXPECT_TRUE(hasInk(100, 103)) << size;
+        Undo();
+    }
+    CurrentToolStyle().fontSize = 12;
+}
+
 TEST_F(Annotating, TypedTextReadsAcrossTheScreenFromTheClick) {
+    constexpr double kBaseline = 12.6;  // from the top of its box
     Open(PagesToAnnotate("/Rotate 90"));
     SetZoom(1);  // all of it is in view beside the format panel, however it is turned
     for (int turns = 0; turns < 4; ++turns, RotateView(90)) {
@@ -298,7 +316,7 @@ TEST_F(Annotating, TypedTextReadsAcrossTheScreenFromTheClick) {
         const RECT seen = ClientMapping(1)->ToView(InfoOf(OnlyShape()).rect);
         const POINT click = Reader::Point(1, 200, 150);
         EXPECT_NEAR(seen.left, click.x, 4);
-        EXPECT_NEAR(seen.top, click.y, 4);
+        EXPECT_NEAR(seen.top + kBaseline, click.y, 2);
         EXPECT_GT(seen.right - seen.left, 2 * (seen.bottom - seen.top));
         Undo();
     }
@@ -474,7 +492,7 @@ TEST_F(Annotating, AClickBesideTheLettersOfATextOpensTheNext) {
                                             "page 1 click 50 200",
                                             "type Ann",
                                             "key Ctrl+B",
-                                            "page 1 click 51 192",
+                                            "page 1 click 51 205",
                                             "type Eva-",
                                             "page 1 click 50 180",
                                             "type 3.4.",
@@ -493,7 +511,7 @@ TEST_F(Annotating, AClickBesideTheLettersOfATextOpensTheNext) {
         for (size_t i = 0; i < made.size(); ++i) {
             const auto& [text, x, y] = meant[i];
             EXPECT_EQ(made[i].text, text);
-            EXPECT_TRUE(std::abs(made[i].Box().x0 - x) < 2 && std::abs(made[i].Box().y1 - y) < 2) << i;
+            EXPECT_TRUE(std::abs(made[i].Box().x0 - x) < 2 && std::abs(made[i].Box().y1 - 12.6 - y) < 2) << i;
         }
         EXPECT_TRUE(made[0].style.bold);
         EXPECT_EQ(made[1].style.bold, !isKept) << "the next text looks like the last";

@@ -265,7 +265,8 @@ TEST_F(SecondTouch, InASmallViewTextLandsWhereItWasClicked) {
     SetZoom(0.3F);
     Run({"command f-tool-typewriter", "page 1 click 100 150", "type Paid on 3 March", "key Ctrl+Enter"});
     const PdfRect box = OnlyShape().Box();
-    EXPECT_NEAR(box.y1, 150, 4);
+    EXPECT_LT(box.y0, 150);
+    EXPECT_GT(box.y1, 160);
     EXPECT_LT(box.Height(), 20);
 }
 
