@@ -263,9 +263,11 @@ std::vector<Table> FindTables(std::vector<Row>& rows) {
     constexpr double kFar = 3.5, kFarther = 8, kWider = 1.25;  // text heights, and of the white within a table
     std::vector<Table> tables;
     std::vector<size_t> block;
-    double widest = 0;        // of the distances between the lines of a block
+    double above = HUGE_VAL;  // how far a block is from the one before
+    double widest = 0;        // of the distances between its lines
     bool hasAmounts = false;  // else it may be headings, which stand apart from their rows
     const auto end = [&] {
+        above = HUGE_VAL;
         widest = 0;
         hasAmounts = false;
         if (block.empty()) return;
@@ -295,7 +297,11 @@ std::vector<Table> FindTables(std::vector<Row>& rows) {
             for (size_t line = block.back() + 1; line <= i; ++line) {
                 distance = std::max(distance, rows[line - 1].Y() - rows[line].Y());
             }
-            const double least = (block.size() == 1 ? kFarther : hasAmounts ? 0 : kFar) * row.Height();
+            const double height = row.Height();
+            // A row alone belongs to what is nearer.
+            const double least = block.size() == 1 ? std::min(kFarther * height, above)
+                                 : hasAmounts      ? 0
+                                                   : kFar * height;
             bool endsTable = distance > std::max(least, kWider * widest);
             // A text between them that runs over several cells
             for (size_t between = block.back() + 1; between < i; ++between) {
@@ -308,7 +314,10 @@ std::vector<Table> FindTables(std::vector<Row>& rows) {
                 endsTable |= isCovered(before) && isCovered(row);
             }
             widest = std::max(widest, distance);
-            if (endsTable) end();
+            if (endsTable) {
+                end();
+                above = distance;
+            }
         }
         block.push_back(i);
         hasAmounts |= HasAmounts(rows[i].chunks);
