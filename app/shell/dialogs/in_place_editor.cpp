@@ -380,7 +380,8 @@ bool InPlaceEditor::LeavesToPage(unsigned message, uintptr_t key) {
     constexpr uintptr_t kModifiers[] = {VK_SHIFT, VK_CONTROL, VK_MENU, VK_CAPITAL};
     if (isBegun_ || (message != WM_KEYDOWN && message != WM_CHAR)) return false;
     if (!IsCaretInView()) return true;
-    if (message == WM_CHAR || std::ranges::count(kModifiers, key) || request_.canBegin(KeyPressOf(key))) return false;
+    const bool isHarmless = message == WM_CHAR || std::ranges::count(kModifiers, key);
+    if (isHarmless || IsShortcut(static_cast<int>(key)) || request_.canBegin(KeyPressOf(key))) return false;
     Cancel();
     return true;
 }

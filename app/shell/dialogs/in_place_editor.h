@@ -74,8 +74,9 @@ class InPlaceEditor {
         // then downwards.
         bool grows = false;
         bool isItsLetters = false;  // a press beside these is one on the page
-        // Of a new text, which goes until something stands in it: with each key that can't write its first letter, and
-        // when something else in the window gets the keyboard. While its caret is out of view, all keys are the page's.
+        // Of a new text, which goes until something stands in it: with each key but a shortcut that can't write its
+        // first letter, and when something else in the window gets the keyboard. While its caret is out of view, all
+        // keys are the page's.
         std::function<bool(const KeyPress&)> canBegin;
 
         std::function<void(const Result&)> onChange;

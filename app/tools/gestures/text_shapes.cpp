@@ -390,7 +390,7 @@ void TakeTool() {
 
 // Whether a key can write something into a text in which nothing stands yet.
 bool CanBeginText(const KeyPress& key) {
-    if (key.control) return key.key == 'B' || key.key == 'I' || (key.key == 'V' && IsTextToBePasted());
+    if (key.control) return key.key == 'V' && IsTextToBePasted();
     return IsWritingKey(key.key) && key.key != kKeyEnter;
 }
 
@@ -552,7 +552,9 @@ std::function<void()> HoldTyping() {
     return [held = *typing, document = DocumentSerial(), text = Editor().Text(), selected = Editor().Selected(),
             stay = documentsLeft] {
         if (typing) return static_cast<void>(typing->holder = nullptr);  // nobody has closed it
-        if (held.IsNew() && text.empty() && stay != documentsLeft) return;
+        // Without letters it waits in its tab for as long as its tool does.
+        const bool isToolInTab = !held.takesTool && !Controller().keepToolSelected;
+        if (held.IsNew() && text.empty() && stay != documentsLeft && !isToolInTab) return;
         Typing again = held;
         again.shift = {};
         again.isRestyled = false;
