@@ -95,7 +95,8 @@ int32_t pdfPSRReplaceText(Handle document, Handle context, int32_t reserved, con
                           const char16_t* text, int32_t length);
 // How something with this box, such as a link, has to move on the page to stay with its text after a replacement: it
 // follows the rest of the line, and becomes longer or shorter with the text below it. 0 when it stays where it is.
-// Where that text has gone, it leads to a narrow place between the letters beside it.
+// Where that text has gone, it leads to a narrow place between the letters beside it. A box without a size is a place
+// between letters, as that of a caret.
 int32_t pdfPSRShiftOf(Handle context, const Rect* box, Matrix* shift, int32_t* isTextGone);
 // `object` is an entry of the list that pdfPSRLoadPage gave. Text is transformed with all of its text object.
 int32_t pdfPSRDeleteObject(Handle context, int32_t object);

@@ -60,7 +60,6 @@ tavro::Point MiddleOf(const tavro::Rect& box) {
 }
 
 std::vector<Mark> MarksOfPage(Handle document, int32_t page) {
-    constexpr double kHalfCaret = 0.5;
     std::vector<Mark> marks;
     for (const int32_t annotation : tavro::pdfGetPageAnnots(document, page)) {
         Mark mark{annotation, {}, {}};
@@ -69,7 +68,7 @@ std::vector<Mark> MarksOfPage(Handle document, int32_t page) {
         if (!IsLink(mark) && !tavro::IsTextMarkupType(mark.info.type) && !isCaret) continue;
         if (isCaret) {
             const auto [x, y] = MiddleOf(mark.info.rect);
-            mark.boxes.push_back({x - kHalfCaret, y - kHalfCaret, x + kHalfCaret, y + kHalfCaret});
+            mark.boxes.push_back({x, y, x, y});
         }
         const std::vector<float>& points = mark.info.quadPoints;
         for (size_t quad = 0; quad + kNumbersOfQuad <= points.size(); quad += kNumbersOfQuad) {
@@ -376,7 +375,8 @@ bool IsOnText(const PageObjectList& list, const PageObject& text, const tavro::R
     const tavro::Point middle = MiddleOf(marked);
     const tavro::Matrix toLevel = TurnToLevel(text).value_or(tavro::Matrix());
     const tavro::Rect words = toLevel.Apply(BoxOf(text)), box = toLevel.Apply(marked);
-    if (words.Intersected(box).IsEmpty() || box.Height() > kHighest * words.Height()) return false;
+    const tavro::Rect near{box.x0 - kBeside, box.y0 - kBeside, box.x1 + kBeside, box.y1 + kBeside};
+    if (words.Intersected(near).IsEmpty() || box.Height() > kHighest * words.Height()) return false;
     const std::optional<PsrFindResult> match = TextOf(list, text);
     tavro::TTextQuad quad{};
     for (int32_t line = 0; match && tavro::pdfPSRMatchLineQuad(&*match, line, &quad); ++line) {

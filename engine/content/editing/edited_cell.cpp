@@ -162,17 +162,11 @@ class CellFinder {
         return number && (base::ReadDigits(number->digits, u'.') || base::ReadDigits(number->digits, u','));
     }
 
-    bool IsOnRightHalf(double place) const {
-        const Rect& page = page_.visibleBox;
-        const Point middle{(page.x0 + page.x1) / 2, (page.y0 + page.y1) / 2};
-        return place * line_.scale > line_.toPage.a * middle.x + line_.toPage.b * middle.y;
-    }
-
     // Whether a cell is a number behind a tab, up to the right margin, and not below or above something that begins
     // there.
     bool IsNumberAtMargin(const TextCell& own, const EditedCell& piece) const {
         const bool isBehind = !piece.others.empty() && piece.others[0].start < piece.extent.start;
-        if (!isBehind || !IsOnRightHalf(piece.extent.end)) return false;
+        if (!isBehind) return false;
         std::u16string text;
         for (const TextStretch& word : own.words) {
             for (size_t place = word.start; place < word.end; ++place) {
@@ -197,8 +191,10 @@ class CellFinder {
         const LinePart extent = ExtentOf(own);
         const double near = kSameEdge * line_.size;
         int64_t lefts = 0, middles = 0, rights = 0, others = 0;
+        bool isAlone = true;
         for (const TextCell& cell : cells_) {
             if (&cell == &own || cell.table != own.table || cell.column != own.column) continue;
+            isAlone = false;
             const LinePart other = ExtentOf(cell);
             const double start = std::abs(other.start - extent.start), end = std::abs(other.end - extent.end);
             const double middle = std::abs(other.start + other.end - extent.start - extent.end) / 2;
@@ -216,7 +212,7 @@ class CellFinder {
         const bool isAmount = IsAmount(text);
         if (isInTable && isEdge(middles, std::max(lefts, rights))) return KeptEdge::Middle;
         if (isEdge(rights, lefts)) return KeptEdge::Right;
-        return isInTable && isAmount && lefts == 0 ? KeptEdge::Right : KeptEdge::Left;
+        return isInTable && isAmount && lefts == 0 && !isAlone ? KeptEdge::Right : KeptEdge::Left;
     }
 
     const PageText& page_;

@@ -425,13 +425,15 @@ double LineShift::At(double place) const {
 }
 
 std::optional<LineShift::Way> LineShift::Of(const Rect& box) const {
-    if (!HasMoved(line_) || box.Width() <= 0) return {};
+    if (!HasMoved(line_)) return {};
     // A shape in front of the cell or behind it, such as a sign or a border, covers no text.
     const double tolerance = kNearEnough * size_;
-    if (box.x1 < line_.from + tolerance || box.x0 > line_.to - tolerance) return {};
+    const bool isPlace = box.Width() <= 0;
+    if (!isPlace && (box.x1 < line_.from + tolerance || box.x0 > line_.to - tolerance)) return {};
     const bool isOnLine = box.y0 > baseline_ - kBelow * size_ && box.y1 < baseline_ + kAbove * size_;
     const double start = At(box.x0), end = At(box.x1);
     if (!isOnLine || (start == 0 && end == 0)) return {};
+    if (isPlace) return Way{toLine_ * Matrix::Translate(start, 0) * toLine_.Inverted()};
     double width = box.Width() + end - start, place = box.x0 + start;
     // What was on a word that has gone may have begun a little in front of it.
     const bool isGone = end < start && width < 2 * tolerance;
@@ -487,7 +489,7 @@ std::vector<ContentChange> MoveRulesOfLine(const PsrContent& content, const Page
     const std::vector<PlacedPath> paths = PathsAlong(shift.ToLine(), content, objects);
     std::vector<ContentChange> changes;
     for (const auto& [entry, ctm, box] : paths) {
-        const std::optional<LineShift::Way> way = shift.Of(box);
+        const std::optional<LineShift::Way> way = box.Width() > 0 ? shift.Of(box) : std::nullopt;
         const bool isLine = box.Height() <= kThickestLine * page.Run(line.run).size;
         // A box may cover something, also where no words are left on it.
         const bool isNarrower = way && (way->isTextGone || way->matrix.Determinant() < kWhole);

@@ -42,7 +42,8 @@ class LineShift {
         Matrix matrix;
         bool isTextGone = false;
     };
-    // Of what has this box in the line's own directions; nothing when it stays as it is.
+    // Of what has this box in the line's own directions; nothing when it stays as it is. A box without a width is a
+    // place between letters.
     std::optional<Way> Of(const Rect& boxAlongLine) const;
     std::optional<Way> OfPageBox(const Rect& box) const { return Of(toLine_.Apply(box)); }
     const Matrix& ToLine() const { return toLine_; }

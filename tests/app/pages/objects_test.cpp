@@ -597,7 +597,7 @@ TEST_F(Objects, WhatIsOnATextIsGoneWithIt) {
 TEST_F(Objects, WhatSomebodyHasWrittenOnATextStaysWithoutIt) {
     const auto mark = [](const std::string& entries, int from, int to) {
         const std::string x0 = std::to_string(from) + " ", x1 = std::to_string(to) + " ";
-        return "<</Subtype/Highlight/F 4/Rect[" + x0 + "697 " + x1 + "712]/QuadPoints[" + x0 + "712 " + x1 + "712 " +
+        return "<</Subtype/Highlight/F 4/Rect[" + x0 + "697 " + x1 + "710]/QuadPoints[" + x0 + "710 " + x1 + "710 " +
                x0 + "697 " + x1 + "697]" + entries + ">>";
     };
     const std::string words = "72 700 Td (Pets are strictly forbidden) Tj ET ";
@@ -616,7 +616,7 @@ TEST_F(Objects, WhatSomebodyHasWrittenOnATextStaysWithoutIt) {
     };
     int number = 0;
     for (const auto& [entries, left] : cases) {
-        Open(PagesPdf({{"BT /F 10 Tf " + words, "/Annots[" + mark(entries, 112, 145) + "]"}}),
+        Open(PagesPdf({{"BT /F 10 Tf " + words, "/Annots[" + mark(entries, 112, 140) + "]"}}),
              std::to_string(++number) + ".pdf");
         const tavro::Rect whole = marks().at(0);
         Run({"command f-edit-text", "page 1 click 80 703", "key Delete"});
@@ -638,18 +638,19 @@ TEST_F(Objects, ABoxThatCoversAnOldTextStaysWithoutTheNewOne) {
     Write("moved.pdf", PagesPdf({{Line(72, 600, "950.00")}}));
     Write("short.pdf", PagesPdf({{Line(72, 700, "9")}}));
     const std::string original = PagesPdf({{cover + text}});
-    for (const auto& [step, expected] :
-         {std::pair{"key Delete", "bare.pdf"}, {"page 1 drag 80 703 80 603", "moved.pdf"}, {"", "short.pdf"}}) {
+    const std::pair<std::vector<driver::Step>, const char*> cases[] = {
+        {{"command f-edit-object 1", "page 1 click 80 703", "key Delete"}, "bare.pdf"},
+        {{"command f-edit-object 1", "page 1 drag 80 703 80 603"}, "moved.pdf"},
+        {{"command f-edit-text", "page 1 click 80 703 double", "set Text = 9", "press Apply"}, "short.pdf"}};
+    for (const auto& [steps, expected] : cases) {
         Open(original, std::string("from-") + expected);
-        Run({"command f-edit-object 1", "page 1 click 80 703"});
-        if (*step) Run({step});
-        if (!*step) Run({"command f-edit-text", "page 1 click 80 703 double", "set Text = 9", "press Apply"});
+        Run(steps);
         EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path(expected), 1)) << expected;
     }
 }
 
 TEST_F(Objects, ACaretStaysBesideItsWord) {
-    Open(PagesPdf({{Line(72, 700, "in June"), "/Annots[<</Subtype/Caret/Rect[98 695 110 709]/Contents(July)>>]"}}));
+    Open(PagesPdf({{Line(72, 700, "in June"), "/Annots[<</Subtype/Caret/Rect[105 695 117 709]/Contents(July)>>]"}}));
     const auto left = [] {
         tavro::TAnnotationInfo info;
         EXPECT_TRUE(
@@ -658,12 +659,12 @@ TEST_F(Objects, ACaretStaysBesideItsWord) {
         return info.rect.x0;
     };
     Run({"command f-edit-text", "page 1 click 80 703 double", "set Text = late in June", "press Apply"});
-    EXPECT_NEAR(left(), 116.9, 0.5);
+    EXPECT_NEAR(left(), 127.7, 0.1);
     Run({"page 1 click 80 703", "key Shift+Right"});
     EXPECT_TRUE(CommitTyping());
-    EXPECT_NEAR(left(), 126.9, 0.5);
+    EXPECT_NEAR(left(), 137.7, 0.1);
     Run({"key Ctrl+Z", "key Ctrl+Z"});
-    EXPECT_NEAR(left(), 98, 0.01);
+    EXPECT_NEAR(left(), 105, 0.01);
 }
 
 TEST_F(Objects, ALinkGoesWithItsPicture) {
