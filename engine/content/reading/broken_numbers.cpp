@@ -185,7 +185,7 @@ void JoinBrokenNumbers(std::vector<PageTextRow>& rows) {
         const auto first = CellAt(rows[place.row], place.column), rest = CellAt(rows[below.row], below.column);
         if (!broken.isSure) {
             first->isPart = rest->isPart = true;
-            if (rows[below.row].cells[0].column == 0) continue;
+            if (rows[place.row].cells[0].column == 0 && rows[below.row].cells[0].column == 0) continue;
         }
         PageTextCell joined = std::move(*first);
         joined.text += (broken.hasBlank ? u" " : u"") + rest->text;

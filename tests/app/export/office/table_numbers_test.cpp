@@ -142,15 +142,20 @@ TEST(TableNumbers, AreWholeInTheirCells) {
         {"12", "345", "12 345"},      {"65", "585,00", "65 585,00"},        {"12,", "14", "12, 14"},
         {"-", "5,90", "- 5,90"},      {"19.08.202", "4", "19.08.202 4"},
     };
-    for (const auto& [first, second, expected] : cases) {
+    const auto shown = [](int label, const char* first, const char* second) {
         std::string page = Lines({70, 200, 304}, 726, 640);
         for (const int y : {726, 708, 676, 658, 640})
             page += "70 " + std::to_string(y) + " m 304 " + std::to_string(y) + " l S\n";
-        page += TextAt(72, 713, "Item") + TextUpTo(300, 713, "Price") + TextAt(72, 695, "Lamp") +
+        page += TextAt(72, 713, "Item") + TextUpTo(300, 713, "Price") + TextAt(72, label, "Lamp") +
                 TextUpTo(300, 695, first) + TextUpTo(300, 683, second) + TextAt(72, 663, "Tea") +
                 TextUpTo(300, 663, "12,50") + TextAt(72, 645, "Pen") + TextUpTo(300, 645, "7,25");
-        EXPECT_EQ(Sheets({page}), std::string("Item|Price;Lamp|") + expected + ";Tea|=12.50;Pen|=7.25;/") << first;
-    }
+        return Sheets({page});
+    };
+    for (const auto& [first, second, expected] : cases)
+        EXPECT_EQ(shown(695, first, second), std::string("Item|Price;Lamp|") + expected + ";Tea|=12.50;Pen|=7.25;/")
+            << first;
+    for (const int label : {683, 689})
+        EXPECT_EQ(shown(label, "65", "585,00"), "Item|Price;Lamp|65 585,00;Tea|=12.50;Pen|=7.25;/") << label;
 }
 
 TEST(TableNumbers, AddUp) {
