@@ -259,10 +259,9 @@ void AppendFormToSheet() {
             kSheetTitle);
     }
     if (!WriteForUser(*path, agreed, grown->text, kSheetFailed, kSheetTitle)) return;
-    const std::u16string added = u"A row was added to " + FileNameOfPath(*path) + u".";
-    if (grown->newHeadings.empty()) return ShowNotice(added);
-    Inform(added + u"\n\nThe sheet had no headings for all answers. New ones: " + Listed(grown->newHeadings),
-           kSheetTitle);
+    const std::u16string added = u"A row was added to " + FileNameOfPath(*path);
+    ShowNotice(grown->newHeadings.empty() ? added + u"."
+                                          : added + u", with new headings: " + Listed(grown->newHeadings));
 }
 
 // The form that is shown comes first, where there is one, and its columns too.
