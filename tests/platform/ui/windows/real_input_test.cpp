@@ -247,7 +247,7 @@ TEST_F(RealInput, WhatIsTypedWhileAMessageComesGoesOnBehindIt) {
     };
     SetForegroundWindow(window.window);
     ASSERT_TRUE(PumpUntil([&] { return GetFocus() == window.window; }, 2000));
-    User("key --delay 1 F11 a b c d e f sleep 1 key Return");
+    User("key --delay 1 F11 a b c d e f sleep 1.5 key Return");
     EXPECT_TRUE(PumpUntil([&] { return typed.size() == 6; }, 2000));
     EXPECT_EQ(typed, "ABCDEF");
 }
