@@ -91,7 +91,7 @@ std::string ListOf(const std::vector<std::string>& texts) {
     return "[" + list + "]";
 }
 
-// The full name of a field, or several with commas between them, below one more field.
+// The full names of fields with commas between them, below one more field.
 std::string RenamedFields(std::string_view names, const std::string& above) {
     std::string renamed;
     for (size_t start = 0; start <= names.size();) {
@@ -174,17 +174,21 @@ class Script {
         }
         return true;
     }
-    void RenameFields(size_t first, size_t end, const ScriptChanges& changes) {
+    // Only a text in place of a list has commas between names; a name may have commas of its own.
+    void RenameFields(size_t first, size_t end, bool isList, const ScriptChanges& changes) {
         if (first >= end) return;
         if (!HasOnlyTexts(first, end)) {
-            InsertBefore(first, changes.renamer + "(");
-            return InsertBefore(end, ")");
+            InsertBefore(first, changes.renamer + (isList ? "(AFMakeArrayFromList(" : "("));
+            return InsertBefore(end, isList ? "))" : ")");
         }
         for (size_t i = first; i < end; ++i) {
             if (tokens_[i].kind != Token::Text) continue;
             const std::string_view word = Word(i);
-            if (word.size() >= 2)
-                Replace(i, word[0] + RenamedFields(word.substr(1, word.size() - 2), changes.above) + word[0]);
+            if (word.size() <= 2) continue;
+            const std::string names(word.substr(1, word.size() - 2));
+            const bool areSeveral = isList && first + 1 == end;
+            Replace(i, word[0] + (areSeveral ? RenamedFields(names, changes.above) : changes.above + '.' + names) +
+                           word[0]);
         }
     }
 
@@ -262,7 +266,7 @@ std::string ChangedScript(std::string_view text, const ScriptChanges& changes) {
         size_t first = i + 2;
         for (int argument = 0; argument < takes->firstArgument && first < end; ++first)
             argument += script.Is(first, ",");
-        if (end < script.Size()) script.RenameFields(first, end, changes);
+        if (end < script.Size()) script.RenameFields(first, end, takes->firstArgument > 0, changes);
     }
     return script.Edited();
 }
@@ -285,9 +289,8 @@ std::vector<std::string> TextsIn(std::string_view text) {
 std::string FieldRenamers(const ScriptChanges& changes) {
     const auto& [functions, above, renamer, former, allFields] = changes;
     return "function " + renamer + "(names) {\n" + "    if (names instanceof Array) return names.map(" + renamer +
-           ");\n" + "    if (names === undefined) return names;\n" +
-           "    return String(names).replace(/(^|,)( *)(?=[^ ,])(?!" + above + "[.])/g, \"$1$2" + above + ".\");\n" +
-           "}\n" + "function " + former + "(name) {\n" +
+           ");\n" + "    if (names === undefined) return names;\n" + "    return String(names).replace(/^(?=.)(?!" +
+           above + "[.])/, \"" + above + ".\");\n" + "}\n" + "function " + former + "(name) {\n" +
            "    return name === undefined ? name : String(name).replace(/^" + above + "[.]/, \"\");\n" + "}\n";
 }
 

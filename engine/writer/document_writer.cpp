@@ -53,6 +53,10 @@ void SetUpCarrying(SaveContext& save) {
     carried.dropsGroups = save.authored.forbidsTransparencyGroups;
     if (save.authored.needsFontPrograms) EmbedStandardFonts(save);
     PruneFields(save.doc, save.choice, carried.changes);
+    for (const int32_t field : save.doc.forms->importedNodes) {
+        const auto changed = carried.changes.find(field);
+        if (changed != carried.changes.end() && changed->second) NameFieldsOfActions(save.doc, AsDict(changed->second));
+    }
     PruneStructure(save.doc, save.choice, FindChangedMarks(save.doc, save.choice), carried.changes);
     SubsetFonts(save.doc, carried.changes);
     DownsampleImages(save.doc, carried.changes);

@@ -193,6 +193,22 @@ TEST_F(InsertedForms, ActionsAndSignaturesMeanTheFieldsOfTheirOwnForm) {
     }
 }
 
+// Many files keep a signature field apart from the place where it shows.
+TEST_F(InsertedForms, ASignatureFieldAboveItsWidgetLocksItsOwnFormAlone) {
+    const std::string form =
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[5 0 R]>>",
+                  "<</FT/Sig/T(sign)/Kids[5 0 R]/Lock<</Type/SigFieldLock/Action/All>>>>",
+                  "<</Subtype/Widget/Parent 4 0 R/Rect[9 9 99 29]>>"});
+    Write("second.pdf", form);
+    Open(form);
+    Run({"command f-pages-insert-file", "file " + Path("second.pdf"), "press Insert"});
+    const std::string text = Judge({"qpdf", "--qdf", "--object-streams=disable", Saved(), "-"});
+    const std::string line = std::regex_replace(text, std::regex("[ \n]+"), " ");
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "/Fields [ (sign) ]", line);
+    EXPECT_PRED_FORMAT2(testing::IsSubstring, "/Fields [ (Form2) ]", line);
+}
+
 TEST_F(InsertedForms, AButtonForAllFieldsMeansThoseThatWereThereBefore) {
     const std::pair<std::string, std::string> cases[] = {
         {"/ResetForm", "/Fields [ (a) (b) (button) ]"},
