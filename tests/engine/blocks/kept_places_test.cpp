@@ -133,11 +133,17 @@ TEST(KeptPlaces, AColumnThatEndedEarlyDoesSoAgain) {
     for (const double x : {72.0, 300.0}) {
         for (int i = 0; i < 10; ++i) lines.push_back({x, 640.0 - 12 * i, "the lamps of the old harbour are"});
     }
-    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
-    const auto& text = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
-    size_t breaks = 0;
-    for (const BlockPiece& piece : text.pieces) breaks += std::ranges::count(piece.text, u'\v');
-    EXPECT_EQ(breaks, 1u);
+    const auto countBreaks = [&] {
+        const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+        const auto& text = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
+        size_t breaks = 0;
+        for (const BlockPiece& piece : text.pieces) breaks += std::ranges::count(piece.text, u'\v');
+        return breaks;
+    };
+    EXPECT_EQ(countBreaks(), 1u);
+    // Small print comes behind the text, which takes its room.
+    for (int i = 0; i < 3; ++i) lines.push_back({72, 490.0 - 8 * i, "Permission to make copies of this is granted", 7});
+    EXPECT_EQ(countBreaks(), 0u);
 }
 
 // As browsers draw borders: with black inside, the text on it couldn't be read.
