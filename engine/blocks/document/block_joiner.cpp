@@ -98,6 +98,8 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
     if (!column.blocks.empty() && Continue(column.blocks[0])) {
         bottom = column.blocks[0].bottom;
         AddPart(column.sides, column.blocks[0], last_, letters);
+        // What stood below it comes behind the text, which takes its room.
+        if (!figures_.empty()) last_.Base().parts.back().above = 0;
         first = 1;
     } else {
         first = SkipFigures(column, bottom);

@@ -88,13 +88,23 @@ class PlaceLedger {
         }
     }
 
-    // Whether a text of several lines runs beside a table that has lines of its own.
-    static bool RunsBeside(const Place& one, const Place& other) {
-        const auto isRunning = [](const Place& place) { return place.block->Text() && place.block->Text()->lines > 2; };
-        const auto isRuled = [](const Place& place) {
-            return place.block->Table() && place.block->Table()->grid->texts.empty();
-        };
-        return (isRunning(one) && isRuled(other)) || (isRuled(one) && isRunning(other));
+    // Whether running text stands beside a table: then headings and short texts may do so, too.
+    bool RunsBeside(const Place& one, const Place& other) const {
+        const FlowBlock& table = one.block->Table() ? *one.block : *other.block;
+        const auto runs = [&](const FlowBlock& block) { return block.IsOwnText() && RunsBeside(*block.Text(), table); };
+        return table.Table() && std::ranges::any_of(bands_[one.band].columns[one.column].blocks, runs);
+    }
+    bool RunsBeside(const PlacedParagraph& text, const FlowBlock& table) const {
+        constexpr size_t kLeast = 3;
+        if (text.lines < kLeast) return false;
+        std::vector<SheetLine> lines = LinesOfWords(sheet_, text.words);
+        std::erase_if(lines, [&](const SheetLine& line) { return line.y < table.top || line.y > table.bottom; });
+        if (lines.size() < 2) return false;
+        const double widest = std::ranges::max(lines, {}, &SheetLine::Width).Width();
+        for (size_t i = 1; i < lines.size(); ++i) {
+            if (!GoesOnBelow(sheet_, lines[i - 1].words, lines[i].words, widest)) return false;
+        }
+        return true;
     }
 
     // Whether a column of the page is none: it has numbers below one another, which belong to what stands beside them,
@@ -142,12 +152,14 @@ class PlaceLedger {
     // The gaps within texts of several lines. What hangs has one behind its first words, and the entry of a list of
     // contents before its number.
     void AddGaps(const PlacedParagraph& text, std::vector<Span>& gaps, bool& hasAmounts) const {
-        if (text.lines < 2) return;
         const std::vector<SheetLine> lines = LinesOfWords(sheet_, text.words);
+        if (lines.size() < 2) return;
         for (size_t i = 0; i < lines.size(); ++i) {
             for (const Span& gap : GapsIn(lines[i])) {
                 const auto isBehind = [&](uint32_t word) { return sheet_.words[word].left > gap.right - kAtOnePlace; };
-                if (i == 0 && lines.size() > 1 && AreAtOnePlace(gap.right, lines[1].left)) continue;
+                const bool isBehindNumber = sheet_.words[lines[i].words[0]].right > gap.left - kAtOnePlace;
+                if (i == 0 && (AreAtOnePlace(gap.right, lines[1].left) || (isBehindNumber && GapsIn(lines[1]).empty())))
+                    continue;
                 WordIndices behind;
                 std::ranges::copy_if(lines[i].words, std::back_inserter(behind), isBehind);
                 if (i + 1 < lines.size() || !IsNumber(sheet_, behind)) gaps.push_back(gap);

@@ -70,7 +70,8 @@ bool AreEntries(const PageSheet& sheet, const SheetLine& first, const SheetLine&
                              : own.signs == u":" || own.signs == u".." || own.signs == u"//";
 }
 
-// Whether two lines end with amounts, dates or phone numbers, one below the other, as entries do.
+// Whether two lines end with amounts, dates or phone numbers behind a gap, one below the other, as entries do. Those of
+// running text may end with them by chance.
 bool EndWithValues(const PageSheet& sheet, const SheetLine& before, const SheetLine& line) {
     const auto endsWithValue = [&](const SheetLine& one) {
         const auto isNumber = [&](size_t place) {
@@ -82,7 +83,8 @@ bool EndWithValues(const PageSheet& sheet, const SheetLine& before, const SheetL
                             (std::ranges::count(text, u'.') == 2 || std::ranges::count(text, u'/') == 2);
         return isDate || HasCents(text) || (last > 0 && isNumber(last) && isNumber(last - 1));
     };
-    return AreAtOnePlace(before.right, line.right) && endsWithValue(before) && endsWithValue(line);
+    return !before.tabs.empty() && !line.tabs.empty() && AreAtOnePlace(before.right, line.right) &&
+           endsWithValue(before) && endsWithValue(line);
 }
 
 // An amount with cents ends its line, but one number without them may take two lines of a narrow cell.

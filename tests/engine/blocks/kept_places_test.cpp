@@ -37,6 +37,59 @@ TEST(KeptPlaces, ATableCloseAboveColumnsKeepsItsRows) {
     EXPECT_TRUE(text.starts_with(rows + "2 columns:\n")) << text;
 }
 
+TEST(KeptPlaces, RunningTextThatEndsLinesWithDatesIsNoList) {
+    std::vector<Line> lines;
+    std::string text;
+    for (int i = 0; i < 5; ++i) {
+        lines.push_back(
+            {72, 640.0 - 12 * i, "the lamps of the old harbour are lit until 31.12.201" + std::to_string(i)});
+        text += (i > 0 ? " " : "") + lines.back().text;
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), text + "\n");
+}
+
+// Their numbers look like amounts below each other.
+TEST(KeptPlaces, NumberedHeadingsOfSeveralLinesStayTexts) {
+    std::vector<Line> lines;
+    std::string texts;
+    for (int i = 0; i < 3; ++i) {
+        const std::string number = "3.1" + std::to_string(i + 1);
+        const double y = 640 - 60 * i;
+        lines.insert(lines.end(), {{90, y, number},
+                                   {130, y, "How long the lamps of the old harbour are lit in the"},
+                                   {72, y - 12, "winter, and who pays for the oil that the keeper takes there"},
+                                   {72, y - 24, "from the store."}});
+        texts += number +
+                 "\tHow long the lamps of the old harbour are lit in the winter, and who pays for the oil that "
+                 "the keeper takes there from the store.\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), texts);
+}
+
+// As in the articles of an encyclopedia.
+TEST(KeptPlaces, HeadingsMayStandBesideATableThatTextRunsAround) {
+    std::vector<Line> lines;
+    std::string drawn = Rule(320, 652, 200, 0.5) + Rule(320, 493, 0.5, 159) + Rule(520, 493, 0.5, 159) +
+                        Rule(410, 493, 0.5, 159),
+                rows;
+    for (int i = 0; i < 8; ++i) {
+        const double y = 640 - 20 * i;
+        lines.insert(lines.end(), {{326, y, "Part " + NumberOf(i), 10, "B"}, {420, y, "Lamp"}});
+        drawn += Rule(320, y - 7, 200, 0.5);
+        rows += "|Part " + NumberOf(i) + "|Lamp|\n";
+    }
+    const std::string text = "the lamps of the old harbour are lit in";
+    for (int i = 0; i < 5; ++i) lines.push_back({72, 640.0 - 12 * i, text});
+    lines.push_back({72, 560, "Behavior", 14, "B"});
+    // This one goes on below the table.
+    for (int i = 0; i < 8; ++i)
+        lines.push_back(
+            {72, 540.0 - 12 * i, i < 5 ? text : text + " winter, and nobody pays for the oil that they need"});
+    const std::string described = Described({drawn + "f " + ShownLines(lines)});
+    EXPECT_NE(described.find(rows), described.npos) << described;
+    EXPECT_NE(described.find("Behavior\n"), described.npos) << described;
+}
+
 // It looks like a foot of this page alone.
 TEST(KeptPlaces, TheLastRowOfAPageIsNoFoot) {
     std::vector<std::string> pages;
@@ -80,11 +133,17 @@ TEST(KeptPlaces, AColumnThatEndedEarlyDoesSoAgain) {
     for (const double x : {72.0, 300.0}) {
         for (int i = 0; i < 10; ++i) lines.push_back({x, 640.0 - 12 * i, "the lamps of the old harbour are"});
     }
-    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
-    const auto& text = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
-    size_t breaks = 0;
-    for (const BlockPiece& piece : text.pieces) breaks += std::ranges::count(piece.text, u'\v');
-    EXPECT_EQ(breaks, 1u);
+    const auto countBreaks = [&] {
+        const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+        const auto& text = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
+        size_t breaks = 0;
+        for (const BlockPiece& piece : text.pieces) breaks += std::ranges::count(piece.text, u'\v');
+        return breaks;
+    };
+    EXPECT_EQ(countBreaks(), 1u);
+    // Small print comes behind the text, which takes its room.
+    for (int i = 0; i < 3; ++i) lines.push_back({72, 490.0 - 8 * i, "Permission to make copies of this is granted", 7});
+    EXPECT_EQ(countBreaks(), 0u);
 }
 
 // As browsers draw borders: with black inside, the text on it couldn't be read.
