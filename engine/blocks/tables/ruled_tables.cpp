@@ -30,16 +30,20 @@ struct CellLines {
 std::vector<double> RowsWithoutLines(const PageSheet& sheet, const std::vector<CellLines>& cells) {
     constexpr double kShort = 0.8;  // of a cell's width
     constexpr size_t kManyRows = 3, kManyColumns = 3;
-    std::vector<std::vector<double>> columns, numbers;
+    std::vector<std::vector<double>> columns, numbers, words;
     for (const auto& [box, lines] : cells) {
         const auto isShort = [&, width = box.Width()](const SheetLine& line) { return line.Width() < kShort * width; };
         if (lines.size() < 2 || !std::ranges::all_of(lines, isShort)) continue;
         std::vector<double>& column = columns.emplace_back();
         for (const SheetLine& line : lines) column.push_back(line.y);
-        const auto isNumber = [&](const SheetLine& line) {
-            const std::u16string text = TextOfLine(sheet, line);
-            return std::ranges::any_of(text, base::IsDigit) && std::ranges::count_if(text, base::IsLetter) < 4;
+        // "kg" and "CHF" may stand below their number.
+        const auto isWord = [&](const SheetLine& line) {
+            return std::ranges::count_if(TextOfLine(sheet, line), base::IsLetter) > 3;
         };
+        const auto isNumber = [&](const SheetLine& line) {
+            return std::ranges::any_of(TextOfLine(sheet, line), base::IsDigit) && !isWord(line);
+        };
+        if (std::ranges::any_of(lines, isWord)) words.push_back(column);
         // The first one may be a heading.
         const ptrdiff_t heading = lines.size() > kManyRows;
         if (std::all_of(lines.begin() + heading, lines.end(), isNumber)) numbers.push_back(column);
@@ -51,9 +55,9 @@ std::vector<double> RowsWithoutLines(const PageSheet& sheet, const std::vector<C
         const auto isAlike = [&](const std::vector<double>& other) { return isSame(column, other); };
         const auto same = static_cast<size_t>(std::ranges::count_if(columns, isAlike));
         // Where only numbers have two lines, these may have had no room for one.
-        const bool hasText = same > static_cast<size_t>(std::ranges::count_if(numbers, isAlike));
-        if (!numbers.empty() && same > 1 && (column.size() >= kManyRows || (same >= kManyColumns && hasText)))
-            return column;
+        const bool areRows =
+            column.size() >= kManyRows || (same >= kManyColumns && std::ranges::any_of(words, isAlike));
+        if (!numbers.empty() && same > 1 && areRows) return column;
     }
     // Some columns have no text in all rows. Then one with numbers has lines wherever the others have any.
     for (const std::vector<double>& column : numbers) {
