@@ -259,10 +259,9 @@ void AppendFormToSheet() {
             kSheetTitle);
     }
     if (!WriteForUser(*path, agreed, grown->text, kSheetFailed, kSheetTitle)) return;
-    const std::u16string added = u"A row was added to " + FileNameOfPath(*path) + u".";
-    if (grown->newHeadings.empty()) return ShowNotice(added);
-    Inform(added + u"\n\nThe sheet had no headings for all answers. New ones: " + Listed(grown->newHeadings),
-           kSheetTitle);
+    const std::vector<std::u16string>& headings = grown->newHeadings;
+    ShowNotice(u"A row was added to " + FileNameOfPath(*path) +
+               (headings.empty() ? u"." : u", and headings for answers that had none: " + Listed(headings)));
 }
 
 // The form that is shown comes first, where there is one, and its columns too.

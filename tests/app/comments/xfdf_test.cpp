@@ -840,7 +840,10 @@ TEST_F(Exchanging, OfACommentThatItsSenderMovedToAnotherPageOnlyTheWordsCome) {
     Open(pdf);
     Run({"size 1000 1000", "command zoom-to 60", "command f-tool-select-annot", "page 1 drag 50 170 90 -150"});
     ASSERT_EQ(PagesOfComments(), (std::vector<int32_t>{2, 2}));
-    Run({[] { pdfSetAnnotString(ActiveDocument(), First(2).id, kAnnotContents, u"There"); }});
+    Run({[] {
+        const EditScope scope(u"Change");
+        pdfSetAnnotString(ActiveDocument(), First(2).id, kAnnotContents, u"There");
+    }});
     Exported("moved.xfdf");
     Open(pdf, "own.pdf");
     const Rect place = First(1).rect;
