@@ -18,8 +18,10 @@ namespace {
 constexpr double kTouching = 0.1, kLeastGap = 0.25;  // in front of the next column: left alone, and after a move
 constexpr double kKerning = 0.3;                     // how far a letter may begin before the one in front of it ends
 constexpr double kSignTolerance = 0.65;  // how far the baseline of a quotation mark or a vowel sign may be off
-constexpr double kBelow = 0.45, kAbove = 1.2, kNearEnough = 0.1, kOverhang = 0.3;  // of rules
-constexpr double kAlmost = 0.1, kThinnest = 0.3;                                   // points
+constexpr double kBelow = 0.45, kAbove = 1.2, kNearEnough = 0.1, kThickestLine = 0.2;  // of rules
+// How far they reach beyond a text that is theirs. Boxes that cover something are drawn by hand.
+constexpr double kOverhangOfLine = 0.3, kOverhangOfBox = 1.5;
+constexpr double kAlmost = 0.1, kThinnest = 0.3;  // points
 
 class LineMover {
   public:
@@ -432,8 +434,9 @@ LineShift::Way LineShift::Along(double way) const {
 std::optional<LineShift::Way> LineShift::Of(const Rect& box) const {
     const bool isOnLine = box.y0 > baseline_ - kBelow * size_ && box.y1 < baseline_ + kAbove * size_;
     if (!HasMoved(line_) || !isOnLine) return {};
+    const double overhang = size_ * (box.Height() > kThickestLine * size_ ? kOverhangOfBox : kOverhangOfLine);
     for (const auto& [start, end, way] : line_.pushed) {
-        if (box.x0 > start - kOverhang * size_ && box.x1 < end + kOverhang * size_) return Along(way);
+        if (box.x0 > std::max(start - overhang, line_.to) && box.x1 < end + overhang) return Along(way);
     }
     // A shape in front of the cell or behind it, such as a sign or a border, covers no text.
     const double tolerance = kNearEnough * size_;
@@ -492,7 +495,7 @@ bool IsOfCell(const Rect& box, const MovedLine& line, std::span<const PlacedPath
 std::vector<ContentChange> MoveRulesOfLine(const PsrContent& content, const PageText& page, const DisplayList& objects,
                                            const MovedLine& line) {
     if (!HasMoved(line)) return {};
-    constexpr double kThickestLine = 0.2, kWhole = 0.999;  // the first of the size of the letters
+    constexpr double kWhole = 0.999;
     const LineShift shift(page, line);
     const std::vector<PlacedPath> paths = PathsAlong(shift.ToLine(), content, objects);
     std::vector<ContentChange> changes;
