@@ -649,6 +649,17 @@ TEST_F(Objects, ABoxThatCoversAnOldTextStaysWithoutTheNewOne) {
     }
 }
 
+TEST_F(Objects, ABoxIsPushedOnWithTheTextThatItLiesBelow) {
+    const std::string cover = Line(110, 700, "800.00") + "1 g 109 697 50 12 re f 0 g ";
+    std::vector<Picture> pictures;
+    for (const std::string& below : {cover, std::string()}) {
+        Open(PagesPdf({{Line(72, 700, "Rent") + below + Line(110, 700, "950.00")}}), below.empty() ? "a.pdf" : "b.pdf");
+        Run({"command f-edit-text", "page 1 click 80 703 double", "set Text = Rent per month", "press Apply"});
+        pictures.push_back(PictureOf(Saved(), 1));
+    }
+    EXPECT_EQ(pictures[0], pictures[1]);
+}
+
 TEST_F(Objects, ACaretStaysBesideItsWord) {
     Open(PagesPdf({{Line(72, 700, "in June"), "/Annots[<</Subtype/Caret/Rect[105 695 117 709]/Contents(July)>>]"}}));
     const auto left = [] {
