@@ -2,15 +2,17 @@
 
 // To whom it goes what is typed and clicked while something is open, or still being done.
 //
-// - An open dialog is the only window that counts. It has the keys from the moment in which it is called; what is
-// clicked
-//   beside it does nothing, neither now nor later. A question, a dialog without a text field, is answered by no key
-//   from before it could be seen.
-// - Who is writing a text goes on writing when a message comes over it. His letters wait until it has closed, and go
-// with
-//   their text. The first Enter answers, and so does every key once none has come for a second.
-// - While work goes on, keys and clicks wait, and are done afterwards in their order; does it end with a message, they
-//   come after that. Only the window that shows how far the work is takes clicks and Esc.
+// The desktop needs a moment to hand the keyboard over to a new window, and drops or misdirects what is typed
+// meanwhile. So all input goes through one queue, and no rule here guesses for whom a key was meant:
+//
+// - An open dialog is the only window that counts. It has the keys from the moment in which it is called.
+//   What is clicked beside it does nothing, neither now nor later.
+//   A question, a dialog without a text field, is answered by no key from before it could be seen.
+// - Who is writing a text goes on writing when a message comes over it.
+//   His letters wait until it has closed, and go with their text.
+//   The first Enter answers, and so does every key once none has come for a second.
+// - While work goes on, keys and clicks wait, and are done afterwards in their order, behind a message that ends it.
+//   Only the window that shows how far the work is takes clicks and Esc.
 // - A click lands where it was made: one that has waited closes what has opened over that place.
 //
 // What waits is handed on one by one, each when the one before has been dealt with.
