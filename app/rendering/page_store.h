@@ -79,8 +79,13 @@ struct PageStoreStats {
     int32_t pagesCached = 0;  // percent
 };
 
-// Renders the pages of a document in the background and keeps the pictures within a budget. The functions for views are
-// for the thread of the window; none of them but RenderNow waits for a render.
+// Renders the pages of a document in the background and keeps the pictures within a budget.
+//
+// Some pages take seconds to draw, and the window has to go on living meanwhile. So a paint takes whatever picture
+// there is, old, too small or a preview, and the right one comes behind it. Three things always hold: nobody here reads
+// the document between Pause and Resume, so an edit never meets a half-drawn page; a picture of a page from before its
+// change is shown, but never counts as the page; and running renders are in the budget, so that no document can take
+// all memory. The functions for views are for the thread of the window; none of them but RenderNow waits for a render.
 class PageStore {
   public:
     PageStore();
