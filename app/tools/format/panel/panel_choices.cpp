@@ -6,6 +6,7 @@
 #include "app/annotwriters/geometry/measuring.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/popup_menu.h"
+#include "app/shell/services/forms.h"
 #include "app/shell/window/bands.h"
 #include "app/tools/format/panel/samples.h"
 #include "app/tools/format/panel/text_properties.h"
@@ -105,7 +106,10 @@ bool ChooseFill(Choices& menu, State& state) {
     for (const NamedColour& entry : kPanelPalette)
         menu.Offer(entry.inMenu, state.fillColour, entry.colour, state.fillColour == entry.colour);
     menu.Offer(u"Custom...", [&] { return AskColour(state.fillColour, kWhite); });
-    return menu.Show();
+    if (!menu.Show()) return false;
+    if (state.fillColour != kNoColor)
+        forms::SayInPassing(u"What the fill covers stays in the file. Edit Text takes words out of it.");
+    return true;
 }
 
 bool ChooseLineStyle(Choices& menu, State& state) {
