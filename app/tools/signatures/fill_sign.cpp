@@ -10,6 +10,7 @@
 #include "app/shell/documents/foreign_file.h"
 #include "app/shell/documents/pictures.h"
 #include "app/shell/package.h"
+#include "app/shell/services/forms.h"
 #include "app/shell/settings/settings.h"
 #include "app/shell/shown_names.h"
 #include "app/shell/window/window_chrome.h"
@@ -139,7 +140,10 @@ void FillSignMenu() {
     addTool(cmd::kFillRoundrect, ToolKind::FsRoundRect);
     menu.Line();
     add(cmd::kFillSignSaved, PlaceSavedSignatureMenu);
-    addTool(cmd::kFillSignDraw, ToolKind::FsSignDraw);
+    add(cmd::kFillSignDraw, [] {
+        SelectTool(ToolKind::FsSignDraw, cmd::kFillSignDraw);
+        forms::SayInPassing(u"Draw the signature on the page. Esc puts the pen away.");
+    });
     addTool(cmd::kFillSignType, ToolKind::FsSignType);
     add(cmd::kFillSignImage, SignatureFromImage);
     add(cmd::kFillSignManage, ManageSignatures);

@@ -9,6 +9,7 @@
 #include "app/shell/documents/foreign_file.h"
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/package.h"
+#include "app/shell/services/forms.h"
 #include "app/shell/settings/lost_settings.h"
 #include "app/shell/shown_names.h"
 #include "app/shell/window/window_chrome.h"
@@ -51,7 +52,9 @@ void CreateCustomStamp(int32_t command) {
     stamps.push_back(*stamp);
     SaveCustomStamps(stamps);
     WarnOfLostSettings();
-    if (HasDocument()) SelectCustomStamp(*stamp, command);
+    if (!HasDocument()) return;
+    SelectCustomStamp(*stamp, command);
+    forms::SayInPassing(u"Click on the page where the stamp is to be.");
 }
 
 void TakeFromGallery(const CustomStamp& stamp) {
