@@ -36,7 +36,8 @@ void FinishDrag() {
     if (band.right - band.left <= kLeastSide || band.bottom - band.top <= kLeastSide) return;
     const std::optional<PixelImage> image = pane ? pane->Pixels(band) : ViewPixels(band);
     if (image && CopyPixelsToClipboard(*image)) {
-        Inform(u"The selected area has been copied to the clipboard.", u"SnapShot");
+        Inform(u"The selected area has been copied to the clipboard.\n\nFor a sharper picture, zoom in first.",
+               u"SnapShot");
     } else {
         Warn(u"The selected area could not be copied.", u"SnapShot");
     }
