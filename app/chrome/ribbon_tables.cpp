@@ -156,7 +156,7 @@ struct MenuText {
 };
 constexpr MenuText kMenuTexts[] = {
     {"measure", "Measure", "Leaves a length or an area on the page as a comment."},
-    {"custom-stamp", "Custom Stamp", "Stamps of your own, which are kept for all documents."},
+    {"custom-stamp", "Custom Stamp", "Puts a text or a picture of your own on a page, and keeps it for all documents."},
     {"mc.popups", "Popups", "Opens or closes the notes of the comments."},
     {"mc.comments", "Show / Hide", "Hiding comments does not remove them."},
     {"split", "Split", "Several places of one document at once."},
