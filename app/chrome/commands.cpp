@@ -108,7 +108,7 @@ constexpr CommandDef kCommands[] = {
     {"f-fs-rect", cmd::kFillRect, "Rectangle"},
     {"f-fs-roundrect", cmd::kFillRoundrect, "Rounded Rectangle"},
     {"f-fs-sign-draw", cmd::kFillSignDraw, "Draw Signature", "",
-     "Draw it on the page, in as many strokes as it takes; Esc puts the pen away."},
+     "Draw it on the page, in as many strokes as it takes; a pause ends it, and Esc puts the pen away."},
     {"f-fs-sign-type", cmd::kFillSignType, "Type Signature"},
     {"f-fs-sign-image", cmd::kFillSignImage, "Signature from Image..."},
     {"f-fs-sign-saved", cmd::kFillSignSaved, "Place Saved Signature..."},
