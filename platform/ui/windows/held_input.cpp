@@ -155,9 +155,10 @@ WrittenText TextBelow(const QWidget& dialog) {
     return window ? WrittenText{owner->windowHandle(), Send(window, WM_GETWRITTENTEXT)} : WrittenText();
 }
 
-// Whether a list or menu has come up over the place of a press that was made in the frame before.
+// Whether a list or menu has come up over the place of a press that was made in the frame before. While menus are
+// open, the first one is told of all presses, also of those in its inner ones.
 bool IsUnder(const QWidget* popup, const QObject* frame, const QEvent& press) {
-    return popup && popup->windowHandle() != frame &&
+    return popup && static_cast<const QWindow*>(frame)->type() != Qt::Popup &&
            popup->geometry().contains(static_cast<const QMouseEvent&>(press).globalPosition().toPoint());
 }
 

@@ -210,6 +210,24 @@ TEST_F(RealInput, APressBesideAnOpenListOrMenuCountsWhereItLands) {
     }
 }
 
+TEST_F(RealInput, ARowOfAnInnerMenuIsClicked) {
+    TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {100, 100, 800, 500});
+    int chosen = 0;
+    window.on[WM_LBUTTONDOWN] = [&](WPARAM, LPARAM) {
+        POINT place{100, 200};
+        ClientToScreen(window.window, &place);
+        const HMENU menu = CreatePopupMenu(), inner = CreatePopupMenu();
+        AppendMenuW(inner, MF_STRING, 7, u"A row that is much wider than the menu which it belongs to");
+        AppendMenuW(menu, MF_POPUP, reinterpret_cast<UINT_PTR>(inner), u"In");
+        chosen = TrackPopupMenuEx(menu, TPM_RETURNCMD, place.x, place.y, window.window, nullptr);
+        return DestroyMenu(menu);
+    };
+    SetForegroundWindow(window.window);
+    User(At(window.window, 50, 50) + "click 1 sleep 0.5 " + At(window.window, 110, 212) + "click 1 sleep 0.5 " +
+         At(window.window, 300, 212) + "click 1 sleep 0.3");
+    EXPECT_EQ(chosen, 7);
+}
+
 // The list lies in a window of its own, in front of the dialog.
 TEST_F(RealInput, AListOpensInADialogOfTheDesktop) {
     TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {100, 100, 900, 700});
