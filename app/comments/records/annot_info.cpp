@@ -17,7 +17,7 @@ using namespace tavro;
 constexpr struct TypeNames {
     const char16_t* name;
     const char* icon = nullptr;
-} kTypes[] = {{u"Insert Text", "insert-text"},
+} kTypes[] = {{u"Caret", "insert-text"},
               {u"Oval", "oval"},
               {u"File Link"},
               {u"Text Box", "textbox"},

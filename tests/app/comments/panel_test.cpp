@@ -32,7 +32,7 @@ TEST(PanelRows, AreGroupedInEachOrder) {
     add(11, tavro::kTypeCaret, u"zoe", u"4");
     EXPECT_EQ(Outline(records, CommentSortMode::Page), u"[Page 2 2]a b c2[Page 10 1]3[Page 11 1]4");
     EXPECT_EQ(Outline(records, CommentSortMode::Author), u"[(no author) 1]2[ann 1]3[Zoe 2]a b c4");
-    EXPECT_EQ(Outline(records, CommentSortMode::Type), u"[Insert Text 1]4[Note 2]a b c3[Pencil 1]2");
+    EXPECT_EQ(Outline(records, CommentSortMode::Type), u"[Caret 1]4[Note 2]a b c3[Pencil 1]2");
     records[0].contents.assign(201, u'x');
     EXPECT_EQ(BuildPanelRows(records, CommentSortMode::Page).at(1).text, std::u16string(199, u'x') + u"\u2026");
 }
