@@ -169,8 +169,6 @@ bool IsEntry(const PageTextRow& row) {
     return IsLabel(first) && row.cells.size() < 4 && !isBooking;
 }
 
-}  // namespace
-
 TableSigns SignsOfTable(const PageSheet& sheet, const TableLines& rows, const std::vector<Span>& columns,
                         const Span& sides, bool runsOn) {
     constexpr double kLeastAligned = 0.6, kLong = 0.5;  // of the cells, and of the text's width
@@ -200,6 +198,8 @@ TableSigns SignsOfTable(const PageSheet& sheet, const TableLines& rows, const st
                         {"cells have their own grounds", areSeveral && 3 * onGrounds > shared.size()},
                         {"texts go on side by side", areSeveral && AreTextsBeside(sheet, rows, columns)}}}};
 }
+
+}  // namespace
 
 bool TableSigns::AreOfTable() const {
     return std::ranges::none_of(against, &TableSign::isThere) && std::ranges::any_of(proofs, &TableSign::isThere);

@@ -36,8 +36,6 @@ struct TableSigns {
 
     bool AreOfTable() const;
 };
-TableSigns SignsOfTable(const PageSheet& sheet, const TableLines& rows, const std::vector<Span>& columns,
-                        const Span& sides, bool runsOn);
 
 // Whether rows of one column of the page are a table. Lists, outlines with numbers and texts beside a heading are none.
 // What are columns of text themselves has been told before (`pages/page_columns.h`). `sides` are those of the text
