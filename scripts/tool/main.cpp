@@ -37,6 +37,7 @@ constexpr Verb kVerbs[] = {
     {"text", "FILE [PAGE] [PASSWORD]", 1, 3, Text},
     {"blocks", "FILE [PASSWORD]", 1, 2, Blocks},
     {"pictures", "FILE [PASSWORD]", 1, 2, Pictures},
+    {"tables", "FILE [PASSWORD]", 1, 2, Tables},
     {"ends", "FILE [PASSWORD]", 1, 2, Ends},
     {"fit-ends", "FOLDER [WITHOUT-SIGN...]", 1, 40, FitEnds},
     {"render", "FILE PAGE[-LAST] DPI OUT.ppm [PASSWORD]", 4, 5, Render},

@@ -18,6 +18,7 @@ void Text(Arguments arguments);
 void Find(Arguments arguments);
 void Blocks(Arguments arguments);    // what To Word finds on the pages: paragraphs, tables, heads and so on
 void Pictures(Arguments arguments);  // the words that To Word leaves in pictures alone
+void Tables(Arguments arguments);    // what may be tables without lines, and why it is one or none: see IsTable
 void Ends(Arguments arguments);      // what shows where paragraphs end: see EndsParagraph
 void FitEnds(Arguments arguments);   // the weights of that, to a folder of tagged documents
 void Save(Arguments arguments);      // as the reader saves

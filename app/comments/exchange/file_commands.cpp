@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 #include <unordered_set>
+#include <utility>
 
 #include "app/comments/editing/comment_edits.h"
 #include "app/comments/exchange/merging.h"
@@ -171,35 +172,47 @@ void ExportSelectedComments() {
 }
 
 // A word that is divided at the end of a line is one word, and "well-known" keeps its hyphen: the page's text tells.
-std::u16string WithWholeWords(std::u16string text, tavro::Handle document, int32_t page) {
-    constexpr std::u16string_view kHyphens = u"-\u2010\u00AD";
-    std::optional<std::vector<std::u16string>> paragraphs;
-    const auto isThere = [&](const std::u16string& word) {
-        if (!paragraphs) paragraphs = reading_aids::ReflowedParagraphs(document, page);
-        return std::ranges::any_of(*paragraphs, [&](const auto& each) { return each.find(word) != each.npos; });
-    };
-    for (size_t blank = text.find(u' ', 1); blank != text.npos; blank = text.find(u' ', blank + 1)) {
-        if (kHyphens.find(text[blank - 1]) == kHyphens.npos) continue;
-        const size_t first = text.rfind(u' ', blank - 1) + 1, end = std::min(text.find(u' ', blank + 1), text.size());
-        const std::u16string before = text.substr(first, blank - 1 - first),
-                             after = text.substr(blank + 1, end - blank - 1);
-        if (isThere(before + after)) {
-            text.erase(blank - 1, 2);
-        } else if (isThere(before + text[blank - 1] + after)) {
-            text.erase(blank, 1);
+class DividedWords {
+  public:
+    explicit DividedWords(tavro::Handle document) : document_(document) {}
+
+    std::u16string Join(std::u16string text, int32_t page) {
+        constexpr std::u16string_view kHyphens = u"-\u2010\u00AD";
+        for (size_t blank = text.find(u' ', 1); blank != text.npos; blank = text.find(u' ', blank + 1)) {
+            if (kHyphens.find(text[blank - 1]) == kHyphens.npos) continue;
+            const size_t first = text.rfind(u' ', blank - 1) + 1,
+                         end = std::min(text.find(u' ', blank + 1), text.size());
+            const std::u16string before = text.substr(first, blank - 1 - first),
+                                 after = text.substr(blank + 1, end - blank - 1);
+            if (IsOn(page, before + after)) {
+                text.erase(blank - 1, 2);
+            } else if (IsOn(page, before + text[blank - 1] + after)) {
+                text.erase(blank, 1);
+            }
         }
+        return text;
     }
-    return text;
-}
+
+  private:
+    bool IsOn(int32_t page, const std::u16string& word) {
+        if (std::exchange(page_, page) != page) paragraphs_ = reading_aids::ReflowedParagraphs(document_, page);
+        return std::ranges::any_of(paragraphs_, [&](const auto& each) { return each.find(word) != each.npos; });
+    }
+
+    tavro::Handle document_;
+    int32_t page_ = 0;  // that was read last
+    std::vector<std::u16string> paragraphs_;
+};
 
 // The comments, where those that are wanted have the words that they mark for their contents. Nothing when the user
 // does not wait for it.
 std::optional<std::vector<AnnotInfo>> ReadMarkedWords(const std::u16string& title, std::vector<AnnotInfo> records,
                                                       bool (*isWanted)(const AnnotInfo&)) {
     MarkedWords words(ActiveDocument());
-    const auto read = [&, document = ActiveDocument()](size_t i) {
+    DividedWords divided(ActiveDocument());
+    const auto read = [&](size_t i) {
         AnnotInfo& mark = records[i];
-        if (isWanted(mark)) mark.contents = WithWholeWords(words.Of(mark), document, mark.page);
+        if (isWanted(mark)) mark.contents = divided.Join(words.Of(mark), mark.page);
     };
     if (!ForEachComment(title, u"Reading the words that are marked", records.size(), read)) return std::nullopt;
     return records;

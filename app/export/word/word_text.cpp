@@ -101,6 +101,57 @@ BlockLook LookOfMark(const ParagraphBlock& item) {
             .isItalic = areAll(&BlockLook::isItalic)};
 }
 
+// Whether Word counts an item, or its mark is text.
+bool IsCounted(const ParagraphBlock& block) {
+    return block.kind == ParagraphBlock::Kind::Item && block.list > 0;
+}
+
+// Words may be wider in another font. Text doesn't run around notes: some programs hide what they leave no room.
+std::string PlaceInMargin(const ParagraphBlock& block) {
+    constexpr double kWider = 0.15, kEdge = 1;
+    const tavro::MarginPlace& place = *block.margin;
+    const bool hasGround = block.color >= 0 || block.frame > 0;
+    const double more = hasGround ? 0 : kWider * place.width;
+    const double start = std::max(place.start - (place.isAtEnd ? more : 0), kEdge);
+    const double end = place.start + place.width + (place.isAtEnd ? 0 : more);
+    return FillXml(
+        R"(<w:framePr w:w="{0}" w:wrap="through" w:vAnchor="{3}" w:hAnchor="page" w:x="{1}" w:y="{2}"/>)",
+        {Twips(std::max(end - start, kEdge)), Twips(start), Twips(place.offset), place.isOnPaper ? "page" : "text"});
+}
+
+// A frame, or the lines above and below a text. `roomInFrame` is that above and below the text in it.
+std::string BordersXml(const ParagraphBlock& block, int32_t roomInFrame) {
+    std::string xml;
+    if (block.frame > 0) {
+        for (const char* side : {"top", "left", "bottom", "right"})
+            xml += FillXml(R"(<w:{0} w:val="single" w:sz="{2}" w:space="{1}" w:color="{3}"/>)",
+                           {side, side[0] == 'l' || side[0] == 'r' ? 4 : roomInFrame, 3 + roomInFrame,
+                            ColorXml(block.frameColor)});
+    } else {
+        const auto addLine = [&](const char* side, const std::optional<tavro::DrawnLine>& drawn) {
+            constexpr double kFarthest = 31, kThinnest = 0.25, kThickest = 12;  // that Word takes
+            if (drawn)
+                xml += FillXml(
+                    R"(<w:{0} w:val="single" w:sz="{2}" w:space="{1}" w:color="{3}"/>)",
+                    {side, std::llround(std::min(drawn->distance, kFarthest)),
+                     std::llround(8 * std::clamp(drawn->thickness, kThinnest, kThickest)), ColorXml(drawn->color)});
+        };
+        addLine("top", block.lineAbove);
+        addLine("bottom", block.lineBelow);
+    }
+    return xml.empty() ? xml : "<w:pBdr>" + xml + "</w:pBdr>";
+}
+
+std::string TabsXml(const std::vector<tavro::TabStop>& tabs) {
+    std::string xml;
+    for (const tavro::TabStop& tab : tabs) {
+        const char* const leader = tab.hasDots ? R"( w:leader="dot")" : tab.hasLine ? R"( w:leader="underscore")" : "";
+        xml += FillXml(R"(<w:tab w:val="{0}"{1} w:pos="{2}"/>)",
+                       {tab.isRight ? "right" : "left", leader, Twips(tab.position)});
+    }
+    return xml.empty() ? xml : "<w:tabs>" + xml + "</w:tabs>";
+}
+
 }  // namespace
 
 int64_t Twips(double points) {
@@ -244,85 +295,72 @@ std::string WordText::Runs(const std::vector<BlockPiece>& pieces) {
 }
 
 std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurroundings& surroundings) {
-    using Kind = ParagraphBlock::Kind;
+    // What has waited for this paragraph, and what it leaves to the next one. All that follows only writes.
+    style_ = StyleOf(block, surroundings);
+    const bool startsPage = std::exchange(startsPage_, false) || block.startsPage;
+    const double before = block.before - BeginFrame(block.frame);
+    const std::string marks = std::exchange(marks_, {});
+    for (const tavro::BlockGround& ground : block.grounds) HangBehind(ground, block);
+    // In the frame of a note what hangs there would be cut off.
+    const std::string hanging = block.margin ? "" : std::exchange(hanging_, {});
+
+    std::string xml = "<w:p><w:pPr>" + PropertiesXml(block, surroundings, startsPage, before) + "</w:pPr>" +
+                      (block.startsColumn ? kColumnBreak : "") + marks;
+    if (block.kind == ParagraphBlock::Kind::Item && !IsCounted(block) && !block.pieces.empty())
+        xml += Run({block.mark + u"\t", block.pieces[0].look});
+    xml += hanging;
+    // An equation that stands alone is written larger than one in a text.
+    if (block.pieces.size() == 1 && block.pieces[0].picture.formula) {
+        const char* const align = AlignName(block.align);
+        return xml +
+               FillXml(R"(<m:oMathPara><m:oMathParaPr><m:jc m:val="{0}"/></m:oMathParaPr>{1}</m:oMathPara></w:p>)",
+                       {align && block.align != Align::Justify ? align : "left", Run(block.pieces[0])});
+    }
+    return xml + Runs(block.pieces) + "</w:p>";
+}
+
+BlockLook WordText::StyleOf(const ParagraphBlock& block, const ParagraphSurroundings& surroundings) const {
+    if (block.kind == ParagraphBlock::Kind::Heading && block.level <= std::ssize(document_.headings))
+        return document_.headings[static_cast<size_t>(block.level) - 1];
+    return surroundings.style == kNoteStyle ? LookOfNotes(document_) : document_.body;
+}
+
+double WordText::BeginFrame(int32_t frame) {
+    const int32_t last = std::exchange(frame_, frame);
+    if (last == frame) return 0;
+    const auto height = [&] { return static_cast<double>(roomInFrame_) + (3.0 + roomInFrame_) / 8; };
+    double lines = last > 0 ? height() : 0;
+    if (frame > 0) {
+        roomInFrame_ = 3 - roomInFrame_;
+        lines += height();
+    }
+    return lines;
+}
+
+// Word asks for these elements in this order.
+std::string WordText::PropertiesXml(const ParagraphBlock& block, const ParagraphSurroundings& surroundings,
+                                    bool startsPage, double before) const {
+    const bool isHeading = block.kind == ParagraphBlock::Kind::Heading, isCounted = IsCounted(block);
     std::string xml;
-    const bool hasStyle = block.kind == Kind::Heading && block.level <= std::ssize(document_.headings);
-    style_ = hasStyle                           ? document_.headings[static_cast<size_t>(block.level) - 1]
-             : surroundings.style == kNoteStyle ? LookOfNotes(document_)
-                                                : document_.body;
-    if (block.kind == Kind::Heading) {
+    if (isHeading) {
         xml += FillXml(R"(<w:pStyle w:val="Heading{0}"/>)", {block.level});
         // Headings stay with what follows, and would pull the lines of a title page after them. Those that have ended a
         // page may do so again.
         if (surroundings.isAlone || block.endsPage) xml += R"(<w:keepNext w:val="0"/>)";
-    } else if (!surroundings.style.empty()) {
-        xml += FillXml(R"(<w:pStyle w:val="{0}"/>)", {surroundings.style});
+    } else {
+        if (!surroundings.style.empty()) xml += FillXml(R"(<w:pStyle w:val="{0}"/>)", {surroundings.style});
+        if (surroundings.keepsNext || block.keepsNext) xml += "<w:keepNext/>";
     }
-    if ((surroundings.keepsNext || block.keepsNext) && block.kind != Kind::Heading) xml += "<w:keepNext/>";
-    if (std::exchange(startsPage_, false) || block.startsPage) xml += "<w:pageBreakBefore/>";
-    if (block.margin) {
-        // Words may be wider in another font. Text doesn't run around notes: some programs hide what they leave no
-        // room.
-        constexpr double kWider = 0.15, kEdge = 1;
-        const bool hasGround = block.color >= 0 || block.frame > 0;
-        const double width = block.margin->width, more = hasGround ? 0 : kWider * width;
-        const double start = std::max(block.margin->start - (block.margin->isAtEnd ? more : 0), kEdge);
-        const double end = block.margin->start + width + (block.margin->isAtEnd ? 0 : more);
-        xml +=
-            FillXml(R"(<w:framePr w:w="{0}" w:wrap="through" w:vAnchor="{3}" w:hAnchor="page" w:x="{1}" w:y="{2}"/>)",
-                    {Twips(std::max(end - start, kEdge)), Twips(start), Twips(block.margin->offset),
-                     block.margin->isOnPaper ? "page" : "text"});
-    }
+    if (startsPage) xml += "<w:pageBreakBefore/>";
+    if (block.margin) xml += PlaceInMargin(block);
     if (block.hasLoneLine) xml += R"(<w:widowControl w:val="0"/>)";
-    const bool isCounted = block.kind == Kind::Item && block.list > 0;
     if (isCounted)
         xml += FillXml(R"(<w:numPr><w:ilvl w:val="{0}"/><w:numId w:val="{1}"/></w:numPr>)", {block.level, block.list});
     if (block.isNotCounted) xml += "<w:suppressLineNumbers/>";
-    double before = block.before;
-    if (const int32_t last = std::exchange(frame_, block.frame); last != block.frame) {
-        // The room above a text is that to the one before, and has the lines of their frames in it. Neighbours whose
-        // borders are the same in all would share one.
-        const auto height = [&] { return static_cast<double>(roomInFrame_) + (3.0 + roomInFrame_) / 8; };
-        if (last > 0) before -= height();
-        if (block.frame > 0) {
-            roomInFrame_ = 3 - roomInFrame_;
-            before -= height();
-        }
-    }
-    if (block.frame > 0) {
-        xml += "<w:pBdr>";
-        for (const char* side : {"top", "left", "bottom", "right"})
-            xml += FillXml(R"(<w:{0} w:val="single" w:sz="{2}" w:space="{1}" w:color="{3}"/>)",
-                           {side, side[0] == 'l' || side[0] == 'r' ? 4 : roomInFrame_, 3 + roomInFrame_,
-                            ColorXml(block.frameColor)});
-        xml += "</w:pBdr>";
-    } else if (block.lineAbove || block.lineBelow) {
-        const auto line = [&](const char* side, const std::optional<tavro::DrawnLine>& drawn) {
-            constexpr double kFarthest = 31, kThinnest = 0.25, kThickest = 12;  // that Word takes
-            if (drawn)
-                xml += FillXml(
-                    R"(<w:{0} w:val="single" w:sz="{2}" w:space="{1}" w:color="{3}"/>)",
-                    {side, std::llround(std::min(drawn->distance, kFarthest)),
-                     std::llround(8 * std::clamp(drawn->thickness, kThinnest, kThickest)), ColorXml(drawn->color)});
-        };
-        xml += "<w:pBdr>";
-        line("top", block.lineAbove);
-        line("bottom", block.lineBelow);
-        xml += "</w:pBdr>";
-    }
+    xml += BordersXml(block, roomInFrame_);
     if (block.color >= 0)
         xml += FillXml(R"(<w:shd w:val="clear" w:color="auto" w:fill="{0}"/>)", {ColorXml(block.color)});
-    if (!block.tabs.empty()) {
-        xml += "<w:tabs>";
-        for (const tavro::TabStop& tab : block.tabs) {
-            xml += FillXml(R"(<w:tab w:val="{0}"{1} w:pos="{2}"/>)", {tab.isRight ? "right" : "left",
-                                                                      tab.hasDots   ? R"( w:leader="dot")"
-                                                                      : tab.hasLine ? R"( w:leader="underscore")"
-                                                                                    : "",
-                                                                      Twips(tab.position)});
-        }
-        xml += "</w:tabs>";
-    }
+    xml += TabsXml(block.tabs);
     if (block.readsLeft) xml += "<w:bidi/>";
     const double pitch = block.pitch > 0 ? block.pitch : document_.bodyPitch;
     xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}" w:line="{2}" w:lineRule="{3}"/>)",
@@ -335,21 +373,7 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
         xml += std::string("<w:ind") + (isCounted && block.start == 0 ? " w:left=\"0\"" : "") + indent + "/>";
     if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
     if (isCounted && !block.pieces.empty()) xml += LookXml(LookOfMark(block), false);
-    xml += surroundings.section;
-    xml = "<w:p><w:pPr>" + xml + "</w:pPr>" + (block.startsColumn ? kColumnBreak : "") + std::exchange(marks_, {});
-    for (const tavro::BlockGround& ground : block.grounds) HangBehind(ground, block);
-    if (block.kind == Kind::Item && !isCounted && !block.pieces.empty())
-        xml += Run({block.mark + u"\t", block.pieces[0].look});
-    // In the frame of a note what hangs there would be cut off.
-    if (!block.margin) xml += std::exchange(hanging_, {});
-    // An equation that stands alone is written larger than one in a text.
-    if (block.pieces.size() == 1 && block.pieces[0].picture.formula) {
-        const char* const align = AlignName(block.align);
-        return xml +
-               FillXml(R"(<m:oMathPara><m:oMathParaPr><m:jc m:val="{0}"/></m:oMathParaPr>{1}</m:oMathPara></w:p>)",
-                       {align && block.align != Align::Justify ? align : "left", Run(block.pieces[0])});
-    }
-    return xml + Runs(block.pieces) + "</w:p>";
+    return xml + surroundings.section;
 }
 
 std::string WordText::Anchor(const ParagraphSurroundings& surroundings) {

@@ -79,6 +79,12 @@ class WordText {
     WordLinks links;
 
   private:
+    tavro::BlockLook StyleOf(const tavro::ParagraphBlock& block, const ParagraphSurroundings& surroundings) const;
+    // Counts the frame of the next paragraph, 0 for none. Returns how much of the room above that paragraph the lines
+    // of both frames take, its own and that of the one before.
+    double BeginFrame(int32_t frame);
+    std::string PropertiesXml(const tavro::ParagraphBlock& block, const ParagraphSurroundings& surroundings,
+                              bool startsPage, double before) const;
     std::string Runs(const std::vector<tavro::BlockPiece>& pieces);
     std::string Run(const tavro::BlockPiece& piece);
     std::string LookXml(const tavro::BlockLook& look, bool readsLeft) const;
@@ -95,7 +101,7 @@ class WordText {
     int64_t& drawings_;
     const FindPicture findPicture_;
     int32_t frame_ = 0;        // of the last paragraph
-    int32_t roomInFrame_ = 1;  // above and below its text: 1 and 2 points in turn
+    int32_t roomInFrame_ = 1;  // above and below its text: 1 and 2 points in turn, or neighbours would share a border
     std::string hanging_;      // pictures, on the next paragraph
     std::string marks_;        // bookmarks and comments, for the next paragraph
     bool startsPage_ = false;  // the next paragraph, as what hangs on it does

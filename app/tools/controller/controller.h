@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "app/annotwriters/records/shape.h"
-#include "app/shell/navigation/page_ids.h"
+#include "app/tools/controller/page_view.h"
 #include "platform/base/geometry.h"
 
 // Which tool is chosen and what is selected. What is on the pages only the document knows.
@@ -16,15 +16,15 @@ namespace rireriredor::tools {
 struct GestureState {
     bool dragging = false, marquee = false, collectingVertices = false;
     int32_t page = 0;
-    PageId pageId = 0;
+    PageInUse pageInUse;
     PdfPt dragStart, dragCurrent;
     std::vector<PdfPt> strokePoints;  // of a freehand stroke, or the vertices so far
     uint32_t lastClickTick = 0;
     POINT lastClick;
 
     bool IsUnderWay() const { return dragging || collectingVertices; }
-    void SetPage(int32_t number) { page = number, pageId = IdOfPage(number); }
-    bool HasItsPage() const { return PageWithId(pageId) == page; }  // also where pages have come or gone since
+    void SetPage(int32_t number) { page = number, pageInUse = PageInUse(number); }
+    bool HasItsPage() const { return pageInUse.Number() == page; }  // also where pages have come or gone since
 };
 
 struct ToolController {

@@ -32,6 +32,13 @@ Created NewShapeOn(ToolKind kind, int32_t page) {
     return shape;
 }
 
+PageInUse::PageInUse(int32_t page) : id_(IdOfPage(page)), rotation_(ActivePage(page).rotation) {}
+
+int32_t PageInUse::Number() const {
+    const int32_t page = PageWithId(id_);
+    return page && page <= PageCount() && ActivePage(page).rotation == rotation_ ? page : 0;
+}
+
 COLORREF HandleColour() {
     return reading_aids::ColourOnPage(0xE96329);
 }

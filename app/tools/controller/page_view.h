@@ -5,6 +5,7 @@
 
 #include "app/annotwriters/document/annot_page.h"
 #include "app/annotwriters/records/shape.h"
+#include "app/shell/navigation/page_ids.h"
 #include "engine/api/geometry.h"
 #include "platform/base/geometry.h"
 
@@ -27,6 +28,18 @@ struct PageView {
     PdfPt ToPage(int x, int y) const;
     PdfPt OnPage(int x, int y) const;        // at its edge, where the point lies beyond
     RECT ToView(const PdfRect& rect) const;  // whole pixels around it
+};
+
+// The page of what is begun on it, wherever that page goes. Once it is turned, points on it mean others.
+class PageInUse {
+  public:
+    PageInUse() = default;
+    explicit PageInUse(int32_t page);
+    int32_t Number() const;  // 0 when it has gone, or was turned
+
+  private:
+    PageId id_ = 0;
+    int32_t rotation_ = 0;
 };
 
 std::optional<PageView> ViewOfPage(int32_t page);   // nothing when it is not laid out

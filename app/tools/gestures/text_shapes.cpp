@@ -550,7 +550,7 @@ std::function<void()> HoldTyping() {
     if (!typing || !IsEditorOpen()) return nullptr;
     typing->holder = std::make_shared<std::vector<Created>>(typing->made);
     return [held = *typing, document = DocumentSerial(), text = Editor().Text(), selected = Editor().Selected(),
-            stay = documentsLeft] {
+            stay = documentsLeft, page = PageInUse(typing->shape.page)] {
         if (typing) return static_cast<void>(typing->holder = nullptr);  // nobody has closed it
         // Without letters it waits in its tab for as long as its tool does.
         const bool isToolInTab = !held.takesTool && !Controller().keepToolSelected;
@@ -564,6 +564,8 @@ std::function<void()> HoldTyping() {
                                            : held.IsNew() ? std::nullopt
                                                           : FindAgain(held.shape, document);
         if (held.IsNew()) {
+            again.shape.page = page.Number();
+            if (!again.shape.page) return;
             again.made.clear();
             for (const Created& each : now ? made : std::vector<Created>()) {
                 if (const std::optional<Created> found = FindAgain(each, document)) again.made.push_back(*found);

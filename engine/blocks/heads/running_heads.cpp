@@ -470,101 +470,130 @@ class HeadFinder {
     // Takes out of the sheet what is in the heads; what else stands in its margins hangs on the text.
     void TakeFrom(size_t page, const CommonThings& common) {
         PageSheet& sheet = sheets_[page];
-        const std::vector<PossibleHead>& things = possible_[page].things;
-        if (things.empty() && possible_[page].lines.empty()) return;
-        // The heads tell each of theirs once.
-        std::vector<bool> areCommon(things.size());
+        const std::vector<PossibleHead>& possible = possible_[page].things;
+        if (possible.empty() && possible_[page].lines.empty()) return;
+        const std::vector<bool> areCommon = FindCommon(page, common);
+        TakenHeads taken{std::vector<bool>(sheet.words.size()), 0, sheet.height};
+        for (size_t i = 0; i < possible.size(); ++i) {
+            if (possible[i].picture)
+                TakePicture(page, possible[i], areCommon[i]);
+            else if (IsInHeads(page, i, areCommon))
+                TakeText(page, possible[i], areCommon[i], taken);
+        }
+        const std::vector<Rect> frames = FramesAround(sheet, taken.words);
+        for (size_t i = 0; i < sheet.words.size(); ++i) {
+            const int32_t picture = sheet.words[i].picture;
+            if (taken.words[i] && picture >= 0) sheet.pictures[static_cast<size_t>(picture)].box = {};
+        }
+        TakeWords(sheet, taken.words);
+        heads_.haveTakenAll[page] = sheet.words.empty() && !possible.empty();
+        TakeLines(page, taken, frames);
+    }
+
+    // What of a page the heads of its part have in them, which tell each of theirs once.
+    std::vector<bool> FindCommon(size_t page, const CommonThings& common) const {
+        const std::vector<PossibleHead>& possible = possible_[page].things;
+        std::vector<bool> areCommon(possible.size());
         for (const CommonThings::Common& one : common.things) {
-            const PossibleHead& known = possible_[common.page].things[one.index];
-            for (size_t i = 0; i < things.size(); ++i) {
+            const PossibleHead& head = possible_[common.page].things[one.index];
+            for (size_t i = 0; i < possible.size(); ++i) {
                 const bool isSame = page == common.page
                                         ? i == one.index
-                                        : FindSame(known, {things[i]}, Between(common.page, page)).has_value();
+                                        : FindSame(head, {possible[i]}, Between(common.page, page)).has_value();
                 if (!isSame || areCommon[i]) continue;
                 areCommon[i] = true;
                 break;
             }
         }
-        const auto isCommon = [&](const PossibleHead& thing) {
-            return areCommon[static_cast<size_t>(&thing - things.data())];
-        };
-        // What comes again elsewhere by chance is text.
-        const auto isInHeads = [&](const PossibleHead& thing) {
-            if (!isCommon(thing) && IsRow(sheet, thing)) return false;
-            return isCommon(thing) || thing.isAtUsualPlace ||
-                   std::ranges::any_of(things, [&](const PossibleHead& other) {
-                       return !other.picture && other.isAtTop == thing.isAtTop && other.row == thing.row &&
-                              isCommon(other);
-                   });
-        };
-        std::vector<bool> isGone(sheet.words.size());
-        double top = 0, bottom = sheet.height;
-        for (const PossibleHead& thing : things) {
-            if (thing.picture) {
-                // A number on a drawn ground is another picture on each page.
-                const size_t index = static_cast<size_t>(thing.picture) - 1;
-                PictureBlock picture = PictureAt(sheet, index);
-                if (isCommon(thing)) {
-                    ledger_.Book(page, picture);
-                } else {
-                    picture.isBeside = picture.isOnPaper = true;
-                    heads_.pictures[page].push_back(std::move(picture));
-                }
-                sheet.pictures[index].box = {};
-                continue;
-            }
-            if (!isInHeads(thing)) continue;
-            for (const uint32_t word : thing.words) isGone[word] = true;
-            if (thing.isAtTop)
-                top = std::max(top, thing.box.y1);
-            else
-                bottom = std::min(bottom, thing.box.y1);
-            if (isCommon(thing)) {
-                for (const uint32_t word : thing.words) {
-                    ledger_.Book(page, TextOfWord(sheet, word));
-                    const int32_t picture = sheet.words[word].picture;
-                    if (picture >= 0) ledger_.Book(page, ShownPicture{sheet.page, picture});
-                }
-                if (thing.isAtTop)
-                    heads_.bottoms[page] = std::max(heads_.bottoms[page], thing.box.y1 + 0.25 * thing.size);
-                continue;
-            }
-            const SheetLine line = LineOfWords(sheet, thing.words);
+        return areCommon;
+    }
+
+    // What comes again elsewhere by chance is text.
+    bool IsInHeads(size_t page, size_t index, const std::vector<bool>& areCommon) const {
+        if (areCommon[index]) return true;
+        const std::vector<PossibleHead>& possible = possible_[page].things;
+        const PossibleHead& head = possible[index];
+        if (IsRow(sheets_[page], head)) return false;
+        if (head.isAtUsualPlace) return true;
+        for (size_t i = 0; i < possible.size(); ++i) {
+            const PossibleHead& other = possible[i];
+            if (areCommon[i] && !other.picture && other.isAtTop == head.isAtTop && other.row == head.row) return true;
+        }
+        return false;
+    }
+
+    // What leaves a page with its heads and feet: words, and the lines between those and the text.
+    struct TakenHeads {
+        std::vector<bool> words;
+        double top, bottom;  // the lowest line of the heads and the highest one of the feet; else the paper's edges
+    };
+
+    // A number on a drawn ground is another picture on each page.
+    void TakePicture(size_t page, const PossibleHead& head, bool isCommon) {
+        PageSheet& sheet = sheets_[page];
+        const size_t index = static_cast<size_t>(head.picture) - 1;
+        PictureBlock picture = PictureAt(sheet, index);
+        if (isCommon) {
+            ledger_.Book(page, picture);
+        } else {
+            picture.isBeside = picture.isOnPaper = true;
+            heads_.pictures[page].push_back(std::move(picture));
+        }
+        sheet.pictures[index].box = {};
+    }
+
+    // What only this page has there hangs in its margin.
+    void TakeText(size_t page, const PossibleHead& head, bool isCommon, TakenHeads& taken) {
+        constexpr double kBelowLine = 0.25;  // of the size of letters, as a "g" reaches
+        const PageSheet& sheet = sheets_[page];
+        for (const uint32_t word : head.words) taken.words[word] = true;
+        if (head.isAtTop)
+            taken.top = std::max(taken.top, head.box.y1);
+        else
+            taken.bottom = std::min(taken.bottom, head.box.y1);
+        if (!isCommon) {
+            const SheetLine line = LineOfWords(sheet, head.words);
             ParagraphBlock& text = heads_.texts[page].emplace_back(ParagraphOf(sheet, line, {line.left, line.right}));
             text.margin = MarginPlace{line.left, line.Width(), line.y - line.size,
                                       text.align == ParagraphBlock::Align::End, true};
+            return;
         }
-        const std::vector<Rect> frames = FramesAround(sheet, isGone);
-        for (size_t i = 0; i < sheet.words.size(); ++i) {
-            const int32_t picture = sheet.words[i].picture;
-            if (isGone[i] && picture >= 0) sheet.pictures[static_cast<size_t>(picture)].box = {};
+        for (const uint32_t word : head.words) {
+            ledger_.Book(page, TextOfWord(sheet, word));
+            const int32_t picture = sheet.words[word].picture;
+            if (picture >= 0) ledger_.Book(page, ShownPicture{sheet.page, picture});
         }
-        TakeWords(sheet, isGone);
-        heads_.haveTakenAll[page] = sheet.words.empty() && !things.empty();
-        // The lines that part heads and feet from the text go with them.
-        constexpr double kNear = 14;
+        if (head.isAtTop) heads_.bottoms[page] = std::max(heads_.bottoms[page], head.box.y1 + kBelowLine * head.size);
+    }
+
+    // The lines that part heads and feet from the text go with them, and so do frames around them.
+    void TakeLines(size_t page, const TakenHeads& taken, const std::vector<Rect>& frames) {
+        constexpr double kNear = 14, kLetters = 6;  // a line stands above the letters of a foot
+        PageSheet& sheet = sheets_[page];
+        const bool hasHead = taken.top > 0, hasFoot = taken.bottom < sheet.height;
         std::vector<Rect> running = possible_[page].lines;
         std::erase_if(running, [&](const Rect& line) {
-            const bool hasText = line.y1 < sheet.height / 2 ? top > 0 : bottom < sheet.height;
-            return !hasText && !IsLineAlone(sheet, line);
+            return !(line.y1 < sheet.height / 2 ? hasHead : hasFoot) && !IsLineAlone(sheet, line);
         });
         const auto isRunning = [&](const Rect& rule) {
             return std::ranges::any_of(running, [&](const Rect& line) {
                 return AreAtOnePlace(line.y0, rule.y0) && AreAtOnePlace(line.x0, rule.x0);
             });
         };
-        std::vector<Rect> rules;
+        const auto isAtHead = [&](const Rect& rule) {
+            return hasHead && rule.y1 < taken.top + kNear && !(rule.y0 > taken.top && HasUprights(sheet, rule, true));
+        };
+        const auto isAtFoot = [&](const Rect& rule) {
+            return hasFoot && rule.y0 > taken.bottom - kNear - kLetters &&
+                   !(rule.y1 < taken.bottom && HasUprights(sheet, rule, false));
+        };
+        std::vector<Rect> left;  // a line is held against all that there were
         for (const Rect& rule : sheet.rules) {
-            const Point middle = MiddleOf(rule);
-            const bool isAround =
-                std::ranges::any_of(frames, [&](const Rect& frame) { return frame.Contains(middle); });
-            const bool isNear =
-                (top > 0 && rule.y1 < top + kNear && !(rule.y0 > top && HasUprights(sheet, rule, true))) ||
-                (bottom < sheet.height && rule.y0 > bottom - kNear - 6 &&
-                 !(rule.y1 < bottom && HasUprights(sheet, rule, false)));
-            if (!isAround && !isRunning(rule) && !isNear) rules.push_back(rule);
+            const bool isAround = std::ranges::any_of(
+                frames, [middle = MiddleOf(rule)](const Rect& frame) { return frame.Contains(middle); });
+            if (!isAround && !isRunning(rule) && !isAtHead(rule) && !isAtFoot(rule)) left.push_back(rule);
         }
-        sheet.rules = std::move(rules);
+        sheet.rules = std::move(left);
     }
 
     // Whether something at the edge of a page is one of the rows beside it: it stands in one of their columns, and no

@@ -377,19 +377,22 @@ class PageArranger {
         lines = LinesOfWords(sheet_, words);
         JoinPicturesBeside(sheet_, measures_, blocks, lines, column.sides);
         std::vector<bool> haveTextBeside(blocks.size());
-        for (FlowBlock& block : blocks) {
-            if (block.Text()) continue;
-            PictureBlock* const picture = block.Picture();
+        for (size_t i = 0; i < blocks.size(); ++i) {
+            const Rect box = BoxOf(blocks[i]);
+            if (blocks[i].Table()) haveTextBeside[i] = EndLinesBeside(sheet_, box, lines, column.sides, 2);
+            PictureBlock* const picture = blocks[i].Picture();
+            if (!picture) continue;
+            if (IsInMargin(blocks[i], lines, column.sides)) {
+                PutOnPaper(sheet_, *picture);
+                continue;
+            }
             // What a box is for may stand before it.
-            const bool isBox = picture && sheet_.pictures[static_cast<size_t>(picture->picture)].isBox;
-            const bool isInMargin = IsInMargin(block, lines, column.sides);
-            const bool isBeside =
-                !isInMargin && (EndLinesBeside(sheet_, BoxOf(block), lines, column.sides, isBox ? 1 : 2) ||
-                                (picture && IsBesideTitle(BoxOf(block), lines, column.sides)));
-            haveTextBeside[static_cast<size_t>(&block - blocks.data())] = isBeside;
-            if (picture) picture->isBeside = isBeside;
-            if (isInMargin || (!isBeside && (IsBesideTable(block, blocks) ||
-                                             IsOutside(sheet_, measures_, block, lines, column.sides))))
+            const bool isBox = sheet_.pictures[static_cast<size_t>(picture->picture)].isBox;
+            picture->isBeside = EndLinesBeside(sheet_, box, lines, column.sides, isBox ? 1 : 2) ||
+                                IsBesideTitle(box, lines, column.sides);
+            haveTextBeside[i] = picture->isBeside;
+            if (!picture->isBeside &&
+                (IsBesideTable(blocks[i], blocks) || IsOutside(sheet_, measures_, blocks[i], lines, column.sides)))
                 PutOnPaper(sheet_, *picture);
         }
         EndLinesInFrames(sheet_, lines);

@@ -14,10 +14,13 @@ namespace tavro {
 // A sum that all texts with the same letters and digits have, in whatever order. The halves of rare letters count, too.
 uint64_t SumOfLetters(std::u16string_view text);
 
-// Each word that was read on a page is booked where it goes: into a text, a cell, a note or a running head, into a
-// picture that shows it, or as a number that word processors count by themselves. Whoever takes it there books it.
-// Tables, columns, notes and heads are guesses: behind all that moves words, a page that has lost or doubled some shows
-// that one of them was wrong.
+// Proves that no word gets lost on its way into a document. Tables, columns, notes and heads are guesses, and words
+// used to vanish between two of them without anybody seeing it. So each word that was read on a page is booked where it
+// ends up: in a text, a cell, a note or a running head, in a picture that shows it, or as a number that word processors
+// count by themselves.
+//
+// What must always hold: whoever takes a word there books it, and books it once; and FindFaults is asked behind all
+// that moves words. A page with a fault is made again, plainer.
 class WordLedger {
   public:
     // Pages count from 0.

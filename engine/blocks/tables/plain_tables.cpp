@@ -121,9 +121,10 @@ class PlainTableFinder {
             AddLastLabel(rows, columns, layout);
             Widen(columns, rows);
             if (rows.size() < 2 || columns.size() < 2) continue;
-            if (IsRunningText(rows) && !AreTextsBeside(sheet_, rows, columns)) continue;
-            const bool isTable = IsTable(sheet_, rows, columns, column_);
-            if (!FindInParts(rows, words, isTable ? 2.5 : 1.5) && isTable) Add(rows, columns);
+            const bool runsOn = IsRunningText(rows) && !AreTextsBeside(sheet_, rows, columns);
+            const bool isTable = IsTable(sheet_, rows, columns, column_, runsOn);
+            if (runsOn || FindInParts(rows, words, isTable ? 2.5 : 1.5)) continue;
+            if (isTable) Add(rows, columns);
         }
     }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <utility>
 
 #include "engine/content/reading/amounts.h"
@@ -154,27 +155,65 @@ const SheetArea* GroundOfCell(const PageSheet& sheet, uint32_t word) {
     return own == sheet.areas.end() ? nullptr : &*own;
 }
 
-bool IsTable(const PageSheet& sheet, const TableLines& rows, const std::vector<Span>& columns, const Span& sides) {
-    size_t shared = 0, labels = 0, longTexts = 0, rowsOfThree = 0, onGrounds = 0;
-    for (const PageTextRow* row : rows) {
-        shared += row->cells.size() > 1;
-        rowsOfThree += row->cells.size() > 2;
-        if (row->cells.size() < 2) continue;
-        std::u16string_view first = row->cells[0].text;
-        first.remove_prefix(std::min(first.find_first_not_of(u' '), first.size()));
-        // An item or a title has a page's number behind it, if anything: no sum, as bookings have behind their days.
-        const std::u16string& last = row->cells.back().text;
-        const bool isBooking = row->cells.size() == 3 && base::IsDigit(first[0]) && IsAmount(last) &&
-                               last.find_first_of(u".,") != last.npos;
-        labels += IsLabel(first) && row->cells.size() < 4 && !isBooking;
-        const double width = row->cells.back().right - row->cells.back().left;
-        onGrounds += GroundOfCell(sheet, static_cast<uint32_t>(row->cells[0].words[0])) != nullptr;
-        longTexts += row->cells.size() == 2 && width > 0.5 * (sides.right - sides.left);
-    }
-    if (shared < 2 || 2 * labels > shared || !AreApart(sheet, rows) || AlignedShare(rows, columns, sides) < 0.6)
-        return false;
-    if (columns.size() > 2 && rowsOfThree > 0) return true;
-    return shared > 2 && (3 * longTexts < shared || 3 * onGrounds > shared || AreTextsBeside(sheet, rows, columns));
+namespace {
+
+std::function<void(const WeighedTable&)> watcher;
+
+// An item or a title has a page's number behind it, if anything: no sum, as bookings have behind their days.
+bool IsEntry(const PageTextRow& row) {
+    std::u16string_view first = row.cells[0].text;
+    first.remove_prefix(std::min(first.find_first_not_of(u' '), first.size()));
+    const std::u16string& last = row.cells.back().text;
+    const bool isBooking =
+        row.cells.size() == 3 && base::IsDigit(first[0]) && IsAmount(last) && last.find_first_of(u".,") != last.npos;
+    return IsLabel(first) && row.cells.size() < 4 && !isBooking;
+}
+
+TableSigns SignsOfTable(const PageSheet& sheet, const TableLines& rows, const std::vector<Span>& columns,
+                        const Span& sides, bool runsOn) {
+    constexpr double kLeastAligned = 0.6, kLong = 0.5;  // of the cells, and of the text's width
+    TableLines shared;                                  // by several cells
+    std::ranges::copy_if(rows, std::back_inserter(shared),
+                         [](const PageTextRow* row) { return row->cells.size() > 1; });
+    const auto count = [&](auto has) {
+        return static_cast<size_t>(std::ranges::count_if(shared, [&](const PageTextRow* row) { return has(*row); }));
+    };
+    const size_t entries = count(IsEntry);
+    const size_t ofThree = count([](const PageTextRow& row) { return row.cells.size() > 2; });
+    const size_t longTexts = count([&](const PageTextRow& row) {
+        const PageTextCell& last = row.cells.back();
+        return row.cells.size() == 2 && last.right - last.left > kLong * (sides.right - sides.left);
+    });
+    const size_t onGrounds = count([&](const PageTextRow& row) {
+        return GroundOfCell(sheet, static_cast<uint32_t>(row.cells[0].words[0])) != nullptr;
+    });
+    const bool areSeveral = shared.size() > 2;
+    return {.against = {{{"its lines run on", runsOn},
+                         {"hardly a row has several cells", shared.size() < 2},
+                         {"most rows are entries of a list", 2 * entries > shared.size()},
+                         {"the gaps are no wider than blanks", !AreApart(sheet, rows)},
+                         {"the cells stand anywhere", AlignedShare(rows, columns, sides) < kLeastAligned}}},
+            .proofs = {{{"rows have three cells", columns.size() > 2 && ofThree > 0},
+                        {"few texts are long", areSeveral && 3 * longTexts < shared.size()},
+                        {"cells have their own grounds", areSeveral && 3 * onGrounds > shared.size()},
+                        {"texts go on side by side", areSeveral && AreTextsBeside(sheet, rows, columns)}}}};
+}
+
+}  // namespace
+
+bool TableSigns::AreOfTable() const {
+    return std::ranges::none_of(against, &TableSign::isThere) && std::ranges::any_of(proofs, &TableSign::isThere);
+}
+
+bool IsTable(const PageSheet& sheet, const TableLines& rows, const std::vector<Span>& columns, const Span& sides,
+             bool runsOn) {
+    const TableSigns signs = SignsOfTable(sheet, rows, columns, sides, runsOn);
+    if (watcher) watcher({sheet, rows, signs});
+    return signs.AreOfTable();
+}
+
+void WatchWeighedTables(std::function<void(const WeighedTable&)> newWatcher) {
+    watcher = std::move(newWatcher);
 }
 
 }  // namespace tavro

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+#include <functional>
 #include <vector>
 
 #include "engine/api/page_tables.h"
@@ -23,9 +25,30 @@ bool AreTextsBeside(const PageSheet& sheet, const TableLines& rows, const std::v
 // The background of the cell in which a word stands: it has another one of the same height beside it. Null without one.
 const SheetArea* GroundOfCell(const PageSheet& sheet, uint32_t word);
 
+// What tells whether rows are a table. One sign against it is enough, and then it takes one proof.
+struct TableSign {
+    const char* name;
+    bool isThere;
+};
+struct TableSigns {
+    std::array<TableSign, 5> against;
+    std::array<TableSign, 4> proofs;
+
+    bool AreOfTable() const;
+};
+
 // Whether rows of one column of the page are a table. Lists, outlines with numbers and texts beside a heading are none.
 // What are columns of text themselves has been told before (`pages/page_columns.h`). `sides` are those of the text
-// around.
-bool IsTable(const PageSheet& sheet, const TableLines& rows, const std::vector<Span>& columns, const Span& sides);
+// around. `runsOn` tells that the rows are lines of running text.
+bool IsTable(const PageSheet& sheet, const TableLines& rows, const std::vector<Span>& columns, const Span& sides,
+             bool runsOn = false);
+
+struct WeighedTable {
+    const PageSheet& sheet;
+    const TableLines& rows;
+    TableSigns signs;
+};
+// Shows a watcher all rows that IsTable weighs from then on. For tools, which have one thread.
+void WatchWeighedTables(std::function<void(const WeighedTable&)> watcher);
 
 }  // namespace tavro

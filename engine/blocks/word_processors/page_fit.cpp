@@ -187,10 +187,14 @@ void FitPages(DocumentBlocks& document) {
     }
     if (pagesWithContent.size() == 1) {
         const double foot = HeightOfFirstFoot(document.sections[0]);
+        const DocumentSection* last = nullptr;  // all of them stand on that page, and it ends with this one
         for (DocumentSection& section : document.sections) {
             if (IsPicture(section)) continue;
             LowerBottom(section, foot);
-            for (PageRoom& room : document.pages) room.bottom = section.height - section.bottom;
+            last = &section;
+        }
+        for (PageRoom& room : document.pages) {
+            if (last) room.bottom = last->height - last->bottom;
         }
     }
     std::vector<double> widest;

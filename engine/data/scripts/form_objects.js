@@ -6,7 +6,7 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
     'use strict';
     const {parse, stringify} = JSON, {askUser} = doc;
     delete doc.askUser;
-    // By name, what is known of each field: its value, and what pdfSetFormScriptFields lists. Texts are read when a
+    // By name, what is known of each field: its value, and what pdfSetFormScriptValues lists. Texts are read when a
     // script asks for a field. `before` is what the script has overwritten: what it did counts only when it is handed
     // in again.
     let records, unread, changed, before, alerts, log, fields, style, about = {properties: {}};

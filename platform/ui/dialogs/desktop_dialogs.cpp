@@ -171,7 +171,7 @@ class FileDialog final : public QFileDialog {
     }
 
     void accept() override {
-        if (const QString silent = guard_.SilentPath(); !silent.isEmpty()) return TellOfDisk(silent);
+        if (const QString silent = guard_.SilentPath(); !silent.isEmpty()) return WaitForDisk(silent);
         const auto* name = findChild<QLineEdit*>("fileNameEdit");
         if (acceptMode() != AcceptSave || !name || !name->text().contains('"')) return QFileDialog::accept();
         const QFileInfo file(directory(), name->text());
@@ -194,11 +194,22 @@ class FileDialog final : public QFileDialog {
         return file.exists() || std::ranges::any_of(nameFilters(), knows);
     }
 
-    void TellOfDisk(const QString& path) {
-        QMessageBox message(QMessageBox::Warning, windowTitle(),
-                            "The disk of " + path.simplified() + " does not answer.", QMessageBox::Ok, this);
+    // It may only sleep: once it has answered, the choice counts.
+    void WaitForDisk(const QString& path) {
+        constexpr std::chrono::milliseconds kPause{100};
+        QMessageBox message(QMessageBox::Information, windowTitle(),
+                            "Waiting for the disk of " + path.simplified() + "...", QMessageBox::Cancel, this);
         message.setTextFormat(Qt::PlainText);
+        bool isAwake = false;
+        QTimer poll;
+        connect(&poll, &QTimer::timeout, &message, [&] {
+            isAwake = guard_.SilentPath().isEmpty();
+            if (isAwake) message.accept();
+        });
+        poll.start(kPause);
         RunDesktopDialog(message);
+        poll.stop();
+        if (isAwake) return accept();
         auto* name = findChild<QLineEdit*>("fileNameEdit");
         name->setFocus();
         name->selectAll();

@@ -27,7 +27,7 @@ class TypingWatch final : public QValidator {
         guard_.Watch();
         return Acceptable;
     }
-    // Enter comes as a signal, too, and leads to the message that the disk does not answer.
+    // Enter comes as a signal, too, and leads to the message that the disk is waited for.
     bool eventFilter(QObject* object, QEvent* event) override {
         const bool isKey = event->type() == QEvent::KeyPress && object->signalsBlocked();
         const int key = isKey ? static_cast<const QKeyEvent*>(event)->key() : 0;

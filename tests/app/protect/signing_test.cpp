@@ -562,6 +562,22 @@ TEST_F(Signing, NameAndStrokesStandUprightAsThePageIsSeen) {
     }
 }
 
+// That of an "i".
+TEST_F(Signing, AClickDrawsADot) {
+    Open(ThreePages());
+    const auto isDark = [](COLORREF colour) { return (colour & 0xFF) < 0x60; };
+    const auto click = [&] {
+        const HWND canvas = GetDlgItem(GetActiveWindow(), 232);
+        RECT size;
+        GetClientRect(canvas, &size);
+        ui_test::PressMouse(canvas, size.right / 2, size.bottom / 2);
+        ui_test::ReleaseMouse(canvas, size.right / 2, size.bottom / 2);
+        EXPECT_TRUE(isDark(ui_test::Screenshot(canvas).At(size.right / 2, size.bottom / 2)));
+    };
+    Run(Place() + Steps{click} + OnSave() + Steps{"command f-file-save"});
+    EXPECT_TRUE(std::ranges::any_of(PixelsOf(1, {290, 430, 310, 450}).colours, isDark));
+}
+
 TEST_F(Signing, ASilentServerCanBeGivenUpAndCostsNothing) {
     const TimeStampAuthority authority(ids, "root");
     std::atomic<bool> isSilent = true;

@@ -256,6 +256,20 @@ TEST_F(HeldWorkTest, WhatIsSelectedOrHalfDrawnGoesWithItsPage) {
         EXPECT_FALSE(tools::IsDrawing()) << gone;
         EXPECT_EQ(PageCount(), 2) << gone;
     }
+    Open(Read("document.pdf"), "turned.pdf");
+    Run({"command f-tool-poly-line", "page 2 click 100 100", "page 2 click 200 100", "command f-pages-rotate",
+         "set Pages (e.g. 1-3,7) = 2", "press Rotate"});
+    EXPECT_FALSE(tools::IsDrawing()) << "its corners would lie elsewhere on the page";
+}
+
+TEST_F(HeldWorkTest, WhatIsTypedGoesOnWhereItsPageIsNow) {
+    Open(Paper());
+    Run({"command f-tool-typewriter", "page 3 click 100 100", "type Hello", "command f-pages-delete",
+         "set Pages (e.g. 1-3,7) = 1", "press Delete", "press Yes", "type There", "key Ctrl+Enter"});
+    tavro::TAnnotationInfo info;
+    const std::vector<int32_t> made = tavro::pdfGetPageAnnots(ActiveDocument(), 2);
+    ASSERT_TRUE(!made.empty() && tavro::pdfGetAnnotInfo(ActiveDocument(), made.back(), &info));
+    EXPECT_EQ(info.contents, u"HelloThere");
 }
 
 // Each save is written from the file that the document was once opened from, and must not differ for that.

@@ -459,6 +459,15 @@ TEST(Files, AFolderThatDoesNotAnswerIsNotEntered) {
     });
     EXPECT_FALSE(GetOpenFileNameW(&dialog));
     EXPECT_NE(begins.toStdString(), share);
-    EXPECT_EQ(message.toStdString(), "The disk of " + share + "/a.pdf does not answer.");
-    comesBack->set_value();
+    EXPECT_EQ(message.toStdString(), "Waiting for the disk of " + share + "/a.pdf...");
+
+    // One that has only slept brings the file without another key.
+    ASSERT_TRUE(base::WriteFileSafely(share + "/a.pdf", "a"));
+    InNextDialog([&] {
+        Type(start + u"/a.pdf");
+        InNextDialog([&] { comesBack->set_value(); });
+        Key(VK_RETURN);
+    });
+    EXPECT_TRUE(GetOpenFileNameW(&dialog));
+    EXPECT_EQ(std::u16string(name), start + u"/a.pdf");
 }
