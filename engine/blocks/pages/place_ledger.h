@@ -19,9 +19,14 @@ struct PartsByLine {
     void Add(const PartsByLine& other);
 };
 
-// Holds the blocks of a page against the places where their words stand on it, and knows nothing of the guesses that
-// led there. What stands on one line belongs to one row or one text. A row of several lines has one text in each cell.
-// Texts have no gaps, and lists of numbers are no columns of a page. Names the parts where that isn't so.
+// Proves that what stood together on a page stands together in its blocks. That columns, tables and rows are guessed
+// can't be helped, and a row with the price of another one looks like all others. So this holds the finished blocks
+// against the places where their words stood: what was on one line belongs to one row or one text; a row of several
+// lines has one text in each cell; texts have no gaps; and lists of numbers are no columns of a page. It names the
+// parts where that isn't so, and these go out line by line: cut, but with nothing wrong in them.
+//
+// What must always hold: it knows nothing of the guesses, and is asked behind the last one. A guess that errs is put
+// right there, or its part goes out plainer; no condition is added here for its sake.
 PartsByLine FindMisplaced(const PageSheet& sheet, const std::vector<FlowBand>& bands);
 
 }  // namespace tavro
