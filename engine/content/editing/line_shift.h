@@ -49,7 +49,7 @@ class LineShift {
     const Matrix& ToLine() const { return toLine_; }
 
   private:
-    Way Along(double way) const;
+    std::optional<Way> Along(double way) const;
     double At(double place) const;
 
     MovedLine line_;

@@ -110,13 +110,17 @@ class Replacement {
         }
         if (oldText == newText) return std::vector<StringEdit>();
 
-        const auto same = static_cast<size_t>(std::ranges::mismatch(oldText, newText).in1 - oldText.begin());
+        auto same = static_cast<size_t>(std::ranges::mismatch(oldText, newText).in1 - oldText.begin());
+        // "with it " comes or goes in front of "will", not "th it wi" within it: what is on "will" stays there.
+        const size_t word = oldText.substr(0, same).rfind(u' ') + 1;
+        const auto& [shorter, longer] =
+            std::minmax(oldText, newText, [](auto a, auto b) { return a.size() < b.size(); });
+        if (longer.ends_with(u' ' + std::u16string(shorter.substr(word)))) same = word;
         const auto ends = std::mismatch(oldText.rbegin(), oldText.rend() - static_cast<ptrdiff_t>(same),
                                         newText.rbegin(), newText.rend() - static_cast<ptrdiff_t>(same));
         const auto sameEnd = static_cast<size_t>(ends.first - oldText.rbegin());
         Difference least{stretch.start + same, stretch.end - sameEnd,
                          std::u16string(newText.substr(same, newText.size() - same - sameEnd))};
-        BeginWithWord(least);
         TakeWholeCharacters(least);
         if (IsInvisible(RunAt(least.start)) || IsInvisible(RunAt(least.start - 1))) TakeWholeWord(least);
         TakeReorderedWord(least);
@@ -171,22 +175,6 @@ class Replacement {
         if (before && before != RunAt(difference.end) && ExcessAtEnd(*before) != 0) GrowLeft(difference);
         while (IsInsideCharacter(difference.start)) GrowLeft(difference);
         while (IsInsideCharacter(difference.end)) GrowRight(difference);
-    }
-
-    // In front of "will", "with it " comes or goes, not "th it wi" behind its first letters: what is on "will" stays
-    // there.
-    void BeginWithWord(Difference& difference) const {
-        const bool isNew = difference.start == difference.end;
-        if (!isNew && !difference.text.empty()) return;
-        Difference moved = difference;
-        while (moved.start > stretch_.start && !IsBlank(flow_.text[moved.start - 1]) &&
-               !IsBlank(isNew ? moved.text.front() : flow_.text[moved.start])) {
-            if (flow_.text[moved.start - 1] != (isNew ? moved.text.back() : flow_.text[moved.end - 1])) return;
-            --moved.start;
-            --moved.end;
-            if (isNew) std::ranges::rotate(moved.text, moved.text.end() - 1);
-        }
-        difference = std::move(moved);
     }
 
     void TakeWholeWord(Difference& difference) const {

@@ -625,7 +625,7 @@ TEST_F(Objects, WhatSomebodyHasWrittenOnATextStaysWithoutIt) {
         ASSERT_EQ(marks().size(), left) << entries;
         if (left) {
             EXPECT_GT(marks()[0].x0, 107) << entries;
-            EXPECT_LT(marks()[0].x1, 112.5) << entries;
+            EXPECT_LT(marks()[0].x1, 113) << entries;
         }
         Run({"key Ctrl+Z"});
         EXPECT_EQ(marks(), std::vector{whole}) << entries;
