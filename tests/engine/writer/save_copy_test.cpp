@@ -211,7 +211,7 @@ TEST(SaveCopy, ASignedPageBringsNothingThatItDoesNotShow) {
     const int32_t page = 1;
     const std::string bytes = Copy(opened.document, {&page, 1});
     SavedFile file(bytes);
-    EXPECT_NE(file.Data("page 1/Contents").find("/Own Do"), std::string::npos);
+    EXPECT_NE(file.Data("page 1/Contents").find("/Own Do\nQ\n"), std::string::npos);
     EXPECT_EQ(file.Text("page 1/Resources/XObject/Secret"), "");
     EXPECT_EQ(bytes.find("/Old"), std::string::npos);  // the content as it was is not there as well
 }
