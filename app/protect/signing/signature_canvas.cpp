@@ -20,6 +20,7 @@ void SignatureCanvas::OnMouse(const MouseInput& mouse, const RECT& canvas) {
 
 void SignatureCanvas::Paint(const Painter& painter, const RECT& canvas) const {
     constexpr COLORREF kPaper = 0xFFFFFF, kEdge = 0x808080, kInk = 0x3C1414, kHint = 0x969696;
+    constexpr double kDot = 0.01;  // a line without any length is not drawn
     painter.Fill(canvas, kPaper);
     painter.Outline(canvas, kEdge);
     VectorPath path;
@@ -27,7 +28,7 @@ void SignatureCanvas::Paint(const Painter& painter, const RECT& canvas) const {
         bool begins = true;
         for (const auto& [x, y] : stroke) {
             const double pixelX = std::round(x * canvas.right) + 0.5, pixelY = std::round(y * canvas.right) + 0.5;
-            std::exchange(begins, false) ? path.MoveTo(pixelX, pixelY) : path.LineTo(pixelX, pixelY);
+            std::exchange(begins, false) ? path.MoveTo(pixelX, pixelY) : path.LineTo(pixelX, pixelY + kDot);
         }
     }
     painter.Stroke(path, {.colour = kInk, .width = static_cast<double>(painter.Px(2)), .round = true});
