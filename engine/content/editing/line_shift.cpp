@@ -18,8 +18,9 @@ namespace {
 constexpr double kTouching = 0.1, kLeastGap = 0.25;  // in front of the next column: left alone, and after a move
 constexpr double kKerning = 0.3;                     // how far a letter may begin before the one in front of it ends
 constexpr double kSignTolerance = 0.65;  // how far the baseline of a quotation mark or a vowel sign may be off
-constexpr double kBelow = 0.45, kAbove = 1.2, kNearEnough = 0.1;  // of rules
-constexpr double kAlmost = 0.1;                                   // points
+constexpr double kBelow = 0.45, kAbove = 0.8, kHighest = 2;  // of the middle of rules and boxes, and of their height
+constexpr double kNearEnough = 0.1;
+constexpr double kAlmost = 0.1;  // points
 
 class LineMover {
   public:
@@ -68,16 +69,15 @@ class LineMover {
             before_ = std::max(before_, std::min(0.0, std::min(gap, kTouching * line_.size) - gap));
         }
         behind_ = growth + before_;
+        moved_ = {.run = part_.run,
+                  .from = cell_.extent.start,
+                  .to = cell_.extent.end,
+                  .start = part_.start,
+                  .end = part_.end,
+                  .before = before_,
+                  .behind = behind_,
+                  .rest = {{part_.end, cell_.extent.end, behind_}}};
         MakeRoom();
-        moved_.run = part_.run;
-        moved_.from = cell_.extent.start;
-        moved_.to = cell_.extent.end;
-        moved_.start = part_.start;
-        moved_.end = part_.end;
-        moved_.before = before_;
-        moved_.behind = behind_;
-        moved_.opensText = part_.opensText;
-        moved_.rest.push_back({part_.end, cell_.extent.end, behind_});
     }
 
     // Other columns keep their place, unless the line now runs into them.
@@ -416,7 +416,6 @@ LineShift::LineShift(const PageText& page, const MovedLine& line) : line_(line) 
 double LineShift::At(double place) const {
     const double tolerance = kNearEnough * size_;
     if (place < line_.from - tolerance || place > line_.to + tolerance) return 0;
-    if (line_.opensText && std::abs(place - line_.start) <= tolerance) return line_.before;
     if (place >= line_.end - tolerance) return line_.behind;
     return std::min(line_.before, line_.end + line_.behind - place);  // the new text may end earlier
 }
@@ -427,9 +426,12 @@ std::optional<LineShift::Way> LineShift::Along(double way) const {
 }
 
 std::optional<LineShift::Way> LineShift::Of(const Rect& box) const {
-    const bool isOnLine = box.y0 > baseline_ - kBelow * size_ && box.y1 < baseline_ + kAbove * size_;
+    // An underline of the line above is not. A box that covers something was drawn by hand, and is higher than its
+    // text.
+    const double middle = (box.y0 + box.y1) / 2 - baseline_;
+    const bool isOnLine = middle > -kBelow * size_ && middle < kAbove * size_ && box.Height() < kHighest * size_;
     if (!HasMoved(line_) || !isOnLine) return {};
-    const double tolerance = kNearEnough * size_, edge = line_.end + (line_.opensText ? tolerance : -tolerance);
+    const double tolerance = kNearEnough * size_, edge = line_.end - tolerance;
     // What lies on the text behind is pushed on with it, as wide as it is. Were a cover to stay there, it would hide
     // the new words and show what it covers.
     for (const auto& [start, end, way] : line_.rest) {

@@ -17,7 +17,6 @@ struct ReplacedPart {
     double start = 0, end = 0;  // along the line, on the page
     double width = 0;  // less than its extent where other text stands within it, as in lines of both directions
     EditedCell cell = {};
-    bool opensText = false;    // nothing goes, and the new text stands in front of what it belongs to
     bool isInvisible = false;  // laid over a picture, whose words do not move
 };
 

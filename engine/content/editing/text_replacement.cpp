@@ -121,6 +121,8 @@ class Replacement {
         const auto sameEnd = static_cast<size_t>(ends.first - oldText.rbegin());
         Difference least{stretch.start + same, stretch.end - sameEnd,
                          std::u16string(newText.substr(same, newText.size() - same - sameEnd))};
+        // What comes in front of a text looks like its first letter and takes its place. What lies below it stays.
+        if (least.start == least.end && least.start == stretch.start) GrowRight(least);
         TakeWholeCharacters(least);
         if (IsInvisible(RunAt(least.start)) || IsInvisible(RunAt(least.start - 1))) TakeWholeWord(least);
         TakeReorderedWord(least);
@@ -243,15 +245,13 @@ class Replacement {
 
     // No letter gives way: the text goes behind the one before it, or else in front of the next one.
     std::optional<RunEdit> Insertion(const Difference& difference) const {
-        // The first letters of a text look like the rest of it, and not like what stands before it.
-        const bool isFirst = difference.start <= stretch_.start && difference.end < stretch_.end;
-        // Nor do digits belong to the word of the other direction beside their number.
+        // Digits do not belong to the word of the other direction beside their number.
         const bool isLeftward = std::ranges::any_of(difference.text, IsRightToLeft);
         const auto goesAlong = [&](size_t i) { return RunAt(i) && flow_.places[i].readsLeft == isLeftward; };
         const bool belongsToNext = std::ranges::any_of(difference.text, base::IsLetterOrDigit) &&
                                    difference.end < stretch_.end && !goesAlong(difference.start - 1) &&
                                    goesAlong(difference.end);
-        const bool isBehind = RunAt(difference.start - 1) && !((isFirst || belongsToNext) && RunAt(difference.end));
+        const bool isBehind = RunAt(difference.start - 1) && !(belongsToNext && RunAt(difference.end));
         size_t place = isBehind ? difference.start - 1 : difference.end;
         if (!RunAt(place)) return {};
         bool isToTheRight = isBehind != flow_.places[place].readsLeft;
@@ -621,11 +621,10 @@ class Replacement {
         const TextRun& line = page_.Run(index);
         const auto isOnLine = [&](const TextRun* run) { return run && ShareBaseline(line, *run); };
         const TextStretch around = LineAround(difference.start);
-        const bool isInsertion = difference.start == difference.end, opensText = difference.start == stretch_.start;
+        const bool isInsertion = difference.start == difference.end;
         ReplacedPart part{index, HUGE_VAL, -HUGE_VAL};
         part.cell = CellAround(page_, flow_, cells_, PlaceOfCell(difference));
         if (ReadsLeft(around)) part.cell.kept = KeptEdge::Right;
-        part.opensText = isInsertion && opensText != ReadsLeft(around);
         part.isInvisible = IsInvisible(&line);
         const auto add = [&](double place) {
             part.start = std::min(part.start, place);

@@ -26,7 +26,6 @@ struct MovedLine {
     double start = 0, end = 0;  // of what has given way
     double before = 0;          // how far what stands in front of the new text has moved,
     double behind = 0;          // and what stands behind it
-    bool opensText = false;     // nothing has given way, and what ends there has not become longer
     struct Part {
         double start, end, way;
     };
