@@ -415,8 +415,10 @@ LineShift::LineShift(const PageText& page, const MovedLine& line) : line_(line) 
 
 double LineShift::At(double place) const {
     const double tolerance = kNearEnough * size_;
+    for (const auto& [start, end, way] : line_.rest) {
+        if (place >= std::max(start, line_.end) - tolerance && place <= end + tolerance) return way;
+    }
     if (place < line_.from - tolerance || place > line_.to + tolerance) return 0;
-    if (place >= line_.end - tolerance) return line_.behind;
     return std::min(line_.before, line_.end + line_.behind - place);  // the new text may end earlier
 }
 
