@@ -37,7 +37,7 @@ OpenEnds FindOpenEnds(const PsrContent& content) {
 // The imported bytes themselves stay as they are.
 void SetApart(ContentStreamWriter& content) {
     const OpenEnds ends = FindOpenEnds(*ParseContentOps(content.text));
-    std::string before, after;
+    std::string before, after = "\n";  // many streams end with their last letter
     for (int i = 0; i <= ends.surplusRestores; ++i) before += "q\n";
     if (ends.inText) after += "ET\n";
     for (int i = 0; i <= ends.missingRestores; ++i) after += "Q\n";

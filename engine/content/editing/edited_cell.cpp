@@ -190,11 +190,10 @@ class CellFinder {
         if (!isInTable && !isNumber) return KeptEdge::Left;
         const LinePart extent = ExtentOf(own);
         const double near = kSameEdge * line_.size;
-        int64_t lefts = 0, middles = 0, rights = 0, others = 0;
-        bool isAlone = true;
+        int64_t cells = 0, lefts = 0, middles = 0, rights = 0, others = 0;
         for (const TextCell& cell : cells_) {
             if (&cell == &own || cell.table != own.table || cell.column != own.column) continue;
-            isAlone = false;
+            ++cells;
             const LinePart other = ExtentOf(cell);
             const double start = std::abs(other.start - extent.start), end = std::abs(other.end - extent.end);
             const double middle = std::abs(other.start + other.end - extent.start - extent.end) / 2;
@@ -212,7 +211,8 @@ class CellFinder {
         const bool isAmount = IsAmount(text);
         if (isInTable && isEdge(middles, std::max(lefts, rights))) return KeptEdge::Middle;
         if (isEdge(rights, lefts)) return KeptEdge::Right;
-        return isInTable && isAmount && lefts == 0 && !isAlone ? KeptEdge::Right : KeptEdge::Left;
+        // Amounts of one width end below one another. One alone begins where it did, like any text.
+        return isInTable && isAmount && cells > 0 && lefts == 0 ? KeptEdge::Right : KeptEdge::Left;
     }
 
     const PageText& page_;

@@ -18,10 +18,9 @@ namespace {
 constexpr double kTouching = 0.1, kLeastGap = 0.25;  // in front of the next column: left alone, and after a move
 constexpr double kKerning = 0.3;                     // how far a letter may begin before the one in front of it ends
 constexpr double kSignTolerance = 0.65;  // how far the baseline of a quotation mark or a vowel sign may be off
-constexpr double kBelow = 0.45, kAbove = 1.2, kNearEnough = 0.1, kThickestLine = 0.2;  // of rules
-// How far they reach beyond a text that is theirs. Boxes that cover something are drawn by hand.
-constexpr double kOverhangOfLine = 0.3, kOverhangOfBox = 1.5;
-constexpr double kAlmost = 0.1, kThinnest = 0.3;  // points
+constexpr double kBelow = 0.45, kAbove = 0.8, kHighest = 2;  // of the middle of rules and boxes, and of their height
+constexpr double kNearEnough = 0.1;
+constexpr double kAlmost = 0.1;  // points
 
 class LineMover {
   public:
@@ -70,15 +69,15 @@ class LineMover {
             before_ = std::max(before_, std::min(0.0, std::min(gap, kTouching * line_.size) - gap));
         }
         behind_ = growth + before_;
+        moved_ = {.run = part_.run,
+                  .from = cell_.extent.start,
+                  .to = cell_.extent.end,
+                  .start = part_.start,
+                  .end = part_.end,
+                  .before = before_,
+                  .behind = behind_,
+                  .rest = {{part_.end, cell_.extent.end, behind_}}};
         MakeRoom();
-        moved_.run = part_.run;
-        moved_.from = cell_.extent.start;
-        moved_.to = cell_.extent.end;
-        moved_.start = part_.start;
-        moved_.end = part_.end;
-        moved_.before = before_;
-        moved_.behind = behind_;
-        moved_.opensText = part_.opensText;
     }
 
     // Other columns keep their place, unless the line now runs into them.
@@ -92,7 +91,7 @@ class LineMover {
             const double gap = start - old;
             if (start - reach >= std::min(gap, kTouching * line_.size)) return;
             shifts_[i] = reach + std::min(gap, kLeastGap * line_.size) - start;
-            moved_.pushed.push_back({start, end, shifts_[i]});
+            moved_.rest.push_back({start, end, shifts_[i]});
             old = end;
             reach = end + shifts_[i];
         }
@@ -159,11 +158,6 @@ class LineMover {
             if (edit && edit->start != glyph.byte) continue;
             const LinePart extent{PlaceAlong(line_, run, glyph.start), PlaceAlong(line_, run, glyph.end)};
             const Zone zone = edit ? kOwn : ZoneOf(extent, unit);
-            if (!edit && extent.start + extent.end < part_.start + part_.end) {
-                moved_.lastEnd = std::max(moved_.lastEnd, extent.end);
-            } else if (!edit) {
-                moved_.nextStart = std::min(moved_.nextStart, extent.start);
-            }
             if (zone == kLeader) dots.push_back({extent, index, i});
             if (stops.empty() || stops.back().zone != zone) stops.push_back({stops.empty() ? 0 : glyph.byte, zone});
         }
@@ -421,37 +415,42 @@ LineShift::LineShift(const PageText& page, const MovedLine& line) : line_(line) 
 
 double LineShift::At(double place) const {
     const double tolerance = kNearEnough * size_;
+    for (const auto& [start, end, way] : line_.rest) {
+        if (place >= std::max(start, line_.end) - tolerance && place <= end + tolerance) return way;
+    }
     if (place < line_.from - tolerance || place > line_.to + tolerance) return 0;
-    if (line_.opensText && std::abs(place - line_.start) <= tolerance) return line_.before;
-    if (place >= line_.end - tolerance) return line_.behind;
     return std::min(line_.before, line_.end + line_.behind - place);  // the new text may end earlier
 }
 
-LineShift::Way LineShift::Along(double way) const {
-    return {toLine_ * Matrix::Translate(way, 0) * toLine_.Inverted()};
+std::optional<LineShift::Way> LineShift::Along(double way) const {
+    if (way == 0) return {};
+    return Way{toLine_ * Matrix::Translate(way, 0) * toLine_.Inverted()};
 }
 
 std::optional<LineShift::Way> LineShift::Of(const Rect& box) const {
-    const bool isOnLine = box.y0 > baseline_ - kBelow * size_ && box.y1 < baseline_ + kAbove * size_;
+    // An underline of the line above is not. A box that covers something was drawn by hand, and is higher than its
+    // text.
+    const double middle = (box.y0 + box.y1) / 2 - baseline_;
+    const bool isOnLine = middle > -kBelow * size_ && middle < kAbove * size_ && box.Height() < kHighest * size_;
     if (!HasMoved(line_) || !isOnLine) return {};
-    const double overhang = size_ * (box.Height() > kThickestLine * size_ ? kOverhangOfBox : kOverhangOfLine);
-    for (const auto& [start, end, way] : line_.pushed) {
-        if (box.x0 > std::max(start - overhang, line_.to) && box.x1 < end + overhang) return Along(way);
+    const double tolerance = kNearEnough * size_, edge = line_.end - tolerance;
+    // What lies on the text behind is pushed on with it, as wide as it is. Were a cover to stay there, it would hide
+    // the new words and show what it covers.
+    for (const auto& [start, end, way] : line_.rest) {
+        const double common = std::min(box.x1, end) - std::max(box.x0, start);
+        if (box.x0 >= edge && 2 * common >= box.Width()) return Along(way);
     }
-    // A shape in front of the cell or behind it, such as a sign or a border, covers no text.
-    const double tolerance = kNearEnough * size_;
-    const bool isPlace = box.Width() <= 0;
-    if (!isPlace && (box.x1 < line_.from + tolerance || box.x0 > line_.to - tolerance)) return {};
+    // A shape in front of the cell or behind it, such as a sign or a border, covers no text. A caret may stand there.
+    const bool isShape = box.Width() > 0;
+    if (isShape && (box.x1 < line_.from + tolerance || box.x0 > line_.to - tolerance)) return {};
     const double start = At(box.x0), end = At(box.x1);
-    if (start == 0 && end == 0) return {};
-    if (isPlace) return Along(start);
+    if (start == end) return Along(start);
     double width = box.Width() + end - start, place = box.x0 + start;
     // What was on a word that has gone may have begun a little in front of it.
     const bool isGone = end < start && width < 2 * tolerance;
     if (isGone) {
-        const double last = line_.lastEnd + line_.before, next = line_.nextStart + line_.behind;
-        width = std::min(2 * tolerance, std::max(next - last, kThinnest));
-        place = std::max(std::min(place, next - width), last);
+        width = tolerance;
+        place -= width / 2;
     }
     const double stretch = width / box.Width();
     return Way{toLine_ * Matrix{stretch, 0, 0, 1, place - stretch * box.x0, 0} * toLine_.Inverted(), isGone};
@@ -495,7 +494,7 @@ bool IsOfCell(const Rect& box, const MovedLine& line, std::span<const PlacedPath
 std::vector<ContentChange> MoveRulesOfLine(const PsrContent& content, const PageText& page, const DisplayList& objects,
                                            const MovedLine& line) {
     if (!HasMoved(line)) return {};
-    constexpr double kWhole = 0.999;
+    constexpr double kThickestLine = 0.2, kWhole = 0.999;  // the first of the size of the letters
     const LineShift shift(page, line);
     const std::vector<PlacedPath> paths = PathsAlong(shift.ToLine(), content, objects);
     std::vector<ContentChange> changes;

@@ -17,7 +17,6 @@ struct ReplacedPart {
     double start = 0, end = 0;  // along the line, on the page
     double width = 0;  // less than its extent where other text stands within it, as in lines of both directions
     EditedCell cell = {};
-    bool opensText = false;    // nothing goes, and the new text stands in front of what it belongs to
     bool isInvisible = false;  // laid over a picture, whose words do not move
 };
 
@@ -49,7 +48,7 @@ class LineShift {
     const Matrix& ToLine() const { return toLine_; }
 
   private:
-    Way Along(double way) const;
+    std::optional<Way> Along(double way) const;
     double At(double place) const;
 
     MovedLine line_;

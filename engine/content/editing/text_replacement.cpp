@@ -110,13 +110,19 @@ class Replacement {
         }
         if (oldText == newText) return std::vector<StringEdit>();
 
-        const auto same = static_cast<size_t>(std::ranges::mismatch(oldText, newText).in1 - oldText.begin());
+        auto same = static_cast<size_t>(std::ranges::mismatch(oldText, newText).in1 - oldText.begin());
+        // "with it " comes or goes in front of "will", not "th it wi" within it: what is on "will" stays there.
+        const size_t word = oldText.substr(0, same).rfind(u' ') + 1;
+        const auto& [shorter, longer] =
+            std::minmax(oldText, newText, [](auto a, auto b) { return a.size() < b.size(); });
+        if (longer.ends_with(u' ' + std::u16string(shorter.substr(word)))) same = word;
         const auto ends = std::mismatch(oldText.rbegin(), oldText.rend() - static_cast<ptrdiff_t>(same),
                                         newText.rbegin(), newText.rend() - static_cast<ptrdiff_t>(same));
         const auto sameEnd = static_cast<size_t>(ends.first - oldText.rbegin());
         Difference least{stretch.start + same, stretch.end - sameEnd,
                          std::u16string(newText.substr(same, newText.size() - same - sameEnd))};
-        BeginWithWord(least);
+        // What comes in front of a text looks like its first letter and takes its place. What lies below it stays.
+        if (least.start == least.end && least.start == stretch.start) GrowRight(least);
         TakeWholeCharacters(least);
         if (IsInvisible(RunAt(least.start)) || IsInvisible(RunAt(least.start - 1))) TakeWholeWord(least);
         TakeReorderedWord(least);
@@ -171,22 +177,6 @@ class Replacement {
         if (before && before != RunAt(difference.end) && ExcessAtEnd(*before) != 0) GrowLeft(difference);
         while (IsInsideCharacter(difference.start)) GrowLeft(difference);
         while (IsInsideCharacter(difference.end)) GrowRight(difference);
-    }
-
-    // In front of "will", "with it " comes or goes, not "th it wi" behind its first letters: what is on "will" stays
-    // there.
-    void BeginWithWord(Difference& difference) const {
-        const bool isNew = difference.start == difference.end;
-        if (!isNew && !difference.text.empty()) return;
-        Difference moved = difference;
-        while (moved.start > stretch_.start && !IsBlank(flow_.text[moved.start - 1]) &&
-               !IsBlank(isNew ? moved.text.front() : flow_.text[moved.start])) {
-            if (flow_.text[moved.start - 1] != (isNew ? moved.text.back() : flow_.text[moved.end - 1])) return;
-            --moved.start;
-            --moved.end;
-            if (isNew) std::ranges::rotate(moved.text, moved.text.end() - 1);
-        }
-        difference = std::move(moved);
     }
 
     void TakeWholeWord(Difference& difference) const {
@@ -255,15 +245,13 @@ class Replacement {
 
     // No letter gives way: the text goes behind the one before it, or else in front of the next one.
     std::optional<RunEdit> Insertion(const Difference& difference) const {
-        // The first letters of a text look like the rest of it, and not like what stands before it.
-        const bool isFirst = difference.start <= stretch_.start && difference.end < stretch_.end;
-        // Nor do digits belong to the word of the other direction beside their number.
+        // Digits do not belong to the word of the other direction beside their number.
         const bool isLeftward = std::ranges::any_of(difference.text, IsRightToLeft);
         const auto goesAlong = [&](size_t i) { return RunAt(i) && flow_.places[i].readsLeft == isLeftward; };
         const bool belongsToNext = std::ranges::any_of(difference.text, base::IsLetterOrDigit) &&
                                    difference.end < stretch_.end && !goesAlong(difference.start - 1) &&
                                    goesAlong(difference.end);
-        const bool isBehind = RunAt(difference.start - 1) && !((isFirst || belongsToNext) && RunAt(difference.end));
+        const bool isBehind = RunAt(difference.start - 1) && !(belongsToNext && RunAt(difference.end));
         size_t place = isBehind ? difference.start - 1 : difference.end;
         if (!RunAt(place)) return {};
         bool isToTheRight = isBehind != flow_.places[place].readsLeft;
@@ -633,11 +621,10 @@ class Replacement {
         const TextRun& line = page_.Run(index);
         const auto isOnLine = [&](const TextRun* run) { return run && ShareBaseline(line, *run); };
         const TextStretch around = LineAround(difference.start);
-        const bool isInsertion = difference.start == difference.end, opensText = difference.start == stretch_.start;
+        const bool isInsertion = difference.start == difference.end;
         ReplacedPart part{index, HUGE_VAL, -HUGE_VAL};
         part.cell = CellAround(page_, flow_, cells_, PlaceOfCell(difference));
         if (ReadsLeft(around)) part.cell.kept = KeptEdge::Right;
-        part.opensText = isInsertion && opensText != ReadsLeft(around);
         part.isInvisible = IsInvisible(&line);
         const auto add = [&](double place) {
             part.start = std::min(part.start, place);

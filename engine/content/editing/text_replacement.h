@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cmath>
 #include <functional>
 #include <optional>
 #include <span>
@@ -22,17 +21,15 @@ using OtherFontEncoder =
 
 // What a replacement has done to its cell. Places along the line are those on the page before.
 struct MovedLine {
-    struct Pushed {
+    int32_t run = -1;           // one of that line; -1 when nothing has moved
+    double from = 0, to = 0;    // of the cell
+    double start = 0, end = 0;  // of what has given way
+    double before = 0;          // how far what stands in front of the new text has moved,
+    double behind = 0;          // and what stands behind it
+    struct Part {
         double start, end, way;
     };
-    std::vector<Pushed> pushed;  // other columns, into which the line would have run
-    int32_t run = -1;            // one of that line; -1 when nothing has moved
-    double from = 0, to = 0;     // of the cell
-    double start = 0, end = 0;   // of what has given way
-    double before = 0;           // how far what stands in front of the new text has moved,
-    double behind = 0;           // and what stands behind it
-    bool opensText = false;      // nothing has given way, and what ends there has not become longer
-    double lastEnd = -HUGE_VAL, nextStart = HUGE_VAL;  // of the letters beside what has given way, where they were
+    std::vector<Part> rest;  // what stands behind it in the cell, and other columns that it would have run into
 };
 
 // Shows another text in place of a stretch of the page's. Only the codes of letters that differ change. Nothing when

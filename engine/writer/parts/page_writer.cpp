@@ -18,6 +18,7 @@ namespace {
 
 void SetResources(SaveContext& save, const TTavroPdfPage& page, const ObjectSource& from, IPtr<IPdfObj> resources,
                   const IPtr<IPdfDict>& dict) {
+    if (dict->Has("Resources")) return;
     const auto content = [&]() -> std::optional<std::string> {
         std::string text;
         return ContentText(page, text) ? std::optional(std::move(text)) : std::nullopt;
@@ -33,7 +34,8 @@ void SetUntouchedContent(SaveContext& save, const TTavroPdfPage& page, const IPt
     const IPtr<IPdfDict> original = file.File()->GetPageDict(page.sourcePage.index);
     for (uint32_t i = 0; original && i < original->Count(); ++i) {
         const std::string key = original->KeyAt(i);
-        if (key != "Contents" && std::count(kModelledPageEntries.begin(), kModelledPageEntries.end(), key)) continue;
+        const bool isModelled = std::count(kModelledPageEntries.begin(), kModelledPageEntries.end(), key) > 0;
+        if (dict->Has(key) || (isModelled && key != "Contents")) continue;
         const IPtr<IPdfObj> value = save.carried.Carry(file, original->ValueAt(i));
         if (value->Type() != kPdfNull) dict->Set(key, value);
     }
@@ -61,7 +63,7 @@ void SetOwnContent(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdf
     SetEntries(dict, save.CarryEntries(page.otherEntries));
 }
 
-// Draws what the signatures show that the page loses with its file.
+// Draws what the signatures show that the page loses with its file. It has its content and its resources then.
 void DrawLostSignatures(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
     const ObjectSource table(&save.doc.objects);
     std::vector<SignaturePicture> pictures;
@@ -74,8 +76,11 @@ void DrawLostSignatures(SaveContext& save, const TTavroPdfPage& page, const IPtr
     ContentStreamWriter content;
     if (pictures.empty() || !ContentText(page, content.text)) return;
     const ObjectSource from = page.contentPending ? page.source->Objects() : table;
-    const IPtr<IPdfObj> known = page.contentPending ? from.File()->GetPageDict(page.sourcePage.index)->Get("Resources")
-                                                    : NewPdfRef(page.resourcesObject, 0);
+    IPtr<IPdfObj> known = page.contentPending ? from.File()->GetPageDict(page.sourcePage.index)->Get("Resources")
+                                              : NewPdfRef(page.resourcesObject, 0);
+    if (save.carried.dropsUnusedResources) {
+        known = UsedResources(from, known, [&] { return std::optional(content.text); });
+    }
     const IPtr<IPdfDict> resources = CopyOfDict(from.ResolveDict(known)),
                          objects = CopyOfDict(from.ResolveKeyDict(resources, "XObject"));
     resources->Remove("XObject");
@@ -141,8 +146,8 @@ void WritePage(SaveContext& save, int32_t index, uint32_t pageTree) {
     if (page.structParents >= 0 && IsInStructure(save.doc, page)) {
         dict->Set("StructParents", NewPdfInt(page.structParents));
     }
-    page.contentPending ? SetUntouchedContent(save, page, dict) : SetOwnContent(save, page, dict);
     DrawLostSignatures(save, page, dict);
+    page.contentPending ? SetUntouchedContent(save, page, dict) : SetOwnContent(save, page, dict);
     SetViewports(save, page, dict);
     if (save.carried.dropsGroups) dict->Remove("Group");
     SetThumbnail(save, page.thumbnail, dict);
@@ -200,7 +205,8 @@ IPtr<IPdfObj> AsForm(const IPtr<IPdfObj>& appearance) {
 void SetContent(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
     if (!page.contentPending) {
         SetResources(save, page, ObjectSource(&save.doc.objects), NewPdfRef(page.resourcesObject, 0), dict);
-        if (page.writer) dict->Set("Contents", Reference(save.file.Add(save.DataStream(page.writer->text))));
+        if (page.writer && !dict->Has("Contents"))
+            dict->Set("Contents", Reference(save.file.Add(save.DataStream(page.writer->text))));
         return;
     }
     const ObjectSource file = page.source->Objects();

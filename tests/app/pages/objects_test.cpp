@@ -625,7 +625,7 @@ TEST_F(Objects, WhatSomebodyHasWrittenOnATextStaysWithoutIt) {
         ASSERT_EQ(marks().size(), left) << entries;
         if (left) {
             EXPECT_GT(marks()[0].x0, 107) << entries;
-            EXPECT_LT(marks()[0].x1, 112.5) << entries;
+            EXPECT_LT(marks()[0].x1, 113) << entries;
         }
         Run({"key Ctrl+Z"});
         EXPECT_EQ(marks(), std::vector{whole}) << entries;
@@ -649,15 +649,38 @@ TEST_F(Objects, ABoxThatCoversAnOldTextStaysWithoutTheNewOne) {
     }
 }
 
-TEST_F(Objects, ABoxIsPushedOnWithTheTextThatItLiesBelow) {
-    const std::string cover = Line(110, 700, "800.00") + "1 g 109 697 50 12 re f 0 g ";
-    std::vector<Picture> pictures;
-    for (const std::string& below : {cover, std::string()}) {
-        Open(PagesPdf({{Line(72, 700, "Rent") + below + Line(110, 700, "950.00")}}), below.empty() ? "a.pdf" : "b.pdf");
-        Run({"command f-edit-text", "page 1 click 80 703 double", "set Text = Rent per month", "press Apply"});
-        pictures.push_back(PictureOf(Saved(), 1));
+// Some are drawn by hand, and reach beyond their text.
+TEST_F(Objects, ABoxCoversAnOldTextAlsoWhenItsLineGetsLonger) {
+    const struct {
+        int x;
+        std::string box;
+        int click;
+        std::string text;
+    } cases[] = {{110, "109 697 50 12", 80, "Rent per month"},
+                 {110, "108 694 60 18", 80, "Rent per month"},
+                 {101, "99 694 60 18", 80, "Rent per month"},
+                 {110, "109 697 34 12", 115, "about 950.00"}};
+    for (const auto& [x, box, click, text] : cases) {
+        const std::string cover = Line(x, 700, "837.61") + "1 g " + box + " re f 0 g ";
+        std::vector<Picture> pictures;
+        for (const std::string& below : {cover, std::string()}) {
+            Open(PagesPdf({{Line(72, 700, "Rent") + below + Line(x, 700, "950.00")}}),
+                 text + box + (below.empty() ? "a.pdf" : "b.pdf"));
+            Run({"command f-edit-text", "page 1 click " + std::to_string(click) + " 703 double", "set Text = " + text,
+                 "press Apply"});
+            pictures.push_back(PictureOf(Saved(), 1));
+        }
+        EXPECT_EQ(pictures[0], pictures[1]) << box << text;
     }
-    EXPECT_EQ(pictures[0], pictures[1]);
+}
+
+TEST_F(Objects, AnUnderlineStaysWhenTheLineBelowGetsLonger) {
+    const std::string above = Line(72, 712, "handed over in June") + "110 711 30 .6 re f ";
+    Write("longer.pdf", PagesPdf({{above + Line(72, 700, "The many new keys are with her")}}));
+    Open(PagesPdf({{above + Line(72, 700, "The keys are with her")}}));
+    Run({"command f-edit-text", "page 1 click 80 703 double", "set Text = The many new keys are with her",
+         "press Apply"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("longer.pdf"), 1));
 }
 
 TEST_F(Objects, ACaretStaysBesideItsWord) {

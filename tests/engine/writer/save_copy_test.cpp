@@ -198,6 +198,24 @@ TEST(SaveCopy, OfASignatureOnlyThePictureGoesIntoAnotherFile) {
     }
 }
 
+TEST(SaveCopy, ASignedPageBringsNothingThatItDoesNotShow) {
+    const std::string picture = "stream\n\nendstream";
+    const CompletePdf opened(
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[5 0 R]>>>>",
+                  "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/Resources<</XObject<</Own 7 0 R/Secret 8 0 R>>>>>>",
+                  "<</Type/Page/Parent 2 0 R/Annots[5 0 R]/Contents 6 0 R>>", "<</Type/Page/Parent 2 0 R>>",
+                  "<</Subtype/Widget/FT/Sig/T(Buyer)/Rect[0 0 9 9]/AP<</N 7 0 R>>"
+                  "/V<</Type/Sig/ByteRange[0 1 2 3]/Contents<00>>>>>",
+                  PdfStreamText("/Own Do", "/Old true"), "<</Subtype/Form/BBox[0 0 9 9]/Length 0>>" + picture,
+                  "<</Subtype/Form/BBox[0 0 8 8]/Length 0>>" + picture}));
+    const int32_t page = 1;
+    const std::string bytes = Copy(opened.document, {&page, 1});
+    SavedFile file(bytes);
+    EXPECT_NE(file.Data("page 1/Contents").find("/Own Do\nQ\n"), std::string::npos);
+    EXPECT_EQ(file.Text("page 1/Resources/XObject/Secret"), "");
+    EXPECT_EQ(bytes.find("/Old"), std::string::npos);  // the content as it was is not there as well
+}
+
 TEST(SaveCopy, KeepsBothPasswordsOfTheOpenedFileAndMayReplaceIt) {
     const base::TemporaryFolder folder;
     const std::string file = base::JoinPath(folder.Path(), "a.pdf");
