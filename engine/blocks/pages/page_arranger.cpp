@@ -18,6 +18,7 @@
 #include "engine/blocks/paragraphs/shaded_texts.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/table_rules.h"
+#include "engine/blocks/tables/cell_lines.h"
 #include "engine/blocks/tables/cell_tables.h"
 #include "engine/blocks/tables/centered_cells.h"
 #include "engine/blocks/tables/known_tables.h"
@@ -426,7 +427,16 @@ class PageArranger {
 
     void AddText(const std::vector<SheetLine>& lines, FlowColumn& column) {
         if (lines.empty()) return;
-        std::vector<PlacedParagraph> texts = ParagraphsOf(sheet_, lines, column.sides, measures_.pitches);
+        std::vector<PlacedParagraph> texts;
+        for (size_t first = 0, end = 0; first < lines.size(); first = end) {
+            const auto isOwn = [&] { return isByLine_ && AreListed(sheet_, std::span(lines).subspan(end - 1, 2)); };
+            for (end = first + 1; end < lines.size() && !isOwn();) ++end;
+            const auto from = lines.begin();
+            std::ranges::move(
+                ParagraphsOf(sheet_, {from + static_cast<ptrdiff_t>(first), from + static_cast<ptrdiff_t>(end)},
+                             column.sides, measures_.pitches),
+                std::back_inserter(texts));
+        }
         ShadeTexts(sheet_, frames_, lines, column.sides, texts);
         for (PlacedParagraph& text : texts) column.blocks.push_back(TextBlockOf(std::move(text)));
     }

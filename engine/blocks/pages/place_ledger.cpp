@@ -46,7 +46,8 @@ class PlaceLedger {
                     return block.Table() && block.Table()->grid && AreRowsJoined(*block.Table()->grid);
                 };
                 if (std::ranges::any_of(bands_[band].columns[column].blocks, isWrong) ||
-                    HaveCommonGap(bands_[band].columns[column]) || AreReadAcross(bands_[band].columns[column]))
+                    HaveCommonGap(bands_[band].columns[column]) || AreReadAcross(bands_[band].columns[column]) ||
+                    AreEntriesJoined(bands_[band].columns[column]))
                     faults_.columns.insert({band, column});
             }
         }
@@ -184,6 +185,30 @@ class PlaceLedger {
                    return std::ranges::count_if(
                               gaps, [&](const Span& gap) { return gap.left < place && gap.right > place; }) >= kLeast;
                });
+    }
+
+    // Whether lines of a list are one text: they end with numbers, as others above or below them do at the same place.
+    bool AreEntriesJoined(const FlowColumn& column) const {
+        std::vector<SheetLine> ends;  // of texts and cells, with numbers
+        std::vector<std::vector<SheetLine>> joined;
+        const auto add = [&](const WordIndices& words, bool isText) {
+            if (!EndsWithNumber(sheet_, words)) return;
+            std::vector<SheetLine> lines = LinesOfWords(sheet_, words);
+            ends.push_back(lines.back());
+            if (isText && lines.size() > 1 && AreListed(sheet_, lines)) joined.push_back(std::move(lines));
+        };
+        for (const FlowBlock& block : column.blocks) {
+            if (block.IsOwnText()) {
+                add(block.Text()->words, true);
+            } else if (block.Table() && block.Table()->grid) {
+                for (const CellGrid::Cell& cell : block.Table()->grid->cells) add(cell.words, false);
+            }
+        }
+        return std::ranges::any_of(joined, [&](const std::vector<SheetLine>& lines) {
+            return std::ranges::count_if(ends, [&](const SheetLine& end) {
+                       return AreListed(sheet_, std::vector{lines[0], end});
+                   }) > 1;
+        });
     }
 
     // Whether texts side by side are read across: both go on in the next line.

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <sstream>
+
 #include "small_documents.h"
 
 // What stands together on the page stays together, whatever it was taken for.
@@ -46,6 +48,40 @@ TEST(KeptPlaces, RunningTextThatEndsLinesWithDatesIsNoList) {
         text += (i > 0 ? " " : "") + lines.back().text;
     }
     EXPECT_EQ(Described({ShownLines(lines)}), text + "\n");
+}
+
+// Long names leave no more than a blank in front of their numbers.
+TEST(KeptPlaces, EntriesWithNarrowGapsKeepTheirLines) {
+    std::vector<Line> lines{{40, 670, "Members", 14}};
+    const std::string names[] = {"Ida Roth", "Konrad Bergman", "Konrad Bergmann"};
+    const size_t order[] = {0, 1, 2, 2, 1, 2};
+    for (const double x : {40.0, 195.0}) {
+        for (int i = 0; i < 12; ++i) {
+            const double y = 640 - 12 * i;
+            lines.insert(lines.end(), {{x, y, names[order[i % 6]]}, {x + 90, y, std::to_string(10 + i) + ".11.2025"}});
+        }
+    }
+    std::istringstream text(Described({ShownLines(lines)}));
+    for (std::string line; std::getline(text, line);) {
+        const size_t first = line.find(".11."), last = line.rfind(".11.");
+        EXPECT_TRUE(first == last || line.substr(first - 2, 2) == line.substr(last - 2, 2)) << line;
+    }
+}
+
+// A text close above them doesn't go on in them.
+TEST(KeptPlaces, NamesBesideATableBelongToItsRows) {
+    std::vector<Line> lines{{72, 657, "The lamps of the old harbour are lit in winter"}};
+    std::string drawn = Rule(200, 654, 160, 0.5) + Rule(200, 546, 0.5, 108) + Rule(280, 546, 0.5, 108) +
+                        Rule(360, 546, 0.5, 108),
+                rows = lines[0].text + '\n';
+    for (int i = 0; i < 6; ++i) {
+        const double y = 640 - 18 * i;
+        const std::string name = "Ida Roth" + std::string(1, static_cast<char>('a' + i));
+        lines.insert(lines.end(), {{72, y, name}, {254, y, NumberOf(i)}, {283, y, "Lamp"}});
+        drawn += Rule(200, y - 4, 160, 0.5);
+        rows += '|' + name + '|' + NumberOf(i) + "|Lamp|\n";
+    }
+    EXPECT_EQ(Described({drawn + "f " + ShownLines(lines)}), rows);
 }
 
 // Their numbers look like amounts below each other.
