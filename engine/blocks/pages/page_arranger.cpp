@@ -20,7 +20,6 @@
 #include "engine/blocks/sheet/table_rules.h"
 #include "engine/blocks/tables/cell_lines.h"
 #include "engine/blocks/tables/cell_tables.h"
-#include "engine/blocks/tables/centered_cells.h"
 #include "engine/blocks/tables/known_tables.h"
 #include "engine/blocks/tables/line_tables.h"
 #include "engine/blocks/tables/plain_tables.h"
@@ -367,8 +366,6 @@ class PageArranger {
             for (PlacedTable& table : FindTablesOfLines(sheet_, words, measures_.pitches))
                 blocks.push_back(TableBlockOf(std::move(table), words));
         } else if (sheet_.look != PageSheet::Look::Tangled) {
-            for (PlacedTable& table : FindTablesOfCenteredCells(sheet_, words, measures_.pitches))
-                blocks.push_back(TableBlockOf(std::move(table), words));
             for (PlacedTable& table : FindPlainTables(sheet_, words, column.sides, measures_.pitches)) {
                 if (const Rect* frame = FrameOf(table, words)) PutInFrame(table, *frame);
                 blocks.push_back(TableBlockOf(std::move(table), words));

@@ -47,7 +47,7 @@ class PlaceLedger {
                 };
                 if (std::ranges::any_of(bands_[band].columns[column].blocks, isWrong) ||
                     HaveCommonGap(bands_[band].columns[column]) || AreReadAcross(bands_[band].columns[column]) ||
-                    AreEntriesJoined(bands_[band].columns[column]))
+                    AreCellsApart(bands_[band].columns[column]) || AreEntriesJoined(bands_[band].columns[column]))
                     faults_.columns.insert({band, column});
             }
         }
@@ -185,6 +185,22 @@ class PlaceLedger {
                    return std::ranges::count_if(
                               gaps, [&](const Span& gap) { return gap.left < place && gap.right > place; }) >= kLeast;
                });
+    }
+
+    // Whether texts stand beside each other, one lower by less than a line, as cells in the middle of their rows do.
+    bool AreCellsApart(const FlowColumn& column) const {
+        constexpr double kMost = 0.8;  // of the size of letters
+        const PlacedParagraph* above = nullptr;
+        for (const FlowBlock& block : column.blocks) {
+            const PlacedParagraph* text = block.IsOwnText() && !block.Text()->words.empty() ? block.Text() : nullptr;
+            if (above && text && text->top - above->bottom < kMost * text->size) {
+                const SheetLine line = LinesOfWords(sheet_, text->words)[0],
+                                before = LinesOfWords(sheet_, above->words).back();
+                if (std::max(line.left - before.right, before.left - line.right) > text->size) return true;
+            }
+            above = text;
+        }
+        return false;
     }
 
     // Whether lines of a list are one text: they end with numbers, as others above or below them do at the same place.
