@@ -36,17 +36,12 @@ class PlaceLedger {
         for (size_t band = 0; band < bands_.size(); ++band) {
             if (IsListInColumns(bands_[band])) faults_.bands.insert(band);
             for (size_t column = 0; column < bands_[band].columns.size(); ++column) {
-                const double width = bands_[band].columns[column].sides.Width();
+                const FlowColumn& own = bands_[band].columns[column];
                 const auto isWrong = [&](const FlowBlock& block) {
-                    // No text begins so far behind its other lines.
-                    constexpr double kFarthest = 0.3;  // of its column
-                    if (block.IsOwnText())
-                        return block.Text()->lines > 1 && block.Text()->block.indent > kFarthest * width;
                     return block.Table() && block.Table()->grid && AreRowsJoined(*block.Table()->grid);
                 };
-                if (std::ranges::any_of(bands_[band].columns[column].blocks, isWrong) ||
-                    HaveCommonGap(bands_[band].columns[column]) || AreReadAcross(bands_[band].columns[column]) ||
-                    AreCellsApart(bands_[band].columns[column]) || AreEntriesJoined(bands_[band].columns[column]))
+                if (std::ranges::any_of(own.blocks, isWrong) || HaveCommonGap(own) || AreReadAcross(own) ||
+                    AreCellsApart(own) || AreEntriesJoined(own))
                     faults_.columns.insert({band, column});
             }
         }
