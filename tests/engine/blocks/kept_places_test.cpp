@@ -68,6 +68,21 @@ TEST(KeptPlaces, EntriesWithNarrowGapsKeepTheirLines) {
     }
 }
 
+// Years that begin lines do so in lists alone.
+TEST(KeptPlaces, ANumberOfTwoLinesIsOneText) {
+    std::vector<Line> lines;
+    std::string drawn = Rule(72, 650, 200, 0.5), rows;
+    for (const double x : {72.0, 82.0, 272.0}) drawn += Rule(x, 560, 0.5, 90);
+    for (int i = 0; i < 3; ++i) {
+        const double y = 640 - 30 * i;
+        const std::string digit = std::to_string(i + 1);
+        lines.insert(lines.end(), {{74, y, "0"}, {74, y - 12, digit}, {90, y, "Lamp"}});
+        drawn += Rule(72, y - 20, 200, 0.5);
+        rows += "|0 " + digit + "|Lamp|\n";
+    }
+    EXPECT_EQ(Described({drawn + "f " + ShownLines(lines)}), rows);
+}
+
 // A text close above them doesn't go on in them.
 TEST(KeptPlaces, NamesBesideATableBelongToItsRows) {
     std::vector<Line> lines{{72, 657, "The lamps of the old harbour are lit in winter"}};
