@@ -106,19 +106,21 @@ class SideTextFinder {
         }
         if (sides.Width() > kWidest * sheet_.width || 2 * amounts > text.size() || cells > 0) return false;
         if (!HasSide(text, &SheetLine::left) && !HasSide(text, &SheetLine::right)) return false;
-        return (IsOnStrip(text) || (AreLinesEven(text) && !IsRunningText(text, sides.Width()))) &&
+        return (IsOnStrip(text) ||
+                (AreLinesEven(text) && !IsRunningText(text, sides.Width()) && !IsBesideCells(text, main))) &&
                !HasRows(text, sides) && (HasOwnHeights(text, main) || IsBesideLogo(text, sides.left));
     }
 
     // Lines of one text follow each other evenly.
     static bool AreLinesEven(std::span<const SheetLine> text) {
-        constexpr double kWidestPitch = 2.5;  // of the size of letters
+        constexpr double kClosest = 0.9, kWidestPitch = 2.5;  // of the size of letters
         std::vector<double> pitches;
         for (size_t i = 1; i < text.size(); ++i) pitches.push_back(text[i].y - text[i - 1].y);
         std::ranges::sort(pitches);
         const double usual = pitches[pitches.size() / 4];
         const auto alike = std::ranges::count_if(pitches, [&](double pitch) { return AreAtOnePlace(pitch, usual); });
-        return usual <= kWidestPitch * text[0].size && 3 * alike >= 2 * std::ssize(pitches);
+        return usual >= kClosest * text[0].size && usual <= kWidestPitch * text[0].size &&
+               3 * alike >= 2 * std::ssize(pitches);
     }
 
     // The address in many a letterhead stands beside a logo and ends at the side.
@@ -152,15 +154,26 @@ class SideTextFinder {
                                      : !distances.empty() && 2 * MostAtOnePlace(distances, same) <= distances.size();
     }
 
+    // The column of a table has other cells beside it.
+    static bool IsBesideCells(std::span<const SheetLine> text, const Lines& main) {
+        constexpr std::ptrdiff_t kLeast = 2;
+        return std::ranges::count_if(main, [&](const SheetLine& line) {
+                   return line.y > text.front().y - line.size && line.y < text.back().y + line.size &&
+                          !line.tabs.empty();
+               }) >= kLeast;
+    }
+
     // Several cells in its lines, or lines of the page between them that begin before it, are those of a table.
     bool HasRows(std::span<const SheetLine> text, const Span& sides) const {
         constexpr std::ptrdiff_t kLeast = 2;
+        constexpr std::ptrdiff_t kMostPairs = 8;  // such as "Phone" and its number
         const auto hasCells = [](const SheetLine& line) { return line.tabs.size() > 1; };
+        const auto isPair = [](const SheetLine& line) { return !line.tabs.empty(); };
         const auto isBetween = [&](const Rect& rule) {
             return rule.x0 < sides.left - text[0].size && rule.x1 > sides.Middle() && rule.Width() > rule.Height() &&
                    rule.y0 > text.front().y && rule.y1 < text.back().y;
         };
-        return std::ranges::count_if(text, hasCells) >= kLeast ||
+        return std::ranges::count_if(text, hasCells) >= kLeast || std::ranges::count_if(text, isPair) > kMostPairs ||
                std::ranges::count_if(sheet_.rules, isBetween) >= kLeast;
     }
 

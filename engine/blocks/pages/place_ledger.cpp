@@ -6,6 +6,7 @@
 
 #include "engine/blocks/tables/cell_lines.h"
 #include "engine/blocks/tables/cell_tables.h"
+#include "engine/content/reading/amounts.h"
 
 namespace tavro {
 namespace {
@@ -38,6 +39,12 @@ class PlaceLedger {
             for (size_t column = 0; column < bands_[band].columns.size(); ++column) {
                 const FlowColumn& own = bands_[band].columns[column];
                 const auto isWrong = [&](const FlowBlock& block) {
+                    // No text begins so far behind its other lines, or before them.
+                    constexpr double kFarthest = 0.3, kFarthestBefore = 0.5;  // of its column
+                    if (block.IsOwnText()) {
+                        const double indent = block.Text()->block.indent / own.sides.Width();
+                        return block.Text()->lines > 1 && (indent > kFarthest || -indent > kFarthestBefore);
+                    }
                     return block.Table() && block.Table()->grid && AreRowsJoined(*block.Table()->grid);
                 };
                 if (std::ranges::any_of(own.blocks, isWrong) || HaveCommonGap(own) || AreReadAcross(own) ||
@@ -146,7 +153,7 @@ class PlaceLedger {
 
     // The gaps within texts of several lines. What hangs has one behind its first words, and the entry of a list of
     // contents before its number.
-    void AddGaps(const PlacedParagraph& text, std::vector<Span>& gaps) const {
+    void AddGaps(const PlacedParagraph& text, std::vector<Span>& gaps, bool& hasAmounts) const {
         const std::vector<SheetLine> lines = LinesOfWords(sheet_, text.words);
         if (lines.size() < 2) return;
         for (size_t i = 0; i < lines.size(); ++i) {
@@ -158,6 +165,9 @@ class PlaceLedger {
                 WordIndices behind;
                 std::ranges::copy_if(lines[i].words, std::back_inserter(behind), isBehind);
                 if (i + 1 < lines.size() || !IsNumber(sheet_, behind)) gaps.push_back(gap);
+                // No text has an amount at the end of a line, and goes on.
+                if (i + 1 < lines.size() && IsNumber(sheet_, behind) && HasCents(TextOfWord(sheet_, behind.back())))
+                    hasAmounts = true;
             }
         }
     }
@@ -167,14 +177,15 @@ class PlaceLedger {
     bool HaveCommonGap(const FlowColumn& column) const {
         constexpr ptrdiff_t kLeast = 3;
         std::vector<Span> gaps;
+        bool hasAmounts = false;
         for (const FlowBlock& block : column.blocks) {
-            if (block.IsOwnText()) AddGaps(*block.Text(), gaps);
+            if (block.IsOwnText()) AddGaps(*block.Text(), gaps, hasAmounts);
         }
-        return std::ranges::any_of(gaps, [&](const Span& one) {
-            const double place = one.right - kAtOnePlace;
-            return std::ranges::count_if(
-                       gaps, [&](const Span& gap) { return gap.left < place && gap.right > place; }) >= kLeast;
-        });
+        return hasAmounts || std::ranges::any_of(gaps, [&](const Span& one) {
+                   const double place = one.right - kAtOnePlace;
+                   return std::ranges::count_if(
+                              gaps, [&](const Span& gap) { return gap.left < place && gap.right > place; }) >= kLeast;
+               });
     }
 
     // Whether texts stand beside each other, one lower by less than a line, as cells in the middle of their rows do.
