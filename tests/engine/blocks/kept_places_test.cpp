@@ -24,6 +24,23 @@ TEST(KeptPlaces, ListsSideBySideAreOneTable) {
     EXPECT_EQ(Described({ShownLines(lines)}), rows);
 }
 
+// As on a board with prices, where a heading moves what is below it.
+TEST(KeptPlaces, ListsWithTheirOwnHeightsStayInColumns) {
+    std::vector<Line> lines;
+    std::string lists[2];
+    for (const size_t side : {0, 1}) {
+        const double x = side == 0 ? 40 : 260;
+        for (int i = 0; i < 12; ++i) {
+            const double y = 640 - 13 * i - (side == 1 && i > 3 ? 3.5 : 0);
+            const std::string name = (i % 2 ? "Lamp" : "Lamp and oil") + std::string(1, static_cast<char>('a' + i)),
+                              price = NumberOf(i) + ".50";
+            lines.insert(lines.end(), {{x, y, name}, {x + 150, y, price}});
+            lists[side] += '|' + name + '|' + price + "|\n";
+        }
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), "2 columns:\n" + lists[0] + lists[1]);
+}
+
 TEST(KeptPlaces, ATableCloseAboveColumnsKeepsItsRows) {
     std::vector<Line> lines;
     std::string rows;
