@@ -318,8 +318,13 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     if ((before.block.lineBelow && !text.block.lineBelow) || (text.block.lineAbove && !before.block.lineAbove))
         return false;
     if (isAboveFigures_ && !text.start.isSmallLetter) return false;
-    // Rows whose cells stand at tab stops
+    // Rows whose cells stand at tab stops, or have hardly a gap between them
     if (!before.block.tabs.empty() && !text.block.tabs.empty()) return false;
+    const auto isEntry = [](const PlacedParagraph& one) {
+        const std::vector<BlockPiece>& pieces = one.block.pieces;
+        return one.lines == 1 && !pieces.back().text.empty() && base::IsDigit(pieces.back().text.back());
+    };
+    if (isEntry(before) && isEntry(text)) return false;
     if (text.block.kind == ParagraphBlock::Kind::Item || std::abs(before.size - text.size) > 0.3) return false;
     if (before.lastTag && text.firstTag && before.lastTag != text.firstTag) return false;
     const auto isPlaced = [](Align align) { return align == Align::Center || align == Align::End; };

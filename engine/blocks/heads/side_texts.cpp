@@ -120,7 +120,7 @@ class SideTextFinder {
         const double usual = pitches[pitches.size() / 4];
         const auto alike = std::ranges::count_if(pitches, [&](double pitch) { return AreAtOnePlace(pitch, usual); });
         return usual >= kClosest * text[0].size && usual <= kWidestPitch * text[0].size &&
-               2 * alike >= std::ssize(pitches);
+               3 * alike >= 2 * std::ssize(pitches);
     }
 
     // The address in many a letterhead stands beside a logo and ends at the side.
@@ -149,7 +149,7 @@ class SideTextFinder {
         const auto isOnMain = [&](const SheetLine& own) {
             return std::ranges::any_of(main, [&](const SheetLine& line) { return std::abs(own.y - line.y) < same; });
         };
-        if (std::ranges::all_of(text, isOnMain)) return false;
+        if (2 * std::ranges::count_if(text, isOnMain) > std::ssize(text)) return false;
         return distances.size() == 1 ? std::abs(distances[0]) > same
                                      : !distances.empty() && 2 * MostAtOnePlace(distances, same) <= distances.size();
     }

@@ -18,8 +18,8 @@
 #include "engine/blocks/paragraphs/shaded_texts.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/table_rules.h"
+#include "engine/blocks/tables/cell_lines.h"
 #include "engine/blocks/tables/cell_tables.h"
-#include "engine/blocks/tables/centered_cells.h"
 #include "engine/blocks/tables/known_tables.h"
 #include "engine/blocks/tables/line_tables.h"
 #include "engine/blocks/tables/plain_tables.h"
@@ -58,7 +58,7 @@ class PageArranger {
         std::vector<PageBand> found = BandsOf(words, sidebar);
         if (AddWideTables(found, words)) found = BandsOf(words, sidebar);
         for (PageBand& band : found) {
-            if (byLine_.bands.contains(bands.size())) MakeOneColumn(band);
+            if (byLine_.bands.contains(bands.size())) JoinColumns(band);
             FlowBand& flow = bands.emplace_back();
             flow.gap = band.gap;
             flow.beside = band.columns.size();
@@ -104,16 +104,46 @@ class PageArranger {
         for (size_t i = 0; i < sheet_.grounds.size(); ++i) HangGround(sheet_, static_cast<int32_t>(i), bands);
     }
 
-    static void MakeOneColumn(PageBand& band) {
-        ColumnPart& all = band.columns[0];
-        for (size_t i = 1; i < band.columns.size(); ++i) {
-            const ColumnPart& part = band.columns[i];
+    // Whether texts and numbers stand on both sides, at heights of their own: then they are two lists.
+    bool AreLists(const ColumnPart& left, const ColumnPart& right) const {
+        constexpr double kSame = 0.1;  // of the size of letters
+        const std::vector<SheetLine> lines = LinesOfWords(sheet_, left.words),
+                                     others = LinesOfWords(sheet_, right.words);
+        const auto areEntries = [&](const std::vector<SheetLine>& side) {
+            return 2 * std::ranges::count_if(side,
+                                             [&](const SheetLine& line) {
+                                                 return !line.tabs.empty() && EndsWithNumber(sheet_, line.words) &&
+                                                        !EndsWithNumber(sheet_, {line.words[0]});
+                                             }) >
+                   std::ssize(side);
+        };
+        const auto isBetween = [&](const SheetLine& other) {
+            return other.y < lines.back().y && std::ranges::none_of(lines, [&](const SheetLine& line) {
+                       return std::abs(line.y - other.y) < kSame * line.size;
+                   });
+        };
+        return areEntries(lines) && areEntries(others) && std::ranges::count_if(others, isBetween) > 1;
+    }
+
+    // Numbers come to the texts that they belong to.
+    void JoinColumns(PageBand& band) const {
+        std::vector<ColumnPart> joined;
+        for (ColumnPart& part : band.columns) {
+            if (joined.empty() || AreLists(joined.back(), part)) {
+                joined.push_back(std::move(part));
+                continue;
+            }
+            ColumnPart& all = joined.back();
             all.sides = all.sides.United(part.sides);
             all.words.insert(all.words.end(), part.words.begin(), part.words.end());
             all.obstacles.insert(all.obstacles.end(), part.obstacles.begin(), part.obstacles.end());
+            std::ranges::sort(all.words);
         }
-        band.columns.resize(1);
-        std::ranges::sort(all.words);
+        for (size_t i = 1; i < joined.size(); ++i) {
+            Span& before = joined[i - 1].sides;
+            before.right = std::min(before.right, joined[i].sides.left - band.gap);
+        }
+        band.columns = std::move(joined);
     }
 
     std::vector<PageBand> BandsOf(const WordIndices& words, double sidebar) const {
@@ -366,8 +396,6 @@ class PageArranger {
             for (PlacedTable& table : FindTablesOfLines(sheet_, words, measures_.pitches))
                 blocks.push_back(TableBlockOf(std::move(table), words));
         } else if (sheet_.look != PageSheet::Look::Tangled) {
-            for (PlacedTable& table : FindTablesOfCenteredCells(sheet_, words, measures_.pitches))
-                blocks.push_back(TableBlockOf(std::move(table), words));
             for (PlacedTable& table : FindPlainTables(sheet_, words, column.sides, measures_.pitches)) {
                 if (const Rect* frame = FrameOf(table, words)) PutInFrame(table, *frame);
                 blocks.push_back(TableBlockOf(std::move(table), words));
@@ -429,7 +457,16 @@ class PageArranger {
 
     void AddText(const std::vector<SheetLine>& lines, FlowColumn& column) {
         if (lines.empty()) return;
-        std::vector<PlacedParagraph> texts = ParagraphsOf(sheet_, lines, column.sides, measures_.pitches);
+        std::vector<PlacedParagraph> texts;
+        for (size_t first = 0, end = 0; first < lines.size(); first = end) {
+            const auto isOwn = [&] { return isByLine_ && AreListed(sheet_, std::span(lines).subspan(end - 1, 2)); };
+            for (end = first + 1; end < lines.size() && !isOwn();) ++end;
+            const auto from = lines.begin();
+            std::ranges::move(
+                ParagraphsOf(sheet_, {from + static_cast<ptrdiff_t>(first), from + static_cast<ptrdiff_t>(end)},
+                             column.sides, measures_.pitches),
+                std::back_inserter(texts));
+        }
         ShadeTexts(sheet_, frames_, lines, column.sides, texts);
         for (PlacedParagraph& text : texts) column.blocks.push_back(TextBlockOf(std::move(text)));
     }

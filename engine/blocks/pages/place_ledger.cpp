@@ -37,16 +37,18 @@ class PlaceLedger {
         for (size_t band = 0; band < bands_.size(); ++band) {
             if (IsListInColumns(bands_[band])) faults_.bands.insert(band);
             for (size_t column = 0; column < bands_[band].columns.size(); ++column) {
-                const double width = bands_[band].columns[column].sides.Width();
+                const FlowColumn& own = bands_[band].columns[column];
                 const auto isWrong = [&](const FlowBlock& block) {
-                    // No text begins so far behind its other lines.
-                    constexpr double kFarthest = 0.3;  // of its column
-                    if (block.IsOwnText())
-                        return block.Text()->lines > 1 && block.Text()->block.indent > kFarthest * width;
+                    // No text begins so far behind its other lines, or before them.
+                    constexpr double kFarthest = 0.3, kFarthestBefore = 0.5;  // of its column
+                    if (block.IsOwnText()) {
+                        const double indent = block.Text()->block.indent / own.sides.Width();
+                        return block.Text()->lines > 1 && (indent > kFarthest || -indent > kFarthestBefore);
+                    }
                     return block.Table() && block.Table()->grid && AreRowsJoined(*block.Table()->grid);
                 };
-                if (std::ranges::any_of(bands_[band].columns[column].blocks, isWrong) ||
-                    HaveCommonGap(bands_[band].columns[column]) || AreReadAcross(bands_[band].columns[column]))
+                if (std::ranges::any_of(own.blocks, isWrong) || HaveCommonGap(own) || AreReadAcross(own) ||
+                    AreCellsApart(own) || AreEntriesJoined(own))
                     faults_.columns.insert({band, column});
             }
         }
@@ -184,6 +186,46 @@ class PlaceLedger {
                    return std::ranges::count_if(
                               gaps, [&](const Span& gap) { return gap.left < place && gap.right > place; }) >= kLeast;
                });
+    }
+
+    // Whether texts stand beside each other, one lower by less than a line, as cells in the middle of their rows do.
+    bool AreCellsApart(const FlowColumn& column) const {
+        constexpr double kMost = 0.8;  // of the size of letters
+        const PlacedParagraph* above = nullptr;
+        for (const FlowBlock& block : column.blocks) {
+            const PlacedParagraph* text = block.IsOwnText() && !block.Text()->words.empty() ? block.Text() : nullptr;
+            if (above && text && text->top - above->bottom < kMost * text->size) {
+                const SheetLine line = LinesOfWords(sheet_, text->words)[0],
+                                before = LinesOfWords(sheet_, above->words).back();
+                if (std::max(line.left - before.right, before.left - line.right) > text->size) return true;
+            }
+            above = text;
+        }
+        return false;
+    }
+
+    // Whether lines of a list are one text: they end with numbers, as others above or below them do at the same place.
+    bool AreEntriesJoined(const FlowColumn& column) const {
+        std::vector<SheetLine> ends;  // of texts and cells, with numbers
+        std::vector<std::vector<SheetLine>> joined;
+        const auto add = [&](const WordIndices& words, bool isText) {
+            if (!EndsWithNumber(sheet_, words)) return;
+            std::vector<SheetLine> lines = LinesOfWords(sheet_, words);
+            ends.push_back(lines.back());
+            if (isText && lines.size() > 1 && AreListed(sheet_, lines)) joined.push_back(std::move(lines));
+        };
+        for (const FlowBlock& block : column.blocks) {
+            if (block.IsOwnText()) {
+                add(block.Text()->words, true);
+            } else if (block.Table() && block.Table()->grid) {
+                for (const CellGrid::Cell& cell : block.Table()->grid->cells) add(cell.words, false);
+            }
+        }
+        return std::ranges::any_of(joined, [&](const std::vector<SheetLine>& lines) {
+            return std::ranges::count_if(ends, [&](const SheetLine& end) {
+                       return AreListed(sheet_, std::vector{lines[0], end});
+                   }) > 1;
+        });
     }
 
     // Whether texts side by side are read across: both go on in the next line.

@@ -55,7 +55,8 @@ bool AreEntries(const PageSheet& sheet, const SheetLine& first, const SheetLine&
         constexpr size_t kLongest = 10;
         const std::u16string_view text = TextOfWord(sheet, one.words[0]);
         Start start;
-        start.isNumber = text.size() <= kLongest && base::IsDigit(text.front()) && base::IsDigit(text.back());
+        start.isNumber = one.words.size() > 1 && text.size() <= kLongest && base::IsDigit(text.front()) &&
+                         base::IsDigit(text.back());
         for (const char16_t unit : text) {
             if (!base::IsDigit(unit))
                 start.signs += unit;
@@ -68,23 +69,6 @@ bool AreEntries(const PageSheet& sheet, const SheetLine& first, const SheetLine&
     if (!own.isNumber || !next.isNumber || own.signs != next.signs) return false;
     return own.signs.empty() ? next.value > own.value && next.value <= own.value + kFarthest
                              : own.signs == u":" || own.signs == u".." || own.signs == u"//";
-}
-
-// Whether two lines end with amounts, dates or phone numbers behind a gap, one below the other, as entries do. Those of
-// running text may end with them by chance.
-bool EndWithValues(const PageSheet& sheet, const SheetLine& before, const SheetLine& line) {
-    const auto endsWithValue = [&](const SheetLine& one) {
-        const auto isNumber = [&](size_t place) {
-            return std::ranges::all_of(TextOfWord(sheet, one.words[place]), base::IsDigit);
-        };
-        const size_t last = one.words.size() - 1;
-        const std::u16string_view text = TextOfWord(sheet, one.words[last]);
-        const bool isDate = base::IsDigit(text.back()) && std::ranges::none_of(text, base::IsLetter) &&
-                            (std::ranges::count(text, u'.') == 2 || std::ranges::count(text, u'/') == 2);
-        return isDate || HasCents(text) || (last > 0 && isNumber(last) && isNumber(last - 1));
-    };
-    return !before.tabs.empty() && !line.tabs.empty() && AreAtOnePlace(before.right, line.right) &&
-           endsWithValue(before) && endsWithValue(line);
 }
 
 // An amount with cents ends its line, but one number without them may take two lines of a narrow cell.
@@ -107,7 +91,7 @@ bool Ends(const ColumnLines& column, size_t first, size_t i) {
     const std::optional<bool> areTaggedApart = AreTaggedApart(column.sheet, before, line);
     if (column.WordAt(line, 0).isInitial || line.y < before.y || (areTaggedApart.value_or(false) && !watcher))
         return true;
-    if (AreEntries(column.sheet, column.lines[first], line) || EndWithValues(column.sheet, before, line)) return true;
+    if (AreEntries(column.sheet, column.lines[first], line)) return true;
     if (IsFormulaAlone(column.sheet, line, before) || IsFormulaAlone(column.sheet, before, line)) return true;
     if (AreRowsOfCells(column.sheet, before, line) || (IsSum(column.sheet, before) && IsSum(column.sheet, line)))
         return true;

@@ -50,4 +50,14 @@ std::vector<size_t> GapsBetweenTexts(const PageSheet& sheet, const SheetLine& li
     return gaps;
 }
 
+bool EndsWithNumber(const PageSheet& sheet, const WordIndices& words) {
+    return !words.empty() && base::IsDigit(TextOfWord(sheet, words.back()).back());
+}
+
+bool AreListed(const PageSheet& sheet, std::span<const SheetLine> lines) {
+    return std::ranges::all_of(lines, [&](const SheetLine& line) {
+        return EndsWithNumber(sheet, line.words) && AreAtOnePlace(line.right, lines[0].right);
+    });
+}
+
 }  // namespace tavro

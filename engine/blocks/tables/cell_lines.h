@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "engine/blocks/sheet/sheet_lines.h"
 
 namespace tavro {
@@ -18,5 +20,9 @@ std::vector<size_t> GapsBetweenTexts(const PageSheet& sheet, const SheetLine& li
 
 // Whether the words of a line are a number and nothing else.
 bool IsNumber(const PageSheet& sheet, const WordIndices& words);
+
+bool EndsWithNumber(const PageSheet& sheet, const WordIndices& words);
+// Whether all lines end with numbers, one below the other, as those of a list do. None goes on in the next one.
+bool AreListed(const PageSheet& sheet, std::span<const SheetLine> lines);
 
 }  // namespace tavro

@@ -21,11 +21,13 @@ class LineTable {
     bool Take(const SheetLine& line) {
         constexpr double kFarthest = 3.5;  // of the size of letters
         if (!lines_.empty() && line.y - lines_.back()->y > kFarthest * line.size) return false;
-        const bool hasGaps = !line.tabs.empty();
-        if (!hasGaps && std::ranges::any_of(Edges(), [&](double edge) {
-                return line.left < edge - kHair && line.right > edge + kHair;
-            }))
-            return false;
+        const std::vector<double> edges = Edges();
+        const auto isAcross = [&](std::span<const uint32_t> part) {
+            const Span sides = SidesOf(part);
+            return std::ranges::any_of(
+                edges, [&](double edge) { return sides.left < edge - kHair && sides.right > edge + kHair; });
+        };
+        if (line.tabs.empty() && std::ranges::any_of(CellsOf(line, edges), isAcross)) return false;
         lines_.push_back(&line);
         const std::vector<std::span<const uint32_t>> parts = PartsOfLine(line);
         std::vector<Span> sides;
@@ -85,7 +87,7 @@ class LineTable {
 
     // Where a line has little but gaps, only those of other lines tell which of them are wide.
     std::vector<std::span<const uint32_t>> CellsOf(const SheetLine& line, const std::vector<double>& edges) const {
-        constexpr double kLeast = 0.8;  // of the size of letters
+        constexpr double kLeast = 0.5;  // of the size of letters
         std::vector<std::span<const uint32_t>> cells;
         for (const std::span<const uint32_t> part : PartsOfLine(line)) {
             size_t first = 0;

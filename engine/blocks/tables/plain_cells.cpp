@@ -55,7 +55,8 @@ class PlainTable {
 
     // How far each column begins behind the one before, where all do alike, as those of labels; or 0.
     double StepOfColumns() const {
-        const double step = columns_.size() > 1 ? columns_[1].left - columns_[0].left : 0;
+        if (columns_.size() < 3) return 0;
+        const double step = columns_[1].left - columns_[0].left;
         for (size_t i = 2; i < columns_.size(); ++i) {
             if (!AreAtOnePlace(columns_[i].left - columns_[i - 1].left, step)) return 0;
         }

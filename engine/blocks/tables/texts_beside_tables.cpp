@@ -27,7 +27,7 @@ class TextBeside {
   public:
     TextBeside(const PageSheet& sheet, const std::vector<SheetLine>& lines, bool isBefore, const CellGrid& table)
         : isBefore_(isBefore), table_(table) {
-        Find(LinesOnSide(sheet, lines));
+        Find(sheet, LinesOnSide(sheet, lines));
     }
 
     bool IsThere() const { return !lines_.empty(); }
@@ -43,12 +43,11 @@ class TextBeside {
 
     // Each line is a cell of the row at whose height it stands. A text whose lines are closer to each other than rows,
     // as those of an address, is one beside all of them.
-    void AddTo(const PageSheet& sheet, CellGrid& grid, size_t column) const {
-        const bool areRows = AreInRows(sheet, grid);
+    void AddTo(CellGrid& grid, size_t column) const {
         for (const SheetLine& line : lines_) {
-            const size_t row = areRows ? RowOf(grid, line) : 0;
+            const size_t row = areRows_ ? RowOf(grid, line) : 0;
             if (grid.cells.back().column != column || grid.cells.back().row != row || &line == &lines_.front())
-                grid.cells.push_back({row, column, areRows ? 1 : grid.ys.size() - 1, 1});
+                grid.cells.push_back({row, column, areRows_ ? 1 : grid.ys.size() - 1, 1});
             WordIndices& words = grid.cells.back().words;
             words.insert(words.end(), line.words.begin(), line.words.end());
         }
@@ -68,26 +67,34 @@ class TextBeside {
         const auto below = std::ranges::upper_bound(grid.ys, MiddleHeightOf(line));
         return static_cast<size_t>(std::clamp<ptrdiff_t>(below - grid.ys.begin() - 1, 0, std::ssize(grid.ys) - 2));
     }
-    bool AreInRows(const PageSheet& sheet, const CellGrid& grid) const {
+    bool AreInRows(const PageSheet& sheet) const {
         const auto isLevelWithCell = [&](const SheetLine& line) {
-            return std::ranges::any_of(grid.cells, [&](const CellGrid::Cell& cell) {
+            return std::ranges::any_of(table_.cells, [&](const CellGrid::Cell& cell) {
                 return std::ranges::any_of(cell.words, [&](uint32_t i) { return AreLevel(sheet.words[i], line); });
             });
         };
         if (std::ranges::all_of(lines_, isLevelWithCell)) return true;
-        double lowest = HUGE_VAL, widest = 0;  // rows, and lines
-        for (size_t i = 1; i < grid.ys.size(); ++i) lowest = std::min(lowest, grid.ys[i] - grid.ys[i - 1]);
+        double lowest = HUGE_VAL;
+        for (size_t i = 1; i < table_.ys.size(); ++i) lowest = std::min(lowest, table_.ys[i] - table_.ys[i - 1]);
+        for (size_t i = 1; i < lines_.size(); ++i) {
+            if (RowOf(table_, lines_[i - 1]) != RowOf(table_, lines_[i]) &&
+                lines_[i].y - lines_[i - 1].y < lowest - kAtOnePlace)
+                return false;
+        }
+        return !RunsOn(sheet);
+    }
+    // Whether most lines go on in those of other rows.
+    bool RunsOn(const PageSheet& sheet) const {
+        constexpr size_t kFewWords = 2;
+        double widest = 0;
         for (const SheetLine& line : lines_) widest = std::max(widest, line.Width());
         size_t goOn = 0;
         for (size_t i = 1; i < lines_.size(); ++i) {
             const SheetLine &above = lines_[i - 1], &line = lines_[i];
-            if (RowOf(grid, above) == RowOf(grid, line)) continue;
-            if (line.y - above.y < lowest - kAtOnePlace) return false;
-            constexpr size_t kFewWords = 2;
-            goOn += above.words.size() > kFewWords && GoesOnBelow(sheet, above.words, line.words, widest);
+            goOn += RowOf(table_, above) != RowOf(table_, line) && above.words.size() > kFewWords &&
+                    GoesOnBelow(sheet, above.words, line.words, widest);
         }
-        return std::ranges::all_of(lines_, [&](const SheetLine& line) { return IsWithin(line); }) &&
-               2 * goOn <= lines_.size();
+        return 2 * goOn > lines_.size();
     }
 
     // The lines on one side of the table: the same line may have words on both.
@@ -104,23 +111,33 @@ class TextBeside {
         return found;
     }
 
-    void Find(const std::vector<SheetLine>& lines) {
+    void Find(const PageSheet& sheet, const std::vector<SheetLine>& lines) {
         size_t first = 0;
         while (first < lines.size() && !IsWithin(lines[first])) ++first;
         size_t end = first;
         while (end < lines.size() && IsWithin(lines[end])) ++end;
         if (first == end) return;
+        const auto take = [&] {
+            lines_.assign(lines.begin() + static_cast<ptrdiff_t>(first), lines.begin() + static_cast<ptrdiff_t>(end));
+        };
+        take();
         double pitch = 0;
         for (size_t i = first + 1; i < end; ++i) pitch = std::max(pitch, lines[i].y - lines[i - 1].y);
         const auto goesOn = [&](const SheetLine& line, const SheetLine& next) {
             return next.y - line.y < std::max(kToNextLine * line.size, pitch + kAtOnePlace) &&
                    AreAsLarge(next.size, line.size) && line.left < next.right && next.left < line.right;
         };
+        const bool isAlone = (first == 0 || !goesOn(lines[first - 1], lines[first])) &&
+                             (end == lines.size() || !goesOn(lines[end - 1], lines[end]));
+        // Labels of rows may have a text close above or below them.
+        areRows_ = AreInRows(sheet) && (isAlone || !RunsOn(sheet));
+        if (areRows_) return;
+        lines_.clear();
         while (first > 0 && goesOn(lines[first - 1], lines[first]) && IsOnSide(lines[first - 1])) --first;
         while (end < lines.size() && goesOn(lines[end - 1], lines[end]) && IsOnSide(lines[end])) ++end;
         if (first > 0 && goesOn(lines[first - 1], lines[first])) return;
         if (end < lines.size() && goesOn(lines[end - 1], lines[end])) return;
-        lines_.assign(lines.begin() + static_cast<ptrdiff_t>(first), lines.begin() + static_cast<ptrdiff_t>(end));
+        take();
         // What reaches far beyond the table, or stands beside other text there, is a column of its own.
         const double height = table_.ys.back() - table_.ys.front();
         const double beyond = std::max(table_.ys.front() - Top(), 0.0) + std::max(Bottom() - table_.ys.back(), 0.0);
@@ -135,6 +152,7 @@ class TextBeside {
     const bool isBefore_;
     const CellGrid& table_;
     std::vector<SheetLine> lines_;
+    bool areRows_ = false;  // each of its lines is one, or a part of one
 };
 
 }  // namespace
@@ -148,8 +166,8 @@ std::optional<CellGrid> WithTextBeside(const PageSheet& sheet, const CellGrid& t
     if (before.IsThere()) xs.insert(xs.begin(), before.Edge());
     if (behind.IsThere()) xs.push_back(behind.Edge());
     MoveCells(grid, std::move(xs), grid.ys);
-    if (before.IsThere()) before.AddTo(sheet, grid, 0);
-    if (behind.IsThere()) behind.AddTo(sheet, grid, grid.xs.size() - 2);
+    if (before.IsThere()) before.AddTo(grid, 0);
+    if (behind.IsThere()) behind.AddTo(grid, grid.xs.size() - 2);
     FillGaps(grid);
     return grid;
 }

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <sstream>
+
 #include "small_documents.h"
 
 // What stands together on the page stays together, whatever it was taken for.
@@ -20,6 +22,23 @@ TEST(KeptPlaces, ListsSideBySideAreOneTable) {
         rows += '|' + name + '|' + number + "|Hugo Berg|" + NumberOf(i) + "|\n";
     }
     EXPECT_EQ(Described({ShownLines(lines)}), rows);
+}
+
+// As on a board with prices, where a heading moves what is below it.
+TEST(KeptPlaces, ListsWithTheirOwnHeightsStayInColumns) {
+    std::vector<Line> lines;
+    std::string lists[2];
+    for (const size_t side : {0, 1}) {
+        const double x = side == 0 ? 40 : 260;
+        for (int i = 0; i < 12; ++i) {
+            const double y = 640 - 13 * i - (side == 1 && i > 3 ? 3.5 : 0);
+            const std::string name = (i % 2 ? "Lamp" : "Lamp and oil") + std::string(1, static_cast<char>('a' + i)),
+                              price = NumberOf(i) + ".50";
+            lines.insert(lines.end(), {{x, y, name}, {x + 150, y, price}});
+            lists[side] += '|' + name + '|' + price + "|\n";
+        }
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), "2 columns:\n" + lists[0] + lists[1]);
 }
 
 TEST(KeptPlaces, ATableCloseAboveColumnsKeepsItsRows) {
@@ -46,6 +65,55 @@ TEST(KeptPlaces, RunningTextThatEndsLinesWithDatesIsNoList) {
         text += (i > 0 ? " " : "") + lines.back().text;
     }
     EXPECT_EQ(Described({ShownLines(lines)}), text + "\n");
+}
+
+// Long names leave no more than a blank in front of their numbers.
+TEST(KeptPlaces, EntriesWithNarrowGapsKeepTheirLines) {
+    std::vector<Line> lines{{40, 670, "Members", 14}};
+    const std::string names[] = {"Ida Roth", "Konrad Bergman", "Konrad Bergmann"};
+    const size_t order[] = {0, 1, 2, 2, 1, 2};
+    for (const double x : {40.0, 195.0}) {
+        for (int i = 0; i < 12; ++i) {
+            const double y = 640 - 12 * i;
+            lines.insert(lines.end(), {{x, y, names[order[i % 6]]}, {x + 90, y, std::to_string(10 + i) + ".11.2025"}});
+        }
+    }
+    std::istringstream text(Described({ShownLines(lines)}));
+    for (std::string line; std::getline(text, line);) {
+        const size_t first = line.find(".11."), last = line.rfind(".11.");
+        EXPECT_TRUE(first == last || line.substr(first - 2, 2) == line.substr(last - 2, 2)) << line;
+    }
+}
+
+// Years that begin lines do so in lists alone.
+TEST(KeptPlaces, ANumberOfTwoLinesIsOneText) {
+    std::vector<Line> lines;
+    std::string drawn = Rule(72, 650, 200, 0.5), rows;
+    for (const double x : {72.0, 82.0, 272.0}) drawn += Rule(x, 560, 0.5, 90);
+    for (int i = 0; i < 3; ++i) {
+        const double y = 640 - 30 * i;
+        const std::string digit = std::to_string(i + 1);
+        lines.insert(lines.end(), {{74, y, "0"}, {74, y - 12, digit}, {90, y, "Lamp"}});
+        drawn += Rule(72, y - 20, 200, 0.5);
+        rows += "|0 " + digit + "|Lamp|\n";
+    }
+    EXPECT_EQ(Described({drawn + "f " + ShownLines(lines)}), rows);
+}
+
+// A text close above them doesn't go on in them.
+TEST(KeptPlaces, NamesBesideATableBelongToItsRows) {
+    std::vector<Line> lines{{72, 657, "The lamps of the old harbour are lit in winter"}};
+    std::string drawn = Rule(200, 654, 160, 0.5) + Rule(200, 546, 0.5, 108) + Rule(280, 546, 0.5, 108) +
+                        Rule(360, 546, 0.5, 108),
+                rows = lines[0].text + '\n';
+    for (int i = 0; i < 6; ++i) {
+        const double y = 640 - 18 * i;
+        const std::string name = "Ida Roth" + std::string(1, static_cast<char>('a' + i));
+        lines.insert(lines.end(), {{72, y, name}, {254, y, NumberOf(i)}, {283, y, "Lamp"}});
+        drawn += Rule(200, y - 4, 160, 0.5);
+        rows += '|' + name + '|' + NumberOf(i) + "|Lamp|\n";
+    }
+    EXPECT_EQ(Described({drawn + "f " + ShownLines(lines)}), rows);
 }
 
 // Their numbers look like amounts below each other.
