@@ -148,11 +148,10 @@ bool IsBehind(const QWidget& dialog, const QObject* frame) {
     return !window;
 }
 
-// Which text is being written in the window that a dialog belongs to.
-WrittenText TextBelow(const QWidget& dialog) {
-    const QWidget* owner = OwnerOf(dialog);
-    Window* const window = owner ? ShownIn(owner->windowHandle()) : nullptr;
-    return window ? WrittenText{owner->windowHandle(), Send(window, WM_GETWRITTENTEXT)} : WrittenText();
+// Which text is being written there.
+WrittenText TextIn(QObject* frame) {
+    Window* const window = ShownIn(frame);
+    return window ? WrittenText{frame, Send(window, WM_GETWRITTENTEXT)} : WrittenText();
 }
 
 // Whether a list or menu has come up over the place of a press that was made in the frame before.
@@ -223,6 +222,7 @@ bool InputQueue::Takes(QObject* frame, QEvent* event) {
         frame = OwnerOf(*popup) ? OwnerOf(*popup)->windowHandle() : nullptr;
     } else if (!IsUnder(popup, frame, *event) && IsFree(frame, *event)) {
         if (IsPress(*event)) keyboardGoesTo_ = nullptr;
+        NoteWhereWorkIs(frame, *event);
         return false;
     }
     event->setAccepted(event->type() != QEvent::Close);
@@ -299,7 +299,9 @@ void InputQueue::WindowComes(QWidget* window) {
     const DWORD latest = DisplayTime() + kPatience;
     Dialog dialog{window, latest, latest + kPause, IsQuestion(*window)};
     if (dialog.isQuestion) {
-        const WrittenText text = TextBelow(*window);
+        const QWidget* const owner = OwnerOf(*window);
+        const bool isUsed = owner && owner->windowHandle() == lastUsed_;  // and not a dialog that has just closed, say
+        const WrittenText text = isUsed ? TextIn(lastUsed_) : WrittenText();
         dialog.isOverText = text.number != 0;
         if (afterMessage_.empty()) text_ = text;
         for (Held& held : isWorkJustOver_ ? std::exchange(held_, {}) : std::deque<Held>()) {
@@ -458,6 +460,16 @@ bool InputQueue::CanReceive(Held& held, const QObject* receiver) {
     return false;
 }
 
+// Lists, menus and messages belong to the window below them.
+void InputQueue::NoteWhereWorkIs(QObject* frame, const QEvent& event) {
+    const auto* window = qobject_cast<const QWindow*>(frame);
+    const bool isUse = IsPress(event) || event.type() == QEvent::KeyPress || event.type() == QEvent::InputMethod;
+    const bool isMessage = std::ranges::any_of(dialogs_, [&](const Dialog& each) {
+        return each.isQuestion && each.window && each.window->windowHandle() == frame;
+    });
+    if (isUse && !isMessage && window && window->type() != Qt::Popup) lastUsed_ = frame;
+}
+
 bool InputQueue::IsForButton(QObject* receiver, const QEvent& event) {
     if (event.type() != QEvent::KeyPress) return false;
     const auto& key = static_cast<const QKeyEvent&>(event);
@@ -469,6 +481,7 @@ bool InputQueue::IsForButton(QObject* receiver, const QEvent& event) {
 void InputQueue::HandOn(Held held, QObject* receiver) {
     const std::unique_ptr<QEvent> event = MadeFor(receiver, std::move(held.event), held.place);
     isWorkJustOver_ = false;
+    NoteWhereWorkIs(receiver, *event);
     if (IsPress(*event)) TurnTo(receiver);
     const QEvent* const outer = std::exchange(handedOn_, event.get());
     // An input method talks to whatever has the focus by then.

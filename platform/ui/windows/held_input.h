@@ -93,12 +93,14 @@ class InputQueue {
     bool IsKeptFromWindow(Held& held);
     void HandOnNext();
     void HandOn(Held held, QObject* receiver);
+    void NoteWhereWorkIs(QObject* frame, const QEvent& event);
     bool IsForButton(QObject* receiver, const QEvent& event);
     void TurnTo(QObject* frame);
 
     std::deque<Held> held_, afterMessage_;
     std::vector<Dialog> dialogs_;       // the innermost last
     WrittenText text_;                  // to which the letters belong that come after a message
+    QPointer<QObject> lastUsed_;        // the frame that was typed into or clicked
     QPointer<QWindow> keyboardGoesTo_;  // a window that is on its way to the front
     const QEvent* handedOn_ = nullptr;
     struct {

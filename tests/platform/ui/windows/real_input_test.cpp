@@ -252,6 +252,20 @@ TEST_F(RealInput, WhatIsTypedWhileAMessageComesGoesOnBehindIt) {
     EXPECT_EQ(typed, "ABCDEF");
 }
 
+TEST_F(RealInput, WhatIsTypedInAnotherWindowIsForNoTextBelowItsMessage) {
+    TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {100, 100, 900, 700});
+    TestWindow search(WS_POPUP | WS_CAPTION | WS_VISIBLE, &window, {300, 300, 600, 500});
+    window.on[desktop::WM_GETWRITTENTEXT] = [](WPARAM, LPARAM) { return 1; };
+    search.on[WM_KEYDOWN] = [&](WPARAM key, LPARAM) {
+        return key == VK_F11 ? MessageBoxW(window.window, u"Not found", u"Search", MB_OK) : 0;
+    };
+    SetForegroundWindow(search.window);
+    ASSERT_TRUE(PumpUntil([&] { return GetFocus() == search.window; }, 2000));
+    User("key --delay 1 F11 a b sleep 1.5 key Return");
+    PumpUntil([] { return false; }, 300);
+    EXPECT_EQ(window.Count(WM_CHAR), 0u);
+}
+
 TEST_F(RealInput, WhatIsDoneBesideADialogIsDoneNever) {
     TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {100, 100, 900, 700});
     const std::function<int()> dialogs[] = {
