@@ -674,7 +674,7 @@ TEST_F(Annotating, ALineBreakIsOneOfThe30000Letters) {
     EXPECT_EQ(OnlyShape().text.size(), lines.size());
     Run({"key Ctrl+Z"});
     CopyText(lines + lines);
-    Run({"command f-tool-typewriter", "page 1 click 50 200", "key Ctrl+V", "key Ctrl+Enter",
+    Run({"command f-tool-typewriter", "page 1 click 50 200", "key Shift+Insert", "key Ctrl+Enter",
          "expect longer than its page", "press OK", "expect The rest was left out.", "press OK"});
     EXPECT_EQ(OnlyShape().text.size(), 30000u);
 }
