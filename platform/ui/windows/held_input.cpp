@@ -30,7 +30,7 @@ namespace desktop {
 namespace {
 
 constexpr DWORD kPause = 1000;     // milliseconds without a key, after which nobody is writing any more
-constexpr DWORD kUnseen = 400;     // milliseconds in which nobody can mean the window of some work
+constexpr DWORD kUnseen = 400;     // milliseconds in which nobody can mean what has come
 constexpr DWORD kPatience = 2000;  // milliseconds, with a desktop that shows a window late or gives it no keyboard
 
 bool IsBefore(DWORD time, DWORD other) {
@@ -297,11 +297,15 @@ void InputQueue::WindowComes(QWidget* window) {
     if (!IsDialog(*window)) return;
     if (!window->isModal()) return void(keyboardGoesTo_ = window->windowHandle());
     const DWORD latest = DisplayTime() + kPatience;
-    Dialog dialog{window, latest, latest + kPause, IsQuestion(*window)};
+    Dialog dialog{window, latest, latest + kPause, kPause, IsQuestion(*window)};
     if (dialog.isQuestion) {
         const QWidget* const owner = OwnerOf(*window);
-        const bool isUsed = owner && owner->windowHandle() == lastUsed_;  // and not a dialog that has just closed, say
-        const WrittenText text = isUsed ? TextIn(lastUsed_) : WrittenText();
+        QWindow* const below = owner ? owner->windowHandle() : nullptr;
+        const bool isUsed = lastUsed_ == below;
+        // Who works in another window, such as that of the search, writes nothing here. Who has just closed one may.
+        const bool isElsewhere = !isUsed && lastUsed_ && lastUsed_->isVisible();
+        const WrittenText text = isElsewhere ? WrittenText() : TextIn(below);
+        if (!isUsed) dialog.pause = kUnseen;
         dialog.isOverText = text.number != 0;
         if (afterMessage_.empty()) text_ = text;
         for (Held& held : isWorkJustOver_ ? std::exchange(held_, {}) : std::deque<Held>()) {
@@ -320,7 +324,7 @@ void InputQueue::WindowIsPainted(const QObject* frame) {
     });
     if (dialog == dialogs_.end() || std::exchange(dialog->isPainted, true)) return;
     dialog->seen = DisplayTime() + 1;
-    dialog->typedUntil = dialog->seen + kPause;
+    dialog->typedUntil = dialog->seen + dialog->pause;
     dialog->window->activateWindow();  // no window manager may run
 }
 
@@ -462,12 +466,12 @@ bool InputQueue::CanReceive(Held& held, const QObject* receiver) {
 
 // Lists, menus and messages belong to the window below them.
 void InputQueue::NoteWhereWorkIs(QObject* frame, const QEvent& event) {
-    const auto* window = qobject_cast<const QWindow*>(frame);
+    auto* const window = qobject_cast<QWindow*>(frame);
     const bool isUse = IsPress(event) || event.type() == QEvent::KeyPress || event.type() == QEvent::InputMethod;
     const bool isMessage = std::ranges::any_of(dialogs_, [&](const Dialog& each) {
         return each.isQuestion && each.window && each.window->windowHandle() == frame;
     });
-    if (isUse && !isMessage && window && window->type() != Qt::Popup) lastUsed_ = frame;
+    if (isUse && !isMessage && window && window->type() != Qt::Popup) lastUsed_ = window;
 }
 
 bool InputQueue::IsForButton(QObject* receiver, const QEvent& event) {

@@ -76,6 +76,7 @@ class InputQueue {
         QPointer<QWidget> window;
         DWORD seen;                           // until it is painted, when that is at the latest
         DWORD typedUntil;                     // a text below it; then it takes all keys itself
+        DWORD pause;                          // from when it is seen until then, if no key comes
         bool isQuestion, isOverText = false;  // without a text field; while one below it is being written
         bool isTypedOn = false;               // since it has come
         bool isTextLeft = false;              // by a click
@@ -100,7 +101,7 @@ class InputQueue {
     std::deque<Held> held_, afterMessage_;
     std::vector<Dialog> dialogs_;       // the innermost last
     WrittenText text_;                  // to which the letters belong that come after a message
-    QPointer<QObject> lastUsed_;        // the frame that was typed into or clicked
+    QPointer<QWindow> lastUsed_;        // typed into or clicked
     QPointer<QWindow> keyboardGoesTo_;  // a window that is on its way to the front
     const QEvent* handedOn_ = nullptr;
     struct {
