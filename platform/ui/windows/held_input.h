@@ -11,6 +11,7 @@
 // - Who is writing a text goes on writing when a message comes over it.
 //   His letters wait until it has closed, and go with their text.
 //   The first Enter answers, and so does every key once none has come for a second.
+//   Behind a dialog that has just closed that takes less, and whoever uses another window writes nothing there.
 // - While work goes on, keys and clicks wait, and are done afterwards in their order, behind a message that ends it.
 //   Only the window that shows how far the work is takes clicks and Esc.
 // - A click lands where it was made: one that has waited closes what has opened over that place.
