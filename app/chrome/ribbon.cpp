@@ -301,7 +301,8 @@ bool Ribbon::State::PressAtOnce(RibbonSpot spot) {
     if (spot.part == RibbonPart::Tab) {
         ClickTab(spot.index);
     } else if (spot.part == RibbonPart::File) {
-        if (owner.fileAction) owner.fileAction();
+        const DWORD before = std::exchange(lastFilePress, GetMessageTime());
+        if (owner.fileAction && lastFilePress - before >= kDoubleClickTime) owner.fileAction();
     } else if (spot.part == RibbonPart::Collapse) {
         owner.collapsed = !owner.collapsed;
         LayOut();

@@ -69,7 +69,7 @@ struct Ribbon::State {
     std::u16string suffix;       // and what follows it
     RECT title{};
     int nameLeft = 0, nameWidth = 0;
-    DWORD lastTabPress = 0;
+    DWORD lastTabPress = 0, lastFilePress = 0;
     int lastTab = -1;
     bool wasFolded = false;   // before the first of two clicks on a tab
     int32_t lastToggled = 0;  // a command that the last press has switched on or off

@@ -1,6 +1,7 @@
 #include "app/chrome/sidebar.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "app/chrome/control_input.h"
@@ -14,6 +15,7 @@
 #include "platform/ui/controls.h"
 #include "platform/ui/gdi.h"
 #include "platform/ui/menu.h"
+#include "platform/ui/mouse.h"
 #include "platform/ui/window.h"
 
 namespace rireriredor {
@@ -60,7 +62,8 @@ struct Sidebar::State {
     int dpi = 96, panelWidth = kPanelWidth;  // at 96 dpi
     bool visible = true, suppressed = false;
     bool open = true;  // otherwise only the rail is there
-    int hovered = kNoPanel;
+    int hovered = kNoPanel, lastToggled = kNoPanel;
+    DWORD lastToggle = 0;
     std::vector<Panel> panels;
     std::vector<OutlineRow> outline;
     bool outlineIsStale = true;
@@ -443,7 +446,10 @@ bool Sidebar::OnLButtonDown(int x, int y) {
         SetCapture(s.main);
         InvalidateRect(s.main, &rect, FALSE);
     } else if (const int panel = s.RailButtonAt(x, y); panel != kNoPanel) {
-        panel == kMorePanels ? s.ShowMorePanels() : TogglePanel(panel);
+        if (panel == kMorePanels) return s.ShowMorePanels(), true;
+        // The second click of a double click takes no choice back.
+        const DWORD now = GetMessageTime(), before = std::exchange(s.lastToggle, now);
+        if (std::exchange(s.lastToggled, panel) != panel || now - before >= GetDoubleClickTime()) TogglePanel(panel);
     } else if (IsPanelActive(kPagesPanel)) {
         thumbnails.OnLButtonDown(x, y);
     }

@@ -74,7 +74,7 @@ bool InPlaceEditor::Open(Request request) {
     if (!frame_) return false;
     SetWindowLongPtrW(frame_, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(this));
     request_ = std::move(request);
-    isBegun_ = !request_.canBegin;
+    isBegun_ = true;
     leastSize_ = {request_.box.right - request_.box.left, request_.box.bottom - request_.box.top};
     busy_ = true;
     CreateControl();
@@ -91,6 +91,7 @@ bool InPlaceEditor::Open(Request request) {
     const int length = GetWindowTextLengthW(control_);
     Select({request_.selectAll ? 0 : length, length});
     opened_ = Current(Ending::Asked);
+    isBegun_ = !request_.canBegin;
     busy_ = false;
     if (request_.click) Click(*request_.click);
     return true;
@@ -280,11 +281,15 @@ void InPlaceEditor::Place() const {
     if (request_.kind == Kind::Lines) box.top -= RoomForAccents(request_.font);
     RECT shown = box;
     if (!IsRectEmpty(&request_.area)) IntersectRect(&shown, &box, &request_.area);
-    MoveWindow(frame_, shown.left, shown.top, shown.right - shown.left, shown.bottom - shown.top, TRUE);
     const int height = box.bottom - box.top - 2 * kBorder;
     if (!IsText() && !IsList()) SendMessageW(control_, CB_SETITEMHEIGHT, static_cast<WPARAM>(-1), height);
-    MoveWindow(control_, box.left - shown.left + kBorder, box.top - shown.top + kBorder,
-               box.right - box.left - 2 * kBorder, height, TRUE);
+    const auto show = [&](const RECT& part) {
+        MoveWindow(frame_, part.left, part.top, part.right - part.left, part.bottom - part.top, TRUE);
+        MoveWindow(control_, box.left - part.left + kBorder, box.top - part.top + kBorder,
+                   box.right - box.left - 2 * kBorder, height, TRUE);
+    };
+    show(shown);
+    if (!isBegun_ && !IsCaretInView()) show({});  // a caret that is seen takes letters
 }
 
 InPlaceEditor::Result InPlaceEditor::Current(Ending ending) const {

@@ -390,6 +390,7 @@ void TakeTool() {
 
 // Whether a key can write something into a text in which nothing stands yet.
 bool CanBeginText(const KeyPress& key) {
+    if (key.shift && key.key == kKeyInsert) return IsTextToBePasted();
     if (key.control) return key.key == 'V' && IsTextToBePasted();
     return IsWritingKey(key.key) && key.key != kKeyEnter;
 }

@@ -30,7 +30,7 @@ namespace desktop {
 namespace {
 
 constexpr DWORD kPause = 1000;     // milliseconds without a key, after which nobody is writing any more
-constexpr DWORD kUnseen = 400;     // milliseconds in which nobody can mean the window of some work
+constexpr DWORD kUnseen = 400;     // milliseconds in which nobody can mean what has come
 constexpr DWORD kPatience = 2000;  // milliseconds, with a desktop that shows a window late or gives it no keyboard
 
 bool IsBefore(DWORD time, DWORD other) {
@@ -148,11 +148,10 @@ bool IsBehind(const QWidget& dialog, const QObject* frame) {
     return !window;
 }
 
-// Which text is being written in the window that a dialog belongs to.
-WrittenText TextBelow(const QWidget& dialog) {
-    const QWidget* owner = OwnerOf(dialog);
-    Window* const window = owner ? ShownIn(owner->windowHandle()) : nullptr;
-    return window ? WrittenText{owner->windowHandle(), Send(window, WM_GETWRITTENTEXT)} : WrittenText();
+// Which text is being written there.
+WrittenText TextIn(QObject* frame) {
+    Window* const window = ShownIn(frame);
+    return window ? WrittenText{frame, Send(window, WM_GETWRITTENTEXT)} : WrittenText();
 }
 
 // Whether a list or menu has come up over the place of a press that was made in the frame before. While menus are
@@ -224,6 +223,7 @@ bool InputQueue::Takes(QObject* frame, QEvent* event) {
         frame = OwnerOf(*popup) ? OwnerOf(*popup)->windowHandle() : nullptr;
     } else if (!IsUnder(popup, frame, *event) && IsFree(frame, *event)) {
         if (IsPress(*event)) keyboardGoesTo_ = nullptr;
+        NoteWhereWorkIs(frame, *event);
         return false;
     }
     event->setAccepted(event->type() != QEvent::Close);
@@ -298,9 +298,15 @@ void InputQueue::WindowComes(QWidget* window) {
     if (!IsDialog(*window)) return;
     if (!window->isModal()) return void(keyboardGoesTo_ = window->windowHandle());
     const DWORD latest = DisplayTime() + kPatience;
-    Dialog dialog{window, latest, latest + kPause, IsQuestion(*window)};
+    Dialog dialog{window, latest, latest + kPause, kPause, IsQuestion(*window)};
     if (dialog.isQuestion) {
-        const WrittenText text = TextBelow(*window);
+        const QWidget* const owner = OwnerOf(*window);
+        QWindow* const below = owner ? owner->windowHandle() : nullptr;
+        const bool isUsed = lastUsed_ == below;
+        // Who works in another window, such as that of the search, writes nothing here. Who has just closed one may.
+        const bool isElsewhere = !isUsed && lastUsed_ && lastUsed_->isVisible();
+        const WrittenText text = isElsewhere ? WrittenText() : TextIn(below);
+        if (!isUsed) dialog.pause = kUnseen;
         dialog.isOverText = text.number != 0;
         if (afterMessage_.empty()) text_ = text;
         for (Held& held : isWorkJustOver_ ? std::exchange(held_, {}) : std::deque<Held>()) {
@@ -319,7 +325,7 @@ void InputQueue::WindowIsPainted(const QObject* frame) {
     });
     if (dialog == dialogs_.end() || std::exchange(dialog->isPainted, true)) return;
     dialog->seen = DisplayTime() + 1;
-    dialog->typedUntil = dialog->seen + kPause;
+    dialog->typedUntil = dialog->seen + dialog->pause;
     dialog->window->activateWindow();  // no window manager may run
 }
 
@@ -459,6 +465,16 @@ bool InputQueue::CanReceive(Held& held, const QObject* receiver) {
     return false;
 }
 
+// Lists, menus and messages belong to the window below them.
+void InputQueue::NoteWhereWorkIs(QObject* frame, const QEvent& event) {
+    auto* const window = qobject_cast<QWindow*>(frame);
+    const bool isUse = IsPress(event) || event.type() == QEvent::KeyPress || event.type() == QEvent::InputMethod;
+    const bool isMessage = std::ranges::any_of(dialogs_, [&](const Dialog& each) {
+        return each.isQuestion && each.window && each.window->windowHandle() == frame;
+    });
+    if (isUse && !isMessage && window && window->type() != Qt::Popup) lastUsed_ = window;
+}
+
 bool InputQueue::IsForButton(QObject* receiver, const QEvent& event) {
     if (event.type() != QEvent::KeyPress) return false;
     const auto& key = static_cast<const QKeyEvent&>(event);
@@ -470,6 +486,7 @@ bool InputQueue::IsForButton(QObject* receiver, const QEvent& event) {
 void InputQueue::HandOn(Held held, QObject* receiver) {
     const std::unique_ptr<QEvent> event = MadeFor(receiver, std::move(held.event), held.place);
     isWorkJustOver_ = false;
+    NoteWhereWorkIs(receiver, *event);
     if (IsPress(*event)) TurnTo(receiver);
     const QEvent* const outer = std::exchange(handedOn_, event.get());
     // An input method talks to whatever has the focus by then.

@@ -11,6 +11,7 @@
 // - Who is writing a text goes on writing when a message comes over it.
 //   His letters wait until it has closed, and go with their text.
 //   The first Enter answers, and so does every key once none has come for a second.
+//   Behind a dialog that has just closed that takes less, and whoever uses another window writes nothing there.
 // - While work goes on, keys and clicks wait, and are done afterwards in their order, behind a message that ends it.
 //   Only the window that shows how far the work is takes clicks and Esc.
 // - A click lands where it was made: one that has waited closes what has opened over that place.
@@ -76,6 +77,7 @@ class InputQueue {
         QPointer<QWidget> window;
         DWORD seen;                           // until it is painted, when that is at the latest
         DWORD typedUntil;                     // a text below it; then it takes all keys itself
+        DWORD pause;                          // from when it is seen until then, if no key comes
         bool isQuestion, isOverText = false;  // without a text field; while one below it is being written
         bool isTypedOn = false;               // since it has come
         bool isTextLeft = false;              // by a click
@@ -93,12 +95,14 @@ class InputQueue {
     bool IsKeptFromWindow(Held& held);
     void HandOnNext();
     void HandOn(Held held, QObject* receiver);
+    void NoteWhereWorkIs(QObject* frame, const QEvent& event);
     bool IsForButton(QObject* receiver, const QEvent& event);
     void TurnTo(QObject* frame);
 
     std::deque<Held> held_, afterMessage_;
     std::vector<Dialog> dialogs_;       // the innermost last
     WrittenText text_;                  // to which the letters belong that come after a message
+    QPointer<QWindow> lastUsed_;        // typed into or clicked
     QPointer<QWindow> keyboardGoesTo_;  // a window that is on its way to the front
     const QEvent* handedOn_ = nullptr;
     struct {

@@ -37,6 +37,17 @@ TEST(Sidebar, PanelsOpenSwitchAndClose) {
     EXPECT_EQ(sidebar.Width(), open);
 }
 
+TEST(Sidebar, ADoubleClickOpensWhatAClickOpens) {
+    ChromeWindow reader;
+    reader.sidebar.ClosePanel(kPagesPanel);
+    DoubleClick(reader.window, 20, reader.sidebar.rect.top + 22);
+    EXPECT_TRUE(reader.sidebar.IsPanelActive(kBookmarksPanel));
+    Click(reader.window, 20, reader.sidebar.rect.top + 22);
+    EXPECT_FALSE(reader.sidebar.IsVisible());
+    DoubleClick(reader.window, 30, 58);
+    EXPECT_TRUE(reader.backstage.IsVisible()) << "File";
+}
+
 TEST(Sidebar, TheSplitterChangesItsWidth) {
     ChromeWindow reader;
     const int edge = reader.sidebar.rect.right - 2, width = reader.sidebar.Width();

@@ -1,10 +1,14 @@
+#include <set>
+
 #include "annotating.h"
 #include "app/annotwriters/writers/annot_style.h"
+#include "app/chrome/control_input.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/settings/settings.h"
 #include "app/tools/format/format_commands.h"
 #include "app/tools/format/panel_state.h"
 #include "app/tools/gestures/text_shapes.h"
+#include "platform/ui/window.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -583,6 +587,26 @@ TEST_F(Annotating, ATextWithoutLettersWaitsWhileItsCaretIsOutOfView) {
     }
 }
 
+TEST_F(Annotating, ACaretIsSeenOnlyWhereItTakesLetters) {
+    Open(PagesToAnnotate());
+    SetZoom(3);
+    std::set<bool> known;
+    for (int notches = 0; notches < 12; ++notches) {
+        GoToPage(1);
+        Run({"command f-tool-typewriter", "page 1 click 50 200"});
+        for (int i = 0; i < notches; ++i) Run({"wheel 300 300 -120"});
+        RECT frame;
+        GetClientRect(GetParent(KeyboardHolder()), &frame);
+        const bool isSeen = !IsRectEmpty(&frame);
+        Run({"type a", "key Ctrl+Enter"});
+        EXPECT_EQ(Shapes().size(), isSeen ? 1u : 0u) << notches;
+        if (isSeen) Undo();
+        DeselectAll();
+        known.insert(isSeen);
+    }
+    EXPECT_EQ(known.size(), 2u);
+}
+
 TEST_F(Annotating, CtrlBMakesTheTextBoldThatIsTyped) {
     Open(PagesToAnnotate());
     Run({"command f-tool-typewriter", "page 1 click 50 200", "type one", "key Ctrl+B", "type two", "key Ctrl+Enter"});
@@ -650,7 +674,7 @@ TEST_F(Annotating, ALineBreakIsOneOfThe30000Letters) {
     EXPECT_EQ(OnlyShape().text.size(), lines.size());
     Run({"key Ctrl+Z"});
     CopyText(lines + lines);
-    Run({"command f-tool-typewriter", "page 1 click 50 200", "key Ctrl+V", "key Ctrl+Enter",
+    Run({"command f-tool-typewriter", "page 1 click 50 200", "key Shift+Insert", "key Ctrl+Enter",
          "expect longer than its page", "press OK", "expect The rest was left out.", "press OK"});
     EXPECT_EQ(OnlyShape().text.size(), 30000u);
 }

@@ -270,6 +270,43 @@ TEST_F(RealInput, WhatIsTypedWhileAMessageComesGoesOnBehindIt) {
     EXPECT_EQ(typed, "ABCDEF");
 }
 
+TEST_F(RealInput, WhatIsTypedInAnotherWindowIsForNoTextBelowItsMessage) {
+    TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {100, 100, 900, 700});
+    TestWindow search(WS_POPUP | WS_CAPTION | WS_VISIBLE, &window, {300, 300, 600, 500});
+    window.on[desktop::WM_GETWRITTENTEXT] = [](WPARAM, LPARAM) { return 1; };
+    search.on[WM_KEYDOWN] = [&](WPARAM key, LPARAM) {
+        return key == VK_F11 ? MessageBoxW(window.window, u"Not found", u"Search", MB_OK) : 0;
+    };
+    SetForegroundWindow(search.window);
+    ASSERT_TRUE(PumpUntil([&] { return GetFocus() == search.window; }, 2000));
+    User("key --delay 1 F11 a b sleep 1.5 key Return");
+    PumpUntil([] { return false; }, 300);
+    EXPECT_EQ(window.Count(WM_CHAR), 0u);
+}
+
+TEST_F(RealInput, AQuestionBehindADialogIsAnsweredAsSoonAsItIsRead) {
+    TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {100, 100, 900, 700});
+    window.on[desktop::WM_GETWRITTENTEXT] = [](WPARAM, LPARAM) { return 1; };
+    int answer = 0;
+    window.on[WM_KEYDOWN] = [&](WPARAM key, LPARAM) {
+        if (key != VK_F11) return 0;
+        {
+            TestWindow dialog(WS_POPUP | WS_CAPTION, &window, {300, 300, 600, 500}, {}, WS_EX_DLGMODALFRAME);
+            dialog.on[WM_COMMAND] = [&](WPARAM id, LPARAM) { return EndDialog(dialog.window, LOWORD(id)); };
+            CreateWindowExW(0, u"EDIT", u"", WS_CHILD | WS_VISIBLE, 10, 10, 100, 20, dialog.window, nullptr, nullptr,
+                            nullptr);
+            RunDialog(dialog.window);
+        }
+        return answer = MessageBoxW(window.window, u"Delete page 3?", u"Delete Pages", MB_YESNO);
+    };
+    SetForegroundWindow(window.window);
+    ASSERT_TRUE(PumpUntil([&] { return GetFocus() == window.window; }, 2000));
+    User("key F11 sleep 0.7 key Escape sleep 0.7 key n sleep 1 key Escape");
+    EXPECT_TRUE(PumpUntil([&] { return answer != 0; }, 3000));
+    PumpUntil([] { return false; }, 300);
+    EXPECT_NE(window.Last(WM_CHAR).wParam, u'n');
+}
+
 TEST_F(RealInput, WhatIsDoneBesideADialogIsDoneNever) {
     TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {100, 100, 900, 700});
     const std::function<int()> dialogs[] = {
