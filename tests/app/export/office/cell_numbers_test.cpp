@@ -201,6 +201,7 @@ TEST(CellNumbers, TextsAmongThemAreTold) {
     } cases[] = {
         {"one of many", {u"a|45.20", u"b|500.00 CR", u"c|61.00"}, "B2"},
         {"more than there are numbers, the first above them", {u"a|5.00 CR", u"b|45.20", u"c|7.00 CR"}, "B1 and B3"},
+        {"with their words", {u"a|99.00", u"b|from 79.00", u"c|49.00"}, "B2"},
         {"a column without numbers", {u"Item|Sum", u"a|12.400", u"b|1.850"}, ""},
         {"names, dates and nothing", {u"a|A4", u"b|A3", u"c|12", u"d|15.01.2025", u"e|-"}, ""},
     };
