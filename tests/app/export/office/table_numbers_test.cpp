@@ -106,6 +106,10 @@ TEST(TableNumbers, StandWhereThePageShowsThem) {
              TextUpTo(330, 700, "9.50") + TextAt(72, 685, "Chairs") + TextAt(150, 685, "          8.50") +
              TextAt(230, 685, "-") + TextUpTo(330, 685, "1.50"),
          "Lamps|=-7.50|-|=9.50;Chairs|=8.50|-|=1.50;/"},
+        {"a minus there, right behind the number before it",
+         TextAt(72, 700, "Lamps") + TextUpTo(200, 700, "54.09 ") + TextAt(201, 700, "-         7.50") +
+             TextAt(72, 685, "Chairs") + TextUpTo(200, 685, "18.10 ") + TextAt(201, 685, "          8.50"),
+         "Lamps|=54.09|=-7.50;Chairs|=18.10|=8.50;/"},
         {"headings beside their numbers, above a text",
          TextAt(72, 715, "Product") + TextAt(150, 715, "Sold") + TextAt(72, 700, "Apples") + TextUpTo(220, 700, "5") +
              TextAt(72, 685, "Pears") + TextUpTo(220, 685, "4") + TextAt(72, 670, "Plums") + TextUpTo(220, 670, "15") +
