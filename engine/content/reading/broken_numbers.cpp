@@ -213,6 +213,7 @@ void FindNumbersOverBreak(std::vector<PageTextRow>& rows, std::vector<PageTextRo
     for (PageTextCell& rest : first->cells) {
         const auto above = std::ranges::find_if(last->cells, [&](const PageTextCell& cell) {
             return (std::abs(cell.left - rest.left) < kSame || std::abs(cell.right - rest.right) < kSame) &&
+                   !(IsShort(cell.text) && IsShort(rest.text)) &&
                    (IsNumber(cell.text + rest.text) || IsNumber(cell.text + u' ' + rest.text));
         });
         if (above == last->cells.end()) return;

@@ -177,6 +177,7 @@ TEST(TableNumbers, StayTextWhereTheyMayGoOnOnTheNextPage) {
     } cases[] = {
         {"133,7", "1", "Tea|=12.50;Pen|133,7;/|1;Tax|=7.25;Sum|=3.10;/"},
         {"133,71", "-", "Tea|=12.50;Pen|133,71;/|-;Tax|=7.25;Sum|=3.10;/"},
+        {"133", "14", "Tea|=12.50;Pen|=133;/|=14;Tax|=7.25;Sum|=3.10;/"},
         {"133,71", "1.250,00", "Tea|=12.50;Pen|=133.71;/|=1250.00;Tax|=7.25;Sum|=3.10;/"},
     };
     for (const auto& [last, first, expected] : cases) {
