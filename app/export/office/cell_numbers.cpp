@@ -90,9 +90,10 @@ class Heading {
         ++rows_;
         bool repeats = false;
         for (const PageTextCell& cell : row.cells) {
-            if (rows_ == 1 && std::ranges::any_of(cell.text, base::IsLetter)) words_.insert(cell.text);
-            if (rows_ == 2) words_.erase(cell.text);
-            repeats |= rows_ > 2 && words_.contains(cell.text);
+            const std::u16string_view text = base::TrimmedNumber(cell.text);  // the first column may be indented
+            if (rows_ == 1 && std::ranges::any_of(text, base::IsLetter)) words_.insert(text);
+            if (rows_ == 2) words_.erase(text);
+            repeats |= rows_ > 2 && words_.contains(text);
         }
         return repeats;
     }

@@ -66,7 +66,7 @@ void ColumnSeparators::AddUnclear(const NumberCell& cell, char16_t separator) {
     const std::u16string& side = currency == u"€" ? cell.written.behind : cell.written.before;
     areAsUsual_ = areAsUsual_ && separator == usual && side.find(currency) != side.npos;
     areUnusual_ |= usual && separator != usual;
-    thousands_.AddThousands(separator);
+    if (!cell.written.isPercent) thousands_.AddThousands(separator);  // "5.125%" above "950" is a rate beside a fee
     all_.AddThousands(separator);
     most_ = std::max<int64_t>(most_, std::atoll((separator == u'.' ? cell.comma : cell.point)->whole.c_str()));
 }

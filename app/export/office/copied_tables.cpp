@@ -89,23 +89,33 @@ bool GoesUp(const SelectionRect& before, const SelectionRect& line) {
     return other.y0 + other.y1 > one.y0 + one.y1 && other.x0 >= one.x1;
 }
 
+// "569.74", "- €", "12.50 CR"
+bool BeginsWithNumber(std::u16string_view line) {
+    return std::ranges::none_of(line, base::IsLetter) || ParseNumberCell(line.substr(0, line.find(u'\t')));
+}
+
 // The end of the table that begins at a line. Some of its lines may have one cell only, such as a total at its end.
 size_t EndOfTable(std::span<const std::u16string_view> texts, Lines lines, size_t first) {
     constexpr size_t kMostSingleCells = 4;
-    constexpr double kNextRow = 2, kSameHeight = 0.5;  // heights of a line
+    constexpr double kNextRow = 2;  // heights of a line
     size_t end = first + 1;
-    for (size_t i = end, singles = 0; i < texts.size() && singles < kMostSingleCells; ++i) {
+    tavro::Rect rows = lines[first].Box(), all = rows;  // the latter with the lines right below them
+    for (size_t i = end, singles = 0; i < texts.size(); ++i) {
         const Distance distance = DistanceOf(lines[i - 1], lines[i]);
         const bool isNear = distance.across < kNextRow * distance.height;
-        if (lines[i].page != lines[first].page || (distance.along > 0 && !isNear)) break;
-        const bool isTotal = i == end && isNear && std::ranges::none_of(texts[i], base::IsLetter);
-        const bool isRow = IsCertainRow(texts[i]) || isTotal;
-        if (isRow) end = i + 1;
-        const bool isNextCell = GoesUp(lines[i - 1], lines[i]);
-        // Beside the lines of a label: no text of the page's next column, which begins higher
-        if (isNextCell && end < i && lines[i].Box().y1 < lines[end].Box().y1 + kSameHeight * distance.height)
-            end = i + 1;
-        singles = isRow || isNextCell ? 0 : singles + 1;
+        const tavro::Rect line = lines[i].Box();
+        // Some cells are read behind their rows. The page's next column stands outside of the table, and texts below it
+        // may stand beside each other.
+        const bool isNumber = BeginsWithNumber(texts[i]);
+        const bool isWithin = (isNumber ? all : rows).Contains({(line.x0 + line.x1) / 2, (line.y0 + line.y1) / 2});
+        if (lines[i].page != lines[first].page || (distance.along > 0 && !isNear && !isWithin)) break;
+        const bool mayGoOn = singles < kMostSingleCells;
+        const bool isRow = isWithin || (mayGoOn && (IsCertainRow(texts[i]) || (i == end && isNear && isNumber)));
+        singles = isRow || (mayGoOn && GoesUp(lines[i - 1], lines[i])) ? 0 : singles + 1;
+        if (isRow || all.y0 - line.y1 < kNextRow * distance.height) all = all.United(line);
+        if (!isRow) continue;
+        rows = rows.United(line);
+        end = i + 1;
     }
     return end;
 }

@@ -12,13 +12,23 @@
 namespace rireriredor::exports {
 namespace {
 
-// "12.400", "<0.5", "99¢", "1.50 M"
+// "was 1,299.00", "65,00 € a night"
+bool HasAmount(std::u16string_view text) {
+    for (size_t start = 0, end = 0; start < text.size(); start = end + 1) {
+        end = std::min(text.find(u' ', start), text.size());
+        const std::optional<NumberCell> number = ParseNumberCell(text.substr(start, end - start));
+        if (number && number->HasSeparators()) return true;
+    }
+    return false;
+}
+
+// The same, and "<0.5", "99¢", "1.50 M"
 bool ShowsAmount(std::u16string_view text) {
     constexpr ptrdiff_t kLongestUnit = 3;
     constexpr std::u16string_view kDigits = u"0123456789";
     const size_t first = text.find_first_of(kDigits), last = text.find_last_of(kDigits);
-    return first != text.npos && std::ranges::count_if(text, base::IsLetter) <= kLongestUnit &&
-           ParseNumberCell(text.substr(first, last - first + 1));
+    return HasAmount(text) || (first != text.npos && std::ranges::count_if(text, base::IsLetter) <= kLongestUnit &&
+                               ParseNumberCell(text.substr(first, last - first + 1)));
 }
 
 }  // namespace
@@ -55,7 +65,8 @@ void LeftTexts::AddPage(int32_t page, const PageTextLayout& layout, const Number
                 continue;
             }
             const std::optional<NumberCell> number = ParseNumberCell(cell.text);
-            const bool areParts = cell.isPart && std::ranges::none_of(cell.text, base::IsLetter);
+            const bool areParts =
+                cell.isPart && (HasAmount(cell.text) || std::ranges::none_of(cell.text, base::IsLetter));
             // "(1)" may stand above a column.
             const bool isBegun = begun.contains(table);
             const bool isNumber = areParts || (number && (isBegun || !number->written.isInBrackets));

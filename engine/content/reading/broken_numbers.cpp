@@ -8,11 +8,14 @@
 #include <tuple>
 #include <utility>
 
+#include "engine/content/reading/amounts.h"
 #include "platform/base/text.h"
 #include "platform/base/written_numbers.h"
 
 namespace tavro {
 namespace {
+
+constexpr double kSame = 0.6;  // points
 
 bool IsNumber(std::u16string_view text) {
     const std::optional<base::WrittenNumber> number = base::ParseWrittenNumber(text);
@@ -115,8 +118,6 @@ class PairFinder {
                Compare(std::u16string(first.text), std::u16string(rest.text)).areOne;
     }
 
-    static constexpr double kSame = 0.6;  // points
-
     std::span<const LineText> parts_;
     std::vector<Pair> pairs_;
     std::map<std::tuple<int32_t, int32_t, int32_t>, size_t> cells_;  // the last part of each
@@ -201,6 +202,24 @@ void JoinBrokenNumbers(std::vector<PageTextRow>& rows) {
         row.cells.insert(CellAt(row, place.column), std::move(joined));
     }
     std::erase_if(rows, [](const PageTextRow& row) { return row.cells.empty(); });
+}
+
+void FindNumbersOverBreak(std::vector<PageTextRow>& rows, std::vector<PageTextRow>& next) {
+    const auto last = std::ranges::find_if(rows.rbegin(), rows.rend(), [](const auto& row) { return row.table >= 0; });
+    const auto first =
+        std::ranges::find_if(next, [](const auto& row) { return row.table >= 0 && HasAmounts(row.cells); });
+    if (last == rows.rend() || first == next.end() || first->cells[0].column == 0) return;
+    std::vector<PageTextCell*> parts;
+    for (PageTextCell& rest : first->cells) {
+        const auto above = std::ranges::find_if(last->cells, [&](const PageTextCell& cell) {
+            return (std::abs(cell.left - rest.left) < kSame || std::abs(cell.right - rest.right) < kSame) &&
+                   !(IsShort(cell.text) && IsShort(rest.text)) &&
+                   (IsNumber(cell.text + rest.text) || IsNumber(cell.text + u' ' + rest.text));
+        });
+        if (above == last->cells.end()) return;
+        parts.insert(parts.end(), {&*above, &rest});
+    }
+    for (PageTextCell* part : parts) part->isPart = true;
 }
 
 }  // namespace tavro

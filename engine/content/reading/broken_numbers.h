@@ -32,4 +32,7 @@ std::vector<BrokenNumber> FindBrokenNumbers(std::span<const LineText> parts);
 // of their own.
 void JoinBrokenNumbers(std::vector<PageTextRow>& rows);
 
+// What may be a number that goes on on the next page stays text on both.
+void FindNumbersOverBreak(std::vector<PageTextRow>& rows, std::vector<PageTextRow>& next);
+
 }  // namespace tavro

@@ -328,6 +328,7 @@ class LineJoints {
         if (FollowsItsMinus(i)) return Joint::Touching;
         // Accounts have the sign at the left edge of the cell, however far the number stands from it.
         if (IsFilledUp(i)) return Joint::Word;
+        if (IsAmount(before.text) && i + 1 < line_.size() && IsFilledUp(i + 1)) return Joint::Cell;
         if (signsStandBefore_ && IsCurrencySign(before.text) && IsAmount(item.text)) return Joint::Word;
         const bool isBeforeAmount = i + 1 < line_.size() && IsAmount(line_[i + 1].text);
         if (signsStandBefore_ && IsAmount(before.text) && IsCurrencySign(item.text) && isBeforeAmount)

@@ -5,6 +5,7 @@
 
 #include "engine/api/page_tables.h"
 #include "engine/content/reading/amounts.h"
+#include "engine/content/reading/broken_numbers.h"
 #include "engine/content/reading/table_columns.h"
 
 namespace tavro {
@@ -78,6 +79,7 @@ void ShareColumnsOf(std::span<const TablePart> parts) {
 }  // namespace
 
 void ShareColumns(std::span<PageTextLayout* const> pages) {
+    for (size_t i = 1; i < pages.size(); ++i) FindNumbersOverBreak(pages[i - 1]->rows, pages[i]->rows);
     std::vector<std::vector<TablePart>> chains;
     for (PageTextLayout* page : pages) {
         std::vector<std::vector<TablePart>> next;

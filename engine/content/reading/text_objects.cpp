@@ -166,8 +166,9 @@ class Neighbours {
         const bool isTouching = std::abs(right.left - left.right) < kTouching * right.size;
         if (left.isCut) return;
         touching_ += edge == Edge::Shared && isTouching;
-        // A sentence goes on with a word in another font, behind a blank.
-        if (edge == Edge::Alone && (isTouching || left.EndsWithOneBlank() || right.beginsWithBlank))
+        // A sentence goes on with a word in another font, behind a blank. A number is drawn at once.
+        const bool areNumbers = IsAmount(left.text) && IsAmount(right.text);
+        if (edge == Edge::Alone && !areNumbers && (isTouching || left.EndsWithOneBlank() || right.beginsWithBlank))
             right.cell = left.cell;
     }
 

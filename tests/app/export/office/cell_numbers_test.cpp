@@ -147,6 +147,12 @@ TEST(CellNumbers, HaveASeparatorWhoseMeaningIsProven) {
         {"not by another table right above",
          {u"Item|Plan", u"Rent|52", u"Food|950", u"Wood|33", u"Item|5", u"Rate|7.125", u"Length|1.875"},
          "52 | 950 | 33 | 5 | text | text | "},
+        {"not for a rate among them",
+         {u"Years|30", u"Payments|12", u"Rate|5.125%", u"Fee|950", u"Days|14"},
+         "30 | 12 | text | 950 | 14 | "},
+        {"not by another table right above, which is indented",
+         {u" Item|Plan", u" Rent|52", u" Food|950", u" Wood|33", u"Item|5", u"Rate|7.125", u"Length|1.875"},
+         "52 | 950 | 33 | 5 | text | text | "},
         {"in rows that are alike",
          {u"Rent|12,400|paid", u"Food|8,250|paid", u"Wood|950|paid", u"Wine|1,050|paid"},
          "12400 | 8250 | 950 | 1050 | "},
@@ -195,6 +201,7 @@ TEST(CellNumbers, TextsAmongThemAreTold) {
     } cases[] = {
         {"one of many", {u"a|45.20", u"b|500.00 CR", u"c|61.00"}, "B2"},
         {"more than there are numbers, the first above them", {u"a|5.00 CR", u"b|45.20", u"c|7.00 CR"}, "B1 and B3"},
+        {"with their words", {u"a|99.00", u"b|from 79.00", u"c|49.00"}, "B2"},
         {"a column without numbers", {u"Item|Sum", u"a|12.400", u"b|1.850"}, ""},
         {"names, dates and nothing", {u"a|A4", u"b|A3", u"c|12", u"d|15.01.2025", u"e|-"}, ""},
     };

@@ -85,6 +85,20 @@ TEST_F(CopiedTables, TheLastRowMayHaveALabelOfSeveralLines) {
               "kind regards");
 }
 
+// Some programs write them so, and addresses below a table as well.
+TEST_F(CopiedTables, NumbersThatAreReadBehindTheirRowsBelongToThem) {
+    Open(SamplePdf({{TextAt(50, 720, "Cables") + TextUpTo(200, 720, "2 734") + TextUpTo(400, 720, "677,58") +
+                     TextAt(50, 708, "Roof") + TextUpTo(200, 708, "41") + TextUpTo(400, 708, "266,92") +
+                     TextAt(50, 696, "Total") + TextUpTo(300, 720, "5 382,08") + TextUpTo(300, 708, "1 651,40") +
+                     TextUpTo(400, 696, "944,50") + TextAt(50, 660, "Your bank") + TextAt(50, 648, "Main Street") +
+                     TextAt(250, 660, "Telephone") + TextAt(250, 648, "Telefax")}}));
+    SelectAll();
+    CopySelection();
+    EXPECT_EQ(base::EncodeUtf8(ClipboardText()),
+              "Cables\t2 734\t5 382,08\t677,58\r\nRoof\t41\t1 651,40\t266,92\r\nTotal\t\t\t944,50\r\nYour bank\r\n"
+              "Main Street\r\nTelephone\r\nTelefax");
+}
+
 // The second page has nothing to pay, and only its last column shows that.
 TEST_F(CopiedTables, ATableKeepsItsColumnsOverAPageBreak) {
     const auto balance = [](int y, const std::string& amount) { return TextUpTo(280, y, amount); };

@@ -106,6 +106,18 @@ TEST(TableNumbers, StandWhereThePageShowsThem) {
              TextUpTo(330, 700, "9.50") + TextAt(72, 685, "Chairs") + TextAt(150, 685, "          8.50") +
              TextAt(230, 685, "-") + TextUpTo(330, 685, "1.50"),
          "Lamps|=-7.50|-|=9.50;Chairs|=8.50|-|=1.50;/"},
+        {"a minus there, right behind the number before it",
+         TextAt(72, 700, "Lamps") + TextUpTo(200, 700, "54.09 ") + TextAt(201, 700, "-         7.50") +
+             TextAt(72, 685, "Chairs") + TextUpTo(200, 685, "18.10 ") + TextAt(201, 685, "          8.50"),
+         "Lamps|=54.09|=-7.50;Chairs|=18.10|=8.50;/"},
+        {"two numbers that nearly touch, beside a long label",
+         TextAt(72, 715, "Licence of a year") + TextUpTo(200, 715, "48") + TextUpTo(248, 715, "60.53") +
+             TextAt(72, 700, "Cable and the") + TextAt(72, 688, "repair of the") + TextAt(72, 676, "old one") +
+             TextUpTo(200, 676, "9") + TextAt(201, 676, "3,514.67") + TextAt(72, 661, "Paper for") +
+             TextAt(72, 649, "the print") + TextAt(72, 637, "of it") + TextUpTo(200, 637, "23") +
+             TextUpTo(248, 637, "8.90"),
+         "Licence of a year|=48|=60.53;Cable and the;repair of the;old one|=9|=3514.67;Paper for;the print;of "
+         "it|=23|=8.90;/"},
         {"headings beside their numbers, above a text",
          TextAt(72, 715, "Product") + TextAt(150, 715, "Sold") + TextAt(72, 700, "Apples") + TextUpTo(220, 700, "5") +
              TextAt(72, 685, "Pears") + TextUpTo(220, 685, "4") + TextAt(72, 670, "Plums") + TextUpTo(220, 670, "15") +
@@ -156,6 +168,24 @@ TEST(TableNumbers, AreWholeInTheirCells) {
             << first;
     for (const int label : {683, 689})
         EXPECT_EQ(shown(label, "65", "585,00"), "Item|Price;Lamp|65 585,00;Tea|=12.50;Pen|=7.25;/") << label;
+}
+
+// Rows are broken, too. Nobody can tell whether the next page begins with the rest of a number.
+TEST(TableNumbers, StayTextWhereTheyMayGoOnOnTheNextPage) {
+    const struct {
+        const char *last, *first, *expected;
+    } cases[] = {
+        {"133,7", "1", "Tea|=12.50;Pen|133,7;/|1;Tax|=7.25;Sum|=3.10;/"},
+        {"133,71", "-", "Tea|=12.50;Pen|133,71;/|-;Tax|=7.25;Sum|=3.10;/"},
+        {"133", "14", "Tea|=12.50;Pen|=133;/|=14;Tax|=7.25;Sum|=3.10;/"},
+        {"133,71", "1.250,00", "Tea|=12.50;Pen|=133.71;/|=1250.00;Tax|=7.25;Sum|=3.10;/"},
+    };
+    for (const auto& [last, first, expected] : cases) {
+        EXPECT_EQ(Sheets({Table({72, 300}, {{"Tea", "12,50"}, {"Pen", last}}),
+                          Table({72, 300}, {{"", first}, {"Tax", "7,25"}, {"Sum", "3,10"}})}),
+                  expected)
+            << last << first;
+    }
 }
 
 TEST(TableNumbers, AddUp) {
