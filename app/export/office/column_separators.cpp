@@ -64,19 +64,19 @@ void ColumnSeparators::AddUnclear(const NumberCell& cell, char16_t separator) {
     const std::u16string& currency = cell.written.currency;
     const char16_t usual = ThousandsOfCurrency(currency);
     const std::u16string& side = currency == u"€" ? cell.written.behind : cell.written.before;
-    areAsUsual_ = areAsUsual_ && separator == usual && side.find(currency) != side.npos;
-    areUnusual_ |= usual && separator != usual;
+    const bool isAtSide = side.find(currency) != side.npos;
+    areAsUsual_ = areAsUsual_ && separator == usual && isAtSide;
+    mayBePrices_ |= usual && separator == (usual == u'.' ? u',' : u'.') && isAtSide;
     if (!cell.written.isPercent) thousands_.AddThousands(separator);  // "5.125%" above "950" is a rate beside a fee
     all_.AddThousands(separator);
     most_ = std::max<int64_t>(most_, std::atoll((separator == u'.' ? cell.comma : cell.point)->whole.c_str()));
 }
 
 SeparatorProof ColumnSeparators::ByWholeNumbers() const {
-    // "$8" for washing the car says nothing about "$3.459" for its petrol.
-    constexpr int kHundred = 100;
-    const bool arePetrol = areUnusual_ && most_ < kTenThousand && mostWhole_ < kHundred;
+    // "$120" for new tyres says nothing about "$3.459" for petrol.
+    const bool arePrices = mayBePrices_ && most_ < kTenThousand;
     SeparatorProof proof = before_;
-    if (mostWhole_ > 0 && !arePetrol) proof.Add(thousands_);
+    if (mostWhole_ > 0 && !arePrices) proof.Add(thousands_);
     return proof;
 }
 

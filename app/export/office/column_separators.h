@@ -41,9 +41,9 @@ class ColumnSeparators {
 
     // What unclear numbers prove when they are read as thousands: those of the part, and all of them.
     SeparatorProof thousands_, all_;
-    int64_t most_ = 0;         // read so
-    bool areAsUsual_ = true;   // written the way in which most countries with their currency write thousands
-    bool areUnusual_ = false;  // the other way
+    int64_t most_ = 0;          // read so
+    bool areAsUsual_ = true;    // written the way in which most countries with their currency write thousands
+    bool mayBePrices_ = false;  // written the way in which these write decimals
 };
 
 }  // namespace rireriredor::exports

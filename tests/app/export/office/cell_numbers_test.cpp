@@ -168,6 +168,8 @@ TEST(CellNumbers, HaveASeparatorWhoseMeaningIsProven) {
         {"dollars", {u"a|$52,500", u"b|$7,450"}, "52500 | 7450 | "},
         {"a sign at the other side", {u"a|€12,400", u"b|EUR 12.400"}, "text | text | "},
         {"litres and gallons", {u"a|1,789 €", u"b|1,659 €", u"c|$3.459"}, "text | text | text | "},
+        {"litres and tyres", {u"a|1,789 €", u"b|120 €", u"c|1,659 €", u"d|89 €"}, "text | 120 | text | 89 | "},
+        {"euros in English", {u"a|€410", u"b|€620", u"c|€1,350", u"d|€1,150"}, "410 | 620 | 1350 | 1150 | "},
         {"what is traded", {u"a|€31.450", u"b|€98.125", u"c|€110.350"}, "text | text | text | "},
     });
 }
