@@ -125,11 +125,29 @@ class PageArranger {
         return areEntries(lines) && areEntries(others) && std::ranges::count_if(others, isBetween) > 1;
     }
 
-    // Numbers come to the texts that they belong to.
+    // Whether a column has a text of several lines.
+    bool HasRunningText(const ColumnPart& part) const {
+        constexpr size_t kLeastLines = 4, kFewWords = 3;
+        std::vector<SheetLine> lines = LinesOfWords(sheet_, part.words);
+        std::erase_if(lines, [](const SheetLine& line) { return !line.tabs.empty(); });
+        double widest = 0;
+        for (const SheetLine& line : lines) widest = std::max(widest, line.Width());
+        size_t goOn = 1;
+        for (size_t i = 1; i < lines.size() && goOn < kLeastLines; ++i) {
+            const bool goesOn = lines[i - 1].words.size() > kFewWords &&
+                                lines[i].y - lines[i - 1].y < kToNextLine * lines[i].size &&
+                                GoesOnBelow(sheet_, lines[i - 1].words, lines[i].words, widest);
+            goOn = goesOn ? goOn + 1 : 1;
+        }
+        return goOn == kLeastLines;
+    }
+
+    // Numbers come to the texts that they belong to. Running text stays in its column.
     void JoinColumns(PageBand& band) const {
         std::vector<ColumnPart> joined;
         for (ColumnPart& part : band.columns) {
-            if (joined.empty() || AreLists(joined.back(), part)) {
+            if (joined.empty() || AreLists(joined.back(), part) ||
+                (HasRunningText(joined.back()) && HasRunningText(part))) {
                 joined.push_back(std::move(part));
                 continue;
             }

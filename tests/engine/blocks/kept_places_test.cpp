@@ -47,6 +47,24 @@ TEST(KeptPlaces, ListsWithTheirOwnHeightsStayInColumns) {
     EXPECT_EQ(Described({ShownLines(lines)}), "2 columns:\n" + lists[0] + lists[1]);
 }
 
+// The prices have a column of their own, and come back to their names.
+TEST(KeptPlaces, RunningTextBesideAListOfPricesStaysInItsColumn) {
+    const std::string text = "the lamps of the old harbour are lit";
+    std::vector<Line> lines;
+    for (int i = 0; i < 24; ++i) {
+        const double y = 640 - 12 * i;
+        lines.push_back({260, y, text});
+        if (i < 18) {
+            lines.push_back({40, y, text});
+        } else {
+            lines.insert(lines.end(), {{40, y, "Tea"}, {190, y, std::to_string(i) + ".50"}});
+        }
+    }
+    const std::string described = Described({ShownLines(lines)});
+    EXPECT_TRUE(described.starts_with("2 columns:\n" + text + ' ' + text)) << described;
+    EXPECT_NE(described.find("|Tea|18.50|\n|Tea|19.50|\n"), described.npos) << described;
+}
+
 TEST(KeptPlaces, ATableCloseAboveColumnsKeepsItsRows) {
     std::vector<Line> lines;
     std::string rows;
