@@ -476,14 +476,15 @@ class PageArranger {
     void AddText(const std::vector<SheetLine>& lines, FlowColumn& column) {
         if (lines.empty()) return;
         std::vector<PlacedParagraph> texts;
-        for (size_t first = 0, end = 0; first < lines.size(); first = end) {
-            const auto isOwn = [&] { return isByLine_ && AreListed(sheet_, std::span(lines).subspan(end - 1, 2)); };
-            for (end = first + 1; end < lines.size() && !isOwn();) ++end;
-            const auto from = lines.begin();
-            std::ranges::move(
-                ParagraphsOf(sheet_, {from + static_cast<ptrdiff_t>(first), from + static_cast<ptrdiff_t>(end)},
-                             column.sides, measures_.pitches),
-                std::back_inserter(texts));
+        for (PlacedParagraph& text : ParagraphsOf(sheet_, lines, column.sides, measures_.pitches)) {
+            const std::vector<SheetLine> own = LinesOfWords(sheet_, text.words);
+            if (!isByLine_ || own.size() < 2 || !AreListed(sheet_, own)) {
+                texts.push_back(std::move(text));
+                continue;
+            }
+            for (const SheetLine& entry : own)
+                std::ranges::move(ParagraphsOf(sheet_, {entry}, column.sides, measures_.pitches),
+                                  std::back_inserter(texts));
         }
         ShadeTexts(sheet_, frames_, lines, column.sides, texts);
         for (PlacedParagraph& text : texts) column.blocks.push_back(TextBlockOf(std::move(text)));

@@ -49,20 +49,23 @@ TEST(KeptPlaces, ListsWithTheirOwnHeightsStayInColumns) {
 
 // The prices have a column of their own, and come back to their names.
 TEST(KeptPlaces, RunningTextBesideAListOfPricesStaysInItsColumn) {
-    const std::string text = "the lamps of the old harbour are lit";
+    // Some lines end with numbers, one below the other, as those of a list do.
+    const std::string text[] = {"the lamps of the old harbour burn 12", "the lamps of the old harbour burn 12",
+                                "of the days when nobody needs them."};
     std::vector<Line> lines;
+    std::string column;
     for (int i = 0; i < 24; ++i) {
         const double y = 640 - 12 * i;
-        lines.push_back({260, y, text});
+        lines.push_back({260, y, text[i % 3]});
         if (i < 18) {
-            lines.push_back({40, y, text});
+            lines.push_back({40, y, text[i % 3]});
+            column += (i > 0 ? " " : "") + text[i % 3];
         } else {
             lines.insert(lines.end(), {{40, y, "Tea"}, {190, y, std::to_string(i) + ".50"}});
         }
     }
     const std::string described = Described({ShownLines(lines)});
-    EXPECT_TRUE(described.starts_with("2 columns:\n" + text + ' ' + text)) << described;
-    EXPECT_NE(described.find("|Tea|18.50|\n|Tea|19.50|\n"), described.npos) << described;
+    EXPECT_TRUE(described.starts_with("2 columns:\n" + column + "\n|Tea|18.50|\n|Tea|19.50|\n")) << described;
 }
 
 TEST(KeptPlaces, ATableCloseAboveColumnsKeepsItsRows) {
