@@ -249,6 +249,16 @@ class Table {
     std::vector<Span> columns_;
 };
 
+// Whether each column stands over one of the others, and no two over the same.
+bool FitInto(std::span<const Span> columns, std::span<const Span> others) {
+    size_t next = 0;
+    return std::ranges::all_of(columns, [&](const Span& column) {
+        while (next < others.size() && others[next].right <= column.left) ++next;
+        if (next == others.size() || others[next].left >= column.right) return false;
+        return ++next == others.size() || others[next].left >= column.right;
+    });
+}
+
 std::vector<Table> FindTables(std::vector<Row>& rows) {
     constexpr double kFar = 3.5, kFarther = 8, kWider = 1.5;  // text heights, and of the usual distance
     constexpr double kMoreWhite = 1.25;                       // than between the lines of a table
@@ -264,7 +274,7 @@ std::vector<Table> FindTables(std::vector<Row>& rows) {
         rows[block.front()].beginsPart = true;
         Table next(std::exchange(block, {}), rows);
         for (auto table = tables.rbegin(); table != tables.rend(); ++table) {
-            if (!GoOn(table->Columns(), next.Columns())) continue;
+            if (!GoOn(table->Columns(), next.Columns()) && !FitInto(next.Columns(), table->Columns())) continue;
             table->Append(next.Rows());
             return;
         }
