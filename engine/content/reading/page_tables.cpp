@@ -267,14 +267,17 @@ std::vector<Table> FindTables(std::vector<Row>& rows) {
     double usual = 0;  // how far the rows of a block are apart
     double white = 0;  // the widest between its lines
     bool hasAmounts = false;
+    bool isClose = false;  // to the block before: its headings part it
     const auto end = [&] {
+        const bool mayFit = std::exchange(isClose, false);
         white = 0;
         hasAmounts = false;
         if (block.empty()) return;
         rows[block.front()].beginsPart = true;
         Table next(std::exchange(block, {}), rows);
         for (auto table = tables.rbegin(); table != tables.rend(); ++table) {
-            if (!GoOn(table->Columns(), next.Columns()) && !FitInto(next.Columns(), table->Columns())) continue;
+            if (!GoOn(table->Columns(), next.Columns()) && !(mayFit && FitInto(next.Columns(), table->Columns())))
+                continue;
             table->Append(next.Rows());
             return;
         }
@@ -300,8 +303,8 @@ std::vector<Table> FindTables(std::vector<Row>& rows) {
             }
             bool endsTable =
                 distance > (block.size() > 1 ? std::max(kFar * height, kWider * usual) : kFarther * height);
-            // The headings of another table
-            endsTable |= block.size() > 1 && hasAmounts && !HasAmounts(row.chunks) && above > kMoreWhite * white;
+            const bool areHeadings =  // of another table
+                block.size() > 1 && hasAmounts && !HasAmounts(row.chunks) && above > kMoreWhite * white;
             usual = block.size() > 1 ? std::max(usual, distance) : distance;
             white = std::max(white, above);
             // A text between them that runs over several cells
@@ -314,7 +317,10 @@ std::vector<Table> FindTables(std::vector<Row>& rows) {
                 };
                 endsTable |= isCovered(before) && isCovered(row);
             }
-            if (endsTable) end();
+            if (endsTable || areHeadings) {
+                end();
+                isClose = !endsTable;
+            }
         }
         block.push_back(i);
         hasAmounts |= HasAmounts(rows[i].chunks);
