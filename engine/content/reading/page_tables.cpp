@@ -249,6 +249,16 @@ class Table {
     std::vector<Span> columns_;
 };
 
+// Whether each column stands over one of the others, and no two over the same.
+bool FitInto(std::span<const Span> columns, std::span<const Span> others) {
+    size_t next = 0;
+    return std::ranges::all_of(columns, [&](const Span& column) {
+        while (next < others.size() && others[next].right <= column.left) ++next;
+        if (next == others.size() || others[next].left >= column.right) return false;
+        return ++next == others.size() || others[next].left >= column.right;
+    });
+}
+
 std::vector<Table> FindTables(std::vector<Row>& rows) {
     constexpr double kFar = 3.5, kFarther = 8, kWider = 1.5;  // text heights, and of the usual distance
     constexpr double kMoreWhite = 1.25;                       // than between the lines of a table
@@ -257,14 +267,17 @@ std::vector<Table> FindTables(std::vector<Row>& rows) {
     double usual = 0;  // how far the rows of a block are apart
     double white = 0;  // the widest between its lines
     bool hasAmounts = false;
+    bool isClose = false;  // to the block before: its headings part it
     const auto end = [&] {
+        const bool mayFit = std::exchange(isClose, false);
         white = 0;
         hasAmounts = false;
         if (block.empty()) return;
         rows[block.front()].beginsPart = true;
         Table next(std::exchange(block, {}), rows);
         for (auto table = tables.rbegin(); table != tables.rend(); ++table) {
-            if (!GoOn(table->Columns(), next.Columns())) continue;
+            if (!GoOn(table->Columns(), next.Columns()) && !(mayFit && FitInto(next.Columns(), table->Columns())))
+                continue;
             table->Append(next.Rows());
             return;
         }
@@ -290,8 +303,8 @@ std::vector<Table> FindTables(std::vector<Row>& rows) {
             }
             bool endsTable =
                 distance > (block.size() > 1 ? std::max(kFar * height, kWider * usual) : kFarther * height);
-            // The headings of another table
-            endsTable |= block.size() > 1 && hasAmounts && !HasAmounts(row.chunks) && above > kMoreWhite * white;
+            const bool areHeadings =  // of another table
+                block.size() > 1 && hasAmounts && !HasAmounts(row.chunks) && above > kMoreWhite * white;
             usual = block.size() > 1 ? std::max(usual, distance) : distance;
             white = std::max(white, above);
             // A text between them that runs over several cells
@@ -304,7 +317,10 @@ std::vector<Table> FindTables(std::vector<Row>& rows) {
                 };
                 endsTable |= isCovered(before) && isCovered(row);
             }
-            if (endsTable) end();
+            if (endsTable || areHeadings) {
+                end();
+                isClose = !endsTable;
+            }
         }
         block.push_back(i);
         hasAmounts |= HasAmounts(rows[i].chunks);

@@ -147,6 +147,11 @@ TEST(TableNumbers, StandWhereThePageShowsThem) {
              TextAt(72, 628, "(1)") + TextAt(90, 628, "Eleven students had two jobs in this year, and one had three"),
          "Job||Share|Number;Office||=0.48|=61;Shop||=0.52|=66;Total||=1|=127;(1)|Eleven students had two jobs in this "
          "year, and one had three;/"},
+        {"headings in between, above fewer columns",
+         Table({72, 255, 318}, {{"Drinks", "Small", "Large"}, {"Tea", "2.10", "2.90"}, {"Juice", "3.10", "4.20"}}) +
+             TextAt(72, 643, "Food") + TextUpTo(325, 643, "Portions") + TextAt(72, 628, "Soup") +
+             TextUpTo(321, 628, "5.90"),
+         "Drinks|Small|Large;Tea|=2.10|=2.90;Juice|=3.10|=4.20;Food||Portions;Soup||=5.90;/"},
         {"headings of another table below some white",
          Table({72, 207, 261, 315}, {{"Item", "Income", "South", "Costs"},
                                      {"Post", "14", "16.232,50", "58,00"},
