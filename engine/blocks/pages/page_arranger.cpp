@@ -393,6 +393,7 @@ class PageArranger {
         }
         // Labels of a drawing stand below one another, too.
         if (isByLine_) {
+            linesOfColumn_ = lines;
             for (PlacedTable& table : FindTablesOfLines(sheet_, words, measures_.pitches))
                 blocks.push_back(TableBlockOf(std::move(table), words));
         } else if (sheet_.look != PageSheet::Look::Tangled) {
@@ -459,7 +460,14 @@ class PageArranger {
         if (lines.empty()) return;
         std::vector<PlacedParagraph> texts;
         for (size_t first = 0, end = 0; first < lines.size(); first = end) {
-            const auto isOwn = [&] { return isByLine_ && AreListed(sheet_, std::span(lines).subspan(end - 1, 2)); };
+            const auto isOwn = [&] {
+                constexpr double kFarthest = 0.5;  // of the column
+                const SheetLine &above = lines[end - 1], &line = lines[end];
+                const bool isAside =
+                    line.left - above.left > kFarthest * column.sides.Width() && IsNumber(sheet_, line.words);
+                return isByLine_ && (isAside || AreListed(sheet_, std::span(lines).subspan(end - 1, 2)) ||
+                                     IsWithinList(sheet_, above, linesOfColumn_));
+            };
             for (end = first + 1; end < lines.size() && !isOwn();) ++end;
             const auto from = lines.begin();
             std::ranges::move(
@@ -505,6 +513,7 @@ class PageArranger {
     std::vector<Rect> frames_;          // around text
     const PartsByLine& byLine_;
     bool isByLine_ = false;  // the column that is arranged
+    std::vector<SheetLine> linesOfColumn_;
 };
 
 }  // namespace
