@@ -125,11 +125,29 @@ class PageArranger {
         return areEntries(lines) && areEntries(others) && std::ranges::count_if(others, isBetween) > 1;
     }
 
-    // Numbers come to the texts that they belong to.
+    // Whether a column has a text of several lines.
+    bool HasRunningText(const ColumnPart& part) const {
+        constexpr size_t kLeastLines = 4, kFewWords = 3;
+        std::vector<SheetLine> lines = LinesOfWords(sheet_, part.words);
+        std::erase_if(lines, [](const SheetLine& line) { return !line.tabs.empty(); });
+        double widest = 0;
+        for (const SheetLine& line : lines) widest = std::max(widest, line.Width());
+        size_t goOn = 1;
+        for (size_t i = 1; i < lines.size() && goOn < kLeastLines; ++i) {
+            const bool goesOn = lines[i - 1].words.size() > kFewWords &&
+                                lines[i].y - lines[i - 1].y < kToNextLine * lines[i].size &&
+                                GoesOnBelow(sheet_, lines[i - 1].words, lines[i].words, widest);
+            goOn = goesOn ? goOn + 1 : 1;
+        }
+        return goOn == kLeastLines;
+    }
+
+    // Numbers come to the texts that they belong to. Running text stays in its column.
     void JoinColumns(PageBand& band) const {
         std::vector<ColumnPart> joined;
         for (ColumnPart& part : band.columns) {
-            if (joined.empty() || AreLists(joined.back(), part)) {
+            if (joined.empty() || AreLists(joined.back(), part) ||
+                (HasRunningText(joined.back()) && HasRunningText(part))) {
                 joined.push_back(std::move(part));
                 continue;
             }
@@ -393,7 +411,9 @@ class PageArranger {
         }
         // Labels of a drawing stand below one another, too.
         if (isByLine_) {
-            linesOfColumn_ = lines;
+            entries_.clear();
+            std::ranges::copy_if(lines, std::back_inserter(entries_),
+                                 [](const SheetLine& line) { return !line.tabs.empty(); });
             for (PlacedTable& table : FindTablesOfLines(sheet_, words, measures_.pitches))
                 blocks.push_back(TableBlockOf(std::move(table), words));
         } else if (sheet_.look != PageSheet::Look::Tangled) {
@@ -459,21 +479,22 @@ class PageArranger {
     void AddText(const std::vector<SheetLine>& lines, FlowColumn& column) {
         if (lines.empty()) return;
         std::vector<PlacedParagraph> texts;
-        for (size_t first = 0, end = 0; first < lines.size(); first = end) {
-            const auto isOwn = [&] {
-                constexpr double kFarthest = 0.5;  // of the column
-                const SheetLine &above = lines[end - 1], &line = lines[end];
-                const bool isAside =
-                    line.left - above.left > kFarthest * column.sides.Width() && IsNumber(sheet_, line.words);
-                return isByLine_ && (isAside || AreListed(sheet_, std::span(lines).subspan(end - 1, 2)) ||
-                                     IsWithinList(sheet_, above, linesOfColumn_));
-            };
-            for (end = first + 1; end < lines.size() && !isOwn();) ++end;
-            const auto from = lines.begin();
-            std::ranges::move(
-                ParagraphsOf(sheet_, {from + static_cast<ptrdiff_t>(first), from + static_cast<ptrdiff_t>(end)},
-                             column.sides, measures_.pitches),
-                std::back_inserter(texts));
+        std::vector<PlacedParagraph> found = ParagraphsOf(sheet_, lines, column.sides, measures_.pitches);
+        std::vector<SheetLine> ends = entries_;
+        for (const PlacedParagraph& text : found) {
+            if (isByLine_ && !text.words.empty()) ends.push_back(LinesOfWords(sheet_, text.words).back());
+        }
+        for (PlacedParagraph& text : found) {
+            const std::vector<SheetLine> own = LinesOfWords(sheet_, text.words);
+            const auto isEntry = [&](const SheetLine& line) { return IsWithinList(sheet_, line, ends); };
+            if (!isByLine_ || own.size() < 2 ||
+                (!AreListed(sheet_, own) && std::none_of(own.begin(), own.end() - 1, isEntry))) {
+                texts.push_back(std::move(text));
+                continue;
+            }
+            for (const SheetLine& entry : own)
+                std::ranges::move(ParagraphsOf(sheet_, {entry}, column.sides, measures_.pitches),
+                                  std::back_inserter(texts));
         }
         ShadeTexts(sheet_, frames_, lines, column.sides, texts);
         for (PlacedParagraph& text : texts) column.blocks.push_back(TextBlockOf(std::move(text)));
@@ -512,8 +533,8 @@ class PageArranger {
     std::map<size_t, CellGrid> ruled_;  // those of them that are tables with lines
     std::vector<Rect> frames_;          // around text
     const PartsByLine& byLine_;
-    bool isByLine_ = false;  // the column that is arranged
-    std::vector<SheetLine> linesOfColumn_;
+    bool isByLine_ = false;           // the column that is arranged
+    std::vector<SheetLine> entries_;  // its lines with gaps
 };
 
 }  // namespace

@@ -114,9 +114,10 @@ class LineTable {
         return edges;
     }
 
-    // Whether each column has running text: hardly a line has room for the next word.
+    // Whether each column has running text: hardly a line has room for the next word, or so few words as those of
+    // lists.
     bool AreTextsBeside(const std::vector<PageTextRow>& rows, const std::vector<Span>& columns) const {
-        constexpr size_t kLeastLines = 3;
+        constexpr size_t kLeastLines = 3, kFewWords = 3;
         for (size_t column = 0; column < columns.size(); ++column) {
             const PageTextCell* above = nullptr;
             size_t pairs = 0, goOn = 0;
@@ -125,7 +126,8 @@ class LineTable {
                 if (cell == row.cells.end()) continue;
                 if (above) {
                     ++pairs;
-                    goOn += GoesOnBelow(sheet_, {above->words.begin(), above->words.end()},
+                    goOn += above->words.size() > kFewWords &&
+                            GoesOnBelow(sheet_, {above->words.begin(), above->words.end()},
                                         {cell->words.begin(), cell->words.end()}, columns[column].Width());
                 }
                 above = &*cell;

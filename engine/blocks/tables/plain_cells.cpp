@@ -208,7 +208,8 @@ class PlainTable {
 
     // Whether each cell has one text in the rows of these lines.
     bool AreCellsWhole(const std::vector<bool>& starts, size_t first, size_t end) const {
-        std::vector<double> widest(columns_.size());
+        std::vector<double> widest;
+        for (size_t i = 0; i < columns_.size(); ++i) widest.push_back(rooms_[i] - columns_[i].left);
         for (const PageTextRow* line : lines_) {
             for (const PageTextCell& cell : line->cells)
                 widest[ColumnOf(cell)] = std::max(widest[ColumnOf(cell)], cell.right - cell.left);

@@ -202,17 +202,19 @@ class PlainTableFinder {
     // What was taken for one table may be two with other columns, such as the addresses and the sums of a bill. Between
     // them there is so many times the distance of most rows.
     bool FindInParts(const TableLines& rows, const WordIndices& words, double wider) {
+        constexpr double kLeast = 0.8;  // of the size of letters: what is closer stands beside each other
         if (rows.size() < 4) return false;
         std::vector<base::WeightedValue> distances;
         double greatest = 0, edge = 0;
         for (const PageTextRow* row = rows.front() + 1; row <= rows.back(); ++row) {
             const double distance = (row - 1)->y - row->y;
+            if (distance < kLeast * row->height) continue;
             distances.push_back({distance, 1});
             if (distance <= greatest) continue;
             greatest = distance;
             edge = -row->y - distance / 2;
         }
-        if (greatest < wider * base::MedianOf(std::move(distances))) return false;
+        if (distances.empty() || greatest < wider * base::MedianOf(std::move(distances))) return false;
         return FindInHalves(rows, words, edge);
     }
     bool FindInHalves(const TableLines& rows, const WordIndices& words, double edge) {

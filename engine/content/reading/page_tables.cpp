@@ -249,32 +249,22 @@ class Table {
     std::vector<Span> columns_;
 };
 
-// Whether each column stands over one of the others, and no two over the same.
-bool FitInto(std::span<const Span> columns, std::span<const Span> others) {
-    size_t next = 0;
-    return std::ranges::all_of(columns, [&](const Span& column) {
-        while (next < others.size() && others[next].right <= column.left) ++next;
-        if (next == others.size() || others[next].left >= column.right) return false;
-        return ++next == others.size() || others[next].left >= column.right;
-    });
-}
-
 std::vector<Table> FindTables(std::vector<Row>& rows) {
-    constexpr double kFar = 3.5, kFarther = 8, kWider = 1.25;  // text heights, and of the white within a table
+    constexpr double kFar = 3.5, kFarther = 8, kWider = 1.5;  // text heights, and of the usual distance
+    constexpr double kMoreWhite = 1.25;                       // than between the lines of a table
     std::vector<Table> tables;
     std::vector<size_t> block;
-    double above = HUGE_VAL;  // how far a block is from the one before
-    double widest = 0;        // of the distances between its lines
-    bool hasAmounts = false;  // else it may be headings, which stand apart from their rows
+    double usual = 0;  // how far the rows of a block are apart
+    double white = 0;  // the widest between its lines
+    bool hasAmounts = false;
     const auto end = [&] {
-        above = HUGE_VAL;
-        widest = 0;
+        white = 0;
         hasAmounts = false;
         if (block.empty()) return;
         rows[block.front()].beginsPart = true;
         Table next(std::exchange(block, {}), rows);
         for (auto table = tables.rbegin(); table != tables.rend(); ++table) {
-            if (!GoOn(table->Columns(), next.Columns()) && !FitInto(next.Columns(), table->Columns())) continue;
+            if (!GoOn(table->Columns(), next.Columns())) continue;
             table->Append(next.Rows());
             return;
         }
@@ -293,16 +283,17 @@ std::vector<Table> FindTables(std::vector<Row>& rows) {
         if (rows[i].known || !belongs(i)) continue;
         if (!block.empty()) {
             const Row &before = rows[block.back()], &row = rows[i];
-            double distance = 0;
+            const double distance = before.Y() - row.Y(), height = std::max(before.Height(), row.Height());
+            double above = 0;
             for (size_t line = block.back() + 1; line <= i; ++line) {
-                distance = std::max(distance, rows[line - 1].Y() - rows[line].Y());
+                above = std::max(above, rows[line - 1].Y() - rows[line].Y());
             }
-            const double height = row.Height();
-            // A row alone belongs to what is nearer.
-            const double least = block.size() == 1 ? std::min(kFarther * height, above)
-                                 : hasAmounts      ? 0
-                                                   : kFar * height;
-            bool endsTable = distance > std::max(least, kWider * widest);
+            bool endsTable =
+                distance > (block.size() > 1 ? std::max(kFar * height, kWider * usual) : kFarther * height);
+            // The headings of another table
+            endsTable |= block.size() > 1 && hasAmounts && !HasAmounts(row.chunks) && above > kMoreWhite * white;
+            usual = block.size() > 1 ? std::max(usual, distance) : distance;
+            white = std::max(white, above);
             // A text between them that runs over several cells
             for (size_t between = block.back() + 1; between < i; ++between) {
                 const Chunk& text = rows[between].chunks[0];
@@ -313,11 +304,7 @@ std::vector<Table> FindTables(std::vector<Row>& rows) {
                 };
                 endsTable |= isCovered(before) && isCovered(row);
             }
-            widest = std::max(widest, distance);
-            if (endsTable) {
-                end();
-                above = distance;
-            }
+            if (endsTable) end();
         }
         block.push_back(i);
         hasAmounts |= HasAmounts(rows[i].chunks);

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <array>
 #include <sstream>
 
 #include "small_documents.h"
@@ -37,8 +38,34 @@ TEST(KeptPlaces, ListsWithTheirOwnHeightsStayInColumns) {
             lines.insert(lines.end(), {{x, y, name}, {x + 150, y, price}});
             lists[side] += '|' + name + '|' + price + "|\n";
         }
+        // These are all equally long, as the lines of running text.
+        for (int i = 0; i < 4; ++i) {
+            lines.insert(lines.end(), {{x, 440.0 - 13 * i, "The old tent"}, {x + 120, 440.0 - 13 * i, "Ida Eva Berg"}});
+            lists[side] += "|The old tent|Ida Eva Berg|\n";
+        }
     }
     EXPECT_EQ(Described({ShownLines(lines)}), "2 columns:\n" + lists[0] + lists[1]);
+}
+
+// The prices have a column of their own, and come back to their names.
+TEST(KeptPlaces, RunningTextBesideAListOfPricesStaysInItsColumn) {
+    // Some lines end with numbers, one below the other, as those of a list do.
+    const std::string text[] = {"the lamps of the old harbour burn 12", "the lamps of the old harbour burn 12",
+                                "of the days when nobody needs them."};
+    std::vector<Line> lines;
+    std::string column;
+    for (int i = 0; i < 24; ++i) {
+        const double y = 640 - 12 * i;
+        lines.push_back({260, y, text[i % 3]});
+        if (i < 18) {
+            lines.push_back({40, y, text[i % 3]});
+            column += (i > 0 ? " " : "") + text[i % 3];
+        } else {
+            lines.insert(lines.end(), {{40, y, "Tea"}, {190, y, std::to_string(i) + ".50"}});
+        }
+    }
+    const std::string described = Described({ShownLines(lines)});
+    EXPECT_TRUE(described.starts_with("2 columns:\n" + column + "\n|Tea|18.50|\n|Tea|19.50|\n")) << described;
 }
 
 TEST(KeptPlaces, ATableCloseAboveColumnsKeepsItsRows) {
@@ -65,6 +92,37 @@ TEST(KeptPlaces, RunningTextThatEndsLinesWithDatesIsNoList) {
         text += (i > 0 ? " " : "") + lines.back().text;
     }
     EXPECT_EQ(Described({ShownLines(lines)}), text + "\n");
+}
+
+// The data of a bill go on below the address beside them. Their labels would have had room beside each other.
+TEST(KeptPlaces, RowsWithNothingInTheirFirstCellStayRows) {
+    const std::string rows[][3] = {
+        {"12 Mill Lane", "Bill no.", "2024-117"}, {"Bristol", "Date", "4 May 2024"}, {"", "Customer", "3381"}};
+    std::vector<Line> lines;
+    std::string described;
+    for (const auto& row : rows) {
+        const double y = 640.0 - 4 * static_cast<double>(lines.size());
+        for (size_t i = 0; i < 3; ++i) {
+            if (!row[i].empty()) lines.push_back({std::array{72.0, 330.0, 420.0}[i], y, row[i]});
+            described += '|' + row[i];
+        }
+        described += "|\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), described);
+}
+
+// Half a line lower than what stands beside them, they are no rows with a distance of their own.
+TEST(KeptPlaces, HoursInTheMiddleOfTheirRowsStayInTheirColumn) {
+    std::vector<Line> lines{{72, 657, "Time"}, {160, 657, "Monday"}, {260, 657, "Tuesday"}, {360, 657, "Friday"}};
+    std::string rows = "|Time|Monday|Tuesday|Friday|\n";
+    for (int i = 0; i < 5; ++i) {
+        const double y = 640 - 29 * i;
+        const std::string hour = std::to_string(i + 8) + ".00", room = "Room " + std::to_string(i);
+        lines.push_back({72, y - 5.8, hour});
+        for (const double x : {160.0, 260.0, 360.0}) lines.insert(lines.end(), {{x, y, "Art"}, {x, y - 11.6, room}});
+        rows += "||Art|Art|Art|\n|" + hour + "||||\n||" + room + '|' + room + '|' + room + "|\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), rows);
 }
 
 // Long names leave no more than a blank in front of their numbers.

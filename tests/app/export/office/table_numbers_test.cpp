@@ -141,6 +141,21 @@ TEST(TableNumbers, StandWhereThePageShowsThem) {
              "Q EMC " +
              TextAt(72, 685, "South") + TextUpTo(220, 685, "4"),
          "North|=5;South|=4;/"},
+        {"a total below some white, above a note",
+         Table({72, 300, 400}, {{"Job", "Share", "Number"}, {"Office", "48%", "61"}, {"Shop", "52%", "66"}}) +
+             TextAt(72, 643, "Total") + TextUpTo(303, 643, "100%") + TextUpTo(403, 643, "127") +
+             TextAt(72, 628, "(1)") + TextAt(90, 628, "Eleven students had two jobs in this year, and one had three"),
+         "Job||Share|Number;Office||=0.48|=61;Shop||=0.52|=66;Total||=1|=127;(1)|Eleven students had two jobs in this "
+         "year, and one had three;/"},
+        {"headings of another table below some white",
+         Table({72, 207, 261, 315}, {{"Item", "Income", "South", "Costs"},
+                                     {"Post", "14", "16.232,50", "58,00"},
+                                     {"Food", "3.343,00", "14.269,00", "94,00"}}) +
+             TextAt(72, 643, "Day") + TextUpTo(227, 643, "Income") + TextUpTo(280, 643, "Costs") +
+             TextUpTo(320, 643, "Rest") + TextAt(72, 628, "Monday") + TextUpTo(227, 628, "40,00") +
+             TextUpTo(280, 628, "12,00") + TextUpTo(320, 628, "28,00"),
+         "Item|Income|South|Costs;Post|=14|=16232.50|=58.00;Food|=3343.00|=14269.00|=94.00;Day|Income|Costs|Rest;"
+         "Monday|=40.00|=12.00|=28.00;/"},
     };
     for (const auto& [what, page, expected] : cases) EXPECT_EQ(Sheets({page}), expected) << what;
 }
