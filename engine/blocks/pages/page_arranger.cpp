@@ -411,6 +411,9 @@ class PageArranger {
         }
         // Labels of a drawing stand below one another, too.
         if (isByLine_) {
+            entries_.clear();
+            std::ranges::copy_if(lines, std::back_inserter(entries_),
+                                 [](const SheetLine& line) { return !line.tabs.empty(); });
             for (PlacedTable& table : FindTablesOfLines(sheet_, words, measures_.pitches))
                 blocks.push_back(TableBlockOf(std::move(table), words));
         } else if (sheet_.look != PageSheet::Look::Tangled) {
@@ -476,9 +479,16 @@ class PageArranger {
     void AddText(const std::vector<SheetLine>& lines, FlowColumn& column) {
         if (lines.empty()) return;
         std::vector<PlacedParagraph> texts;
-        for (PlacedParagraph& text : ParagraphsOf(sheet_, lines, column.sides, measures_.pitches)) {
+        std::vector<PlacedParagraph> found = ParagraphsOf(sheet_, lines, column.sides, measures_.pitches);
+        std::vector<SheetLine> ends = entries_;
+        for (const PlacedParagraph& text : found) {
+            if (isByLine_ && !text.words.empty()) ends.push_back(LinesOfWords(sheet_, text.words).back());
+        }
+        for (PlacedParagraph& text : found) {
             const std::vector<SheetLine> own = LinesOfWords(sheet_, text.words);
-            if (!isByLine_ || own.size() < 2 || !AreListed(sheet_, own)) {
+            const auto isEntry = [&](const SheetLine& line) { return IsWithinList(sheet_, line, ends); };
+            if (!isByLine_ || own.size() < 2 ||
+                (!AreListed(sheet_, own) && std::none_of(own.begin(), own.end() - 1, isEntry))) {
                 texts.push_back(std::move(text));
                 continue;
             }
@@ -523,7 +533,8 @@ class PageArranger {
     std::map<size_t, CellGrid> ruled_;  // those of them that are tables with lines
     std::vector<Rect> frames_;          // around text
     const PartsByLine& byLine_;
-    bool isByLine_ = false;  // the column that is arranged
+    bool isByLine_ = false;           // the column that is arranged
+    std::vector<SheetLine> entries_;  // its lines with gaps
 };
 
 }  // namespace

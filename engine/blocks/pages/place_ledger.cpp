@@ -205,14 +205,16 @@ class PlaceLedger {
     }
 
     // Whether lines of a list are one text: they end with numbers, as others above or below them do at the same place.
+    // What goes on behind them may be a name that left its own number no room.
     bool AreEntriesJoined(const FlowColumn& column) const {
         std::vector<SheetLine> ends;  // of texts and cells, with numbers
-        std::vector<std::vector<SheetLine>> joined;
+        std::vector<std::vector<SheetLine>> texts;
         const auto add = [&](const WordIndices& words, bool isText) {
-            if (!EndsWithNumber(sheet_, words)) return;
+            const bool hasNumber = EndsWithNumber(sheet_, words);
+            if (words.empty() || (!isText && !hasNumber)) return;
             std::vector<SheetLine> lines = LinesOfWords(sheet_, words);
-            ends.push_back(lines.back());
-            if (isText && lines.size() > 1 && AreListed(sheet_, lines)) joined.push_back(std::move(lines));
+            if (hasNumber) ends.push_back(lines.back());
+            if (isText && lines.size() > 1) texts.push_back(std::move(lines));
         };
         for (const FlowBlock& block : column.blocks) {
             if (block.IsOwnText()) {
@@ -221,10 +223,11 @@ class PlaceLedger {
                 for (const CellGrid::Cell& cell : block.Table()->grid->cells) add(cell.words, false);
             }
         }
-        return std::ranges::any_of(joined, [&](const std::vector<SheetLine>& lines) {
-            return std::ranges::count_if(ends, [&](const SheetLine& end) {
-                       return AreListed(sheet_, std::vector{lines[0], end});
-                   }) > 1;
+        return std::ranges::any_of(texts, [&](const std::vector<SheetLine>& lines) {
+            const auto isListed = [&](const SheetLine& end) { return AreListed(sheet_, std::vector{lines[0], end}); };
+            return (AreListed(sheet_, lines) && std::ranges::count_if(ends, isListed) > 1) ||
+                   std::any_of(lines.begin(), lines.end() - 1,
+                               [&](const SheetLine& line) { return IsWithinList(sheet_, line, ends); });
         });
     }
 

@@ -60,4 +60,15 @@ bool AreListed(const PageSheet& sheet, std::span<const SheetLine> lines) {
     });
 }
 
+bool IsWithinList(const PageSheet& sheet, const SheetLine& line, std::span<const SheetLine> lines) {
+    constexpr double kFarthest = 6;  // of the size of letters
+    const auto isNear = [&](double distance) { return distance > 0 && distance < kFarthest * line.size; };
+    const auto isListed = [&](const SheetLine& other) {
+        return AreAtOnePlace(other.right, line.right) && EndsWithNumber(sheet, other.words);
+    };
+    return EndsWithNumber(sheet, line.words) &&
+           std::ranges::any_of(lines, [&](const auto& other) { return isNear(line.y - other.y) && isListed(other); }) &&
+           std::ranges::any_of(lines, [&](const auto& other) { return isNear(other.y - line.y) && isListed(other); });
+}
+
 }  // namespace tavro

@@ -7,6 +7,7 @@
 #include <numeric>
 #include <utility>
 
+#include "engine/blocks/paragraphs/column_lines.h"
 #include "engine/blocks/paragraphs/line_starts.h"
 #include "engine/blocks/sheet/table_rules.h"
 #include "engine/blocks/tables/cell_tables.h"
@@ -33,7 +34,13 @@ std::vector<double> RowsWithoutLines(const PageSheet& sheet, const std::vector<C
     std::vector<std::vector<double>> columns, numbers, words;
     for (const auto& [box, lines] : cells) {
         const auto isShort = [&, width = box.Width()](const SheetLine& line) { return line.Width() < kShort * width; };
-        if (lines.size() < 2 || !std::ranges::all_of(lines, isShort)) continue;
+        // A date that had no room is one text.
+        const auto isBroken = [&](const SheetLine& line, const SheetLine& next) {
+            return IsDateWith(TextOfWord(sheet, line.words.back()), TextOfWord(sheet, next.words[0]));
+        };
+        if (lines.size() < 2 || !std::ranges::all_of(lines, isShort) ||
+            std::ranges::adjacent_find(lines, isBroken) != lines.end())
+            continue;
         std::vector<double>& column = columns.emplace_back();
         for (const SheetLine& line : lines) column.push_back(line.y);
         // "kg" and "CHF" may stand below their number.

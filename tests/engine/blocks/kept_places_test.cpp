@@ -143,6 +143,40 @@ TEST(KeptPlaces, EntriesWithNarrowGapsKeepTheirLines) {
     }
 }
 
+// One that leaves its number no room at all has it in the next line.
+TEST(KeptPlaces, ALongNameDoesNotJoinTheEntryAbove) {
+    std::vector<Line> lines;
+    double y = 640;
+    for (int i = 0; i < 12; ++i, y -= 14) {
+        const bool isLong = i == 4 || i == 8;
+        lines.push_back({40, y, isLong ? "Konradine Bergmannova" : i == 3 || i == 7 ? "Konrad Bergmann" : "Ida Roth"});
+        if (isLong) y -= 14;
+        lines.push_back({133, y, std::to_string(10 + i) + ".11.2025"});
+    }
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_EQ(text.find("2025 Konradine"), text.npos) << text;
+}
+
+// Nor are its halves numbers in rows that no line parts.
+TEST(KeptPlaces, ADateOfTwoLinesStaysInItsRow) {
+    std::vector<Line> lines;
+    std::string drawn, rows;
+    for (const double x : {72.0, 140.0, 240.0, 340.0}) drawn += Rule(x, 550, 0.5, 90);
+    for (int i = 0; i < 4; ++i) drawn += Rule(72, 550 + 30 * i, 268, 0.5);
+    for (int i = 0; i < 3; ++i) {
+        const double y = 628 - 30 * i;
+        const std::string day = std::to_string(10 + i) + ".09.202";
+        lines.insert(lines.end(), {{74, y, day},
+                                   {74, y - 12, "5"},
+                                   {143, y, "Konrad"},
+                                   {143, y - 12, "Bergmanova"},
+                                   {243, y, "lamps of"},
+                                   {243, y - 12, "fishermen"}});
+        rows += '|' + day + "5|Konrad Bergmanova|lamps of fishermen|\n";
+    }
+    EXPECT_EQ(Described({drawn + ShownLines(lines)}), rows);
+}
+
 // Years that begin lines do so in lists alone.
 TEST(KeptPlaces, ANumberOfTwoLinesIsOneText) {
     std::vector<Line> lines;
