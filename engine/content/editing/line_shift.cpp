@@ -461,9 +461,11 @@ std::optional<LineShift::Way> LineShift::Of(const Rect& box) const {
     // A shape in front of the cell or behind it, such as a sign or a border, covers no text. A caret may stand there.
     const bool isShape = box.Width() > 0;
     if (isShape && (box.x1 < line_.from + tolerance || box.x0 > line_.to - tolerance)) return {};
-    const double start = At(box.x0);
-    double end = At(box.x1);
-    for (const auto& [from, to, way] : line_.rest) {  // one that reaches beyond its text has some room for more
+    double start = At(box.x0), end = At(box.x1);
+    // One that reaches beyond its text has some room for more.
+    if (box.x0 < line_.from)
+        start = std::min(start, std::max(line_.before, line_.from + line_.before - tolerance - box.x0));
+    for (const auto& [from, to, way] : line_.rest) {
         if (to < box.x1) end = std::max(end, std::min(way, to + way + tolerance - box.x1));
     }
     if (start == end) return Along(start);

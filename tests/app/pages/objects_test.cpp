@@ -677,20 +677,22 @@ TEST_F(Objects, ABoxCoversAnOldTextAlsoWhenItsLineGetsLonger) {
 // It looks as if the old text were white.
 TEST_F(Objects, ABoxCoversAnOldTextThatIsLongerThanTheNewOne) {
     const struct {
-        std::string box;  // behind its place
+        int left;
+        std::string box;  // its width and height
         int rows, click;
         std::string text;
-    } cases[] = {{"46 12", 1, 80, "Rent per month"}, {"46 12", 1, 115, "about 9.50"},
-                 {"60 14", 1, 80, "Rent per month"}, {"60 14", 1, 115, "9.50 more"},
-                 {"46 12", 2, 115, "9.50 more"},     {"46 12", 2, 80, "Rent per month"}};
+    } cases[] = {{109, "46 12", 1, 80, "Rent per month"}, {109, "46 12", 1, 115, "about 9.50"},
+                 {109, "60 14", 1, 80, "Rent per month"}, {109, "60 14", 1, 115, "9.50 more"},
+                 {109, "46 12", 2, 115, "9.50 more"},     {109, "46 12", 2, 80, "Rent per month"},
+                 {104, "60 14", 1, 115, "9.50 more"}};
     int number = 0;
-    for (const auto& [box, rows, click, text] : cases) {
+    for (const auto& [left, box, rows, click, text] : cases) {
         std::vector<Picture> pictures;
         for (const char* colour : {"0 g ", "1 g "}) {
             std::string content;
             for (int y = 700; y > 700 - 20 * rows; y -= 20) {
-                content += Line(72, y, "Rent") + colour + Line(110, y, "1,837.61") + "1 g 109 " +
-                           std::to_string(y - 3) + " " + box + " re f 0 g " + Line(110, y, "9.50");
+                content += Line(72, y, "Rent") + colour + Line(110, y, "1,837.61") + "1 g " + std::to_string(left) +
+                           " " + std::to_string(y - 3) + " " + box + " re f 0 g " + Line(110, y, "9.50");
             }
             Open(PagesPdf({{content}}), std::to_string(++number) + ".pdf");
             Run({"command f-edit-text", "page 1 click " + std::to_string(click) + " 703 double", "set Text = " + text,
