@@ -9,6 +9,7 @@
 #include "engine/api/page_objects.h"
 #include "engine/content/editing/object_edits.h"
 #include "engine/content/reading/characters.h"
+#include "platform/base/text.h"
 #include "platform/base/text_direction.h"
 
 namespace tavro {
@@ -19,7 +20,7 @@ constexpr double kTouching = 0.1, kLeastGap = 0.25;  // in front of the next col
 constexpr double kKerning = 0.3;                     // how far a letter may begin before the one in front of it ends
 constexpr double kSignTolerance = 0.65;  // how far the baseline of a quotation mark or a vowel sign may be off
 constexpr double kBelow = 0.45, kAbove = 0.8, kHighest = 2;  // of the middle of rules and boxes, and of their height
-constexpr double kNearEnough = 0.1;
+constexpr double kNearEnough = 0.1, kThickestLine = 0.2;
 constexpr double kAlmost = 0.1;  // points
 
 class LineMover {
@@ -144,6 +145,11 @@ class LineMover {
         if (!cell_.isLeader) FitLeaders(dots);
     }
 
+    static bool IsLetterAt(const TextRun& run, size_t glyph) {
+        const size_t unit = glyph < run.glyphs.size() ? run.glyphs[glyph].unit : run.text.size();
+        return unit < run.text.size() && base::IsLetterOrDigit(run.text[unit]);
+    }
+
     void FindStops(int32_t index, std::vector<Dot>& dots) {
         const TextRun& run = page_.Run(index);
         std::vector<Stop>& stops = stops_[index];
@@ -157,13 +163,24 @@ class LineMover {
             }
             if (edit && edit->start != glyph.byte) continue;
             const LinePart extent{PlaceAlong(line_, run, glyph.start), PlaceAlong(line_, run, glyph.end)};
-            const Zone zone = edit ? kOwn : ZoneOf(extent, unit);
+            const bool isInWord = IsLetterAt(run, i - 1) && IsLetterAt(run, i + 1);  // no dot of a leader
+            const Zone zone = edit ? kOwn : ZoneOf(extent, isInWord ? u'0' : unit);
+            if (!edit) GoesAlong(extent, zone);
             if (zone == kLeader) dots.push_back({extent, index, i});
             if (stops.empty() || stops.back().zone != zone) stops.push_back({stops.empty() ? 0 : glyph.byte, zone});
         }
         if (!stops.empty() || run.glyphs.empty()) return;  // else there are only blanks
         const TextGlyph& first = run.glyphs[0];
         stops.push_back({0, ZoneOf({PlaceAlong(line_, run, first.start), PlaceAlong(line_, run, first.end)}, u' ')});
+    }
+
+    // What a box covers goes with the text on it, and may be longer.
+    void GoesAlong(const LinePart& glyph, Zone zone) {
+        if (zone == kLeader) return;
+        const double start = zone == kOwn ? part_.end : cell_.others[static_cast<size_t>(zone)].start;
+        for (MovedLine::Part& part : moved_.rest) {
+            if (part.start == start) part.end = std::max(part.end, glyph.end);
+        }
     }
 
     // The dots of a leader begin behind the text in front of it and end at its number.
@@ -438,12 +455,19 @@ std::optional<LineShift::Way> LineShift::Of(const Rect& box) const {
     // the new words and show what it covers.
     for (const auto& [start, end, way] : line_.rest) {
         const double common = std::min(box.x1, end) - std::max(box.x0, start);
-        if (box.x0 >= edge && 2 * common >= box.Width()) return Along(way);
+        const double least = box.Height() > kThickestLine * size_ ? tolerance : box.Width() / 2;
+        if (box.x0 >= edge && common >= least) return Along(way);
     }
     // A shape in front of the cell or behind it, such as a sign or a border, covers no text. A caret may stand there.
     const bool isShape = box.Width() > 0;
     if (isShape && (box.x1 < line_.from + tolerance || box.x0 > line_.to - tolerance)) return {};
-    const double start = At(box.x0), end = At(box.x1);
+    double start = At(box.x0), end = At(box.x1);
+    // One that reaches beyond its text has some room for more.
+    if (box.x0 < line_.from)
+        start = std::min(start, std::max(line_.before, line_.from + line_.before - tolerance - box.x0));
+    for (const auto& [from, to, way] : line_.rest) {
+        if (to < box.x1) end = std::max(end, std::min(way, to + way + tolerance - box.x1));
+    }
     if (start == end) return Along(start);
     double width = box.Width() + end - start, place = box.x0 + start;
     // What was on a word that has gone may have begun a little in front of it.
@@ -489,21 +513,36 @@ bool IsOfCell(const Rect& box, const MovedLine& line, std::span<const PlacedPath
     });
 }
 
+// Whether a filled shape was drawn over something that the line shows there. Backgrounds come before their text.
+bool CoversText(const PlacedPath& path, const DisplayList& objects, const PageText& page, const TextRun& line) {
+    constexpr int32_t kStroked = 1, kClosedAndStroked = 4;
+    const int32_t paint = static_cast<const PsrPathRecord*>(objects.commands[path.entry].data)->paint;
+    if (paint == kStroked || paint == kClosedAndStroked) return false;
+    const double tolerance = kNearEnough * line.size;
+    return std::ranges::any_of(page.runs, [&](const TextRun& run) {
+        return run.opIndex >= 0 && run.opIndex < objects.ranges[path.entry].first && ShareBaseline(line, run) &&
+               PlaceAlong(line, run, 0) < path.box.x1 - tolerance &&
+               PlaceAlong(line, run, run.advance) > path.box.x0 + tolerance;
+    });
+}
+
 }  // namespace
 
 std::vector<ContentChange> MoveRulesOfLine(const PsrContent& content, const PageText& page, const DisplayList& objects,
                                            const MovedLine& line) {
     if (!HasMoved(line)) return {};
-    constexpr double kThickestLine = 0.2, kWhole = 0.999;  // the first of the size of the letters
+    constexpr double kWhole = 0.999;
     const LineShift shift(page, line);
     const std::vector<PlacedPath> paths = PathsAlong(shift.ToLine(), content, objects);
     std::vector<ContentChange> changes;
-    for (const auto& [entry, ctm, box] : paths) {
+    for (const PlacedPath& path : paths) {
+        const auto& [entry, ctm, box] = path;
         const std::optional<LineShift::Way> way = box.Width() > 0 ? shift.Of(box) : std::nullopt;
         const bool isLine = box.Height() <= kThickestLine * page.Run(line.run).size;
         // A box may cover something, also where no words are left on it.
         const bool isNarrower = way && (way->isTextGone || way->matrix.Determinant() < kWhole);
-        if (!way || (isNarrower && !isLine) || IsOfCell(box, line, paths)) continue;
+        if (!way || (isNarrower && !isLine)) continue;
+        if (IsOfCell(box, line, paths) && !CoversText(path, objects, page, page.Run(line.run))) continue;
         const std::vector<ContentChange> more =
             way->isTextGone ? DeleteOperations(content, page, objects.ranges[entry])
                             : TransformOperations(content, objects.ranges[entry], ctm * way->matrix * ctm.Inverted());

@@ -674,6 +674,35 @@ TEST_F(Objects, ABoxCoversAnOldTextAlsoWhenItsLineGetsLonger) {
     }
 }
 
+// It looks as if the old text were white.
+TEST_F(Objects, ABoxCoversAnOldTextThatIsLongerThanTheNewOne) {
+    const struct {
+        int left;
+        std::string box;  // its width and height
+        int rows, click;
+        std::string text;
+    } cases[] = {{109, "46 12", 1, 80, "Rent per month"}, {109, "46 12", 1, 115, "about 9.50"},
+                 {109, "60 14", 1, 80, "Rent per month"}, {109, "60 14", 1, 115, "9.50 more"},
+                 {109, "46 12", 2, 115, "9.50 more"},     {109, "46 12", 2, 80, "Rent per month"},
+                 {104, "60 14", 1, 115, "9.50 more"}};
+    int number = 0;
+    for (const auto& [left, box, rows, click, text] : cases) {
+        std::vector<Picture> pictures;
+        for (const char* colour : {"0 g ", "1 g "}) {
+            std::string content;
+            for (int y = 700; y > 700 - 20 * rows; y -= 20) {
+                content += Line(72, y, "Rent") + colour + Line(110, y, "1,837.61") + "1 g " + std::to_string(left) +
+                           " " + std::to_string(y - 3) + " " + box + " re f 0 g " + Line(110, y, "9.50");
+            }
+            Open(PagesPdf({{content}}), std::to_string(++number) + ".pdf");
+            Run({"command f-edit-text", "page 1 click " + std::to_string(click) + " 703 double", "set Text = " + text,
+                 "press Apply"});
+            pictures.push_back(PictureOf(Saved(), 1));
+        }
+        EXPECT_EQ(pictures[0], pictures[1]) << box << " " << rows << " " << text;
+    }
+}
+
 TEST_F(Objects, AnUnderlineStaysWhenTheLineBelowGetsLonger) {
     const std::string above = Line(72, 712, "handed over in June") + "110 711 30 .6 re f ";
     Write("longer.pdf", PagesPdf({{above + Line(72, 700, "The many new keys are with her")}}));
