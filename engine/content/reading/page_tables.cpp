@@ -301,13 +301,12 @@ std::vector<Table> FindTables(std::vector<Row>& rows) {
             for (size_t line = block.back() + 1; line <= i; ++line) {
                 above = std::max(above, rows[line - 1].Y() - rows[line].Y());
             }
-            bool endsTable =
-                distance > (block.size() > 1 ? std::max(kFar * height, kWider * usual) : kFarther * height);
+            bool endsTable = above > (block.size() > 1 ? std::max(kFar * height, kWider * usual) : kFarther * height);
             const bool areHeadings =  // of another table
                 block.size() > 1 && hasAmounts && !HasAmounts(row.chunks) && above > kMoreWhite * white;
             usual = block.size() > 1 ? std::max(usual, distance) : distance;
             white = std::max(white, above);
-            // A text between them that runs over several cells
+            // A text between them that runs over several cells, and is no label of several lines
             for (size_t between = block.back() + 1; between < i; ++between) {
                 const Chunk& text = rows[between].chunks[0];
                 const auto isCovered = [&](const Row& one) {
@@ -315,7 +314,7 @@ std::vector<Table> FindTables(std::vector<Row>& rows) {
                                return chunk.left < text.right && chunk.right > text.left;
                            }) > 1;
                 };
-                endsTable |= isCovered(before) && isCovered(row);
+                endsTable |= isCovered(before) || isCovered(row);
             }
             if (endsTable || areHeadings) {
                 end();

@@ -147,6 +147,14 @@ TEST(TableNumbers, StandWhereThePageShowsThem) {
              TextAt(72, 628, "(1)") + TextAt(90, 628, "Eleven students had two jobs in this year, and one had three"),
          "Job||Share|Number;Office||=0.48|=61;Shop||=0.52|=66;Total||=1|=127;(1)|Eleven students had two jobs in this "
          "year, and one had three;/"},
+        {"a label of several lines beside its numbers",
+         TextAt(72, 700, "Item") + TextAt(247, 700, "5") + TextAt(330, 700, "10") + TextAt(72, 685, "Tea") +
+             TextAt(240, 685, "-") + TextUpTo(338, 685, "2.90") + TextAt(72, 670, "Milk") + TextAt(240, 670, "-") +
+             TextUpTo(338, 670, "2.70") + TextAt(72, 655, "Juice") + TextAt(72, 640, "of") + TextAt(72, 625, "apples") +
+             TextAt(72, 610, "or") + TextUpTo(250, 610, "1,251.47") + TextUpTo(338, 610, "39.07") +
+             TextAt(72, 595, "pears") + TextAt(72, 580, "Water") + TextUpTo(250, 580, "2,510.17") +
+             TextUpTo(338, 580, "954.94"),
+         "Item|=5|=10;Tea|-|=2.90;Milk|-|=2.70;Juice;of;apples;or|=1251.47|=39.07;pears;Water|=2510.17|=954.94;/"},
         {"headings in between, above fewer columns",
          Table({72, 255, 318}, {{"Drinks", "Small", "Large"}, {"Tea", "2.10", "2.90"}, {"Juice", "3.10", "4.20"}}) +
              TextAt(72, 643, "Food") + TextUpTo(325, 643, "Portions") + TextAt(72, 628, "Soup") +
