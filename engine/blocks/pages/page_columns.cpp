@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <iterator>
 #include <utility>
 
@@ -220,6 +221,20 @@ bool AreWrittenInTurns(const Side& left, const Side& right, std::vector<std::pai
     return turns > 1 && kMostLines * turns > rows;
 }
 
+// Whether short lines of several words, as those of verses, are written to the end of one column before the next one.
+// Rows are not. `drawn` is as above.
+bool AreWrittenApart(const Side& left, const Side& right, std::vector<std::pair<uint32_t, bool>>& drawn) {
+    constexpr size_t kLeastLines = 8;
+    const auto areVerses = [](const Side& side) {
+        return side.lines >= kLeastLines && side.rows.size() == side.lines && side.words >= 3 * side.lines &&
+               side.IsColumn() && std::ranges::none_of(side.rows, &SideRow::endsWithNumber);
+    };
+    if (!areVerses(left) || !areVerses(right)) return false;
+    std::ranges::sort(drawn);
+    const auto isOnRight = [](const auto& one) { return one.second; };
+    return std::ranges::is_partitioned(drawn, isOnRight) || std::ranges::is_partitioned(drawn, std::not_fn(isOnRight));
+}
+
 // Columns stand side by side: what ends before the other one begins, or has a gap where that stands, is no neighbour of
 // it, as the address in a letter.
 bool AreBeside(const Side& left, const Side& right) {
@@ -284,6 +299,7 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap) {
         const bool areTexts = weight > best.weight && !areRows && !areInTurns && left.IsText() && right.IsText();
         const bool areShort =
             areTables || (!areInTurns && AreList(left, right)) ||
+            (weight > best.weight && AreWrittenApart(left, right, drawn)) ||
             (isKnown && !areRows && (left.IsText() || left.IsColumn()) && (right.IsText() || right.IsColumn())) ||
             (isKnown && left.IsRest() && right.IsRest());
         const bool isFound = areTexts || (weight > best.weight && areShort);
@@ -405,6 +421,7 @@ class BandFinder {
             inner[0] = bandsOf(left);
             inner[1] = bandsOf(right);
         }
+        if (TakeEnd(inner[0], left, right, below)) inner[0] = bandsOf(left);
         Add(above);
         PageBand band{{}, split->gap};
         band.isList = split->isList;
@@ -458,14 +475,37 @@ class BandFinder {
             });
         };
         if (std::ranges::any_of(other, goesOn)) return false;
-        const auto take = [&](Strips& from, const auto& isTaken) {
-            const auto taken = std::ranges::stable_partition(from, [&](const Strip& strip) { return !isTaken(strip); });
-            above.insert(above.end(), taken.begin(), taken.end());
-            from.erase(taken.begin(), from.end());
-        };
-        take(side, isTitle);
-        take(other, isBeside);
+        Take(side, above, isTitle);
+        Take(other, above, isBeside);
         return true;
+    }
+
+    // Nor does a text end in the columns that it reaches over when it stands below all of them.
+    static bool TakeEnd(const std::vector<PageBand>& bands, Strips& side, const Strips& other, Strips& below) {
+        if (bands.size() != 2 || bands[0].columns.size() < 2 || bands[1].columns.size() > 1) return false;
+        const ColumnPart& end = bands[1].columns[0];
+        const auto isEnd = [&](const Strip& strip) {
+            return strip.IsText() ? std::ranges::binary_search(end.words, strip.first)
+                                  : std::ranges::count(end.obstacles, strip.obstacle) > 0;
+        };
+        const double next = bands[0].columns[1].sides.left;
+        double top = HUGE_VAL;
+        bool isAcross = false;
+        for (const Strip& strip : side) {
+            if (!isEnd(strip)) continue;
+            top = std::min(top, strip.box.y0);
+            isAcross |= strip.box.x0 < next && strip.box.x1 > next;
+        }
+        if (!isAcross || std::ranges::any_of(other, [&](const Strip& strip) { return strip.box.y1 > top; }))
+            return false;
+        Take(side, below, isEnd);
+        return true;
+    }
+
+    static void Take(Strips& from, Strips& to, const auto& isTaken) {
+        const auto taken = std::ranges::stable_partition(from, [&](const Strip& strip) { return !isTaken(strip); });
+        to.insert(to.end(), taken.begin(), taken.end());
+        from.erase(taken.begin(), from.end());
     }
 
     static double LeftOf(const Strips& strips) {

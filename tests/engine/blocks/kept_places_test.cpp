@@ -68,6 +68,36 @@ TEST(KeptPlaces, RunningTextBesideAListOfPricesStaysInItsColumn) {
     EXPECT_TRUE(described.starts_with("2 columns:\n" + column + "\n|Tea|18.50|\n|Tea|19.50|\n")) << described;
 }
 
+// Nothing but the order in which they are written tells them from rows.
+TEST(KeptPlaces, VersesStayInTheirColumn) {
+    const std::string verse[] = {"The lamps are lit", "It is winter now", "The boats are home",
+                                 "And all sleep in the old harbour."};
+    std::vector<Line> lines;
+    std::string columns;
+    for (const size_t side : {0, 1}) {
+        for (size_t i = 0; i < 11; ++i) {
+            lines.push_back({side == 0 ? 72.0 : 290.0, 640.0 - 12 * static_cast<double>(i + i / 4), verse[i % 4]});
+            columns += lines.back().text + '\n';
+        }
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), "2 columns:\n" + columns);
+}
+
+TEST(KeptPlaces, ATextBelowTwoOfThreeColumnsStandsBelowAll) {
+    const std::string text = "the lamps of the old";
+    std::vector<Line> lines;
+    std::string columns;
+    for (const double x : {50.0, 190.0, 330.0}) {
+        const int last = x == 50 ? 8 : 11;
+        for (int i = 0; i <= last; ++i) {
+            lines.push_back({x, 640.0 - 12 * i, i < last ? text : "harbour."});
+            columns += lines.back().text + (i < last ? " " : "\n");
+        }
+    }
+    lines.push_back({50, 490, "Whoever wants to see them comes at night."});
+    EXPECT_EQ(Described({ShownLines(lines)}), "3 columns:\n" + columns + lines.back().text + '\n');
+}
+
 TEST(KeptPlaces, ATableCloseAboveColumnsKeepsItsRows) {
     std::vector<Line> lines;
     std::string rows;
