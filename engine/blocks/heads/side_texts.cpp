@@ -90,7 +90,7 @@ class SideTextFinder {
             if (next < side[first].y + kOnOneLine * side[first].size) continue;
             const std::span<const SheetLine> text(side.begin() + static_cast<ptrdiff_t>(first),
                                                   side.begin() + static_cast<ptrdiff_t>(end));
-            if (IsSideText(text, main)) TakeText(text);
+            if (IsSideText(text, main) && !IsInLongerTable(text, side)) TakeText(text);
         }
     }
 
@@ -175,6 +175,19 @@ class SideTextFinder {
         };
         return std::ranges::count_if(text, hasCells) >= kLeast || std::ranges::count_if(text, isPair) > kMostPairs ||
                std::ranges::count_if(sheet_.rules, isBetween) >= kLeast;
+    }
+
+    // Whether as many other lines have cells at the same places. Then these are rows, whose long texts stand higher and
+    // lower than their other cells.
+    bool IsInLongerTable(std::span<const SheetLine> text, const Lines& all) const {
+        const auto hasCellsOf = [&](const SheetLine& line, const SheetLine& other) {
+            return !line.tabs.empty() && !other.tabs.empty() && AreAtOnePlace(line.left, other.left) &&
+                   AreAtOnePlace(WordAt(sheet_, line, line.tabs[0]).left, WordAt(sheet_, other, other.tabs[0]).left);
+        };
+        return std::ranges::any_of(text, [&](const SheetLine& line) {
+            return std::ranges::count_if(all, [&](const SheetLine& other) { return hasCellsOf(line, other); }) >=
+                   2 * std::ssize(text);
+        });
     }
 
     // Text on a coloured strip of its own doesn't go on beside that.

@@ -134,33 +134,17 @@ class PlaceLedger {
         });
     }
 
-    // The gaps between the texts of a line, as far as they are much wider than its blanks.
-    std::vector<Span> GapsIn(const SheetLine& line) const {
-        constexpr double kWider = 2;
-        const std::vector<size_t> places = GapsBetweenTexts(sheet_, line);
-        std::vector<Span> gaps;
-        double blank = 0;
-        for (size_t i = 1; i < line.words.size(); ++i) {
-            const Span own{WordAt(sheet_, line, i - 1).right, WordAt(sheet_, line, i).left};
-            if (std::ranges::count(places, i) > 0)
-                gaps.push_back(own);
-            else
-                blank = std::max(blank, own.Width());
-        }
-        std::erase_if(gaps, [&](const Span& gap) { return gap.Width() <= kWider * blank; });
-        return gaps;
-    }
-
     // The gaps within texts of several lines. What hangs has one behind its first words, and the entry of a list of
     // contents before its number.
     void AddGaps(const PlacedParagraph& text, std::vector<Span>& gaps, bool& hasAmounts) const {
         const std::vector<SheetLine> lines = LinesOfWords(sheet_, text.words);
         if (lines.size() < 2) return;
         for (size_t i = 0; i < lines.size(); ++i) {
-            for (const Span& gap : GapsIn(lines[i])) {
+            for (const Span& gap : GapsIn(sheet_, lines[i])) {
                 const auto isBehind = [&](uint32_t word) { return sheet_.words[word].left > gap.right - kAtOnePlace; };
                 const bool isBehindNumber = sheet_.words[lines[i].words[0]].right > gap.left - kAtOnePlace;
-                if (i == 0 && (AreAtOnePlace(gap.right, lines[1].left) || (isBehindNumber && GapsIn(lines[1]).empty())))
+                if (i == 0 &&
+                    (AreAtOnePlace(gap.right, lines[1].left) || (isBehindNumber && GapsIn(sheet_, lines[1]).empty())))
                     continue;
                 WordIndices behind;
                 std::ranges::copy_if(lines[i].words, std::back_inserter(behind), isBehind);
@@ -262,7 +246,7 @@ class PlaceLedger {
         for (const FlowBlock& block : column.blocks) {
             std::vector<Span> gaps;
             if (block.IsOwnText() && block.Text()->lines == 1 && !block.Text()->words.empty())
-                gaps = GapsIn(LineOfWords(sheet_, block.Text()->words));
+                gaps = GapsIn(sheet_, LineOfWords(sheet_, block.Text()->words));
             const bool goesOn = !run.empty() && gaps.size() == 1 && AreAtOnePlace(run.back().second, gaps[0].right);
             if (!goesOn && areTexts()) return true;
             if (gaps.size() == 1) run.emplace_back(LineOfWords(sheet_, block.Text()->words), gaps[0].right);
@@ -278,7 +262,7 @@ class PlaceLedger {
         for (const CellGrid::Cell& cell : grid.cells) {
             cells.push_back(cell.words.empty() ? std::vector<SheetLine>() : LinesOfWords(sheet_, cell.words));
             for (const SheetLine& line : cells.back()) {
-                if (!GapsIn(line).empty()) return true;
+                if (!GapsIn(sheet_, line).empty()) return true;
                 if (cell.columns == 1) widest[cell.column] = std::max(widest[cell.column], line.Width());
             }
         }

@@ -50,6 +50,22 @@ std::vector<size_t> GapsBetweenTexts(const PageSheet& sheet, const SheetLine& li
     return gaps;
 }
 
+std::vector<Span> GapsIn(const PageSheet& sheet, const SheetLine& line) {
+    constexpr double kWider = 2;
+    const std::vector<size_t> places = GapsBetweenTexts(sheet, line);
+    std::vector<Span> gaps;
+    double blank = 0;
+    for (size_t i = 1; i < line.words.size(); ++i) {
+        const Span own{WordAt(sheet, line, i - 1).right, WordAt(sheet, line, i).left};
+        if (std::ranges::count(places, i) > 0)
+            gaps.push_back(own);
+        else if (std::ranges::count(line.tabs, i) == 0)
+            blank = std::max(blank, own.Width());
+    }
+    std::erase_if(gaps, [&](const Span& gap) { return gap.Width() <= kWider * blank; });
+    return gaps;
+}
+
 bool EndsWithNumber(const PageSheet& sheet, const WordIndices& words) {
     return !words.empty() && base::IsDigit(TextOfWord(sheet, words.back()).back());
 }

@@ -17,6 +17,8 @@ bool AreLinesOfLabels(const PageSheet& sheet, const std::vector<std::vector<Word
 // The wide gaps of a line, by the places of the words behind them, but for those behind a number, a sign or a date in
 // front of its text.
 std::vector<size_t> GapsBetweenTexts(const PageSheet& sheet, const SheetLine& line);
+// Those of them that are much wider than the blanks of the line.
+std::vector<Span> GapsIn(const PageSheet& sheet, const SheetLine& line);
 
 // Whether the words of a line are a number and nothing else.
 bool IsNumber(const PageSheet& sheet, const WordIndices& words);

@@ -5,6 +5,7 @@
 #include <iterator>
 #include <utility>
 
+#include "engine/blocks/tables/cell_lines.h"
 #include "engine/content/reading/amounts.h"
 #include "engine/content/reading/characters.h"
 #include "engine/fonts/font_family.h"
@@ -15,13 +16,15 @@ namespace tavro {
 namespace {
 
 // Whether a line is full of text that goes on in the next one. Several blanks behind a sentence make no cells, nor do
-// the blanks of a justified line with few words.
+// the blanks of a justified line with few words. A gap as wide as between cells does.
 bool RunsOn(const PageSheet& sheet, const SheetLine& line, const SheetLine& next, const Span& column) {
-    constexpr double kFull = 0.85, kFarthest = 2.5;  // of the column, and of the letters
+    constexpr double kFull = 0.85, kFarthest = 2.5, kCellGap = 1.2;  // of the column, and of the letters
     double covered = line.Width();
     for (const size_t tab : line.tabs)
         covered -= sheet.words[line.words[tab]].left - sheet.words[line.words[tab - 1]].right;
     const char16_t last = TextOfWord(sheet, line.words.back()).back();
+    const auto isBetweenCells = [&](const Span& gap) { return gap.Width() > kCellGap * line.size; };
+    if (std::ranges::any_of(GapsIn(sheet, line), isBetweenCells)) return false;
     const bool isFull = covered > kFull * (column.right - column.left) || AreAtOnePlace(line.right, column.right);
     return isFull && next.y - line.y < kFarthest * line.size &&
            base::IsLowerCase(TextOfWord(sheet, next.words[0])[0]) && (base::IsLetter(last) || last == u',');

@@ -324,7 +324,7 @@ TEST(Blocks, NamesWithExplanationsAreRowsWhenTheyAreWrittenSo) {
         for (size_t i = side; i < rows.size(); i += 2) columns.push_back(rows[i]);
     }
     const std::string text = Described({ShownLines(rows)});
-    EXPECT_EQ(text.substr(0, text.find('\n')), "set_the_harbour_a\t- tells how a is set");
+    EXPECT_EQ(text.substr(0, text.find('\n')), "|set_the_harbour_a|- tells how a is set|");
     EXPECT_EQ(BlocksOf({ShownLines(rows)}).sections.size(), 1u);
     EXPECT_EQ(BlocksOf({ShownLines(columns)}).sections.at(0).columns, 2);
 }

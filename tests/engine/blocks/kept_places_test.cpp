@@ -238,6 +238,50 @@ TEST(KeptPlaces, NamesBesideATableBelongToItsRows) {
     EXPECT_EQ(Described({drawn + "f " + ShownLines(lines)}), rows);
 }
 
+// The gaps in their first lines are as wide, and the second ones begin with small letters, as those of running text do.
+TEST(KeptPlaces, RowsOfLongTextsKeepTheirCells) {
+    std::vector<Line> lines;
+    std::string rows;
+    double y = 640;
+    for (int i = 0; i < 6; ++i, y -= 13) {
+        const std::string day = std::to_string(10 + i) + ".11.2025";
+        lines.insert(lines.end(),
+                     {{72, y, day}, {152, y, "the lamps of the old harbour are"}, {364, y, "Konrad Bergmann"}});
+        rows += '|' + day + "|the lamps of the old harbour are";
+        if (i % 2) {
+            y -= 12;
+            lines.push_back({152, y, "lit in the winter"});
+            rows += " lit in the winter";
+        }
+        rows += "|Konrad Bergmann|\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), rows);
+}
+
+// Between two texts that reach close to them they look like a text that runs beside another one.
+TEST(KeptPlaces, NamesInTheMiddleOfTheirRowsStayThere) {
+    std::vector<Line> lines;
+    std::string rows;
+    double y = 640;
+    for (int i = 0; i < 13; ++i, y -= 12.5) {
+        const std::string text =
+            i == 7 || i == 12 ? "the lamps of the old harbour are lit" : "the lamps of the old harbour are";
+        const std::string day = std::to_string(10 + i) + ".11.2025";
+        lines.push_back({72, y, text});
+        rows += '|' + text;
+        double middle = y;
+        if (i > 7 && i < 12) {
+            y -= 11;
+            middle = y + 5.5;
+            lines.push_back({72, y, "brightly in winter"});
+            rows += " brightly in winter";
+        }
+        lines.insert(lines.end(), {{290, middle, "Ida Roth"}, {420, middle, day}});
+        rows += "|Ida Roth|" + day + "|\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), rows);
+}
+
 // Their numbers look like amounts below each other.
 TEST(KeptPlaces, NumberedHeadingsOfSeveralLinesStayTexts) {
     std::vector<Line> lines;
