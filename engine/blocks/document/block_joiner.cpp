@@ -320,11 +320,17 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     if (isAboveFigures_ && !text.start.isSmallLetter) return false;
     // Rows whose cells stand at tab stops, or have hardly a gap between them
     if (!before.block.tabs.empty() && !text.block.tabs.empty()) return false;
-    const auto isEntry = [](const PlacedParagraph& one) {
-        const std::vector<BlockPiece>& pieces = one.block.pieces;
-        return one.lines == 1 && !pieces.back().text.empty() && base::IsDigit(pieces.back().text.back());
+    // Entries of a list begin with their numbers, such as years, or end with them.
+    const auto beginsWithNumber = [](const PlacedParagraph& one) {
+        const std::u16string& first = one.block.pieces.front().text;
+        return one.lines == 1 && !first.empty() && base::IsDigit(first.front());
     };
-    if (isEntry(before) && isEntry(text)) return false;
+    const auto endsWithNumber = [](const PlacedParagraph& one) {
+        const std::u16string& last = one.block.pieces.back().text;
+        return one.lines == 1 && !last.empty() && base::IsDigit(last.back());
+    };
+    if ((beginsWithNumber(before) && beginsWithNumber(text)) || (endsWithNumber(before) && endsWithNumber(text)))
+        return false;
     if (text.block.kind == ParagraphBlock::Kind::Item || std::abs(before.size - text.size) > 0.3) return false;
     if (before.lastTag && text.firstTag && before.lastTag != text.firstTag) return false;
     const auto isPlaced = [](Align align) { return align == Align::Center || align == Align::End; };

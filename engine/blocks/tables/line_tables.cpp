@@ -37,11 +37,17 @@ class LineTable {
         return true;
     }
 
-    // What follows the last line with gaps may be a text of its own, unless it stands in another column.
+    // What follows the last line with gaps may be a text of its own, unless it stands in another column or goes on with
+    // the first one.
     size_t Count() {
         const std::vector<double> edges = Edges();
-        while (lines_.back()->tabs.empty() && lines_.back()->left < edges[0] - kHair) lines_.pop_back();
-        return lines_.size();
+        size_t count = 0;
+        for (size_t i = 0; i < lines_.size(); ++i) {
+            if (!lines_[i]->tabs.empty() || lines_[i]->left > edges[0] - kHair || (count == i && GoesOn(i, edges)))
+                count = i + 1;
+        }
+        lines_.resize(count);
+        return count;
     }
 
     PlacedTable Make(const LinePitches& pitches) const {
@@ -79,6 +85,21 @@ class LineTable {
     }
 
   private:
+    // Whether a line goes on with the last text above it in the first column.
+    bool GoesOn(size_t line, const std::vector<double>& edges) const {
+        std::span<const uint32_t> above;
+        double widest = 0, y = 0;
+        for (size_t i = 0; i < lines_.size(); ++i) {
+            const std::span<const uint32_t> first = CellsOf(*lines_[i], edges).front();
+            const Span sides = SidesOf(first);
+            if (sides.right > edges[0] + kHair) continue;
+            widest = std::max(widest, sides.Width());
+            if (i < line) above = first, y = lines_[i]->y;
+        }
+        return !above.empty() && lines_[line]->y - y < kToNextLine * lines_[line]->size &&
+               GoesOnBelow(sheet_, {above.begin(), above.end()}, lines_[line]->words, widest);
+    }
+
     Span SidesOf(std::span<const uint32_t> words) const {
         Span sides = kNowhere;
         for (const uint32_t i : words) sides = sides.United({sheet_.words[i].left, sheet_.words[i].right});

@@ -282,6 +282,24 @@ TEST(KeptPlaces, NamesInTheMiddleOfTheirRowsStayThere) {
     EXPECT_EQ(Described({ShownLines(lines)}), rows);
 }
 
+// As in a contract in two languages.
+TEST(KeptPlaces, TheFirstTextOfTheLastRowGoesOnBelowIt) {
+    const std::vector<Line> lines{{72, 664, "The hall"},
+                                  {72, 640, "1. The lamps of the harbour are"},
+                                  {72, 629, "lit."},
+                                  {72, 613, "2. Whoever wants to see the old"},
+                                  {72, 602, "lamps comes at night, or in the"},
+                                  {72, 591, "winter."},
+                                  {290, 640, "1. Die Lampen am Hafen brennen."},
+                                  {290, 624, "2. Wer die alten Lampen sehen"},
+                                  {290, 613, "will, kommt bei Nacht."}};
+    EXPECT_EQ(Described({ShownLines(lines)}),
+              "The hall\n"
+              "|1. The lamps of the harbour are lit.|1. Die Lampen am Hafen brennen.|\n"
+              "|2. Whoever wants to see the old lamps comes at night, or in the winter.|"
+              "2. Wer die alten Lampen sehen will, kommt bei Nacht.|\n");
+}
+
 // Their numbers look like amounts below each other.
 TEST(KeptPlaces, NumberedHeadingsOfSeveralLinesStayTexts) {
     std::vector<Line> lines;
@@ -339,6 +357,23 @@ TEST(KeptPlaces, TheLastRowOfAPageIsNoFoot) {
         pages.push_back(ShownLines(lines));
     }
     EXPECT_EQ(Described(pages), rows);
+}
+
+// The longest line of the first page is the last one there.
+TEST(KeptPlaces, AYearAtTheTopOfAPageBeginsAText) {
+    std::vector<std::string> pages;
+    std::string texts;
+    for (int page = 0; page < 2; ++page) {
+        std::vector<Line> lines;
+        for (int i = 0; i < 40; ++i) {
+            const std::string year = std::to_string(1900 + 40 * page + i);
+            lines.push_back(
+                {72, 650.0 - 15 * i, year + (i < 39 ? " The lamps are lit" : " The lamps of the old harbour are lit")});
+            texts += lines.back().text + '\n';
+        }
+        pages.push_back(ShownLines(lines));
+    }
+    EXPECT_EQ(Described(pages), texts);
 }
 
 // Only headings do, which look unlike other rows.
