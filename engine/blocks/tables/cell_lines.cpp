@@ -1,6 +1,7 @@
 #include "engine/blocks/tables/cell_lines.h"
 
 #include <algorithm>
+#include <cmath>
 #include <ranges>
 
 #include "engine/blocks/paragraphs/column_lines.h"
@@ -82,9 +83,19 @@ bool IsWithinList(const PageSheet& sheet, const SheetLine& line, std::span<const
     const auto isListed = [&](const SheetLine& other) {
         return AreAtOnePlace(other.right, line.right) && EndsWithNumber(sheet, other.words);
     };
-    return EndsWithNumber(sheet, line.words) &&
-           std::ranges::any_of(lines, [&](const auto& other) { return isNear(line.y - other.y) && isListed(other); }) &&
-           std::ranges::any_of(lines, [&](const auto& other) { return isNear(other.y - line.y) && isListed(other); });
+    if (!EndsWithNumber(sheet, line.words)) return false;
+    // The first and the last one have others on one side alone, whose numbers look like theirs.
+    const auto isAlike = [&](const SheetLine& other) {
+        const auto haveOneSort = [](char16_t a, char16_t b) {
+            return a == b || (base::IsDigit(a) && base::IsDigit(b));
+        };
+        return isNear(std::abs(other.y - line.y)) && isListed(other) &&
+               std::ranges::equal(TextOfWord(sheet, line.words.back()), TextOfWord(sheet, other.words.back()),
+                                  haveOneSort);
+    };
+    return std::ranges::count_if(lines, isAlike) > 1 ||
+           (std::ranges::any_of(lines, [&](const auto& one) { return isNear(line.y - one.y) && isListed(one); }) &&
+            std::ranges::any_of(lines, [&](const auto& one) { return isNear(one.y - line.y) && isListed(one); }));
 }
 
 }  // namespace tavro

@@ -26,7 +26,7 @@ bool IsNumber(const PageSheet& sheet, const WordIndices& words);
 bool EndsWithNumber(const PageSheet& sheet, const WordIndices& words);
 // Whether all lines end with numbers, one below the other, as those of a list do. None goes on in the next one.
 bool AreListed(const PageSheet& sheet, std::span<const SheetLine> lines);
-// Whether a line is listed with others of these, close above and close below it.
+// Whether a line is listed with others of these, close above and close below it or alike.
 bool IsWithinList(const PageSheet& sheet, const SheetLine& line, std::span<const SheetLine> lines);
 
 }  // namespace tavro

@@ -178,8 +178,8 @@ TEST(KeptPlaces, ALongNameDoesNotJoinTheEntryAbove) {
     std::vector<Line> lines;
     double y = 640;
     for (int i = 0; i < 12; ++i, y -= 14) {
-        const bool isLong = i == 4 || i == 8;
-        lines.push_back({40, y, isLong ? "Konradine Bergmannova" : i == 3 || i == 7 ? "Konrad Bergmann" : "Ida Roth"});
+        const bool isLong = i == 1 || i == 5 || i == 9;
+        lines.push_back({40, y, isLong ? "Konradine Bergmannova" : i % 4 == 0 ? "Konrad Bergmann" : "Ida Roth"});
         if (isLong) y -= 14;
         lines.push_back({133, y, std::to_string(10 + i) + ".11.2025"});
     }
