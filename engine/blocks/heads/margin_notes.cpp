@@ -93,7 +93,7 @@ class NoteFinder {
             double lineEnd = -HUGE_VAL, noteStart = HUGE_VAL;
             double widest = 0;  // blank of the text
             bool isNumber = true, isTorn = false;
-            const SheetWord* before = nullptr;
+            const SheetWord *before = nullptr, *beforeInNote = nullptr;
             for (const uint32_t i : line.words) {
                 const SheetWord& word = sheet_.words[i];
                 const size_t length = word.end - word.start;
@@ -102,6 +102,8 @@ class NoteFinder {
                     end = std::max(end, End(word));
                     letters += length;
                     isNumber &= IsNumber(TextOfWord(sheet_, i));
+                    isTorn |= beforeInNote && word.left - beforeInNote->right > kWide * word.size;
+                    beforeInNote = &word;
                 } else {
                     if (before) widest = std::max<double>(widest, word.left - before->right);
                     isTorn |= widest > kWide * word.size;

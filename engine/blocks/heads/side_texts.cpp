@@ -90,7 +90,7 @@ class SideTextFinder {
             if (next < side[first].y + kOnOneLine * side[first].size) continue;
             const std::span<const SheetLine> text(side.begin() + static_cast<ptrdiff_t>(first),
                                                   side.begin() + static_cast<ptrdiff_t>(end));
-            if (IsSideText(text, main) && !IsInLongerTable(text, side)) TakeText(text);
+            if (IsSideText(text, main)) TakeText(text);
         }
     }
 
@@ -132,7 +132,7 @@ class SideTextFinder {
     }
 
     // Lines of the text beside it stand anywhere between its own. Those of a row are as far from each other as those of
-    // all rows, and each of the dates beside jobs stands on a line of its own job.
+    // all rows, also in the middle of them, and each of the dates beside jobs stands on a line of its own job.
     static bool HasOwnHeights(std::span<const SheetLine> text, const Lines& main) {
         constexpr double kSame = 0.05;  // of the size of letters
         const double top = text.front().y - text.front().size, bottom = text.back().y + text.back().size;
@@ -143,14 +143,14 @@ class SideTextFinder {
             for (const SheetLine& own : text) {
                 if (std::abs(own.y - line.y) < std::abs(nearest)) nearest = own.y - line.y;
             }
-            distances.push_back(nearest);
+            distances.push_back(std::abs(nearest));
         }
         const double same = kSame * text.front().size;
         const auto isOnMain = [&](const SheetLine& own) {
             return std::ranges::any_of(main, [&](const SheetLine& line) { return std::abs(own.y - line.y) < same; });
         };
         if (2 * std::ranges::count_if(text, isOnMain) > std::ssize(text)) return false;
-        return distances.size() == 1 ? std::abs(distances[0]) > same
+        return distances.size() == 1 ? distances[0] > same
                                      : !distances.empty() && 2 * MostAtOnePlace(distances, same) <= distances.size();
     }
 
@@ -175,19 +175,6 @@ class SideTextFinder {
         };
         return std::ranges::count_if(text, hasCells) >= kLeast || std::ranges::count_if(text, isPair) > kMostPairs ||
                std::ranges::count_if(sheet_.rules, isBetween) >= kLeast;
-    }
-
-    // Whether as many other lines have cells at the same places. Then these are rows, whose long texts stand higher and
-    // lower than their other cells.
-    bool IsInLongerTable(std::span<const SheetLine> text, const Lines& all) const {
-        const auto hasCellsOf = [&](const SheetLine& line, const SheetLine& other) {
-            return !line.tabs.empty() && !other.tabs.empty() && AreAtOnePlace(line.left, other.left) &&
-                   AreAtOnePlace(WordAt(sheet_, line, line.tabs[0]).left, WordAt(sheet_, other, other.tabs[0]).left);
-        };
-        return std::ranges::any_of(text, [&](const SheetLine& line) {
-            return std::ranges::count_if(all, [&](const SheetLine& other) { return hasCellsOf(line, other); }) >=
-                   2 * std::ssize(text);
-        });
     }
 
     // Text on a coloured strip of its own doesn't go on beside that.

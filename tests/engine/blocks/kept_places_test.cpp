@@ -282,6 +282,27 @@ TEST(KeptPlaces, NamesInTheMiddleOfTheirRowsStayThere) {
     EXPECT_EQ(Described({ShownLines(lines)}), rows);
 }
 
+// As on a page with the rest of a table.
+TEST(KeptPlaces, NamesAndDatesBesideLongTextsAreNoNotes) {
+    std::vector<Line> lines;
+    std::string rows;
+    double y = 640;
+    for (int i = 0; i < 7; ++i, y -= 13) {
+        const std::string day = std::to_string(10 + i) + ".11.2025";
+        double middle = y;
+        lines.push_back({40, y, "the lamps of the old harbour are as lit"});
+        rows += '|' + lines.back().text;
+        if (i > 0) {
+            middle -= 5.5;
+            lines.push_back({40, y -= 11, "as in the winter when it is dark"});
+            rows += ' ' + lines.back().text;
+        }
+        lines.insert(lines.end(), {{300, middle, "Ida Roth"}, {420, middle, day}});
+        rows += "|Ida Roth|" + day + "|\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), rows);
+}
+
 // As in a contract in two languages.
 TEST(KeptPlaces, TheFirstTextOfTheLastRowGoesOnBelowIt) {
     const std::vector<Line> lines{{72, 664, "The hall"},
