@@ -132,7 +132,7 @@ class SideTextFinder {
     }
 
     // Lines of the text beside it stand anywhere between its own. Those of a row are as far from each other as those of
-    // all rows, also in the middle of them, and each of the dates beside jobs stands on a line of its own job.
+    // all rows, and each of the dates beside jobs stands on a line of its own job.
     static bool HasOwnHeights(std::span<const SheetLine> text, const Lines& main) {
         constexpr double kSame = 0.05;  // of the size of letters
         const double top = text.front().y - text.front().size, bottom = text.back().y + text.back().size;
@@ -143,14 +143,20 @@ class SideTextFinder {
             for (const SheetLine& own : text) {
                 if (std::abs(own.y - line.y) < std::abs(nearest)) nearest = own.y - line.y;
             }
-            distances.push_back(std::abs(nearest));
+            distances.push_back(nearest);
+        }
+        // Cells in the middle of their rows have one line as far above them as the next one is below. Of few lines some
+        // are so by chance.
+        constexpr size_t kFew = 3;
+        if (distances.size() > kFew) {
+            for (double& distance : distances) distance = std::abs(distance);
         }
         const double same = kSame * text.front().size;
         const auto isOnMain = [&](const SheetLine& own) {
             return std::ranges::any_of(main, [&](const SheetLine& line) { return std::abs(own.y - line.y) < same; });
         };
         if (2 * std::ranges::count_if(text, isOnMain) > std::ssize(text)) return false;
-        return distances.size() == 1 ? distances[0] > same
+        return distances.size() == 1 ? std::abs(distances[0]) > same
                                      : !distances.empty() && 2 * MostAtOnePlace(distances, same) <= distances.size();
     }
 

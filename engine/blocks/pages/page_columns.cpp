@@ -221,13 +221,21 @@ bool AreWrittenInTurns(const Side& left, const Side& right, std::vector<std::pai
     return turns > 1 && kMostLines * turns > rows;
 }
 
-// Whether short lines of several words, as those of verses, are written to the end of one column before the next one.
-// Rows are not. `drawn` is as above.
+// Whether both sides have short lines of several words, with room between verses, and are written one after the other.
+// `drawn` is as above.
 bool AreWrittenApart(const Side& left, const Side& right, std::vector<std::pair<uint32_t, bool>>& drawn) {
     constexpr size_t kLeastLines = 8;
-    const auto areVerses = [](const Side& side) {
+    constexpr double kFarther = 1.4;  // than lines are from each other
+    const auto haveRoomBetween = [](const std::vector<SideRow>& rows) {
+        std::vector<double> pitches;
+        for (size_t i = 1; i < rows.size(); ++i) pitches.push_back(rows[i].y - rows[i - 1].y);
+        const auto [least, most] = std::ranges::minmax(pitches);
+        return most > kFarther * least;
+    };
+    const auto areVerses = [&](const Side& side) {
         return side.lines >= kLeastLines && side.rows.size() == side.lines && side.words >= 3 * side.lines &&
-               side.IsColumn() && std::ranges::none_of(side.rows, &SideRow::endsWithNumber);
+               side.IsColumn() && std::ranges::none_of(side.rows, &SideRow::endsWithNumber) &&
+               haveRoomBetween(side.rows);
     };
     if (!areVerses(left) || !areVerses(right)) return false;
     std::ranges::sort(drawn);
@@ -325,8 +333,10 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap) {
         }
         judge(next, kCloseAbove);
     };
+    // The text in the cells of a table stands below that of its column, and its lines farther out.
+    constexpr double kHair = 2, kWidestPadding = 6;
     for (const Strip& strip : byTop) {
-        if (strip.box.x0 < x - 2 && strip.box.x1 > x) {
+        if (strip.box.x0 < x - (strip.IsText() ? kHair : kWidestPadding) && strip.box.x1 > x) {
             end(&strip);
             continue;
         }

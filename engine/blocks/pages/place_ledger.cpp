@@ -166,9 +166,8 @@ class PlaceLedger {
             if (block.IsOwnText()) AddGaps(*block.Text(), gaps, hasAmounts);
         }
         return hasAmounts || std::ranges::any_of(gaps, [&](const Span& one) {
-                   const double place = one.right - kAtOnePlace;
                    return std::ranges::count_if(
-                              gaps, [&](const Span& gap) { return gap.left < place && gap.right > place; }) >= kLeast;
+                              gaps, [&](const Span& gap) { return AreAtOnePlace(gap.right, one.right); }) >= kLeast;
                });
     }
 

@@ -108,12 +108,20 @@ void Finish(const PageSheet& sheet, SheetLine& line) {
     for (size_t i = 1; i < gaps.size(); ++i) others.push_back(gaps[i] / std::max(words[line.words[i]].blanks, 1));
     const size_t middle = others.size() / 3;
     double most = HUGE_VAL;
+    bool isJustified = false;
     if (!others.empty()) {
         const auto [narrowest, widest] = std::ranges::minmax(others);
-        if (widest - narrowest > kSame * line.size) most = kWidest * line.size;
+        const bool areAlike = widest - narrowest <= kSame * line.size;
+        // Ideographs are set so far apart to make labels equally long.
+        const auto followsOneBlank = [&](uint32_t word) {
+            return words[word].blanks == 1 && !IsIdeographic(TextOfWord(sheet, word)[0]);
+        };
+        isJustified =
+            areAlike && others.size() > 1 && std::all_of(line.words.begin() + 1, line.words.end(), followsOneBlank);
+        if (!areAlike) most = kWidest * line.size;
         std::ranges::nth_element(others, others.begin() + static_cast<ptrdiff_t>(middle));
     }
-    for (size_t i = 1; i < gaps.size(); ++i) {
+    for (size_t i = 1; i < gaps.size() && !isJustified; ++i) {
         const double least =
             others.size() < 3 ? kAlone * line.size : std::clamp(kTimesUsual * others[middle], kWide * line.size, most);
         if (gaps[i] > least && !AreBlanksOfSentence(sheet, line.words[i - 1], line.words[i])) line.tabs.push_back(i);

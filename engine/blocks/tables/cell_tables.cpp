@@ -58,7 +58,8 @@ class DrawnSides {
         constexpr double kLeast = 0.6;
         double covered = 0;
         for (size_t i = from; i < to; ++i) covered += covered_[edge * count_ + i];
-        return covered > kLeast * (starts_[to] - starts_[from]);
+        // Texts may begin in front of those of the column before.
+        return covered > std::max(kLeast * (starts_[to] - starts_[from]), 0.0);
     }
 
   private:

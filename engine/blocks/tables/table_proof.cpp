@@ -162,14 +162,15 @@ namespace {
 
 std::function<void(const WeighedTable&)> watcher;
 
-// An item or a title has a page's number behind it, if anything: no sum, as bookings have behind their days.
+// An item or a title has a page's number behind it, if anything: no sum, as bookings have behind their days, and no
+// name, as the points of an agenda have.
 bool IsEntry(const PageTextRow& row) {
     std::u16string_view first = row.cells[0].text;
     first.remove_prefix(std::min(first.find_first_not_of(u' '), first.size()));
     const std::u16string& last = row.cells.back().text;
-    const bool isBooking =
-        row.cells.size() == 3 && base::IsDigit(first[0]) && IsAmount(last) && last.find_first_of(u".,") != last.npos;
-    return IsLabel(first) && row.cells.size() < 4 && !isBooking;
+    const bool hasPage =
+        row.cells.size() == 3 && std::ranges::any_of(last, base::IsDigit) && last.find_first_of(u" .,") == last.npos;
+    return IsLabel(first) && (row.cells.size() < 3 || hasPage);
 }
 
 TableSigns SignsOfTable(const PageSheet& sheet, const TableLines& rows, const std::vector<Span>& columns,

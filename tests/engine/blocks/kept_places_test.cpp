@@ -83,6 +83,56 @@ TEST(KeptPlaces, VersesStayInTheirColumn) {
     EXPECT_EQ(Described({ShownLines(lines)}), "2 columns:\n" + columns);
 }
 
+// So are these, but nothing parts them into verses.
+TEST(KeptPlaces, AnswersWrittenBehindAllQuestionsStayBesideThem) {
+    std::vector<Line> lines;
+    std::string rows;
+    for (int i = 0; i < 10; ++i)
+        lines.push_back({72, 640.0 - 14 * i, i % 2 ? "Name of the doctor" : "Name of the child"});
+    for (int i = 0; i < 10; ++i) {
+        lines.push_back({290, 640.0 - 14 * i, i % 4 ? "Eva Ida Berg" : "Doctor Konrad Bergmann senior"});
+        rows += '|' + lines[static_cast<size_t>(i)].text + '|' + lines.back().text + "|\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), rows);
+}
+
+// As word processors set it: the text in its cells stands below that of the column.
+TEST(KeptPlaces, ATableWithLinesStaysInItsColumn) {
+    std::vector<Line> lines;
+    std::string left, right, drawn, rows;
+    for (int i = 0; i < 20; ++i) {
+        lines.push_back({60, 640.0 - 12 * i, i < 19 ? "the lamps of the old harbour are" : "lit."});
+        left += (i > 0 ? " " : "") + lines.back().text;
+        if (i >= 12) continue;
+        lines.push_back({270, 520.0 - 12 * i, i < 11 ? "the lamps of the old harbour are" : "lit."});
+        right += (i > 0 ? " " : "") + lines.back().text;
+    }
+    for (int i = 0; i < 4; ++i) {
+        const double y = 640 - 18 * i;
+        lines.insert(lines.end(), {{270, y, NumberOf(i)}, {370, y, "Lamp"}});
+        rows += '|' + NumberOf(i) + "|Lamp|\n";
+    }
+    for (int i = 0; i < 5; ++i) drawn += Rule(264.6, 652 - 18 * i, 200, 0.5);
+    for (const double x : {264.6, 364.6, 464.6}) drawn += Rule(x, 580, 0.5, 72);
+    EXPECT_EQ(Described({drawn + ShownLines(lines)}), "2 columns:\n" + left + '\n' + rows + right + '\n');
+}
+
+// Three words fill such a line, and the gaps between them say nothing.
+TEST(KeptPlaces, NarrowJustifiedColumnsStayRunningText) {
+    const std::string text[] = {"and the lamps of the harbour", "harbour which shone", "fishermen which see"};
+    std::string content, column;
+    for (const double x : {60.0, 270.0}) {
+        for (int i = 0; i < 16; ++i) {
+            const std::string& line = text[i % 3];
+            const double blanks = static_cast<double>(std::ranges::count(line, ' '));
+            const double room = 6 * static_cast<double>(text[0].size() - line.size()) / blanks;
+            content += std::to_string(room) + " Tw " + Line{x, 640.0 - 12 * i, line}.Shown();
+            column += (column.empty() ? "" : " ") + line;
+        }
+    }
+    EXPECT_EQ(Described({content}), "2 columns:\n" + column + '\n');
+}
+
 TEST(KeptPlaces, ATextBelowTwoOfThreeColumnsStandsBelowAll) {
     const std::string text = "the lamps of the old";
     std::vector<Line> lines;
@@ -256,6 +306,46 @@ TEST(KeptPlaces, RowsOfLongTextsKeepTheirCells) {
         rows += "|Konrad Bergmann|\n";
     }
     EXPECT_EQ(Described({ShownLines(lines)}), rows);
+}
+
+// Their numbers look like those of items.
+TEST(KeptPlaces, PointsOfAnAgendaKeepWhoLooksAfterThem) {
+    const std::vector<Line> lines{{72, 640, "1."},
+                                  {100, 640, "Welcome"},
+                                  {350, 640, "Ida"},
+                                  {72, 626, "2."},
+                                  {100, 626, "The lamps of the old harbour, and what"},
+                                  {350, 626, "Konrad"},
+                                  {100, 614, "they cost in winter"},
+                                  {72, 600, "3."},
+                                  {100, 600, "Dates"},
+                                  {350, 600, "all"},
+                                  {72, 586, "4."},
+                                  {100, 586, "Other business"},
+                                  {350, 586, "all"}};
+    EXPECT_EQ(Described({ShownLines(lines)}),
+              "|1.|Welcome|Ida|\n"
+              "|2.|The lamps of the old harbour, and what they cost in winter|Konrad|\n"
+              "|3.|Dates|all|\n|4.|Other business|all|\n");
+}
+
+// The names reach over the next columns, where no lines are drawn.
+TEST(KeptPlaces, ALongCellHasNoLinesAroundIt) {
+    std::vector<Line> lines{{50, 640, "Date:"},
+                            {100, 640, "Tuesday"},
+                            {50, 624, "Present:"},
+                            {100, 624, "Ida Roth, Konrad Bergmann, Hugo Berg, Eva Roth, Anna Hill"}};
+    for (int i = 0; i < 5; ++i) {
+        const double y = 608 - 16 * i;
+        lines.insert(lines.end(), {{50, y, NumberOf(i)}, {100, y, "Lamp"}, {330, y, "Ida"}, {420, y, "May"}});
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        for (const TableRowBlock& row : std::get<TableBlock>(block).rows) {
+            for (const TableCellBlock& cell : row.cells)
+                EXPECT_FALSE(cell.lines.above || cell.lines.below || cell.lines.before || cell.lines.behind);
+        }
+    }
 }
 
 // Between two texts that reach close to them they look like a text that runs beside another one.
