@@ -169,8 +169,9 @@ class PageArranger {
         for (const FlowBlock& block : obstacles_) boxes.push_back(BoxOf(block));
         const std::vector<Rect> gaps = GapsBetweenTables();
         std::vector<PageBand> bands;
-        for (const auto& [part, inside] :
-             sidebar > 0 ? PartsAt(sheet_, sidebar, words, boxes) : HalvesOf(sheet_, words, boxes)) {
+        for (const auto& [part, inside] : sidebar > 0      ? PartsAt(sheet_, sidebar, words, boxes)
+                                          : byLine_.isPage ? std::vector<PagePart>{{words, boxes}}
+                                                           : HalvesOf(sheet_, words, boxes)) {
             for (PageBand& band : FindBands(sheet_, part, inside, measures_.columnStarts, gaps))
                 bands.push_back(std::move(band));
         }
@@ -542,14 +543,19 @@ class PageArranger {
 std::vector<FlowBand> ArrangePage(const PageSheet& sheet, const DocumentMeasures& measures,
                                   const std::vector<Span>& before, const std::vector<std::u16string>& waitingMarks,
                                   bool mayHaveNotes) {
-    constexpr int kMostTries = 3;
+    constexpr int kMostTries = 4;
     PartsByLine byLine;
-    for (int tries = 0; tries < kMostTries && !byLine.isPage; ++tries) {
+    for (int tries = 0; tries < kMostTries; ++tries) {
         PartsByLine misplaced;
         std::vector<FlowBand> bands =
             PageArranger(sheet, measures, before, waitingMarks, mayHaveNotes, byLine).Arrange(misplaced);
         if (misplaced.IsEmpty()) return bands;
-        byLine.Add(misplaced);
+        if (misplaced.isPage && byLine.isPage) break;
+        // Lines that go on in the other half of a page may do so in its columns.
+        if (misplaced.isPage)
+            byLine = {.isPage = true};
+        else
+            byLine.Add(misplaced);
     }
     return PageArranger(sheet, measures, {}, waitingMarks, mayHaveNotes, byLine).ArrangeByLine();
 }

@@ -243,6 +243,31 @@ bool AreWrittenApart(const Side& left, const Side& right, std::vector<std::pair<
     return std::ranges::is_partitioned(drawn, isOnRight) || std::ranges::is_partitioned(drawn, std::not_fn(isOnRight));
 }
 
+// Whether the rows of one side stand anywhere beside those of the other one. Cells have a line at the height of others,
+// or their middle.
+bool HaveOwnHeights(const Side& left, const Side& right) {
+    constexpr size_t kLeast = 5;
+    const Side &fewer = left.rows.size() < right.rows.size() ? left : right, &more = &fewer == &left ? right : left;
+    std::vector<double> distances;
+    size_t all = 0, inMiddle = 0;
+    for (const SideRow& row : fewer.rows) {
+        const auto next = std::ranges::lower_bound(more.rows, row.y, {}, &SideRow::y);
+        if (next == more.rows.begin() || next == more.rows.end()) continue;
+        const double above = row.y - std::prev(next)->y, below = next->y - row.y;
+        ++all;
+        if (std::abs(above - below) < kSameEdge)
+            ++inMiddle;
+        else
+            distances.push_back(above < below ? above : -below);
+    }
+    return all >= kLeast && 2 * (inMiddle + MostAtOnePlace(distances, kSameEdge)) <= all;
+}
+
+// Whether running text stands beside a list, or other short lines.
+bool IsTextBesideColumn(const Side& left, const Side& right) {
+    return ((left.IsText() && right.IsColumn()) || (right.IsText() && left.IsColumn())) && HaveOwnHeights(left, right);
+}
+
 // Columns stand side by side: what ends before the other one begins, or has a gap where that stands, is no neighbour of
 // it, as the address in a letter.
 bool AreBeside(const Side& left, const Side& right) {
@@ -308,6 +333,7 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap) {
         const bool areShort =
             areTables || (!areInTurns && AreList(left, right)) ||
             (weight > best.weight && AreWrittenApart(left, right, drawn)) ||
+            (weight > best.weight && IsTextBesideColumn(left, right)) ||
             (isKnown && !areRows && (left.IsText() || left.IsColumn()) && (right.IsText() || right.IsColumn())) ||
             (isKnown && left.IsRest() && right.IsRest());
         const bool isFound = areTexts || (weight > best.weight && areShort);

@@ -133,6 +133,23 @@ TEST(KeptPlaces, NarrowJustifiedColumnsStayRunningText) {
     EXPECT_EQ(Described({content}), "2 columns:\n" + column + '\n');
 }
 
+// Its lines stand anywhere beside those of the text. As in a leaflet, or in a recipe.
+TEST(KeptPlaces, AListBesideRunningTextIsAColumn) {
+    std::vector<Line> lines;
+    std::string rows, text;
+    for (int i = 0; i < 9; ++i) {
+        const double y = 640 - 16 * i;
+        const std::string day = std::to_string(i + 1) + " May";
+        lines.insert(lines.end(), {{50, y, day}, {110, y, i % 2 ? "Lamps" : "Boats at night"}});
+        rows += '|' + day + '|' + lines.back().text + "|\n";
+    }
+    for (int i = 0; i < 12; ++i) {
+        lines.push_back({250, 640.0 - 13 * i, i < 11 ? "the lamps of the old harbour are" : "lit."});
+        text += (i > 0 ? " " : "") + lines.back().text;
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), "2 columns:\n" + rows + text + '\n');
+}
+
 TEST(KeptPlaces, ATextBelowTwoOfThreeColumnsStandsBelowAll) {
     const std::string text = "the lamps of the old";
     std::vector<Line> lines;
