@@ -243,24 +243,25 @@ bool AreWrittenApart(const Side& left, const Side& right, std::vector<std::pair<
     return std::ranges::is_partitioned(drawn, isOnRight) || std::ranges::is_partitioned(drawn, std::not_fn(isOnRight));
 }
 
-// Whether the rows of one side stand anywhere beside those of the other one. Cells have a line at the height of others,
-// or their middle.
+// Whether the rows of one side stand anywhere beside those of the other one. Cells have a line or their middle at the
+// height of others: then most are as far from the next line, or in the middle between two.
 bool HaveOwnHeights(const Side& left, const Side& right) {
     constexpr size_t kLeast = 5;
+    constexpr double kSame = 0.5;
     const Side &fewer = left.rows.size() < right.rows.size() ? left : right, &more = &fewer == &left ? right : left;
     std::vector<double> distances;
-    size_t all = 0, inMiddle = 0;
+    size_t all = 0, areCells = 0;
     for (const SideRow& row : fewer.rows) {
         const auto next = std::ranges::lower_bound(more.rows, row.y, {}, &SideRow::y);
         if (next == more.rows.begin() || next == more.rows.end()) continue;
         const double above = row.y - std::prev(next)->y, below = next->y - row.y;
         ++all;
-        if (std::abs(above - below) < kSameEdge)
-            ++inMiddle;
+        if (std::min(above, below) < kSame || std::abs(above - below) < kSame)
+            ++areCells;
         else
-            distances.push_back(above < below ? above : -below);
+            distances.push_back(std::min(above, below));
     }
-    return all >= kLeast && 2 * (inMiddle + MostAtOnePlace(distances, kSameEdge)) <= all;
+    return all >= kLeast && 2 * (areCells + MostAtOnePlace(distances, kSame)) <= all;
 }
 
 // Whether running text stands beside a list, or other short lines.
