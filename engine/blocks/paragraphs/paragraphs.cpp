@@ -95,7 +95,7 @@ bool Ends(const ColumnLines& column, size_t first, size_t i) {
     if (IsFormulaAlone(column.sheet, line, before) || IsFormulaAlone(column.sheet, before, line)) return true;
     if (AreRowsOfCells(column.sheet, before, line) || (IsSum(column.sheet, before) && IsSum(column.sheet, line)))
         return true;
-    if (IsToWriteOn(column.sheet, before) || IsToWriteOn(column.sheet, line)) return true;
+    if (IsTypedRule(column.sheet, before) || IsTypedRule(column.sheet, line)) return true;
     if (const std::optional<bool> endsEntry = EndsEntry(column, i)) return areTaggedApart.value_or(false) || *endsEntry;
     LineEnd end = EndOfLine(column, i - 1);
     if (column.entries.Has(i - 1) && column.entries.Has(i)) {

@@ -218,11 +218,16 @@ Leader LeaderOf(const PageSheet& sheet, const SheetLine& line) {
     return isLeader ? Leader{first, end} : Leader{};
 }
 
-bool IsToWriteOn(const PageSheet& sheet, const SheetLine& line) {
+bool IsTypedRule(const PageSheet& sheet, const SheetLine& line) {
     constexpr size_t kLeast = 12;
     const std::u16string_view text = TextOfWord(sheet, line.words[0]);
-    return line.words.size() == 1 && text.size() >= kLeast && (text[0] == u'_' || IsDot(text[0])) &&
+    return line.words.size() == 1 && text.size() >= kLeast && !base::IsLetterOrDigit(text[0]) &&
            text.find_first_not_of(text[0]) == text.npos;
+}
+
+bool IsToWriteOn(const PageSheet& sheet, const SheetLine& line) {
+    const char16_t sign = TextOfWord(sheet, line.words[0])[0];
+    return (sign == u'_' || IsDot(sign)) && IsTypedRule(sheet, line);
 }
 
 bool AreBlanksTyped(const PageSheet& sheet, uint32_t index) {

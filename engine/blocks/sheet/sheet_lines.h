@@ -38,6 +38,8 @@ struct Leader {
     bool IsEmpty() const { return first == end; }
 };
 Leader LeaderOf(const PageSheet& sheet, const SheetLine& line);
+// Whether a line has nothing but one sign, over and over, as "=====" between the rows of a typed list.
+bool IsTypedRule(const PageSheet& sheet, const SheetLine& line);
 // Whether a line is there to write on: nothing but dots, or letters that are drawn as a line.
 bool IsToWriteOn(const PageSheet& sheet, const SheetLine& line);
 // Whether the gap in front of a word is blanks alone, in a font whose letters and blanks are equally wide: there they

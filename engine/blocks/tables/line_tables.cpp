@@ -31,7 +31,10 @@ class LineTable {
         lines_.push_back(&line);
         const std::vector<std::span<const uint32_t>> parts = PartsOfLine(line);
         std::vector<Span> sides;
-        for (const std::span<const uint32_t> part : parts) sides.push_back(SidesOf(part));
+        for (const std::span<const uint32_t> part : parts) {
+            sides.push_back(SidesOf(part));
+            if (IsNumber(sheet_, {part.begin(), part.end()})) numbers_.push_back(sides.back());
+        }
         std::ranges::sort(sides, {}, &Span::left);
         for (size_t i = 1; i < sides.size(); ++i) gaps_.push_back({sides[i - 1].right, sides[i].left});
         return true;
@@ -124,9 +127,16 @@ class LineTable {
         return cells;
     }
 
-    // The fewest edges that part all texts on both sides of a gap.
+    // The fewest edges that part all texts on both sides of a gap, and numbers that don't stand below one another, as
+    // those of debit and credit.
     std::vector<double> Edges() const {
-        std::vector<Span> gaps = gaps_;
+        std::vector<Span> gaps = gaps_, numbers = numbers_;
+        std::ranges::sort(numbers, {}, &Span::left);
+        double reach = HUGE_VAL;
+        for (const Span& number : numbers) {
+            if (number.left > reach + kHair) gaps.push_back({reach, number.left});
+            reach = reach < HUGE_VAL ? std::max(reach, number.right) : number.right;
+        }
         std::ranges::sort(gaps, {}, &Span::right);
         std::vector<double> edges;
         for (const Span& gap : gaps) {
@@ -173,7 +183,7 @@ class LineTable {
 
     const PageSheet& sheet_;
     std::vector<const SheetLine*> lines_;
-    std::vector<Span> gaps_;
+    std::vector<Span> gaps_, numbers_;
 };
 
 }  // namespace

@@ -109,7 +109,7 @@ OtherLines FindOtherLines(const PageSheet& sheet, const WordIndices& words, cons
         // One line alone may be the end of a cell's text.
         const bool isCode = areCode[i] && ((i > 0 && areCode[i - 1]) || (i + 1 < lines.size() && areCode[i + 1]));
         if (isCode || lines[i].size > kLarge * usual || !LeaderOf(sheet, lines[i]).IsEmpty() ||
-            IsToWriteOn(sheet, lines[i]))
+            IsTypedRule(sheet, lines[i]))
             found.apart.push_back(lines[i].y);
         if ((i + 1 < lines.size() && RunsOn(sheet, lines[i], lines[i + 1], column)) ||
             (i > 0 && RunsOn(sheet, lines[i - 1], lines[i], column)))

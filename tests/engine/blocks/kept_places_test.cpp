@@ -325,6 +325,40 @@ TEST(KeptPlaces, RowsOfLongTextsKeepTheirCells) {
     EXPECT_EQ(Described({ShownLines(lines)}), rows);
 }
 
+// No row has both. What stands below them makes the page go out line by line.
+TEST(KeptPlaces, DebitAndCreditStayApart) {
+    std::vector<Line> lines;
+    std::string rows;
+    for (int i = 0; i < 6; ++i) {
+        const std::string amount = NumberOf(i) + ".50";
+        lines.insert(lines.end(),
+                     {{72, 640.0 - 14 * i, "Lamp " + NumberOf(i)}, {i % 2 ? 340.0 : 260.0, 640.0 - 14 * i, amount}});
+        rows += "|Lamp " + NumberOf(i) + (i % 2 ? "||" : "|") + amount + (i % 2 ? "|\n" : "||\n");
+    }
+    lines.insert(lines.end(), {{72, 500, "the lamps of the old harbour cost"},
+                               {340, 500, "20.50"},
+                               {72, 488, "in the winter, when it is dark and nobody"}});
+    rows += "|the lamps of the old harbour cost|20.50|\nin the winter, when it is dark and nobody\n";
+    EXPECT_EQ(Described({ShownLines(lines)}), rows);
+}
+
+// A line of signs parts them, and their blanks keep their columns.
+TEST(KeptPlaces, TypedListsStayAsTheyAre) {
+    const char* const typed[] = {"Date    Account  Text             Debit      Credit",
+                                 "====================================================",
+                                 "02.09.  4400     Flour, Hobbs  1,204.00",
+                                 "02.09.  1600     Flour, Hobbs              1,204.00",
+                                 "03.09.  1000     Takings         842.15",
+                                 "03.09.  8300     Takings                     842.15"};
+    std::vector<Line> lines;
+    std::string list;
+    for (const char* const line : typed) {
+        lines.push_back({40, 640 - 12 * static_cast<double>(lines.size()), line, 8});
+        list += line + std::string("\n");
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), list);
+}
+
 // Their numbers look like those of items.
 TEST(KeptPlaces, PointsOfAnAgendaKeepWhoLooksAfterThem) {
     const std::vector<Line> lines{{72, 640, "1."},
