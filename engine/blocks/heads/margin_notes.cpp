@@ -20,6 +20,7 @@ class NoteFinder {
     // Returns whether there are any notes.
     bool Find(std::vector<bool>& areNotes) const {
         for (const double edge : Edges()) {
+            if (AreCellsFrom(edge)) return false;
             const std::optional<double> textEnd = EndOfTextBefore(edge);
             if (!textEnd) continue;
             // A long one may reach over the edge of the others, close to the text.
@@ -66,6 +67,26 @@ class NoteFinder {
         return edges;
     }
 
+    // Whether what stands there has gaps, as a name and a date beside the long text of their row.
+    bool AreCellsFrom(double edge) const {
+        constexpr double kWide = 1.2;  // of the size of letters
+        constexpr size_t kFew = 4;     // one of so many
+        size_t notes = 0, torn = 0;
+        for (const SheetLine& line : lines_) {
+            const SheetWord* before = nullptr;
+            bool isTorn = false;
+            for (const uint32_t i : line.words) {
+                const SheetWord& word = sheet_.words[i];
+                if (!IsBehind(word, edge)) continue;
+                isTorn |= before && word.left - before->right > kWide * word.size;
+                before = &word;
+            }
+            notes += before != nullptr;
+            torn += isTorn;
+        }
+        return kFew * torn > notes;
+    }
+
     struct TextLine {
         double y, end, size;
     };
@@ -93,7 +114,7 @@ class NoteFinder {
             double lineEnd = -HUGE_VAL, noteStart = HUGE_VAL;
             double widest = 0;  // blank of the text
             bool isNumber = true, isTorn = false;
-            const SheetWord *before = nullptr, *beforeInNote = nullptr;
+            const SheetWord* before = nullptr;
             for (const uint32_t i : line.words) {
                 const SheetWord& word = sheet_.words[i];
                 const size_t length = word.end - word.start;
@@ -102,8 +123,6 @@ class NoteFinder {
                     end = std::max(end, End(word));
                     letters += length;
                     isNumber &= IsNumber(TextOfWord(sheet_, i));
-                    isTorn |= beforeInNote && word.left - beforeInNote->right > kWide * word.size;
-                    beforeInNote = &word;
                 } else {
                     if (before) widest = std::max<double>(widest, word.left - before->right);
                     isTorn |= widest > kWide * word.size;

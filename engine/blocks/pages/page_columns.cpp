@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <iterator>
 #include <utility>
 
@@ -204,10 +203,20 @@ bool AreCellsBesideTexts(const Side& cells, const Side& texts) {
     return 4 * beside >= 3 * cells.rows.size() && open >= kLeastRows && isSparse;
 }
 
+// For the words that begin a part of a line whether they stand on the right side.
+using Drawn = std::vector<std::pair<uint32_t, bool>>;
+
+// How often a page is written on from the left side to the right one.
+size_t CountTurns(Drawn& drawn) {
+    std::ranges::sort(drawn);
+    size_t turns = 0;
+    for (size_t i = 1; i < drawn.size(); ++i) turns += !drawn[i - 1].second && drawn[i].second;
+    return turns;
+}
+
 // Whether the sides are written in turns, row by row, as names with their explanations are: a column is written to its
-// end before the next one. `drawn` tells for the words that begin a part of a line whether they stand on the right
-// side.
-bool AreWrittenInTurns(const Side& left, const Side& right, std::vector<std::pair<uint32_t, bool>>& drawn) {
+// end before the next one.
+bool AreWrittenInTurns(const Side& left, const Side& right, Drawn& drawn) {
     constexpr size_t kLeastRows = 3, kMostLines = 8;  // of a row, on the side that has fewer
     const size_t rows = std::min(left.rows.size(), right.rows.size());
     // Sentences go on from line to line, and fill most of them.
@@ -215,15 +224,12 @@ bool AreWrittenInTurns(const Side& left, const Side& right, std::vector<std::pai
     const bool goesOn = 6 * left.small > left.lines && left.words > 2 * left.lines &&
                         2 * left.Filled(kFull * (left.right - left.left)).first > left.lines;
     if (rows < kLeastRows || goesOn) return false;
-    std::ranges::sort(drawn);
-    size_t turns = 0;
-    for (size_t i = 1; i < drawn.size(); ++i) turns += !drawn[i - 1].second && drawn[i].second;
+    const size_t turns = CountTurns(drawn);
     return turns > 1 && kMostLines * turns > rows;
 }
 
 // Whether both sides have short lines of several words, with room between verses, and are written one after the other.
-// `drawn` is as above.
-bool AreWrittenApart(const Side& left, const Side& right, std::vector<std::pair<uint32_t, bool>>& drawn) {
+bool AreVerses(const Side& left, const Side& right, Drawn& drawn) {
     constexpr size_t kLeastLines = 8;
     constexpr double kFarther = 1.4;  // than lines are from each other
     const auto haveRoomBetween = [](const std::vector<SideRow>& rows) {
@@ -237,10 +243,7 @@ bool AreWrittenApart(const Side& left, const Side& right, std::vector<std::pair<
                side.IsColumn() && std::ranges::none_of(side.rows, &SideRow::endsWithNumber) &&
                haveRoomBetween(side.rows);
     };
-    if (!areVerses(left) || !areVerses(right)) return false;
-    std::ranges::sort(drawn);
-    const auto isOnRight = [](const auto& one) { return one.second; };
-    return std::ranges::is_partitioned(drawn, isOnRight) || std::ranges::is_partitioned(drawn, std::not_fn(isOnRight));
+    return areVerses(left) && areVerses(right) && CountTurns(drawn) < 2;
 }
 
 // Whether the rows of one side stand anywhere beside those of the other one. Cells have a line or their middle at the
@@ -264,9 +267,11 @@ bool HaveOwnHeights(const Side& left, const Side& right) {
     return all >= kLeast && 2 * (areCells + MostAtOnePlace(distances, kSame)) <= all;
 }
 
-// Whether running text stands beside a list, or other short lines.
-bool IsTextBesideColumn(const Side& left, const Side& right) {
-    return ((left.IsText() && right.IsColumn()) || (right.IsText() && left.IsColumn())) && HaveOwnHeights(left, right);
+// Whether running text stands beside a list, or other short lines, which aren't written row by row.
+bool IsTextBesideColumn(const Side& left, const Side& right, Drawn& drawn) {
+    constexpr size_t kMostTurns = 2;
+    return ((left.IsText() && right.IsColumn()) || (right.IsText() && left.IsColumn())) &&
+           HaveOwnHeights(left, right) && CountTurns(drawn) <= kMostTurns;
 }
 
 // Columns stand side by side: what ends before the other one begins, or has a gap where that stands, is no neighbour of
@@ -303,7 +308,7 @@ double BottomOfRows(const std::vector<const Strip*>& byTop, double x) {
 Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap) {
     Split best;
     Side left, right;
-    std::vector<std::pair<uint32_t, bool>> drawn;
+    Drawn drawn;
     double bottom = -HUGE_VAL, aboveLast = -HUGE_VAL;  // the second one without the lowest strip
     const Strip* last = nullptr;
     std::vector<const Strip*> strips;
@@ -333,8 +338,8 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap) {
         const bool areTexts = weight > best.weight && !areRows && !areInTurns && left.IsText() && right.IsText();
         const bool areShort =
             areTables || (!areInTurns && AreList(left, right)) ||
-            (weight > best.weight && AreWrittenApart(left, right, drawn)) ||
-            (weight > best.weight && IsTextBesideColumn(left, right)) ||
+            (weight > best.weight && AreVerses(left, right, drawn)) ||
+            (weight > best.weight && IsTextBesideColumn(left, right, drawn)) ||
             (isKnown && !areRows && (left.IsText() || left.IsColumn()) && (right.IsText() || right.IsColumn())) ||
             (isKnown && left.IsRest() && right.IsRest());
         const bool isFound = areTexts || (weight > best.weight && areShort);

@@ -112,12 +112,14 @@ void Finish(const PageSheet& sheet, SheetLine& line) {
     if (!others.empty()) {
         const auto [narrowest, widest] = std::ranges::minmax(others);
         const bool areAlike = widest - narrowest <= kSame * line.size;
-        // Ideographs are set so far apart to make labels equally long, and a line to write on has its place.
+        // Ideographs are set so far apart to make labels equally long. Numbers and a line to write on have their
+        // places.
         const auto isInText = [&](uint32_t word) {
             const char16_t first = TextOfWord(sheet, word)[0];
-            return words[word].blanks == 1 && first != u'_' && !IsIdeographic(first);
+            return words[word].blanks == 1 && first != u'_' && !base::IsDigit(first) && !IsIdeographic(first);
         };
-        isJustified = areAlike && others.size() > 1 && std::all_of(line.words.begin() + 1, line.words.end(), isInText);
+        isJustified = areAlike && widest < kWidest * line.size && others.size() > 1 &&
+                      std::all_of(line.words.begin() + 1, line.words.end(), isInText);
         if (!areAlike) most = kWidest * line.size;
         std::ranges::nth_element(others, others.begin() + static_cast<ptrdiff_t>(middle));
     }

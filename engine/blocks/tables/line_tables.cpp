@@ -33,7 +33,8 @@ class LineTable {
         std::vector<Span> sides;
         for (const std::span<const uint32_t> part : parts) {
             sides.push_back(SidesOf(part));
-            if (IsNumber(sheet_, {part.begin(), part.end()})) numbers_.push_back(sides.back());
+            // The years in a heading may stand anywhere above theirs.
+            if (lines_.size() > 1 && IsNumber(sheet_, {part.begin(), part.end()})) numbers_.push_back(sides.back());
         }
         std::ranges::sort(sides, {}, &Span::left);
         for (size_t i = 1; i < sides.size(); ++i) gaps_.push_back({sides[i - 1].right, sides[i].left});
