@@ -20,9 +20,9 @@ class NoteFinder {
     // Returns whether there are any notes.
     bool Find(std::vector<bool>& areNotes) const {
         for (const double edge : Edges()) {
-            if (AreCellsFrom(edge)) return false;
             const std::optional<double> textEnd = EndOfTextBefore(edge);
             if (!textEnd) continue;
+            if (AreCellsFrom(edge)) return false;
             // A long one may reach over the edge of the others, close to the text.
             const auto isNote = [&](const SheetWord& word) {
                 return IsBehind(word, edge) || Start(word) > *textEnd + kAtOnePlace;

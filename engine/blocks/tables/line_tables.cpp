@@ -89,18 +89,22 @@ class LineTable {
     }
 
   private:
-    // Whether a line goes on with the last text above it in the first column.
+    // Whether a line goes on with the last text above it in the first column, no farther below than others there.
     bool GoesOn(size_t line, const std::vector<double>& edges) const {
+        constexpr double kSame = 1.125;  // times
         std::span<const uint32_t> above;
-        double widest = 0, y = 0;
+        double widest = 0, y = -HUGE_VAL, pitch = kToNextLine * lines_[line]->size;
         for (size_t i = 0; i < lines_.size(); ++i) {
             const std::span<const uint32_t> first = CellsOf(*lines_[i], edges).front();
             const Span sides = SidesOf(first);
             if (sides.right > edges[0] + kHair) continue;
             widest = std::max(widest, sides.Width());
-            if (i < line) above = first, y = lines_[i]->y;
+            if (i >= line) continue;
+            pitch = std::min(pitch, kSame * (lines_[i]->y - y));
+            above = first;
+            y = lines_[i]->y;
         }
-        return !above.empty() && lines_[line]->y - y < kToNextLine * lines_[line]->size &&
+        return !above.empty() && lines_[line]->y - y < pitch &&
                GoesOnBelow(sheet_, {above.begin(), above.end()}, lines_[line]->words, widest);
     }
 
