@@ -57,7 +57,10 @@ std::optional<DrawnLine> FindLineAt(const PageSheet& sheet, const std::vector<Re
 class HeadFinder {
   public:
     HeadFinder(std::vector<PageSheet>& sheets, const LinePitches& pitches, WordLedger& ledger)
-        : sheets_(sheets), pitches_(pitches), ledger_(ledger), possible_(FindPossibleHeads(sheets, pitches)) {}
+        : sheets_(sheets),
+          pitches_(pitches),
+          ledger_(ledger),
+          possible_(WithoutRows(sheets, FindPossibleHeads(sheets, pitches))) {}
 
     HeadsOfPages Take(double letters) {
         FindNumbers();
@@ -594,6 +597,25 @@ class HeadFinder {
             if (!isAround && !isRunning(rule) && !isAtHead(rule) && !isAtFoot(rule)) left.push_back(rule);
         }
         sheet.rules = std::move(left);
+    }
+
+    // The first and the last row of a table may have a cell that comes again on other pages, such as "paid". What only
+    // this page has on its line shows that it is a row.
+    static std::vector<PossibleHeads> WithoutRows(const std::vector<PageSheet>& sheets,
+                                                  std::vector<PossibleHeads> possible) {
+        for (size_t page = 0; page < possible.size(); ++page) {
+            std::map<std::pair<bool, size_t>, std::pair<bool, bool>> lines;  // whether they are rows, and other ones
+            for (const PossibleHead& thing : possible[page].things) {
+                if (thing.picture) continue;
+                auto& [isRow, isOther] = lines[{thing.isAtTop, thing.row}];
+                isRow = isRow || IsRow(sheets[page], thing);
+                isOther = isOther || !thing.isKnown;
+            }
+            std::erase_if(possible[page].things, [&](const PossibleHead& thing) {
+                return !thing.picture && lines[{thing.isAtTop, thing.row}] == std::pair(true, true);
+            });
+        }
+        return possible;
     }
 
     // Whether something at the edge of a page is one of the rows beside it: it stands in one of their columns, and no

@@ -521,6 +521,24 @@ TEST(KeptPlaces, TheLastRowOfAPageIsNoFoot) {
     EXPECT_EQ(Described(pages), rows);
 }
 
+// Its price ends a little behind those below it. In the first rows of the other pages one cell comes again.
+TEST(KeptPlaces, TheFirstRowOfAPageIsNoHead) {
+    std::vector<std::string> pages;
+    std::string rows = "|No.|Item|Price|\n";
+    for (int page = 0; page < 3; ++page) {
+        std::vector<Line> lines;
+        if (page == 0) lines = {{72, 650, "No."}, {160, 650, "Item"}, {313.9, 650, "Price"}};
+        for (int i = page == 0 ? 1 : 0; i < 24; ++i) {
+            const std::string number = NumberOf(100 * page + i).substr(0, 4);
+            const double y = 650 - 25 * i;
+            lines.insert(lines.end(), {{72, y, number}, {160, y, "Lamp"}, {300, y, number + ".50"}});
+            rows += '|' + number + "|Lamp|" + number + ".50|\n";
+        }
+        pages.push_back(ShownLines(lines));
+    }
+    EXPECT_EQ(Described(pages), rows);
+}
+
 // The longest line of the first page is the last one there.
 TEST(KeptPlaces, AYearAtTheTopOfAPageBeginsAText) {
     std::vector<std::string> pages;
