@@ -205,8 +205,8 @@ std::vector<PlacedTable> FindTablesOfLines(const PageSheet& sheet, const WordInd
         }
         // Cells in the middle of their rows, or at the foot, have others beside them that begin higher.
         const double second = WordAt(sheet, lines[i], lines[i].tabs[0]).left;
-        while (i > taken && lines[i - 1].tabs.empty() && lines[i - 1].left > second - kAtOnePlace &&
-               lines[i].y - lines[i - 1].y < kToNextLine * lines[i].size)
+        while (i > taken && lines[i - 1].tabs.empty() && LeaderOf(sheet, lines[i - 1]).IsEmpty() &&
+               lines[i - 1].left > second - kAtOnePlace && lines[i].y - lines[i - 1].y < kToNextLine * lines[i].size)
             --i;
         LineTable table(sheet);
         for (size_t next = i; next < lines.size() && LeaderOf(sheet, lines[next]).IsEmpty() && table.Take(lines[next]);)

@@ -372,6 +372,16 @@ TEST(Blocks, CellsMayStandInTheMiddleOfTheirRows) {
               "|in the harbour|Not at night|\n|price|Of one lamp|\n");
 }
 
+// What dots lead to its price is no row of such a table.
+TEST(Blocks, ADishMayHaveNoDots) {
+    EXPECT_EQ(Described({ShownLines({{100, 640, "Soup .............................. 4.50"},
+                                     {72, 626, "2."},
+                                     {100, 626, "Fish"},
+                                     {400, 626, "12.50"},
+                                     {100, 612, "Salad ............................. 3.50"}})}),
+              "Soup\t4.50\n|2.|Fish|12.50|\nSalad\t3.50\n");
+}
+
 TEST(Blocks, HeadingsOfATableReachOverItsColumns) {
     std::vector<Line> lines = TextFrom(660, 2);
     lines.insert(lines.end(), {{176, 612, "Group equity"}, {316, 612, "Total value"}});
