@@ -184,7 +184,8 @@ class DividedWords {
                          end = std::min(text.find(u' ', blank + 1), text.size());
             const std::u16string before = text.substr(first, blank - 1 - first),
                                  after = text.substr(blank + 1, end - blank - 1);
-            if (IsOn(page, before + after)) {
+            if (before.empty() || after.empty()) continue;  // a dash, or a minus
+            if (base::IsLetter(before.back()) && base::IsLetter(after.front()) && IsOn(page, before + after)) {
                 text.erase(blank - 1, 2);
             } else if (IsOn(page, before + text[blank - 1] + after)) {
                 text.erase(blank, 1);

@@ -125,14 +125,17 @@ TEST_F(Summarizing, HighlightedTextIsWhatIsMarkedAndNoMore) {
          "wide.pdf");
     Run({"command f-comments-export 2", "file " + Path("wide.txt")});
     EXPECT_NE(Read("wide.txt").find("\nfar apart\r"), std::string::npos) << Read("wide.txt");
-    const std::string lines = Line(72, 700, "We conducted well-known tests.") + Line(72, 684, "They were con-") +
-                              Line(72, 668, "ducted with well-") + Line(72, 652, "known tools.");
+    const std::string lines = Line(72, 700, "We conducted 1416 well-known tests in 14-16 weeks.") +
+                              Line(72, 684, "They were con-") + Line(72, 668, "ducted with well-") +
+                              Line(72, 652, "known tools for - 45 EUR in 14-") + Line(72, 636, "16 weeks.");
     Open(PagesPdf({{lines,
                     "/Annots[<</Subtype/Highlight/QuadPoints[70 696 300 696 70 680 300 680"
-                    " 70 680 300 680 70 664 300 664 70 664 300 664 70 648 300 648]/Rect[70 648 300 696]>>]"}}),
+                    " 70 680 300 680 70 664 300 664 70 664 300 664 70 648 300 648"
+                    " 70 648 300 648 70 632 300 632]/Rect[70 632 300 696]>>]"}}),
          "divided.pdf");
     Run({"command f-comments-export 2", "file " + Path("divided.txt")});
-    EXPECT_NE(Read("divided.txt").find("\nThey were conducted with well-known tools.\r"), std::string::npos)
+    EXPECT_NE(Read("divided.txt").find("\nThey were conducted with well-known tools for - 45 EUR in 14-16 weeks.\r"),
+              std::string::npos)
         << Read("divided.txt");
     Open(ReviewedPdf({{{"/Subtype/Highlight/Rect[0 0 90 90]"}}}), "blank.pdf");
     Run({"command f-comments-export 2", "expect No highlighted text to export.", "press OK"});
