@@ -73,10 +73,13 @@ constexpr struct {
                      {cmd::kFillSignDraw, ToolKind::FsSignDraw},
                      {cmd::kFillSignType, ToolKind::FsSignType}};
 
-// Marks the text that is selected, where there is some.
+// Marks the text that is selected, where some of it is seen.
 bool MarkSelection(ToolKind kind) {
     if (!MarksText(kind) || !HasTextSelection()) return false;
-    if (MarkLines(kind, SelectionTextRects())) ClearSelection();
+    const std::vector<SelectionRect> lines = SelectionTextRects();
+    const auto isSeen = [](const SelectionRect& line) { return IsInView(line.page, line.Box()); };
+    if (std::ranges::none_of(lines, isSeen)) return false;
+    if (MarkLines(kind, lines)) ClearSelection();
     return true;
 }
 

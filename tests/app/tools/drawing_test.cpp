@@ -248,6 +248,29 @@ TEST_F(Annotating, SelectedTextIsMarkedOnEachOfItsPages) {
     EXPECT_EQ(Shapes(2).size(), 1u);
 }
 
+TEST_F(Annotating, AMarkingToolMarksNoSelectionThatIsOutOfSight) {
+    Open(PagesToAnnotate());
+    const auto select = [&](int32_t lastPage) {
+        SetZoom(0.8f);
+        Run({"command select-text-and-image", [&] {
+                 const POINT end = Reader::Point(lastPage, 100, 265);
+                 Press(41, 265);
+                 ui_test::MoveMouse(Window(), end.x, end.y);
+                 ui_test::ReleaseMouse(Window(), end.x, end.y);
+             }});
+        SetZoom(3);
+        GoToPage(2);
+    };
+    select(1);
+    Run({"command f-tool-strikeout", "page 2 drag 41 265 100 265"});
+    EXPECT_EQ(Shapes(1).size(), 0u);
+    EXPECT_EQ(Shapes(2).size(), 1u);
+    select(2);
+    Run({"command f-tool-highlight"});
+    EXPECT_EQ(Shapes(1).size(), 1u);  // the part that is out of sight, too
+    EXPECT_EQ(Shapes(2).size(), 2u);
+}
+
 TEST_F(Annotating, TypedTextIsNeverLostOnTheWayToSomethingElse) {
     const Steps leaving[] = {{"page 1 click 300 50"},
                              {"command f-tool-typewriter"},
