@@ -34,7 +34,7 @@ void UndoLast() {
 }
 
 bool HasChanges() {
-    return IsDocumentDirty() || IsTyping();
+    return IsDocumentDirty() || IsTyping() || tools::HasClosedOutline();
 }
 
 void ToggleBookmark() {
@@ -99,7 +99,7 @@ const std::vector<PackageCommand>& ShellCommands() {
         {cmd::kSaveAs, SaveAsDialog},
         {cmd::kRevert, RevertDocument, HasChanges},
         {cmd::kUndo, UndoLast, [] { return CanUndo() || IsTyping() || tools::IsDrawing(); }},
-        {cmd::kRedo, Redo, CanRedo},
+        {cmd::kRedo, Redo, [] { return CanRedo() && !tools::HasClosedOutline(); }},
         {cmd::kPrint, PrintDocument},
         {cmd::kEmailCurrentTab, EmailCurrentTab},
         {cmd::kEmailAllTabs, EmailAllOpenTabs, CanEmail},

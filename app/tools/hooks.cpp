@@ -137,6 +137,7 @@ void Init() {
     ChangeTextOf.Offer(ChangeText);
     IsDrawing.Offer([] { return Controller().gesture.IsUnderWay(); });
     TakeBackCorner.Offer(TakeBackLastCorner);
+    HasClosedOutline.Offer(IsOutlineClosed);
     OfferCopying();
     KeepTrust.Offer(TrustBeyondSave);
     SelectedShapeHandle.Offer([] { return Controller().selected ? Controller().selected->NoteHandle() : 0; });

@@ -23,6 +23,8 @@ inline Service<void(const std::vector<int32_t>& annotations)> SelectAnnotations;
 // A shape is being drawn that is not on its page yet; Undo takes back its last corner, or all of it.
 inline Service<bool()> IsDrawing;
 inline Service<void()> TakeBackCorner;
+// Its last corner is on its first, so that it looks finished: the next HeldWork puts it on its page.
+inline Service<bool()> HasClosedOutline;
 inline Service<bool()> CanCopyAnnotations;
 inline Service<void()> CopyAnnotations;  // what Cut would take
 // Asked before the active document is saved. An answer is called with the path of the new file: the user trusts the

@@ -12,6 +12,7 @@
 #include "app/tools/controller/trace.h"
 #include "app/tools/editing/preview.h"
 #include "app/tools/format/panel_window.h"
+#include "app/tools/gestures/drawing.h"
 #include "app/tools/gestures/text_shapes.h"
 #include "app/tools/images/page_images.h"
 #include "app/tools/selecting/select_tool.h"
@@ -96,6 +97,7 @@ void SelectTool(ToolKind kind, int32_t command) {
     if (!IsToolActive() && features::IsToolActive()) features::DeselectAll();  // another package has the mouse
     CloseEditor(true);
     KeepSignatures();
+    KeepClosedOutline();
     ResetGesture();
     if (!IsMeasureKind(tools.toolKind)) ForgetChosenScale();
     tools.toolKind = kind;
@@ -118,6 +120,7 @@ void PickSavedSignature(int32_t index, int32_t command) {
 
 void EndTool() {
     ToolController& tools = Controller();
+    KeepClosedOutline();
     ResetGesture();
     CloseEditor(true);
     KeepSignatures();
@@ -172,6 +175,7 @@ std::optional<Created> FindAgain(const Created& held, uint64_t document) {
 }
 
 std::function<void()> HoldTool() {
+    KeepClosedOutline();
     const ToolController& tools = Controller();
     const std::function<void()> typeOn = HoldTyping();
     if (!IsToolActive() && !tools.selected && !typeOn) return nullptr;

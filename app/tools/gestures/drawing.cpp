@@ -326,6 +326,20 @@ void TakeBackLastCorner() {
     InvalidateDocumentArea();
 }
 
+bool IsOutlineClosed() {
+    constexpr size_t kFewest = 4;  // a triangle and its end
+    const GestureState& gesture = Controller().gesture;
+    const std::vector<PdfPt>& points = gesture.strokePoints;
+    const bool isOutline = gesture.collectingVertices && Controller().toolKind != ToolKind::PolyLine;
+    if (!isOutline || points.size() < kFewest) return false;
+    const std::optional<PageView> view = ViewOfPage(gesture.page);
+    return view && AxisDistance(points.front(), points.back()) * view->Zoom() <= kSameSpotPixels;
+}
+
+void KeepClosedOutline() {
+    if (IsOutlineClosed()) FinishVertices();
+}
+
 Created ShapeFromDrag(ToolKind kind, int32_t page, PdfPt start, PdfPt end) {
     Created shape = NewMeasurable(kind, page);
     const PdfRect box = NormalizedBox(start, end);

@@ -10,6 +10,10 @@ bool OnGestureMouse(const MouseInput& mouse);  // whether it used it
 bool FinishVertices();                         // whether any were being collected
 void TakeBackLastCorner();                     // or all of the gesture, when it has no other
 
+// Whether the last of the vertices lies on the first. The outline then looks finished, and lines may still go on.
+bool IsOutlineClosed();
+void KeepClosedOutline();  // before it would go with its tool
+
 // The shape of a tool that is drawn by one drag.
 Created ShapeFromDrag(ToolKind kind, int32_t page, PdfPt start, PdfPt end);
 // A stamp keeps its proportions and grows from the press towards the pointer.

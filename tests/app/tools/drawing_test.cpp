@@ -271,6 +271,26 @@ TEST_F(Annotating, AMarkingToolMarksNoSelectionThatIsOutOfSight) {
     EXPECT_EQ(Shapes(2).size(), 2u);
 }
 
+TEST_F(Annotating, AnOutlineThatEndsOnItsFirstCornerIsKept) {
+    const std::pair<const char*, Steps> cases[] = {{"f-tool-polygon", {"command f-tool-oval"}},
+                                                   {"f-tool-cloud", {"command hand"}},
+                                                   {"f-tool-perimeter", {"key Ctrl+S"}},
+                                                   {"f-tool-area-polygon", {"key Ctrl+Tab", "key Ctrl+Tab"}}};
+    Open(PagesToAnnotate(), "other.pdf");
+    for (const auto& [tool, leaving] : cases) {
+        SCOPED_TRACE(tool);
+        Open(PagesToAnnotate());
+        const size_t before = Shapes().size();
+        Run({std::string("command ") + tool, "page 1 click 100 50", "page 1 click 200 50", "page 1 click 200 150",
+             "page 1 click 101 51"});
+        EXPECT_EQ(Shapes().size(), before);  // it may go on
+        Run(leaving);
+        EXPECT_EQ(Shapes().size(), before + 1);
+        EXPECT_FALSE(Controller().gesture.IsUnderWay());
+        EXPECT_EQ(IsDocumentDirty(), leaving[0].line != "key Ctrl+S");
+    }
+}
+
 TEST_F(Annotating, TypedTextIsNeverLostOnTheWayToSomethingElse) {
     const Steps leaving[] = {{"page 1 click 300 50"},
                              {"command f-tool-typewriter"},

@@ -8,6 +8,7 @@
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/documents/tabs/working_document.h"
 #include "app/shell/feature_hooks.h"
+#include "app/shell/services/tools.h"
 #include "app/shell/state.h"
 #include "platform/base/file_version.h"
 #include "platform/base/loose_threads.h"
@@ -51,7 +52,8 @@ Seen seen;
 // own.
 bool IsAtRest() {
     const ApplicationState& app = App();
-    return IsWindowEnabled(app.window.main) && !GetCapture() && !IsMenuOpen() && !app.openEditScopes && !IsTyping();
+    return IsWindowEnabled(app.window.main) && !GetCapture() && !IsMenuOpen() && !app.openEditScopes && !IsTyping() &&
+           !tools::HasClosedOutline();
 }
 
 void Heed(const Look& last) {

@@ -141,7 +141,7 @@ void EndHistory(TabRecord& tab) {
 
 void ReadSavedFile() {
     // What was taken back can be done again: such a document is signed like one with changes.
-    if (!HasDocument() || IsDocumentDirty() || CanRedo() || FileOf().isOpenedFile) return;
+    if (!HasDocument() || IsDocumentDirty() || CanRedo() || FileOf().isOpenedFile || tools::HasClosedOutline()) return;
     if (IsFileUnchanged(App().document.working)) ReopenActive(ActivePath(), FileOf().password, Accept::Unasked);
 }
 
