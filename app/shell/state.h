@@ -156,6 +156,10 @@ struct FindState {
     int32_t page = -1;     // whose matches are known
     int32_t current = -1;  // among them
     std::vector<TextPiece> matches;
+    struct Reached {
+        int32_t page, current, count;  // of the matches that its page had
+    };
+    std::optional<Reached> reached;      // before an edit: the matches are read anew with the next search
     std::unique_ptr<TextSearch> search;  // while one is under way
 };
 

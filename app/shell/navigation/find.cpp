@@ -50,6 +50,18 @@ bool StepOnPage(bool forward) {
     return true;
 }
 
+// Where matches have come or gone since, one may be found a second time, but none is left out.
+void FindAgainOnEditedPage(bool forward) {
+    FindState& find = App().find;
+    const std::optional<FindState::Reached> reached = std::exchange(find.reached, std::nullopt);
+    if (!reached || !IsInView(reached->page)) return;
+    find.matches = PageText(App().document.working.document, reached->page).FindAll(find.text, find.matchCase);
+    if (find.matches.empty()) return;
+    const int32_t count = static_cast<int32_t>(find.matches.size()), more = count - reached->count;
+    find.page = reached->page;
+    find.current = std::clamp(reached->current + (forward ? std::min(more, 0) : std::max(more, 0)), -1, count);
+}
+
 // How far down the Find dialog covers the view where a rectangle of it is; 0 when it is beside it or further down.
 int32_t CoveredAbove(const RECT& rect) {
     RECT dialog;
@@ -152,6 +164,15 @@ void ForgetMatches() {
     FindState& find = App().find;
     find.page = find.current = -1;
     find.matches.clear();
+    find.reached.reset();
+}
+
+void SetMatchesAside() {
+    FindState& find = App().find;
+    std::optional<FindState::Reached> reached = find.reached;
+    if (!find.matches.empty()) reached = {find.page, find.current, static_cast<int32_t>(find.matches.size())};
+    ForgetMatches();
+    find.reached = reached;
 }
 
 std::u16string SearchText() {
@@ -174,6 +195,7 @@ void FindNext(bool forward) {
         return;
     }
     StopSearch();
+    if (find.matches.empty()) FindAgainOnEditedPage(forward);
     const bool goOn = !find.matches.empty() && IsInView(find.page);
     if (goOn && StepOnPage(forward)) return ShowMatch();
     const int32_t first = goOn ? find.page + (forward ? 1 : -1) : app.CurrentPage();

@@ -15,6 +15,7 @@ void OnSearchFinished();
 bool IsSearching();
 void StopSearch();
 void ForgetMatches();
+void SetMatchesAside();  // the next search reads them anew, and goes on from the one that it had reached
 
 // What the search box and the Find dialog look for next.
 std::u16string SearchText();

@@ -100,7 +100,7 @@ void ShowEdit(EditedPages edited) {
 
     // Links and matches that were found before the edit may be out of date.
     app.links = {};
-    ForgetMatches();
+    isReordered ? ForgetMatches() : SetMatchesAside();
     ForgetPageText();
     ReadPageToThemAnew();
     if (edited.all) ClearSelection();

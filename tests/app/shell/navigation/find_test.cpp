@@ -78,6 +78,37 @@ TEST(Find, MatchCaseAloneBeginsANewSearch) {
     EXPECT_EQ(App().find.matches.size(), 2u);
 }
 
+TEST(Find, GoesOnFromItsMatchWhenThePageWasEdited) {
+    constexpr int kTop = 700, kStep = 20;
+    const TestFiles files;
+    Reader reader;
+    std::string lines;
+    for (int line = 0; line < 5; ++line) lines += Line(72, kTop - kStep * line, "needle");
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", PagesPdf({{lines}, {Line(72, kTop, "needle")}}))));
+    const auto lineFound = [](bool forward) {
+        Find(u"needle", forward);
+        const FindState& find = App().find;
+        const float low = find.matches.at(static_cast<size_t>(find.current)).lines.at(0).minY;
+        return find.page == 1 ? static_cast<int>(std::lround((kTop - low) / kStep)) : -1;
+    };
+    const auto deleteLine = [](int line) {
+        RunSteps({"command f-edit-object", "page 1 click 80 " + std::to_string(kTop + 3 - kStep * line), "key Delete",
+                  "command f-edit-object"});
+    };
+    EXPECT_EQ(lineFound(true), 0);
+    EXPECT_EQ(lineFound(true), 1);
+    { const EditScope scope(u"Comment", 1); }
+    EXPECT_EQ(lineFound(true), 2);
+    deleteLine(2);
+    EXPECT_EQ(lineFound(true), 3);
+    deleteLine(3);
+    EXPECT_EQ(lineFound(false), 1);
+    deleteLine(0);
+    EXPECT_EQ(lineFound(true), 4);
+    { const EditScope scope(u"Comment", 1); }
+    EXPECT_EQ(lineFound(true), -1);
+}
+
 TEST(Find, TheDialogLooksForWhatIsTypedIntoIt) {
     const TestFiles files;
     std::vector<TestPage> pages(4);
