@@ -270,8 +270,7 @@ std::u16string WhatMayBeMisplaced(const MergedComments& merged) {
 
 std::u16string WhatWasMoved(const MergedComments& merged) {
     return ListOfComments(merged.movedThere,
-                          u" comment(s) have been moved in the file, or its pages have. Their newer words came, their "
-                          u"place stays:");
+                          u" comment(s) have been moved in the file, or its pages have. Their place stays:");
 }
 
 // The text of the document may be a newer one than that which was marked.

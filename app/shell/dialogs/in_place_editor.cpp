@@ -22,7 +22,8 @@ namespace {
 using Kind = InPlaceEditor::Kind;
 
 constexpr char16_t kFrameClass[] = u"RirerIredorInPlaceEditor";
-// Posted to the frame: an editor never ends from within its control's own handling of an event.
+// Posted to the frame, so that no editor ends while its control still handles an event. Where LeavesToPage ends one,
+// the control doesn't.
 constexpr UINT kEndMessage = WM_USER, kDropDownMessage = WM_USER + 1;
 constexpr int kBorder = 1, kCaretRoom = 6;
 

@@ -132,7 +132,7 @@ constexpr TabParagraph kTabIntroductions[] = {
     {"Edit",
      u"Pictures can be inserted too, such as scans: each becomes a page of its size. Inserted pages bring their links, "
      u"comments and fields, with the files behind a paperclip on the page, but no bookmarks and none of the document's "
-     u"other attached files; a field whose name is taken gets \"_1\". A signature "
+     u"other attached files; when a field's name is taken, all of them get \"Form2.\" in front. A signature "
      u"holds for its own file alone, so only its picture comes along. Pages for a file that is open in a tab go into "
      u"that tab, and are saved there. Nothing of a deleted page stays in the saved file, nor the bookmarks that led "
      u"there. Watermarks that were added here can be updated or removed, also in a saved file."},

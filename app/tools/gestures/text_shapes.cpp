@@ -221,7 +221,7 @@ RECT EditorBox(const Typing& now, const PageView& view) {
     }
     box.right = std::max(box.right, box.left + least.cx);
     box.bottom = std::max(box.bottom, box.top + least.cy);
-    // It hangs from the point that was clicked, where its lines begin.
+    // It stands on the point that was clicked, where its lines begin.
     if (now.HangsFromClick() && EditorAlign(now.shape) == InPlaceEditor::Align::Right)
         OffsetRect(&box, box.left - box.right, 0);
     OffsetRect(&box, now.shift.x, now.shift.y);
