@@ -10,6 +10,7 @@
 #include "app/chrome/commands.h"
 #include "app/shell/documents/tabs/tabs.h"
 #include "app/shell/host.h"
+#include "app/shell/services/tools.h"
 #include "app/shell/state.h"
 #include "app/shell/window/window_chrome.h"
 #include "platform/base/numbers.h"
@@ -416,7 +417,8 @@ std::string RandomUser::CloseAll() {
 }
 
 std::string RandomUser::Closing() {
-    if (TabCount()) return IsTyping() && Chance(50) ? "key Esc" : "command close";  // the form may refuse the value
+    // The form may refuse the value, and nobody agrees to lose a shape.
+    if (TabCount()) return (IsTyping() || tools::IsDrawing()) && Chance(50) ? "key Esc" : "command close";
     closing_ = false;
     if (stepsLeft_ < 0) planned_.emplace_back();
     return "check rest";
