@@ -249,6 +249,8 @@ void Watch::CheckSave(const BeforeSave& before) {
         if (AwaitedNow() != before.awaited) Fault("a save that did not come to its end has dropped what waited for it");
         return;
     }
+    const auto isIt = [&](const Folder::Written& file) { return base::SamePath(file.name, now.file.path); };
+    if (std::ranges::none_of(folder_.LastWritten(), isIt)) return;  // what another program has put there was read
     FollowTab(ActiveTab());
     const std::string password = now.file.password;
     const Opened file(base::DecodePath(now.file.path), password);
