@@ -192,6 +192,12 @@ void InPlaceEditor::StayOpenFor(const std::function<void()>& work) {
     if (IsOpen() && hadFocus && GetFocus() != control_) SetFocus(control_);
 }
 
+void InPlaceEditor::AskAboutText(const std::function<void()>& ask) {
+    const bool wasMeant = std::exchange(isTextMeant_, true);
+    ask();
+    isTextMeant_ = wasMeant;
+}
+
 void InPlaceEditor::SetLook(const Font& font, COLORREF colour, COLORREF background) {
     if (!IsOpen()) return;
     request_.font = font;
@@ -397,7 +403,7 @@ bool InPlaceEditor::LeavesToPage(unsigned message, uintptr_t key) {
 bool InPlaceEditor::HasLostKeyboard() const {
     const HWND typedInto = KeyboardHolder(), focus = GetFocus();
     if (focus == control_) return false;
-    const bool isElsewhere = IsKeyboardLentTo(focus) || !IsWindowEnabled(MainWindow());
+    const bool isElsewhere = IsKeyboardLentTo(focus) || (!IsWindowEnabled(MainWindow()) && !isTextMeant_);
     return (typedInto && typedInto != control_) /* a note, say */ || HasUserMovedOn() || (!isBegun_ && isElsewhere);
 }
 

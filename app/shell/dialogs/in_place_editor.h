@@ -112,6 +112,8 @@ class InPlaceEditor {
     void Type(char16_t unit) const;
     // Does work that may show a message while the user goes on typing: the editor stays open and keeps the focus.
     void StayOpenFor(const std::function<void()>& work);
+    // Shows dialogs about the text itself, as for its colour: one without letters waits for their answer, too.
+    static void AskAboutText(const std::function<void()>& ask);
 
     RECT Box() const { return request_.box; }
 
@@ -134,6 +136,8 @@ class InPlaceEditor {
     void Destroy();
     bool IsText() const { return request_.kind == Kind::Line || request_.kind == Kind::Lines; }
     bool IsList() const { return request_.kind == Kind::List || request_.kind == Kind::MultiList; }
+
+    static inline bool isTextMeant_ = false;  // by the dialogs that come
 
     Request request_;
     Result opened_;

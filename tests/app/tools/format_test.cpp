@@ -227,6 +227,15 @@ TEST_F(Formatting, AChangeWhileTypingGoesToThatTextWhoseBoxGrowsWithIt) {
     EXPECT_EQ(CurrentToolStyle().rotation, 0);
 }
 
+TEST_F(Formatting, ATextThatWasJustBegunWaitsForTheDialogsOfItsPanel) {
+    Open(PagesToAnnotate());
+    Run({"command f-tool-textbox", "page 1 drag 50 200 250 150", Use(TextColourButton), "set Colour = #102030",
+         "press OK", Use(FontSizeButton), "press Custom...", "type 20", "press OK", "type Graz", "key Ctrl+Enter"});
+    EXPECT_EQ(OnlyShape().text, u"Graz");
+    EXPECT_EQ(OnlyShape().style.textColor, 0x302010);
+    EXPECT_EQ(OnlyShape().style.fontSize, 20);
+}
+
 TEST_F(Formatting, AStampIsDrawnAnewAlsoAfterItsFileWasOpenedAgain) {
     Open(PagesToAnnotate("/Rotate 90"));
     Run({"command f-tool-stamp 6", "page 1 click 100 50", "command f-file-save", "command f-tool-select-annot",

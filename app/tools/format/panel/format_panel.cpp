@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/shell/dialogs/in_place_editor.h"
 #include "app/tools/format/panel/panel_choices.h"
 
 namespace rireriredor::tools {
@@ -72,8 +73,9 @@ void FormatPanel::Press(POINT point, bool isDoubleClick) {
     }
     FormatPanelState changed = state_;
     const POINT below{Frame().left + hit.rect.left, Frame().top + hit.rect.bottom};
-    if (const std::optional<FormatChange> change = UseControl(hit, below, isDoubleClick, changed))
-        Report(*change, hit.value, std::move(changed));
+    std::optional<FormatChange> change;
+    InPlaceEditor::AskAboutText([&] { change = UseControl(hit, below, isDoubleClick, changed); });
+    if (change) Report(*change, hit.value, std::move(changed));
 }
 
 void FormatPanel::Report(FormatChange change, int32_t value, FormatPanelState state) {
