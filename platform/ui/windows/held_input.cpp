@@ -222,7 +222,10 @@ bool InputQueue::Takes(QObject* frame, QEvent* event) {
     if (isOnNumbers) {
         frame = OwnerOf(*popup) ? OwnerOf(*popup)->windowHandle() : nullptr;
     } else if (!IsUnder(popup, frame, *event) && IsFree(frame, *event)) {
-        if (IsPress(*event)) keyboardGoesTo_ = nullptr;
+        if (IsPress(*event)) {
+            keyboardGoesTo_ = nullptr;
+            if (Dialog* const dialog = DialogOver(frame)) dialog->isTextLeft = true;
+        }
         NoteWhereWorkIs(frame, *event);
         return false;
     }
@@ -420,11 +423,11 @@ bool InputQueue::IsKeptFromWindow(Held& held) {
     const Taker taker = isTyped                                        ? TakerOf(*dialog, *held.event, held.time)
                         : dialog->window->windowHandle() == held.frame ? Taker::Window
                                                                        : Taker::Nobody;
+    dialog->isTextLeft |= isPress;
     if (taker == Taker::Window) return false;
     if (isPress) BringToFront(dialog->window);
-    dialog->isTextLeft |= isPress;
     if (isPress || IsWriting(*held.event)) {
-        dialog->isTypedOn = true;
+        dialog->isTypedOn |= !isPress;
         if (IsBefore(dialog->typedUntil, held.time + kPause)) dialog->typedUntil = held.time + kPause;
     }
     if (taker == Taker::Text) {

@@ -270,6 +270,24 @@ TEST_F(RealInput, WhatIsTypedWhileAMessageComesGoesOnBehindIt) {
     EXPECT_EQ(typed, "ABCDEF");
 }
 
+TEST_F(RealInput, AClickAsAMessageComesLeavesTheTextBelowAndTheFirstEnterStillAnswers) {
+    TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {100, 100, 900, 700});
+    window.on[desktop::WM_GETWRITTENTEXT] = [](WPARAM, LPARAM) { return 1; };
+    window.on[WM_KEYDOWN] = [&](WPARAM key, LPARAM) {
+        return key == VK_F11 ? MessageBoxW(window.window, u"The file could not be written.", u"Save", MB_OK) : 0;
+    };
+    SetForegroundWindow(window.window);
+    ASSERT_TRUE(PumpUntil([&] { return GetFocus() == window.window; }, 2000));
+    const std::string onMessage = At(window.window, 400, 285), besideIt = At(window.window, 5, 595);
+    for (const std::string& place : {onMessage, besideIt}) {
+        window.seen.clear();
+        User("key F11 sleep 0.5 " + place + "click 1 key a b sleep 1.5 key Return sleep 0.3");
+        EXPECT_EQ(window.Count(WM_CHAR), 0u) << place;
+        User("key F11 sleep 1.5 " + place + "click 1 key Return sleep 1.2 key Escape");
+        EXPECT_EQ(window.Last(WM_KEYDOWN).wParam, WPARAM{VK_ESCAPE}) << "Return has closed it: " << place;
+    }
+}
+
 TEST_F(RealInput, WhatIsTypedInAnotherWindowIsForNoTextBelowItsMessage) {
     TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {100, 100, 900, 700});
     TestWindow search(WS_POPUP | WS_CAPTION | WS_VISIBLE, &window, {300, 300, 600, 500});
