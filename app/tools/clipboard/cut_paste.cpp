@@ -272,7 +272,7 @@ void Paste() {
 }  // namespace
 
 bool IsTextToBePasted() {
-    return !IsPictureNewer() && !IsFileNewer() && IsTextNewer();
+    return !IsFileNewer() && IsTextNewer();  // a picture would have taken its place
 }
 
 void OfferCopying() {

@@ -190,6 +190,14 @@ TEST_F(Stamping, APictureThatWasCopiedLastIsPastedAThirdAsWideAsAnyPage) {
     EXPECT_EQ(Shapes().back().type, tavro::kTypeSquare);
 }
 
+TEST_F(Stamping, WordsThatWereCopiedAfterAPictureGoIntoTheTextThatWasJustBegun) {
+    Open(PagesToAnnotate());
+    CopyPixelsToClipboard(TwoColours(30, 10));
+    CopyText(u"words");
+    Run({"command f-tool-typewriter", "page 1 click 50 100", "key Ctrl+V", "type , and more", "key Ctrl+Enter"});
+    EXPECT_EQ(OnlyShape().text, u"words, and more");
+}
+
 TEST_F(Stamping, SignaturesOfEachKindAreKeptAndPlacedAgain) {
     Open(PagesToAnnotate());
     Run({"command f-fs-sign-saved", "expect No saved signature yet", "press OK"});
