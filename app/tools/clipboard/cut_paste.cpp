@@ -11,6 +11,7 @@
 #include "app/shell/desktop.h"
 #include "app/shell/navigation/view_pixels.h"
 #include "app/shell/package.h"
+#include "app/shell/services/pages.h"
 #include "app/shell/services/tools.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
@@ -221,6 +222,7 @@ bool IsFileNewer() {
 }
 
 void ShowPasted(int32_t page, const std::vector<int32_t>& handles, const PdfRect& box) {
+    if (pages::IsEditingObjects()) features::DeselectAll();  // or the mouse could not move what is pasted
     HoldShapesOf(handles);
     BringIntoView(page, ActivePage(page).toUser.Apply(box));
     if (lastClick->Page() == page)

@@ -198,6 +198,16 @@ TEST_F(Stamping, WordsThatWereCopiedAfterAPictureGoIntoTheTextThatWasJustBegun) 
     EXPECT_EQ(OnlyShape().text, u"words, and more");
 }
 
+TEST_F(Stamping, APictureThatIsPastedWhileObjectsAreEditedCanBeMoved) {
+    Open(PagesToAnnotate());
+    CopyPixelsToClipboard(TwoColours(30, 10));
+    Run({"command f-edit-text", "key Ctrl+V"});
+    const PdfPt middle = CentreOf(OnlyShape().Box());
+    const std::string from = std::to_string(middle.x) + " " + std::to_string(middle.y);
+    Run({"page 1 drag " + from + " " + std::to_string(middle.x + 50) + " " + std::to_string(middle.y)});
+    EXPECT_NEAR(CentreOf(OnlyShape().Box()).x, middle.x + 50, 2);
+}
+
 TEST_F(Stamping, SignaturesOfEachKindAreKeptAndPlacedAgain) {
     Open(PagesToAnnotate());
     Run({"command f-fs-sign-saved", "expect No saved signature yet", "press OK"});
