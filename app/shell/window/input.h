@@ -74,6 +74,8 @@ void FocusPages();
 void LeaveTyping();
 // To be called for a press on the pages: what it means when it becomes no drag, and no link lies there.
 void WhenClicked(std::function<void()> answer);
+// What was pressed has been dragged there: a panel that comes for it leaves that place in view.
+void DragPressedPlace(POINT to);
 // The check box or radio button of a page that has the focus, as a screen reader tells it; `rect` in the main window.
 struct BoxOnPage {
     int32_t number = 0;

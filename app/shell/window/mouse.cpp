@@ -128,6 +128,13 @@ void WhenClicked(std::function<void()> answer) {
     clickAnswer = std::move(answer);
 }
 
+void DragPressedPlace(POINT to) {
+    const std::optional<PagePoint> place = PagePointAt(to.x, to.y);
+    if (!place) return;  // beside the pages
+    lastPress.at = to;
+    lastPress.onPage = place;
+}
+
 int ArrowStep() {
     return Scaled(kLineStep);
 }

@@ -267,7 +267,10 @@ ShapeHit PressedShape(POINT at) {
 
 bool SelDown(const MouseInput& mouse) {
     if (mouse.action == MouseAction::Press) return OnButtonDown(mouse);
-    if (mouse.action == MouseAction::Release) return OnButtonUp();
+    if (mouse.action == MouseAction::Release) {
+        if (drag && drag->moved) DragPressedPlace(mouse.at);
+        return OnButtonUp();
+    }
     if (mouse.action != MouseAction::Move || !drag) return false;
     if (!mouse.pressed) return OnButtonUp();  // it came up where nobody heard of it
     FollowPointer(mouse);

@@ -123,6 +123,20 @@ TEST_F(Selecting, APanelThatComesLeavesThePagesWhereTheyAre) {
     }
 }
 
+TEST_F(Selecting, WhatIsDraggedAcrossThePageIsInViewWhenThePanelComes) {
+    Open(PagesToAnnotate());
+    Run({"command f-tool-rectangle", "page 1 drag 340 150 380 100"});
+    for (const char* drag : {"page 1 drag 340 125 20 125", "page 1 drag 20 125 340 125"}) {
+        DeselectAll();
+        ZoomToFit(Fit::Width);
+        Run({drag});
+        ASSERT_TRUE(Controller().selected && Controller().panelShown);
+        const PdfRect box = OnlyShape().Box();
+        EXPECT_GE(Reader::Point(1, static_cast<float>(box.x0), 125).x, DocumentArea().left) << drag;
+        EXPECT_LE(Reader::Point(1, static_cast<float>(box.x1), 125).x, DocumentArea().right) << drag;
+    }
+}
+
 TEST_F(Selecting, ATextBoxIsTurnedByItsKnob) {
     Open(PagesToAnnotate());
     Run({"command f-tool-textbox", "page 1 drag 150 130 250 170", "type turn", "key Ctrl+Enter",
