@@ -50,7 +50,7 @@ struct Typing {
     bool selectsShape = false;                   // when it is made
     std::vector<Created> struckBefore = {};      // on the pages before it, to be made with it
     int32_t takesTool = 0;                       // by its command, with the first letter
-    PdfPt click = {};                            // that began it
+    std::optional<PdfPt> click = {};             // that began it
 
     bool isRestyled = false;       // while it was typed
     bool alignsByLetters = false;  // nobody has chosen a side
@@ -99,7 +99,7 @@ Created NewTextShape(ToolKind kind, int32_t page, const PdfRect& covered) {
 }
 
 void StandOnClick(Typing& text) {
-    text.covered = StandingOn(text.click, text.shape);
+    text.covered = StandingOn(*text.click, text.shape);
     text.shape.rects = {RotatedBounds(text.covered, -ViewRotation())};
 }
 
@@ -606,7 +606,7 @@ const Created* TypedShape() {
 void RestyleTyping(const std::function<void(ToolStyle&)>& restyle) {
     const int32_t side = typing->shape.style.align;
     restyle(typing->shape.style);
-    if (typing->HangsFromClick()) StandOnClick(*typing);  // in another size, too
+    if (typing->HangsFromClick() && typing->click) StandOnClick(*typing);  // in another size, too
     typing->isRestyled = true;
     typing->alignsByLetters &= typing->shape.style.align == side && !Controller().alignmentChosen;
     Editor().SetAlign(EditorAlign(typing->shape));

@@ -322,8 +322,11 @@ TEST_F(Annotating, TextIsTypedOnAfterASaveThatOpensTheFileAnewOrFindsNoTextLeft)
     Run({"key Ctrl+Enter"});
     EXPECT_EQ(OnlyShape().text, u"one\nand then two");
 
-    Run({"page 1 click 105 195 double", "key Ctrl+A", "key Delete", "key Ctrl+S", "type three", "key Ctrl+Enter"});
+    const PdfRect place = OnlyShape().Box();
+    Run({"page 1 click 105 195 double", "key Ctrl+A", "key Delete", "key Ctrl+S", "type three", "key Ctrl+B",
+         "key Ctrl+Enter"});
     EXPECT_EQ(OnlyShape().text, u"three");
+    EXPECT_TRUE(std::abs(OnlyShape().Box().x0 - place.x0) < 1 && std::abs(OnlyShape().Box().y1 - place.y1) < 1);
 }
 
 TEST_F(Annotating, TheToolOfATextIsChosenAgainForTheNextOne) {
