@@ -1,10 +1,13 @@
 #include "app/tools/signatures/drawn_signature.h"
 
+#include <algorithm>
 #include <memory>
 #include <utility>
 #include <vector>
 
 #include "app/annotwriters/document/annot_page.h"
+#include "app/annotwriters/geometry/plane.h"
+#include "app/annotwriters/geometry/shape_frames.h"
 #include "app/shell/package.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
@@ -76,6 +79,14 @@ void Add(const std::vector<PdfPt>& points) {
               [=, signature = drawn] { return Redraw(signature, after); }, after.page});
 }
 
+// Where a dot may belong to a name that was written a while ago.
+bool IsAtSignature(int32_t page, PdfPt point) {
+    return std::ranges::any_of(finished, [&](const std::shared_ptr<Signature>& signature) {
+        const PdfRect box = ShapeBounds(signature->shape);
+        return signature->isThere && signature->shape.page == page && Grown(box, box.Height()).Contains(point);
+    });
+}
+
 }  // namespace
 
 void HoldSignature() {
@@ -84,6 +95,8 @@ void HoldSignature() {
 
 void AddSignatureStroke(int32_t page, const std::vector<PdfPt>& points) {
     if (drawn && page != drawn->shape.page) FinishSignature();
+    const bool isDot = points.size() == 2 && points[0] == points[1];
+    if (!drawn && isDot && !IsAtSignature(page, points[0])) return;  // a click writes nothing
     drawn ? Add(points) : Begin(page, points);
 }
 

@@ -424,9 +424,14 @@ TEST_F(SecondTouch, ATextBoxStaysOneWhateverNameItsFontHasInTheFile) {
 
 TEST_F(SecondTouch, AClickWithAPenLeavesADot) {
     Open(PagesToAnnotate());
-    Run({"command f-fs-sign-draw", "page 1 drag 100 100 110 80 120 100", "page 1 click 110 130", "key Enter"});
+    Run({"command f-fs-sign-draw", "page 1 click 200 100"});
+    EXPECT_TRUE(Shapes().empty()) << "no signature begins with one";
+    Run({"page 1 drag 100 100 110 80 120 100", "page 1 click 110 130", "key Enter"});
     EXPECT_EQ(InfoOf(OnlyShape()).strokes.size(), 2u);
     EXPECT_NE(PixelAt(1, 110, 130), kPaper);
+    Run({"command f-fs-sign-draw", "page 1 drag 200 100 210 80 220 100", "wait 2700", "page 1 click 210 70",
+         "page 1 click 300 130"});
+    EXPECT_EQ(Shapes().size(), 3u) << "a late dot on its i, and none elsewhere";
 }
 
 TEST_F(SecondTouch, InitialsMakeRoomForEachOtherBeforeASignatureGoes) {
