@@ -101,6 +101,12 @@ bool IsOwnField(OpenedSource& source, const IPtr<IPdfDict>& kid, const IPtr<IPdf
            (kid->Has("Parent") || !parent || name != GetStringBytes(source.Objects().ResolveKey(parent, "T")));
 }
 
+bool HasOnlyWidgets(OpenedSource& source, const IPtr<IPdfDict>& field) {
+    const IPtr<IPdfArray> kids = source.Objects().ResolveKeyArray(field, "Kids");
+    const IPtr<IPdfDict> first = kids ? source.Objects().ResolveDict(kids->Get(0)) : IPtr<IPdfDict>();
+    return !first || !IsOwnField(source, first, field);
+}
+
 // Forms that came with others into the inserted file stay apart from each other.
 void SetForm(const TTavroPdfDoc& doc, const OpenedSource& source, const IPtr<IPdfDict>& dict) {
     dict->Set(kFormKey, NewPdfInt(source.form.number + FieldView(ObjectSource(&doc.objects), dict).Form()));
@@ -109,7 +115,13 @@ void SetForm(const TTavroPdfDoc& doc, const OpenedSource& source, const IPtr<IPd
 void PlaceAtTop(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& field,
                 ImportedFieldRef reference) {
     InheritFormDefaults(doc, source, field);
-    if (source.form.aboveObject) return field->Set("Parent", NewPdfRef(source.form.aboveObject, 0));
+    if (source.form.aboveObject) {
+        // Without a name it would be a widget of the field above.
+        const bool isNamed = !GetStringBytes(ObjectSource(&doc.objects).ResolveKey(field, "T")).empty();
+        if (!isNamed && field->Has("FT") && HasOnlyWidgets(source, AsDict(source.parser->GetObject(sourceObjNum))))
+            field->Set("T", NewTextString(u"Unnamed" + base::DecodeUtf8(std::to_string(doc.forms->nextHandle))));
+        return field->Set("Parent", NewPdfRef(source.form.aboveObject, 0));
+    }
     if (source.form.number && !field->Has(kFormKey)) SetForm(doc, source, field);
     const auto listed = source.form.topPositions.find(sourceObjNum);
     reference.Place = {source.id, listed == source.form.topPositions.end() ? INT32_MAX : listed->second};
@@ -135,12 +147,6 @@ int32_t Register(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, 
     }
     if (sourceObjNum) source.form.handles[sourceObjNum] = handle;
     return handle;
-}
-
-bool HasOnlyWidgets(OpenedSource& source, const IPtr<IPdfDict>& field) {
-    const IPtr<IPdfArray> kids = source.Objects().ResolveKeyArray(field, "Kids");
-    const IPtr<IPdfDict> first = kids ? source.Objects().ResolveDict(kids->Get(0)) : IPtr<IPdfDict>();
-    return !first || !IsOwnField(source, first, field);
 }
 
 // One field without a widget of its own. Its kids get their numbers now and their contents when they come.

@@ -125,6 +125,18 @@ TEST_F(InsertedForms, FormsThatWereJoinedBeforeStayApart) {
               "a=1 b=2 total=3 ");
 }
 
+TEST_F(InsertedForms, FieldsWithoutANameKeepTheirAnswers) {
+    const std::string form = SumForm(1, 2, "");
+    Write("second.pdf", std::regex_replace(form, std::regex("/T.(b|total)."), ""));
+    Open(form);
+    Run({"command f-pages-insert-file", "file " + Path("second.pdf"), "press Insert"});
+    Type(2, 680, "20");
+    Run({"command f-file-save"});
+    Open(Read("document.pdf"), "again.pdf");
+    EXPECT_EQ(std::regex_replace(Values(), std::regex("Unnamed[0-9]+"), "?"),
+              "Form2.?=20 Form2.?=3 Form2.a=1 a=1 b=2 total=3 ");
+}
+
 TEST_F(InsertedForms, AScriptThatAsksForAnotherPageMeansThatOfItsOwnForm) {
     const std::string calculation = "AFSimple_Calculate\\('SUM', 'a, row2'\\);";
     Write("rows.pdf", std::regex_replace(SumForm(10, 20, ""), std::regex("/T.a."), "/T(row2)"));
