@@ -63,6 +63,7 @@ std::shared_ptr<CarriedScripts> PrepareScripts(TTavroPdfDoc& doc, const OpenedSo
     for (const DocumentScript& script : scripts) named.merge(DeclaredNames(PlainScript(script.script)));
     changes.renamer = FreeFunctionName("renamedField", named);
     changes.former = FreeFunctionName("formerField", named);
+    named.insert({changes.renamer, changes.former});
     const bool areKnown = std::ranges::all_of(scripts, [&](const DocumentScript& script) {
         return known.contains(ChangedScript(PlainScript(script.script), changes));
     });
@@ -74,7 +75,7 @@ std::shared_ptr<CarriedScripts> PrepareScripts(TTavroPdfDoc& doc, const OpenedSo
         return names.empty();
     });
     for (const std::string& name : carried->callable) {
-        if (taken.contains(name)) changes.functions.emplace(name, FreeFunctionName(name, taken));
+        if (taken.contains(name)) changes.functions.emplace(name, FreeFunctionName(name, named));
     }
     if (!changes.above.empty()) carried->waiting.push_back({changes.renamer, FieldRenamers(changes), 0, {}, source.id});
     for (const DocumentScript& script : scripts) {

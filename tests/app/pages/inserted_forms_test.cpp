@@ -111,18 +111,29 @@ TEST_F(InsertedForms, OnlyAnAnswerChangesAFormAndNoOther) {
 }
 
 TEST_F(InsertedForms, FormsThatWereJoinedBeforeStayApart) {
-    const std::string form =
-        SumForm(1, 2, "var s = 0; for \\(const n of ['a', 'b']\\) s += getField\\(n\\).value; event.value = s;");
-    Write("form.pdf", form);
-    Open(form, "joined.pdf");
-    Run({"command f-pages-insert-file", "file " + Path("form.pdf"), "press Insert", "command f-file-save"});
-    Open(form);
-    Run({"command f-pages-insert-file", "file " + Path("joined.pdf"), "press Insert"});
-    Type(2, 720, "5");
-    Type(3, 720, "50");
-    EXPECT_EQ(Values(),
-              "Form3.Form2.a=50 Form3.Form2.b=2 Form3.Form2.total=52 Form3.a=5 Form3.b=2 Form3.total=7 "
-              "a=1 b=2 total=3 ");
+    const std::string sum = "var s = 0; for \\(const n of ['a', 'b']\\) s += getField\\(n\\).value; ";
+    const std::pair<std::string, std::string> calculations[] = {
+        {sum + "event.value = s;", ""},
+        {"event.value = all\\(\\);", "function all\\(\\) { " + sum + "return s; }"},
+    };
+    for (const auto& [calculation, script] : calculations) {
+        SCOPED_TRACE(calculation);
+        Restart();
+        const std::string form = SumForm(1, 2, calculation, script);
+        Write("form.pdf", form);
+        Open(form, "joined.pdf");
+        Run({"command f-pages-insert-file", "file " + Path("form.pdf"), "press Insert", "command f-file-save"});
+        Open(form);
+        for (const int page : {2, 4}) {
+            Run({"command f-pages-insert-file", "file " + Path("joined.pdf"), "press Insert"});
+            Type(page, 720, "5");
+            Type(page + 1, 720, "50");
+        }
+        EXPECT_EQ(Values(),
+                  "Form3.Form2.a=50 Form3.Form2.b=2 Form3.Form2.total=52 Form3.a=5 Form3.b=2 Form3.total=7 "
+                  "Form4.Form2.a=50 Form4.Form2.b=2 Form4.Form2.total=52 Form4.a=5 Form4.b=2 Form4.total=7 "
+                  "a=1 b=2 total=3 ");
+    }
 }
 
 TEST_F(InsertedForms, FieldsWithoutANameKeepTheirAnswers) {
