@@ -289,9 +289,10 @@ std::vector<std::string> TextsIn(std::string_view text) {
 std::string FieldRenamers(const ScriptChanges& changes) {
     const auto& [functions, above, renamer, former, allFields] = changes;
     return "function " + renamer + "(names) {\n" + "    if (names instanceof Array) return names.map(" + renamer +
-           ");\n" + "    if (names === undefined) return names;\n" + "    return String(names).replace(/^(?=.)(?!" +
-           above + "[.])/, \"" + above + ".\");\n" + "}\n" + "function " + former + "(name) {\n" +
-           "    return name === undefined ? name : String(name).replace(/^" + above + "[.]/, \"\");\n" + "}\n";
+           ");\n" + "    if (names === undefined) return names;\n" +
+           "    return String(names).replace(/^(?=.)(?!(.*[.])?" + above + "[.])/, \"" + above + ".\");\n" + "}\n" +
+           "function " + former + "(name) {\n" + "    return name === undefined ? name : String(name).replace(/^" +
+           above + "[.]/, \"\");\n" + "}\n";
 }
 
 }  // namespace tavro

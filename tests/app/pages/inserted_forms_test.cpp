@@ -115,6 +115,9 @@ TEST_F(InsertedForms, FormsThatWereJoinedBeforeStayApart) {
     const std::pair<std::string, std::string> calculations[] = {
         {sum + "event.value = s;", ""},
         {"event.value = all\\(\\);", "function all\\(\\) { " + sum + "return s; }"},
+        {"var s = 0; for \\(var i = 0; i < numFields; ++i\\) { var f = getField\\(getNthFieldName\\(i\\)\\); "
+         "if \\(f.name != 'total'\\) s += f.value; } event.value = s;",
+         ""},
     };
     for (const auto& [calculation, script] : calculations) {
         SCOPED_TRACE(calculation);
