@@ -88,7 +88,9 @@ void DrawLostSignatures(SaveContext& save, const TTavroPdfPage& page, const IPtr
                          ownObjects = CopyOfDict(AsDict(save.carried.Carry(from, objects)));
     SetApart(content);
     for (const auto& [shown, layer, m] : pictures) {
-        const IPtr<IPdfDict> form = AsDict(AsForm(save.Carry(table.Resolve(shown))));
+        const IPtr<IPdfStreamObj> look = AsStream(AsForm(save.Carry(table.Resolve(shown)))), form = NewPdfStreamObj();
+        SetEntries(form, look);  // which may be the open document's own
+        form->ShareDataOf(*look);
         if (layer) form->Set("OC", save.Carry(layer));
         int number = 1;
         while (ownObjects->Has("Signature" + std::to_string(number))) ++number;

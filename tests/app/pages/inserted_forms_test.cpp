@@ -371,6 +371,12 @@ TEST_F(InsertedForms, WhatASignatureShowedIsAPartOfItsPageInAnotherFile) {
     expectPictures(Path("signed_extract.pdf"));
     Write("bare.pdf", PagesPdf({{"9 9 90 20 re f"}}));
     EXPECT_EQ(PictureOf(Path("signed_extract.pdf"), 1), PictureOf(Path("bare.pdf"), 1));
+    // The open document's own look is not on the layer of its field.
+    Open(std::regex_replace(form, std::regex("/T.plain."), "/T(plain)/OC<</Type/OCG/Name(own)>>"), "layer.pdf");
+    Run({"command f-pages-extract", "press Extract"});
+    const std::string text = Judge({"qpdf", "--qdf", "--object-streams=disable", Saved(), "-"});
+    EXPECT_NE(text.find("/OC "), std::string::npos);
+    EXPECT_EQ(text.find("/OC "), text.rfind("/OC "));
 }
 
 TEST_F(InsertedForms, TheOpenDocumentKeepsTheNamesOfItsFields) {
