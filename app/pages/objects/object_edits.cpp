@@ -525,6 +525,17 @@ MarksOfObject MarksThatGoWith(const PickedObject& picked) {
     return marks;
 }
 
+// Where a caret stands on its line: its middle may be as near to the line above. One that is not high hangs around it.
+tavro::Rect PlaceOfCaret(const Mark& caret, const PageObject& text) {
+    constexpr double kAboveFoot = 0.2;  // of its height
+    const tavro::Matrix toLevel = TurnToLevel(text).value_or(tavro::Matrix());
+    tavro::Rect box = toLevel.Apply(caret.info.rect);
+    if (box.Height() <= box.Width()) return caret.boxes[0];
+    box.x0 = box.x1 = (box.x0 + box.x1) / 2;
+    box.y0 = box.y1 = box.y0 + kAboveFoot * box.Height();
+    return toLevel.Inverted().Apply(box);
+}
+
 }  // namespace
 
 bool TransformObjectCommand(const std::u16string& label, const PickedObject& picked, const tavro::Matrix& matrix,
@@ -589,7 +600,9 @@ bool ReplaceObjectText(const PickedObject& text, const std::u16string& newText,
             marks.Move(document, mark, [&](size_t box) -> std::optional<Way> {
                 Way way;
                 int32_t isTextGone = 0;
-                if (!tavro::pdfPSRShiftOf(list.context, &mark.boxes[box], &way.matrix, &isTextGone)) return {};
+                const bool isCaret = mark.info.type == tavro::kTypeCaret;
+                const tavro::Rect place = isCaret ? PlaceOfCaret(mark, text.object) : mark.boxes[box];
+                if (!tavro::pdfPSRShiftOf(list.context, &place, &way.matrix, &isTextGone)) return {};
                 way.isTextGone = isTextGone != 0;
                 return way;
             });

@@ -730,6 +730,35 @@ TEST_F(Objects, ACaretStaysBesideItsWord) {
     EXPECT_NEAR(left(), 105, 0.01);
 }
 
+// The carets are as Insert Text makes them: 14 points high, and standing on the place of the click.
+TEST_F(Objects, ACaretGoesWithTheLineOnWhichItStands) {
+    const struct {
+        std::string caret;
+        int line;
+        bool goes;
+    } cases[] = {
+        {"130 702 142 716", 714, false},  // on the second line
+        {"130 702 142 716", 700, true},
+    };
+    int number = 0;
+    for (const auto& [caret, line, goes] : cases) {
+        Open(PagesPdf({{Line(72, 714, "It met in the hall") + Line(72, 700, "It met in the hall"),
+                        "/Annots[<</Subtype/Caret/Rect[" + caret + "]/Contents(old)>>]"}}),
+             std::to_string(++number) + ".pdf");
+        const auto left = [] {
+            tavro::TAnnotationInfo info;
+            tavro::pdfGetAnnotInfo(ActiveDocument(), tavro::pdfGetPageAnnots(ActiveDocument(), 1).at(0), &info);
+            return info.rect.x0;
+        };
+        const double before = left();
+        Run({"command f-edit-text", "page 1 click 80 " + std::to_string(line + 3) + " double",
+             "set Text = Last year it met in the hall", "press Apply"});
+        EXPECT_EQ(left() > before + 10, goes) << caret << " " << line;
+        Run({"key Ctrl+Z"});
+        EXPECT_NEAR(left(), before, 0.01);
+    }
+}
+
 TEST_F(Objects, ALinkGoesWithItsPicture) {
     Open(PagesPdf({{"100 500 50 40 re f 300 500 150 150 re f",
                     "/Annots[<</Subtype/Link/Rect[99 500 150 541]/A<</S/URI/URI(http://a.b)>>>>"
