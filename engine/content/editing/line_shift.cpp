@@ -70,9 +70,11 @@ class LineMover {
             before_ = std::max(before_, std::min(0.0, std::min(gap, kTouching * line_.size) - gap));
         }
         behind_ = growth + before_;
+        const auto next = std::ranges::upper_bound(cell_.others, cell_.extent.start, {}, &LinePart::start);
         moved_ = {.run = part_.run,
                   .from = cell_.extent.start,
                   .to = cell_.extent.end,
+                  .next = next == cell_.others.end() ? HUGE_VAL : next->start,
                   .start = part_.start,
                   .end = part_.end,
                   .before = before_,
@@ -458,9 +460,12 @@ std::optional<LineShift::Way> LineShift::Of(const Rect& box) const {
         const double least = box.Height() > kThickestLine * size_ ? tolerance : box.Width() / 2;
         if (box.x0 >= edge && common >= least) return Along(way);
     }
-    // A shape in front of the cell or behind it, such as a sign or a border, covers no text. A caret may stand there.
-    const bool isShape = box.Width() > 0;
-    if (isShape && (box.x1 < line_.from + tolerance || box.x0 > line_.to - tolerance)) return {};
+    if (box.Width() <= 0) {  // a caret, which may stand behind the last letter
+        const bool isBehind = box.x0 > line_.to && box.x0 < std::min(line_.to + size_, (line_.to + line_.next) / 2);
+        return Along(isBehind ? line_.behind : At(box.x0));
+    }
+    // A shape in front of the cell or behind it, such as a sign or a border, covers no text.
+    if (box.x1 < line_.from + tolerance || box.x0 > line_.to - tolerance) return {};
     double start = At(box.x0), end = At(box.x1);
     // One that reaches beyond its text has some room for more.
     if (box.x0 < line_.from)

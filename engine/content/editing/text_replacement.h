@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <functional>
 #include <optional>
 #include <span>
@@ -23,6 +24,7 @@ using OtherFontEncoder =
 struct MovedLine {
     int32_t run = -1;           // one of that line; -1 when nothing has moved
     double from = 0, to = 0;    // of the cell
+    double next = HUGE_VAL;     // where the one behind it begins
     double start = 0, end = 0;  // of what has given way
     double before = 0;          // how far what stands in front of the new text has moved,
     double behind = 0;          // and what stands behind it

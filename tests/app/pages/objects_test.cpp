@@ -739,6 +739,8 @@ TEST_F(Objects, ACaretGoesWithTheLineOnWhichItStands) {
     } cases[] = {
         {"130 702 142 716", 714, false},  // on the second line
         {"130 702 142 716", 700, true},
+        {"156 702 168 716", 700, true},  // a little behind its end
+        {"200 702 212 716", 700, false},
     };
     int number = 0;
     for (const auto& [caret, line, goes] : cases) {
