@@ -518,17 +518,50 @@ bool IsOfCell(const Rect& box, const MovedLine& line, std::span<const PlacedPath
     });
 }
 
-// Whether a filled shape was drawn over something that the line shows there. Backgrounds come before their text.
-bool CoversText(const PlacedPath& path, const DisplayList& objects, const PageText& page, const TextRun& line) {
+bool IsFilled(const PlacedPath& path, const DisplayList& objects) {
     constexpr int32_t kStroked = 1, kClosedAndStroked = 4;
     const int32_t paint = static_cast<const PsrPathRecord*>(objects.commands[path.entry].data)->paint;
-    if (paint == kStroked || paint == kClosedAndStroked) return false;
+    return paint != kStroked && paint != kClosedAndStroked;
+}
+
+// Whether a filled shape was drawn over something that the line shows there. Backgrounds come before their text.
+bool CoversText(const PlacedPath& path, const DisplayList& objects, const PageText& page, const TextRun& line) {
+    if (!IsFilled(path, objects)) return false;
     const double tolerance = kNearEnough * line.size;
     return std::ranges::any_of(page.runs, [&](const TextRun& run) {
         return run.opIndex >= 0 && run.opIndex < objects.ranges[path.entry].first && ShareBaseline(line, run) &&
                PlaceAlong(line, run, 0) < path.box.x1 - tolerance &&
                PlaceAlong(line, run, run.advance) > path.box.x0 + tolerance;
     });
+}
+
+// Whether a box stands by itself, on nothing but paper or a much larger box: nothing comes out where it gets narrower,
+// and no border, heading or shaded paragraph is left with a hole.
+bool IsHighlight(const PlacedPath& path, std::span<const PlacedPath> paths, const DisplayList& objects,
+                 const PageText& page, const MovedLine& line) {
+    const double size = page.Run(line.run).size, near = size / 2;
+    const Rect &box = path.box, around{box.x0 - near, box.y0 - near, box.x1 + near, box.y1 + near};
+    const auto isBox = [&](const PlacedPath& shape) {
+        constexpr int32_t kPoints = 5;
+        return IsFilled(shape, objects) &&
+               static_cast<const PsrPathRecord*>(objects.commands[shape.entry].data)->pointCount <= kPoints;
+    };
+    const auto isWithin = [&box](const Rect& other, double gap) {
+        return other.x0 < box.x1 + gap && other.x1 > box.x0 - gap && other.y0 < box.y1 + gap && other.y1 > box.y0 - gap;
+    };
+    const auto isPicture = [](const PsrCommand& below) {
+        return below.kind == kPsrXObject || below.kind == kPsrInlineImage || below.kind == kPsrShading;
+    };
+    const auto isTextBelow = [&, toLine = LineShift(page, line).ToLine()](const TextRun& run) {
+        return run.opIndex >= 0 && run.opIndex < objects.ranges[path.entry].first &&
+               isWithin((run.toPage * toLine).Apply(Rect{0, 0, run.advance, run.fontSize / 2}), -kNearEnough * size);
+    };
+    const auto isNear = [&](const PlacedPath& other) {
+        const bool isGround = isBox(other) && other.box.United(around) == other.box;
+        return &other != &path && !isGround && isWithin(other.box, near);
+    };
+    return isBox(path) && std::ranges::none_of(std::span(objects.commands).first(path.entry), isPicture) &&
+           std::ranges::none_of(page.runs, isTextBelow) && std::ranges::none_of(paths, isNear);
 }
 
 }  // namespace
@@ -546,7 +579,8 @@ std::vector<ContentChange> MoveRulesOfLine(const PsrContent& content, const Page
         const bool isLine = box.Height() <= kThickestLine * page.Run(line.run).size;
         // A box may cover something, also where no words are left on it.
         const bool isNarrower = way && (way->isTextGone || way->matrix.Determinant() < kWhole);
-        if (!way || (isNarrower && !isLine)) continue;
+        const bool fits = !isNarrower || isLine || (!way->isTextGone && IsHighlight(path, paths, objects, page, line));
+        if (!way || !fits) continue;
         if (IsOfCell(box, line, paths) && !CoversText(path, objects, page, page.Run(line.run))) continue;
         const std::vector<ContentChange> more =
             way->isTextGone ? DeleteOperations(content, page, objects.ranges[entry])

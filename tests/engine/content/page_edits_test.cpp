@@ -246,6 +246,7 @@ TEST(TextReplacement, UnderlinesGoWithTheirText) {
     const struct {
         const char *rule, *wanted, *by;
         double x0, x1;
+        const char* below = "";
     } cases[] = {
         {"0 -1 m 10 -1 l S", "on", "once", 0, 20},
         {"15 -1 m 30 -1 l S", "on", "once", 25, 40},
@@ -256,9 +257,13 @@ TEST(TextReplacement, UnderlinesGoWithTheirText) {
         {"15 -9 m 30 -9 l S", "on", "once", 15, 30},  // the border of a table
         // The backgrounds of two cells, which reach a little beyond their text
         {"14.2 -2 16.6 9 re f 14.2 9 16.6 9 re f", "two", "2", 14.2, 30.8},
+        // A highlight, which comes before its text, and a box that may hide something
+        {"", "two", "2", 15, 20, "15 -2 15 9 re f "},
+        {"", "two", "2", 15, 30, "BT /F1 10 Tf 15 3 Td (old) Tj ET 15 -2 15 9 re f "},
+        {"", "two", "2", 15, 30, "BI /W 1 /H 1 /BPC 1 /CS /G ID 0 EI 15 -2 15 9 re f "},
     };
     for (const auto& c : cases) {
-        const TextPage page(text + c.rule);
+        const TextPage page(c.below + text + c.rule);
         const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
         const size_t at = flow.text.find(base::DecodeUtf8(c.wanted));
         MovedLine moved;
@@ -276,8 +281,8 @@ TEST(TextReplacement, UnderlinesGoWithTheirText) {
             }
             if (command.kind != kPsrPath) continue;
             const auto* path = static_cast<const PsrPathRecord*>(command.data);
-            EXPECT_NEAR(ctm.Apply(Point{path->x0, 0}).x, c.x0, 0.01) << c.rule << c.by;
-            EXPECT_NEAR(ctm.Apply(Point{path->x1, 0}).x, c.x1, 0.01) << c.rule << c.by;
+            EXPECT_NEAR(ctm.Apply(Point{path->x0, 0}).x, c.x0, 0.01) << c.below << c.rule << c.by;
+            EXPECT_NEAR(ctm.Apply(Point{path->x1, 0}).x, c.x1, 0.01) << c.below << c.rule << c.by;
         }
     }
 }
