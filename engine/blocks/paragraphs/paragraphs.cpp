@@ -57,6 +57,7 @@ bool AreEntries(const PageSheet& sheet, const SheetLine& first, const SheetLine&
         Start start;
         start.isNumber = one.words.size() > 1 && text.size() <= kLongest && base::IsDigit(text.front()) &&
                          base::IsDigit(text.back());
+        if (!start.isNumber) return start;
         for (const char16_t unit : text) {
             if (!base::IsDigit(unit))
                 start.signs += unit;

@@ -239,6 +239,9 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 588, "Published: on the trains that leave the town in the morning"}},
          "Measured: at the harbour, by all of the residents of Bristol\n"
          "Published: on the trains that leave the town in the morning\n"},
+        {"a number that is too long to count on from",
+         {{72, 600, "The temperature of the harbour was measured by number"}, {72, 588, "9999999999999999999 alone."}},
+         "The temperature of the harbour was measured by number 9999999999999999999 alone.\n"},
         {"dots that lead to no number",
          {{72, 600, "It says that the city shall measure it ........!"}},
          "It says that the city shall measure it ........!\n"},
