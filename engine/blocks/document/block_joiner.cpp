@@ -93,7 +93,7 @@ void BlockJoiner::AddColumn(DocumentSection& section, FlowColumn& column, bool s
     if (startsPage && Page().start == PageStart::Other && last_.Text()) Close();
     beginsAnew_ = startsPage && Page().start != PageStart::GoesOn;
     isAnother_ = isAnother;
-    const size_t letters = CountLetters(last_);
+    const size_t letters = letters_;
     size_t first = 0;
     if (!column.blocks.empty() && Continue(column.blocks[0])) {
         bottom = column.blocks[0].bottom;
@@ -340,6 +340,7 @@ bool BlockJoiner::Continue(FlowBlock& block) {
     if (EndsParagraph(before.end, text.start,
                       {.isIndented = isIndented, .isTaggedAsOne = isTaggedAsOne, .hasRoomBetween = beginsAnew_}))
         return false;
+    letters_ += CountLetters(block);
     JoinPieces(before.block.pieces, std::move(text.block.pieces));
     std::ranges::move(text.block.grounds, std::back_inserter(before.block.grounds));
     if (before.lines == 1 && before.block.kind == ParagraphBlock::Kind::Text) {
@@ -364,6 +365,7 @@ void BlockJoiner::Push(FlowBlock block, double before, bool startsPage) {
     Close();
     SetRoom(block, before, startsPage);
     last_ = std::move(block);
+    letters_ = CountLetters(last_);
     hasLast_ = true;
     into_ = document_.sections.size() - 1;
 }

@@ -63,6 +63,7 @@ class BlockJoiner {
 
     FlowBlock last_;  // that what comes next may go on with
     bool hasLast_ = false;
+    size_t letters_ = 0;              // and digits of it
     std::vector<FlowBlock> figures_;  // that come after it
     double roomOfFigures_ = 0;        // below them
     bool isAboveFigures_ = false;     // it stands above some of them in its own column

@@ -63,19 +63,21 @@ class WordSettler {
         const bool areDivided = areMany && (areProved ? all.divided > all.hyphened : 2 * likeCompounds < hyphens);
         // Between two words there are more hyphens that stay, but in German, which writes compounds as one.
         const bool areOfWordsDivided = areDivided && ofWords.divided >= ofWords.hyphened;
-        // From the last one, so that the places of the others stay true
-        for (auto joint = joints_.rbegin(); joint != joints_.rend(); ++joint) {
-            const bool isUsual = joint->isOfWords ? areOfWordsDivided : areDivided;
-            const bool isDivided = joint->proof == Proof::None ? isUsual : joint->proof == Proof::Divided;
-            size_t place = joint->place;
-            auto piece = joint->paragraph->pieces.begin();
+        for (const Joint& joint : joints_) {
+            const bool isUsual = joint.isOfWords ? areOfWordsDivided : areDivided;
+            const bool isDivided = joint.proof == Proof::None ? isUsual : joint.proof == Proof::Divided;
+            if (isDivided) continue;
+            size_t place = joint.place;
+            auto piece = joint.paragraph->pieces.begin();
             for (; place >= piece->text.size(); ++piece) place -= piece->text.size();
-            if (isDivided) {
-                piece->text.erase(place, 1);
-            } else {
-                piece->text[place] = IsLineBreakInWord(joint->sign) ? u' ' : u'-';
-            }
+            piece->text[place] = IsLineBreakInWord(joint.sign) ? u' ' : u'-';
         }
+        // The signs that are left divide words. They go all at once: each moves the text behind it.
+        ForEachParagraph(document, [](ParagraphBlock& text) {
+            for (BlockPiece& piece : text.pieces) {
+                if (piece.IsText()) std::erase_if(piece.text, IsJoint);
+            }
+        });
     }
 
   private:

@@ -590,6 +590,12 @@ TEST(KeptPlaces, AColumnThatEndedEarlyDoesSoAgain) {
         return breaks;
     };
     EXPECT_EQ(countBreaks(), 1u);
+    // Where that was, each part of a text tells by the letters before it.
+    const DocumentBlocks pages = BlocksOf({ShownLines(lines), ShownLines(lines)});
+    std::vector<size_t> letters;
+    for (const BlockPart& part : std::get<ParagraphBlock>(pages.sections.at(0).blocks.at(0)).parts)
+        letters.push_back(part.letters);
+    EXPECT_EQ(letters, (std::vector<size_t>{0, 260, 520, 780}));
     // Small print comes behind the text, which takes its room.
     for (int i = 0; i < 3; ++i) lines.push_back({72, 490.0 - 8 * i, "Permission to make copies of this is granted", 7});
     EXPECT_EQ(countBreaks(), 0u);
