@@ -12,6 +12,7 @@
 
 #include "engine/blocks/drawings/charts.h"
 #include "engine/blocks/drawings/drawing_groups.h"
+#include "engine/blocks/paragraphs/contents_entries.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/blocks/sheet/table_rules.h"
 #include "platform/base/text.h"
@@ -247,11 +248,23 @@ class PictureFinder {
             sheet_.look = PageSheet::Look::Tangled;
     }
 
-    std::vector<DrawnGroup> Groups() const {
+    // Whether a comment has drawn it on a typed line.
+    bool IsSignature(const Rect& shape) const {
+        return std::ranges::count(drawn_.comments, shape) > 0 &&
+               std::ranges::any_of(WordsIn(sheet_, shape), [&](const SheetWord& word) {
+                   return IsFilled(std::u16string_view(sheet_.text).substr(word.start, word.end - word.start));
+               });
+    }
+
+    std::vector<DrawnGroup> Groups() {
         std::vector<Rect> strokes = drawn_.shapes;
         std::erase_if(strokes, [&](const Rect& shape) { return CoversPage(sheet_, shape); });
         if (strokes.size() < kMostCompared)
-            std::erase_if(strokes, [&](const Rect& shape) { return IsBehindWords(sheet_, lines_, shape); });
+            std::erase_if(strokes, [&](const Rect& shape) {
+                if (!IsBehindWords(sheet_, lines_, shape)) return false;
+                if (IsSignature(shape)) sheet_.grounds.push_back({Around(shape, kLine).Intersected(page_)});
+                return true;
+            });
         std::vector<DrawnGroup> groups = FindDrawnGroups(sheet_, photos_, strokes, drawn_.boxes, lines_);
         PartPhotos(sheet_, photos_, groups);
         return groups;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/blocks/paragraphs/contents_entries.h"
 
@@ -50,24 +51,58 @@ bool IsToFillIn(const ColumnLines& column, const SheetLine& line, const Paragrap
            std::ranges::any_of(line.words, isLineToWriteOn);
 }
 
+// The words of a line as they stand on the paper, whenever they were written. A line to write on counts where it ends:
+// behind the answers on it.
+std::vector<size_t> WordsAsTheyStand(const ColumnLines& column, const SheetLine& line) {
+    std::vector<std::pair<double, size_t>> words;  // by the places where their texts begin
+    bool isLine = true;
+    for (size_t i = 0; i < line.words.size(); ++i) {
+        const SheetWord& word = column.WordAt(line, i);
+        const bool wasLine = std::exchange(isLine, IsLineToWriteOn(TextOfWord(column.sheet, line.words[i])));
+        const bool isNext = !wasLine && !isLine && line.words[i] == line.words[i - 1] + 1;
+        const bool goesOn = isNext && (word.blanks == 1 || word.start == column.WordAt(line, i - 1).end);
+        words.emplace_back(goesOn ? words.back().first : isLine ? word.right : word.left, i);
+    }
+    if (!column.sheet.isMirrored) std::ranges::sort(words);
+    std::vector<size_t> order;
+    for (const auto& [place, word] : words) order.push_back(word);
+    return order;
+}
+
 // "Name: ______ Town: ______" keeps its lines as long as they were, whatever the letters of another font are.
 void AddLineToFillIn(const ColumnLines& column, const SheetLine& line, ParagraphBlock& block, PieceWriter& writer) {
     const auto addTab = [&](double end, bool hasLine) {
         writer.AddText(u'\t');
         block.tabs.push_back({.position = end - line.shift - column.sides.left, .hasLine = hasLine});
     };
-    for (size_t i = 0; i < line.words.size(); ++i) {
+    const std::vector<size_t> order = WordsAsTheyStand(column, line);
+    const bool isAsWritten = std::ranges::is_sorted(order);  // nothing was typed on a line
+    double reach = -HUGE_VAL;                                // of what is written
+    size_t before = SIZE_MAX;
+    for (const size_t i : order) {
         const SheetWord& word = column.WordAt(line, i);
-        const bool isAtTab = std::ranges::count(line.tabs, i) > 0;
-        const bool isBehindBlank = i > 0 && word.followsBlank && !isAtTab;
+        const bool isNext = i == before + 1;
+        const auto leadsThere = [&](size_t tab) {
+            const double place = column.WordAt(line, tab).left;
+            return tab == i || (!isAsWritten && place > reach && place < word.left);
+        };
+        const auto tab = std::ranges::find_if(line.tabs, leadsThere);
+        const bool isAtTab = tab != line.tabs.end() && (isAsWritten || word.left > reach);
+        const bool isBehindBlank = before != SIZE_MAX && (word.followsBlank || !isNext) && !isAtTab;
         if (block.pieces.empty()) block.pieces.push_back({u"", LookOfWord(column.sheet, line.words[i])});
-        if (isAtTab) addTab(word.left, false);
-        if (IsLineToWriteOn(TextOfWord(column.sheet, line.words[i]))) {
-            if (isBehindBlank) writer.AddText(u' ');
+        if (isAtTab) addTab(column.WordAt(line, *tab).left, false);
+        if (!IsLineToWriteOn(TextOfWord(column.sheet, line.words[i]))) {
+            writer.AddWord(line.words[i], isBehindBlank);
+        } else if (isAsWritten || word.right > reach) {
+            if (isBehindBlank && isNext) writer.AddText(u' ');
+            if (!isNext) block.pieces.push_back({u"", LookOfWord(column.sheet, line.words[i])});  // not the answer's
             addTab(std::min<double>(word.right, column.sides.right), true);
         } else {
-            writer.AddWord(line.words[i], isBehindBlank);
+            // Nothing leads to this stop, but a text that has some is no heading.
+            block.tabs.push_back({.position = word.left - line.shift - column.sides.left, .hasLine = true});
         }
+        reach = std::max<double>(reach, word.right);
+        before = i;
     }
 }
 

@@ -49,7 +49,10 @@ class InkReader : DraftReader {
         DrawnBoxes drawn{.images = Placed(ink_.images),
                          .shapes = Placed(ink_.shapes),
                          .boxes = Placed(ink_.boxes),
-                         .fields = Placed(ink_.fields)};
+                         .fields = Placed(ink_.fields),
+                         .comments = Placed(ink_.drawings)};
+        for (const SheetDraft::DrawnWord& word : draft_.drawnWords)
+            std::erase_if(drawn.comments, [&](const Rect& box) { return box.Contains(MiddleOf(word.box)); });
         std::vector<Rect>& shapes = drawn.shapes;
         shapes.insert(shapes.begin(), sideways.begin(), sideways.end());
         AddSheerShapes(shapes);

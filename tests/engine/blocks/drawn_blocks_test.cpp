@@ -6,6 +6,7 @@
 #include "engine/api/loose_annotations.h"
 #include "engine/api/page_blocks.h"
 #include "opened_pdf.h"
+#include "platform/base/text.h"
 #include "small_pdf.h"
 
 // What a page draws beside its text, and what becomes of it in a document to work in.
@@ -567,6 +568,25 @@ TEST(DrawnBlocks, WordsWithRoundGroundsStayInTheirText) {
     ASSERT_EQ(texts.size(), 1u);
     EXPECT_TRUE(texts[0].grounds.empty());
     EXPECT_EQ(texts[0].pieces.at(0).text, u"Pressing Ctrl and then another key like Home does it.");
+}
+
+TEST(DrawnBlocks, ASignatureStaysOnItsLine) {
+    const std::string line = "Signature: ______________________";
+    const struct {
+        std::string text, place;
+        size_t grounds;
+    } cases[] = {
+        {line, "150 596 230 614", 1},
+        {line, "80 596 240 614", 1},  // begun on the label
+        {"Signature: .....................", "150 596 230 614", 1},
+        {"The lamps of the harbour are old", "150 596 230 614", 0},
+    };
+    for (const auto& [text, place, grounds] : cases) {
+        const Sheet sheet = SheetOf(Opened(Text(72, 600, text), "/Annots[<</Subtype/Ink/Rect[" + place + "]>>]"));
+        EXPECT_EQ(WordsOf(sheet), base::DecodeUtf8(text));
+        EXPECT_TRUE(sheet.pictures.empty()) << text << place;
+        EXPECT_EQ(sheet.grounds.size(), grounds) << text << place;
+    }
 }
 
 TEST(DrawnBlocks, WordsKeepTheirHeightWidthAndShadowWithinTheirLine) {

@@ -187,4 +187,11 @@ TEST(Blocks, TagsTellItemsOfLists) {
     EXPECT_EQ(Described({page}, {list, Element("P", "6")}), "o Lamps\n>- with a shade\no Chairs\no my lamp\n");
 }
 
+TEST(Blocks, AnAnswerThatFillsItsLineIsNoHeading) {
+    std::vector<Line> lines = TextFrom(600, 8);
+    lines.insert(lines.end(), {{72, 640, "Town: _____", 12, "B"}, {116, 641, "Riga and Basel", 12, "B"}});
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_EQ(text.substr(0, text.find('\n')), "Town: Riga and Basel");
+}
+
 }  // namespace tavro

@@ -192,6 +192,22 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {272, 600, "________________"},
           {72, 570, "Name: ____________ Town: ____________"}},
          "\t\t\t\nName: \t Town: \t\n"},
+        {"what is typed on a line to write on stands there and on no other, wherever it begins and ends",
+         {{72, 600, "Name: __________________ Date: __________________"},
+          {72, 580, "Name: __________________ Date: __________________"},
+          {72, 560, "Town: ______ Year: __________________"},
+          {72, 540, "Name: __________________"},
+          {110, 601, "Hanna Weber"},
+          {260, 581, "3 May"},
+          {110, 581, "Hanna Weber"},
+          {110, 561, "Riga and Basel"},
+          {200, 561, "1987"},
+          {84, 541, "Hanna Weber"}},
+         "Name: Hanna Weber\t Date: \t\nName: Hanna Weber\t Date: 3 May\t\nTown: Riga and Basel Year: 1987\t\n"
+         "Name: Hanna Weber\t\n"},
+        {"a label that was written after its line",
+         {{108, 600, "__________________"}, {72, 600, "Name:"}, {110, 601, "Hanna Weber"}},
+         "Name: Hanna Weber\t\n"},
         {"hyphens that belong to their words, as other lines show",
          {{72, 600, "The self-employed have gone to the harbour, and who is self-"}, {72, 588, "employed stays."}},
          "The self-employed have gone to the harbour, and who is self-employed stays.\n"},
@@ -748,6 +764,29 @@ TEST(Blocks, ATextMayRunTheOtherWayThanItsPage) {
         EXPECT_EQ(std::get<ParagraphBlock>(blocks[i]).readsLeft, i != 1);
         EXPECT_EQ(std::get<ParagraphBlock>(blocks[i]).align, ParagraphBlock::Align::Start);
     }
+}
+
+// Such a text may lie over its own lines to write on: those stay, and where they are.
+TEST(Blocks, LinesToWriteOnStayInTextsThatRunToTheLeft) {
+    Sheet sheet{.page = 1, .width = 500, .height = 700, .isMirrored = true};
+    sheet.looks = {{.font = u"Arial", .size = 10}};
+    sheet.lookStarts = {{0, 0}};
+    const struct {
+        std::u16string text;
+        float left, right;
+    } words[] = {{u"\u05E9\u05DD", 50, 100}, {u"______", 60, 95}, {u"\u05D2\u05E8", 90, 98}};
+    for (const auto& [text, left, right] : words) {
+        SheetWord& word = sheet.words.emplace_back();
+        word.left = left;
+        word.right = right;
+        word.y = 100;
+        word.size = 10;
+        word.start = static_cast<uint32_t>(sheet.text.size());
+        sheet.text += text;
+        word.end = static_cast<uint32_t>(sheet.text.size());
+    }
+    const std::vector<DocumentBlock> blocks = ArrangeSheets({sheet}).sections.at(0).blocks;
+    EXPECT_EQ(TextOf(std::get<ParagraphBlock>(blocks.at(0))), "\u05E9\u05DD\t\u05D2\u05E8");
 }
 
 }  // namespace tavro
