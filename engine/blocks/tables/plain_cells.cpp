@@ -117,7 +117,8 @@ class PlainTable {
         std::vector<bool> ruled{true};
         for (size_t i = 1; i < lines_.size(); ++i) ruled.push_back(ArePartedByRule(*lines_[i - 1], *lines_[i]));
         std::vector<bool> starts = StartsByDistances(ruled);
-        if (!AreCellsWhole(starts, 0, lines_.size()) && !AreLabels(starts)) starts.assign(lines_.size(), true);
+        if ((!AreCellsWhole(starts, 0, lines_.size()) || AreGroups(starts)) && !AreLabels(starts))
+            starts.assign(lines_.size(), true);
         if (std::ranges::count(ruled, true) < kLeastRuled) return starts;
         for (size_t first = 0, end = 0; first < lines_.size(); first = end) {
             for (end = first + 1; end < lines_.size() && !ruled[end];) ++end;
@@ -166,6 +167,31 @@ class PlainTable {
             for (size_t i = above + 1; i <= below && distance <= kSame * least; ++i) starts[i] = false;
         }
         return starts;
+    }
+
+    // Whether the lines of each row are rows themselves, as those of people in a group: they have something in the same
+    // columns, and none of these goes on with small letters below rows that begin with capitals.
+    bool AreGroups(const std::vector<bool>& starts) const {
+        constexpr size_t kMostOthers = 8;  // for one that goes on
+        std::vector<size_t> below(columns_.size()), small(columns_.size()), firstSmall(columns_.size());
+        const PageTextRow* first = lines_[0];
+        bool haveRows = false;
+        for (size_t i = 0; i < lines_.size(); ++i) {
+            const PageTextRow& line = *lines_[i];
+            if (starts[i]) first = &line;
+            if (!std::ranges::equal(line.cells, first->cells, {}, &PageTextCell::column, &PageTextCell::column))
+                return false;
+            haveRows |= !starts[i] && HasFirst(line) && line.cells.size() > 1;
+            for (const PageTextCell& cell : line.cells) {
+                const bool isSmall = base::IsLowerCase(TextOfWord(sheet_, static_cast<uint32_t>(cell.words[0]))[0]);
+                below[ColumnOf(cell)] += !starts[i];
+                (starts[i] ? firstSmall : small)[ColumnOf(cell)] += isSmall;
+            }
+        }
+        for (size_t i = 0; i < columns_.size(); ++i) {
+            if (firstSmall[i] == 0 && kMostOthers * small[i] > below[i]) return false;
+        }
+        return haveRows;
     }
 
     // Sums have nothing in the first column: numbers below others begin rows, too.

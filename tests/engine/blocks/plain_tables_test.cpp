@@ -335,6 +335,43 @@ TEST(Blocks, AddressesSideBySideKeepTheirLines) {
     EXPECT_EQ(text.substr(text.find('|')), rows);
 }
 
+// No text has room for the one below it, as that of a cell with several lines.
+TEST(Blocks, PeopleOfAGroupHaveTheirRows) {
+    const char* const people[][2] = {{"Chair", "Anna Smith"}, {"Deputy", "Bernd Jones"}, {"Treasurer", "Clara Miller"}};
+    for (const std::vector<int>& groups : {std::vector{3, 2, 3}}) {
+        std::vector<Line> lines;
+        std::string rows;
+        double y = 640;
+        for (const int group : groups) {
+            for (int i = 0; i < group; ++i, y -= 12) {
+                lines.insert(lines.end(), {{72, y, people[i][0]}, {140, y, people[i][1]}});
+                rows += '|' + std::string(people[i][0]) + '|' + people[i][1] + "|\n";
+            }
+            y -= 12;
+        }
+        EXPECT_EQ(Described({ShownLines(lines)}), rows);
+    }
+}
+
+// Each of their lines has something in all columns, too.
+TEST(Blocks, CellsOfNarrowColumnsAreNoGroups) {
+    const char* const cells[][6] = {
+        {"Electric works", "Hartmann", "Lamps in the", "corridor", "until end of", "March"},
+        {"Painters Weber", "and sons", "Walls of the", "staircase", "until end of", "April"},
+        {"Water company", "Bergmann", "Pipes of the", "basement", "from the end", "of June"},
+    };
+    std::vector<Line> lines;
+    std::string rows;
+    for (int row = 0; row < 3; ++row) {
+        for (int i = 0; i < 6; ++i) {
+            lines.push_back({72.0 + 110 * (i / 2), 640.0 - 30 * row - 12 * (i % 2), cells[row][i]});
+            rows += (i % 2 ? " " : "|") + std::string(cells[row][i]);
+        }
+        rows += "|\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), rows);
+}
+
 TEST(Blocks, TheLastColumnOfLabelsIsAsWideAsTheOthers) {
     std::vector<Line> lines;
     std::string labels;
