@@ -214,7 +214,8 @@ class PlainTable {
         return std::min(static_cast<size_t>(cell.column), columns_.size() - 1);
     }
 
-    // Whether all cells have as many lines, and none is a number, as those of addresses side by side.
+    // Whether all cells have as many lines, and none is a number, as those of addresses side by side. They begin in
+    // equal steps: groups of people may have as many lines, too.
     bool AreLabels(const std::vector<bool>& starts) const {
         std::vector<std::vector<WordIndices>> cells;         // their lines
         std::vector<size_t> own(columns_.size(), SIZE_MAX);  // of the row
@@ -229,7 +230,7 @@ class PlainTable {
                 cells[place].emplace_back(cell.words.begin(), cell.words.end());
             }
         }
-        return std::ranges::count(starts, true) > 2 && AreLinesOfLabels(sheet_, cells);
+        return StepOfColumns() > 0 && std::ranges::count(starts, true) > 2 && AreLinesOfLabels(sheet_, cells);
     }
 
     // Whether each cell has one text in the rows of these lines.

@@ -338,7 +338,7 @@ TEST(Blocks, AddressesSideBySideKeepTheirLines) {
 // No text has room for the one below it, as that of a cell with several lines.
 TEST(Blocks, PeopleOfAGroupHaveTheirRows) {
     const char* const people[][2] = {{"Chair", "Anna Smith"}, {"Deputy", "Bernd Jones"}, {"Treasurer", "Clara Miller"}};
-    for (const std::vector<int>& groups : {std::vector{3, 2, 3}}) {
+    for (const std::vector<int>& groups : {std::vector{3, 2, 3}, {3, 3, 3}}) {
         std::vector<Line> lines;
         std::string rows;
         double y = 640;
