@@ -11,6 +11,11 @@
 namespace tavro {
 namespace {
 
+// When does a printed line begin a row? RowStarts knows three ways:
+// - StartsByDistances: the lines of a cell are closer to each other than rows are. Where all are equally far apart, a
+//   row begins where the first column has something. It counts if each cell is one text then, or all are labels.
+// - eachLine: otherwise each line is a row, as in a list of people. So nothing stands beside what isn't its own.
+// - JoinBetweenRules: between two drawn lines there is one row, whatever those say, if each of its cells is one text.
 class PlainTable {
   public:
     PlainTable(const PageSheet& sheet, const TableLines& rows, const std::vector<Span>& columns)
@@ -110,23 +115,25 @@ class PlainTable {
                });
     }
 
-    // Which lines begin rows. Between two drawn lines there is one, or else the distances between texts tell. Either
-    // has to leave each cell one text. Otherwise each line is a row: then nothing stands beside what isn't its own.
     std::vector<bool> RowStarts() const {
-        constexpr ptrdiff_t kLeastRuled = 3;
         std::vector<bool> ruled{true};
         for (size_t i = 1; i < lines_.size(); ++i) ruled.push_back(ArePartedByRule(*lines_[i - 1], *lines_[i]));
         std::vector<bool> starts = StartsByDistances(ruled);
-        if ((!AreCellsWhole(starts, 0, lines_.size()) || AreGroups(starts)) && !AreLabels(starts))
-            starts.assign(lines_.size(), true);
-        if (std::ranges::count(ruled, true) < kLeastRuled) return starts;
+        const std::vector<bool> eachLine(lines_.size(), true);
+        if ((!AreCellsWhole(starts, 0, lines_.size()) || AreGroups(starts)) && !AreLabels(starts)) starts = eachLine;
+        JoinBetweenRules(ruled, starts);
+        return starts;
+    }
+
+    void JoinBetweenRules(const std::vector<bool>& ruled, std::vector<bool>& starts) const {
+        constexpr ptrdiff_t kLeastRuled = 3;
+        if (std::ranges::count(ruled, true) < kLeastRuled) return;
         for (size_t first = 0, end = 0; first < lines_.size(); first = end) {
             for (end = first + 1; end < lines_.size() && !ruled[end];) ++end;
             if (AreCellsWhole(ruled, first, end))
                 std::fill(starts.begin() + static_cast<ptrdiff_t>(first) + 1,
                           starts.begin() + static_cast<ptrdiff_t>(end), false);
         }
-        return starts;
     }
 
     // The lines of a cell are closer to each other than rows are, wherever in their rows the cells stand. In tables
