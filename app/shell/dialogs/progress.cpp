@@ -45,10 +45,11 @@ void Progress::Report(std::u16string text) {
 }
 
 void Progress::Report(std::u16string text, int64_t done, int64_t total) {
-    if (workProbe) workProbe();
+    const double share = total > 0 ? std::clamp(static_cast<double>(done) / static_cast<double>(total), 0.0, 1.0) : -1;
+    if (workProbe && (text != text_ || share != share_)) workProbe();
     const std::lock_guard guard(lock_);
     text_ = std::move(text);
-    share_ = total > 0 ? std::clamp(static_cast<double>(done) / static_cast<double>(total), 0.0, 1.0) : -1;
+    share_ = share;
 }
 
 ProgressWindow::ProgressWindow(const std::u16string& title, const std::u16string& text, Progress* ofOtherWork)

@@ -87,7 +87,7 @@ class ProgressWindow : public Progress {
     std::unique_ptr<desktop::WaitingInput> waitingInput_;
 };
 
-// For tests: `probe` is called on the thread of such work, when it begins and with each of its reports.
+// For tests: `probe` is called on the thread of such work, when it begins and with each report that says something new.
 void SetWorkProbe(std::function<void()> probe);
 
 WindowHandle* OpenProgressWindow();  // the innermost, for the shell; null when no such work is going on
