@@ -139,7 +139,8 @@ bool OnMouse(const MouseInput& mouse) {
     const bool presses = mouse.action == MouseAction::Press, asksMenu = mouse.action == MouseAction::RightClick;
     if ((!presses && !asksMenu && !opens) || !IsInDocumentArea(x, y)) return false;
     int32_t id = CommentAtPoint(x, y, Reading::IfNeeded);
-    if (id != kNoComment && presses && FillsFieldInstead(id, mouse.at)) id = kNoComment;
+    // The box of a signature or a snapshot may begin there, too.
+    if (id != kNoComment && presses && (features::IsToolActive() || FillsFieldInstead(id, mouse.at))) id = kNoComment;
     if (id != kNoComment || presses) SetSelectedComment(id);
     if (id == kNoComment) return false;
     if (opens) OpenNotePopup(id);

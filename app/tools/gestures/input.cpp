@@ -99,6 +99,10 @@ bool OnToolMouse(const MouseInput& mouse) {
     auto nextText = NextTextAt(x, y);
     CloseEditor(true);
     if (forms::StaysInField()) return true;
+    if (!IsToolActive() && features::IsToolActive()) {  // the box of a signature or a snapshot may begin on a shape
+        ClearShapeSelection();
+        return false;
+    }
     if (!nextText) return OnPage(mouse);
     if (forms::PressFieldAt(mouse.at)) return true;
     WhenClicked(std::move(nextText));

@@ -66,6 +66,7 @@ Cursor CursorOver(const Created& shape, int handle) {
 }  // namespace
 
 std::optional<Cursor> CursorAt(POINT at) {
+    if (!IsToolActive() && features::IsToolActive()) return std::nullopt;
     const ToolController& tools = Controller();
     const bool isDrawing = tools.toolKind != None && tools.toolKind != SelectAnnot;
     // A mere move of the pointer is no reason to wait for a page's annotations.

@@ -80,6 +80,26 @@ TEST_F(Selecting, AShapeIsMovedResizedAndDeletedAndAllOfItUndone) {
     EXPECT_EQ(PixelAt(1, 100, 50), kStroke);
 }
 
+TEST_F(Selecting, TheBoxOfAnotherToolMayBeginOnAComment) {
+    const std::string text = "<</Subtype/FreeText/Rect[50 100 150 130]/DA(/Helv 12 Tf 0 g)/Contents(Chair)>>",
+                      note = "<</Subtype/Text/F 4/Rect[200 100 220 120]/Contents(Why?)>>";
+    Open(PagesToAnnotate("/Annots[" + text + note + "]"));
+    for (const std::string start : {"100 115", "210 110"}) {
+        Run({"command f-home-snapshot", "page 1 drag " + start + " 300 50", "expect has been copied", "press OK",
+             "command f-sign-place", "page 1 drag " + start + " 300 50", "expect Appearance", "press Cancel"});
+        const float zoom = ViewZoom();
+        Run({"command f-view-marquee", "page 1 drag " + start + " 300 50"});
+        EXPECT_GT(ViewZoom(), zoom) << start;
+        Run({"command fit-page"});
+    }
+    EXPECT_FALSE(IsDocumentDirty());
+    // What was typed last is not selected then.
+    Run({"command f-sign-place", "page 1 click 100 115 double", "key End", "type !", "page 1 drag 100 115 300 50",
+         "expect Appearance", "press Cancel", "key Delete"});
+    ASSERT_EQ(Shapes().size(), 2u);
+    EXPECT_EQ(Shapes()[0].text, u"Chair!");
+}
+
 TEST_F(Selecting, WhatIsDroppedLiesOnAPage) {
     Open(PagesToAnnotate());
     SetZoom(1);
