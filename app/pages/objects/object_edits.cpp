@@ -526,13 +526,18 @@ MarksOfObject MarksThatGoWith(const PickedObject& picked) {
 }
 
 // Where a caret stands on its line: its middle may be as near to the line above. One that is not high hangs around it.
-tavro::Rect PlaceOfCaret(const Mark& caret, const PageObject& text) {
-    constexpr double kAboveFoot = 0.2;  // of its height
+// Insert Text puts its foot where somebody clicked, while all others reach below their line.
+tavro::Rect PlaceOfCaret(const Mark& caret, const std::vector<Mark>& marks, const PageObject& text) {
+    constexpr double kHeightOfOwn = 14, kRounding = 0.1;  // points
+    constexpr double kAboveFoot = 0.2;                    // of its height
     const tavro::Matrix toLevel = TurnToLevel(text).value_or(tavro::Matrix());
     tavro::Rect box = toLevel.Apply(caret.info.rect);
     if (box.Height() <= box.Width()) return caret.boxes[0];
+    const auto isReplaced = [&](const Mark& mark) { return mark.info.inReplyTo == caret.annotation; };
+    const bool isInserted =
+        std::abs(box.Height() - kHeightOfOwn) < kRounding && std::ranges::none_of(marks, isReplaced);
     box.x0 = box.x1 = (box.x0 + box.x1) / 2;
-    box.y0 = box.y1 = box.y0 + kAboveFoot * box.Height();
+    box.y0 = box.y1 = box.y0 + (isInserted ? 0 : kAboveFoot * box.Height());
     return toLevel.Inverted().Apply(box);
 }
 
@@ -595,13 +600,14 @@ bool ReplaceObjectText(const PickedObject& text, const std::u16string& newText,
         }
         if (goes) RemoveMarks(text, own, marks);
         // The context still knows the line as it was.
-        for (const Mark& mark : MarksOfPage(document, list.page)) {
+        const std::vector<Mark> all = MarksOfPage(document, list.page);
+        for (const Mark& mark : all) {
             if (own.lines.contains(mark.annotation)) continue;
             marks.Move(document, mark, [&](size_t box) -> std::optional<Way> {
                 Way way;
                 int32_t isTextGone = 0;
                 const bool isCaret = mark.info.type == tavro::kTypeCaret;
-                const tavro::Rect place = isCaret ? PlaceOfCaret(mark, text.object) : mark.boxes[box];
+                const tavro::Rect place = isCaret ? PlaceOfCaret(mark, all, text.object) : mark.boxes[box];
                 if (!tavro::pdfPSRShiftOf(list.context, &place, &way.matrix, &isTextGone)) return {};
                 way.isTextGone = isTextGone != 0;
                 return way;

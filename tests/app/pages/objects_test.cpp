@@ -737,10 +737,16 @@ TEST_F(Objects, ACaretGoesWithTheLineOnWhichItStands) {
         int line;
         bool goes;
     } cases[] = {
-        {"130 702 142 716", 714, false},  // on the second line
+        // On the second line, in the lower and in the upper half of its letters
+        {"130 702 142 716", 714, false},
         {"130 702 142 716", 700, true},
-        {"156 702 168 716", 700, true},  // a little behind its end
+        {"130 708 142 722", 714, false},
+        {"130 708 142 722", 700, true},
+        // A little behind its end
+        {"156 702 168 716", 700, true},
         {"200 702 212 716", 700, false},
+        // Another program's, which hangs from the line
+        {"133 694 139 701", 700, true},
     };
     int number = 0;
     for (const auto& [caret, line, goes] : cases) {
@@ -759,6 +765,24 @@ TEST_F(Objects, ACaretGoesWithTheLineOnWhichItStands) {
         Run({"key Ctrl+Z"});
         EXPECT_NEAR(left(), before, 0.01);
     }
+}
+
+TEST_F(Objects, ACaretStaysWithTheWordThatIsToBeReplaced) {
+    Open(PagesPdf({{Line(72, 712, "It met in the hall") + Line(72, 700, "It met in the hall"), {}}}));
+    Run({"command f-tool-replace-text", "page 1 drag 82 714 103 714", "type sat", "key Ctrl+Enter", "key Escape"});
+    const auto lefts = [] {
+        std::vector<double> found;
+        for (const int32_t annot : tavro::pdfGetPageAnnots(ActiveDocument(), 1)) {
+            tavro::TAnnotationInfo info;
+            if (tavro::pdfGetAnnotInfo(ActiveDocument(), annot, &info)) found.push_back(info.rect.x0);
+        }
+        return found;
+    };
+    const std::vector<double> before = lefts();
+    EXPECT_GE(before.size(), 2u);
+    Run({"command f-edit-text", "page 1 click 80 703 double", "set Text = Last year it met in the hall",
+         "press Apply"});
+    EXPECT_EQ(lefts(), before);
 }
 
 TEST_F(Objects, ALinkGoesWithItsPicture) {
