@@ -535,10 +535,29 @@ bool CoversText(const PlacedPath& path, const DisplayList& objects, const PageTe
     });
 }
 
+// Whether a picture was drawn below a box, or may have been.
+bool IsOnPicture(const PlacedPath& path, const Rect& around, const Matrix& toLine, const PsrContent& content,
+                 const DisplayList& objects) {
+    TextStateTracker tracker;
+    int32_t op = 0;
+    for (size_t entry = 0; entry < path.entry; ++entry) {
+        for (; op <= objects.ranges[entry].last; ++op) tracker.Follow(content.ops[static_cast<size_t>(op)]);
+        const auto& [kind, data] = objects.commands[entry];
+        if (kind != kPsrXObject && kind != kPsrInlineImage && kind != kPsrShading) continue;
+        Rect box;  // stays empty where its place isn't known
+        if (kind == kPsrInlineImage) box = {0, 0, 1, 1};
+        if (const auto* own = static_cast<const float*>(data); kind == kPsrXObject && own)
+            box = {own[0], own[1], own[2], own[3]};
+        const Rect common = (tracker.state.ctm * toLine).Apply(box).Intersected(around);
+        if (box == Rect() || (common.Width() >= 0 && common.Height() >= 0)) return true;
+    }
+    return false;
+}
+
 // Whether a box stands by itself, on nothing but paper or a much larger box: nothing comes out where it gets narrower,
 // and no border, heading or shaded paragraph is left with a hole.
-bool IsHighlight(const PlacedPath& path, std::span<const PlacedPath> paths, const DisplayList& objects,
-                 const PageText& page, const MovedLine& line) {
+bool IsHighlight(const PlacedPath& path, std::span<const PlacedPath> paths, const PsrContent& content,
+                 const DisplayList& objects, const PageText& page, const MovedLine& line) {
     const double size = page.Run(line.run).size, near = size / 2;
     const Rect &box = path.box, around{box.x0 - near, box.y0 - near, box.x1 + near, box.y1 + near};
     const auto isBox = [&](const PlacedPath& shape) {
@@ -549,10 +568,8 @@ bool IsHighlight(const PlacedPath& path, std::span<const PlacedPath> paths, cons
     const auto isWithin = [&box](const Rect& other, double gap) {
         return other.x0 < box.x1 + gap && other.x1 > box.x0 - gap && other.y0 < box.y1 + gap && other.y1 > box.y0 - gap;
     };
-    const auto isPicture = [](const PsrCommand& below) {
-        return below.kind == kPsrXObject || below.kind == kPsrInlineImage || below.kind == kPsrShading;
-    };
-    const auto isTextBelow = [&, toLine = LineShift(page, line).ToLine()](const TextRun& run) {
+    const Matrix toLine = LineShift(page, line).ToLine();
+    const auto isTextBelow = [&](const TextRun& run) {
         return run.opIndex >= 0 && run.opIndex < objects.ranges[path.entry].first &&
                isWithin((run.toPage * toLine).Apply(Rect{0, 0, run.advance, run.fontSize / 2}), -kNearEnough * size);
     };
@@ -560,8 +577,8 @@ bool IsHighlight(const PlacedPath& path, std::span<const PlacedPath> paths, cons
         const bool isGround = isBox(other) && other.box.United(around) == other.box;
         return &other != &path && !isGround && isWithin(other.box, near);
     };
-    return isBox(path) && std::ranges::none_of(std::span(objects.commands).first(path.entry), isPicture) &&
-           std::ranges::none_of(page.runs, isTextBelow) && std::ranges::none_of(paths, isNear);
+    return isBox(path) && std::ranges::none_of(page.runs, isTextBelow) && std::ranges::none_of(paths, isNear) &&
+           !IsOnPicture(path, around, toLine, content, objects);
 }
 
 }  // namespace
@@ -579,7 +596,8 @@ std::vector<ContentChange> MoveRulesOfLine(const PsrContent& content, const Page
         const bool isLine = box.Height() <= kThickestLine * page.Run(line.run).size;
         // A box may cover something, also where no words are left on it.
         const bool isNarrower = way && (way->isTextGone || way->matrix.Determinant() < kWhole);
-        const bool fits = !isNarrower || isLine || (!way->isTextGone && IsHighlight(path, paths, objects, page, line));
+        const bool fits =
+            !isNarrower || isLine || (!way->isTextGone && IsHighlight(path, paths, content, objects, page, line));
         if (!way || !fits) continue;
         if (IsOfCell(box, line, paths) && !CoversText(path, objects, page, page.Run(line.run))) continue;
         const std::vector<ContentChange> more =

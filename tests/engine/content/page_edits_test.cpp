@@ -260,7 +260,8 @@ TEST(TextReplacement, UnderlinesGoWithTheirText) {
         // A highlight, which comes before its text, and a box that may hide something
         {"", "two", "2", 15, 20, "15 -2 15 9 re f "},
         {"", "two", "2", 15, 30, "BT /F1 10 Tf 15 3 Td (old) Tj ET 15 -2 15 9 re f "},
-        {"", "two", "2", 15, 30, "BI /W 1 /H 1 /BPC 1 /CS /G ID 0 EI 15 -2 15 9 re f "},
+        {"", "on", "o", 0, 10, "BI /W 1 /H 1 /BPC 1 /CS /G ID 0 EI 0 -2 10 9 re f "},
+        {"", "two", "2", 15, 20, "BI /W 1 /H 1 /BPC 1 /CS /G ID 0 EI 15 -2 15 9 re f "},  // stands elsewhere
     };
     for (const auto& c : cases) {
         const TextPage page(c.below + text + c.rule);
