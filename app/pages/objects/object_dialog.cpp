@@ -2,8 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <numbers>
 #include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
 
 #include "app/pages/common/fields.h"
 #include "app/pages/common/page_edits.h"
@@ -64,6 +68,100 @@ double TextBesidePage(int32_t page) {
     return beside;
 }
 
+// A part of a text, and what is to stand there.
+struct Part {
+    std::u16string_view before, now;
+};
+
+// Parts two texts at the words that both have: the longest stretch of them, and so on in front of it and behind it.
+void AddParts(std::u16string_view before, std::u16string_view now, std::vector<Part>& parts) {
+    const auto nextWord = [](std::u16string_view text, size_t at) {
+        return std::min(text.find(u' ', at), text.size() - 1) + 1;
+    };
+    const auto endsWord = [](std::u16string_view text, size_t at) { return at == text.size() || text[at] == u' '; };
+    size_t start = 0, startNow = 0, length = 0;
+    for (size_t i = 0; i + length < before.size(); i = nextWord(before, i)) {
+        for (size_t j = 0; j + length < now.size(); j = nextWord(now, j)) {
+            const std::u16string_view one = before.substr(i), other = now.substr(j);
+            auto same = static_cast<size_t>(std::ranges::mismatch(one, other).in1 - one.begin());
+            while (same > length && !(endsWord(one, same) && endsWord(other, same))) --same;
+            if (same > length) start = i, startNow = j, length = same;
+        }
+    }
+    if (length == 0) {
+        // As many words are corrected one by one: what marks some of them may begin between them.
+        const bool areAsMany = std::ranges::count(before, u' ') == std::ranges::count(now, u' ');
+        while (!before.empty() || !now.empty()) {
+            const size_t end = areAsMany ? nextWord(before, 0) : before.size(),
+                         endNow = areAsMany ? nextWord(now, 0) : now.size();
+            parts.push_back({before.substr(0, end), now.substr(0, endNow)});
+            before.remove_prefix(end);
+            now.remove_prefix(endNow);
+        }
+        return;
+    }
+    AddParts(before.substr(0, start), now.substr(0, startNow), parts);
+    parts.push_back({before.substr(start, length), now.substr(startNow, length)});
+    AddParts(before.substr(start + length), now.substr(startNow + length), parts);
+}
+
+// What a text says after each of its corrections; nothing when there are many. Those that make it shorter come first:
+// letters beyond the edge of the page would not be read any more.
+std::vector<std::u16string> TextsOnTheWay(const std::u16string& before, const std::u16string& now) {
+    constexpr size_t kMost = 8;  // each reads the page anew
+    std::vector<Part> parts;
+    AddParts(before, std::u16string_view(now).substr(0, now.find_last_not_of(u' ') + 1), parts);
+    std::vector<Part*> corrections;
+    for (Part& part : parts) {
+        if (part.before != part.now) corrections.push_back(&part);
+    }
+    if (corrections.size() > kMost) return {};
+    std::ranges::stable_sort(corrections, {},
+                             [](const Part* part) { return std::ssize(part->now) - std::ssize(part->before); });
+    std::vector<std::u16string> texts;
+    for (Part* part : corrections) {
+        part->before = part->now;
+        texts.emplace_back();
+        for (const Part& each : parts) texts.back() += each.before;
+    }
+    return texts;
+}
+
+// Finds a text in the present state of its page.
+bool FindAgain(PickedObject& text) {
+    const auto list = std::make_shared<PageObjectList>();
+    const auto kind = static_cast<uint32_t>(PageObjectKind::Text);
+    const bool isLoaded = LoadPageObjects(ActiveDocument(), *list, text.list->page, kind, text.list.get());
+    const PageObject* object = isLoaded ? FollowPageObject(*list, text.object) : nullptr;
+    if (object) text = {list, *object};
+    return object != nullptr;
+}
+
+// Whether a line still begins or ends where it did, or has its middle there.
+bool KeepsItsPlace(const PageObject& before, const PageObject& now) {
+    constexpr double kSame = 1;  // point
+    const bool isLevel = std::abs(std::remainder(before.angle, 180.0)) < 45;
+    const double start = isLevel ? now.minX - before.minX : now.minY - before.minY,
+                 end = isLevel ? now.maxX - before.maxX : now.maxY - before.maxY;
+    return std::min({std::abs(start), std::abs(end), std::abs(start + end) / 2}) < kSame;
+}
+
+// What marks the words between two corrections stays on them when each is an edit of its own.
+bool ReplaceOneByOne(PickedObject text, const std::vector<std::u16string>& texts, std::optional<tavro::Point> inForm) {
+    EditScope scope(u"Edit text", text.list->page);  // one, so that the page is drawn once
+    scope.KeepClean();
+    if (!inForm && !FindAgain(text)) return false;  // it may have been moved
+    const PageObject before = text.object;
+    for (const std::u16string& next : texts) {
+        if (!ReplaceObjectText(text, next, inForm) || !FindAgain(text) || ObjectText(*text.list, text.object) != next ||
+            !KeepsItsPlace(before, text.object)) {
+            return false;
+        }
+        inForm.reset();
+    }
+    return true;
+}
+
 }  // namespace
 
 void EditObjectDialog(const PickedObject& picked, tavro::Point point, bool isOfForm) {
@@ -105,7 +203,7 @@ void EditObjectDialog(const PickedObject& picked, tavro::Point point, bool isOfF
     if (!isTransformed && text == oldText) return;
     const double besideBefore = TextBesidePage(page);
     bool isMoved = true, isReplaced = true;
-    {
+    const auto edit = [&](const std::vector<std::u16string>& texts) {
         const UndoStep step(u"Edit object");
         std::optional<tavro::Point> inForm = isOfForm ? std::optional(point) : std::nullopt;
         if (isTransformed) {
@@ -114,7 +212,16 @@ void EditObjectDialog(const PickedObject& picked, tavro::Point point, bool isOfF
             isMoved = TransformObjectCommand(u"Edit object", picked, matrix, marks, 0, inForm);
             if (isMoved) inForm.reset();
         }
-        if (text != oldText) isReplaced = ReplaceObjectText(picked, text, inForm);
+        if (text == oldText) return;
+        isReplaced =
+            texts.size() > 1 ? ReplaceOneByOne(picked, texts, inForm) : ReplaceObjectText(picked, text, inForm);
+    };
+    const std::vector<std::u16string> texts = TextsOnTheWay(oldText, text);
+    const uint64_t lastStep = LastStep();
+    edit(texts);
+    if (!isReplaced && texts.size() > 1) {
+        if (LastStep() != lastStep) UndoForGood();
+        edit({});
     }
     if (!isReplaced) {
         Warn(

@@ -281,6 +281,43 @@ TEST_F(Objects, WhatIsOnAWordIsGoneWithIt) {
     EXPECT_EQ(marks(), 2u);
 }
 
+TEST_F(Objects, WhatIsOnAWordStaysThereWhenTheWordsAroundItAreCorrected) {
+    const auto page = [](const char* text, int x, int y, double rule) {
+        const std::string start = std::to_string(rule) + " " + std::to_string(y - 2);
+        return PagesPdf({{Line(x, y, text, 10) + start + " 13.34 .6 re f"}});  // as wide as "old"
+    };
+    struct Case {
+        const char* text;
+        int x;  // where the line begins
+        const char* now;
+        double rule;  // where "old" begins now
+    };
+    for (const auto& [text, x, now, rule] : {
+             Case{"The old new end", 72, "A old big end", 81.45}, Case{"The old new end", 72, "A dol new end", 81.45},
+             Case{"The old new end", 72, "old big end", 72},
+             Case{"The old but very long end", 490, "The other old end", 535.58},  // it would leave the page on the way
+         }) {
+        const std::string original = Open(page(text, x, 700, x + 20.01), std::string(now) + ".pdf");
+        Write("now.pdf", page(now, x, 700, rule));
+        const std::string at = "page 1 click " + std::to_string(x + 3) + " 703 double";
+        Run({"command f-edit-text", at, std::string("set Text = ") + now, "press Apply"});
+        EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("now.pdf"), 1)) << now;
+        Undo();
+        EXPECT_FALSE(CanUndo());
+        EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(original, 1));
+        Redo();
+        EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("now.pdf"), 1)) << now;
+        Undo();
+        // A letter that no font has: only the line moves.
+        Write("now.pdf", page(text, x, 720, x + 20.01));
+        Run({at, "set Text = A old \U0010FFF0", "set Move Y (pt) = 20", "press Apply", "expect could not be replaced",
+             "press OK"});
+        EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(Path("now.pdf"), 1)) << now;
+        Undo();
+        EXPECT_FALSE(CanUndo());
+    }
+}
+
 TEST_F(Objects, APartOfALigatureIsALetterOfItsOwn) {
     const std::string path = Open(PagesPdf({{Line(72, 700, "\\256nd")}}));
     Run({"command f-edit-text", "page 1 click 80 703 double", "set Text = ind", "press Apply", "key Ctrl+S"});
