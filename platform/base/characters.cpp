@@ -65,6 +65,10 @@ std::u16string Composed(std::u16string_view text) {
     return result;
 }
 
+bool IsDecimalDigit(char16_t unit) {
+    return u_isdigit(unit) != 0;
+}
+
 bool BelongsToLast(char16_t unit) {
     if (unit < 0x300) return false;
     if ((unit & 0xFC00) == 0xDC00) return true;

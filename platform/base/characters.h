@@ -18,6 +18,9 @@ std::u16string Decomposition(char32_t character);
 // A text with one character for a letter and the marks behind it, where there is one: as fonts have them.
 std::u16string Composed(std::u16string_view text);
 
+// A digit of any script.
+bool IsDecimalDigit(char16_t unit);
+
 // Whether a unit is part of the character before it, as its vowel sign, its accent or the rest of its surrogate pair.
 bool BelongsToLast(char16_t unit);
 

@@ -6,6 +6,7 @@
 
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/tables/cell_lines.h"
+#include "platform/base/characters.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -221,9 +222,16 @@ class PlainTable {
         return std::min(static_cast<size_t>(cell.column), columns_.size() - 1);
     }
 
-    // Whether all cells have as many lines, and none is a number, as those of addresses side by side. They begin in
-    // equal steps: groups of people may have as many lines, too.
+    // Whether all cells have as many lines, and none is a number, as those of addresses side by side. Groups of people
+    // and lists of words may have as many lines, too. But addresses begin in equal steps and have a number in each
+    // column, and texts begin with several words and go on with small letters.
     bool AreLabels(const std::vector<bool>& starts) const {
+        constexpr size_t kLeastWords = 3, kMostOthers = 3;  // in a line, and for one that goes on
+        struct Column {
+            size_t words = 0, small = 0;  // of the lines that begin rows, and of those below
+            bool hasNumber = false;
+        };
+        std::vector<Column> columns(columns_.size());
         std::vector<std::vector<WordIndices>> cells;         // their lines
         std::vector<size_t> own(columns_.size(), SIZE_MAX);  // of the row
         for (size_t i = 0; i < lines_.size(); ++i) {
@@ -235,9 +243,19 @@ class PlainTable {
                     cells.emplace_back();
                 }
                 cells[place].emplace_back(cell.words.begin(), cell.words.end());
+                Column& column = columns[ColumnOf(cell)];
+                column.hasNumber |= std::ranges::any_of(cell.text, base::IsDecimalDigit);
+                if (starts[i]) column.words += cell.words.size();
+                if (!starts[i]) column.small += base::IsLowerCase(cell.text[0]);
             }
         }
-        return StepOfColumns() > 0 && std::ranges::count(starts, true) > 2 && AreLinesOfLabels(sheet_, cells);
+        const auto rows = static_cast<size_t>(std::ranges::count(starts, true));
+        const auto isText = [&](const Column& column) {
+            return column.words >= kLeastWords * rows && kMostOthers * column.small >= lines_.size() - rows;
+        };
+        const bool areAddresses = StepOfColumns() > 0 && std::ranges::all_of(columns, &Column::hasNumber);
+        return (areAddresses || std::ranges::count_if(columns, isText) > 1) && rows > 2 &&
+               AreLinesOfLabels(sheet_, cells);
     }
 
     // Whether each cell has one text in the rows of these lines.

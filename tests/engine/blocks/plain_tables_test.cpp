@@ -337,15 +337,28 @@ TEST(Blocks, AddressesSideBySideKeepTheirLines) {
 
 // No text has room for the one below it, as that of a cell with several lines.
 TEST(Blocks, PeopleOfAGroupHaveTheirRows) {
-    const char* const people[][2] = {{"Chair", "Anna Smith"}, {"Deputy", "Bernd Jones"}, {"Treasurer", "Clara Miller"}};
-    for (const std::vector<int>& groups : {std::vector{3, 2, 3}, {3, 3, 3}}) {
+    const struct {
+        std::vector<int> groups;
+        std::vector<double> columns;
+        const char* deputy;
+    } cases[] = {
+        {{3, 2, 3}, {72, 140}, "Deputy"},          {{3, 3, 3}, {72, 140}, "Deputy"},
+        {{3, 3, 3}, {72, 172}, "vice chair"},      {{3, 3, 3}, {72, 192, 312}, "Deputy"},  // as equally wide as labels
+        {{3, 3, 3}, {72, 192, 312}, "vice chair"},
+    };
+    for (const auto& [groups, columns, deputy] : cases) {
+        const char* const people[][3] = {
+            {"Chair", "Anna Smith", "Basel"}, {deputy, "Bernd Jones", "Riga"}, {"Treasurer", "Clara Miller", "Kiel"}};
         std::vector<Line> lines;
         std::string rows;
         double y = 640;
         for (const int group : groups) {
             for (int i = 0; i < group; ++i, y -= 12) {
-                lines.insert(lines.end(), {{72, y, people[i][0]}, {140, y, people[i][1]}});
-                rows += '|' + std::string(people[i][0]) + '|' + people[i][1] + "|\n";
+                for (size_t column = 0; column < columns.size(); ++column) {
+                    lines.push_back({columns[column], y, people[i][column]});
+                    rows += '|' + std::string(people[i][column]);
+                }
+                rows += "|\n";
             }
             y -= 12;
         }
@@ -370,6 +383,24 @@ TEST(Blocks, CellsOfNarrowColumnsAreNoGroups) {
         rows += "|\n";
     }
     EXPECT_EQ(Described({ShownLines(lines)}), rows);
+}
+
+// Their widths don't tell it: behind "runs" there was room.
+TEST(Blocks, TextsSideBySideAreNoGroups) {
+    const char* const texts[][6] = {
+        {"The lamp is dark", "all evening", "Please ask the", "committee", "Anna", "and Ida"},
+        {"Water runs", "out of it", "Please close the", "valve", "Clara", "at home"},
+        {"The door is open", "at night", "Please look for", "Mrs Weber", "Bernd", "Jones"},
+    };
+    std::vector<Line> lines;
+    double y = 640;
+    for (const auto& [text, more, what, whatMore, who, whoMore] : texts) {
+        lines.insert(lines.end(), {{72, y, text}, {200, y, what}, {300, y, who}});
+        lines.insert(lines.end(), {{72, y - 12, more}, {200, y - 12, whatMore}, {300, y - 12, whoMore}});
+        y -= 30;
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    EXPECT_EQ(std::get<TableBlock>(document.sections.at(0).blocks.at(0)).rows.size(), std::size(texts));
 }
 
 TEST(Blocks, TheLastColumnOfLabelsIsAsWideAsTheOthers) {
