@@ -126,6 +126,7 @@ struct SheetGround {
     bool isPage = false;  // it fills the page, as letterheads and scans do: the images of the page, without lines
     Watermark watermark = {};
     bool isDrawnMark = false;  // a watermark whose letters are shapes
+    bool isComment = false;    // that lies over the words
     PageFrame frame = {};
 
     bool IsPicture() const { return watermark.text.empty() && frame.thickness == 0; }

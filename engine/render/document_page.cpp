@@ -31,6 +31,7 @@ bool DrawDocumentPage(const TTavroPdfDoc& doc, int32_t pageIndex, const PagePart
     std::optional<ReadLock> lock(doc.lock);
     PageContent page;
     if (!PageContentOf(doc, pageIndex, page)) return false;
+    if (parts.annotationsAlone) page.content.clear();
     const OptionalContent layers = DocumentLayers(doc, parts.hiddenLayers, parts.annotations.printing);
     const std::shared_ptr<Drawn> drawn = DrawnOf(doc);
     AppearanceOptions shown = parts.annotations;

@@ -12,7 +12,8 @@ namespace tavro {
 struct PageParts {
     std::vector<int32_t> hiddenLayers;  // from 1
     AppearanceOptions annotations;
-    bool contentAlone = false;  // without any annotation
+    bool contentAlone = false;      // without any annotation
+    bool annotationsAlone = false;  // on white paper
 };
 
 // Draws a page of a document, from 0, as it stands there now: its content, the layers that show, and the annotations

@@ -62,6 +62,9 @@ class MarkCollector {
         if (isMark || subtype == "Text" || std::ranges::count(kDrawings, subtype)) AddComment(source, annotation);
         if (std::ranges::count(kDrawings, subtype)) {
             marks_.drawings.push_back(AnnotRect(source, annotation).value_or(Rect{}).Normalised());
+            const bool isLine = subtype == "Line" || subtype == "PolyLine";  // of which only the ends are filled
+            if (subtype == "Stamp" || (!isLine && !source.Numbers(annotation->Get("IC")).empty()))
+                marks_.covers.push_back(marks_.drawings.back());
             return;
         }
         const auto kind = std::ranges::find(kKinds, subtype, [](const auto& row) { return row.subtype; });

@@ -256,13 +256,49 @@ class PictureFinder {
                });
     }
 
+    // Unless text runs beside them, comments that touch each other are a drawing with its labels, and one by itself is
+    // the frame of a text.
+    std::vector<Rect> DrawingsOfComments() const {
+        std::vector<DrawnGroup> groups;
+        for (const Rect& comment : drawn_.comments) groups.push_back({comment, 0, 1});
+        MergeOverlapping(groups);
+        std::vector<Rect> drawings;
+        for (const DrawnGroup& group : groups) {
+            const auto isBeside = [&](const SheetWord& word) {
+                const Point middle = MiddleOfWord(word);
+                return middle.y > group.box.y0 && middle.y < group.box.y1 && !group.box.Contains(middle);
+            };
+            const bool isDrawing = group.shapes > 1 || !WordsIn(sheet_, group.box).empty();
+            if (isDrawing && std::ranges::none_of(sheet_.words, isBeside)) drawings.push_back(group.box);
+        }
+        return drawings;
+    }
+
+    // Whether a comment has drawn it over words or right beside them, and hides none. Behind a coloured text or cell
+    // nobody would see it.
+    bool IsOverWords(const Rect& shape) const {
+        constexpr double kAbove = 6, kBelow = 4;  // points from the middle of the words
+        const auto hides = [&](const SheetArea& area) {
+            return area.color != kWhite && !CoversPage(sheet_, area.box) && Overlap(area.box, shape);
+        };
+        return std::ranges::count(drawn_.comments, shape) > 0 && std::ranges::count(drawn_.covers, shape) == 0 &&
+               !WordsIn(sheet_, {shape.x0, shape.y0 - kAbove, shape.x1, shape.y1 + kBelow}).empty() &&
+               std::ranges::none_of(sheet_.areas, hides);
+    }
+
     std::vector<DrawnGroup> Groups() {
+        constexpr size_t kMostDrawn = 200'000;  // comments: for each of their pictures all are drawn
         std::vector<Rect> strokes = drawn_.shapes;
         std::erase_if(strokes, [&](const Rect& shape) { return CoversPage(sheet_, shape); });
+        const std::vector<Rect> drawings = DrawingsOfComments();
         if (strokes.size() < kMostCompared)
             std::erase_if(strokes, [&](const Rect& shape) {
-                if (!IsBehindWords(sheet_, lines_, shape)) return false;
-                if (IsSignature(shape)) sheet_.grounds.push_back({Around(shape, kLine).Intersected(page_)});
+                const bool isBehindWords = IsBehindWords(sheet_, lines_, shape);
+                const bool isSignature = isBehindWords && IsSignature(shape);
+                if (!isSignature && (IsInOneOf(drawings, MiddleOf(shape)) || !IsOverWords(shape))) return isBehindWords;
+                if (isSignature || sheet_.grounds.size() * drawn_.comments.size() < kMostDrawn)
+                    sheet_.grounds.push_back(
+                        {.box = Around(shape, kLine).Intersected(page_), .isComment = !isSignature});
                 return true;
             });
         std::vector<DrawnGroup> groups = FindDrawnGroups(sheet_, photos_, strokes, drawn_.boxes, lines_);

@@ -17,6 +17,7 @@ struct DrawnBoxes {
     std::vector<Rect> formulas = {};  // that can only be shown
     std::vector<Rect> fields = {};    // of a form
     std::vector<Rect> comments = {};  // of the shapes those that comments show, but for stamps with words
+    std::vector<Rect> covers = {};    // of these those that may hide what is below
 };
 // Finds what of a sheet is picture and not text: photos, formulas, and drawings with the words in them. Takes those
 // words, rules and areas out of the sheet. Frames and backgrounds of text are no pictures, and are left out; those of

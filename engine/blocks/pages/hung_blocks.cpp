@@ -87,11 +87,15 @@ void HangGround(const PageSheet& sheet, int32_t index, std::vector<FlowBand>& ba
     if (bands.empty()) return;
     const SheetGround& ground = sheet.grounds[static_cast<size_t>(index)];
     const Rect& box = ground.box;
-    BlockGround hung{sheet.page,   index,       ground.watermark,
-                     ground.frame, box.Width(), box.Height(),
-                     box.x0,       box.y0,      ground.isPage || ground.isDrawnMark || !ground.IsPicture()};
+    BlockGround hung{
+        sheet.page,   index,       ground.watermark,
+        ground.frame, box.Width(), box.Height(),
+        box.x0,       box.y0,      ground.isPage || ground.isDrawnMark || ground.isComment || !ground.IsPicture()};
     const HungPlace place =
         FindPlace(ColumnsOf(bands), hung.isOnPaper ? Point{0, 0} : Point{box.x0, box.y0}, !hung.isOnPaper);
+    // The first text may have begun on the page before.
+    const bool isOpen = ground.isComment && place.index == 0 && sheet.page > 1;
+    PlacedParagraph* const text = isOpen ? nullptr : place.Text();
     if (!hung.isOnPaper) {
         hung.start -= place.column->sides.left;
         hung.offset -= place.box.y0;
@@ -99,9 +103,9 @@ void HangGround(const PageSheet& sheet, int32_t index, std::vector<FlowBand>& ba
         hung.start = sheet.width - box.x1;
         hung.watermark.angle = 180 - hung.watermark.angle;
     }
-    if (PlacedParagraph* text = place.Text()) {
+    if (text) {
         text->block.grounds.push_back(std::move(hung));
-    } else if (!hung.watermark.text.empty()) {
+    } else if (!hung.watermark.text.empty() || ground.isComment) {
         // Below tables and pictures a line that nobody sees holds it.
         std::vector<FlowBlock>& blocks = place.column->blocks;
         const double bottom = blocks.empty() ? 0 : blocks.back().bottom;

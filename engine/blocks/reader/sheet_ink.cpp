@@ -50,7 +50,8 @@ class InkReader : DraftReader {
                          .shapes = Placed(ink_.shapes),
                          .boxes = Placed(ink_.boxes),
                          .fields = Placed(ink_.fields),
-                         .comments = Placed(ink_.drawings)};
+                         .comments = Placed(ink_.drawings),
+                         .covers = Placed(ink_.covers)};
         for (const SheetDraft::DrawnWord& word : draft_.drawnWords)
             std::erase_if(drawn.comments, [&](const Rect& box) { return box.Contains(MiddleOf(word.box)); });
         std::vector<Rect>& shapes = drawn.shapes;
@@ -263,7 +264,7 @@ class InkReader : DraftReader {
             if (!IsLight(LookAt(word.start).color)) continue;
             const Point middle = MiddleOfWord(word);
             const bool isOnPicture = std::ranges::any_of(sheet_.grounds, [&](const SheetGround& one) {
-                return one.IsPicture() && !one.isDrawnMark && one.box.Contains(middle);
+                return one.IsPicture() && !one.isDrawnMark && !one.isComment && one.box.Contains(middle);
             });
             if (isOnPicture) continue;
             const SheetArea* const ground = AreaAt(sheet_, middle);

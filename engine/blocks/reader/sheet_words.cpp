@@ -209,7 +209,7 @@ class WordReader : DraftReader {
 
     // What a stamp says belongs to its picture.
     bool IsOfDrawing(const PageWord& word) const {
-        if (RunOf(word).annotation == 0) return false;
+        if (RunOf(word).annotation == 0 || RunOf(word).isTyped) return false;
         return IsInOneOf(ink_.drawings, {(word.start.x + word.end.x) / 2, (word.start.y + word.end.y) / 2});
     }
 

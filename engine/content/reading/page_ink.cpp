@@ -71,7 +71,8 @@ void PageInk::AddBox(std::vector<Rect>& to, const Rect& box) {
     }
 }
 
-void PageInk::AddAnnotations(const std::vector<Rect>& shown, const std::vector<Rect>& frames) {
+void PageInk::AddAnnotations(const std::vector<Rect>& shown, const std::vector<Rect>& opaque,
+                             const std::vector<Rect>& frames) {
     const auto add = [&](const std::vector<Rect>& marks, std::vector<Rect>& to) {
         for (const Rect& box : marks) {
             const Rect seen = box.Intersected(page_);
@@ -80,6 +81,7 @@ void PageInk::AddAnnotations(const std::vector<Rect>& shown, const std::vector<R
     };
     add(shown, drawings);
     shapes.insert(shapes.end(), drawings.begin(), drawings.end());
+    add(opaque, covers);
     add(frames, fields);
 }
 

@@ -25,6 +25,7 @@ struct ExtraForm {
     IPtr<IPdfStreamObj> form;
     Matrix toUser;  // from where the form's own matrix leads to the page's user space
     std::shared_ptr<const void> owner;
+    bool isTyped = false;  // a field, or a text that was typed on the page
 };
 
 // A page of an opened file, straight from its reader.

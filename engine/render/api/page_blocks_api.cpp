@@ -29,7 +29,7 @@ int32_t pdfReadSheet(Handle document, int32_t number, Sheet* sheet, bool isTextA
         const std::shared_ptr<const PageText> page = TextOfPage(doc, number - 1, true, &ink, true);
         if (!page) return false;
         PageMarks marks = MarksOfPage(doc, number - 1);
-        ink.AddAnnotations(marks.drawings, marks.fields);
+        ink.AddAnnotations(marks.drawings, marks.covers, marks.fields);
         const std::vector<int32_t> runs = ReadableRuns(*page);
         *sheet = MakeSheet(*page, JoinTextRuns(*page, runs), ink, geometry, marks.texts, isTextAlone);
         const GlyphCount count = CountGlyphs(*page, runs);
@@ -53,7 +53,7 @@ int32_t pdfReadTags(Handle document, std::vector<ContentTag>* tags) {
 namespace {
 
 int32_t WritePart(Handle document, const Sheet& sheet, const Rect& box, ShownInk ink, const SheetPictureFormat& format,
-                  std::string* file) {
+                  std::string* file, bool isCommentAlone = false) {
     constexpr double kMostPixels = 32e6;
     if (!file || box.IsEmpty()) return 0;
     file->clear();
@@ -75,6 +75,7 @@ int32_t WritePart(Handle document, const Sheet& sheet, const Rect& box, ShownInk
             return options;
         };
         PageParts parts;
+        parts.annotationsAlone = isCommentAlone;
         parts.annotations.skipHandles = HeldBackWidgets(doc);
         Bitmap drawn;
         if (!DrawDocumentPage(doc, sheet.page - 1, parts, place, drawn)) return false;
@@ -118,7 +119,14 @@ int32_t pdfWriteSheetGround(Handle document, const Sheet& sheet, const SheetGrou
                          : ground.isDrawnMark               ? ShownInk::SheerShapesAlone
                          : HasTextAslant(sheet, ground.box) ? ShownInk::WithoutText
                                                             : ShownInk::WithoutLevelText;
-    return WritePart(document, sheet, ground.box, ink, format, file);
+    // The lines of a table around a comment are there already. But a picture below it, or the frame of the page, would
+    // get a white patch.
+    const auto isBelow = [&](const SheetGround& other) {
+        const Rect common = other.box.Intersected(ground.box);
+        return !other.isComment && !common.IsEmpty() && (other.IsPicture() || common != ground.box);
+    };
+    const bool isCommentAlone = ground.isComment && std::ranges::none_of(sheet.grounds, isBelow);
+    return WritePart(document, sheet, ground.box, ink, format, file, isCommentAlone);
 }
 
 }  // namespace tavro

@@ -579,7 +579,7 @@ TEST(DrawnBlocks, ASignatureStaysOnItsLine) {
         {line, "150 596 230 614", 1},
         {line, "80 596 240 614", 1},  // begun on the label
         {"Signature: .....................", "150 596 230 614", 1},
-        {"The lamps of the harbour are old", "150 596 230 614", 0},
+        {"The lamps of the harbour are old", "150 596 230 614", 1},
     };
     for (const auto& [text, place, grounds] : cases) {
         const Sheet sheet = SheetOf(Opened(Text(72, 600, text), "/Annots[<</Subtype/Ink/Rect[" + place + "]>>]"));
@@ -587,6 +587,47 @@ TEST(DrawnBlocks, ASignatureStaysOnItsLine) {
         EXPECT_TRUE(sheet.pictures.empty()) << text << place;
         EXPECT_EQ(sheet.grounds.size(), grounds) << text << place;
     }
+}
+
+TEST(DrawnBlocks, WordsBelowACommentStayWhereTheyAre) {
+    const std::string lamps = Text(72, 600, "The lamps of the harbour are old") + Text(72, 580, "Boats are new");
+    const struct {
+        const char *what, *content, *comments;
+        std::ptrdiff_t grounds;
+    } cases[] = {
+        {"an arrow over several lines", "", "<</Subtype/Line/C[1 0 0]/L[90 500 150 610]/Rect[90 500 150 610]>>", 1},
+        {"a pencil line below a word", "", "<</Subtype/Ink/C[1 0 0]/Rect[100 594 140 597]>>", 1},
+        {"on a colour, behind which it would lie", "1 1 0 rg 60 572 220 42 re f 0 g\n",
+         "<</Subtype/Circle/C[1 0 0]/Rect[100 590 140 614]>>", 0},
+        {"a drawing, which has the word in it", "BT /F 10 Tf 200 400 Td (Door) Tj ET\n",
+         "<</Subtype/Square/C[1 0 0]/Rect[180 380 260 420]>><</Subtype/Square/C[1 0 0]/Rect[190 410 250 450]>>", 0},
+        {"filled, and hiding what is below", "", "<</Subtype/Square/IC[1 1 1]/Rect[60 570 280 614]>>", 0},
+        {"over what was typed on the page", "",
+         "<</Subtype/FreeText/DA(/Helv 10 Tf 0 g)/Contents(now)/Rect[160 576 190 592]>>"
+         "<</Subtype/Circle/C[1 0 0]/Rect[155 572 195 594]>>",
+         1},
+    };
+    for (const auto& [what, content, comments, grounds] : cases) {
+        const Sheet sheet = SheetOf(Opened(content + lamps, "/Annots[" + std::string(comments) + "]"));
+        EXPECT_EQ(sheet.words.size(), std::string(comments).find("now") == std::string::npos ? 10u : 11u) << what;
+        EXPECT_EQ(std::ranges::count_if(sheet.grounds, &SheetGround::isComment), grounds) << what;
+    }
+}
+
+// Or a table would have its lines twice there. On a picture it would be a white patch.
+TEST(DrawnBlocks, ACommentBringsAPictureBelowItAndNothingElse) {
+    const auto shown = [](const std::string& below) {
+        const OpenedPdf opened = Opened(below + Text(72, 600, "The lamps of the harbour are old"),
+                                        "/Annots[<</Subtype/Circle/C[1 0 0]/Rect[100 590 140 614]>>]");
+        const Sheet sheet = SheetOf(opened);
+        std::string file;
+        EXPECT_EQ(pdfWriteSheetGround(opened.document, sheet, sheet.grounds.at(sheet.grounds.size() - 1), {}, &file),
+                  -1);
+        return file;
+    };
+    const std::string alone = shown("");
+    EXPECT_EQ(shown("60 612 300 0.5 re f\n"), alone);
+    EXPECT_NE(shown("q 500 0 0 700 0 0 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n"), alone);
 }
 
 TEST(DrawnBlocks, WordsKeepTheirHeightWidthAndShadowWithinTheirLine) {

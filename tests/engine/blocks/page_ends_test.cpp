@@ -190,6 +190,41 @@ TEST(Blocks, ATableGoesOnOnTheNextPage) {
     }
 }
 
+// No text holds them there.
+TEST(Blocks, CommentsOnATableStayOnItsPages) {
+    std::string page;
+    std::vector<Line> lines;
+    for (int i = 0; i < 28; ++i) {
+        page += Rule(72, 660 - 20 * i, 320, 0.5);
+        lines.insert(lines.end(), {{80, 646.0 - 20 * i, "Lamp"}, {210, 646.0 - 20 * i, std::to_string(i)}});
+    }
+    for (const double x : {72, 202, 392}) page += Rule(x, 100, 0.5, 560);
+    page += Rule(72, 100, 320, 0.5) + ShownLines(lines);
+    const DocumentBlocks document =
+        BlocksOf({page, page}, {}, "<</Subtype/Circle/Rect[76 102 110 120]>><</Subtype/Circle/Rect[200 102 230 120]>>");
+    const std::vector<DocumentBlock>& blocks = document.sections.at(0).blocks;
+    ASSERT_EQ(blocks.size(), 4u);
+    for (const size_t number : {0, 1}) {
+        EXPECT_EQ(std::get<TableBlock>(blocks[2 * number]).rows.size(), 28u);
+        const std::vector<BlockGround>& grounds = std::get<ParagraphBlock>(blocks[2 * number + 1]).grounds;
+        ASSERT_EQ(grounds.size(), 2u);
+        EXPECT_TRUE(grounds[0].page == static_cast<int32_t>(number) + 1 && grounds[0].isOnPaper);
+    }
+}
+
+// Its places count from the right, and those of the paper from the left.
+TEST(Blocks, ACommentStaysAtItsSideOfAPageThatRunsToTheLeft) {
+    Sheet sheet{.page = 1, .width = 500, .height = 700, .isMirrored = true, .text = u"\u05E9\u05DD"};
+    sheet.looks = {{.font = u"Arial", .size = 10}};
+    sheet.lookStarts = {{0, 0}};
+    sheet.words = {{.left = 50, .right = 100, .y = 100, .size = 10, .start = 0, .end = 2}};
+    sheet.grounds = {{.box = {40, 85, 110, 110}, .isComment = true}};
+    const DocumentBlocks document = ArrangeSheets({sheet});
+    const BlockGround& hung = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0)).grounds.at(0);
+    EXPECT_TRUE(hung.isOnPaper);
+    EXPECT_NEAR(hung.start, 500 - 110, 0.1);
+}
+
 // As those of a form have.
 TEST(Blocks, RowsOfOneTableMayHaveTheirCellsInOtherPlaces) {
     const std::string first =
