@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/blocks/paragraphs/contents_entries.h"
+#include "engine/content/reading/characters.h"
 
 namespace tavro {
 namespace {
@@ -43,16 +44,19 @@ bool IsLineToWriteOn(std::u16string_view word) {
     return word.size() >= kLeast && word.find_first_not_of(u'_') == word.npos;
 }
 
+bool HasLineToWriteOn(const ColumnLines& column, const SheetLine& line) {
+    return std::ranges::any_of(line.words,
+                               [&](uint32_t word) { return IsLineToWriteOn(TextOfWord(column.sheet, word)); });
+}
+
 // Within running text the lines to write on move with the words around them, and tab stops would hold them back. Only
 // in a line that stands alone do they keep their places.
 bool IsToFillIn(const ColumnLines& column, const SheetLine& line, const ParagraphBlock& block, bool isLast) {
-    const auto isLineToWriteOn = [&](uint32_t word) { return IsLineToWriteOn(TextOfWord(column.sheet, word)); };
-    return block.align == Align::Start && isLast && block.pieces.empty() &&
-           std::ranges::any_of(line.words, isLineToWriteOn);
+    return block.align == Align::Start && isLast && block.pieces.empty() && HasLineToWriteOn(column, line);
 }
 
 // The words of a line as they stand on the paper, whenever they were written. A line to write on counts where it ends:
-// behind the answers on it.
+// behind the answers on it. What follows it may begin a little earlier.
 std::vector<size_t> WordsAsTheyStand(const ColumnLines& column, const SheetLine& line) {
     std::vector<std::pair<double, size_t>> words;  // by the places where their texts begin
     bool isLine = true;
@@ -61,7 +65,7 @@ std::vector<size_t> WordsAsTheyStand(const ColumnLines& column, const SheetLine&
         const bool wasLine = std::exchange(isLine, IsLineToWriteOn(TextOfWord(column.sheet, line.words[i])));
         const bool isNext = !wasLine && !isLine && line.words[i] == line.words[i - 1] + 1;
         const bool goesOn = isNext && (word.blanks == 1 || word.start == column.WordAt(line, i - 1).end);
-        words.emplace_back(goesOn ? words.back().first : isLine ? word.right : word.left, i);
+        words.emplace_back(goesOn ? words.back().first : isLine ? word.right - kWordGap * word.size : word.left, i);
     }
     if (!column.sheet.isMirrored) std::ranges::sort(words);
     std::vector<size_t> order;
@@ -106,6 +110,31 @@ void AddLineToFillIn(const ColumnLines& column, const SheetLine& line, Paragraph
     }
 }
 
+// Whether something was typed on a line to write on.
+bool HasAnswers(const ColumnLines& column, const SheetLine& line) {
+    const auto runsToLeft = [&](uint32_t word) {
+        return std::ranges::any_of(TextOfWord(column.sheet, word), IsRightToLeft);
+    };
+    return HasLineToWriteOn(column, line) && std::ranges::none_of(line.words, runsToLeft) &&
+           !std::ranges::is_sorted(WordsAsTheyStand(column, line));
+}
+
+// Answers come where they stand, each as if a line ended before and behind it.
+void AddWithAnswers(const ColumnLines& column, const SheetLine& line, PieceWriter& writer) {
+    SheetLine part;
+    part.size = line.size;
+    for (const size_t i : WordsAsTheyStand(column, line)) {
+        if (!part.words.empty() && line.words[i] != part.words.back() + 1) {
+            writer.AddLine(part);
+            part.words.clear();
+            part.tabs.clear();
+        }
+        if (std::ranges::count(line.tabs, i)) part.tabs.push_back(part.words.size());
+        part.words.push_back(line.words[i]);
+    }
+    writer.AddLine(part);
+}
+
 // Rows of dots lead to a number at the end of the line.
 void AddLine(const ColumnLines& column, const SheetLine& line, ParagraphBlock& block, PieceWriter& writer,
              bool isLast) {
@@ -119,14 +148,15 @@ void AddLine(const ColumnLines& column, const SheetLine& line, ParagraphBlock& b
     }
     if (IsToFillIn(column, line, block, isLast)) return AddLineToFillIn(column, line, block, writer);
     if (!HasLeader(column.sheet, line)) {
-        if (block.align == Align::Justify && !isLast && !line.tabs.empty()) {
-            // Few words that fill the line; but the text of a paragraph that hangs begins at a tab stop.
+        const bool hasAnswers = HasAnswers(column, line);
+        if (hasAnswers || (block.align == Align::Justify && !isLast && !line.tabs.empty())) {
+            // Few words that fill the line, or answers; but the text of a paragraph that hangs begins at a tab stop.
             SheetLine text = line;
             std::erase_if(text.tabs, [&](size_t tab) {
                 return block.indent >= 0 || std::abs(column.WordAt(line, tab).left - line.shift - column.sides.left -
                                                      block.start) > kAtOnePlace;
             });
-            return writer.AddLine(text);
+            return hasAnswers ? AddWithAnswers(column, text, writer) : writer.AddLine(text);
         }
         AddTabStops(column, line, block, writer);
         writer.AddLine(line);

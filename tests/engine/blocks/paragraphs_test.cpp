@@ -30,6 +30,20 @@ TEST(Blocks, LinesBecomeParagraphs) {
           {72, 576, "and pays ____________ on Saturdays."}},
          "The tenant ____________ lives in ____________ and rents the lamp of ____________ from the committee for a "
          "year, and pays ____________ on Saturdays.\n"},
+        {"answers that were typed on them stand in their sentence",
+         {{72, 600, "The tenant ____________ lives in ____________ and rents"},
+          {72, 588, "the lamp of ____________ from the committee for a year."},
+          {140, 601, "Ida Roth"},
+          {274, 601, "Riga"},
+          {134, 589, "Basel"}},
+         "The tenant Ida Roth ____________ lives in Riga ____________ and rents the lamp of Basel ____________ from "
+         "the committee for a year.\n"},
+        {"what follows a line to fill in may touch it, and be drawn before it",
+         {{72, 600, "The tenant"},
+          {209.95, 600, ", who lives in the harbour, rents"},
+          {72, 588, "the lamp of the committee for a year."},
+          {138, 600, "____________"}},
+         "The tenant ____________, who lives in the harbour, rents the lamp of the committee for a year.\n"},
         {"divided words become whole, others keep their hyphens",
          {{72, 600, "The temperature of the harbour was measured by a commit-"},
           {72, 588, "tee of residents, who went there on Saturdays and by Nord-"},
@@ -768,25 +782,45 @@ TEST(Blocks, ATextMayRunTheOtherWayThanItsPage) {
 
 // Such a text may lie over its own lines to write on: those stay, and where they are.
 TEST(Blocks, LinesToWriteOnStayInTextsThatRunToTheLeft) {
-    Sheet sheet{.page = 1, .width = 500, .height = 700, .isMirrored = true};
-    sheet.looks = {{.font = u"Arial", .size = 10}};
-    sheet.lookStarts = {{0, 0}};
-    const struct {
+    struct Word {
         std::u16string text;
-        float left, right;
-    } words[] = {{u"\u05E9\u05DD", 50, 100}, {u"______", 60, 95}, {u"\u05D2\u05E8", 90, 98}};
-    for (const auto& [text, left, right] : words) {
-        SheetWord& word = sheet.words.emplace_back();
-        word.left = left;
-        word.right = right;
-        word.y = 100;
-        word.size = 10;
-        word.start = static_cast<uint32_t>(sheet.text.size());
-        sheet.text += text;
-        word.end = static_cast<uint32_t>(sheet.text.size());
+        float left, right, y;
+    };
+    const struct {
+        bool isMirrored;
+        std::vector<Word> words;
+        const char* text;
+    } cases[] = {
+        {true,
+         {{u"\u05E9\u05DD", 50, 100, 100}, {u"______", 60, 95, 100}, {u"\u05D2\u05E8", 90, 98, 100}},
+         "\u05E9\u05DD \t \u05D2\u05E8"},
+        // Somebody has typed "7" on the line.
+        {false,
+         {{u"\u05D0\u05D1", 50, 300, 88},
+          {u"\u05E9\u05DD", 200, 300, 100},
+          {u"______", 120, 197, 100},
+          {u"\u05D2\u05E8", 50, 117, 100},
+          {u"7", 150, 160, 100}},
+         "\u05D0\u05D1 \u05E9\u05DD ______ \u05D2\u05E8 7"},
+    };
+    for (const auto& [isMirrored, words, expected] : cases) {
+        Sheet sheet{.page = 1, .width = 500, .height = 700, .isMirrored = isMirrored};
+        sheet.looks = {{.font = u"Arial", .size = 10}};
+        sheet.lookStarts = {{0, 0}};
+        for (const auto& [text, left, right, y] : words) {
+            SheetWord& word = sheet.words.emplace_back();
+            word.left = left;
+            word.right = right;
+            word.y = y;
+            word.size = 10;
+            word.followsBlank = true;
+            word.start = static_cast<uint32_t>(sheet.text.size());
+            sheet.text += text;
+            word.end = static_cast<uint32_t>(sheet.text.size());
+        }
+        const std::vector<DocumentBlock> blocks = ArrangeSheets({sheet}).sections.at(0).blocks;
+        EXPECT_EQ(TextOf(std::get<ParagraphBlock>(blocks.at(0))), expected);
     }
-    const std::vector<DocumentBlock> blocks = ArrangeSheets({sheet}).sections.at(0).blocks;
-    EXPECT_EQ(TextOf(std::get<ParagraphBlock>(blocks.at(0))), "\u05E9\u05DD\t\u05D2\u05E8");
 }
 
 }  // namespace tavro
