@@ -73,7 +73,8 @@ class LineAdder {
 
     // Whether a text has a line already, as those that are only there for one.
     static bool IsLined(const ParagraphBlock& text) {
-        return text.lineBelow || std::ranges::any_of(text.tabs, [](const TabStop& tab) { return tab.hasLine; });
+        return text.lineBelow ||
+               std::ranges::any_of(text.tabs, [](const TabStop& tab) { return tab.hasLine && !tab.hasDots; });
     }
 
     // `following` is where the next row stands.

@@ -44,28 +44,51 @@ bool IsLineToWriteOn(std::u16string_view word) {
     return word.size() >= kLeast && word.find_first_not_of(u'_') == word.npos;
 }
 
+// Dots may be there to write on, too. An ellipsis has three, and a comma or bracket may stand behind them.
+bool AreDotsToWriteOn(std::u16string_view word) {
+    constexpr ptrdiff_t kLeast = 5;
+    if (!IsDot(word.back())) word.remove_suffix(1);
+    return std::ranges::all_of(word, IsDot) && std::ssize(word) + 2 * std::ranges::count(word, u'\u2026') >= kLeast;
+}
+
 bool HasLineToWriteOn(const ColumnLines& column, const SheetLine& line) {
     return std::ranges::any_of(line.words,
                                [&](uint32_t word) { return IsLineToWriteOn(TextOfWord(column.sheet, word)); });
 }
 
+bool HasRoomToWriteOn(const ColumnLines& column, std::span<const uint32_t> words) {
+    return std::ranges::any_of(words, [&](uint32_t word) {
+        const std::u16string_view text = TextOfWord(column.sheet, word);
+        return IsLineToWriteOn(text) || AreDotsToWriteOn(text);
+    });
+}
+
 // Within running text the lines to write on move with the words around them, and tab stops would hold them back. Only
 // in a line that stands alone do they keep their places.
-bool IsToFillIn(const ColumnLines& column, const SheetLine& line, const ParagraphBlock& block, bool isLast) {
-    return block.align == Align::Start && isLast && block.pieces.empty() && HasLineToWriteOn(column, line);
+bool IsToFillIn(const ColumnLines& column, const SheetLine& line, const ParagraphBlock& block, bool isLast,
+                bool hasAnswers) {
+    return block.align == Align::Start && isLast && block.pieces.empty() &&
+           (HasLineToWriteOn(column, line) || hasAnswers);
 }
 
 // The words of a line as they stand on the paper, whenever they were written. A line to write on counts where it ends:
-// behind the answers on it. What follows it may begin a little earlier.
+// behind the answers on it. What follows it may begin a little earlier. Dots count in their middle, as sums are typed
+// at their end; the only ones, at the end of a line, lead to their answer.
 std::vector<size_t> WordsAsTheyStand(const ColumnLines& column, const SheetLine& line) {
     std::vector<std::pair<double, size_t>> words;  // by the places where their texts begin
     bool isLine = true;
     for (size_t i = 0; i < line.words.size(); ++i) {
         const SheetWord& word = column.WordAt(line, i);
-        const bool wasLine = std::exchange(isLine, IsLineToWriteOn(TextOfWord(column.sheet, line.words[i])));
+        const std::u16string_view text = TextOfWord(column.sheet, line.words[i]);
+        const double end = word.right - kWordGap * word.size;
+        const auto isBehind = [&](uint32_t other) { return column.sheet.words[other].left > end; };
+        const bool areDots = AreDotsToWriteOn(text) && (std::ranges::any_of(line.words, isBehind) ||
+                                                        HasRoomToWriteOn(column, std::span(line.words).first(i)));
+        const bool wasLine = std::exchange(isLine, areDots || IsLineToWriteOn(text));
         const bool isNext = !wasLine && !isLine && line.words[i] == line.words[i - 1] + 1;
         const bool goesOn = isNext && (word.blanks == 1 || word.start == column.WordAt(line, i - 1).end);
-        words.emplace_back(goesOn ? words.back().first : isLine ? word.right - kWordGap * word.size : word.left, i);
+        const double place = !isLine ? word.left : IsDot(text.back()) ? (word.left + word.right) / 2 : end;
+        words.emplace_back(goesOn ? words.back().first : place, i);
     }
     if (!column.sheet.isMirrored) std::ranges::sort(words);
     std::vector<size_t> order;
@@ -75,14 +98,16 @@ std::vector<size_t> WordsAsTheyStand(const ColumnLines& column, const SheetLine&
 
 // "Name: ______ Town: ______" keeps its lines as long as they were, whatever the letters of another font are.
 void AddLineToFillIn(const ColumnLines& column, const SheetLine& line, ParagraphBlock& block, PieceWriter& writer) {
-    const auto addTab = [&](double end, bool hasLine) {
+    const auto addTab = [&](double end, bool hasLine, bool hasDots = false) {
         writer.AddText(u'\t');
-        block.tabs.push_back({.position = end - line.shift - column.sides.left, .hasLine = hasLine});
+        block.tabs.push_back(
+            {.position = end - line.shift - column.sides.left, .hasDots = hasDots, .hasLine = hasLine});
     };
     const std::vector<size_t> order = WordsAsTheyStand(column, line);
     const bool isAsWritten = std::ranges::is_sorted(order);  // nothing was typed on a line
     double reach = -HUGE_VAL;                                // of what is written
     size_t before = SIZE_MAX;
+    bool isOnDots = false;
     for (const size_t i : order) {
         const SheetWord& word = column.WordAt(line, i);
         const bool isNext = i == before + 1;
@@ -92,39 +117,57 @@ void AddLineToFillIn(const ColumnLines& column, const SheetLine& line, Paragraph
         };
         const auto tab = std::ranges::find_if(line.tabs, leadsThere);
         const bool isAtTab = tab != line.tabs.end() && (isAsWritten || word.left > reach);
-        const bool isBehindBlank = before != SIZE_MAX && (word.followsBlank || !isNext) && !isAtTab;
+        const bool isBehindBlank =
+            !std::exchange(isOnDots, false) && before != SIZE_MAX && (word.followsBlank || !isNext) && !isAtTab;
         if (block.pieces.empty()) block.pieces.push_back({u"", LookOfWord(column.sheet, line.words[i])});
         if (isAtTab) addTab(column.WordAt(line, *tab).left, false);
-        if (!IsLineToWriteOn(TextOfWord(column.sheet, line.words[i]))) {
+        const std::u16string_view text = TextOfWord(column.sheet, line.words[i]);
+        const bool areDots = !isAsWritten && AreDotsToWriteOn(text);
+        if (!areDots && !IsLineToWriteOn(text)) {
             writer.AddWord(line.words[i], isBehindBlank);
         } else if (isAsWritten || word.right > reach) {
             if (isBehindBlank && isNext) writer.AddText(u' ');
             if (!isNext) block.pieces.push_back({u"", LookOfWord(column.sheet, line.words[i])});  // not the answer's
-            addTab(std::min<double>(word.right, column.sides.right), true);
+            const auto next = std::next(std::ranges::find(order, i));  // a sum may stand at the end of dots
+            const double end = areDots && next != order.end() ? column.WordAt(line, *next).left : HUGE_VAL;
+            isOnDots = end < word.right;  // Reflow shows other dots as a line
+            addTab(std::min({end, static_cast<double>(word.right), column.sides.right}), !isOnDots, areDots);
         } else {
             // Nothing leads to this stop, but a text that has some is no heading.
             block.tabs.push_back({.position = word.left - line.shift - column.sides.left, .hasLine = true});
         }
+        if (areDots && !IsDot(text.back())) writer.AddText(text.back());  // a comma
         reach = std::max<double>(reach, word.right);
         before = i;
     }
 }
 
-// Whether something was typed on a line to write on.
+// Whether something was typed on a line to write on, or on dots.
 bool HasAnswers(const ColumnLines& column, const SheetLine& line) {
     const auto runsToLeft = [&](uint32_t word) {
         return std::ranges::any_of(TextOfWord(column.sheet, word), IsRightToLeft);
     };
-    return HasLineToWriteOn(column, line) && std::ranges::none_of(line.words, runsToLeft) &&
+    return HasRoomToWriteOn(column, line.words) && std::ranges::none_of(line.words, runsToLeft) &&
            !std::ranges::is_sorted(WordsAsTheyStand(column, line));
 }
 
-// Answers come where they stand, each as if a line ended before and behind it.
-void AddWithAnswers(const ColumnLines& column, const SheetLine& line, PieceWriter& writer) {
+SheetLine WithAnswersInPlace(const ColumnLines& column, const SheetLine& line) {
+    SheetLine text = line;
+    text.words.clear();
+    text.tabs.clear();
+    for (const size_t i : WordsAsTheyStand(column, line)) {
+        if (std::ranges::count(line.tabs, i)) text.tabs.push_back(text.words.size());
+        text.words.push_back(line.words[i]);
+    }
+    return text;
+}
+
+// Answers are each written as if a line ended before and behind it.
+void AddWithAnswers(const SheetLine& line, PieceWriter& writer) {
     SheetLine part;
     part.size = line.size;
-    for (const size_t i : WordsAsTheyStand(column, line)) {
-        if (!part.words.empty() && line.words[i] != part.words.back() + 1) {
+    for (size_t i = 0; i < line.words.size(); ++i) {
+        if (i > 0 && line.words[i] != line.words[i - 1] + 1) {
             writer.AddLine(part);
             part.words.clear();
             part.tabs.clear();
@@ -136,8 +179,7 @@ void AddWithAnswers(const ColumnLines& column, const SheetLine& line, PieceWrite
 }
 
 // Rows of dots lead to a number at the end of the line.
-void AddLine(const ColumnLines& column, const SheetLine& line, ParagraphBlock& block, PieceWriter& writer,
-             bool isLast) {
+void AddLine(const ColumnLines& column, SheetLine line, ParagraphBlock& block, PieceWriter& writer, bool isLast) {
     // As long as it was, whatever the letters of another font are.
     if (block.align != Align::Center && block.align != Align::End && IsToWriteOn(column.sheet, line)) {
         const bool isDrawn = TextOfWord(column.sheet, line.words[0])[0] == u'_';
@@ -146,9 +188,20 @@ void AddLine(const ColumnLines& column, const SheetLine& line, ParagraphBlock& b
             {.position = StopAtEnd(column, line) - line.shift, .hasDots = !isDrawn, .hasLine = isDrawn});
         return;
     }
-    if (IsToFillIn(column, line, block, isLast)) return AddLineToFillIn(column, line, block, writer);
-    if (!HasLeader(column.sheet, line)) {
-        const bool hasAnswers = HasAnswers(column, line);
+    const bool hasAnswers = HasAnswers(column, line);
+    const SheetLine written = line;
+    if (hasAnswers) line = WithAnswersInPlace(column, line);
+    const Leader leader = LeaderOf(column.sheet, line);
+    // Behind other dots, which wait for answers, or where the text goes on, it is a sentence.
+    const bool isSentence =
+        leader.IsEmpty() ||
+        (hasAnswers && (!isLast || HasRoomToWriteOn(column, std::span(line.words).first(leader.first))));
+    // Where its tab stops stand before the dots, they lead to a price.
+    const bool isEntry = !isSentence && (line.tabs.empty() || line.tabs.back() < leader.first);
+    if (IsToFillIn(column, written, block, isLast, hasAnswers && !isEntry))
+        return AddLineToFillIn(column, written, block, writer);
+    const auto add = [&](const SheetLine& text) { hasAnswers ? AddWithAnswers(text, writer) : writer.AddLine(text); };
+    if (isSentence) {
         if (hasAnswers || (block.align == Align::Justify && !isLast && !line.tabs.empty())) {
             // Few words that fill the line, or answers; but the text of a paragraph that hangs begins at a tab stop.
             SheetLine text = line;
@@ -156,15 +209,14 @@ void AddLine(const ColumnLines& column, const SheetLine& line, ParagraphBlock& b
                 return block.indent >= 0 || std::abs(column.WordAt(line, tab).left - line.shift - column.sides.left -
                                                      block.start) > kAtOnePlace;
             });
-            return hasAnswers ? AddWithAnswers(column, text, writer) : writer.AddLine(text);
+            return add(text);
         }
         AddTabStops(column, line, block, writer);
-        writer.AddLine(line);
+        add(line);
         AddLineToWriteOn(column, line, block, writer);
         std::ranges::sort(block.tabs, {}, &TabStop::position);
         return;
     }
-    const Leader leader = LeaderOf(column.sheet, line);
     SheetLine text = line, number = line;
     text.words.resize(leader.first);
     number.words.erase(number.words.begin(), number.words.begin() + static_cast<ptrdiff_t>(leader.end));
@@ -175,7 +227,7 @@ void AddLine(const ColumnLines& column, const SheetLine& line, ParagraphBlock& b
         const auto isThere = [&](const TabStop& stop) { return AreAtOnePlace(stop.position, position); };
         if (std::ranges::none_of(block.tabs, isThere)) block.tabs.push_back({position});
     }
-    if (!text.words.empty()) writer.AddLine(text);
+    if (!text.words.empty()) add(text);
     writer.AddText(u'\t');
     for (size_t i = 0; i < number.words.size(); ++i) writer.AddWord(number.words[i], i > 0);
     if (block.tabs.empty() || !block.tabs.back().hasDots) block.tabs.push_back({StopAtEnd(column, line), true, true});

@@ -359,6 +359,12 @@ TEST(PlainText, KeepsLinesToWriteOn) {
         "0 -40 Td (Name: _______________________ First name: _____________________) Tj ET";
     const OpenedPdf opened(OnePagePdf(content));
     EXPECT_EQ(ParagraphsOf(opened.document, 1).back(), u"Name: __________ First name: __________");
+
+    // So it does with dots, once some have an answer.
+    const OpenedPdf answered(
+        OnePagePdf("BT /F 10 Tf 72 660 Td (Name: ..............................) Tj "
+                   "200 0 Td (Town: ..............................) Tj 40 1 Td (Riga) Tj ET"));
+    EXPECT_EQ(ParagraphsOf(answered.document, 1).back(), u"Name: __________\tTown: Riga__________");
 }
 
 TEST(PlainText, ALineThatIsWrittenOnIsNoneToWriteOn) {
