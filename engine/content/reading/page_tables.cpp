@@ -407,6 +407,8 @@ PageTextRow RowOf(const Row& row) {
 // too.
 class FirstColumn {
   public:
+    explicit FirstColumn(double first) : first_(first) {}  // where the first row of the table begins
+
     void Add(const PageTextCell& cell) {
         constexpr size_t kEnough = 1000;
         if (cells_.size() < kEnough && texts_.insert(cell.text).second) cells_.push_back(&cell);
@@ -419,12 +421,19 @@ class FirstColumn {
         return std::max(CountAt(cell, middle, left), CountAt(cell, right, left)) > CountAt(cell, left, right);
     }
 
+    // It is centred: some text below begins further left, and none where it does.
+    bool IsHeading(const PageTextCell& cell) const {
+        const auto beginsThere = [&](const PageTextCell* other) { return std::abs(other->left - cell.left) < kSame; };
+        const auto beginsBefore = [&](const PageTextCell* other) { return other->left < cell.left; };
+        return std::abs(first_ - cell.left) < kSame && std::ranges::count_if(cells_, beginsThere) == 1 &&
+               std::ranges::any_of(cells_, beginsBefore);
+    }
+
   private:
     // How many edges the texts have that share a place with a cell; 0 if there are few, as for lines that fill the
     // column.
     template <class Place, class Edge>
     size_t CountAt(const PageTextCell& cell, Place placeOf, Edge edgeOf) const {
-        constexpr double kSame = 0.5;  // points
         size_t texts = 0;
         std::set<int64_t> edges;
         for (const PageTextCell* other : cells_) {
@@ -435,6 +444,9 @@ class FirstColumn {
         return 2 * edges.size() > texts ? edges.size() : 0;
     }
 
+    static constexpr double kSame = 0.5;  // points
+
+    double first_;
     std::set<std::u16string> texts_;
     std::vector<const PageTextCell*> cells_;
 };
@@ -449,9 +461,10 @@ void Indent(PageTextLayout& layout) {
     };
     std::map<int32_t, FirstColumn> columns;  // of tables
     for (const PageTextRow& row : layout.rows) {
+        FirstColumn& column = columns.try_emplace(row.table, row.cells[0].left).first->second;
         if (row.cells[0].column > 0) continue;
         leftOf(row) = std::min(leftOf(row), row.cells[0].left);
-        if (row.table >= 0) columns[row.table].Add(row.cells[0]);
+        if (row.table >= 0) column.Add(row.cells[0]);
     }
     for (PageTextRow& row : layout.rows) {
         PageTextCell& cell = row.cells[0];
@@ -459,7 +472,9 @@ void Indent(PageTextLayout& layout) {
         const bool isDate =
             std::ranges::any_of(cell.text, base::IsDigit) && std::ranges::none_of(cell.text, base::IsLetter);
         if (cell.column > 0 || isDate) continue;
-        if (row.table >= 0 && columns[row.table].IsAligned(cell)) continue;
+        const FirstColumn& column = columns.at(row.table);
+        const bool isHeading = column.IsHeading(cell) && !HasAmounts(row.cells);
+        if (row.table >= 0 && (isHeading || column.IsAligned(cell))) continue;
         const double unit = kIndentUnit * (row.height > 1 ? row.height : 10);
         cell.text.insert(
             0, static_cast<size_t>(std::clamp(std::floor((cell.left - leftOf(row)) / unit + 0.5), 0.0, kMostIndent)),
