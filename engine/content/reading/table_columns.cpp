@@ -204,10 +204,56 @@ class ColumnFinder {
     size_t work_ = 0;
 };
 
+// Headings that are centred over short texts may stand beside all of them, or over those of the next column. What is
+// below tells the columns then, if each heading is the middle of a cell that holds one. False when it is not so.
+bool AssignBelowHeadings(std::vector<CellSpan>& spans) {
+    const auto rowAt = [&](size_t first) {
+        size_t end = first;
+        while (end < spans.size() && spans[end].row == spans[first].row) ++end;
+        return std::span(spans).subspan(first, end - first);
+    };
+    const auto areAtOnePlace = [](const CellSpan& one, const CellSpan& other) {
+        return std::abs(one.left - other.left) < kSameEdge && std::abs(one.right - other.right) < kSameEdge;
+    };
+    const std::span<const CellSpan> headings = rowAt(0);
+    std::vector<CellSpan> below;
+    for (size_t i = 0; i < spans.size();) {
+        const std::span<const CellSpan> row = rowAt(i);
+        i += row.size();
+        const bool comesAgain = std::ranges::equal(row, headings, areAtOnePlace);
+        if (!comesAgain) below.insert(below.end(), row.begin(), row.end());
+    }
+    ColumnFinder(below).Run();
+    std::vector<Span> columns(headings.size(), {HUGE_VAL, -HUGE_VAL});
+    for (const CellSpan& span : below) {
+        if (static_cast<size_t>(span.column) >= columns.size()) return false;
+        Span& column = columns[static_cast<size_t>(span.column)];
+        column = {std::min(column.left, span.left), std::max(column.right, span.right)};
+    }
+    bool isAnyBeside = false;
+    double end = -HUGE_VAL;  // of the cell before
+    for (size_t i = 0; i < columns.size(); ++i) {
+        const CellSpan& heading = headings[i];
+        const double middle = (heading.left + heading.right) / 2;
+        const double half = std::max({heading.right, columns[i].right, 2 * middle - columns[i].left}) - middle;
+        const bool isData = heading.isNumber || std::abs(heading.left - columns[i].left) < kSameEdge;
+        if (isData || columns[i].left > columns[i].right || middle - half < end) return false;
+        end = middle + half;
+        isAnyBeside |= heading.right < columns[i].left || heading.left > columns[i].right;
+    }
+    if (!isAnyBeside) return false;
+    size_t next = 0, heading = 0;
+    for (CellSpan& span : spans) {
+        const bool isBelow = next < below.size() && below[next].row == span.row;
+        span.column = isBelow ? below[next++].column : static_cast<int32_t>(heading++ % headings.size());
+    }
+    return true;
+}
+
 }  // namespace
 
 void AssignColumns(std::vector<CellSpan>& spans) {
-    ColumnFinder(spans).Run();
+    if (!AssignBelowHeadings(spans)) ColumnFinder(spans).Run();
 }
 
 bool GoOn(std::span<const Span> columns, std::span<const Span> next) {
