@@ -145,7 +145,8 @@ LRESULT Control::Default(UINT message, WPARAM wParam, LPARAM lParam) {
                 passedOn = outer;
             } else if (TypesCharacters(static_cast<QKeyEvent&>(*event_))) {
                 keyLeftOver_ = true;  // both the key and its character have to be left over
-            } else {
+            } else if (const QString sign = static_cast<QKeyEvent&>(*event_).text();
+                       message != WM_SYSKEYDOWN || sign.isEmpty() || !sign[0].isPrint()) {  // Alt types nothing
                 PassOn();
             }
             return 0;

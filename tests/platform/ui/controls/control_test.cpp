@@ -66,6 +66,18 @@ TEST(Edit, TypesSelectsAndReports) {
     EXPECT_EQ(edit.codes.back(), EN_KILLFOCUS);
 }
 
+TEST(Edit, AltWithALetterTypesNothing) {
+    for (const DWORD style : {DWORD{0}, DWORD{ES_MULTILINE}}) {
+        Fixture edit(u"EDIT", style, u"", 200, 60);
+        SetFocus(edit.control);
+        Type(u"a");
+        Key('F', kAlt);
+        Key(VK_OEM_PLUS, kAlt | kShift);
+        Type(u"b");
+        EXPECT_EQ(TextOf(edit.control), "ab");
+    }
+}
+
 // A script can make a value shorter while its field is edited. What was selected must not be, or the next key replaces
 // it.
 TEST(Edit, APlaceBehindTheTextIsItsEnd) {
