@@ -88,6 +88,12 @@ bool CarriesRemark(std::string_view subtype) {
     return std::ranges::count(kOthers, subtype) == 0;
 }
 
+bool IsDrawing(std::string_view subtype) {
+    constexpr std::string_view kDrawings[] = {"Stamp",  "Ink",     "Line",     "Square",
+                                              "Circle", "Polygon", "PolyLine", "Caret"};
+    return std::ranges::count(kDrawings, subtype) > 0;
+}
+
 std::string StateShown(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
     const std::string state = source.NameKey(annotation, "AS");
     const IPtr<IPdfDict> states = source.ResolveKeyDict(source.ResolveKeyDict(annotation, "AP"), "N");

@@ -24,6 +24,7 @@ constexpr char kViewportKey[] = "TavroViewport";        // a measurement's viewp
 constexpr char kGeneratedKey[] = "TavroGenerated";      // in a form: it shows nothing but its annotation's entries
 
 bool CarriesRemark(std::string_view subtype);  // not links, fields and what else is part of the page
+bool IsDrawing(std::string_view subtype);      // stamps, shapes, ink
 
 // /AS. Where a box that is ticked names a state for which it has no appearance, the only one that it has besides /Off
 // is meant: one office program writes /Yes for both its value and its state, and calls the appearance /on.

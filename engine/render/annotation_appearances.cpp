@@ -68,7 +68,7 @@ std::optional<ExtraForm> ReadAnnotAppearance(const ObjectSource& source, const I
         }
     }
     std::optional<ExtraForm> placed = form && rect ? FormInRect(source, form, *rect) : std::nullopt;
-    if (placed) placed->isTyped = kind == "Widget" || kind == "FreeText";
+    if (placed) placed->isDrawing = IsDrawing(kind);
     if (placed && StaysUpright(source, annotation))
         placed->toUser = placed->toUser * KeepUpright(*rect, options.pageRotation);
     return placed;

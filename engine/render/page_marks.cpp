@@ -51,16 +51,14 @@ class MarkCollector {
                       {"Underline", TextMark::Kind::Underline},
                       {"Squiggly", TextMark::Kind::Underline},
                       {"StrikeOut", TextMark::Kind::StrikeOut}};
-        constexpr std::string_view kDrawings[] = {"Stamp",  "Ink",     "Line",     "Square",
-                                                  "Circle", "Polygon", "PolyLine", "Caret"};
         const std::string subtype = source.NameKey(annotation, "Subtype");
         if (hidesComments_ && CarriesRemark(subtype)) return;
         if (subtype == "Link") return AddLink(source, annotation);
         if (subtype == "Widget") return AddField(source, annotation);
         if (hidesComments_) return;
         const bool isMark = std::ranges::count(kKinds, subtype, [](const auto& row) { return row.subtype; }) > 0;
-        if (isMark || subtype == "Text" || std::ranges::count(kDrawings, subtype)) AddComment(source, annotation);
-        if (std::ranges::count(kDrawings, subtype)) {
+        if (isMark || subtype == "Text" || IsDrawing(subtype)) AddComment(source, annotation);
+        if (IsDrawing(subtype)) {
             marks_.drawings.push_back(AnnotRect(source, annotation).value_or(Rect{}).Normalised());
             const bool isLine = subtype == "Line" || subtype == "PolyLine";  // of which only the ends are filled
             if (subtype == "Stamp" || (!isLine && !source.Numbers(annotation->Get("IC")).empty()))

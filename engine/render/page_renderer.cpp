@@ -67,7 +67,9 @@ bool RenderContentToRgb(PageContent page, const RenderOptions& options, RenderCa
         canvas.Use({ClipRegion{canvas.Box(), nullptr}});
         canvas.Place(std::move(group));
     }
+    const bool hidesText = options.ink == ShownInk::WithoutText || options.ink == ShownInk::WithoutLevelText;
     for (const ExtraForm& extra : options.above) {
+        session.ink = hidesText && extra.isDrawing ? ShownInk::All : options.ink;
         const auto around =
             extra.source == page.source ? scope : std::make_shared<const ResourceScope>(extra.source, nullptr, cache);
         RenderGraphicsState placed = state;

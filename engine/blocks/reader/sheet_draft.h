@@ -60,7 +60,7 @@ struct SheetDraft {
     struct DrawnWord {
         Rect box;
         std::u16string_view text;
-        bool isLevel;
+        bool isLevel, isOfComment;
         SheetGround mark;  // as which it stays where no picture has it
     };
     std::vector<DrawnWord> drawnWords;

@@ -118,12 +118,20 @@ class InkReader : DraftReader {
             if (word.turn != TextTurn::None) withLabels.push_back(static_cast<size_t>(word.picture));
             return word.turn != TextTurn::None;
         });
-        for (auto& [box, text, isLevel, mark] : draft_.drawnWords) {
+        for (auto& [box, text, isLevel, isOfComment, mark] : draft_.drawnWords) {
             const Point middle = MiddleOf(box);
             const auto picture = std::ranges::find_if(
                 sheet_.pictures, [&](const SheetPicture& one) { return one.box.Contains(middle); });
             if (picture == sheet_.pictures.end()) {
-                sheet_.grounds.push_back(std::move(mark));
+                // The picture behind the words shows it.
+                const bool isShown = isOfComment && std::ranges::any_of(sheet_.grounds, [&](const SheetGround& one) {
+                                         return one.IsPicture() && !one.isPage && !one.isDrawnMark && !one.isComment &&
+                                                one.box.Contains(middle);
+                                     });
+                if (isShown)
+                    sheet_.lostLetters -= SumOfLetters(text);
+                else
+                    sheet_.grounds.push_back(std::move(mark));
                 continue;
             }
             AddWordsTo(*picture, text);

@@ -47,7 +47,7 @@ class WordReader : DraftReader {
             if (!isTextAlone_ && IsClippedAway(word)) continue;
             const Point start = toSheet_.Apply(word.start), end = toSheet_.Apply(word.end);
             const Rect box = Rect{start.x, start.y, end.x, end.y}.Normalised();
-            if (!isTextAlone_ && IsOfDrawing(word)) {
+            if (!isTextAlone_ && RunOf(word).isOfDrawing) {
                 AddDrawnWord(word, box);
                 continue;
             }
@@ -207,12 +207,6 @@ class WordReader : DraftReader {
     // Each letter of a word is drawn by one.
     const TextRun& RunOf(const PageWord& word) const { return page_.Run(flow_.places[word.place].run); }
 
-    // What a stamp says belongs to its picture.
-    bool IsOfDrawing(const PageWord& word) const {
-        if (RunOf(word).annotation == 0 || RunOf(word).isTyped) return false;
-        return IsInOneOf(ink_.drawings, {(word.start.x + word.end.x) / 2, (word.start.y + word.end.y) / 2});
-    }
-
     // Web pages in print keep what was scrolled out of sight.
     bool IsClippedAway(const PageWord& word) const {
         const Rect box = Rect{word.start.x, word.start.y, word.end.x, word.end.y}.Normalised();
@@ -285,7 +279,8 @@ class WordReader : DraftReader {
         const double angle = AngleOf(word);
         SheetGround mark = MarkOf(word);
         TurnMark(mark);
-        draft_.drawnWords.push_back({box, word.text, IsLevelText({std::cos(angle), std::sin(angle)}), std::move(mark)});
+        draft_.drawnWords.push_back({box, word.text, IsLevelText({std::cos(angle), std::sin(angle)}),
+                                     RunOf(word).isOfDrawing, std::move(mark)});
     }
     // Whether a word runs neither along the lines nor sideways.
     bool IsAcross(const PageWord& word) const {

@@ -465,7 +465,8 @@ class TextInterpreter {
         run.isHidden = hiddenFrom_ > 0;
         run.lineOrder = line_.order;
         run.annotation = session_.annotation;
-        run.isTyped = run.annotation > 0 && session_.options.above[static_cast<size_t>(run.annotation) - 1].isTyped;
+        run.isOfDrawing =
+            run.annotation > 0 && session_.options.above[static_cast<size_t>(run.annotation) - 1].isDrawing;
         run.isWatermark = session_.isInWatermark;
         run.clip = tracker_.state.clip;
         constexpr double kFarthest = 1e15;  // and what is no number is not nearer

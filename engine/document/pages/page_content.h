@@ -25,7 +25,7 @@ struct ExtraForm {
     IPtr<IPdfStreamObj> form;
     Matrix toUser;  // from where the form's own matrix leads to the page's user space
     std::shared_ptr<const void> owner;
-    bool isTyped = false;  // a field, or a text that was typed on the page
+    bool isDrawing = false;  // a stamp, a shape, ink: what it says belongs to its picture
 };
 
 // A page of an opened file, straight from its reader.

@@ -25,13 +25,15 @@ Sheet SheetOf(const OpenedPdf& opened, bool isTextAlone = false) {
     return sheet;
 }
 
-OpenedPdf Opened(const std::string& content, const std::string& entries = {}) {
+// `look` may be that of a comment: 6 0 R.
+OpenedPdf Opened(const std::string& content, const std::string& entries = {}, const std::string& look = {}) {
     return OpenedPdf(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                                "<</Type/Page/Parent 2 0 R/MediaBox[0 0 500 700]/Contents 5 0 R/Resources<</ExtGState<<"
                                "/Sheer<</ca .5>>>>/Font<</F 4 0 R>>>>" +
                                    entries + ">>",
                                "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[35/radical]>>>>",
-                               PdfStreamText(content)}));
+                               PdfStreamText(content),
+                               PdfStreamText(look, "/Subtype/Form/BBox[0 0 80 40]/Resources<</Font<</F 4 0 R>>>>")}));
 }
 
 std::u16string WordsOf(const Sheet& sheet) {
@@ -612,6 +614,27 @@ TEST(DrawnBlocks, WordsBelowACommentStayWhereTheyAre) {
         EXPECT_EQ(sheet.words.size(), std::string(comments).find("now") == std::string::npos ? 10u : 11u) << what;
         EXPECT_EQ(std::ranges::count_if(sheet.grounds, &SheetGround::isComment), grounds) << what;
     }
+}
+
+// What was typed on it stays text, and isn't there twice.
+TEST(DrawnBlocks, AStampOverWordsKeepsItsOwn) {
+    const auto shown = [](const std::string& says, const std::string& typed) {
+        const OpenedPdf opened = Opened(
+            Text(72, 600, "The lamps of the harbour are old") + Text(72, 588, "and the boats of the harbour are new"),
+            "/Annots[<</Subtype/Stamp/Rect[100 575 180 615]/AP<</N 6 0 R>>>>" + typed + "]",
+            "0 0 80 40 re S\n" + Text(4, 24, says));
+        const Sheet sheet = SheetOf(opened);
+        EXPECT_EQ(sheet.words.size(), typed.empty() ? 15u : 16u);
+        std::string file;
+        EXPECT_EQ(sheet.grounds.size(), 1u);
+        EXPECT_EQ(pdfWriteSheetGround(opened.document, sheet, sheet.grounds.at(0), {}, &file), -1);
+        return file;
+    };
+    const std::string stamp = shown("PAID", "");
+    EXPECT_NE(stamp, shown("", ""));
+    EXPECT_EQ(stamp, shown("PAID",
+                           "<</Subtype/FreeText/DA(/Helv 10 Tf 0 g)/BS<</W 0>>/Contents(now)"
+                           "/Rect[110 576 140 590]>>"));
 }
 
 // Or a table would have its lines twice there. On a picture it would be a white patch.
