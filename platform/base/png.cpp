@@ -188,12 +188,12 @@ std::string FilterRows(std::string_view samples, size_t rowSize, size_t bytesOfP
 bool EncodePng(const PngFormat& format, const RowSource& row, const PngSink& write) {
     if (format.width <= 0 || format.height <= 0 || format.width > INT32_MAX / 4) return false;
     GreyRows rows(format, row);
-    if (!rows.Read()) return false;
+    if (!format.hasAlpha && !rows.Read()) return false;
     const bool isGrey = rows.AreAll();
     std::string header;
     AppendBigEndian(header, static_cast<uint32_t>(format.width), 4);
     AppendBigEndian(header, static_cast<uint32_t>(format.height), 4);
-    const char colours = isGrey ? 0 : 2;
+    const char colours = format.hasAlpha ? 6 : isGrey ? 0 : 2;
     header.append({8, colours, 0, 0, 0});  // bits, grey or RGB, the only compression and filters, not interlaced
     bool written = write("\x89PNG\r\n\x1A\n", 8) && WritePngChunk(write, "IHDR", header);
     if (format.dpiX > 0 && format.dpiY > 0) {
@@ -205,7 +205,7 @@ bool EncodePng(const PngFormat& format, const RowSource& row, const PngSink& wri
     }
 
     PixelData pixels(write);
-    const size_t pixel = isGrey ? kGrey : kRgb;
+    const size_t pixel = format.hasAlpha ? kRgb + 1 : isGrey ? kGrey : kRgb;
     RowFilter filter(static_cast<size_t>(format.width) * pixel, pixel);
     for (int32_t y = 0; y < format.height && written; ++y) {
         const uint8_t* samples = isGrey ? rows.Grey(y) : rows.Rgb(y);

@@ -11,6 +11,7 @@ namespace base {
 struct PngFormat {
     int32_t width = 0, height = 0;
     double dpiX = 0, dpiY = 0;  // 0 when the file has nothing to say about it
+    bool hasAlpha = false;      // behind the colours of each pixel, which aren't multiplied by it
 };
 using PngSink = std::function<bool(const void* data, size_t size)>;
 

@@ -287,7 +287,7 @@ class PictureFinder {
     }
 
     std::vector<DrawnGroup> Groups() {
-        constexpr size_t kMostDrawn = 200'000;  // comments: for each of their pictures all are drawn
+        constexpr size_t kMostDrawn = 200'000;  // comments: for each of their pictures all are looked at
         std::vector<Rect> strokes = drawn_.shapes;
         std::erase_if(strokes, [&](const Rect& shape) { return CoversPage(sheet_, shape); });
         const std::vector<Rect> drawings = DrawingsOfComments();

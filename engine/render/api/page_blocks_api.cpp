@@ -5,6 +5,7 @@
 
 #include "engine/api/render.h"
 #include "engine/blocks/reader/sheet_reader.h"
+#include "engine/blocks/sheet/sheet_places.h"
 #include "engine/content/reading/page_words.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/held_back_fields.h"
@@ -52,6 +53,14 @@ int32_t pdfReadTags(Handle document, std::vector<ContentTag>* tags) {
 
 namespace {
 
+// What isn't there is white: programs that make the picture smaller mix it with what is beside it.
+void DivideByAlpha(std::vector<uint8_t>& rgba) {
+    for (size_t i = 0; i < rgba.size(); ++i) {
+        const int alpha = rgba[i | 3];
+        if (i % 4 < 3) rgba[i] = static_cast<uint8_t>(alpha > 0 ? std::min(rgba[i] * 255 / alpha, 255) : 255);
+    }
+}
+
 int32_t WritePart(Handle document, const Sheet& sheet, const Rect& box, ShownInk ink, const SheetPictureFormat& format,
                   std::string* file, bool isCommentAlone = false) {
     constexpr double kMostPixels = 32e6;
@@ -72,24 +81,37 @@ int32_t WritePart(Handle document, const Sheet& sheet, const Rect& box, ShownInk
                                     Matrix::Scale(area.x1 / box.Width(), area.y1 / box.Height());
             options.area = area;
             options.ink = ink;
+            if (isCommentAlone) options.background = 0;
             return options;
         };
         PageParts parts;
         parts.annotationsAlone = isCommentAlone;
         parts.annotations.skipHandles = HeldBackWidgets(doc);
+        // The picture reaches a point farther than its comment, but for the edges of the page.
+        const auto isOwn = [&](const Rect& rect) {
+            constexpr double kPoint = 1, kNoise = 0.05;
+            const PageGeometry geometry = doc.PageAt(sheet.page - 1)->Geometry();
+            const Matrix toSheet = geometry.UserToShown() * ShownToSheet(geometry, sheet.quarterTurn, sheet.isMirrored);
+            const Rect own = toSheet.Apply(rect.Intersected(geometry.VisibleBox()));
+            return IsWithin(own, Around(box, kNoise)) && IsWithin(box, Around(own, kPoint + kNoise));
+        };
+        if (isCommentAlone) parts.annotations.takesDrawing = isOwn;
         Bitmap drawn;
         if (!DrawDocumentPage(doc, sheet.page - 1, parts, place, drawn)) return false;
-        std::vector<uint8_t> rgb(static_cast<size_t>(area.x1) * 3);
-        TargetBitmap row{rgb.data(), area.x1, 1, area.x1 * 3, kPixelsRgb};
+        const int32_t pixel = isCommentAlone ? 4 : 3;  // bytes
+        std::vector<uint8_t> samples(static_cast<size_t>(area.x1) * static_cast<size_t>(pixel));
+        TargetBitmap row{samples.data(), area.x1, 1, area.x1 * pixel, isCommentAlone ? kPixelsRgba : kPixelsRgb};
         const auto rowAt = [&](int32_t y) -> const uint8_t* {
             row.Put(drawn, 0, -y);
+            if (isCommentAlone) DivideByAlpha(samples);
             return row.pixels;
         };
         const auto write = [&](const void* data, size_t size) {
             file->append(static_cast<const char*>(data), size);
             return true;
         };
-        if (!format.isJpeg) return base::EncodePng({area.x1, area.y1, zoom * 72, zoom * 72}, rowAt, write);
+        if (!format.isJpeg)
+            return base::EncodePng({area.x1, area.y1, zoom * 72, zoom * 72, isCommentAlone}, rowAt, write);
         return base::EncodeJpeg(
             {.width = static_cast<uint32_t>(area.x1), .height = static_cast<uint32_t>(area.y1)},
             [&](uint32_t y) { return rowAt(static_cast<int32_t>(y)); }, write);

@@ -637,11 +637,11 @@ TEST(DrawnBlocks, AStampOverWordsKeepsItsOwn) {
                            "/Rect[110 576 140 590]>>"));
 }
 
-// Or a table would have its lines twice there. On a picture it would be a white patch.
+// Or a table would have its lines twice there, and highlights would. On a picture it would be a white patch.
 TEST(DrawnBlocks, ACommentBringsAPictureBelowItAndNothingElse) {
-    const auto shown = [](const std::string& below) {
+    const auto shown = [](const std::string& below, const std::string& others = {}) {
         const OpenedPdf opened = Opened(below + Text(72, 600, "The lamps of the harbour are old"),
-                                        "/Annots[<</Subtype/Circle/C[1 0 0]/Rect[100 590 140 614]>>]");
+                                        "/Annots[" + others + "<</Subtype/Circle/C[1 0 0]/Rect[100 590 140 614]>>]");
         const Sheet sheet = SheetOf(opened);
         std::string file;
         EXPECT_EQ(pdfWriteSheetGround(opened.document, sheet, sheet.grounds.at(sheet.grounds.size() - 1), {}, &file),
@@ -649,7 +649,13 @@ TEST(DrawnBlocks, ACommentBringsAPictureBelowItAndNothingElse) {
         return file;
     };
     const std::string alone = shown("");
+    constexpr size_t kColours = 25;  // in the file
+    EXPECT_EQ(alone.at(kColours), 6) << "one can't see other comments through it";
     EXPECT_EQ(shown("60 612 300 0.5 re f\n"), alone);
+    EXPECT_EQ(shown("",
+                    "<</Subtype/Highlight/Rect[100 590 140 614]>><</Subtype/Line/C[0 0 1]/L[90 570 130 610]"
+                    "/Rect[90 570 130 610]>>"),
+              alone);
     EXPECT_NE(shown("q 500 0 0 700 0 0 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n"), alone);
 }
 
