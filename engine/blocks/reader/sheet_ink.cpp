@@ -2,6 +2,7 @@
 #include <cmath>
 #include <map>
 #include <optional>
+#include <utility>
 
 #include "engine/blocks/drawings/check_boxes.h"
 #include "engine/blocks/drawings/editable_picture_texts.h"
@@ -27,6 +28,7 @@ class InkReader : DraftReader {
         AddInk(draft_.sideways);
         FindUnderlines();
         KeepGrounds();
+        LayStampsOverWords();
         FindHighlights();
         AddPictureWords();
         AddFormulas();
@@ -282,6 +284,35 @@ class InkReader : DraftReader {
                 else
                     look.color = 0;
             });
+        }
+    }
+
+    // As other comments do, each by itself, unless something else is drawn there: so they are there on tables, too.
+    void LayStampsOverWords() {
+        constexpr double kLine = 1;  // around what is drawn
+        const std::vector<Rect> comments = Placed(ink_.drawings);
+        std::vector<Rect> all = Placed(ink_.shapes);
+        for (const Rect& image : Placed(ink_.images)) all.push_back(image);
+        for (const PageInk::Area& shape : ink_.sheerShapes) all.push_back(toSheet_.Apply(shape.box));
+        for (SheetGround& ground : std::exchange(sheet_.grounds, {})) {
+            const auto isThere = [&](const Rect& one) { return !one.Intersected(ground.box).IsEmpty(); };
+            const auto isInside = [&](const auto& word) {
+                return word.isOfComment && ground.box.Contains(MiddleOf(word.box));
+            };
+            if (!ground.IsPicture() || ground.isComment || std::ranges::none_of(draft_.drawnWords, isInside) ||
+                std::ranges::count_if(all, isThere) != std::ranges::count_if(comments, isThere)) {
+                sheet_.grounds.push_back(std::move(ground));
+                continue;
+            }
+            for (const Rect& comment : comments) {
+                const auto isOwn = [&](const auto& word) {
+                    return isInside(word) && comment.Contains(MiddleOf(word.box));
+                };
+                if (IsWithin(comment, ground.box) || std::ranges::any_of(draft_.drawnWords, isOwn))
+                    sheet_.grounds.push_back(
+                        {.box = Around(comment, kLine).Intersected({0, 0, sheet_.width, sheet_.height}),
+                         .isComment = true});
+            }
         }
     }
 

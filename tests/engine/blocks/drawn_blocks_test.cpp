@@ -627,6 +627,7 @@ TEST(DrawnBlocks, AStampOverWordsKeepsItsOwn) {
         EXPECT_EQ(sheet.words.size(), typed.empty() ? 15u : 16u);
         std::string file;
         EXPECT_EQ(sheet.grounds.size(), 1u);
+        EXPECT_EQ(sheet.grounds.at(0).isComment, !says.empty());  // or no table would hold it
         EXPECT_EQ(pdfWriteSheetGround(opened.document, sheet, sheet.grounds.at(0), {}, &file), -1);
         return file;
     };
@@ -635,6 +636,24 @@ TEST(DrawnBlocks, AStampOverWordsKeepsItsOwn) {
     EXPECT_EQ(stamp, shown("PAID",
                            "<</Subtype/FreeText/DA(/Helv 10 Tf 0 g)/BS<</W 0>>/Contents(now)"
                            "/Rect[110 576 140 590]>>"));
+}
+
+// So a table holds each of them.
+TEST(DrawnBlocks, AStampOverWordsStandsThereByItself) {
+    constexpr struct {
+        const char *content, *others;
+        std::ptrdiff_t comments;
+    } kCases[] = {{"", "", 1},
+                  {"", "<</Subtype/Circle/C[1 0 0]/Rect[90 570 190 620]>>", 2},
+                  {"/Sheer gs 90 560 m 140 620 l 200 560 l f\n", "", 0}};
+    for (const auto& [content, others, comments] : kCases) {
+        const Sheet sheet = SheetOf(
+            Opened(content + Text(72, 600, "The lamps of the harbour are old") +
+                       Text(72, 588, "and the boats of the harbour are new"),
+                   "/Annots[<</Subtype/Stamp/Rect[100 575 180 615]/AP<</N 6 0 R>>>>" + std::string(others) + "]",
+                   "0 0 80 40 re S\n" + Text(4, 24, "PAID")));
+        EXPECT_EQ(std::ranges::count_if(sheet.grounds, &SheetGround::isComment), comments) << content << others;
+    }
 }
 
 // Or a table would have its lines twice there, and highlights would. On a picture it would be a white patch.
