@@ -56,7 +56,7 @@ std::optional<ExtraForm> ReadAnnotAppearance(const ObjectSource& source, const I
     if ((options.skipTextAnnots && kind == "Text") || (options.skipComments && CarriesRemark(kind))) return {};
     IPtr<IPdfStreamObj> form = AsStream(source.Resolve(ShownAppearance(source, annotation)));
     std::optional<Rect> rect = AnnotRect(source, annotation);
-    if (options.takesDrawing && !(rect && IsDrawing(kind) && options.takesDrawing(*rect))) return {};
+    if (options.takes && !(rect && options.takes(kind, *rect))) return {};
     const TextFonts fonts(source, options.form.fonts, options.cache);
     if (kind == "Widget") {
         if (const auto generated = GenerateWidgetAppearance(fonts, annotation, options.form)) form = generated;

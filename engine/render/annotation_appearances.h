@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <optional>
+#include <string_view>
 #include <vector>
 
 #include "engine/document/document.h"
@@ -19,9 +20,9 @@ struct AppearanceOptions {
     bool skipComments = false;              // so does all that carries a remark, but not fields and links
     bool skipAuthoredAppearances = false;   // and those that were made here or show a template
     std::vector<int32_t> skipHandles = {};  // and these
-    std::function<bool(const Rect&)> takesDrawing = {};  // when set, all but the drawings that it takes
-    FormDefaults form{};                                 // for fields and texts that come without an appearance
-    ObjectCache* cache = nullptr;                        // for their fonts
+    std::function<bool(std::string_view subtype, const Rect&)> takes = {};  // when set, all that it does not take
+    FormDefaults form{};           // for fields and texts that come without an appearance
+    ObjectCache* cache = nullptr;  // for their fonts
 };
 
 // A form moved and stretched so that it fills a rectangle of the page; nothing when either is empty.

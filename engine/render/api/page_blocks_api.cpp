@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/annots/annotation_entries.h"
 #include "engine/api/render.h"
 #include "engine/blocks/reader/sheet_reader.h"
 #include "engine/blocks/sheet/sheet_places.h"
@@ -87,15 +88,17 @@ int32_t WritePart(Handle document, const Sheet& sheet, const Rect& box, ShownInk
         PageParts parts;
         parts.annotationsAlone = isCommentAlone;
         parts.annotations.skipHandles = HeldBackWidgets(doc);
-        // The picture reaches a point farther than its comment, but for the edges of the page.
-        const auto isOwn = [&](const Rect& rect) {
+        // The picture reaches a point farther than its comment, but for the edges of the page. It also has the frames
+        // of what was typed there.
+        const auto isOwn = [&](std::string_view subtype, const Rect& rect) {
             constexpr double kPoint = 1, kNoise = 0.05;
             const PageGeometry geometry = doc.PageAt(sheet.page - 1)->Geometry();
             const Matrix toSheet = geometry.UserToShown() * ShownToSheet(geometry, sheet.quarterTurn, sheet.isMirrored);
             const Rect own = toSheet.Apply(rect.Intersected(geometry.VisibleBox()));
-            return IsWithin(own, Around(box, kNoise)) && IsWithin(box, Around(own, kPoint + kNoise));
+            const bool isIt = IsDrawing(subtype) && IsWithin(box, Around(own, kPoint + kNoise));
+            return IsWithin(own, Around(box, kNoise)) && (isIt || subtype == "FreeText");
         };
-        if (isCommentAlone) parts.annotations.takesDrawing = isOwn;
+        if (isCommentAlone) parts.annotations.takes = isOwn;
         Bitmap drawn;
         if (!DrawDocumentPage(doc, sheet.page - 1, parts, place, drawn)) return false;
         const int32_t pixel = isCommentAlone ? 4 : 3;  // bytes

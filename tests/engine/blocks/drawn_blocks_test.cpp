@@ -676,6 +676,8 @@ TEST(DrawnBlocks, ACommentBringsAPictureBelowItAndNothingElse) {
                     "/Rect[90 570 130 610]>>"),
               alone);
     EXPECT_NE(shown("q 500 0 0 700 0 0 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n"), alone);
+    EXPECT_NE(shown("", "<</Subtype/FreeText/DA(/Helv 8 Tf 0 g)/C[1 1 0]/Contents(now)/Rect[106 596 134 608]>>"), alone)
+        << "a frame and a ground belong to what was typed there";
 }
 
 TEST(DrawnBlocks, WordsKeepTheirHeightWidthAndShadowWithinTheirLine) {
