@@ -84,8 +84,9 @@ HungPlace FindPlace(const Columns& columns, Point point, bool mayBeFirst = false
 }  // namespace
 
 void HangGround(const PageSheet& sheet, int32_t index, std::vector<FlowBand>& bands) {
-    if (bands.empty()) return;
     const SheetGround& ground = sheet.grounds[static_cast<size_t>(index)];
+    if (bands.empty() && ground.isPage) bands.emplace_back().columns.emplace_back();
+    if (bands.empty()) return;
     const Rect& box = ground.box;
     BlockGround hung{
         sheet.page,   index,       ground.watermark,
@@ -103,11 +104,13 @@ void HangGround(const PageSheet& sheet, int32_t index, std::vector<FlowBand>& ba
         hung.start = sheet.width - box.x1;
         hung.watermark.angle = 180 - hung.watermark.angle;
     }
+    std::vector<FlowBlock>& blocks = place.column->blocks;
+    // Behind a table the picture of a page would part it from its rest.
+    const bool isScan = ground.isPage && std::ranges::none_of(blocks, [](const auto& block) { return block.Table(); });
     if (text) {
         text->block.grounds.push_back(std::move(hung));
-    } else if (!hung.watermark.text.empty() || ground.isComment) {
+    } else if (!hung.watermark.text.empty() || ground.isComment || isScan) {
         // Below tables and pictures a line that nobody sees holds it.
-        std::vector<FlowBlock>& blocks = place.column->blocks;
         const double bottom = blocks.empty() ? 0 : blocks.back().bottom;
         PlacedParagraph line;
         line.block.pitch = 1;

@@ -91,6 +91,15 @@ TEST(DrawnBlocks, APictureOfThePageStaysBehindItsWords) {
     // A stamp is a picture itself.
     const OpenedPdf stamped = Opened(picture, "/Annots[<</Subtype/Stamp/Name/Draft/Rect[72 100 200 130]>>]");
     EXPECT_EQ(SheetOf(stamped).look, Sheet::Look::Scan);
+
+    // No text holds it where all that is typed stands on a stamp or in the foot.
+    const std::string stamp = "<</Subtype/Stamp/Name/Draft/Rect[72 400 200 430]>>";
+    const std::string word = "<</Subtype/FreeText/DA(/Helv 10 Tf 0 g)/Contents(now)/Rect";
+    for (const std::string& comments : {stamp + word + "[100 405 160 425]>>", word + "[200 20 260 36]>>"}) {
+        const DocumentBlocks scan = ArrangeSheets({SheetOf(Opened(picture, "/Annots[" + comments + "]"))});
+        const auto* last = std::get_if<ParagraphBlock>(&scan.sections.at(0).blocks.back());
+        EXPECT_TRUE(last && last->grounds.size() == 1 && last->grounds[0].isOnPaper) << comments;
+    }
 }
 
 // As the band above a title, and a screenshot that is wider than the text.
