@@ -720,11 +720,9 @@ void WordText::HangBehind(const tavro::BlockGround& ground, const ParagraphBlock
         hanging_ += FloatingPictureRun(Drawn(picture, stored), ground.start, ground.offset, Floating::OnPaper);
         return;
     }
-    // A paragraph begins with the room above it, and a line with that above its letters.
-    const double pitch = text.pitch > 0 ? text.pitch : document_.bodyPitch;
-    const double size = text.pieces.empty() ? pitch : text.pieces[0].look.size;
-    const double letters = text.before + std::max(pitch - size, 0.0);
-    hanging_ += FloatingPictureRun(Drawn(picture, stored), ground.start, ground.offset + letters, Floating::BehindText);
+    // A paragraph begins with the room above it.
+    const double offset = text.before + ground.offset;
+    hanging_ += FloatingPictureRun(Drawn(picture, stored), ground.start, offset, Floating::BehindText);
 }
 
 void WordText::HangOnPaper(const tavro::PictureBlock& block) {

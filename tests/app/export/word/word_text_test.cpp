@@ -33,6 +33,15 @@ TEST_F(WordTexts, PicturesHangOnTheTextBehindANote) {
     EXPECT_TRUE(Has(text.Paragraph(TextOf(u"Harbours")), "<w:drawing>"));
 }
 
+// As a signature on its line: all lines begin with the room between them.
+TEST_F(WordTexts, WhatIsBehindATextStandsAsHighAsOnThePage) {
+    tavro::ParagraphBlock line = TextOf(u"Signature: ______");
+    line.pitch = 30;
+    line.before = 10;
+    line.grounds = {{.page = 1, .offset = 4}};
+    EXPECT_TRUE(Has(text.Paragraph(line), R"(relativeFrom="paragraph"><wp:posOffset>177800<)"));
+}
+
 // Else one that has no room by a hair leaves half a page empty.
 TEST_F(WordTexts, HighRowsMayGoOnOnTheNextPage) {
     tavro::TableBlock table;
