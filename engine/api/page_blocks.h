@@ -125,8 +125,9 @@ struct SheetGround {
     Rect box;             // of a watermark as it is before it is turned around its middle
     bool isPage = false;  // it fills the page, as letterheads and scans do: the images of the page, without lines
     Watermark watermark = {};
-    bool isDrawnMark = false;  // a watermark whose letters are shapes
-    bool isComment = false;    // that lies over the words
+    bool isDrawnMark = false;   // a watermark whose letters are shapes
+    bool isComment = false;     // that lies over the words
+    bool isOfComments = false;  // nothing of the page itself
     PageFrame frame = {};
 
     bool IsPicture() const { return watermark.text.empty() && frame.thickness == 0; }

@@ -300,7 +300,9 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     const bool startsPage = std::exchange(startsPage_, false) || block.startsPage;
     const double before = block.before - BeginFrame(block.frame);
     const std::string marks = std::exchange(marks_, {});
-    for (const tavro::BlockGround& ground : block.grounds) HangBehind(ground, block);
+    // The line of its own frame takes some of the room above a text, too.
+    const double above = block.frame > 0 ? block.before : std::max(before, 0.0);
+    for (const tavro::BlockGround& ground : block.grounds) HangBehind(ground, above);
     // In the frame of a note what hangs there would be cut off.
     const std::string hanging = block.margin ? "" : std::exchange(hanging_, {});
 
@@ -703,7 +705,7 @@ std::string WordText::FrameXml(const tavro::BlockGround& ground) {
                             number(ground.height), ColorXml(ground.frame.color), number(ground.frame.thickness)});
 }
 
-void WordText::HangBehind(const tavro::BlockGround& ground, const ParagraphBlock& text) {
+void WordText::HangBehind(const tavro::BlockGround& ground, double above) {
     if (!ground.watermark.text.empty()) {
         hanging_ += WatermarkXml(ground);
         return;
@@ -721,7 +723,7 @@ void WordText::HangBehind(const tavro::BlockGround& ground, const ParagraphBlock
         return;
     }
     // A paragraph begins with the room above it.
-    const double offset = text.before + ground.offset;
+    const double offset = above + ground.offset;
     hanging_ += FloatingPictureRun(Drawn(picture, stored), ground.start, offset, Floating::BehindText);
 }
 

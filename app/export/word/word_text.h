@@ -90,7 +90,7 @@ class WordText {
     std::string LookXml(const tavro::BlockLook& look, bool readsLeft) const;
     std::string EmptyCell(double height) const;
 
-    void HangBehind(const tavro::BlockGround& ground, const tavro::ParagraphBlock& text);
+    void HangBehind(const tavro::BlockGround& ground, double above);
     std::string WatermarkXml(const tavro::BlockGround& ground);
     std::string FrameXml(const tavro::BlockGround& ground);
     WordPicture Drawn(const tavro::ShownPicture& block, const StoredPicture& picture);

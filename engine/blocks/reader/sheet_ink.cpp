@@ -299,8 +299,10 @@ class InkReader : DraftReader {
             const auto isInside = [&](const auto& word) {
                 return word.isOfComment && ground.box.Contains(MiddleOf(word.box));
             };
-            if (!ground.IsPicture() || ground.isComment || std::ranges::none_of(draft_.drawnWords, isInside) ||
-                std::ranges::count_if(all, isThere) != std::ranges::count_if(comments, isThere)) {
+            const auto count = [&](const std::vector<Rect>& boxes) { return std::ranges::count_if(boxes, isThere); };
+            ground.isOfComments =
+                ground.IsPicture() && !ground.isComment && count(comments) > 0 && count(comments) == count(all);
+            if (!ground.isOfComments || std::ranges::none_of(draft_.drawnWords, isInside)) {
                 sheet_.grounds.push_back(std::move(ground));
                 continue;
             }

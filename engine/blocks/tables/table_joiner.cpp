@@ -67,9 +67,11 @@ bool IsRowParted(const TableBlock& table, const TableBlock& next, size_t nextRow
            std::ranges::all_of(next.rows, hasFirst);
 }
 
-// Puts what a cell has on the next page behind what it has on this one. A text or a table may be parted there.
+// Puts what a cell has on the next page behind what it has on this one. A text or a table may be parted there; what
+// hangs on a text keeps its own.
 void Append(TableCellBlock& cell, TableCellBlock next, bool isOneText) {
-    isOneText &= !EndsWithTable(cell) && !BeginsWithTable(next);
+    isOneText &= !EndsWithTable(cell) && !BeginsWithTable(next) &&
+                 (next.paragraphs.empty() || next.paragraphs[0].grounds.empty());
     if (IsTableParted(cell, next)) {
         std::ranges::move(next.tables[0].block->rows, std::back_inserter(cell.tables.back().block->rows));
         next.tables.erase(next.tables.begin());
@@ -263,13 +265,19 @@ void UniteColumns(PlacedTable& table, PlacedTable& next) {
 }  // namespace
 
 std::optional<TableBlock> JoinTables(PlacedTable& table, PlacedTable& next, bool beginsAnew) {
-    if (table.tag && table.tag == next.tag) return JoinTaggedTables(table, next);
     constexpr size_t kMostHeadings = 4;
+    const size_t equal = CountEqualRows(table.block, next.block, kMostHeadings);
+    // Headings that come again would be left out with what hangs on them.
+    const TableBlock first = FirstRowsOf(next.block, equal);
+    bool isMarked = false;
+    ForEachParagraphOf(first, [&](const ParagraphBlock& text) { isMarked |= !text.grounds.empty(); });
+    if (isMarked) return {};
+    if (table.tag && table.tag == next.tag) return JoinTaggedTables(table, next);
     if (beginsAnew || table.block.rows.empty() || next.block.rows.empty() || (table.tag && next.tag) ||
         !(HaveAlikeColumns(table, next) || HaveSameCells(table, next)))
         return {};
     // Headings come again on each page.
-    size_t headings = CountHeadings(next.block, CountEqualRows(table.block, next.block, kMostHeadings));
+    size_t headings = CountHeadings(next.block, equal);
     if (headings == next.block.rows.size()) headings = 0;
     if (BeginsAnew(table.block, next.block, headings)) return {};
     UniteColumns(table, next);

@@ -48,6 +48,10 @@ TEST(Blocks, TextGoesOnBehindAFigure) {
     text.back() = ' ';
     text += Described({ShownLines(TextFrom(530, 3))}) + "picture\nFigure 1: Lamps\nThe end.\n";
     EXPECT_EQ(Described({ShownLines(first), kDrawing + ShownLines(next)}), text);
+    // What a comment marks on either page stays there.
+    const DocumentBlocks marked =
+        BlocksOf({ShownLines(first), kDrawing + ShownLines(next)}, {}, "<</Subtype/Circle/Rect[96 514 130 530]>>");
+    EXPECT_EQ(std::get<ParagraphBlock>(marked.sections.at(0).blocks.at(0)).grounds.size(), 1u);
 
     // A sentence that ended is followed by the figure.
     first.back().text.back() = '.';
@@ -188,41 +192,102 @@ TEST(Blocks, ATableGoesOnOnTheNextPage) {
                   "|105|thing f|5.50|\n|106|thing g|6.50|\n|107|thing h|7.50|\n")
             << isRuled;
     }
+    const std::string colours = "q 320 0 0 20 72 654 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n";
+    EXPECT_EQ(Described({Lowered(colours + page(1, 3, true), 530), colours + page(3, 4, true)}),
+              "|No|Thing|Price|\n|101|thing b|1.50|\n|102|thing c|2.50|\n|103|thing d|3.50|\n")
+        << "nor does a picture behind its headings part it";
 }
 
-// No text holds them there.
-TEST(Blocks, CommentsOnATableStayOnItsPages) {
-    std::string page;
-    std::vector<Line> lines;
-    for (int i = 0; i < 28; ++i) {
-        page += Rule(72, 660 - 20 * i, 320, 0.5);
-        lines.insert(lines.end(), {{80, 646.0 - 20 * i, "Lamp"}, {210, 646.0 - 20 * i, std::to_string(i)}});
-    }
-    for (const double x : {72, 202, 392}) page += Rule(x, 100, 0.5, 560);
-    page += Rule(72, 100, 320, 0.5) + ShownLines(lines);
-    const DocumentBlocks document =
-        BlocksOf({page, page}, {}, "<</Subtype/Circle/Rect[76 102 110 120]>><</Subtype/Circle/Rect[200 102 230 120]>>");
-    const std::vector<DocumentBlock>& blocks = document.sections.at(0).blocks;
-    ASSERT_EQ(blocks.size(), 4u);
-    for (const size_t number : {0, 1}) {
-        EXPECT_EQ(std::get<TableBlock>(blocks[2 * number]).rows.size(), 28u);
-        const std::vector<BlockGround>& grounds = std::get<ParagraphBlock>(blocks[2 * number + 1]).grounds;
-        ASSERT_EQ(grounds.size(), 2u);
-        EXPECT_TRUE(grounds[0].page == static_cast<int32_t>(number) + 1 && grounds[0].isOnPaper);
+// And move with them. The first text of a page may go on from the page before. Headings that come again would be lost
+// with what hangs on them, unless they begin a table.
+TEST(Blocks, CommentsHangOnTheWordsBelowThem) {
+    const auto textsOf = [](int page) {
+        return ShownLines({{72, 640, page ? "The doors are shut." : "The lamps are old."},
+                           {72, 600, page ? "The boats are here." : "The boats are new."},
+                           {72, 560, "The lakes are deep."},
+                           {72, 30, "Harbour office"}});
+    };
+    const auto tableOf = [](int page) {
+        std::string table = Rule(72, 100, 320, 0.5);
+        for (int i = 0; i < 28; ++i) {
+            const char* const font = i < 2 ? "B" : "F";
+            table += Rule(72, 660 - 20 * i, 320, 0.5);
+            table += Line{80, 646.0 - 20 * i, i < 2 ? "Lamp" : std::to_string(28 * page + i), 10, font}.Shown();
+            table += Line{210, 646.0 - 20 * i, "Quay", 10, font}.Shown();
+        }
+        for (const double x : {72, 202, 392}) table += Rule(x, 100, 0.5, 560);
+        return table;
+    };
+    const struct {
+        std::ptrdiff_t tables;
+        const char *place, *expected;  // what holds it on both pages
+    } cases[] = {
+        {0, "90 556 130 572", "The lakes are deep., The lakes are deep., "},
+        {0, "90 636 130 652", "The lamps are old., The boats are here. on paper, "},
+        {0, "110 26 150 42", "The boats are new. on paper, The boats are here. on paper, "},
+        {1, "76 102 120 118", "27, 55, "},
+        {1, "206 582 240 598", "Quay, Quay, "},
+        {2, "76 622 120 638", "Lamp, Lamp, "},
+    };
+    for (const auto& [expectedTables, place, expected] : cases) {
+        const bool isTable = expectedTables > 0;
+        const std::vector<std::string> pages{isTable ? tableOf(0) : textsOf(0), isTable ? tableOf(1) : textsOf(1)};
+        const DocumentBlocks document = BlocksOf(pages, {}, "<</Subtype/Circle/Rect[" + std::string(place) + "]>>");
+        std::string found;
+        const auto add = [&](const ParagraphBlock& text) {
+            for (const BlockGround& ground : text.grounds)
+                found += TextOf(text) + (ground.isOnPaper ? " on paper, " : ", ");
+        };
+        std::ptrdiff_t tables = 0;
+        for (const DocumentBlock& block : document.sections.at(0).blocks) {
+            if (const auto* text = std::get_if<ParagraphBlock>(&block)) add(*text);
+            const auto* table = std::get_if<TableBlock>(&block);
+            if (table) ForEachParagraphOf(*table, add);
+            tables += table != nullptr;
+        }
+        EXPECT_EQ(found, expected) << place;
+        EXPECT_EQ(tables, expectedTables) << place;
     }
 }
 
-// Its places count from the right, and those of the paper from the left.
-TEST(Blocks, ACommentStaysAtItsSideOfAPageThatRunsToTheLeft) {
+// Some programs would set the text at the top, and leave the comment.
+TEST(Blocks, ATextInTheMiddleOfItsCellStaysBelowItsComment) {
+    std::string page = ShownLines({{80, 642, "Lamp"}, {210, 622, "Quay"}, {80, 562, "Boat"}, {210, 562, "Lake"}});
+    for (const double y : {535.0, 595.0, 655.0}) page += Rule(72, y, 320, 0.5);
+    for (const double x : {72, 202, 392}) page += Rule(x, 535, 0.5, 120);
+    const DocumentBlocks document = BlocksOf({page}, {}, "<</Subtype/Circle/Rect[76 558 110 574]>>");
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    const TableCellBlock &marked = table.rows.at(1).cells.at(0), &other = table.rows[1].cells.at(1);
+    EXPECT_EQ(other.place, TableCellBlock::Place::Middle);
+    EXPECT_EQ(marked.place, TableCellBlock::Place::Top);
+    const ParagraphBlock& text = marked.paragraphs.at(0);
+    ASSERT_EQ(text.grounds.size(), 1u);
+    EXPECT_NEAR(table.padding + text.before + text.grounds[0].offset, 595 - 574, 2);
+}
+
+// A text that runs to the left would turn their places around.
+TEST(Blocks, ALineHoldsTheCommentsOfAPageThatRunsToTheLeft) {
     Sheet sheet{.page = 1, .width = 500, .height = 700, .isMirrored = true, .text = u"\u05E9\u05DD"};
     sheet.looks = {{.font = u"Arial", .size = 10}};
     sheet.lookStarts = {{0, 0}};
-    sheet.words = {{.left = 50, .right = 100, .y = 100, .size = 10, .start = 0, .end = 2}};
-    sheet.grounds = {{.box = {40, 85, 110, 110}, .isComment = true}};
+    for (const float y : {100.f, 200.f, 300.f})
+        sheet.words.push_back({.left = 50, .right = 100, .y = y, .size = 10, .start = 0, .end = 2});
+    sheet.grounds = {{.box = {40, 85, 110, 110}, .isComment = true}, {.box = {40, 285, 110, 310}, .isComment = true}};
     const DocumentBlocks document = ArrangeSheets({sheet});
-    const BlockGround& hung = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0)).grounds.at(0);
-    EXPECT_TRUE(hung.isOnPaper);
-    EXPECT_NEAR(hung.start, 500 - 110, 0.1);
+    ASSERT_EQ(document.sections.at(0).blocks.size(), 4u);
+    const auto& line = std::get<ParagraphBlock>(document.sections[0].blocks[1]);
+    EXPECT_TRUE(line.pieces.empty() && !line.readsLeft);
+    ASSERT_EQ(line.grounds.size(), 2u);
+    EXPECT_TRUE(line.grounds[0].isOnPaper);
+    EXPECT_NEAR(line.grounds[0].start, 500 - 110, 0.1);
+
+    // So would one on a page that runs to the right.
+    sheet.isMirrored = false;
+    std::ptrdiff_t onPaper = 0;
+    const DocumentBlocks other = ArrangeSheets({sheet});
+    for (const DocumentBlock& block : other.sections.at(0).blocks)
+        onPaper += std::ranges::count(std::get<ParagraphBlock>(block).grounds, true, &BlockGround::isOnPaper);
+    EXPECT_EQ(onPaper, 2);
 }
 
 // As those of a form have.
@@ -305,6 +370,12 @@ TEST(Blocks, ARowGoesOnOnTheNextPage) {
     EXPECT_EQ(Described({page(first), page(next)}),
               "|No|Thing|\n|1|A lamp that is the oldest of them all and shines on all the ships and boats in the "
               "harbour.It is new.|\n");
+    // What a comment marks on either page stays there.
+    const DocumentBlocks marked = BlocksOf({page(first), page(next)}, {}, "<</Subtype/Circle/Rect[136 636 190 652]>>");
+    size_t drawings = 0;
+    ForEachParagraphOf(std::get<TableBlock>(marked.sections.at(0).blocks.at(0)),
+                       [&](const ParagraphBlock& text) { drawings += text.grounds.size(); });
+    EXPECT_EQ(drawings, 2u);
     // What has a text in its first column there is another row, even where a sentence seems to go on.
     const std::vector<Line> open{{80, 640, "Lamps on"},
                                  {140, 640, "A lamp that is the oldest of them all and"},

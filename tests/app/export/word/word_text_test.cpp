@@ -88,5 +88,8 @@ TEST_F(WordTexts, FramesMoveNothingDown) {
     framed.before = next.before = 12;
     // 2 points to the line, which is 5/8 thick
     EXPECT_TRUE(Has(text.Paragraph(framed), R"(w:before="190")"));
-    EXPECT_TRUE(Has(text.Paragraph(next), R"(w:before="190")"));
+    next.grounds = {{.page = 1}};
+    const std::string below = text.Paragraph(next);
+    EXPECT_TRUE(Has(below, R"(w:before="190")"));
+    EXPECT_TRUE(Has(below, R"(relativeFrom="paragraph"><wp:posOffset>119062<)"));
 }
