@@ -268,7 +268,8 @@ class PictureFinder {
                 const Point middle = MiddleOfWord(word);
                 return middle.y > group.box.y0 && middle.y < group.box.y1 && !group.box.Contains(middle);
             };
-            const bool isDrawing = group.shapes > 1 || !WordsIn(sheet_, group.box).empty();
+            const bool isFrame = !WordsIn(sheet_, group.box).empty() && !IsBehindWords(sheet_, lines_, group.box);
+            const bool isDrawing = group.shapes > 1 || isFrame;
             if (isDrawing && std::ranges::none_of(sheet_.words, isBeside)) drawings.push_back(group.box);
         }
         return drawings;

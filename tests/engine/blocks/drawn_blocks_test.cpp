@@ -608,6 +608,7 @@ TEST(DrawnBlocks, WordsBelowACommentStayWhereTheyAre) {
     } cases[] = {
         {"an arrow over several lines", "", "<</Subtype/Line/C[1 0 0]/L[90 500 150 610]/Rect[90 500 150 610]>>", 1},
         {"a pencil line below a word", "", "<</Subtype/Ink/C[1 0 0]/Rect[100 594 140 597]>>", 1},
+        {"around the only words of a line", "", "<</Subtype/Circle/C[1 0 0]/Rect[70 576 152 592]>>", 1},
         {"on a colour, behind which it would lie", "1 1 0 rg 60 572 220 42 re f 0 g\n",
          "<</Subtype/Circle/C[1 0 0]/Rect[100 590 140 614]>>", 0},
         {"a drawing, which has the word in it", "BT /F 10 Tf 200 400 Td (Door) Tj ET\n",
