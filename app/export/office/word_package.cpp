@@ -120,12 +120,13 @@ std::string PictureRun(const WordPicture& picture, double below) {
     });
 }
 
-std::string FloatingPictureRun(const WordPicture& picture, double x, double y, Floating how) {
+std::string FloatingPictureRun(const WordPicture& picture, double x, double y, Floating how, bool isLowest) {
     const bool isAcross = how == Floating::AcrossPaper, isOnPaper = how == Floating::OnPaper || isAcross;
     const bool isBehind = how == Floating::OnPaper || how == Floating::BehindText;
     return RunOf(picture, "", [&](const std::string& graphic, const tavro::Rect& box) {
         return FillXml(kFloatingPictureRun,
-                       {picture.number, Emu(box.Width()), Emu(box.Height()), graphic, Emu(x + box.x0), Emu(y + box.y0),
+                       {isLowest ? 0 : picture.number, Emu(box.Width()), Emu(box.Height()), graphic, Emu(x + box.x0),
+                        Emu(y + box.y0),
                         isAcross   ? "<wp:wrapTopAndBottom/>"
                         : isBehind ? "<wp:wrapNone/>"
                                    : R"(<wp:wrapSquare wrapText="largest"/>)",

@@ -719,7 +719,8 @@ void WordText::HangBehind(const tavro::BlockGround& ground, double above) {
     const StoredPicture stored = findPicture_(picture);
     if (stored.id.empty()) return;
     if (ground.isOnPaper) {
-        hanging_ += FloatingPictureRun(Drawn(picture, stored), ground.start, ground.offset, Floating::OnPaper);
+        const bool isPage = ground.start <= 0 && ground.offset <= 0;  // such as a scan, on which comments lie
+        hanging_ += FloatingPictureRun(Drawn(picture, stored), ground.start, ground.offset, Floating::OnPaper, isPage);
         return;
     }
     // A paragraph begins with the room above it.

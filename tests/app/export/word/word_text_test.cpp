@@ -42,6 +42,14 @@ TEST_F(WordTexts, WhatIsBehindATextStandsAsHighAsOnThePage) {
     EXPECT_TRUE(Has(text.Paragraph(line), R"(relativeFrom="paragraph"><wp:posOffset>177800<)"));
 }
 
+// Whatever text holds it.
+TEST_F(WordTexts, AScanLiesBelowTheCommentsOnIt) {
+    tavro::ParagraphBlock line = TextOf(u"Harbours");
+    line.grounds = {{.page = 1, .start = 40, .offset = 50, .isOnPaper = true}, {.page = 1, .isOnPaper = true}};
+    const std::string xml = text.Paragraph(line);
+    EXPECT_TRUE(Has(xml, R"(relativeHeight="1")") && Has(xml, R"(relativeHeight="0")"));
+}
+
 // Else one that has no room by a hair leaves half a page empty.
 TEST_F(WordTexts, HighRowsMayGoOnOnTheNextPage) {
     tavro::TableBlock table;
