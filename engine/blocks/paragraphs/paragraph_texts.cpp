@@ -179,18 +179,18 @@ void AddWithAnswers(const SheetLine& line, PieceWriter& writer) {
 }
 
 // Rows of dots lead to a number at the end of the line.
-void AddLine(const ColumnLines& column, SheetLine line, ParagraphBlock& block, PieceWriter& writer, bool isLast) {
+void AddLine(const ColumnLines& column, const SheetLine& written, ParagraphBlock& block, PieceWriter& writer,
+             bool isLast) {
     // As long as it was, whatever the letters of another font are.
-    if (block.align != Align::Center && block.align != Align::End && IsToWriteOn(column.sheet, line)) {
-        const bool isDrawn = TextOfWord(column.sheet, line.words[0])[0] == u'_';
-        block.pieces.push_back({u"\t", LookOfWord(column.sheet, line.words[0])});
+    if (block.align != Align::Center && block.align != Align::End && IsToWriteOn(column.sheet, written)) {
+        const bool isDrawn = TextOfWord(column.sheet, written.words[0])[0] == u'_';
+        block.pieces.push_back({u"\t", LookOfWord(column.sheet, written.words[0])});
         block.tabs.push_back(
-            {.position = StopAtEnd(column, line) - line.shift, .hasDots = !isDrawn, .hasLine = isDrawn});
+            {.position = StopAtEnd(column, written) - written.shift, .hasDots = !isDrawn, .hasLine = isDrawn});
         return;
     }
-    const bool hasAnswers = HasAnswers(column, line);
-    const SheetLine written = line;
-    if (hasAnswers) line = WithAnswersInPlace(column, line);
+    const bool hasAnswers = HasAnswers(column, written);
+    const SheetLine line = hasAnswers ? WithAnswersInPlace(column, written) : written;
     const Leader leader = LeaderOf(column.sheet, line);
     // Behind other dots, which wait for answers, or where the text goes on, it is a sentence.
     const bool isSentence =

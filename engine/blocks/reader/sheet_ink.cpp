@@ -290,6 +290,7 @@ class InkReader : DraftReader {
     // As other comments do, each by itself, unless something else is drawn there: so they are there on tables, too.
     void LayStampsOverWords() {
         constexpr double kLine = 1;  // around what is drawn
+        if (ink_.drawings.empty()) return;
         const std::vector<Rect> comments = Placed(ink_.drawings);
         std::vector<Rect> all = Placed(ink_.shapes);
         for (const Rect& image : Placed(ink_.images)) all.push_back(image);
