@@ -120,15 +120,16 @@ struct PageFrame {
     double thickness = 0;  // 0 for none
     uint32_t color = 0;
 };
-// A picture behind words, which stay text; or a watermark, or a frame.
+// A picture behind words or over them, which stay text; or a watermark, or a frame.
 struct SheetGround {
     Rect box;             // of a watermark as it is before it is turned around its middle
     bool isPage = false;  // it fills the page, as letterheads and scans do: the images of the page, without lines
     Watermark watermark = {};
-    bool isDrawnMark = false;   // a watermark whose letters are shapes
-    bool isComment = false;     // that lies over the words
-    bool isOfComments = false;  // nothing of the page itself
+    bool isDrawnMark = false;  // a watermark whose letters are shapes
+    bool isComment = false;    // nothing of the page itself
+    bool isInFront = false;    // of the words, as colours are there that would hide it
     PageFrame frame = {};
+    std::u16string words = {};  // that stand in it, and are no text
 
     bool IsPicture() const { return watermark.text.empty() && frame.thickness == 0; }
 };
@@ -197,6 +198,15 @@ struct ColumnStart {
     double needed = 0;          // by this block and what has to stay with it
     double empty = 0;           // lines above it at the top of its page
 };
+struct BlockGround {
+    int32_t page = 0, ground = 0;  // of that sheet's grounds, from 0
+    Watermark watermark = {};      // or this
+    PageFrame frame = {};          // or this
+    double width = 0, height = 0;
+    // From where the block's column and its letters begin, or from the paper's corner
+    double start = 0, offset = 0;
+    bool isOnPaper = false, isInFront = false;
+};
 // What blocks of all kinds have.
 struct BlockBase {
     double start = 0, before = 0;  // from the column's side, and the free room above
@@ -205,6 +215,7 @@ struct BlockBase {
     std::optional<ColumnStart> columnStart = {};  // of one that hasn't begun a page
     int32_t place = 0;                            // from 1, when links lead to it
     std::vector<int32_t> comments = {};           // that hang on it: of DocumentBlocks::comments
+    std::vector<BlockGround> grounds = {};        // likewise, behind it or over it and what follows
 
     // For AdaptToWordProcessors
     bool startsColumn = false;  // whatever room is left in the one before
@@ -246,15 +257,6 @@ struct MarginPlace {
     bool isAtEnd = false;    // its lines end at one place: wider letters need room before them
     bool isOnPaper = false;  // then that is from the paper's upper edge, on the page of that paragraph
 };
-struct BlockGround {
-    int32_t page = 0, ground = 0;  // of that sheet's grounds, from 0
-    Watermark watermark = {};      // or this
-    PageFrame frame = {};          // or this
-    double width = 0, height = 0;
-    // From where the paragraph's column and its letters begin, or from the paper's corner
-    double start = 0, offset = 0;
-    bool isOnPaper = false;
-};
 // A line from one side of a paragraph to the other.
 struct DrawnLine {
     double distance = 0, thickness = 0.5;  // from its letters
@@ -276,7 +278,6 @@ struct ParagraphBlock : BlockBase {
     bool keepsNext = false;                  // it stays on the page of what follows: for AdaptToWordProcessors
     bool hasLoneLine = false;                // at the end or the top of a page: likewise
     std::optional<MarginPlace> margin = {};  // for one that stands beside the text
-    std::vector<BlockGround> grounds = {};   // behind it, and what follows
     int64_t color = -1;                      // of the area that it stands on, from one of its sides to the other
     int32_t frame = 0;                       // around it, from 1; what follows it may stand in the same one
     int64_t frameColor = -1;                 // if that isn't black

@@ -61,7 +61,7 @@ class MarkCollector {
         if (IsDrawing(subtype)) {
             marks_.drawings.push_back(AnnotRect(source, annotation).value_or(Rect{}).Normalised());
             const bool isLine = subtype == "Line" || subtype == "PolyLine";  // of which only the ends are filled
-            if (subtype == "Stamp" || (!isLine && !source.Numbers(annotation->Get("IC")).empty()))
+            if (!isLine && !source.Numbers(annotation->Get("IC")).empty())
                 marks_.covers.push_back(marks_.drawings.back());
             return;
         }

@@ -120,16 +120,18 @@ std::string PictureRun(const WordPicture& picture, double below) {
     });
 }
 
-std::string FloatingPictureRun(const WordPicture& picture, double x, double y, Floating how, bool isLowest) {
+std::string FloatingPictureRun(const WordPicture& picture, double x, double y, Floating how,
+                               const std::optional<Layer>& layer) {
     const bool isAcross = how == Floating::AcrossPaper, isOnPaper = how == Floating::OnPaper || isAcross;
-    const bool isBehind = how == Floating::OnPaper || how == Floating::BehindText;
+    const bool isOverText = how == Floating::OnPaper || how == Floating::BehindText;
+    const bool isBehind = isOverText && !(layer && layer->isInFront);
+    const int64_t height = layer ? layer->height : picture.number;
     return RunOf(picture, "", [&](const std::string& graphic, const tavro::Rect& box) {
         return FillXml(kFloatingPictureRun,
-                       {isLowest ? 0 : picture.number, Emu(box.Width()), Emu(box.Height()), graphic, Emu(x + box.x0),
-                        Emu(y + box.y0),
-                        isAcross   ? "<wp:wrapTopAndBottom/>"
-                        : isBehind ? "<wp:wrapNone/>"
-                                   : R"(<wp:wrapSquare wrapText="largest"/>)",
+                       {height, Emu(box.Width()), Emu(box.Height()), graphic, Emu(x + box.x0), Emu(y + box.y0),
+                        isAcross     ? "<wp:wrapTopAndBottom/>"
+                        : isOverText ? "<wp:wrapNone/>"
+                                     : R"(<wp:wrapSquare wrapText="largest"/>)",
                         isBehind ? 1 : 0, isOnPaper ? "page" : "column", isOnPaper ? "page" : "paragraph"});
     });
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "app/export/office/office_package.h"
 #include "app/export/office/page_pictures.h"
 #include "engine/api/geometry.h"
@@ -29,7 +31,12 @@ std::string PictureRun(const WordPicture& picture, double below = 0);
 // How a picture floats that text runs beside or over. Its place counts from the column and the paragraph, or from the
 // paper's corner: then text runs over it, or keeps out of its way.
 enum class Floating : uint8_t { BesideText, BehindText, OnPaper, AcrossPaper };
-std::string FloatingPictureRun(const WordPicture& picture, double x, double y, Floating how, bool isLowest = false);
+struct Layer {
+    int64_t height;          // above other pictures
+    bool isInFront = false;  // of the text
+};
+std::string FloatingPictureRun(const WordPicture& picture, double x, double y, Floating how,
+                               const std::optional<Layer>& layer = {});
 
 // A picture of every page that can be drawn, and no text.
 ExportResult WriteDocx(tavro::Handle document, const std::u16string& path, const PageProgress& goOn = {});

@@ -70,7 +70,8 @@ class WordDocumentWriter {
                 pictures_[{number, static_cast<int32_t>(i)}] = {
                     AddPicture(page->pictures[i]), page->sheet.pictures[i].words, AddPicture(page->pictureGrounds[i])};
             for (size_t i = 0; i < page->grounds.size(); ++i)
-                pictures_[{number, PictureOfGround(static_cast<int32_t>(i))}] = {AddPicture(page->grounds[i])};
+                pictures_[{number, PictureOfGround(static_cast<int32_t>(i))}] = {AddPicture(page->grounds[i]),
+                                                                                 page->sheet.grounds[i].words};
             sheets.push_back(std::move(page->sheet));
             if (package_.Failed()) return package_.Commit(0);
         }

@@ -380,10 +380,10 @@ std::string WordText::PropertiesXml(const ParagraphBlock& block, const Paragraph
 
 std::string WordText::Anchor(const ParagraphSurroundings& surroundings) {
     return FillXml(
-        R"(<w:p><w:pPr>{0}<w:suppressLineNumbers/><w:spacing w:before="0" w:after="{1}" w:line="20" w:lineRule="exact"/>)"
+        R"(<w:p><w:pPr>{4}{0}<w:suppressLineNumbers/><w:spacing w:before="0" w:after="{1}" w:line="20" w:lineRule="exact"/>)"
         R"(<w:rPr><w:sz w:val="2"/></w:rPr>{2}</w:pPr>{3}</w:p>)",
         {std::exchange(startsPage_, false) ? "<w:pageBreakBefore/>" : "", Twips(surroundings.after),
-         surroundings.section, std::exchange(hanging_, {})});
+         surroundings.section, std::exchange(hanging_, {}), surroundings.keepsNext ? "<w:keepNext/>" : ""});
 }
 
 std::string WordText::BreakBefore(const tavro::TableBlock& block) {
@@ -506,6 +506,9 @@ std::string WordText::EmptyCell(double height) const {
 }
 
 std::string WordText::Table(const tavro::TableBlock& block) {
+    // No cell holds what lies over several.
+    for (const tavro::BlockGround& ground : block.grounds) HangBehind(ground, 0);
+    std::string xml = block.grounds.empty() ? "" : Anchor({.keepsNext = true});
     const std::vector<double> widths = WidthsFor(block);
     int64_t width = 0;
     std::string grid;
@@ -513,7 +516,7 @@ std::string WordText::Table(const tavro::TableBlock& block) {
         width += Twips(column);
         grid += FillXml(R"(<w:gridCol w:w="{0}"/>)", {Twips(column)});
     }
-    std::string xml = "<w:tbl><w:tblPr>";
+    xml += "<w:tbl><w:tblPr>";
     if (block.readsLeft) xml += "<w:bidiVisual/>";
     xml += FillXml(R"(<w:tblW w:w="{0}" w:type="dxa"/><w:tblInd w:w="{1}" w:type="dxa"/><w:tblBorders>)",
                    {width, Twips(block.start)});
@@ -657,6 +660,7 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphS
         return {};
     }
     if (stored.id.empty()) return {};
+    for (const tavro::BlockGround& ground : block.grounds) HangBehind(ground, block.before);
     // It stands as low as letters reach, or its line would be higher than it is.
     std::string xml = "<w:p><w:pPr>";
     if (surroundings.keepsNext) xml += "<w:keepNext/>";
@@ -718,14 +722,12 @@ void WordText::HangBehind(const tavro::BlockGround& ground, double above) {
         .page = ground.page, .picture = PictureOfGround(ground.ground), .width = ground.width, .height = ground.height};
     const StoredPicture stored = findPicture_(picture);
     if (stored.id.empty()) return;
-    if (ground.isOnPaper) {
-        const bool isPage = ground.start <= 0 && ground.offset <= 0;  // such as a scan, on which comments lie
-        hanging_ += FloatingPictureRun(Drawn(picture, stored), ground.start, ground.offset, Floating::OnPaper, isPage);
-        return;
-    }
+    const bool isPage = ground.isOnPaper && ground.start <= 0 && ground.offset <= 0;  // such as a scan
+    const Layer layer{isPage ? 0 : 1 + ground.ground, ground.isInFront};
     // A paragraph begins with the room above it.
-    const double offset = above + ground.offset;
-    hanging_ += FloatingPictureRun(Drawn(picture, stored), ground.start, offset, Floating::BehindText);
+    const double offset = ground.offset + (ground.isOnPaper ? 0 : above);
+    hanging_ += FloatingPictureRun(Drawn(picture, stored), ground.start, offset,
+                                   ground.isOnPaper ? Floating::OnPaper : Floating::BehindText, layer);
 }
 
 void WordText::HangOnPaper(const tavro::PictureBlock& block) {

@@ -41,6 +41,7 @@ void PlaceIn(const DocumentSection& section, double hair, FlowBand& band) {
         if (PictureBlock* picture = block.Picture();
             picture && !picture->isOnPaper && picture->align == ParagraphBlock::Align::Start)
             picture->start += before;
+        for (BlockGround& ground : block.Base().grounds) ground.start += ground.isOnPaper ? 0 : before;
         if (!block.Text()) continue;
         ParagraphBlock& text = block.Text()->block;
         text.end = text.end < 0 || text.end > hair ? text.end - hair : 0;  // beyond the side, where it is less than 0
@@ -49,7 +50,6 @@ void PlaceIn(const DocumentSection& section, double hair, FlowBand& band) {
         if (text.align != ParagraphBlock::Align::End) text.start += before;
         if (isCentered || text.end > 0) text.end = isCentered ? text.end + behind : std::max(text.end + behind, 0.0);
         for (TabStop& tab : text.tabs) tab.position += before;
-        for (BlockGround& ground : text.grounds) ground.start += ground.isOnPaper ? 0 : before;
     }
 }
 

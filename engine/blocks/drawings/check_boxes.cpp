@@ -70,7 +70,7 @@ bool IsBesideText(const PageSheet& sheet, const Rect& box, bool& isTicked) {
 
 }  // namespace
 
-std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, std::vector<Rect>& shapes) {
+std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, std::vector<Rect>& shapes, std::vector<Rect>& comments) {
     const std::vector<Rect> squares = SquaresOf(sheet.rules);
     std::vector<CheckBox> boxes;
     for (const Rect& square : squares) {
@@ -80,7 +80,7 @@ std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, std::vector<Rect>& shapes
         if (touching > 1 || !IsBesideText(sheet, square, found.isTicked)) continue;
         const Rect around = Around(square, 1);
         const auto isInside = [&](const Rect& one) { return IsWithin(one, around); };
-        found.isTicked |= std::erase_if(shapes, isInside) > 0;
+        found.isTicked |= std::erase_if(shapes, isInside) + std::erase_if(comments, isInside) > 0;
         std::erase_if(sheet.rules, isInside);
         std::erase_if(sheet.areas, [&](const SheetArea& area) { return isInside(area.box); });
         boxes.push_back(found);

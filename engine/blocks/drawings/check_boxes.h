@@ -11,8 +11,8 @@ struct CheckBox {
     Rect box;
     bool isTicked = false;
 };
-// Takes the lines and ticks of such boxes out of what is drawn. Squares that touch each other are for letters, or a
-// table's cells.
-std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, std::vector<Rect>& shapes);
+// Takes the lines and ticks of such boxes out of what is drawn, by the page or by comments. Squares that touch each
+// other are for letters, or a table's cells.
+std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, std::vector<Rect>& shapes, std::vector<Rect>& comments);
 
 }  // namespace tavro

@@ -12,7 +12,6 @@
 
 #include "engine/blocks/drawings/charts.h"
 #include "engine/blocks/drawings/drawing_groups.h"
-#include "engine/blocks/paragraphs/contents_entries.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/blocks/sheet/table_rules.h"
 #include "platform/base/text.h"
@@ -186,7 +185,7 @@ void MakeWhole(PageSheet& sheet) {
     sheet.pictures = {{{0, 0, sheet.width, sheet.height}, sheet.look == PageSheet::Look::Scan}};
     std::erase_if(sheet.grounds, [&](const SheetGround& ground) {
         if (ground.watermark.text.empty()) return false;
-        AddWordsTo(sheet.pictures[0], ground.watermark.text);
+        AddWordsTo(sheet.pictures[0].words, ground.watermark.text);
         return true;
     });
 }
@@ -248,60 +247,11 @@ class PictureFinder {
             sheet_.look = PageSheet::Look::Tangled;
     }
 
-    // Whether a comment has drawn it on a typed line.
-    bool IsSignature(const Rect& shape) const {
-        return std::ranges::count(drawn_.comments, shape) > 0 &&
-               std::ranges::any_of(WordsIn(sheet_, shape), [&](const SheetWord& word) {
-                   return IsFilled(std::u16string_view(sheet_.text).substr(word.start, word.end - word.start));
-               });
-    }
-
-    // Unless text runs beside them, comments that touch each other are a drawing with its labels, and one by itself is
-    // the frame of a text.
-    std::vector<Rect> DrawingsOfComments() const {
-        std::vector<DrawnGroup> groups;
-        for (const Rect& comment : drawn_.comments) groups.push_back({comment, 0, 1});
-        MergeOverlapping(groups);
-        std::vector<Rect> drawings;
-        for (const DrawnGroup& group : groups) {
-            const auto isBeside = [&](const SheetWord& word) {
-                const Point middle = MiddleOfWord(word);
-                return middle.y > group.box.y0 && middle.y < group.box.y1 && !group.box.Contains(middle);
-            };
-            const bool isFrame = !WordsIn(sheet_, group.box).empty() && !IsBehindWords(sheet_, lines_, group.box);
-            const bool isDrawing = group.shapes > 1 || isFrame;
-            if (isDrawing && std::ranges::none_of(sheet_.words, isBeside)) drawings.push_back(group.box);
-        }
-        return drawings;
-    }
-
-    // Whether a comment has drawn it over words or right beside them, and hides none. Behind a coloured text or cell
-    // nobody would see it.
-    bool IsOverWords(const Rect& shape) const {
-        constexpr double kAbove = 6, kBelow = 4;  // points from the middle of the words
-        const auto hides = [&](const SheetArea& area) {
-            return area.color != kWhite && !CoversPage(sheet_, area.box) && Overlap(area.box, shape);
-        };
-        return std::ranges::count(drawn_.comments, shape) > 0 && std::ranges::count(drawn_.covers, shape) == 0 &&
-               !WordsIn(sheet_, {shape.x0, shape.y0 - kAbove, shape.x1, shape.y1 + kBelow}).empty() &&
-               std::ranges::none_of(sheet_.areas, hides);
-    }
-
-    std::vector<DrawnGroup> Groups() {
-        constexpr size_t kMostDrawn = 200'000;  // comments: for each of their pictures all are looked at
+    std::vector<DrawnGroup> Groups() const {
         std::vector<Rect> strokes = drawn_.shapes;
         std::erase_if(strokes, [&](const Rect& shape) { return CoversPage(sheet_, shape); });
-        const std::vector<Rect> drawings = DrawingsOfComments();
         if (strokes.size() < kMostCompared)
-            std::erase_if(strokes, [&](const Rect& shape) {
-                const bool isBehindWords = IsBehindWords(sheet_, lines_, shape);
-                const bool isSignature = isBehindWords && IsSignature(shape);
-                if (!isSignature && (IsInOneOf(drawings, MiddleOf(shape)) || !IsOverWords(shape))) return isBehindWords;
-                if (isSignature || sheet_.grounds.size() * drawn_.comments.size() < kMostDrawn)
-                    sheet_.grounds.push_back(
-                        {.box = Around(shape, kLine).Intersected(page_), .isComment = !isSignature});
-                return true;
-            });
+            std::erase_if(strokes, [&](const Rect& shape) { return IsBehindWords(sheet_, lines_, shape); });
         std::vector<DrawnGroup> groups = FindDrawnGroups(sheet_, photos_, strokes, drawn_.boxes, lines_);
         PartPhotos(sheet_, photos_, groups);
         return groups;
@@ -372,7 +322,7 @@ class PictureFinder {
             if (!picture->box.Contains({MiddleOf(line).x, middle.y}) &&
                 std::ranges::count(formulas_, picture->box) == 0)
                 return false;
-            AddWordsTo(*picture, std::u16string_view(sheet_.text).substr(word.start, word.end - word.start));
+            AddWordsTo(picture->words, std::u16string_view(sheet_.text).substr(word.start, word.end - word.start));
             sheet_.drawnWords.push_back(word);
             sheet_.drawnWords.back().picture = static_cast<int32_t>(picture - sheet_.pictures.begin());
             return true;
@@ -499,9 +449,9 @@ std::vector<Rect> BoxesOfDrawings(const PageSheet& sheet, const std::vector<Rect
     return drawings;
 }
 
-void AddWordsTo(SheetPicture& picture, std::u16string_view words) {
-    if (!picture.words.empty()) picture.words += u' ';
-    std::ranges::remove_copy(words, std::back_inserter(picture.words), kNoLetter);
+void AddWordsTo(std::u16string& shown, std::u16string_view words) {
+    if (!shown.empty()) shown += u' ';
+    std::ranges::remove_copy(words, std::back_inserter(shown), kNoLetter);
 }
 
 void FindPictures(PageSheet& sheet, const DrawnBoxes& drawn) {

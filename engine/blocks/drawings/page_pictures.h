@@ -16,8 +16,6 @@ struct DrawnBoxes {
     std::vector<Rect> boxes = {};     // drawn like any polygon, and none of the shapes
     std::vector<Rect> formulas = {};  // that can only be shown
     std::vector<Rect> fields = {};    // of a form
-    std::vector<Rect> comments = {};  // of the shapes those that comments show, but for stamps with words
-    std::vector<Rect> covers = {};    // of these those that may hide what is below
 };
 // Finds what of a sheet is picture and not text: photos, formulas, and drawings with the words in them. Takes those
 // words, rules and areas out of the sheet. Frames and backgrounds of text are no pictures, and are left out; those of
@@ -35,7 +33,7 @@ std::vector<Rect> HollowBoxes(const PageSheet& sheet, const std::vector<Rect>& b
 std::vector<Rect> BoxesOfDrawings(const PageSheet& sheet, const std::vector<Rect>& boxes,
                                   const std::vector<Rect>& shapes);
 
-// Gives a picture the words that can be read in it, for those who search or listen.
-void AddWordsTo(SheetPicture& picture, std::u16string_view words);
+// Adds to what a picture shows words that can be read in it, for those who search or listen.
+void AddWordsTo(std::u16string& shown, std::u16string_view words);
 
 }  // namespace tavro

@@ -3,10 +3,9 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/blocks/pages/hung_drawings.h"
 #include "engine/blocks/pages/picture_places.h"
 #include "engine/blocks/sheet/sheet_places.h"
-#include "engine/blocks/tables/cell_tables.h"
-#include "platform/base/text_direction.h"
 
 namespace tavro {
 namespace {
@@ -85,102 +84,21 @@ HungPlace FindPlace(const Columns& columns, Point point, bool mayBeFirst = false
     return *FindBeside(texts.begin(), texts.end(), point, [](const HungPlace& text) { return text.box; });
 }
 
-// Such a text turns the places of pictures around that hang on it.
-bool MayRunLeft(const ParagraphBlock& text) {
-    return std::ranges::any_of(text.pieces,
-                               [](const BlockPiece& piece) { return base::MayRunRightToLeft(piece.text); });
-}
-
-// Hangs what begins in a table on the first text of its cell, or of the nearest one beside that: word processors let no
-// picture begin above its cell. Nothing hangs on turned text.
-bool HangInTable(const PageSheet& sheet, const Rect& box, PlacedTable& table, BlockGround& hung) {
-    const CellGrid& grid = *table.grid;
-    const auto distanceOf = [&](const CellGrid::Cell& cell) {
-        const Rect own = grid.BoxOf(cell);
-        const bool isText =
-            !cell.words.empty() && cell.inner.empty() && sheet.words[cell.words[0]].turn == TextTurn::None;
-        return isText && box.y0 >= own.y0 && box.y0 < own.y1 ? std::max({own.x0 - box.x0, box.x0 - own.x1, 0.0})
-                                                             : HUGE_VAL;
-    };
-    const CellGrid::Cell& nearest = *std::ranges::min_element(grid.cells, {}, distanceOf);
-    if (distanceOf(nearest) == HUGE_VAL) return false;
-
-    std::vector<TableRowBlock>& rows = table.block.rows;
-    const size_t row = nearest.row + rows.size() + 1 - grid.ys.size();  // behind a title
-    TableCellBlock& cell =
-        *std::ranges::find(rows[row].cells, static_cast<int32_t>(nearest.column), &TableCellBlock::column);
-    ParagraphBlock& text = cell.paragraphs[0];
-    if (MayRunLeft(text)) return false;
-    const SheetLine line = LinesOfWords(sheet, nearest.words)[0];
-    const double top = line.y + kLineDescent * line.size - std::max(text.pitch, line.y - line.pictureTop);
-    hung.start -= (nearest.column == 0 ? table.box.x0 : grid.xs[nearest.column]) + table.block.sidePadding;
-    hung.offset -= top;
-    // Beside such a picture some programs set all text at the top of its cell.
-    if (cell.place != TableCellBlock::Place::Top) {
-        cell.place = TableCellBlock::Place::Top;
-        text.before += std::max(top - grid.ys[nearest.row] - table.block.padding, 0.0);
-    }
-    hung.isOnPaper = false;
-    text.grounds.push_back(std::move(hung));
-    return true;
-}
-
-// Hangs what a comment has drawn over words on the last text that begins above its middle, or on one of a table, and
-// tells whether it does. It stays on the paper where that text may have begun on the page before or in another column,
-// and below all texts: the foot of a page doesn't move.
-bool HangOnWords(const PageSheet& sheet, const Rect& box, std::vector<FlowBand>& bands, BlockGround& hung) {
-    const Point middle = MiddleOf(box);
-    FlowBlock* text = nullptr;
-    double side = 0;
-    bool isInFoot = true;
-    for (FlowColumn* column : ColumnsOf(bands)) {
-        const bool mayGoOn = sheet.page > 1 || column != &bands[0].columns[0];
-        const bool isOwn = middle.x > column->sides.left && middle.x < column->sides.right;
-        bool isFirst = true, isBehindFigure = false;
-        // Where a picture on the paper stands on footnotes, some programs leave half the page above them empty.
-        isInFoot &= column->notes.empty();
-        for (FlowBlock& block : column->blocks) {
-            PlacedTable* const table = block.Table();
-            if (table && table->box.Contains({middle.x, box.y0})) return HangInTable(sheet, box, *table, hung);
-            isInFoot &= block.IsHung() || block.bottom < box.y0;
-            isBehindFigure |= isFirst && !block.IsOwnText();
-            if (!block.IsOwnText()) continue;
-            // Behind figures it is the first one with a small letter that goes on. No item does.
-            const bool isSmall = block.Text()->start.isSmallLetter;
-            const bool isItem = block.Text()->block.kind == ParagraphBlock::Kind::Item;
-            if (isOwn && block.top < middle.y) {
-                text = mayGoOn && !isItem && (isFirst || (isBehindFigure && isSmall)) ? nullptr : &block;
-                side = column->sides.left;
-            }
-            isFirst = false;
-            isBehindFigure &= !isSmall;
-        }
-    }
-    if (!text || isInFoot || MayRunLeft(text->Text()->block)) return false;
-    hung.isOnPaper = false;
-    hung.start -= side;
-    hung.offset -= text->top;
-    text->Text()->block.grounds.push_back(std::move(hung));
-    return true;
-}
-
 }  // namespace
 
 void HangGround(const PageSheet& sheet, int32_t index, std::vector<FlowBand>& bands) {
     const SheetGround& ground = sheet.grounds[static_cast<size_t>(index)];
-    if (bands.empty() && ground.isPage) bands.emplace_back().columns.emplace_back();
+    if (bands.empty() && (ground.isPage || ground.isComment)) bands.emplace_back().columns.emplace_back();
     if (bands.empty()) return;
     const Rect& box = ground.box;
     BlockGround hung{
-        sheet.page,   index,       ground.watermark,
-        ground.frame, box.Width(), box.Height(),
-        box.x0,       box.y0,      ground.isPage || ground.isDrawnMark || ground.isComment || !ground.IsPicture()};
+        sheet.page,      index,       ground.watermark,
+        ground.frame,    box.Width(), box.Height(),
+        box.x0,          box.y0,      ground.isPage || ground.isDrawnMark || ground.isComment || !ground.IsPicture(),
+        ground.isInFront};
+    if (ground.isComment && !sheet.isMirrored && HangOnWords(sheet, box, bands, hung)) return;
     const HungPlace place =
         FindPlace(ColumnsOf(bands), hung.isOnPaper ? Point{0, 0} : Point{box.x0, box.y0}, !hung.isOnPaper);
-    // Comments that touch each other, or that stand around all of a line, count as what lies behind a text.
-    const bool isOnTable = ground.isOfComments && !hung.isOnPaper && !place.Text();
-    hung.isOnPaper |= isOnTable;
-    if ((ground.isComment || isOnTable) && !sheet.isMirrored && HangOnWords(sheet, box, bands, hung)) return;
     // The first text may have begun on the page before. One that runs to the left would turn the places of comments
     // around.
     const bool isOpen = ground.isComment && place.index == 0 && (sheet.page > 1 || sheet.isMirrored);
@@ -198,7 +116,7 @@ void HangGround(const PageSheet& sheet, int32_t index, std::vector<FlowBand>& ba
     const bool isScan = ground.isPage && std::ranges::none_of(blocks, [](const auto& block) { return block.Table(); });
     if (text && !runsLeft) {
         text->block.grounds.push_back(std::move(hung));
-    } else if (!hung.watermark.text.empty() || ground.isComment || isOnTable || isScan) {
+    } else if (!hung.watermark.text.empty() || ground.isComment || isScan) {
         // In front of such a text, or below tables and pictures, a line that nobody sees holds it.
         const size_t next = runsLeft ? place.index : blocks.size();
         const double bottom = next == 0 ? 0 : blocks[next - 1].bottom;
@@ -206,7 +124,7 @@ void HangGround(const PageSheet& sheet, int32_t index, std::vector<FlowBand>& ba
         line.block.pitch = 1;
         line.block.isPitchExact = true;
         line.block.grounds.push_back(std::move(hung));
-        blocks.insert(blocks.begin() + static_cast<ptrdiff_t>(next), {std::move(line), bottom, bottom});
+        blocks.insert(blocks.begin() + static_cast<ptrdiff_t>(next), {std::move(line), bottom, bottom, blocks.empty()});
     }
 }
 

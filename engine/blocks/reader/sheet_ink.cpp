@@ -7,8 +7,10 @@
 #include "engine/blocks/drawings/check_boxes.h"
 #include "engine/blocks/drawings/editable_picture_texts.h"
 #include "engine/blocks/drawings/inline_pictures.h"
+#include "engine/blocks/drawings/laid_comments.h"
 #include "engine/blocks/drawings/page_pictures.h"
 #include "engine/blocks/drawings/picture_rows.h"
+#include "engine/blocks/drawings/touching_shapes.h"
 #include "engine/blocks/paragraphs/shaded_texts.h"
 #include "engine/blocks/reader/formula_words.h"
 #include "engine/blocks/reader/sheet_draft.h"
@@ -28,7 +30,6 @@ class InkReader : DraftReader {
         AddInk(draft_.sideways);
         FindUnderlines();
         KeepGrounds();
-        LayStampsOverWords();
         FindHighlights();
         AddPictureWords();
         AddFormulas();
@@ -51,16 +52,12 @@ class InkReader : DraftReader {
         DrawnBoxes drawn{.images = Placed(ink_.images),
                          .shapes = Placed(ink_.shapes),
                          .boxes = Placed(ink_.boxes),
-                         .fields = Placed(ink_.fields),
-                         .comments = Placed(ink_.drawings),
-                         .covers = Placed(ink_.covers)};
-        for (const SheetDraft::DrawnWord& word : draft_.drawnWords)
-            std::erase_if(drawn.comments, [&](const Rect& box) { return box.Contains(MiddleOf(word.box)); });
-        std::vector<Rect>& shapes = drawn.shapes;
+                         .fields = Placed(ink_.fields)};
+        std::vector<Rect>&shapes = drawn.shapes, comments = Placed(ink_.drawings);
         shapes.insert(shapes.begin(), sideways.begin(), sideways.end());
         AddSheerShapes(shapes);
         for (const Rect& code : TakeBarcodes(sheet_)) shapes.push_back(code);
-        checkBoxes_ = TakeCheckBoxes(sheet_, shapes);
+        checkBoxes_ = TakeCheckBoxes(sheet_, shapes, comments);
         const std::vector<Rect> drawings = BoxesOfDrawings(sheet_, drawn.boxes, shapes);
         for (const Rect& box : HollowBoxes(sheet_, drawn.boxes)) shapes.push_back(box);
         shapes.insert(shapes.end(), drawings.begin(), drawings.end());
@@ -70,12 +67,14 @@ class InkReader : DraftReader {
         for (const Fraction& fraction : fractions_) {
             if (sheet_.isMirrored) drawn.formulas.push_back(fraction.box);
         }
-        AddDrawnSigns(shapes, Placed(ink_.squares));
+        AddDrawnSigns(shapes, comments, Placed(ink_.squares));
         const std::vector<Rect> lines = sheet_.rules;
         std::vector<Rect> frames = FindClosedBoxes(sheet_);
         for (const std::vector<Rect>* others : {&drawn.boxes, &shapes})
             frames.insert(frames.end(), others->begin(), others->end());
         FindPictures(sheet_, drawn);
+        TakeWhatWasTypedOver(Placed(ink_.covers));
+        LayComments(sheet_, comments);
         FindTextsInPictures(lines, frames, std::move(drawn.formulas));
         for (const auto& [box, mark] : ink_.inkMarks) {
             const Point middle = MiddleOf(toSheet_.Apply(box));
@@ -111,6 +110,28 @@ class InkReader : DraftReader {
         }
     }
 
+    // Who lays a white box over a price and types another one there wants no reader to see the old one.
+    void TakeWhatWasTypedOver(const std::vector<Rect>& covers) {
+        const auto isTyped = [&](const SheetWord& word) {
+            return word.start < flow_.places.size() && page_.Run(flow_.places[word.start].run).annotation > 0;
+        };
+        std::vector<SheetWord> typed;
+        if (!covers.empty()) std::ranges::copy_if(sheet_.words, std::back_inserter(typed), isTyped);
+        if (typed.empty()) return;
+        std::erase_if(sheet_.words, [&](const SheetWord& word) {
+            const auto isOver = [&](const SheetWord& other) {
+                const double shared = std::min(word.right, other.right) - std::max(word.left, other.left);
+                return AreOnOneLine(word, other) && 2 * shared > word.right - word.left;
+            };
+            const bool isGone =
+                !isTyped(word) && IsInOneOf(covers, MiddleOfWord(word)) && std::ranges::any_of(typed, isOver);
+            if (isGone)
+                sheet_.lostLetters -=
+                    SumOfLetters(TextOfWord(sheet_, static_cast<uint32_t>(&word - sheet_.words.data())));
+            return isGone;
+        });
+    }
+
     void FindTextsInPictures(const std::vector<Rect>& lines, const std::vector<Rect>& frames,
                              std::vector<Rect> others) {
         for (const auto& [start, formula] : formulaWords_.formulas) others.push_back(formula.box);
@@ -125,18 +146,16 @@ class InkReader : DraftReader {
             const auto picture = std::ranges::find_if(
                 sheet_.pictures, [&](const SheetPicture& one) { return one.box.Contains(middle); });
             if (picture == sheet_.pictures.end()) {
-                // The picture behind the words shows it.
-                const bool isShown = isOfComment && std::ranges::any_of(sheet_.grounds, [&](const SheetGround& one) {
-                                         return one.IsPicture() && !one.isPage && !one.isDrawnMark && !one.isComment &&
-                                                one.box.Contains(middle);
-                                     });
-                if (isShown)
-                    sheet_.lostLetters -= SumOfLetters(text);
+                const auto comment = std::ranges::find_if(sheet_.grounds, [&](const SheetGround& one) {
+                    return isOfComment && one.isComment && Overlap(one.box, box);
+                });
+                if (comment != sheet_.grounds.end())
+                    AddWordsTo(comment->words, text);
                 else
                     sheet_.grounds.push_back(std::move(mark));
                 continue;
             }
-            AddWordsTo(*picture, text);
+            AddWordsTo(picture->words, text);
             if (isLevel) others.push_back(box);
             withLabels.push_back(static_cast<size_t>(picture - sheet_.pictures.begin()));
         }
@@ -156,7 +175,7 @@ class InkReader : DraftReader {
     }
 
     // Signs that are drawn in front of words: slides have small balls and triangles there, forms boxes to tick.
-    void AddDrawnSigns(std::vector<Rect>& shapes, std::vector<Rect> squares) {
+    void AddDrawnSigns(std::vector<Rect>& shapes, std::vector<Rect>& comments, std::vector<Rect> squares) {
         constexpr double kLeast = 0.15, kMost = 0.8, kFarthest = 2.5, kAside = 0.3;  // of the size of letters
         if (shapes.size() + squares.size() > kMostCompared) return;
         const std::vector<SheetWord>& words = sheet_.words;
@@ -175,7 +194,8 @@ class InkReader : DraftReader {
             if (const auto square = std::ranges::find_if(squares, isBefore); square != squares.end()) {
                 const auto isInside = [&, box = Around(*square, 1)](const Rect& mark) { return IsWithin(mark, box); };
                 std::erase_if(sheet_.rules, isInside);
-                InsertSign(i++, *square, std::erase_if(shapes, isInside) > 0 ? kTickedBox : kEmptyBox);
+                const bool isTicked = std::erase_if(shapes, isInside) + std::erase_if(comments, isInside) > 0;
+                InsertSign(i++, *square, isTicked ? kTickedBox : kEmptyBox);
                 squares.erase(square);
             } else if (const auto shape = std::ranges::find_if(shapes, isBullet); before < 0 && shape != shapes.end()) {
                 InsertSign(i++, *shape, kBullet);
@@ -284,38 +304,6 @@ class InkReader : DraftReader {
                 else
                     look.color = 0;
             });
-        }
-    }
-
-    // As other comments do, each by itself, unless something else is drawn there: so they are there on tables, too.
-    void LayStampsOverWords() {
-        constexpr double kLine = 1;  // around what is drawn
-        if (ink_.drawings.empty()) return;
-        const std::vector<Rect> comments = Placed(ink_.drawings);
-        std::vector<Rect> all = Placed(ink_.shapes);
-        for (const Rect& image : Placed(ink_.images)) all.push_back(image);
-        for (const PageInk::Area& shape : ink_.sheerShapes) all.push_back(toSheet_.Apply(shape.box));
-        for (SheetGround& ground : std::exchange(sheet_.grounds, {})) {
-            const auto isThere = [&](const Rect& one) { return !one.Intersected(ground.box).IsEmpty(); };
-            const auto isInside = [&](const auto& word) {
-                return word.isOfComment && ground.box.Contains(MiddleOf(word.box));
-            };
-            const auto count = [&](const std::vector<Rect>& boxes) { return std::ranges::count_if(boxes, isThere); };
-            ground.isOfComments =
-                ground.IsPicture() && !ground.isComment && count(comments) > 0 && count(comments) == count(all);
-            if (!ground.isOfComments || std::ranges::none_of(draft_.drawnWords, isInside)) {
-                sheet_.grounds.push_back(std::move(ground));
-                continue;
-            }
-            for (const Rect& comment : comments) {
-                const auto isOwn = [&](const auto& word) {
-                    return isInside(word) && comment.Contains(MiddleOf(word.box));
-                };
-                if (IsWithin(comment, ground.box) || std::ranges::any_of(draft_.drawnWords, isOwn))
-                    sheet_.grounds.push_back(
-                        {.box = Around(comment, kLine).Intersected({0, 0, sheet_.width, sheet_.height}),
-                         .isComment = true});
-            }
         }
     }
 

@@ -49,7 +49,8 @@ class SheetMaker : DraftReader {
     }
     uint64_t LettersOfMarks() const {
         uint64_t sum = 0;
-        for (const SheetGround& ground : sheet_.grounds) sum += SumOfLetters(ground.watermark.text);
+        for (const SheetGround& ground : sheet_.grounds)
+            sum += SumOfLetters(ground.watermark.text) + SumOfLetters(ground.words);
         return sum;
     }
 

@@ -269,7 +269,7 @@ std::optional<TableBlock> JoinTables(PlacedTable& table, PlacedTable& next, bool
     const size_t equal = CountEqualRows(table.block, next.block, kMostHeadings);
     // Headings that come again would be left out with what hangs on them.
     const TableBlock first = FirstRowsOf(next.block, equal);
-    bool isMarked = false;
+    bool isMarked = !next.block.grounds.empty();
     ForEachParagraphOf(first, [&](const ParagraphBlock& text) { isMarked |= !text.grounds.empty(); });
     if (isMarked) return {};
     if (table.tag && table.tag == next.tag) return JoinTaggedTables(table, next);

@@ -71,7 +71,7 @@ void PageInk::AddBox(std::vector<Rect>& to, const Rect& box) {
     }
 }
 
-void PageInk::AddAnnotations(const std::vector<Rect>& shown, const std::vector<Rect>& opaque,
+void PageInk::AddAnnotations(const std::vector<Rect>& shown, const std::vector<Rect>& filled,
                              const std::vector<Rect>& frames) {
     const auto add = [&](const std::vector<Rect>& marks, std::vector<Rect>& to) {
         for (const Rect& box : marks) {
@@ -80,8 +80,7 @@ void PageInk::AddAnnotations(const std::vector<Rect>& shown, const std::vector<R
         }
     };
     add(shown, drawings);
-    shapes.insert(shapes.end(), drawings.begin(), drawings.end());
-    add(opaque, covers);
+    add(filled, covers);
     add(frames, fields);
 }
 

@@ -24,8 +24,8 @@ class PageInk final : public ContentObserver {
     std::vector<Area> sheerShapes;  // and these, which one can see through
     std::vector<Rect> boxes;        // of areas and rules, those that are drawn by their corners like any polygon
     std::vector<Rect> squares;      // small ones of the rules, as those that are to be ticked
-    std::vector<Rect> drawings;     // of the shapes those that comments show, with their words
-    std::vector<Rect> covers;       // of these those that may hide what is below
+    std::vector<Rect> drawings;     // of comments: none of the shapes
+    std::vector<Rect> covers;       // those of them that hide what is below
     std::vector<Rect> fields;       // of a form, when they have frames
     struct Mark {
         int32_t place;  // the operator that shows a text: TextRun::OpSeq
@@ -40,7 +40,7 @@ class PageInk final : public ContentObserver {
     explicit PageInk(const Rect& visibleBox) : clip_(visibleBox), page_(visibleBox) {}
 
     // Adds comments and fields that lie on the page, as far as they do: comments may reach anywhere.
-    void AddAnnotations(const std::vector<Rect>& shown, const std::vector<Rect>& opaque,
+    void AddAnnotations(const std::vector<Rect>& shown, const std::vector<Rect>& filled,
                         const std::vector<Rect>& frames);
 
     void Operation(const PsrOp& op, const TextGState& state, const Matrix& tm, std::span<const TextRun> runs) override;

@@ -62,8 +62,26 @@ void DivideByAlpha(std::vector<uint8_t>& rgba) {
     }
 }
 
+bool HasWords(const Sheet& sheet, const Rect& box) {
+    return std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
+        return word.picture < 0 && box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size});
+    });
+}
+
+// What fills most of its box lets words be read below it, as a marker does on paper. But what blackens them stays
+// black.
+void MakeSheer(Bitmap& drawn) {
+    constexpr Pixel kHalf = 0x7F7F7F7F, kOpaque = 0x80000000, kColored = 0x00C0C0C0, kPaper = 0x00F0F0F0;
+    const auto isFilled = [](Pixel pixel) { return (pixel & kOpaque) != 0; };
+    if (2 * std::ranges::count_if(drawn.pixels, isFilled) < std::ssize(drawn.pixels)) return;
+    for (Pixel& pixel : drawn.pixels) {
+        if (pixel & kColored) pixel = (pixel & kPaper) == kPaper ? 0 : pixel >> 1 & kHalf;
+    }
+}
+
+// With a `comment` it is that alone, without what lies below.
 int32_t WritePart(Handle document, const Sheet& sheet, const Rect& box, ShownInk ink, const SheetPictureFormat& format,
-                  std::string* file, bool isCommentAlone = false) {
+                  std::string* file, const SheetGround* comment = nullptr) {
     constexpr double kMostPixels = 32e6;
     if (!file || box.IsEmpty()) return 0;
     file->clear();
@@ -82,31 +100,35 @@ int32_t WritePart(Handle document, const Sheet& sheet, const Rect& box, ShownInk
                                     Matrix::Scale(area.x1 / box.Width(), area.y1 / box.Height());
             options.area = area;
             options.ink = ink;
-            if (isCommentAlone) options.background = 0;
+            if (comment) options.background = 0;
             return options;
         };
         PageParts parts;
-        parts.annotationsAlone = isCommentAlone;
+        parts.annotationsAlone = comment;
         parts.annotations.skipHandles = HeldBackWidgets(doc);
         // The picture reaches a point farther than its comment, but for the edges of the page. It also has the frames
         // of what was typed there.
+        // Other grounds leave drawings to their own, but for those on a picture.
         const auto isOwn = [&](std::string_view subtype, const Rect& rect) {
             constexpr double kPoint = 1, kNoise = 0.05;
             const PageGeometry geometry = doc.PageAt(sheet.page - 1)->Geometry();
             const Matrix toSheet = geometry.UserToShown() * ShownToSheet(geometry, sheet.quarterTurn, sheet.isMirrored);
             const Rect own = toSheet.Apply(rect.Intersected(geometry.VisibleBox()));
+            const auto isBelow = [&](const SheetPicture& picture) { return IsWithin(own, picture.box); };
+            if (!comment) return !IsDrawing(subtype) || std::ranges::any_of(sheet.pictures, isBelow);
             const bool isIt = IsDrawing(subtype) && IsWithin(box, Around(own, kPoint + kNoise));
             return IsWithin(own, Around(box, kNoise)) && (isIt || subtype == "FreeText");
         };
-        if (isCommentAlone) parts.annotations.takes = isOwn;
+        if (std::ranges::count(sheet.grounds, box, &SheetGround::box) > 0) parts.annotations.takes = isOwn;
         Bitmap drawn;
         if (!DrawDocumentPage(doc, sheet.page - 1, parts, place, drawn)) return false;
-        const int32_t pixel = isCommentAlone ? 4 : 3;  // bytes
+        if (comment && comment->isInFront && HasWords(sheet, box)) MakeSheer(drawn);
+        const int32_t pixel = comment ? 4 : 3;  // bytes
         std::vector<uint8_t> samples(static_cast<size_t>(area.x1) * static_cast<size_t>(pixel));
-        TargetBitmap row{samples.data(), area.x1, 1, area.x1 * pixel, isCommentAlone ? kPixelsRgba : kPixelsRgb};
+        TargetBitmap row{samples.data(), area.x1, 1, area.x1 * pixel, comment ? kPixelsRgba : kPixelsRgb};
         const auto rowAt = [&](int32_t y) -> const uint8_t* {
             row.Put(drawn, 0, -y);
-            if (isCommentAlone) DivideByAlpha(samples);
+            if (comment) DivideByAlpha(samples);
             return row.pixels;
         };
         const auto write = [&](const void* data, size_t size) {
@@ -114,7 +136,7 @@ int32_t WritePart(Handle document, const Sheet& sheet, const Rect& box, ShownInk
             return true;
         };
         if (!format.isJpeg)
-            return base::EncodePng({area.x1, area.y1, zoom * 72, zoom * 72, isCommentAlone}, rowAt, write);
+            return base::EncodePng({area.x1, area.y1, zoom * 72, zoom * 72, comment != nullptr}, rowAt, write);
         return base::EncodeJpeg(
             {.width = static_cast<uint32_t>(area.x1), .height = static_cast<uint32_t>(area.y1)},
             [&](uint32_t y) { return rowAt(static_cast<int32_t>(y)); }, write);
@@ -124,10 +146,7 @@ int32_t WritePart(Handle document, const Sheet& sheet, const Rect& box, ShownInk
 // A picture may reach over the end of a line that stays text beside it.
 bool IsBelowText(const Sheet& sheet, const Rect& box) {
     const auto hasOwnWords = [&](const SheetPicture& picture) { return picture.box == box && !picture.words.empty(); };
-    return std::ranges::none_of(sheet.pictures, hasOwnWords) &&
-           std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
-               return word.picture < 0 && box.Contains({(word.left + word.right) / 2, word.y - 0.3 * word.size});
-           });
+    return std::ranges::none_of(sheet.pictures, hasOwnWords) && HasWords(sheet, box);
 }
 
 }  // namespace
@@ -144,14 +163,7 @@ int32_t pdfWriteSheetGround(Handle document, const Sheet& sheet, const SheetGrou
                          : ground.isDrawnMark               ? ShownInk::SheerShapesAlone
                          : HasTextAslant(sheet, ground.box) ? ShownInk::WithoutText
                                                             : ShownInk::WithoutLevelText;
-    // The lines of a table around a comment are there already. But a picture below it, or the frame of the page, would
-    // get a white patch.
-    const auto isBelow = [&](const SheetGround& other) {
-        const Rect common = other.box.Intersected(ground.box);
-        return !other.isComment && !common.IsEmpty() && (other.IsPicture() || common != ground.box);
-    };
-    const bool isCommentAlone = ground.isComment && std::ranges::none_of(sheet.grounds, isBelow);
-    return WritePart(document, sheet, ground.box, ink, format, file, isCommentAlone);
+    return WritePart(document, sheet, ground.box, ink, format, file, ground.isComment ? &ground : nullptr);
 }
 
 }  // namespace tavro

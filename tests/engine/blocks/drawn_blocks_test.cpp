@@ -98,7 +98,7 @@ TEST(DrawnBlocks, APictureOfThePageStaysBehindItsWords) {
     for (const std::string& comments : {stamp + word + "[100 405 160 425]>>", word + "[200 20 260 36]>>"}) {
         const DocumentBlocks scan = ArrangeSheets({SheetOf(Opened(picture, "/Annots[" + comments + "]"))});
         const auto* last = std::get_if<ParagraphBlock>(&scan.sections.at(0).blocks.back());
-        EXPECT_TRUE(last && last->grounds.size() == 1 && last->grounds[0].isOnPaper) << comments;
+        EXPECT_TRUE(last && std::ranges::any_of(last->grounds, &BlockGround::isOnPaper)) << comments;
     }
 }
 
@@ -605,24 +605,39 @@ TEST(DrawnBlocks, WordsBelowACommentStayWhereTheyAre) {
     const struct {
         const char *what, *content, *comments;
         std::ptrdiff_t grounds;
+        size_t words = 10;
+        bool isInFront = false;
     } cases[] = {
         {"an arrow over several lines", "", "<</Subtype/Line/C[1 0 0]/L[90 500 150 610]/Rect[90 500 150 610]>>", 1},
         {"a pencil line below a word", "", "<</Subtype/Ink/C[1 0 0]/Rect[100 594 140 597]>>", 1},
         {"around the only words of a line", "", "<</Subtype/Circle/C[1 0 0]/Rect[70 576 152 592]>>", 1},
         {"on a colour, behind which it would lie", "1 1 0 rg 60 572 220 42 re f 0 g\n",
-         "<</Subtype/Circle/C[1 0 0]/Rect[100 590 140 614]>>", 0},
-        {"a drawing, which has the word in it", "BT /F 10 Tf 200 400 Td (Door) Tj ET\n",
-         "<</Subtype/Square/C[1 0 0]/Rect[180 380 260 420]>><</Subtype/Square/C[1 0 0]/Rect[190 410 250 450]>>", 0},
-        {"filled, and hiding what is below", "", "<</Subtype/Square/IC[1 1 1]/Rect[60 570 280 614]>>", 0},
+         "<</Subtype/Circle/C[1 0 0]/Rect[100 590 140 614]>>", 1, 10, true},
+        {"two that touch each other", "BT /F 10 Tf 200 400 Td (Door) Tj ET\n",
+         "<</Subtype/Square/C[1 0 0]/Rect[180 380 260 420]>><</Subtype/Square/C[1 0 0]/Rect[190 410 250 450]>>", 2, 11},
+        {"in a frame with two others", "80 300 200 100 re S BT /F 10 Tf 200 350 Td (Door) Tj ET\n",
+         "<</Subtype/Circle/C[1 0 0]/Rect[100 310 160 390]>><</Subtype/Ink/C[1 0 0]/Rect[90 330 150 380]>>"
+         "<</Subtype/Ink/C[1 0 0]/Rect[120 320 270 370]>>",
+         3, 11},
+        {"filled, and hiding what is below", "", "<</Subtype/Square/IC[1 1 1]/Rect[60 570 280 614]>>", 1},
         {"over what was typed on the page", "",
          "<</Subtype/FreeText/DA(/Helv 10 Tf 0 g)/Contents(now)/Rect[160 576 190 592]>>"
          "<</Subtype/Circle/C[1 0 0]/Rect[155 572 195 594]>>",
+         1, 11},
+        {"a frame around words over which others were typed", "",
+         "<</Subtype/Square/C[1 0 0]/Rect[70 576 98 592]>>"
+         "<</Subtype/FreeText/DA(/Helv 10 Tf 0 g)/Contents(Ships)/Rect[70 576 105 592]>>",
+         1, 11},
+        {"over words in whose place others were typed", "",
+         "<</Subtype/Square/IC[1 1 1]/Rect[70 576 98 592]>>"
+         "<</Subtype/FreeText/DA(/Helv 10 Tf 0 g)/Contents(Ships)/Rect[70 576 105 592]>>",
          1},
     };
-    for (const auto& [what, content, comments, grounds] : cases) {
+    for (const auto& [what, content, comments, grounds, words, isInFront] : cases) {
         const Sheet sheet = SheetOf(Opened(content + lamps, "/Annots[" + std::string(comments) + "]"));
-        EXPECT_EQ(sheet.words.size(), std::string(comments).find("now") == std::string::npos ? 10u : 11u) << what;
+        EXPECT_EQ(sheet.words.size(), words) << what;
         EXPECT_EQ(std::ranges::count_if(sheet.grounds, &SheetGround::isComment), grounds) << what;
+        EXPECT_EQ(std::ranges::any_of(sheet.grounds, &SheetGround::isInFront), isInFront) << what;
     }
 }
 
@@ -637,7 +652,7 @@ TEST(DrawnBlocks, AStampOverWordsKeepsItsOwn) {
         EXPECT_EQ(sheet.words.size(), typed.empty() ? 15u : 16u);
         std::string file;
         EXPECT_EQ(sheet.grounds.size(), 1u);
-        EXPECT_EQ(sheet.grounds.at(0).isComment, !says.empty());  // or no table would hold it
+        EXPECT_EQ(sheet.grounds.at(0).words, base::DecodeUtf8(says));
         EXPECT_EQ(pdfWriteSheetGround(opened.document, sheet, sheet.grounds.at(0), {}, &file), -1);
         return file;
     };
@@ -648,26 +663,8 @@ TEST(DrawnBlocks, AStampOverWordsKeepsItsOwn) {
                            "/Rect[110 576 140 590]>>"));
 }
 
-// So a table holds each of them.
-TEST(DrawnBlocks, AStampOverWordsStandsThereByItself) {
-    constexpr struct {
-        const char *content, *others;
-        std::ptrdiff_t comments;
-    } kCases[] = {{"", "", 1},
-                  {"", "<</Subtype/Circle/C[1 0 0]/Rect[90 570 190 620]>>", 2},
-                  {"/Sheer gs 90 560 m 140 620 l 200 560 l f\n", "", 0}};
-    for (const auto& [content, others, comments] : kCases) {
-        const Sheet sheet = SheetOf(
-            Opened(content + Text(72, 600, "The lamps of the harbour are old") +
-                       Text(72, 588, "and the boats of the harbour are new"),
-                   "/Annots[<</Subtype/Stamp/Rect[100 575 180 615]/AP<</N 6 0 R>>>>" + std::string(others) + "]",
-                   "0 0 80 40 re S\n" + Text(4, 24, "PAID")));
-        EXPECT_EQ(std::ranges::count_if(sheet.grounds, &SheetGround::isComment), comments) << content << others;
-    }
-}
-
-// Or a table would have its lines twice there, and highlights would. On a picture it would be a white patch.
-TEST(DrawnBlocks, ACommentBringsAPictureBelowItAndNothingElse) {
+// Or a table would have its lines twice there, and highlights would. On a picture there would be a white patch.
+TEST(DrawnBlocks, ACommentBringsNothingOfThePage) {
     const auto shown = [](const std::string& below, const std::string& others = {}) {
         const OpenedPdf opened = Opened(below + Text(72, 600, "The lamps of the harbour are old"),
                                         "/Annots[" + others + "<</Subtype/Circle/C[1 0 0]/Rect[100 590 140 614]>>]");
@@ -685,7 +682,7 @@ TEST(DrawnBlocks, ACommentBringsAPictureBelowItAndNothingElse) {
                     "<</Subtype/Highlight/Rect[100 590 140 614]>><</Subtype/Line/C[0 0 1]/L[90 570 130 610]"
                     "/Rect[90 570 130 610]>>"),
               alone);
-    EXPECT_NE(shown("q 500 0 0 700 0 0 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n"), alone);
+    EXPECT_EQ(shown("q 500 0 0 700 0 0 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n"), alone);
     EXPECT_NE(shown("", "<</Subtype/FreeText/DA(/Helv 8 Tf 0 g)/C[1 1 0]/Contents(now)/Rect[106 596 134 608]>>"), alone)
         << "a frame and a ground belong to what was typed there";
 }

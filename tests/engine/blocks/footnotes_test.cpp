@@ -15,6 +15,17 @@ TEST(Blocks, FootnotesHangOnTheirMarks) {
               "Five degrees.Nobody knows why.");
 }
 
+// On the paper it would drive them from their page in some programs.
+TEST(Blocks, ACommentOnAFootnoteHangsOnTheText) {
+    const std::vector<Line> lines{
+        {72, 600, "The harbour is cold."}, {168, 604, "1", 6}, {72, 62, "1", 5}, {76, 59, "Five degrees.", 8}};
+    const DocumentBlocks document =
+        BlocksOf({ShownLines(lines) + Rule(72, 72, 100, 0.5)}, {}, "<</Subtype/Circle/Rect[74 54 130 68]>>");
+    ASSERT_EQ(document.footnotes.size(), 1u);
+    const auto& text = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
+    EXPECT_TRUE(text.grounds.size() == 1 && !text.grounds[0].isOnPaper);
+}
+
 // An exponent that is the same number is no mark, and a page's star is none that is counted.
 TEST(Blocks, EachFootnoteHasOneMark) {
     std::vector<Line> lines{{72, 600, "The harbour has 38 m"},

@@ -223,7 +223,7 @@ TEST(Blocks, CommentsHangOnTheWordsBelowThem) {
         const char *place, *expected;  // what holds it on both pages
     } cases[] = {
         {0, "90 556 130 572", "The lakes are deep., The lakes are deep., "},
-        {0, "90 636 130 652", "The lamps are old., The boats are here. on paper, "},
+        {0, "90 636 130 652", "The lamps are old., The boats are here., "},
         {0, "110 26 150 42", "The boats are new. on paper, The boats are here. on paper, "},
         {1, "76 102 120 118", "27, 55, "},
         {1, "206 582 240 598", "Quay, Quay, "},

@@ -50,6 +50,17 @@ TEST_F(WordTexts, AScanLiesBelowTheCommentsOnIt) {
     EXPECT_TRUE(Has(xml, R"(relativeHeight="1")") && Has(xml, R"(relativeHeight="0")"));
 }
 
+// No cell holds what lies over several, and its title stays with the table.
+TEST_F(WordTexts, ALineInFrontOfATableHoldsWhatLiesOnIt) {
+    tavro::TableBlock table;
+    table.widths = {100};
+    table.rows.resize(1);
+    EXPECT_TRUE(text.Table(table).starts_with("<w:tbl>"));
+    table.grounds = {{.page = 1, .offset = 4, .isInFront = true}};
+    const std::string xml = text.Table(table), line = xml.substr(0, xml.find("<w:tbl>"));
+    EXPECT_TRUE(Has(line, "<w:keepNext/>") && Has(line, R"(behindDoc="0")") && Has(xml, "<w:tbl>")) << xml;
+}
+
 // Else one that has no room by a hair leaves half a page empty.
 TEST_F(WordTexts, HighRowsMayGoOnOnTheNextPage) {
     tavro::TableBlock table;
