@@ -23,6 +23,8 @@ std::u16string DecodePdfText(std::string_view bytes) {
     return PdfTextToWide(bytes);
 }
 
+constexpr char kCalloutIntent[] = "FreeTextCallout";
+
 constexpr std::string_view kBorderStyles[] = {"S", "B", "I", "U", "D"};
 
 // An unknown name or code counts as the first of the list.
@@ -82,16 +84,22 @@ Rect RectToDraw(const ObjectSource& source, const IPtr<IPdfDict>& annotation, co
 
 }  // namespace
 
-bool CarriesRemark(std::string_view subtype) {
-    constexpr std::string_view kOthers[] = {"Link",   "Widget", "Watermark", "PrinterMark", "TrapNet",
-                                            "Screen", "Movie",  "3D",        "RichMedia",   "Projection"};
-    return std::ranges::count(kOthers, subtype) == 0;
+std::string AnnotKind(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    const std::string subtype = source.NameKey(annotation, "Subtype");
+    const bool isCallout = subtype == "FreeText" && source.NameKey(annotation, "IT") == kCalloutIntent;
+    return isCallout ? kCalloutIntent : subtype;
 }
 
-bool IsDrawing(std::string_view subtype) {
-    constexpr std::string_view kDrawings[] = {"Stamp",  "Ink",     "Line",     "Square",
-                                              "Circle", "Polygon", "PolyLine", "Caret"};
-    return std::ranges::count(kDrawings, subtype) > 0;
+bool CarriesRemark(std::string_view kind) {
+    constexpr std::string_view kOthers[] = {"Link",   "Widget", "Watermark", "PrinterMark", "TrapNet",
+                                            "Screen", "Movie",  "3D",        "RichMedia",   "Projection"};
+    return std::ranges::count(kOthers, kind) == 0;
+}
+
+bool IsDrawing(std::string_view kind) {
+    constexpr std::string_view kDrawings[] = {"Stamp",   "Ink",      "Line",  "Square",      "Circle",
+                                              "Polygon", "PolyLine", "Caret", kCalloutIntent};
+    return std::ranges::count(kDrawings, kind) > 0;
 }
 
 std::string StateShown(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {

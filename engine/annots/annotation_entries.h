@@ -23,8 +23,10 @@ constexpr char kMultipliesKey[] = "TavroMultiplies";    // what lies below shows
 constexpr char kViewportKey[] = "TavroViewport";        // a measurement's viewport has this name; in one, marks it so
 constexpr char kGeneratedKey[] = "TavroGenerated";      // in a form: it shows nothing but its annotation's entries
 
-bool CarriesRemark(std::string_view subtype);  // not links, fields and what else is part of the page
-bool IsDrawing(std::string_view subtype);      // stamps, shapes, ink
+// The subtype, but of a free text that points at something its intent, FreeTextCallout.
+std::string AnnotKind(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
+bool CarriesRemark(std::string_view kind);  // not links, fields and what else is part of the page
+bool IsDrawing(std::string_view kind);      // stamps, shapes, ink, callouts
 
 // /AS. Where a box that is ticked names a state for which it has no appearance, the only one that it has besides /Off
 // is meant: one office program writes /Yes for both its value and its state, and calls the appearance /on.

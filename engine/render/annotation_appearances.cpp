@@ -51,7 +51,7 @@ std::optional<ExtraForm> FormInRect(const ObjectSource& source, const IPtr<IPdfS
 
 std::optional<ExtraForm> ReadAnnotAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation,
                                              const AppearanceOptions& options) {
-    const std::string kind = source.NameKey(annotation, "Subtype");
+    const std::string kind = AnnotKind(source, annotation);
     if (!annotation || kind == "Popup" || IsHidden(source, annotation, kind, options)) return {};
     if ((options.skipTextAnnots && kind == "Text") || (options.skipComments && CarriesRemark(kind))) return {};
     IPtr<IPdfStreamObj> form = AsStream(source.Resolve(ShownAppearance(source, annotation)));

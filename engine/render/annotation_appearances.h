@@ -20,7 +20,7 @@ struct AppearanceOptions {
     bool skipComments = false;              // so does all that carries a remark, but not fields and links
     bool skipAuthoredAppearances = false;   // and those that were made here or show a template
     std::vector<int32_t> skipHandles = {};  // and these
-    std::function<bool(std::string_view subtype, const Rect&)> takes = {};  // when set, all that it does not take
+    std::function<bool(std::string_view kind, const Rect&)> takes = {};  // when set, all that it does not take
     FormDefaults form{};           // for fields and texts that come without an appearance
     ObjectCache* cache = nullptr;  // for their fonts
 };

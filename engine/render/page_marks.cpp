@@ -51,7 +51,7 @@ class MarkCollector {
                       {"Underline", TextMark::Kind::Underline},
                       {"Squiggly", TextMark::Kind::Underline},
                       {"StrikeOut", TextMark::Kind::StrikeOut}};
-        const std::string subtype = source.NameKey(annotation, "Subtype");
+        const std::string subtype = AnnotKind(source, annotation);
         if (hidesComments_ && CarriesRemark(subtype)) return;
         if (subtype == "Link") return AddLink(source, annotation);
         if (subtype == "Widget") return AddField(source, annotation);

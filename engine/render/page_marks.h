@@ -10,7 +10,7 @@ namespace tavro {
 // What the annotations of a page, from 0, say about its text, and where others draw something.
 struct PageMarks {
     std::vector<TextMark> texts;
-    std::vector<Rect> drawings;          // stamps, shapes, ink
+    std::vector<Rect> drawings;          // stamps, shapes, ink, callouts
     std::vector<Rect> covers;            // those of them that hide what is below
     std::vector<Rect> fields;            // of a form, that have frames
     std::vector<SheetComment> comments;  // what is written in any of them, and in notes

@@ -55,7 +55,7 @@ struct TextRun {
     // Which way the run's line is read, where marked content says so.
     enum class Order : uint8_t { Unknown, FromLeft, FromRight } lineOrder = Order::Unknown;
     int32_t annotation = 0;      // the annotation or field that shows it, counted from 1; 0 for the page itself
-    bool isOfDrawing = false;    // and that is a stamp, a shape, ink
+    bool isOfDrawing = false;    // and that is a stamp, a shape, ink, a callout
     bool isHidden = false;       // in a layer that does not show
     bool isInvisible = false;    // without paint or opacity, as the recognised text of a scan is
     bool isWatermark = false;    // as its marked content says

@@ -25,7 +25,7 @@ struct ExtraForm {
     IPtr<IPdfStreamObj> form;
     Matrix toUser;  // from where the form's own matrix leads to the page's user space
     std::shared_ptr<const void> owner;
-    bool isDrawing = false;  // a stamp, a shape, ink: what it says belongs to its picture
+    bool isDrawing = false;  // a stamp, a shape, ink, a callout: what it says belongs to its picture
 };
 
 // A page of an opened file, straight from its reader.

@@ -68,6 +68,21 @@ TEST(DrawnBlocks, HiddenCommentsStayHidden) {
     EXPECT_TRUE(sheet.comments.empty() && sheet.pictures.empty());
 }
 
+// Unlike what was typed on the page. Where there are no pictures, both are text.
+TEST(DrawnBlocks, ACalloutIsADrawingWithARemark) {
+    for (const bool isCallout : {false, true}) {
+        const std::string callout = isCallout ? "/IT/FreeTextCallout/CL[110 605 220 605]/RD[20 0 0 0]" : "";
+        const OpenedPdf opened = Opened(
+            Text(72, 600, "Price"),
+            "/Annots[<</Subtype/FreeText/DA(/Helv 12 Tf 0 g)/Contents(costly)/Rect[200 590 300 620]" + callout + ">>]");
+        EXPECT_EQ(WordsOf(SheetOf(opened, true)), u"Price costly");
+        const Sheet sheet = SheetOf(opened);
+        EXPECT_EQ(WordsOf(sheet), isCallout ? u"Price" : u"Price costly");
+        EXPECT_EQ(sheet.comments.size(), isCallout ? 1u : 0u);
+        EXPECT_EQ(sheet.pictures.size() + sheet.grounds.size(), isCallout ? 1u : 0u);
+    }
+}
+
 // A scan, a letterhead: what is typed on it stays text, and the picture is behind that.
 TEST(DrawnBlocks, APictureOfThePageStaysBehindItsWords) {
     const std::string picture = "q 500 0 0 700 0 0 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n";
