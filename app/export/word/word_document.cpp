@@ -231,7 +231,7 @@ class WordDocumentWriter {
             } else {
                 constexpr double kLeast = 2;  // points
                 const auto& rows = std::get<tavro::TableBlock>(blocks[i]);
-                const std::string breakBefore = WordText::BreakBefore(rows);
+                const std::string breakBefore = WordText::BreakBefore(rows, rows.before);
                 const bool isLowered = i == 0 && rows.before > kLeast && breakBefore.empty();
                 if (isBehindTable || isLowered || text.HasHanging())
                     body += text.Anchor({.after = breakBefore.empty() ? rows.before : 0});

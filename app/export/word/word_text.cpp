@@ -299,15 +299,13 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     style_ = StyleOf(block, surroundings);
     const bool startsPage = std::exchange(startsPage_, false) || block.startsPage;
     const double before = block.before - BeginFrame(block.frame);
-    const std::string marks = std::exchange(marks_, {});
     // The line of its own frame takes some of the room above a text, too.
     const double above = block.frame > 0 ? block.before : std::max(before, 0.0);
     for (const tavro::BlockGround& ground : block.grounds) HangBehind(ground, above);
     // In the frame of a note what hangs there would be cut off.
     const std::string hanging = block.margin ? "" : std::exchange(hanging_, {});
 
-    std::string xml = "<w:p><w:pPr>" + PropertiesXml(block, surroundings, startsPage, before) + "</w:pPr>" +
-                      (block.startsColumn ? kColumnBreak : "") + marks;
+    std::string xml = Beginning(block, PropertiesXml(block, surroundings, startsPage, before));
     if (block.kind == ParagraphBlock::Kind::Item && !IsCounted(block) && !block.pieces.empty())
         xml += Run({block.mark + u"\t", block.pieces[0].look});
     xml += hanging;
@@ -386,12 +384,21 @@ std::string WordText::Anchor(const ParagraphSurroundings& surroundings) {
          surroundings.section, std::exchange(hanging_, {}), surroundings.keepsNext ? "<w:keepNext/>" : ""});
 }
 
-std::string WordText::BreakBefore(const tavro::TableBlock& block) {
+std::string WordText::BreakBefore(const tavro::BlockBase& block, double after) {
     if (!block.startsPage && !block.startsColumn) return {};
     return FillXml(
         R"(<w:p><w:pPr>{0}<w:suppressLineNumbers/><w:spacing w:before="0" w:after="{1}" w:line="20" w:lineRule="exact"/>)"
         R"(<w:rPr><w:sz w:val="2"/></w:rPr></w:pPr>{2}</w:p>)",
-        {block.startsPage ? "<w:pageBreakBefore/>" : "", Twips(block.before), block.startsColumn ? kColumnBreak : ""});
+        {block.startsPage ? "<w:pageBreakBefore/>" : "", Twips(after), block.startsColumn ? kColumnBreak : ""});
+}
+
+// Some programs forget the break of a column that a comment follows in its paragraph, and the look of a text whose
+// break stands behind one.
+std::string WordText::Beginning(const tavro::BlockBase& block, const std::string& properties) {
+    const bool isBroken = block.startsColumn && !comments_.empty();
+    return (isBroken ? BreakBefore(block, 0) : "") + "<w:p><w:pPr>" + properties + "</w:pPr>" +
+           (block.startsColumn && !isBroken ? kColumnBreak : "") + std::exchange(marks_, {}) +
+           std::exchange(comments_, {});
 }
 
 namespace {
@@ -662,15 +669,14 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphS
     if (stored.id.empty()) return {};
     for (const tavro::BlockGround& ground : block.grounds) HangBehind(ground, block.before);
     // It stands as low as letters reach, or its line would be higher than it is.
-    std::string xml = "<w:p><w:pPr>";
+    std::string xml;
     if (surroundings.keepsNext) xml += "<w:keepNext/>";
     if (std::exchange(startsPage_, false) || block.startsPage) xml += "<w:pageBreakBefore/>";
     xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}"/>)", {Twips(block.before), Twips(surroundings.after)});
     if (block.start != 0 || block.end != 0)
         xml += FillXml(R"(<w:ind w:left="{0}" w:right="{1}"/>)", {Twips(block.start), Twips(block.end)});
     if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
-    return xml + surroundings.section + "</w:pPr>" + (block.startsColumn ? kColumnBreak : "") +
-           std::exchange(marks_, {}) + std::exchange(hanging_, {}) +
+    return Beginning(block, xml + surroundings.section) + std::exchange(hanging_, {}) +
            PictureRun(Drawn(block, stored), std::ceil(2 * document_.bodyBelow) / 2) + "</w:p>";
 }
 
@@ -679,7 +685,7 @@ void WordText::Mark(int32_t place) {
 }
 
 void WordText::Comment(int32_t number) {
-    marks_ += FillXml(R"(<w:r><w:commentReference w:id="{0}"/></w:r>)", {number});
+    comments_ += FillXml(R"(<w:r><w:commentReference w:id="{0}"/></w:r>)", {number});
 }
 
 // A watermark as word processors make one: words that are stretched to fill a shape.

@@ -73,8 +73,8 @@ class WordText {
     // An empty one for the pictures that wait for the next paragraph, between two tables or at the end of a section.
     std::string Anchor(const ParagraphSurroundings& surroundings = {});
     bool HasHanging() const { return !hanging_.empty(); }
-    // What makes a page or a column begin at a table, with a paragraph of its own before it.
-    static std::string BreakBefore(const tavro::TableBlock& block);
+    // What makes a page or a column begin at a block, in a paragraph of its own before it with that room below it.
+    static std::string BreakBefore(const tavro::BlockBase& block, double after);
 
     WordLinks links;
 
@@ -85,6 +85,7 @@ class WordText {
     double BeginFrame(int32_t frame);
     std::string PropertiesXml(const tavro::ParagraphBlock& block, const ParagraphSurroundings& surroundings,
                               bool startsPage, double before) const;
+    std::string Beginning(const tavro::BlockBase& block, const std::string& properties);  // of its paragraph
     std::string Runs(const std::vector<tavro::BlockPiece>& pieces);
     std::string Run(const tavro::BlockPiece& piece);
     std::string LookXml(const tavro::BlockLook& look, bool readsLeft) const;
@@ -103,7 +104,8 @@ class WordText {
     int32_t frame_ = 0;        // of the last paragraph
     int32_t roomInFrame_ = 1;  // above and below its text: 1 and 2 points in turn, or neighbours would share a border
     std::string hanging_;      // pictures, on the next paragraph
-    std::string marks_;        // bookmarks and comments, for the next paragraph
+    std::string marks_;        // bookmarks, for the next paragraph
+    std::string comments_;     // on it
     bool startsPage_ = false;  // the next paragraph, as what hangs on it does
 };
 

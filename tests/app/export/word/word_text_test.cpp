@@ -50,6 +50,24 @@ TEST_F(WordTexts, AScanLiesBelowTheCommentsOnIt) {
     EXPECT_TRUE(Has(xml, R"(relativeHeight="1")") && Has(xml, R"(relativeHeight="0")"));
 }
 
+// Some programs forget a break that a comment follows in its paragraph. Links lead to the new column.
+TEST_F(WordTexts, ACommentLeavesTheColumnThatItStartsAlone) {
+    tavro::ParagraphBlock lake = TextOf(u"Lake");
+    tavro::PictureBlock picture;
+    lake.startsColumn = picture.startsColumn = true;
+    for (const bool isPicture : {false, true}) {
+        text.Mark(1);
+        text.Comment(0);
+        const std::string xml = isPicture ? text.Picture(picture) : text.Paragraph(lake);
+        size_t last = 0;
+        for (const char* part : {R"(w:type="column")", "</w:p>", "bookmarkStart", "commentReference", "</w:p>"}) {
+            const size_t next = xml.find(part, last);
+            ASSERT_NE(next, xml.npos) << part << " in " << xml;
+            last = next + 1;
+        }
+    }
+}
+
 // No cell holds what lies over several, and its title stays with the table.
 TEST_F(WordTexts, ALineInFrontOfATableHoldsWhatLiesOnIt) {
     tavro::TableBlock table;
