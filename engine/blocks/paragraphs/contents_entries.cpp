@@ -89,6 +89,9 @@ bool EndsApart(const ColumnLines& column, size_t i) {
         return column.WordAt(line, word).left - column.WordAt(line, word - 1).right;
     };
     const size_t last = line.words.size() - 1, tab = line.tabs.back();
+    // A scale has a gap in front of each word, which may be narrow.
+    const bool isScale = line.tabs.size() == last && last > 3;
+    if (isScale && (i + 1 == column.lines.size() || !column.starts[i + 1].isSmallLetter)) return true;
     if (gapBefore(tab) <= kFar * line.size) return false;
     // Rows have their parts below one another.
     const auto isBelow = [&](size_t word) {

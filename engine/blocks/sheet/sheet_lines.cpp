@@ -8,6 +8,7 @@
 #include "engine/content/reading/characters.h"
 #include "engine/fonts/font_family.h"
 #include "platform/base/median.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -83,6 +84,40 @@ bool LieOverEachOther(const PageSheet& sheet, const WordIndices& fromLeft) {
     });
 }
 
+// Whether words are a scale, as the days over a plan: they stand in equal steps, or are numbers that count up by one,
+// as columns of two digits may be wider.
+bool AreScale(const PageSheet& sheet, std::span<const uint32_t> words) {
+    constexpr size_t kLeast = 5;
+    constexpr double kApart = 0.65, kNumbersApart = 0.3, kSame = 0.05;  // of the size of letters
+    if (words.size() < kLeast) return false;
+    double narrowest = HUGE_VAL;  // of the gaps, without their blanks
+    for (size_t i = 1; i < words.size() && narrowest > kNumbersApart; ++i) {
+        const SheetWord& word = sheet.words[words[i]];
+        const double gap = word.left - sheet.words[words[i - 1]].right - word.blankWidth;
+        narrowest = std::min(narrowest, gap / word.size);
+    }
+    if (narrowest <= kNumbersApart) return false;
+    const auto places = std::views::iota(size_t{0}, words.size());
+    const auto number = base::ParseInteger(base::EncodeUtf8(TextOfWord(sheet, words[0])));
+    const auto countsUp = [&](size_t i) {
+        return TextOfWord(sheet, words[i]) == base::IntToWide(*number + static_cast<int64_t>(i));
+    };
+    if (number && std::ranges::all_of(places, countsUp)) return true;
+    // A word may be spaced out, the boxes of a form have one letter each, and single dots lead to a number.
+    const auto isLetter = [&](uint32_t word) { return TextOfWord(sheet, word).size() == 1; };
+    if (narrowest <= kApart || std::ranges::all_of(words, isLetter)) return false;
+    // `side` is 0 for their left sides and 1 for their right ones.
+    const auto areEven = [&](double side) {
+        const auto placeOf = [&](uint32_t i) { return std::lerp(sheet.words[i].left, sheet.words[i].right, side); };
+        const double first = placeOf(words.front()), last = placeOf(words.back());
+        return std::ranges::all_of(places, [&](size_t i) {
+            const double part = static_cast<double>(i) / static_cast<double>(words.size() - 1);
+            return std::abs(placeOf(words[i]) - std::lerp(first, last, part)) < kSame * sheet.words[words[i]].size;
+        });
+    };
+    return areEven(0) || areEven(0.5) || areEven(1);
+}
+
 // Puts words of a line in their order, and finds its wide gaps.
 void Finish(const PageSheet& sheet, SheetLine& line) {
     const std::vector<SheetWord>& words = sheet.words;
@@ -123,10 +158,13 @@ void Finish(const PageSheet& sheet, SheetLine& line) {
         if (!areAlike) most = kWidest * line.size;
         std::ranges::nth_element(others, others.begin() + static_cast<ptrdiff_t>(middle));
     }
+    // A label may stand in front of a scale.
+    const bool isScale = AreScale(sheet, line.words) || AreScale(sheet, std::span(line.words).subspan(1));
     for (size_t i = 1; i < gaps.size() && !isJustified; ++i) {
         const double least =
             others.size() < 3 ? kAlone * line.size : std::clamp(kTimesUsual * others[middle], kWide * line.size, most);
-        if (gaps[i] > least && !AreBlanksOfSentence(sheet, line.words[i - 1], line.words[i])) line.tabs.push_back(i);
+        const bool isWide = gaps[i] > least && !AreBlanksOfSentence(sheet, line.words[i - 1], line.words[i]);
+        if (isScale || isWide) line.tabs.push_back(i);
     }
     // Words that run the other way stand in the order of the text between two gaps.
     const bool isMixed = sheet.isMirrored || std::ranges::any_of(line.words, [&](uint32_t word) {
