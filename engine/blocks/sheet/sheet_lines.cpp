@@ -243,16 +243,32 @@ std::vector<std::span<const uint32_t>> PartsOfLine(const SheetLine& line) {
 Leader LeaderOf(const PageSheet& sheet, const SheetLine& line) {
     constexpr size_t kLeastDots = 4, kLongestNumber = 12;
     const auto isDots = [&](size_t i) { return std::ranges::all_of(TextOfWord(sheet, line.words[i]), IsDot); };
-    size_t end = line.words.size(), behind = 0;
-    while (end > 0 && !isDots(end - 1)) behind += TextOfWord(sheet, line.words[--end]).size();
-    if (end == 0 || behind == 0 || behind > kLongestNumber) return {};
+    size_t end = line.words.size();
+    while (end > 0 && !isDots(end - 1)) --end;
+    if (end == 0) return {};
+    WordIndices number(line.words.begin() + static_cast<ptrdiff_t>(end), line.words.end());
+    const auto isTooLong = [&] {
+        size_t length = 0;
+        for (const uint32_t word : number) length += TextOfWord(sheet, word).size();
+        return length > kLongestNumber;
+    };
+    // What was typed on the dots is no part of the number.
+    const bool isNoted = isTooLong();
+    const SheetWord& last = WordAt(sheet, line, end - 1);
+    const auto isOnDots = [&](uint32_t word) {
+        const double middle = MiddleOfWord(sheet.words[word]).x;
+        return middle > last.left && middle < last.right;
+    };
+    if (isNoted) std::erase_if(number, isOnDots);
     // Dots in front of a quotation mark are those of a sentence.
     const auto isNumber = [&](uint32_t word) {
-        return std::ranges::any_of(TextOfWord(sheet, word), base::IsLetterOrDigit);
+        return std::ranges::any_of(TextOfWord(sheet, word), isNoted ? IsDigit : base::IsLetterOrDigit);
     };
-    if (std::none_of(line.words.begin() + static_cast<ptrdiff_t>(end), line.words.end(), isNumber)) return {};
+    if (isTooLong() || std::ranges::none_of(number, isNumber)) return {};
     size_t first = end, dots = 0;
     while (first > 0 && isDots(first - 1)) dots += TextOfWord(sheet, line.words[--first]).size();
+    // With several answers it is a sentence or a form.
+    if (isNoted && std::ranges::any_of(std::views::iota(size_t{0}, first), isDots)) return {};
     // Some are drawn as single dots with gaps between them.
     const bool isLeader = dots >= kLeastDots || (end - first > 1 && dots == end - first);
     return isLeader ? Leader{first, end} : Leader{};
