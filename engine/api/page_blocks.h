@@ -128,10 +128,13 @@ struct SheetGround {
     bool isDrawnMark = false;  // a watermark whose letters are shapes
     bool isComment = false;    // nothing of the page itself
     bool isInFront = false;    // of the words, as colours are there that would hide it
+    bool isArea = false;       // coloured areas without words
     PageFrame frame = {};
     std::u16string words = {};  // that stand in it, and are no text
 
     bool IsPicture() const { return watermark.text.empty() && frame.thickness == 0; }
+    // Whether it lies on the page by itself, and hangs on the words there.
+    bool IsLaid() const { return isComment || isArea; }
 };
 // What somebody has written beside a page.
 struct BlockComment {

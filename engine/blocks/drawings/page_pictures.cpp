@@ -39,19 +39,6 @@ bool IsBehindText(const std::vector<Rect>& lines, const DrawnGroup& group) {
     return !group.isDiagram && std::ranges::count_if(lines, runsOver) >= kLeastLines;
 }
 
-// Words that are no part of a text in the box, whose line they would touch.
-bool HasOtherTextBeside(const PageSheet& sheet, const Rect& box) {
-    constexpr double kNear = 1.5;  // of the size of letters
-    bool isThere = false;
-    for (const SheetWord& word : sheet.words) {
-        const Point middle = MiddleOfWord(word);
-        if (middle.y < box.y0 || middle.y > box.y1 || box.Contains(middle)) continue;
-        isThere = true;
-        if (std::max(word.left - box.x1, box.x0 - word.right) < kNear * word.size) return false;
-    }
-    return isThere;
-}
-
 // The ground of a few words within a text, as manuals have it behind the names of keys and commands. Its corners may be
 // round.
 bool IsBehindWords(const PageSheet& sheet, const std::vector<Rect>& lines, const Rect& shape) {

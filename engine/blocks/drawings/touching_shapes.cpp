@@ -88,6 +88,7 @@ bool Overlap(const Rect& one, const Rect& other, double by) {
 
 std::vector<DrawnGroup> GroupsOf(const PageSheet& sheet, const std::vector<Rect>& images,
                                  const std::vector<Rect>& shapes) {
+    if (images.empty() && shapes.empty()) return {};
     Grid grid(sheet.width, sheet.height);
     for (const Rect& box : images) grid.Mark(box);
     for (const Rect& box : shapes) grid.Mark(box);
@@ -138,6 +139,18 @@ TextInside TextIn(const PageSheet& sheet, const Rect& box) {
 
 bool IsFramedText(const TextInside& text, double area) {
     return text.lines > 2 && 2 * text.longLines >= text.lines && text.area > 0.12 * area;
+}
+
+bool HasOtherTextBeside(const PageSheet& sheet, const Rect& box) {
+    constexpr double kNear = 1.5;  // of the size of letters
+    bool isThere = false;
+    for (const SheetWord& word : sheet.words) {
+        const Point middle = MiddleOfWord(word);
+        if (middle.y < box.y0 || middle.y > box.y1 || box.Contains(middle)) continue;
+        isThere = true;
+        if (std::max(word.left - box.x1, box.x0 - word.right) < kNear * word.size) return false;
+    }
+    return isThere;
 }
 
 }  // namespace tavro

@@ -46,5 +46,7 @@ struct TextInside {
 };
 TextInside TextIn(const PageSheet& sheet, const Rect& box);
 bool IsFramedText(const TextInside& text, double area);
+// Words that are no part of a text in the box, whose line they would touch.
+bool HasOtherTextBeside(const PageSheet& sheet, const Rect& box);
 
 }  // namespace tavro

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/blocks/drawings/laid_areas.h"
 #include "engine/blocks/pages/hung_drawings.h"
 #include "engine/blocks/pages/picture_places.h"
 #include "engine/blocks/sheet/sheet_places.h"
@@ -88,22 +89,24 @@ HungPlace FindPlace(const Columns& columns, Point point, bool mayBeFirst = false
 
 void HangGround(const PageSheet& sheet, int32_t index, std::vector<FlowBand>& bands) {
     const SheetGround& ground = sheet.grounds[static_cast<size_t>(index)];
-    if (bands.empty() && (ground.isPage || ground.isComment)) bands.emplace_back().columns.emplace_back();
+    if (bands.empty() && (ground.isPage || ground.IsLaid())) bands.emplace_back().columns.emplace_back();
     if (bands.empty()) return;
     const Rect& box = ground.box;
+    if (ground.isArea && IsOfCells(sheet, box, bands)) return;
     BlockGround hung{
         sheet.page,      index,       ground.watermark,
         ground.frame,    box.Width(), box.Height(),
-        box.x0,          box.y0,      ground.isPage || ground.isDrawnMark || ground.isComment || !ground.IsPicture(),
+        box.x0,          box.y0,      ground.isPage || ground.isDrawnMark || ground.IsLaid() || !ground.IsPicture(),
         ground.isInFront};
-    if (ground.isComment && !sheet.isMirrored && HangOnWords(sheet, box, bands, hung)) return;
+    const bool isOfPaper = sheet.isMirrored || (ground.isArea && IsBand(sheet, box));
+    if (ground.IsLaid() && !isOfPaper && HangOnWords(sheet, box, bands, hung)) return;
     const HungPlace place =
         FindPlace(ColumnsOf(bands), hung.isOnPaper ? Point{0, 0} : Point{box.x0, box.y0}, !hung.isOnPaper);
     // The first text may have begun on the page before. One that runs to the left would turn the places of comments
     // around.
-    const bool isOpen = ground.isComment && place.index == 0 && (sheet.page > 1 || sheet.isMirrored);
+    const bool isOpen = ground.IsLaid() && place.index == 0 && (sheet.page > 1 || sheet.isMirrored);
     PlacedParagraph* const text = isOpen ? nullptr : place.Text();
-    const bool runsLeft = ground.isComment && sheet.isMirrored && text && !text->block.pieces.empty();
+    const bool runsLeft = ground.IsLaid() && sheet.isMirrored && text && !text->block.pieces.empty();
     if (!hung.isOnPaper) {
         hung.start -= place.column->sides.left;
         hung.offset -= place.box.y0;
@@ -116,7 +119,7 @@ void HangGround(const PageSheet& sheet, int32_t index, std::vector<FlowBand>& ba
     const bool isScan = ground.isPage && std::ranges::none_of(blocks, [](const auto& block) { return block.Table(); });
     if (text && !runsLeft) {
         text->block.grounds.push_back(std::move(hung));
-    } else if (!hung.watermark.text.empty() || ground.isComment || isScan) {
+    } else if (!hung.watermark.text.empty() || ground.IsLaid() || isScan) {
         // In front of such a text, or below tables and pictures, a line that nobody sees holds it.
         const size_t next = runsLeft ? place.index : blocks.size();
         const double bottom = next == 0 ? 0 : blocks[next - 1].bottom;

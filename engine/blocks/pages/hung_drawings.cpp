@@ -60,6 +60,19 @@ FlowColumn& NearestColumn(FlowBand& band, double x) {
 
 }  // namespace
 
+bool IsOfCells(const PageSheet& sheet, const Rect& area, std::vector<FlowBand>& bands) {
+    if (std::ranges::count(sheet.pictures, area, &SheetPicture::box) > 0) return false;  // with round corners
+    bool isShown = false;
+    ForEachBlock(bands, [&](const FlowBlock& block) {
+        const PlacedTable* const table = block.Table();
+        isShown |= table && std::ranges::any_of(table->grid->cells, [&](const CellGrid::Cell& cell) {
+                       const Rect own = table->grid->BoxOf(cell);
+                       return own.Contains(MiddleOf(area)) && FillsCell(own, area);
+                   });
+    });
+    return isShown;
+}
+
 bool HangOnWords(const PageSheet& sheet, const Rect& box, std::vector<FlowBand>& bands, BlockGround& hung) {
     constexpr double kFoot = 0.9;  // of the page: it doesn't move
     constexpr double kLow = 0.7;   // of what is drawn: a signature stands higher than the line that it is on

@@ -299,7 +299,8 @@ class PageArranger {
 
     void AddPicture(size_t index) {
         const Rect& box = sheet_.pictures[index].box;
-        if (box.IsEmpty() || sheet_.pictures[index].isWord) return;
+        const bool isLaid = std::ranges::count(sheet_.grounds, box, &SheetGround::box) > 0;
+        if (box.IsEmpty() || sheet_.pictures[index].isWord || isLaid) return;
         obstacles_.push_back({PictureAt(sheet_, index), box.y0, box.y1});
     }
 

@@ -36,7 +36,7 @@ Shade ShadeBehind(const PageSheet& sheet, const std::vector<Rect>& frames, const
     Shade shade{.textLeft = left};
     // Or it has a picture behind it, with all that is drawn there.
     const auto isPictureBehind = [&](const SheetGround& ground) {
-        return !ground.isPage && !ground.isDrawnMark && !ground.isComment && ground.IsPicture() && isBehind(ground.box);
+        return !ground.isPage && !ground.isDrawnMark && !ground.IsLaid() && ground.IsPicture() && isBehind(ground.box);
     };
     if (std::ranges::any_of(sheet.grounds, isPictureBehind)) return shade;
     const auto area =

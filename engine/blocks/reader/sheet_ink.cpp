@@ -7,6 +7,7 @@
 #include "engine/blocks/drawings/check_boxes.h"
 #include "engine/blocks/drawings/editable_picture_texts.h"
 #include "engine/blocks/drawings/inline_pictures.h"
+#include "engine/blocks/drawings/laid_areas.h"
 #include "engine/blocks/drawings/laid_comments.h"
 #include "engine/blocks/drawings/page_pictures.h"
 #include "engine/blocks/drawings/picture_rows.h"
@@ -34,6 +35,7 @@ class InkReader : DraftReader {
         AddPictureWords();
         AddFormulas();
         AddCheckBoxes();
+        if (!isTextAlone_) LayAreas(sheet_, Placed(ink_.dots));
     }
 
   private:
@@ -294,7 +296,7 @@ class InkReader : DraftReader {
             if (!IsLight(LookAt(word.start).color)) continue;
             const Point middle = MiddleOfWord(word);
             const bool isOnPicture = std::ranges::any_of(sheet_.grounds, [&](const SheetGround& one) {
-                return one.IsPicture() && !one.isDrawnMark && !one.isComment && one.box.Contains(middle);
+                return one.IsPicture() && !one.isDrawnMark && !one.IsLaid() && one.box.Contains(middle);
             });
             if (isOnPicture) continue;
             const SheetArea* const ground = AreaAt(sheet_, middle);

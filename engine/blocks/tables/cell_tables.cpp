@@ -462,6 +462,18 @@ Span SidesOf(const PageSheet& sheet, const CellGrid& grid, const CellGrid::Cell&
     return sides.United(SidesAround(lines));
 }
 
+// The uppermost colour behind a cell, or -1. What lies there as a picture is none, unless it fills the cell.
+int64_t ColorOfCell(const PageSheet& sheet, const Rect& cell) {
+    const auto isLaid = [&](const Rect& area) {
+        return std::ranges::any_of(sheet.grounds,
+                                   [&](const SheetGround& one) { return one.isArea && IsWithin(area, one.box); });
+    };
+    const auto area = std::find_if(sheet.areas.rbegin(), sheet.areas.rend(), [&](const SheetArea& one) {
+        return one.box.Contains(MiddleOf(cell)) && (FillsCell(cell, one.box) || !isLaid(one.box));
+    });
+    return area == sheet.areas.rend() || area->color == kWhite ? -1 : static_cast<int64_t>(area->color);
+}
+
 }  // namespace
 
 std::vector<double> EdgesOfColumns(const std::vector<Span>& texts) {
@@ -526,6 +538,12 @@ void FillGaps(CellGrid& grid) {
     }
 }
 
+bool FillsCell(const Rect& cell, const Rect& area) {
+    constexpr double kHigh = 0.8, kWide = 0.5;  // words may tell the sides of columns only roughly
+    const Rect shared = area.Intersected(cell);
+    return !shared.IsEmpty() && shared.Height() > kHigh * cell.Height() && shared.Width() > kWide * cell.Width();
+}
+
 PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const LinePitches& pitches) {
     const bool isRuled = grid.texts.empty();
     PlacedTable table;
@@ -558,8 +576,7 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
             one.block.start -= box.x0 + block.sidePadding;
             table.words.insert(table.words.end(), one.words.begin(), one.words.end());
         }
-        if (const SheetArea* area = AreaAt(sheet, MiddleOf(box)); area && area->color != kWhite)
-            made.color = area->color;
+        made.color = ColorOfCell(sheet, box);
         if (TurnOf(sheet, lines) != TextTurn::None) {
             FillTurnedCell(made, sheet, lines, box, pitches);
         } else if (!lines.empty()) {

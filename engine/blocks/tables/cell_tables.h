@@ -37,6 +37,9 @@ struct CellGrid {
 // page.
 PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const LinePitches& pitches);
 
+// Whether an area is the colour of a cell, and no bar that lies in it.
+bool FillsCell(const Rect& cell, const Rect& area);
+
 // Lines around a table without any become its own.
 void PutInFrame(PlacedTable& table, const Rect& frame);
 // A table that stands beside a text may have its title above its lines. Then that becomes a row of its own, or else it

@@ -183,6 +183,8 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
             part.points > 1) {
             if (length >= kShortestRule || !isFilled)
                 AddRule(Grown(part.box, width / 2), isStroked ? state.strokeColor : state.fillColor);
+            else if (!seen.IsEmpty() && dots.size() < kMostMarks)
+                dots.push_back(seen);
             continue;
         }
         if (part.isBent || part.points > kMostCorners) {

@@ -159,10 +159,10 @@ int32_t pdfWriteSheetPicture(Handle document, const Sheet& sheet, const Rect& bo
 
 int32_t pdfWriteSheetGround(Handle document, const Sheet& sheet, const SheetGround& ground,
                             const SheetPictureFormat& format, std::string* file) {
-    const ShownInk ink = ground.isPage                      ? ShownInk::ImagesAlone
-                         : ground.isDrawnMark               ? ShownInk::SheerShapesAlone
-                         : HasTextAslant(sheet, ground.box) ? ShownInk::WithoutText
-                                                            : ShownInk::WithoutLevelText;
+    const ShownInk ink = ground.isPage                                       ? ShownInk::ImagesAlone
+                         : ground.isDrawnMark                                ? ShownInk::SheerShapesAlone
+                         : ground.isArea || HasTextAslant(sheet, ground.box) ? ShownInk::WithoutText
+                                                                             : ShownInk::WithoutLevelText;
     return WritePart(document, sheet, ground.box, ink, format, file, ground.isComment ? &ground : nullptr);
 }
 

@@ -727,6 +727,105 @@ TEST(DrawnBlocks, WordsKeepTheirHeightWidthAndShadowWithinTheirLine) {
     }
 }
 
+// The bars of a plan, the bands of a letterhead, a code
+TEST(DrawnBlocks, ColouredAreasWithoutWordsLieBehindTheText) {
+    const std::string lamps = Text(72, 600, "The lamps of the harbour are old") + Text(72, 580, "Boats are new");
+    const std::string red = "1 0 0 rg ", end = " re f 0 g\n";
+    std::string code;
+    for (int i = 0; i < 400; ++i) {
+        if (i % 3 != 1)
+            code += std::to_string(100 + 2 * (i % 20)) + ' ' + std::to_string(400 + 2 * (i / 20)) + " 2 2 re f\n";
+    }
+    const struct {
+        const char* what;
+        std::string content;
+        std::vector<Rect> areas;  // from the top left corner
+    } cases[] = {
+        {"two bars", red + "300 575 90 12 re 300 540 40 12" + end, {{300, 113, 390, 125}, {300, 148, 340, 160}}},
+        {"a bar with a name", red + "300 575 90 12" + end + Text(320, 578, "Ann"), {{300, 113, 390, 125}}},
+        {"a bar on its track", ".9 g 300 575 90 12 re f " + red + "300 575 40 12" + end, {{300, 113, 390, 125}}},
+        {"what touches, though words are beside it",
+         red + "60 300 9 200 re 60 290 300 10" + end,
+         {{60, 200, 360, 410}}},
+        {"bands around the words", red + "60 500 9 130 re 60 620 300 10" + end, {{60, 70, 69, 200}, {60, 70, 360, 80}}},
+        {"a round bar in a row with words",
+         red + "300 581 m 300 587 390 587 390 581 c 390 575 300 575 300 581 c f 0 g\n",
+         {{300, 113, 390, 125}}},
+        {"a drawing, which is a picture",
+         red + "300 541 m 300 587 390 587 390 541 c 390 495 300 495 300 541 c f 0 g\n",
+         {}},
+        {"the band of a letterhead with its name", red + "0 590 500 110" + end, {{0, 0, 500, 110}}},
+        {"the ground of the words", red + "60 570 300 45" + end, {}},
+        {"empty cells beside it", red + "60 570 300 45 re 360 570 50 45 re 410 570 50 45" + end, {}},
+        {"another colour beside it", ".9 g 60 570 300 45 re f " + red + "360 570 50 45" + end, {{360, 85, 410, 130}}},
+        {"white", "1 g 300 575 90 12" + end, {}},
+        {"the colour of the page", ".9 g 0 0 500 700" + end, {}},
+        {"a code", code, {{100, 260, 140, 300}}},
+        {"a row of dots", "[2 2] 0 d 2 w 72 400 m 400 400 l S\n", {}},
+    };
+    for (const auto& [what, content, areas] : cases) {
+        std::vector<Rect> found;
+        const Sheet sheet = SheetOf(Opened(content + lamps));
+        for (const SheetGround& ground : sheet.grounds) {
+            if (ground.isArea) found.push_back(ground.box);
+        }
+        std::ranges::sort(found, {}, [](const Rect& box) { return std::pair(box.y0, box.x1); });
+        ASSERT_EQ(found.size(), areas.size()) << what;
+        for (size_t i = 0; i < areas.size(); ++i) {
+            EXPECT_NEAR(found[i].x0, areas[i].x0, 0.1) << what;
+            EXPECT_NEAR(found[i].y0, areas[i].y0, 0.1) << what;
+            EXPECT_NEAR(found[i].x1, areas[i].x1, 0.1) << what;
+            EXPECT_NEAR(found[i].y1, areas[i].y1, 0.1) << what;
+        }
+    }
+}
+
+// What lies on it is in Word by itself, and may stand elsewhere there.
+TEST(DrawnBlocks, ThePictureOfAnAreaShowsNothingElse) {
+    const auto shown = [](const std::string& above, const std::string& comments = {}) {
+        const OpenedPdf opened =
+            Opened("0 0 1 rg 0 620 500 80 re f 0 g\n" + above + Text(72, 500, "Words"), "/Annots[" + comments + "]");
+        const Sheet sheet = SheetOf(opened);
+        std::string file;
+        EXPECT_TRUE(sheet.grounds.at(0).isArea);
+        EXPECT_EQ(pdfWriteSheetGround(opened.document, sheet, sheet.grounds.at(0), {}, &file), -1);
+        return file;
+    };
+    const std::string band = shown("");
+    EXPECT_NE(shown("1 0 0 rg 100 650 30 20 re f\n"), band);
+    EXPECT_EQ(shown("", "<</Subtype/Circle/C[1 0 0]/Rect[100 640 140 660]>>"), band) << "a comment";
+}
+
+TEST(DrawnBlocks, AreasGoWithTheTextBesideThem) {
+    const std::string red = "1 0 0 rg ", end = " re f 0 g\n";
+    std::string table;
+    for (int row = 0; row < 3; ++row) {
+        const std::string y = std::to_string(360 + 20 * row);
+        table += Text(80, 366 + 20 * row, "Lamps") + Text(330, 366 + 20 * row, "old");
+        for (const char* x : {"72", "150", "320"})
+            table += std::string(x) + ' ' + y + (x[0] == '7' ? " 78" : x[0] == '1' ? " 170" : " 80") + " 20 re S\n";
+    }
+    const OpenedPdf opened = Opened(Text(72, 600, "The lamps of the harbour") + Text(72, 560, "Boats are new") + red +
+                                    "0 680 500 20 re 300 557 90 12 re 150 360 170 20 re 150 385 100 10" + end + table);
+    const DocumentBlocks blocks = ArrangeSheets({SheetOf(opened)});
+    const std::vector<DocumentBlock>& all = blocks.sections.at(0).blocks;
+    std::vector<std::string> found;
+    for (const DocumentBlock& block : all) {
+        if (const auto* text = std::get_if<ParagraphBlock>(&block)) {
+            for (const BlockGround& ground : text->grounds)
+                found.push_back(ground.isOnPaper ? "paper" : base::EncodeUtf8(text->pieces.at(0).text));
+        }
+    }
+    EXPECT_EQ(found, (std::vector<std::string>{"paper", "Boats are new"}));
+    const auto& cells = std::get<TableBlock>(all.back());
+    ASSERT_EQ(cells.rows.size(), 3u);
+    EXPECT_EQ(cells.rows[1].cells.at(1).color, -1) << "a bar lies in it";
+    EXPECT_EQ(cells.rows[2].cells.at(1).color, 0xFF);
+    size_t hung = 0;
+    ForEachParagraphOf(cells, [&](const ParagraphBlock& text) { hung += text.grounds.size(); });
+    EXPECT_EQ(hung, 1u);
+}
+
 // A plan has few words beside it.
 TEST(DrawnBlocks, ASlantedWatermarkDoesNotTurnThePage) {
     const Sheet sheet =

@@ -1,0 +1,119 @@
+#include "engine/blocks/drawings/laid_areas.h"
+
+#include <algorithm>
+#include <cstddef>
+#include <iterator>
+
+#include "engine/blocks/drawings/touching_shapes.h"
+#include "engine/blocks/sheet/sheet_places.h"
+
+namespace tavro {
+namespace {
+
+bool HasWords(const PageSheet& sheet, const Rect& box) {
+    return !WordsIn(sheet, box).empty();
+}
+
+// The grounds of words are none, and neither is what touches them in their colour, step by step: so do the empty cells
+// of a row. But the bar of a plan may have a name on it, and so may the band of a letterhead.
+std::vector<Rect> AreasBehindNoText(const PageSheet& sheet) {
+    std::vector<SheetArea> areas = sheet.areas, grounds;
+    std::erase_if(areas, [&](const SheetArea& area) { return area.color == kWhite || CoversPage(sheet, area.box); });
+    const auto take = [&](const auto& isGround) {
+        const auto taken = std::ranges::partition(areas, [&](const SheetArea& area) { return !isGround(area); });
+        grounds.insert(grounds.end(), taken.begin(), taken.end());
+        areas.erase(taken.begin(), taken.end());
+    };
+    const auto isAlone = [&](const SheetArea& area) {
+        return std::ranges::count_if(sheet.areas, [&](const SheetArea& other) {
+                   return other.color != kWhite && Overlap(other.box, area.box, kTouch);
+               }) == 1;
+    };
+    take([&](const SheetArea& area) {
+        return HasWords(sheet, area.box) && !IsBand(sheet, area.box) &&
+               !(isAlone(area) && HasOtherTextBeside(sheet, area.box));
+    });
+    for (size_t i = 0; i < grounds.size(); ++i) {
+        take([ground = grounds[i]](const SheetArea& area) {
+            return area.color == ground.color && Overlap(area.box, ground.box, kTouch);
+        });
+    }
+    std::vector<Rect> boxes;
+    for (const SheetArea& area : areas) boxes.push_back(area.box);
+    return boxes;
+}
+
+// The boxes of codes that are made of dots, and of lines where those touch each other.
+std::vector<Rect> FindCodes(const PageSheet& sheet, std::vector<Rect> dots) {
+    constexpr size_t kLeastDots = 50;
+    constexpr double kLongest = 60, kLeastSide = 15, kLeastInk = 0.25;  // the last one of the code
+    if (dots.size() < kLeastDots) return {};
+    std::ranges::copy_if(sheet.rules, std::back_inserter(dots),
+                         [](const Rect& rule) { return std::max(rule.Width(), rule.Height()) < kLongest; });
+    std::vector<Rect> codes;
+    for (const DrawnGroup& group : GroupsOf(sheet, {}, dots)) {
+        const Rect& box = group.box;
+        if (group.shapes < kLeastDots || std::min(box.Width(), box.Height()) < kLeastSide) continue;
+        double ink = 0;
+        for (const Rect& dot : dots) ink += IsWithin(dot, box) ? AreaOf(dot) : 0;
+        if (ink > kLeastInk * AreaOf(box)) codes.push_back(box);
+    }
+    return codes;
+}
+
+// Bars and dots with round corners are pictures. In a row with words they would part that from the next one.
+std::vector<Rect> FindRoundBars(const PageSheet& sheet) {
+    constexpr double kHighest = 2;  // of the size of letters
+    std::vector<Rect> bars;
+    for (const SheetPicture& picture : sheet.pictures) {
+        const Rect& box = picture.box;
+        const auto isBeside = [&](const SheetWord& word) {
+            const double y = MiddleHeightOf(word);
+            return y > box.y0 && y < box.y1 && box.Height() < kHighest * word.size;
+        };
+        const bool isBar = !picture.isPhoto && !picture.isBox && !picture.isWord && picture.words.empty();
+        if (isBar && std::ranges::any_of(sheet.words, isBeside)) bars.push_back(box);
+    }
+    return bars;
+}
+
+}  // namespace
+
+void LayAreas(PageSheet& sheet, const std::vector<Rect>& dots) {
+    constexpr size_t kMostPictures = 300;  // the page is drawn for each
+    if (sheet.look != PageSheet::Look::Text || sheet.areas.size() > kMostCompared) return;
+    std::vector<Rect> boxes = AreasBehindNoText(sheet), laid = FindRoundBars(sheet);
+    std::ranges::copy(FindCodes(sheet, dots), std::back_inserter(boxes));
+    // What touches is one picture, unless words stand between.
+    for (const DrawnGroup& group : GroupsOf(sheet, {}, boxes)) {
+        if (!HasWords(sheet, group.box))
+            laid.push_back(group.box);
+        else
+            std::ranges::copy_if(boxes, std::back_inserter(laid),
+                                 [&](const Rect& box) { return IsWithin(box, group.box); });
+    }
+    if (laid.size() > kMostPictures) return;
+    // Whatever else has a ground lies above them.
+    std::vector<SheetGround> grounds;
+    for (const Rect& box : laid) {
+        SheetGround& ground = grounds.emplace_back();
+        ground.box = box;
+        ground.isArea = true;
+        ground.isInFront = !HasWords(sheet, box) && IsOnColor(sheet, box);
+    }
+    sheet.grounds.insert(sheet.grounds.begin(), grounds.begin(), grounds.end());
+}
+
+bool IsBand(const PageSheet& sheet, const Rect& area) {
+    constexpr double kEdge = 1;
+    return sheet.width < sheet.height && (area.y0 < kEdge || area.y1 > sheet.height - kEdge);
+}
+
+bool IsOnColor(const PageSheet& sheet, const Rect& box) {
+    return std::ranges::any_of(sheet.areas, [&](const SheetArea& area) {
+        return area.color != kWhite && !CoversPage(sheet, area.box) && !IsWithin(area.box, box) &&
+               Overlap(area.box, box);
+    });
+}
+
+}  // namespace tavro

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/blocks/sheet/page_sheet.h"
+
+namespace tavro {
+
+// Lays the colours of a sheet that are behind no text, such as the bars of a plan, as pictures below its words. Dots
+// are some where they make up a code.
+void LayAreas(PageSheet& sheet, const std::vector<Rect>& dots);
+
+// Whether an area is the band of a letterhead, which belongs to the paper, whatever the text does.
+bool IsBand(const PageSheet& sheet, const Rect& area);
+
+// What lies on a sheet in front of colours: behind them nobody would see it.
+bool IsOnColor(const PageSheet& sheet, const Rect& box);
+
+}  // namespace tavro
