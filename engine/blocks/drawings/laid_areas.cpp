@@ -86,11 +86,11 @@ void LayAreas(PageSheet& sheet, const std::vector<Rect>& dots) {
     std::ranges::copy(FindCodes(sheet, dots), std::back_inserter(boxes));
     // What touches is one picture, unless words stand between.
     for (const DrawnGroup& group : GroupsOf(sheet, {}, boxes)) {
-        if (!HasWords(sheet, group.box))
-            laid.push_back(group.box);
-        else
-            std::ranges::copy_if(boxes, std::back_inserter(laid),
-                                 [&](const Rect& box) { return IsWithin(box, group.box); });
+        if (!HasWords(sheet, group.box)) laid.push_back(group.box);
+    }
+    for (const Rect& box : boxes) {
+        const auto isShown = [&](const Rect& one) { return IsWithin(box, one); };
+        if (std::ranges::none_of(laid, isShown)) laid.push_back(box);
     }
     if (laid.size() > kMostPictures) return;
     // Whatever else has a ground lies above them.

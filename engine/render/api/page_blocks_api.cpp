@@ -107,8 +107,7 @@ int32_t WritePart(Handle document, const Sheet& sheet, const Rect& box, ShownInk
         parts.annotationsAlone = comment;
         parts.annotations.skipHandles = HeldBackWidgets(doc);
         // The picture reaches a point farther than its comment, but for the edges of the page. It also has the frames
-        // of what was typed there.
-        // Other grounds leave drawings to their own, but for those on a picture.
+        // of what was typed there. Other grounds leave drawings to theirs, but for those on a picture.
         const auto isOwn = [&](std::string_view subtype, const Rect& rect) {
             constexpr double kPoint = 1, kNoise = 0.05;
             const PageGeometry geometry = doc.PageAt(sheet.page - 1)->Geometry();
