@@ -61,7 +61,10 @@ TEST_F(RealProgram, AnnotatesAndSaves) {
 
 TEST_F(RealProgram, ComesToTheFrontForAFileThatIsOpenedElsewhere) {
     if (std::string_view(std::getenv("QT_QPA_PLATFORM")) != "xcb") GTEST_SKIP() << "needs an X server";
-    const base::Process manager({.program = "openbox"});  // without one, no window can be minimised
+    base::Process manager({.program = "openbox"});  // without one, no window can be minimised
+    while (!base::RunProgram({.program = "xdotool", .arguments = {"get_num_desktops"}}).Succeeded()) {
+        ASSERT_FALSE(manager.Wait(std::chrono::milliseconds(20))) << manager.Result().errors;
+    }
     for (const char* name : {"a.pdf", "b.pdf", "c.pdf"}) Write(name, ThreePages());
     Run({"close"});
     reader.reset();
