@@ -79,13 +79,19 @@ void AddParts(std::u16string_view before, std::u16string_view now, std::vector<P
         return std::min(text.find(u' ', at), text.size() - 1) + 1;
     };
     const auto endsWord = [](std::u16string_view text, size_t at) { return at == text.size() || text[at] == u' '; };
+    const auto blanks = [](std::u16string_view text) { return std::ranges::count(text, u' '); };
     size_t start = 0, startNow = 0, length = 0;
-    for (size_t i = 0; i + length < before.size(); i = nextWord(before, i)) {
-        for (size_t j = 0; j + length < now.size(); j = nextWord(now, j)) {
+    bool isInPlace = false;
+    for (size_t i = 0; i < before.size(); i = nextWord(before, i)) {
+        for (size_t j = 0; j < now.size(); j = nextWord(now, j)) {
             const std::u16string_view one = before.substr(i), other = now.substr(j);
             auto same = static_cast<size_t>(std::ranges::mismatch(one, other).in1 - one.begin());
-            while (same > length && !(endsWord(one, same) && endsWord(other, same))) --same;
-            if (same > length) start = i, startNow = j, length = same;
+            while (same > 0 && !(endsWord(one, same) && endsWord(other, same))) --same;
+            if (same == 0 || same < length) continue;
+            // Of equal amounts in a row the one that has as many words in front of it or behind it is still the same.
+            const bool isThere =
+                blanks(before.substr(0, i)) == blanks(now.substr(0, j)) || blanks(one) == blanks(other);
+            if (same > length || isThere > isInPlace) start = i, startNow = j, length = same, isInPlace = isThere;
         }
     }
     if (length == 0) {

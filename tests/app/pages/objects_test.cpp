@@ -294,7 +294,7 @@ TEST_F(Objects, WhatIsOnAWordStaysThereWhenTheWordsAroundItAreCorrected) {
     };
     for (const auto& [text, x, now, rule] : {
              Case{"The old new end", 72, "A old big end", 81.45}, Case{"The old new end", 72, "A dol new end", 81.45},
-             Case{"The old new end", 72, "old big end", 72},
+             Case{"The old new end", 72, "old big end", 72}, Case{"The old old", 72, "The dol old", 92.01},
              Case{"The old but very long end", 490, "The other old end", 535.58},  // it would leave the page on the way
          }) {
         const std::string original = Open(page(text, x, 700, x + 20.01), std::string(now) + ".pdf");
