@@ -142,10 +142,11 @@ int32_t WritePart(Handle document, const Sheet& sheet, const Rect& box, ShownInk
     });
 }
 
-// A picture may reach over the end of a line that stays text beside it.
+// A picture may reach over the end of a line that stays text beside it. That of a whole page shows its words, which
+// come once more below it.
 bool IsBelowText(const Sheet& sheet, const Rect& box) {
     const auto hasOwnWords = [&](const SheetPicture& picture) { return picture.box == box && !picture.words.empty(); };
-    return std::ranges::none_of(sheet.pictures, hasOwnWords) && HasWords(sheet, box);
+    return sheet.look == Sheet::Look::Text && std::ranges::none_of(sheet.pictures, hasOwnWords) && HasWords(sheet, box);
 }
 
 }  // namespace

@@ -336,6 +336,20 @@ TEST(DrawnBlocks, PhotosTakeNoWordsOutOfTheTextBesideThem) {
     EXPECT_EQ(between.pictures.size(), 2u);
 }
 
+TEST(DrawnBlocks, PicturesShowWordsUnlessTheseStayInTheirLines) {
+    const auto shown = [](const std::string& content) {
+        const OpenedPdf opened = Opened(content);
+        const Sheet sheet = SheetOf(opened);
+        std::string file;
+        EXPECT_EQ(pdfWriteSheetPicture(opened.document, sheet, sheet.pictures.at(0).box, {}, &file), -1);
+        return file;
+    };
+    const std::string photo = "q 100 0 0 100 290 550 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n";
+    EXPECT_EQ(shown(photo + Text(72, 600, "The end of this line runs over a picture")), shown(photo));
+    const std::string slide = "0 0 0.4 rg 0 0 500 700 re f 1 g\n";
+    EXPECT_NE(shown(slide + Text(72, 600, "Words")), shown(slide)) << "a dark page, which is one picture";
+}
+
 // The boxes of a diagram keep their texts, each for itself, also where a straight line joins them.
 TEST(DrawnBlocks, TheTextsOfADiagramCanBeChanged) {
     const auto circle = [](int x, int y) {
