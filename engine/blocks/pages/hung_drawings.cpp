@@ -30,6 +30,9 @@ bool HangInTable(const PageSheet& sheet, const Rect& box, PlacedTable& table, Bl
     };
     const CellGrid::Cell& nearest = *std::ranges::min_element(grid.cells, {}, distanceOf);
     if (distanceOf(nearest) == HUGE_VAL) return false;
+    // What lies in front of a text makes its row higher, unless it ends there, as the marks of a striped list do.
+    const bool isMark = sheet.grounds[static_cast<size_t>(hung.ground)].isArea && box.y1 <= grid.BoxOf(nearest).y1;
+    if (hung.isInFront && !isMark) return false;
 
     std::vector<TableRowBlock>& rows = table.block.rows;
     const size_t row = nearest.row + rows.size() + 1 - grid.ys.size();  // behind a title
@@ -92,9 +95,7 @@ bool HangOnWords(const PageSheet& sheet, const Rect& box, std::vector<FlowBand>&
             // What stands above all of a column may belong to the head.
             if (holder ? block.top > low : &block == &own.blocks[0] && block.top > box.y1) break;
             PlacedTable* const table = block.Table();
-            if (table && !hung.isInFront && table->box.Contains({middle.x, box.y0}) &&
-                HangInTable(sheet, box, *table, hung))
-                return true;
+            if (table && table->box.Contains({middle.x, box.y0}) && HangInTable(sheet, box, *table, hung)) return true;
             if (block.isPage || block.IsHung() || (block.Picture() && holder)) continue;
             const bool isOpen = mayGoOn && block.IsOwnText();
             mayGoOn &= !isOpen;

@@ -823,7 +823,8 @@ TEST(DrawnBlocks, AreasGoWithTheTextBesideThem) {
             table += std::string(x) + ' ' + y + (x[0] == '7' ? " 78" : x[0] == '1' ? " 170" : " 80") + " 20 re S\n";
     }
     const OpenedPdf opened = Opened(Text(72, 600, "The lamps of the harbour") + Text(72, 560, "Boats are new") + red +
-                                    "0 680 500 20 re 300 557 90 12 re 150 360 170 20 re 150 385 100 10" + end + table);
+                                    "0 680 500 20 re 300 557 90 12 re 150 360 170 20 re 150 385 100 10" + end +
+                                    ".9 g 72 400 328 20 re f " + red + "150 406 60 8" + end + table);
     const DocumentBlocks blocks = ArrangeSheets({SheetOf(opened)});
     const std::vector<DocumentBlock>& all = blocks.sections.at(0).blocks;
     std::vector<std::string> found;
@@ -838,9 +839,14 @@ TEST(DrawnBlocks, AreasGoWithTheTextBesideThem) {
     ASSERT_EQ(cells.rows.size(), 3u);
     EXPECT_EQ(cells.rows[1].cells.at(1).color, -1) << "a bar lies in it";
     EXPECT_EQ(cells.rows[2].cells.at(1).color, 0xFF);
-    size_t hung = 0;
-    ForEachParagraphOf(cells, [&](const ParagraphBlock& text) { hung += text.grounds.size(); });
-    EXPECT_EQ(hung, 1u);
+    std::vector<size_t> hung;
+    for (const TableRowBlock& row : cells.rows) {
+        hung.push_back(0);
+        for (const TableCellBlock& cell : row.cells) {
+            for (const ParagraphBlock& text : cell.paragraphs) hung.back() += text.grounds.size();
+        }
+    }
+    EXPECT_EQ(hung, (std::vector<size_t>{1, 1, 0})) << "one lies in front of a coloured row";
 }
 
 // A plan has few words beside it.
