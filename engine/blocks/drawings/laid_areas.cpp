@@ -14,11 +14,29 @@ bool HasWords(const PageSheet& sheet, const Rect& box) {
     return !WordsIn(sheet, box).empty();
 }
 
-// The grounds of words are none, and neither is what touches them in their colour, step by step: so do the empty cells
-// of a row. But the bar of a plan may have a name on it, and so may the band of a letterhead.
+// Cells beside each other may each have a colour of their own: what is in one row and touches is one area.
+std::vector<SheetArea> ColouredRows(const PageSheet& sheet) {
+    std::vector<SheetArea> rows;
+    for (const SheetArea& area : sheet.areas) {
+        if (area.color == kWhite || CoversPage(sheet, area.box)) continue;
+        const auto goesOn = [&](const SheetArea& row) {
+            return row.color == area.color && AreAtOnePlace(row.box.y0, area.box.y0) &&
+                   AreAtOnePlace(row.box.y1, area.box.y1) && Overlap(row.box, area.box, kTouch);
+        };
+        const auto row = std::ranges::find_if(rows, goesOn);
+        if (row == rows.end())
+            rows.push_back(area);
+        else
+            row->box = row->box.United(area.box);
+    }
+    return rows;
+}
+
+// The grounds of words are none, and neither is what goes on above or below them in their colour, as the empty lines of
+// a text do. Bars below a heading have other sides. The bar of a plan may have a name on it, and so may the band of a
+// letterhead.
 std::vector<Rect> AreasBehindNoText(const PageSheet& sheet) {
-    std::vector<SheetArea> areas = sheet.areas, grounds;
-    std::erase_if(areas, [&](const SheetArea& area) { return area.color == kWhite || CoversPage(sheet, area.box); });
+    std::vector<SheetArea> areas = ColouredRows(sheet), grounds;
     const auto take = [&](const auto& isGround) {
         const auto taken = std::ranges::partition(areas, [&](const SheetArea& area) { return !isGround(area); });
         grounds.insert(grounds.end(), taken.begin(), taken.end());
@@ -35,7 +53,8 @@ std::vector<Rect> AreasBehindNoText(const PageSheet& sheet) {
     });
     for (size_t i = 0; i < grounds.size(); ++i) {
         take([ground = grounds[i]](const SheetArea& area) {
-            return area.color == ground.color && Overlap(area.box, ground.box, kTouch);
+            return area.color == ground.color && AreAtOnePlace(area.box.x0, ground.box.x0) &&
+                   AreAtOnePlace(area.box.x1, ground.box.x1) && Overlap(area.box, ground.box, kTouch);
         });
     }
     std::vector<Rect> boxes;

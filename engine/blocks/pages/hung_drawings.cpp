@@ -63,17 +63,27 @@ FlowColumn& NearestColumn(FlowBand& band, double x) {
 
 }  // namespace
 
-bool IsOfCells(const PageSheet& sheet, const Rect& area, std::vector<FlowBand>& bands) {
-    if (std::ranges::count(sheet.pictures, area, &SheetPicture::box) > 0) return false;  // with round corners
-    bool isShown = false;
-    ForEachBlock(bands, [&](const FlowBlock& block) {
-        const PlacedTable* const table = block.Table();
-        isShown |= table && std::ranges::any_of(table->grid->cells, [&](const CellGrid::Cell& cell) {
-                       const Rect own = table->grid->BoxOf(cell);
-                       return own.Contains(MiddleOf(area)) && FillsCell(own, area);
-                   });
-    });
-    return isShown;
+bool IsOfCells(const PageSheet& sheet, const Rect& box, std::vector<FlowBand>& bands) {
+    const auto isOfCell = [&](const Rect& area) {
+        bool isShown = false;
+        ForEachBlock(bands, [&](const FlowBlock& block) {
+            const PlacedTable* const table = block.Table();
+            const auto isIt = [&](const CellGrid::Cell& cell) {
+                const Rect own = table->grid->BoxOf(cell);
+                return own.Contains(MiddleOf(area)) && FillsCell(own, area);
+            };
+            isShown |= table && 2 * AreaOf(area.Intersected(table->box)) > AreaOf(area) &&
+                       std::ranges::any_of(table->grid->cells, isIt);
+        });
+        return isShown;
+    };
+    size_t areas = 0;
+    for (const SheetArea& area : sheet.areas) {
+        if (area.color == kWhite || !IsWithin(area.box, box)) continue;
+        if (!isOfCell(area.box)) return false;
+        ++areas;
+    }
+    return areas > 0;
 }
 
 bool HangOnWords(const PageSheet& sheet, const Rect& box, std::vector<FlowBand>& bands, BlockGround& hung) {

@@ -774,6 +774,9 @@ TEST(DrawnBlocks, ColouredAreasWithoutWordsLieBehindTheText) {
          {{40, 70, 49, 610}, {451, 70, 460, 610}, {300, 388, 390, 400}, {40, 601, 460, 610}}},
         {"the ground of the words", red + "60 570 300 45" + end, {}},
         {"empty cells beside it", red + "60 570 300 45 re 360 570 50 45 re 410 570 50 45" + end, {}},
+        {"a bar below it, as wide as one of its cells",
+         red + "60 595 70 15 re 130 595 70 15 re 200 595 70 15 re 200 575 70 20" + end,
+         {{200, 105, 270, 125}}},
         {"another colour beside it", ".9 g 60 570 300 45 re f " + red + "360 570 50 45" + end, {{360, 85, 410, 130}}},
         {"white", "1 g 300 575 90 12" + end, {}},
         {"the colour of the page", ".9 g 0 0 500 700" + end, {}},
@@ -816,15 +819,16 @@ TEST(DrawnBlocks, ThePictureOfAnAreaShowsNothingElse) {
 TEST(DrawnBlocks, AreasGoWithTheTextBesideThem) {
     const std::string red = "1 0 0 rg ", end = " re f 0 g\n";
     std::string table;
-    for (int row = 0; row < 3; ++row) {
+    for (int row = 0; row < 4; ++row) {
         const std::string y = std::to_string(360 + 20 * row);
         table += Text(80, 366 + 20 * row, "Lamps") + Text(330, 366 + 20 * row, "old");
         for (const char* x : {"72", "150", "320"})
             table += std::string(x) + ' ' + y + (x[0] == '7' ? " 78" : x[0] == '1' ? " 170" : " 80") + " 20 re S\n";
     }
-    const OpenedPdf opened = Opened(Text(72, 600, "The lamps of the harbour") + Text(72, 560, "Boats are new") + red +
-                                    "0 680 500 20 re 300 557 90 12 re 150 360 170 20 re 150 385 100 10" + end +
-                                    ".9 g 72 400 328 20 re f " + red + "150 406 60 8" + end + table);
+    const OpenedPdf opened =
+        Opened(Text(72, 600, "The lamps of the harbour") + Text(72, 560, "Boats are new") + red +
+               "0 680 500 20 re 300 557 90 12 re 150 360 170 20 re 150 385 100 10" + end + ".9 g 72 400 328 20 re f " +
+               red + "150 406 60 8" + end + red + "150 422 60 6 re 210 428 60 6 re 270 434 45 5" + end + table);
     const DocumentBlocks blocks = ArrangeSheets({SheetOf(opened)});
     const std::vector<DocumentBlock>& all = blocks.sections.at(0).blocks;
     std::vector<std::string> found;
@@ -836,9 +840,10 @@ TEST(DrawnBlocks, AreasGoWithTheTextBesideThem) {
     }
     EXPECT_EQ(found, (std::vector<std::string>{"paper", "Boats are new"}));
     const auto& cells = std::get<TableBlock>(all.back());
-    ASSERT_EQ(cells.rows.size(), 3u);
-    EXPECT_EQ(cells.rows[1].cells.at(1).color, -1) << "a bar lies in it";
-    EXPECT_EQ(cells.rows[2].cells.at(1).color, 0xFF);
+    ASSERT_EQ(cells.rows.size(), 4u);
+    EXPECT_EQ(cells.rows[0].cells.at(1).color, -1) << "several bars lie in it";
+    EXPECT_EQ(cells.rows[2].cells.at(1).color, -1) << "a bar lies in it";
+    EXPECT_EQ(cells.rows[3].cells.at(1).color, 0xFF);
     std::vector<size_t> hung;
     for (const TableRowBlock& row : cells.rows) {
         hung.push_back(0);
@@ -846,7 +851,7 @@ TEST(DrawnBlocks, AreasGoWithTheTextBesideThem) {
             for (const ParagraphBlock& text : cell.paragraphs) hung.back() += text.grounds.size();
         }
     }
-    EXPECT_EQ(hung, (std::vector<size_t>{1, 1, 0})) << "one lies in front of a coloured row";
+    EXPECT_EQ(hung, (std::vector<size_t>{1, 1, 1, 0})) << "the second lies in front of a coloured row";
 }
 
 // A plan has few words beside it.
