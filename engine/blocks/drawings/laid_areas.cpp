@@ -123,11 +123,6 @@ void LayAreas(PageSheet& sheet, const std::vector<Rect>& dots) {
     sheet.grounds.insert(sheet.grounds.begin(), grounds.begin(), grounds.end());
 }
 
-bool IsBand(const PageSheet& sheet, const Rect& area) {
-    constexpr double kEdge = 1;
-    return sheet.width < sheet.height && (area.y0 < kEdge || area.y1 > sheet.height - kEdge);
-}
-
 bool IsOnColor(const PageSheet& sheet, const Rect& box) {
     return std::ranges::any_of(sheet.areas, [&](const SheetArea& area) {
         return area.color != kWhite && !CoversPage(sheet, area.box) && !IsWithin(area.box, box) &&

@@ -10,9 +10,6 @@ namespace tavro {
 // are some where they make up a code.
 void LayAreas(PageSheet& sheet, const std::vector<Rect>& dots);
 
-// Whether an area is the band of a letterhead, which belongs to the paper, whatever the text does.
-bool IsBand(const PageSheet& sheet, const Rect& area);
-
 // What lies on a sheet in front of colours: behind them nobody would see it.
 bool IsOnColor(const PageSheet& sheet, const Rect& box);
 

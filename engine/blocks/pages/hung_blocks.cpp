@@ -3,7 +3,6 @@
 #include <cmath>
 #include <utility>
 
-#include "engine/blocks/drawings/laid_areas.h"
 #include "engine/blocks/pages/hung_drawings.h"
 #include "engine/blocks/pages/picture_places.h"
 #include "engine/blocks/sheet/sheet_places.h"

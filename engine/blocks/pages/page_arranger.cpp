@@ -298,10 +298,11 @@ class PageArranger {
     }
 
     void AddPicture(size_t index) {
-        const Rect& box = sheet_.pictures[index].box;
-        const bool isLaid = std::ranges::count(sheet_.grounds, box, &SheetGround::box) > 0;
-        if (box.IsEmpty() || sheet_.pictures[index].isWord || isLaid) return;
-        obstacles_.push_back({PictureAt(sheet_, index), box.y0, box.y1});
+        const SheetPicture& picture = sheet_.pictures[index];
+        const bool isLaid = std::ranges::count(sheet_.grounds, picture.box, &SheetGround::box) > 0 ||
+                            (picture.words.empty() && IsShownByBand(sheet_, picture.box));
+        if (picture.box.IsEmpty() || picture.isWord || isLaid) return;
+        obstacles_.push_back({PictureAt(sheet_, index), picture.box.y0, picture.box.y1});
     }
 
     // The frame around a table alone.

@@ -42,7 +42,7 @@ Shade ShadeBehind(const PageSheet& sheet, const std::vector<Rect>& frames, const
     const auto area =
         std::find_if(sheet.areas.rbegin(), sheet.areas.rend(), [&](const SheetArea& one) { return isBehind(one.box); });
     if (area != sheet.areas.rend() && area->color != kWhite && !HugsWords(*area, left, line.right, line.size) &&
-        !CoversPage(sheet, area->box)) {
+        !CoversPage(sheet, area->box) && !IsShownByBand(sheet, area->box)) {
         shade.box = area->box;
         shade.color = area->color;
     }

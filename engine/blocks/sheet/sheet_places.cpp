@@ -26,4 +26,17 @@ Span MiddleSides(const std::vector<Span>& all) {
     return {base::MedianOf(std::move(lefts)), base::MedianOf(std::move(rights))};
 }
 
+bool IsBand(const PageSheet& sheet, const Rect& area) {
+    constexpr double kEdge = 1;
+    return sheet.width < sheet.height && (area.y0 < kEdge || area.y1 > sheet.height - kEdge);
+}
+
+bool IsShownByBand(const PageSheet& sheet, const Rect& box) {
+    constexpr double kHighest = 0.25;  // of the page
+    return std::ranges::any_of(sheet.grounds, [&](const SheetGround& ground) {
+        return ground.isArea && IsBand(sheet, ground.box) && ground.box.Height() < kHighest * sheet.height &&
+               IsWithin(box, ground.box);
+    });
+}
+
 }  // namespace tavro

@@ -131,6 +131,12 @@ inline bool CoversPage(const PageSheet& sheet, const Rect& box) {
     return AreaOf(box) >= kLeast * sheet.width * sheet.height;
 }
 
+// Whether an area is the band of a letterhead, which belongs to the paper, whatever the text does.
+bool IsBand(const PageSheet& sheet, const Rect& area);
+// Whether something lies on such a band, whose picture shows it. On higher ones, as flyers have them, photos are
+// pictures by themselves.
+bool IsShownByBand(const PageSheet& sheet, const Rect& box);
+
 // The uppermost coloured area at a point; null on plain paper.
 inline const SheetArea* AreaAt(const PageSheet& sheet, Point point) {
     const auto area = std::find_if(sheet.areas.rbegin(), sheet.areas.rend(),
