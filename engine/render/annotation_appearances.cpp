@@ -37,6 +37,16 @@ bool IsHidden(const ObjectSource& source, const IPtr<IPdfDict>& annotation, cons
     return !(options.printsWhatIsFilledIn && isSeen && IsFilledIn({source, annotation}));
 }
 
+// Other colours mark what is below them. What has a frame or points at something is a remark, and lies beside its
+// words.
+std::optional<Rect> WhiteBoxOf(const ObjectSource& source, const IPtr<IPdfDict>& annotation, std::string_view kind) {
+    constexpr int32_t kWhite = 0xFFFFFF;
+    const bool isTyped = kind == "FreeText" && !(source.RealKey(source.ResolveKeyDict(annotation, "BS"), "W", 0) > 0);
+    const char* const ground = kind == "Square" ? "IC" : isTyped ? "C" : nullptr;
+    if (!ground || ColorEntry(source, annotation, ground) != kWhite || AnnotOpacity(source, annotation) < 1) return {};
+    return AnnotInnerRect(source, annotation);
+}
+
 }  // namespace
 
 std::optional<ExtraForm> FormInRect(const ObjectSource& source, const IPtr<IPdfStreamObj>& form, const Rect& rect) {
@@ -70,6 +80,7 @@ std::optional<ExtraForm> ReadAnnotAppearance(const ObjectSource& source, const I
     }
     std::optional<ExtraForm> placed = form && rect ? FormInRect(source, form, *rect) : std::nullopt;
     if (placed) placed->isDrawing = IsDrawing(kind);
+    if (placed) placed->whiteBox = WhiteBoxOf(source, annotation, kind);
     if (placed && StaysUpright(source, annotation))
         placed->toUser = placed->toUser * KeepUpright(*rect, options.pageRotation);
     return placed;

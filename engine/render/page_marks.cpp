@@ -60,9 +60,6 @@ class MarkCollector {
         if (isMark || subtype == "Text" || IsDrawing(subtype)) AddComment(source, annotation);
         if (IsDrawing(subtype)) {
             marks_.drawings.push_back(AnnotRect(source, annotation).value_or(Rect{}).Normalised());
-            const bool isLine = subtype == "Line" || subtype == "PolyLine";  // of which only the ends are filled
-            if (!isLine && !source.Numbers(annotation->Get("IC")).empty())
-                marks_.covers.push_back(marks_.drawings.back());
             return;
         }
         const auto kind = std::ranges::find(kKinds, subtype, [](const auto& row) { return row.subtype; });

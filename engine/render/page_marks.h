@@ -11,7 +11,6 @@ namespace tavro {
 struct PageMarks {
     std::vector<TextMark> texts;
     std::vector<Rect> drawings;          // stamps, shapes, ink, callouts
-    std::vector<Rect> covers;            // those of them that hide what is below
     std::vector<Rect> fields;            // of a form, that have frames
     std::vector<SheetComment> comments;  // what is written in any of them, and in notes
 };

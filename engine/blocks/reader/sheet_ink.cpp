@@ -75,7 +75,6 @@ class InkReader : DraftReader {
         for (const std::vector<Rect>* others : {&drawn.boxes, &shapes})
             frames.insert(frames.end(), others->begin(), others->end());
         FindPictures(sheet_, drawn);
-        TakeWhatWasTypedOver(Placed(ink_.covers));
         LayComments(sheet_, comments);
         FindTextsInPictures(lines, frames, std::move(drawn.formulas));
         for (const auto& [box, mark] : ink_.inkMarks) {
@@ -110,28 +109,6 @@ class InkReader : DraftReader {
         } else {
             for (const PageInk::Area& shape : sheer) shapes.push_back(toSheet_.Apply(shape.box));
         }
-    }
-
-    // Who lays a white box over a price and types another one there wants no reader to see the old one.
-    void TakeWhatWasTypedOver(const std::vector<Rect>& covers) {
-        const auto isTyped = [&](const SheetWord& word) {
-            return word.start < flow_.places.size() && page_.Run(flow_.places[word.start].run).annotation > 0;
-        };
-        std::vector<SheetWord> typed;
-        if (!covers.empty()) std::ranges::copy_if(sheet_.words, std::back_inserter(typed), isTyped);
-        if (typed.empty()) return;
-        std::erase_if(sheet_.words, [&](const SheetWord& word) {
-            const auto isOver = [&](const SheetWord& other) {
-                const double shared = std::min(word.right, other.right) - std::max(word.left, other.left);
-                return AreOnOneLine(word, other) && 2 * shared > word.right - word.left;
-            };
-            const bool isGone =
-                !isTyped(word) && IsInOneOf(covers, MiddleOfWord(word)) && std::ranges::any_of(typed, isOver);
-            if (isGone)
-                sheet_.lostLetters -=
-                    SumOfLetters(TextOfWord(sheet_, static_cast<uint32_t>(&word - sheet_.words.data())));
-            return isGone;
-        });
     }
 
     void FindTextsInPictures(const std::vector<Rect>& lines, const std::vector<Rect>& frames,

@@ -96,6 +96,11 @@ struct ActualText {
 struct PageText {
     std::vector<TextRun> runs;
     std::vector<ActualText> actualTexts;
+    struct WhiteBox {
+        Rect box;
+        int32_t annotation;  // as runs count them: it hides the page and those before
+    };
+    std::vector<WhiteBox> whiteBoxes;
     Rect visibleBox;
     bool hasRightToLeft = false;  // Hebrew, Arabic and their like
 

@@ -558,6 +558,7 @@ std::shared_ptr<const PageText> CollectTextRuns(const PageContent& page, std::sh
     session.options.observer = nullptr;
     for (const ExtraForm& extra : options.above) {
         ++session.annotation;
+        if (extra.whiteBox) result->whiteBoxes.push_back({*extra.whiteBox, session.annotation});
         TextGState state;
         state.ctm = extra.toUser;
         // The page's resources are of no use to a form out of another file.

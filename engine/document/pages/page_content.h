@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "engine/api/geometry.h"
@@ -25,7 +26,8 @@ struct ExtraForm {
     IPtr<IPdfStreamObj> form;
     Matrix toUser;  // from where the form's own matrix leads to the page's user space
     std::shared_ptr<const void> owner;
-    bool isDrawing = false;  // a stamp, a shape, ink, a callout: what it says belongs to its picture
+    bool isDrawing = false;             // a stamp, a shape, ink, a callout: what it says belongs to its picture
+    std::optional<Rect> whiteBox = {};  // that hides what is below
 };
 
 // A page of an opened file, straight from its reader.

@@ -7,6 +7,7 @@
 #include "engine/api/render.h"
 #include "engine/blocks/reader/sheet_reader.h"
 #include "engine/blocks/sheet/sheet_places.h"
+#include "engine/content/reading/corrected_text.h"
 #include "engine/content/reading/page_words.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/held_back_fields.h"
@@ -31,9 +32,9 @@ int32_t pdfReadSheet(Handle document, int32_t number, Sheet* sheet, bool isTextA
         const std::shared_ptr<const PageText> page = TextOfPage(doc, number - 1, true, &ink, true);
         if (!page) return false;
         PageMarks marks = MarksOfPage(doc, number - 1);
-        ink.AddAnnotations(marks.drawings, marks.covers, marks.fields);
+        ink.AddAnnotations(marks.drawings, marks.fields);
         const std::vector<int32_t> runs = ReadableRuns(*page);
-        *sheet = MakeSheet(*page, JoinTextRuns(*page, runs), ink, geometry, marks.texts, isTextAlone);
+        *sheet = MakeSheet(*page, JoinCorrectedRuns(*page, runs), ink, geometry, marks.texts, isTextAlone);
         const GlyphCount count = CountGlyphs(*page, runs);
         sheet->page = number;
         sheet->comments = std::move(marks.comments);

@@ -2,6 +2,7 @@
 
 #include "engine/api/page_blocks.h"
 #include "engine/blocks/tables/known_tables.h"
+#include "engine/content/reading/corrected_text.h"
 #include "engine/content/reading/placed_words.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/render/text_of_page.h"
@@ -42,7 +43,7 @@ int32_t pdfReadTextItems(Handle document, int32_t number, PageTextItems* items, 
         const std::shared_ptr<const PageText> page = TextOfPage(doc, number - 1, true, &shown, true);
         if (!page) return false;
         const std::vector<int32_t> runs = ReadableRuns(*page);
-        *items = PlaceWords(*page, JoinTextRuns(*page, runs), shown.graphics.Rules());
+        *items = PlaceWords(*page, JoinCorrectedRuns(*page, runs), shown.graphics.Rules());
         items->hasGraphics = shown.graphics.HasFound();
         const GlyphCount count = CountGlyphs(*page, runs);
         items->glyphs = count.all;

@@ -1,0 +1,116 @@
+#include "engine/content/reading/corrected_text.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "engine/content/finding/text_selection.h"
+#include "engine/content/reading/characters.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+// What is corrected as a whole: a word, a digit, a sign.
+struct Piece {
+    size_t start, end;  // in the flow
+    int32_t annotation;
+    Rect box;         // from its feet to the height of small letters, which a box has to hide
+    Point low, high;  // the middle of both
+};
+
+Point MiddleOf(Point one, Point other) {
+    return {(one.x + other.x) / 2, (one.y + other.y) / 2};
+}
+
+Piece PieceAt(const PageText& page, const TextFlow& flow, size_t start) {
+    constexpr double kSmallLetter = 0.45;  // of the size of letters
+    const auto runOf = [&](size_t unit) -> const TextRun& { return page.Run(flow.places[unit].run); };
+    const auto isOfWord = [&](size_t unit) {
+        return unit < flow.text.size() && flow.places[unit].run >= 0 && base::IsLetter(flow.text[unit]) &&
+               !IsIdeographic(flow.text[unit]) && runOf(unit).annotation == runOf(start).annotation;
+    };
+    size_t end = start + 1;
+    while (isOfWord(start) && isOfWord(end)) ++end;
+    const TextRun &first = runOf(start), &last = runOf(end - 1);
+    const double from = CharOffsetInRun(first, static_cast<size_t>(flow.places[start].unit)).start,
+                 to = CharOffsetInRun(last, static_cast<size_t>(flow.places[end - 1].unit)).end;
+    const auto high = [](const TextRun& run) { return kSmallLetter * run.fontSize * run.font->em; };
+    const Point feet[] = {first.At(from, 0), last.At(to, 0)};
+    const Point heads[] = {first.At(from, high(first)), last.At(to, high(last))};
+    Rect box{feet[0].x, feet[0].y, feet[0].x, feet[0].y};
+    for (const Point& corner : {feet[1], heads[0], heads[1]})
+        box = box.United({corner.x, corner.y, corner.x, corner.y});
+    return {start, end, first.annotation, box, MiddleOf(feet[0], feet[1]), MiddleOf(heads[0], heads[1])};
+}
+
+bool IsBelow(const Piece& piece, const PageText::WhiteBox& white) {
+    return piece.annotation < white.annotation && white.box.Contains(piece.low) && white.box.Contains(piece.high);
+}
+
+// Whether half of a piece at least is below what is written on a box.
+bool IsWrittenOver(const PageText& page, const Piece& piece, const PageText::WhiteBox& white) {
+    const bool isLevel = std::abs(piece.high.y - piece.low.y) > std::abs(piece.high.x - piece.low.x);
+    const auto lengthOf = [&](const Rect& box) { return isLevel ? box.Width() : box.Height(); };
+    double shared = 0;
+    for (const TextRun& run : page.runs) {
+        if (run.annotation < white.annotation || run.isHidden) continue;
+        const Rect both = run.toPage.Apply(LineBoxOf(run)).Intersected(piece.box);
+        if (!both.IsEmpty()) shared += lengthOf(both);
+    }
+    return shared > 0 && 2 * shared >= lengthOf(piece.box);
+}
+
+// A blank stays where something is gone, or its neighbours would be one word.
+TextFlow Without(const TextFlow& flow, const std::vector<bool>& isGone) {
+    TextFlow left;
+    const auto endsWithBlank = [&] { return left.text.empty() || IsBlank(left.text.back()); };
+    const auto add = [&](char16_t unit, const TextPlace& place) {
+        left.text += unit;
+        left.places.push_back(place);
+    };
+    bool isBehindGap = false;
+    for (size_t i = 0; i < flow.text.size(); ++i) {
+        const bool isBlank = IsBlank(flow.text[i]);
+        if (isGone[i]) {
+            isBehindGap = true;
+        } else if (isBehindGap && isBlank && endsWithBlank()) {
+            if (flow.text[i] == u'\n' && !left.text.empty()) left.text.back() = u'\n', left.places.back() = {};
+        } else {
+            if (isBehindGap && !isBlank && !endsWithBlank()) add(u' ', {});
+            isBehindGap &= isBlank;
+            add(flow.text[i], flow.places[i]);
+        }
+    }
+    return left;
+}
+
+}  // namespace
+
+TextFlow JoinCorrectedRuns(const PageText& page, std::span<const int32_t> runs) {
+    TextFlow flow = JoinTextRuns(page, runs);
+    if (page.whiteBoxes.empty()) return flow;
+    std::vector<Piece> pieces;
+    for (size_t i = 0; i < flow.text.size(); ++i) {
+        if (flow.places[i].run < 0 || IsBlank(flow.text[i])) continue;
+        pieces.push_back(PieceAt(page, flow, i));
+        i = pieces.back().end - 1;
+    }
+    std::vector<bool> isGone(flow.text.size());
+    for (const PageText::WhiteBox& white : page.whiteBoxes) {
+        const auto isBelow = [&](const Piece& piece) { return IsBelow(piece, white); };
+        // Dots and lines are there to be written on.
+        const auto isCorrected = [&](const Piece& piece) {
+            return base::IsLetterOrDigit(flow.text[piece.start]) && isBelow(piece) && IsWrittenOver(page, piece, white);
+        };
+        if (std::ranges::none_of(pieces, isCorrected)) continue;
+        for (const Piece& piece : pieces) {
+            if (isBelow(piece))
+                std::fill(isGone.begin() + static_cast<ptrdiff_t>(piece.start),
+                          isGone.begin() + static_cast<ptrdiff_t>(piece.end), true);
+        }
+    }
+    return Without(flow, isGone);
+}
+
+}  // namespace tavro
