@@ -154,6 +154,31 @@ class StandingText {
     std::vector<double> rows_;  // baselines of level words, from below
 };
 
+// What stamps and remarks say belongs to no row of the page. Each has its own ones, below the page's `bottom`, and
+// begins with the page's text: its columns stay what they are. `drawings` are the annotations that draw the words, or
+// 0.
+void LayBelow(double bottom, std::span<const int32_t> drawings, std::vector<PageTextItem>& words) {
+    double left = HUGE_VAL;
+    for (size_t i = 0; i < words.size(); ++i) {
+        if (drawings[i] == 0 && words[i].height > 0) left = std::min(left, words[i].left);
+    }
+    if (left == HUGE_VAL) return;
+    for (size_t first = 0, end = 0; first < words.size(); first = end) {
+        const auto isNext = [&](size_t i) { return i < words.size() && drawings[i] == drawings[first]; };
+        for (end = first + 1; isNext(end);) ++end;
+        if (drawings[first] == 0) continue;
+        const std::span own(words.begin() + static_cast<ptrdiff_t>(first), end - first);
+        const double start = std::ranges::min(own, {}, &PageTextItem::left).left;
+        const double top = std::ranges::max(own, {}, &PageTextItem::y).y + own[0].height;
+        for (PageTextItem& word : own) {
+            word.left += left - start;
+            word.right += left - start;
+            word.y += bottom - top;
+        }
+        bottom = std::ranges::min(own, {}, &PageTextItem::y).y - own[0].height;
+    }
+}
+
 }  // namespace
 
 int32_t QuarterTurnOf(Point start, Point end) {
@@ -173,6 +198,7 @@ PageTextItems PlaceWords(const PageText& page, const TextFlow& flow, std::span<c
     PageTextItems items;
     Baselines baselines;
     std::vector<std::optional<Rect>> clips;
+    std::vector<int32_t> drawings;
     const TextObjects objects(page, flow);
     // A watermark belongs to no cell, but may be all that a page says.
     const bool hasOthers = std::ranges::any_of(
@@ -181,6 +207,7 @@ PageTextItems PlaceWords(const PageText& page, const TextFlow& flow, std::span<c
         const int32_t run = flow.places[word.place].run;
         const Rect* clip = run < 0 ? nullptr : page.Run(run).clip;
         clips.push_back(clip ? std::optional(*clip) : std::nullopt);
+        drawings.push_back(run < 0 || !page.Run(run).isOfDrawing ? 0 : page.Run(run).annotation);
         const bool isLeftOut = !quarterTurn && hasOthers && run >= 0 && page.Run(run).isWatermark;
         baselines.push_back({word.start.x, word.start.y, word.end.x, word.end.y});
         items.words.push_back({.left = 0,
@@ -210,7 +237,10 @@ PageTextItems PlaceWords(const PageText& page, const TextFlow& flow, std::span<c
         if (clips[i]) clips[i] = turn.Apply(*clips[i]);
     }
     CutOff(items.words, clips);
-    if (!quarterTurn) StandingText(items.words, baselines).LayDown();
+    if (!quarterTurn) {
+        StandingText(items.words, baselines).LayDown();
+        LayBelow(turn.Apply(page.visibleBox).y0, drawings, items.words);
+    }
     std::erase_if(items.words, [](const PageTextItem& word) {
         const double extent = std::abs(word.left) + std::abs(word.right) + std::abs(word.y) + word.height;
         return !(extent < kFarthest) || word.height <= kLeastHeight;

@@ -299,6 +299,19 @@ TEST(PageLayout, ItIsWhatThePageShows) {
     EXPECT_EQ(Shown(CollectPageTextItems(pdf.document, 2)), "Name:|Ann;");
 }
 
+// Or it would move the numbers of its row into other columns.
+TEST(PageLayout, AStampIsInNoRowOfATable) {
+    std::string table;
+    for (const int y : {300, 280, 260}) table += TextAt(100, y, "Tea") + TextAt(200, y, "2") + TextAt(300, y, "1.50");
+    const std::string says = "/DA(/Helv 10 Tf 0 g)/IT/FreeTextCallout/CL[90 270 100 270]/Contents";
+    for (const int x : {40, 130, 220, 330}) {
+        const std::string at = "/Rect[" + std::to_string(x) + " 273 " + std::to_string(x + 60) + " 293]";
+        const OpenedPdf pdf(SamplePdf({{table, "/Annots[<</Subtype/FreeText" + at + says +
+                                                   "(PAID)>><</Subtype/FreeText" + at + says + "(12)>>]"}}));
+        EXPECT_EQ(Shown(CollectPageTextItems(pdf.document, 1)), "Tea|2|1.50;Tea|2|1.50;Tea|2|1.50;PAID;12;") << x;
+    }
+}
+
 TEST(PageLayout, ColumnsOfAHebrewPageBeginAtTheRight) {
     const std::string table =
         TextAt(100, 300, "cba", "H") + TextAt(200, 300, "m n") + TextAt(100, 280, "cba", "H") + TextAt(200, 280, "n m");
