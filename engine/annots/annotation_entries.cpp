@@ -86,8 +86,9 @@ Rect RectToDraw(const ObjectSource& source, const IPtr<IPdfDict>& annotation, co
 
 std::string AnnotKind(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
     const std::string subtype = source.NameKey(annotation, "Subtype");
-    const bool isCallout = subtype == "FreeText" && source.NameKey(annotation, "IT") == kCalloutIntent;
-    return isCallout ? kCalloutIntent : subtype;
+    if (subtype != "FreeText") return subtype;
+    const bool hasFrame = source.RealKey(source.ResolveKeyDict(annotation, "BS"), "W", 0) > 0;
+    return hasFrame || source.NameKey(annotation, "IT") == kCalloutIntent ? kCalloutIntent : subtype;
 }
 
 bool CarriesRemark(std::string_view kind) {

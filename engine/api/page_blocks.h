@@ -128,6 +128,7 @@ struct SheetGround {
     bool isDrawnMark = false;  // a watermark whose letters are shapes
     bool isComment = false;    // nothing of the page itself
     bool isInFront = false;    // of the words, as colours are there that would hide it
+    bool isOpaque = false;     // a remark on a ground of its own: it hides words, or it couldn't be read
     bool isArea = false;       // coloured areas without words
     PageFrame frame = {};
     std::u16string words = {};  // that stand in it, and are no text

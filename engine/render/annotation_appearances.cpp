@@ -37,12 +37,10 @@ bool IsHidden(const ObjectSource& source, const IPtr<IPdfDict>& annotation, cons
     return !(options.printsWhatIsFilledIn && isSeen && IsFilledIn({source, annotation}));
 }
 
-// Other colours mark what is below them. What has a frame or points at something is a remark, and lies beside its
-// words.
+// Other colours mark what is below them.
 std::optional<Rect> WhiteBoxOf(const ObjectSource& source, const IPtr<IPdfDict>& annotation, std::string_view kind) {
     constexpr int32_t kWhite = 0xFFFFFF;
-    const bool isTyped = kind == "FreeText" && !(source.RealKey(source.ResolveKeyDict(annotation, "BS"), "W", 0) > 0);
-    const char* const ground = kind == "Square" ? "IC" : isTyped ? "C" : nullptr;
+    const char* const ground = kind == "Square" ? "IC" : kind == "FreeText" ? "C" : nullptr;
     if (!ground || ColorEntry(source, annotation, ground) != kWhite || AnnotOpacity(source, annotation) < 1) return {};
     return AnnotInnerRect(source, annotation);
 }

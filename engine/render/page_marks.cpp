@@ -60,6 +60,9 @@ class MarkCollector {
         if (isMark || subtype == "Text" || IsDrawing(subtype)) AddComment(source, annotation);
         if (IsDrawing(subtype)) {
             marks_.drawings.push_back(AnnotRect(source, annotation).value_or(Rect{}).Normalised());
+            const bool isText = source.NameKey(annotation, "Subtype") == "FreeText";
+            if (isText && ColorEntry(source, annotation, "C") != kNoColor)
+                marks_.covers.push_back(marks_.drawings.back());
             return;
         }
         const auto kind = std::ranges::find(kKinds, subtype, [](const auto& row) { return row.subtype; });

@@ -11,6 +11,7 @@ namespace tavro {
 struct PageMarks {
     std::vector<TextMark> texts;
     std::vector<Rect> drawings;          // stamps, shapes, ink, callouts
+    std::vector<Rect> covers;            // callouts among them that have a ground
     std::vector<Rect> fields;            // of a form, that have frames
     std::vector<SheetComment> comments;  // what is written in any of them, and in notes
 };

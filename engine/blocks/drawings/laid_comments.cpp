@@ -7,7 +7,7 @@
 
 namespace tavro {
 
-void LayComments(PageSheet& sheet, const std::vector<Rect>& comments) {
+void LayComments(PageSheet& sheet, const std::vector<Rect>& comments, const std::vector<Rect>& covers) {
     constexpr double kLine = 1;  // around what is drawn
     if (sheet.look != PageSheet::Look::Text) return;
     for (const Rect& comment : comments) {
@@ -16,7 +16,8 @@ void LayComments(PageSheet& sheet, const std::vector<Rect>& comments) {
         SheetGround& laid = sheet.grounds.emplace_back();
         laid.box = Around(comment, kLine).Intersected({0, 0, sheet.width, sheet.height});
         laid.isComment = true;
-        laid.isInFront = IsOnColor(sheet, comment);
+        laid.isOpaque = std::ranges::count(covers, comment) > 0;
+        laid.isInFront = laid.isOpaque || IsOnColor(sheet, comment);
     }
 }
 

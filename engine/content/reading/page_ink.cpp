@@ -71,7 +71,8 @@ void PageInk::AddBox(std::vector<Rect>& to, const Rect& box) {
     }
 }
 
-void PageInk::AddAnnotations(const std::vector<Rect>& shown, const std::vector<Rect>& frames) {
+void PageInk::AddAnnotations(const std::vector<Rect>& shown, const std::vector<Rect>& filled,
+                             const std::vector<Rect>& frames) {
     const auto add = [&](const std::vector<Rect>& marks, std::vector<Rect>& to) {
         for (const Rect& box : marks) {
             const Rect seen = box.Intersected(page_);
@@ -79,6 +80,7 @@ void PageInk::AddAnnotations(const std::vector<Rect>& shown, const std::vector<R
         }
     };
     add(shown, drawings);
+    add(filled, covers);
     add(frames, fields);
 }
 

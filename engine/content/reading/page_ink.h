@@ -26,6 +26,7 @@ class PageInk final : public ContentObserver {
     std::vector<Rect> dots;         // too short for rules, as those of a code are
     std::vector<Rect> squares;      // small ones of the rules, as those that are to be ticked
     std::vector<Rect> drawings;     // of comments: none of the shapes
+    std::vector<Rect> covers;       // those of them that are texts on a ground
     std::vector<Rect> fields;       // of a form, when they have frames
     struct Mark {
         int32_t place;  // the operator that shows a text: TextRun::OpSeq
@@ -40,7 +41,8 @@ class PageInk final : public ContentObserver {
     explicit PageInk(const Rect& visibleBox) : clip_(visibleBox), page_(visibleBox) {}
 
     // Adds comments and fields that lie on the page, as far as they do: comments may reach anywhere.
-    void AddAnnotations(const std::vector<Rect>& shown, const std::vector<Rect>& frames);
+    void AddAnnotations(const std::vector<Rect>& shown, const std::vector<Rect>& filled,
+                        const std::vector<Rect>& frames);
 
     void Operation(const PsrOp& op, const TextGState& state, const Matrix& tm, std::span<const TextRun> runs) override;
     void Image(const Matrix& ctm, bool isOpaque) override;

@@ -32,7 +32,7 @@ int32_t pdfReadSheet(Handle document, int32_t number, Sheet* sheet, bool isTextA
         const std::shared_ptr<const PageText> page = TextOfPage(doc, number - 1, true, &ink, true);
         if (!page) return false;
         PageMarks marks = MarksOfPage(doc, number - 1);
-        ink.AddAnnotations(marks.drawings, marks.fields);
+        ink.AddAnnotations(marks.drawings, marks.covers, marks.fields);
         const std::vector<int32_t> runs = ReadableRuns(*page);
         *sheet = MakeSheet(*page, JoinCorrectedRuns(*page, runs), ink, geometry, marks.texts, isTextAlone);
         const GlyphCount count = CountGlyphs(*page, runs);
@@ -122,7 +122,7 @@ int32_t WritePart(Handle document, const Sheet& sheet, const Rect& box, ShownInk
         if (std::ranges::count(sheet.grounds, box, &SheetGround::box) > 0) parts.annotations.takes = isOwn;
         Bitmap drawn;
         if (!DrawDocumentPage(doc, sheet.page - 1, parts, place, drawn)) return false;
-        if (comment && comment->isInFront && HasWords(sheet, box)) MakeSheer(drawn);
+        if (comment && comment->isInFront && !comment->isOpaque && HasWords(sheet, box)) MakeSheer(drawn);
         const int32_t pixel = comment ? 4 : 3;  // bytes
         std::vector<uint8_t> samples(static_cast<size_t>(area.x1) * static_cast<size_t>(pixel));
         TargetBitmap row{samples.data(), area.x1, 1, area.x1 * pixel, comment ? kPixelsRgba : kPixelsRgb};

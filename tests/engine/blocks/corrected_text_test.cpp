@@ -56,7 +56,6 @@ TEST(CorrectedText, IsGoneFromWordReflowAndSpreadsheets) {
         {"sheer", Square(name, "/IC[1 1 1]/CA .5") + Typed("-----", name), all + "----- "},
         {"an ellipse, which doesn't fill its box",
          "<</Subtype/Circle/IC[1 1 1]/Rect[" + name + "]>>" + Typed("Ida", name), all + "Ida "},
-        {"a text box with a frame", Typed("Ida", name, "/C[1 1 1]/BS<</W 1>>"), all + "Ida "},
         {"a box that cuts through the line", Square("70 583 138 599") + Typed("Ida", "70 578 138 594"), all + "Ida "},
     };
     for (const auto& [what, annotations, words] : cases) {

@@ -69,17 +69,26 @@ TEST(DrawnBlocks, HiddenCommentsStayHidden) {
 }
 
 // Unlike what was typed on the page. Where there are no pictures, both are text.
-TEST(DrawnBlocks, ACalloutIsADrawingWithARemark) {
-    for (const bool isCallout : {false, true}) {
-        const std::string callout = isCallout ? "/IT/FreeTextCallout/CL[110 605 220 605]/RD[20 0 0 0]" : "";
-        const OpenedPdf opened = Opened(
-            Text(72, 600, "Price"),
-            "/Annots[<</Subtype/FreeText/DA(/Helv 12 Tf 0 g)/Contents(costly)/Rect[200 590 300 620]" + callout + ">>]");
-        EXPECT_EQ(WordsOf(SheetOf(opened, true)), u"Price costly");
+TEST(DrawnBlocks, CalloutsAndTextsWithAFrameAreDrawingsWithARemark) {
+    const struct {
+        const char *look, *box;
+        bool isRemark, isInFront = false;
+    } cases[] = {{"", "200 590 300 620", false},
+                 {"/BS<</W 0>>", "200 590 300 620", false},
+                 {"/BS<</W 1>>", "200 590 300 620", true},
+                 {"/BS<</W 1>>/C[1 1 1]", "70 596 130 612", true, true},  // the words below it are still there
+                 {"/IT/FreeTextCallout/CL[110 605 220 605]/RD[20 0 0 0]", "200 590 300 620", true},
+                 {"/IT/FreeTextCallout/CL[72 605 90 605]/C[1 1 1]", "70 596 130 612", true, true}};
+    for (const auto& [look, box, isRemark, isInFront] : cases) {
+        const OpenedPdf opened =
+            Opened(Text(72, 600, "Price"), "/Annots[<</Subtype/FreeText/DA(/Helv 12 Tf 0 g)/Contents(costly)/Rect[" +
+                                               std::string(box) + "]" + look + ">>]");
+        EXPECT_EQ(WordsOf(SheetOf(opened, true)), u"Price costly") << look;
         const Sheet sheet = SheetOf(opened);
-        EXPECT_EQ(WordsOf(sheet), isCallout ? u"Price" : u"Price costly");
-        EXPECT_EQ(sheet.comments.size(), isCallout ? 1u : 0u);
-        EXPECT_EQ(sheet.pictures.size() + sheet.grounds.size(), isCallout ? 1u : 0u);
+        EXPECT_EQ(WordsOf(sheet), isRemark ? u"Price" : u"Price costly") << look;
+        EXPECT_EQ(sheet.comments.size(), isRemark ? 1u : 0u) << look;
+        ASSERT_EQ(sheet.pictures.size() + sheet.grounds.size(), isRemark ? 1u : 0u) << look;
+        EXPECT_EQ(std::ranges::any_of(sheet.grounds, &SheetGround::isInFront), isInFront) << look;
     }
 }
 
