@@ -105,7 +105,8 @@ bool HangOnWords(const PageSheet& sheet, const Rect& box, std::vector<FlowBand>&
             // What stands above all of a column may belong to the head.
             if (holder ? block.top > low : &block == &own.blocks[0] && block.top > box.y1) break;
             PlacedTable* const table = block.Table();
-            if (table && table->box.Contains({middle.x, box.y0}) && HangInTable(sheet, box, *table, hung)) return true;
+            const bool isOfRow = table && box.y0 >= table->box.y0 && box.y0 <= table->box.y1;  // on it or beside it
+            if (isOfRow && HangInTable(sheet, box, *table, hung)) return true;
             if (block.isPage || block.IsHung() || (block.Picture() && holder)) continue;
             const bool isOpen = mayGoOn && block.IsOwnText();
             mayGoOn &= !isOpen;

@@ -227,6 +227,7 @@ TEST(Blocks, CommentsHangOnTheWordsBelowThem) {
         {0, "110 26 150 42", "The boats are new. on paper, The boats are here. on paper, "},
         {1, "76 102 120 118", "27, 55, "},
         {1, "206 582 240 598", "Quay, Quay, "},
+        {1, "50 582 64 598", "3, 31, "},  // beside the table
         {2, "76 622 120 638", "Lamp, Lamp, "},
     };
     for (const auto& [expectedTables, place, expected] : cases) {
