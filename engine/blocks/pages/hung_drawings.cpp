@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/blocks/drawings/touching_shapes.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/tables/cell_tables.h"
 #include "platform/base/text_direction.h"
@@ -96,6 +97,7 @@ bool HangOnWords(const PageSheet& sheet, const Rect& box, std::vector<FlowBand>&
     FlowColumn* column = nullptr;
     FlowBlock* holder = nullptr;
     bool isInFoot = middle.y > kFoot * sheet.height;
+    double pictureEnd = 0;  // of the one that the drawing reaches into
     for (FlowBand& band : bands) {
         FlowColumn& own = NearestColumn(band, middle.x);
         // From under a picture on the paper some programs move the notes to the next page.
@@ -107,6 +109,9 @@ bool HangOnWords(const PageSheet& sheet, const Rect& box, std::vector<FlowBand>&
             PlacedTable* const table = block.Table();
             const bool isOfRow = table && box.y0 >= table->box.y0 && box.y0 <= table->box.y1;  // on it or beside it
             if (isOfRow && HangInTable(sheet, box, *table, hung)) return true;
+            // What stands beside a picture comes below it in a word processor, and would take an arrow along.
+            if (block.top < pictureEnd) continue;
+            if (block.Picture() && !block.IsHung() && Overlap(BoxOf(block), box)) pictureEnd = block.bottom;
             if (block.isPage || block.IsHung() || (block.Picture() && holder)) continue;
             const bool isOpen = mayGoOn && block.IsOwnText();
             mayGoOn &= !isOpen;

@@ -251,6 +251,24 @@ TEST(Blocks, CommentsHangOnTheWordsBelowThem) {
     }
 }
 
+// A remark beside a picture comes below it in a word processor, and its arrow still has to point into the picture.
+TEST(Blocks, AnArrowStaysOnItsPicture) {
+    const std::string page = ShownLines({{72, 640, "The lamps are old."}, {330, 560, "A crack"}}) +
+                             Image(72, 480, 240, 140) + ShownLines({{72, 440, "The boats are new."}});
+    const struct {
+        const char *place, *holder;
+    } cases[] = {{"200 530 328 564", "The lamps are old."}, {"200 410 328 490", "The boats are new."}};
+    for (const auto& [place, holder] : cases) {
+        const DocumentBlocks document = BlocksOf({page}, {}, "<</Subtype/Line/Rect[" + std::string(place) + "]>>");
+        std::string found;
+        for (const DocumentBlock& block : document.sections.at(0).blocks) {
+            const auto* text = std::get_if<ParagraphBlock>(&block);
+            if (text && !text->grounds.empty()) found += TextOf(*text);
+        }
+        EXPECT_EQ(found, holder);
+    }
+}
+
 // Some programs would set the text at the top, and leave the comment.
 TEST(Blocks, ATextInTheMiddleOfItsCellStaysBelowItsComment) {
     std::string page = ShownLines({{80, 642, "Lamp"}, {210, 622, "Quay"}, {80, 562, "Boat"}, {210, 562, "Lake"}});
