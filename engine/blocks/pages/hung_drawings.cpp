@@ -101,7 +101,8 @@ bool HangOnWords(const PageSheet& sheet, const Rect& box, std::vector<FlowBand>&
     for (FlowBand& band : bands) {
         FlowColumn& own = NearestColumn(band, middle.x);
         // From under a picture on the paper some programs move the notes to the next page.
-        isInFoot &= own.notes.empty();
+        const auto reachesAsLow = [&](const FlowBlock& block) { return block.IsOwnText() && block.bottom > middle.y; };
+        isInFoot &= own.notes.empty() && std::ranges::none_of(own.blocks, reachesAsLow);
         bool mayGoOn = sheet.page > 1 || &own != &bands[0].columns[0];  // from the page or the column before
         for (FlowBlock& block : own.blocks) {
             // What stands above all of a column may belong to the head.

@@ -251,6 +251,16 @@ TEST(Blocks, CommentsHangOnTheWordsBelowThem) {
     }
 }
 
+TEST(Blocks, ASignatureOnTheLastLineOfAFullPageGoesWithIt) {
+    std::vector<Line> lines = TextFrom(640, 48);
+    lines.push_back({72, 46, "Signature: ________________"});
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)}, {}, "<</Subtype/Ink/Rect[140 42 220 62]>>");
+    const auto& last = std::get<ParagraphBlock>(document.sections.at(0).blocks.back());
+    EXPECT_TRUE(TextOf(last).starts_with("Signature")) << TextOf(last);
+    ASSERT_EQ(last.grounds.size(), 1u);
+    EXPECT_FALSE(last.grounds[0].isOnPaper);
+}
+
 // A remark beside a picture comes below it in a word processor, and its arrow still has to point into the picture.
 TEST(Blocks, AnArrowStaysOnItsPicture) {
     const std::string page = ShownLines({{72, 640, "The lamps are old."}, {330, 560, "A crack"}}) +
