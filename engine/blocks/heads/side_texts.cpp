@@ -234,8 +234,9 @@ std::vector<PlacedParagraph> SideTextOf(const PageSheet& sheet, const WordIndice
     const auto frame = std::ranges::find_if(frames, isAround);
     const auto area =
         std::find_if(sheet.areas.rbegin(), sheet.areas.rend(), [&](const SheetArea& one) { return isAround(one.box); });
-    // A colour reaches from one side of the frame to the other.
-    const bool hasColor = area != sheet.areas.rend() && area->color != kWhite;
+    // A colour reaches from one side of the frame to the other. One that lies on the page would be there twice, and
+    // hide what is drawn on it.
+    const bool hasColor = area != sheet.areas.rend() && area->color != kWhite && !IsLaid(sheet, area->box);
     constexpr double kPadding = 4;  // between a line and its text
     const Span place = frame != frames.end() ? Span{frame->x0 + kPadding, frame->x1 - kPadding}
                        : hasColor            ? Span{area->box.x0, area->box.x1}

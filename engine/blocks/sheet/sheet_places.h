@@ -131,6 +131,12 @@ inline bool CoversPage(const PageSheet& sheet, const Rect& box) {
     return AreaOf(box) >= kLeast * sheet.width * sheet.height;
 }
 
+// Whether a colour lies on the page as a picture of its own.
+inline bool IsLaid(const PageSheet& sheet, const Rect& area) {
+    return std::ranges::any_of(sheet.grounds,
+                               [&](const SheetGround& one) { return one.isArea && IsWithin(area, one.box); });
+}
+
 // Whether an area is the band of a letterhead, which belongs to the paper, whatever the text does.
 bool IsBand(const PageSheet& sheet, const Rect& area);
 // Whether something lies on such a band, whose picture shows it. On higher ones, as flyers have them, photos are

@@ -464,12 +464,8 @@ Span SidesOf(const PageSheet& sheet, const CellGrid& grid, const CellGrid::Cell&
 
 // The uppermost colour behind a cell, or -1. What lies there as a picture is none, unless it fills the cell.
 int64_t ColorOfCell(const PageSheet& sheet, const Rect& cell) {
-    const auto isLaid = [&](const Rect& area) {
-        return std::ranges::any_of(sheet.grounds,
-                                   [&](const SheetGround& one) { return one.isArea && IsWithin(area, one.box); });
-    };
     const auto area = std::find_if(sheet.areas.rbegin(), sheet.areas.rend(), [&](const SheetArea& one) {
-        return one.box.Contains(MiddleOf(cell)) && (FillsCell(cell, one.box) || !isLaid(one.box));
+        return one.box.Contains(MiddleOf(cell)) && (FillsCell(cell, one.box) || !IsLaid(sheet, one.box));
     });
     return area == sheet.areas.rend() || area->color == kWhite ? -1 : static_cast<int64_t>(area->color);
 }
