@@ -26,6 +26,13 @@ struct Shade {
     }
 };
 
+// Whether a colour that lies on the page as a picture would hide what is drawn on it, were it there once more behind
+// its texts. On a flyer it has to be, or they would slide over the photos when somebody writes on.
+bool HidesDrawings(const PageSheet& sheet, const Rect& area) {
+    const bool isSideColumn = 2 * area.Width() < sheet.width && IsBand(sheet, area) && IsLaid(sheet, area);
+    return isSideColumn || IsShownByBand(sheet, area);
+}
+
 // What lies uppermost behind a line, from one of its ends to the other. The colour of the whole page is none of its
 // texts'.
 Shade ShadeBehind(const PageSheet& sheet, const std::vector<Rect>& frames, const SheetLine& line) {
@@ -42,7 +49,7 @@ Shade ShadeBehind(const PageSheet& sheet, const std::vector<Rect>& frames, const
     const auto area =
         std::find_if(sheet.areas.rbegin(), sheet.areas.rend(), [&](const SheetArea& one) { return isBehind(one.box); });
     if (area != sheet.areas.rend() && area->color != kWhite && !HugsWords(*area, left, line.right, line.size) &&
-        !CoversPage(sheet, area->box) && !IsShownByBand(sheet, area->box)) {
+        !CoversPage(sheet, area->box) && !HidesDrawings(sheet, area->box)) {
         shade.box = area->box;
         shade.color = area->color;
     }

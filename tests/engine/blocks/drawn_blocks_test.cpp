@@ -825,23 +825,30 @@ TEST(DrawnBlocks, ThePictureOfAnAreaShowsNothingElse) {
     EXPECT_EQ(shown("", "<</Subtype/Circle/C[1 0 0]/Rect[100 640 140 660]>>"), band) << "a comment";
 }
 
-// Its picture shows the logo, which a colour behind the words would hide. On a flyer both go with the text.
+// Its picture shows the logo, which a colour behind the words would hide. On a flyer both go with the text, and the
+// photo of a CV can be moved.
 TEST(DrawnBlocks, TheBandOfALetterheadHasItsLogo) {
-    for (const int height : {100, 300}) {
-        const bool isFlyer = height > 175;
-        const std::string band =
-            "0 0 1 rg 0 " + std::to_string(700 - height) + " 500 " + std::to_string(height) + " re f\n";
-        const std::string logo = "q 60 0 0 60 72 620 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q 1 g\n";
-        const DocumentBlocks blocks = ArrangeSheets({SheetOf(Opened(
-            band + logo + Text(200, 645, "Harbour Lamps", 14) + "0 g " + Text(72, 300, "The lamps of the harbour")))});
+    const std::string logo = "q 60 0 0 60 20 630 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q 1 g\n";
+    const struct {
+        const char *what, *area;
+        size_t pictures;
+        int64_t color;
+        std::string drawn;
+    } cases[] = {{"a letterhead", "0 600 500 100", 0, -1, logo},
+                 {"a flyer", "0 400 500 300", 1, 0xFF0000, logo},
+                 {"a side column", "0 0 190 700", 1, -1, logo}};
+    for (const auto& c : cases) {
+        const DocumentBlocks blocks = ArrangeSheets({SheetOf(
+            Opened("0 0 1 rg " + std::string(c.area) + " re f\n" + c.drawn + Text(20, 606, "Harbour Lamps", 14) +
+                   "0 g " + Text(210, 300, "The lamps of the harbour")))});
         size_t pictures = 0;
         std::vector<int64_t> colors;
         for (const DocumentBlock& block : blocks.sections.at(0).blocks) {
             pictures += std::holds_alternative<PictureBlock>(block);
             if (const auto* text = std::get_if<ParagraphBlock>(&block)) colors.push_back(text->color);
         }
-        EXPECT_EQ(pictures, isFlyer ? 1u : 0u);
-        EXPECT_EQ(colors, (std::vector<int64_t>{isFlyer ? 0xFF0000 : -1, -1}));
+        EXPECT_EQ(pictures, c.pictures) << c.what;
+        EXPECT_EQ(colors, (std::vector<int64_t>{c.color, -1})) << c.what;
     }
 }
 
