@@ -30,7 +30,9 @@ struct Shade {
 // its texts. On a flyer it has to be, or they would slide over the photos when somebody writes on.
 bool HidesDrawings(const PageSheet& sheet, const Rect& area) {
     const bool isSideColumn = 2 * area.Width() < sheet.width && IsBand(sheet, area) && IsLaid(sheet, area);
-    return isSideColumn || IsShownByBand(sheet, area);
+    const auto isOnIt = [&](const auto& one) { return one.box != area && IsWithin(one.box, area); };
+    return (isSideColumn || IsShownByBand(sheet, area)) &&
+           (std::ranges::any_of(sheet.pictures, isOnIt) || std::ranges::any_of(sheet.areas, isOnIt));
 }
 
 // What lies uppermost behind a line, from one of its ends to the other. The colour of the whole page is none of its

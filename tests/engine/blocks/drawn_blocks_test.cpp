@@ -835,6 +835,7 @@ TEST(DrawnBlocks, TheBandOfALetterheadHasItsLogo) {
         int64_t color;
         std::string drawn;
     } cases[] = {{"a letterhead", "0 600 500 100", 0, -1, logo},
+                 {"the head of a report", "0 600 500 100", 0, 0xFF0000, "1 g\n"},
                  {"a flyer", "0 400 500 300", 1, 0xFF0000, logo},
                  {"a side column", "0 0 190 700", 1, -1, logo}};
     for (const auto& c : cases) {
