@@ -63,6 +63,7 @@ class MarkCollector {
             const bool isText = source.NameKey(annotation, "Subtype") == "FreeText";
             if (isText && ColorEntry(source, annotation, "C") != kNoColor)
                 marks_.covers.push_back(marks_.drawings.back());
+            if (subtype == "Ink") marks_.strokes.push_back(marks_.drawings.back());
             return;
         }
         const auto kind = std::ranges::find(kKinds, subtype, [](const auto& row) { return row.subtype; });

@@ -12,6 +12,7 @@ struct PageMarks {
     std::vector<TextMark> texts;
     std::vector<Rect> drawings;          // stamps, shapes, ink, callouts
     std::vector<Rect> covers;            // callouts among them that have a ground
+    std::vector<Rect> strokes;           // ink among them
     std::vector<Rect> fields;            // of a form, that have frames
     std::vector<SheetComment> comments;  // what is written in any of them, and in notes
 };

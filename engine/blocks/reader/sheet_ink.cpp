@@ -75,7 +75,7 @@ class InkReader : DraftReader {
         for (const std::vector<Rect>* others : {&drawn.boxes, &shapes})
             frames.insert(frames.end(), others->begin(), others->end());
         FindPictures(sheet_, drawn);
-        LayComments(sheet_, comments, Placed(ink_.covers));
+        LayComments(sheet_, comments, Placed(ink_.covers), Placed(ink_.handwriting));
         FindTextsInPictures(lines, frames, std::move(drawn.formulas));
         for (const auto& [box, mark] : ink_.inkMarks) {
             const Point middle = MiddleOf(toSheet_.Apply(box));

@@ -72,7 +72,7 @@ void PageInk::AddBox(std::vector<Rect>& to, const Rect& box) {
 }
 
 void PageInk::AddAnnotations(const std::vector<Rect>& shown, const std::vector<Rect>& filled,
-                             const std::vector<Rect>& frames) {
+                             const std::vector<Rect>& strokes, const std::vector<Rect>& frames) {
     const auto add = [&](const std::vector<Rect>& marks, std::vector<Rect>& to) {
         for (const Rect& box : marks) {
             const Rect seen = box.Intersected(page_);
@@ -81,6 +81,7 @@ void PageInk::AddAnnotations(const std::vector<Rect>& shown, const std::vector<R
     };
     add(shown, drawings);
     add(filled, covers);
+    add(strokes, handwriting);
     add(frames, fields);
 }
 

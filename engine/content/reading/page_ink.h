@@ -27,6 +27,7 @@ class PageInk final : public ContentObserver {
     std::vector<Rect> squares;      // small ones of the rules, as those that are to be ticked
     std::vector<Rect> drawings;     // of comments: none of the shapes
     std::vector<Rect> covers;       // those of them that are texts on a ground
+    std::vector<Rect> handwriting;  // and those that are strokes
     std::vector<Rect> fields;       // of a form, when they have frames
     struct Mark {
         int32_t place;  // the operator that shows a text: TextRun::OpSeq
@@ -42,7 +43,7 @@ class PageInk final : public ContentObserver {
 
     // Adds comments and fields that lie on the page, as far as they do: comments may reach anywhere.
     void AddAnnotations(const std::vector<Rect>& shown, const std::vector<Rect>& filled,
-                        const std::vector<Rect>& frames);
+                        const std::vector<Rect>& strokes, const std::vector<Rect>& frames);
 
     void Operation(const PsrOp& op, const TextGState& state, const Matrix& tm, std::span<const TextRun> runs) override;
     void Image(const Matrix& ctm, bool isOpaque) override;

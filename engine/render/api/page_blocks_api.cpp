@@ -32,7 +32,7 @@ int32_t pdfReadSheet(Handle document, int32_t number, Sheet* sheet, bool isTextA
         const std::shared_ptr<const PageText> page = TextOfPage(doc, number - 1, true, &ink, true);
         if (!page) return false;
         PageMarks marks = MarksOfPage(doc, number - 1);
-        ink.AddAnnotations(marks.drawings, marks.covers, marks.fields);
+        ink.AddAnnotations(marks.drawings, marks.covers, marks.strokes, marks.fields);
         const std::vector<int32_t> runs = ReadableRuns(*page);
         *sheet = MakeSheet(*page, JoinCorrectedRuns(*page, runs), ink, geometry, marks.texts, isTextAlone);
         const GlyphCount count = CountGlyphs(*page, runs);
@@ -116,7 +116,8 @@ int32_t WritePart(Handle document, const Sheet& sheet, const Rect& box, ShownInk
             const Rect own = toSheet.Apply(rect.Intersected(geometry.VisibleBox()));
             const auto isBelow = [&](const SheetPicture& picture) { return IsWithin(own, picture.box); };
             if (!comment) return !IsDrawing(subtype) || std::ranges::any_of(sheet.pictures, isBelow);
-            const bool isIt = IsDrawing(subtype) && IsWithin(box, Around(own, kPoint + kNoise));
+            const bool isIt = comment->hasStrokes ? subtype == "Ink"
+                                                  : IsDrawing(subtype) && IsWithin(box, Around(own, kPoint + kNoise));
             return IsWithin(own, Around(box, kNoise)) && (isIt || subtype == "FreeText");
         };
         if (std::ranges::count(sheet.grounds, box, &SheetGround::box) > 0) parts.annotations.takes = isOwn;

@@ -656,7 +656,7 @@ TEST(DrawnBlocks, WordsBelowACommentStayWhereTheyAre) {
         {"in a frame with two others", "80 300 200 100 re S BT /F 10 Tf 200 350 Td (Door) Tj ET\n",
          "<</Subtype/Circle/C[1 0 0]/Rect[100 310 160 390]>><</Subtype/Ink/C[1 0 0]/Rect[90 330 150 380]>>"
          "<</Subtype/Ink/C[1 0 0]/Rect[120 320 270 370]>>",
-         3, 11},
+         2, 11},
         {"filled, and hiding what is below", "", "<</Subtype/Square/IC[1 1 1]/Rect[60 570 280 614]>>", 1},
         {"over what was typed on the page", "",
          "<</Subtype/FreeText/DA(/Helv 10 Tf 0 g)/Contents(now)/Rect[160 576 190 592]>>"
@@ -677,6 +677,27 @@ TEST(DrawnBlocks, WordsBelowACommentStayWhereTheyAre) {
         EXPECT_EQ(std::ranges::count_if(sheet.grounds, &SheetGround::isComment), grounds) << what;
         EXPECT_EQ(std::ranges::any_of(sheet.grounds, &SheetGround::isInFront), isInFront) << what;
     }
+}
+
+// Some programs make a comment of each stroke.
+TEST(DrawnBlocks, HandwritingIsOnePicture) {
+    const auto strokes = [](std::initializer_list<const char*> boxes) {
+        std::string annotations;
+        for (const std::string box : boxes) annotations += "<</Subtype/Ink/AP<</N 6 0 R>>/Rect[" + box + "]>>";
+        return Opened(Text(72, 600, "The lamps of the harbour are old"), "/Annots[" + annotations + "]",
+                      "0 0 80 40 re f");
+    };
+    const auto shown = [](const OpenedPdf& opened) {
+        const Sheet sheet = SheetOf(opened);
+        std::string file;
+        EXPECT_EQ(sheet.grounds.size(), 1u);
+        EXPECT_EQ(pdfWriteSheetGround(opened.document, sheet, sheet.grounds.at(0), {}, &file), -1);
+        return file;
+    };
+    EXPECT_NE(shown(strokes({"300 640 310 652", "312 640 318 646", "323 636 333 646"})),
+              shown(strokes({"300 640 310 652", "312 640 318 641", "323 636 333 646"})));
+    EXPECT_EQ(SheetOf(strokes({"300 640 310 652", "300 628 310 642"})).grounds.size(), 2u) << "ticks of two rows";
+    EXPECT_EQ(SheetOf(strokes({"86 596 94 612", "128 596 134 612"})).grounds.size(), 2u) << "around a word";
 }
 
 // What was typed on it stays text, and isn't there twice.
