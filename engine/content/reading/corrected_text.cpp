@@ -15,8 +15,9 @@ namespace {
 struct Piece {
     size_t start, end;  // in the flow
     int32_t annotation;
-    Rect box;         // from its feet to the height of small letters, which a box has to hide
-    Point low, high;  // the middle of both
+    Rect box;                 // from its feet to the height of small letters, which a box has to hide
+    Point low, high;          // the middle of both
+    int32_t writtenOver = 0;  // by this annotation at last, or by none
 };
 
 Point MiddleOf(Point one, Point other) {
@@ -44,21 +45,23 @@ Piece PieceAt(const PageText& page, const TextFlow& flow, size_t start) {
     return {start, end, first.annotation, box, MiddleOf(feet[0], feet[1]), MiddleOf(heads[0], heads[1])};
 }
 
-bool IsBelow(const Piece& piece, const PageText::WhiteBox& white) {
-    return piece.annotation < white.annotation && white.box.Contains(piece.low) && white.box.Contains(piece.high);
-}
-
-// Whether half of a piece at least is below what is written on a box.
-bool IsWrittenOver(const PageText& page, const Piece& piece, const PageText::WhiteBox& white) {
+// The last annotation that has written over half of a piece at least, together with those behind it. 0 for none.
+int32_t WrittenOver(const PageText& page, const Piece& piece) {
     const bool isLevel = std::abs(piece.high.y - piece.low.y) > std::abs(piece.high.x - piece.low.x);
     const auto lengthOf = [&](const Rect& box) { return isLevel ? box.Width() : box.Height(); };
     double shared = 0;
-    for (const TextRun& run : page.runs) {
-        if (run.annotation < white.annotation || run.isHidden) continue;
-        const Rect both = run.toPage.Apply(LineBoxOf(run)).Intersected(piece.box);
-        if (!both.IsEmpty()) shared += lengthOf(both);
+    // Annotations come behind the page.
+    for (auto run = page.runs.rbegin(); run != page.runs.rend() && run->annotation > piece.annotation; ++run) {
+        const Rect both = run->toPage.Apply(LineBoxOf(*run)).Intersected(piece.box);
+        if (run->isHidden || both.IsEmpty()) continue;
+        shared += lengthOf(both);
+        if (2 * shared >= lengthOf(piece.box)) return run->annotation;
     }
-    return shared > 0 && 2 * shared >= lengthOf(piece.box);
+    return 0;
+}
+
+bool IsBelow(const Piece& piece, const PageText::WhiteBox& white) {
+    return piece.annotation < white.annotation && white.box.Contains(piece.low) && white.box.Contains(piece.high);
 }
 
 // A blank stays where something is gone, or its neighbours would be one word.
@@ -94,14 +97,15 @@ TextFlow JoinCorrectedRuns(const PageText& page, std::span<const int32_t> runs) 
     for (size_t i = 0; i < flow.text.size(); ++i) {
         if (flow.places[i].run < 0 || IsBlank(flow.text[i])) continue;
         pieces.push_back(PieceAt(page, flow, i));
+        // Dots and lines are there to be written on.
+        if (base::IsLetterOrDigit(flow.text[i])) pieces.back().writtenOver = WrittenOver(page, pieces.back());
         i = pieces.back().end - 1;
     }
     std::vector<bool> isGone(flow.text.size());
     for (const PageText::WhiteBox& white : page.whiteBoxes) {
         const auto isBelow = [&](const Piece& piece) { return IsBelow(piece, white); };
-        // Dots and lines are there to be written on.
         const auto isCorrected = [&](const Piece& piece) {
-            return base::IsLetterOrDigit(flow.text[piece.start]) && isBelow(piece) && IsWrittenOver(page, piece, white);
+            return piece.writtenOver >= white.annotation && isBelow(piece);
         };
         if (std::ranges::none_of(pieces, isCorrected)) continue;
         for (const Piece& piece : pieces) {
