@@ -129,7 +129,7 @@ struct SheetGround {
     bool isComment = false;    // nothing of the page itself
     bool hasStrokes = false;   // several comments, as handwriting comes: all ink in its box
     bool isInFront = false;    // of the words, as colours are there that would hide it
-    bool isOpaque = false;     // a remark on a ground of its own: it hides words, or it couldn't be read
+    bool isOpaque = false;     // a remark on a ground of its own, over words: it hides them, or it couldn't be read
     bool isArea = false;       // coloured areas without words
     PageFrame frame = {};
     std::u16string words = {};  // that stand in it, and are no text
