@@ -117,6 +117,7 @@ std::vector<TextStretch> PSRContext::PiecesOf(TextStretch stretch) {
 std::u16string PSRContext::CopyOf(TextStretch stretch) {
     std::u16string text;
     for (const TextStretch& piece : PiecesOf(stretch)) {
+        if (!text.empty() && !IsBlank(text.back())) text += u'\t';  // cells that aren't written one after the other
         for (size_t i = piece.start; i < piece.end; ++i) text += flow_.places[i].endsColumn ? u'\t' : flow_.text[i];
     }
     return text;

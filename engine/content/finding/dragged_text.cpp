@@ -255,6 +255,31 @@ size_t TextBodies::PositionAt(Point point) const {
     return PositionOn(*body, *LineAt(*body, place, nullptr), place);
 }
 
+// Whether two lines are cells of one row that isn't written as one: many programs write the labels of a form first, or
+// column after column. What is no higher than a cell of several lines is read as a whole, and so is running text, which
+// fills its columns.
+bool TextBodies::AreInRow(const Body& body, const Line& one, const Line& other) {
+    constexpr double kSameRow = 0.5, kHighestCell = 4, kLong = 10;  // heights
+    constexpr double kFull = 0.7;                                   // of the longest line
+    constexpr ptrdiff_t kFew = 3;                                   // one of so many
+    const auto isBeside = [&](const Line& line) {
+        return std::abs(line.Middle() - one.Middle()) < kSameRow * std::min(line.box.Height(), one.box.Height());
+    };
+    const auto isAlone = [&](const Line* line) {
+        return (line == &body.lines.front() || !isBeside(line[-1])) &&
+               (line == &body.lines.back() || !isBeside(line[1]));
+    };
+    const auto [first, last] = std::minmax({&one, &other});
+    if (first == last || !isBeside(other) || !isAlone(first) || !isAlone(last)) return false;
+    const std::span lines(first, last + 1);
+    const auto [lowest, highest] = std::ranges::minmax_element(lines, {}, &Line::Middle);
+    if (highest->Middle() - lowest->Middle() < kHighestCell * one.box.Height()) return false;
+    const auto width = [](const Line& line) { return line.box.Width(); };
+    const double full = kFull * width(*std::ranges::max_element(lines, {}, width));
+    const auto isFull = [&](const Line& line) { return width(line) > std::max(full, kLong * line.box.Height()); };
+    return kFew * std::ranges::count_if(lines, isFull) < std::ssize(lines);
+}
+
 std::vector<TextStretch> TextBodies::Between(const Point* from, const Point* to) const {
     const Body* const body = BodyUnder(from, to);
     if (!body) return {};
@@ -276,6 +301,11 @@ std::vector<TextStretch> TextBodies::Between(const Point* from, const Point* to)
         const Point place = body->Place(*to);
         if (!last) last = LineAt(*body, place, first);
         end = PositionOn(*body, *last, place);
+    }
+    if (from && to && AreInRow(*body, *first, *last)) {
+        const Rect row = first->box.United(last->box);
+        const double x = body->Place(*from).x, other = body->Place(*to).x;
+        return PiecesUnder(*body, {std::min(x, other), row.y0, std::max(x, other), row.y1});
     }
     if (start > end) std::swap(start, end);
 

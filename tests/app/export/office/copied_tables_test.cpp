@@ -99,6 +99,16 @@ TEST_F(CopiedTables, NumbersThatAreReadBehindTheirRowsBelongToThem) {
               "Main Street\r\nTelephone\r\nTelefax");
 }
 
+TEST_F(CopiedTables, ARowIsCopiedByItselfAlsoWhereItsLabelWasWrittenWithAllOthers) {
+    Open(SamplePdf({{TextAt(50, 700, "Name") + TextAt(50, 680, "Town") + TextAt(50, 640, "Born") +
+                     TextAt(200, 700, "Brandt") + TextAt(200, 680, "Kiel") + TextAt(200, 640, "1988")}}));
+    const POINT from = Reader::Point(1, 48, 683), to = Reader::Point(1, 250, 683);
+    BeginSelection(from.x, from.y);
+    MoveSelection(to.x, to.y);
+    CopySelection();
+    EXPECT_EQ(base::EncodeUtf8(ClipboardText()), "Town\tKiel");
+}
+
 // The second page has nothing to pay, and only its last column shows that.
 TEST_F(CopiedTables, ATableKeepsItsColumnsOverAPageBreak) {
     const auto balance = [](int y, const std::string& amount) { return TextUpTo(280, y, amount); };
