@@ -121,10 +121,7 @@ void PlaceSavedSignature(int32_t page, PdfPt point) {
     const FsSignature& signature = saved[static_cast<size_t>(tools.signatureIndex)];
     if (signature.kind == SignatureKind::Image) {
         SelectImageStamp(signature.text, tools.toolCommand);
-        const double scale = UsualScaleOn(page);
-        const PdfRect seen{point.x, point.y - scale * tools.stamp.height, point.x + scale * tools.stamp.width, point.y};
-        const PdfRect box = RotationAbout(point, ViewRotation()).Apply(seen);
-        return PlaceStamp(page, PushedInto(box, ActivePage(page).bounds));
+        return PlaceStamp(page, StampBoxAt(page, tools.stamp, point));
     }
     Created shape = signature.kind == SignatureKind::Typed ? TypedSignature(page, point, signature.text)
                                                            : DrawnSignature(page, point, signature);

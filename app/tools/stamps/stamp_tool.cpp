@@ -196,8 +196,11 @@ void PlaceStamp(int32_t page, const PdfRect& box) {
     EndOfUse();
 }
 
-PdfRect StampBoxAt(int32_t page, const StampSpec& stamp, PdfPt corner) {
-    return PushedInto(RotationAbout(corner, ViewRotation()).Apply(BoxHangingFrom(corner, page, stamp)),
+PdfRect StampBoxAt(int32_t page, const StampSpec& stamp, PdfPt point) {
+    const int32_t command = Controller().toolCommand;
+    const bool isSignature = command == cmd::kFillSignImage || command == cmd::kFillSignSaved;
+    const PdfPt corner{point.x, point.y + (isSignature ? UsualScaleOn(page) * stamp.height : 0)};
+    return PushedInto(RotationAbout(point, ViewRotation()).Apply(BoxHangingFrom(corner, page, stamp)),
                       ActivePage(page).bounds);
 }
 

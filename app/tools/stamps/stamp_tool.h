@@ -23,8 +23,9 @@ void SelectImageStamp(const std::u16string& path, int32_t command);
 
 void PaintStampPreview(const Painter& painter, const tavro::Matrix& toView, const PdfRect& box);
 void PlaceStamp(int32_t page, const PdfRect& box);  // with the end of the tool's use
-// The box of a stamp at its own size, with its upper left corner as the view shows it on the point, and on the page.
-PdfRect StampBoxAt(int32_t page, const StampSpec& stamp, PdfPt corner);
+// The box of a stamp at its own size, on the page. As the view shows it, it hangs from the point by its upper left
+// corner. The picture of a signature stands there, as on a line.
+PdfRect StampBoxAt(int32_t page, const StampSpec& stamp, PdfPt point);
 // The clipboard's picture; nothing when it holds none.
 std::optional<Created> PasteImageStamp(int32_t page, PdfPt centre);
 

@@ -103,7 +103,7 @@ TEST_F(Stamping, CustomStampsAreMadeKeptAndDeleted) {
 TEST_F(Stamping, AnImageStandsUprightKeepsItsProportionsAndNeedsItsFileNoMore) {
     Open(PagesToAnnotate("/Rotate 90/CropBox[20 30 390 290]"));
     const std::string picture = WritePicture("flat.png", 60, 10);
-    Run({"command f-fs-sign-image", "file " + picture, "page 1 click 100 50"});
+    Run({"command f-tool-custom-stamp-create", "set #103 = " + picture, "press OK", "page 1 click 100 50"});
     std::remove(picture.c_str());
     EXPECT_TRUE(IsAbout(InfoOf(OnlyShape()).rect, {100, 50, 124, 194}));
     // Whoever gets the file learns nothing of this computer's folders.
@@ -118,19 +118,29 @@ TEST_F(Stamping, AnImageStandsUprightKeepsItsProportionsAndNeedsItsFileNoMore) {
     EXPECT_EQ(PixelAt(1, 210, 170), kBlue);
 }
 
-TEST_F(Stamping, ANewStampIsUprightForTheReaderHoweverTheViewIsTurned) {
+TEST_F(Stamping, ANewStampHangsFromTheClickAndASignatureStandsThereHoweverTheViewIsTurned) {
     Open(PagesToAnnotate("/Rotate 90"));
     SetZoom(1);
     const std::string picture = WritePicture("flat.png", 60, 10);
+    const struct {
+        std::vector<driver::Step> steps;
+        LONG RECT::*edge;
+    } commands[] = {
+        {{"command f-tool-custom-stamp-create", "set #103 = " + picture, "press OK"}, &RECT::top},
+        {{"command f-fs-sign-image", "file " + picture}, &RECT::bottom},
+    };
     for (int turns = 0; turns < 4; ++turns, RotateView(90)) {
-        Run({"command f-fs-sign-image", "file " + picture, "page 1 click 200 150", "key Esc"});
-        const RECT seen = ClientMapping(1)->ToView(InfoOf(OnlyShape()).rect);
-        const POINT click = Reader::Point(1, 200, 150);
-        EXPECT_TRUE(std::abs(seen.left - click.x) < 4 && std::abs(seen.top - click.y) < 4) << turns;
-        const ui_test::Pixels pixels = ui_test::Screenshot(Window());
-        EXPECT_EQ(pixels.At(seen.left + 10, seen.top + 12), kRed) << turns;
-        EXPECT_EQ(pixels.At(seen.right - 10, seen.top + 12), kBlue) << turns;
-        Undo();
+        for (const auto& [steps, edge] : commands) {
+            Run(steps);
+            Run({"page 1 click 200 150", "key Esc"});
+            const RECT seen = ClientMapping(1)->ToView(InfoOf(OnlyShape()).rect);
+            const POINT click = Reader::Point(1, 200, 150);
+            EXPECT_TRUE(std::abs(seen.left - click.x) < 4 && std::abs(seen.*edge - click.y) < 4) << turns;
+            const ui_test::Pixels pixels = ui_test::Screenshot(Window());
+            EXPECT_EQ(pixels.At(seen.left + 10, seen.top + 12), kRed) << turns;
+            EXPECT_EQ(pixels.At(seen.right - 10, seen.top + 12), kBlue) << turns;
+            Undo();
+        }
     }
 }
 
@@ -223,7 +233,7 @@ TEST_F(Stamping, SignaturesOfEachKindAreKeptAndPlacedAgain) {
     ASSERT_EQ(Shapes().size(), 3u);
     EXPECT_TRUE(IsAbout(Shapes()[0].Box(), {20, 20, 170, 95}, 6));
     EXPECT_EQ(Shapes()[1].text, u"A&B");
-    EXPECT_EQ(PixelAt(1, 220, 80), kRed);
+    EXPECT_EQ(PixelAt(1, 220, 120), kRed);
 
     Run({"command f-fs-sign-manage", "press Delete: Typed: A&B"});
     ASSERT_EQ(LoadFsSignatures().size(), 2u);
