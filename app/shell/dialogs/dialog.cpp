@@ -8,6 +8,7 @@
 #include "app/shell/dialogs/dialog_layout.h"
 #include "app/shell/dialogs/dialog_scroller.h"
 #include "app/shell/dialogs/list_view.h"
+#include "app/shell/paths.h"
 #include "app/shell/state.h"
 #include "app/shell/window/window_input.h"
 #include "platform/base/digits.h"
@@ -507,11 +508,19 @@ DialogControl Dialog::Number(std::u16string label, double& value, double least, 
 
 DialogControl Dialog::Path(std::u16string label, std::u16string& value, PathKind kind, FileRequest request) {
     DialogItem& item = Add(std::move(label), u"EDIT", kFieldStyle | ES_AUTOHSCROLL);
-    Bind(item, value, WindowText, PutPath);
-    Button(u"Browse...", [&item, &value, kind, request]() mutable {
+    // A file that is named without a folder goes into the one that was offered, not where the program was started.
+    const auto folder = std::make_shared<std::u16string>();
+    if (kind == PathKind::Save) *folder = value.empty() ? FolderForCopies() : FolderOf(value);
+    const auto typed = [folder](HWND window) {
+        const std::u16string path = WindowText(window);
+        return folder->empty() || path.empty() || path.starts_with(u'/') ? path : InFolder(*folder, path);
+    };
+    Bind(item, value, typed, PutPath);
+    Button(u"Browse...", [&item, &value, kind, request, folder]() mutable {
         if (!value.empty()) request.path = value;
         const std::optional<std::u16string> chosen = ChoosePath(kind, request);
         if (chosen) value = *chosen;
+        if (chosen && kind == PathKind::Save) *folder = FolderOf(*chosen);
         if (chosen && item.onChange) item.onChange();
     }).Beside();
     item.browse = &state_->items.back();

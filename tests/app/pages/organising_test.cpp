@@ -202,6 +202,16 @@ TEST_F(Organising, AnExtractReplacesNoFileUnasked) {
     EXPECT_EQ(Read("document.pdf"), NumberedPdf("A", 3));
 }
 
+TEST_F(Organising, ANewFileThatIsNamedWithoutAFolderLiesBesideTheDocument) {
+    Open(NumberedPdf("A", 3));
+    Write("b.pdf", NumberedPdf("B", 1));
+    Run({"command f-pages-extract", "set Save as = part", "press Extract"});
+    EXPECT_EQ(base::EncodeUtf8(ActivePath()), Path("part.pdf"));
+    Run({"command f-pages-insert-into-file", "set Insert into = " + Path("b.pdf"), "set Save result as = both.pdf",
+         "press Insert"});
+    EXPECT_EQ(PagesOf(Path("both.pdf")), "B1 A1");
+}
+
 TEST_F(Organising, AFileWithAPasswordIsInsertedAfterAQuestion) {
     Write("plain.pdf", NumberedPdf("L", 2));
     std::filesystem::create_directories(Path("in"));
