@@ -189,11 +189,15 @@ class Table {
 
     void Arrange() {
         std::vector<CellSpan> spans;
+        std::set<std::pair<double, double>> textRooms;
         for (const size_t row : rows_) {
             const bool isHeading = row == rows_.front() && !HasAmounts((*all_)[row].chunks);
             for (const Chunk& chunk : (*all_)[row].chunks) {
-                spans.push_back({chunk.room.left, chunk.room.right, row, chunk.isNumber && !isHeading, chunk.IsSum(),
-                                 chunk.isApart});
+                // Between the lines of a box a number stands where its heading does.
+                const std::pair room(chunk.room.left, chunk.room.right);
+                const bool isNumber = chunk.isNumber && !isHeading && !textRooms.contains(room);
+                if (!isNumber) textRooms.insert(room);
+                spans.push_back({room.first, room.second, row, isNumber, chunk.IsSum(), chunk.isApart});
             }
         }
         AssignColumns(spans);

@@ -265,6 +265,24 @@ TEST(PageLayout, AmountsWithACommonRightEndAreOneColumn) {
         EXPECT_EQ(Shown(tavro::ArrangeTextItems({.words = items})), expected) << what;
 }
 
+// Heading and sum begin at the left of their box, wherever the columns of the table above end.
+TEST(PageLayout, ASumInABoxStandsBelowItsHeading) {
+    tavro::PageTextItems page;
+    const auto add = [&](double y, std::initializer_list<std::tuple<double, double, const char16_t*>> words) {
+        for (const auto& [left, right, text] : words) page.words.push_back(Item(left, right, y, text));
+    };
+    add(700, {{65, 82, u"Pos"}, {148, 167, u"Text"}, {325, 340, u"Qty"}, {412, 435, u"Price"}, {508, 530, u"Total"}});
+    add(686,
+        {{65, 70, u"1"}, {148, 198, u"Office chair"}, {335, 340, u"2"}, {404, 435, u"189.00"}, {499, 530, u"378.00"}});
+    add(672, {{65, 70, u"2"}, {148, 170, u"Lamp"}, {335, 340, u"1"}, {410, 435, u"49.90"}, {505, 530, u"49.90"}});
+    add(649, {{65, 80, u"Net"}, {185, 204, u"Tax"}, {303, 323, u"Paid"}, {420, 438, u"Due"}});
+    add(638, {{65, 95, u"427.90"}, {185, 210, u"81.30"}, {303, 333, u"100.00"}, {420, 451, u"409.20"}});
+    for (const double x : {63, 180, 298, 415, 533}) page.rules.push_back({x, 630, 661});
+    EXPECT_EQ(Shown(tavro::ArrangeTextItems(page)),
+              "Pos|Text|Qty|Price|Total;1|Office chair|2|189.00|378.00;2|Lamp|1|49.90|49.90;Net|Tax|Paid|Due;"
+              "427.90|81.30|100.00|409.20;");
+}
+
 TEST(PageLayout, AHundredThousandEdgesFitASpreadsheet) {
     std::vector<PageTextItem> items;
     for (int i = 0; i < 100'000; ++i) items.push_back(Item(i * 20.0, i * 20.0 + 1, 700, u"x"));
