@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <map>
 #include <optional>
 #include <utility>
@@ -11,6 +12,7 @@
 #include "engine/blocks/drawings/laid_comments.h"
 #include "engine/blocks/drawings/page_pictures.h"
 #include "engine/blocks/drawings/picture_rows.h"
+#include "engine/blocks/drawings/plots.h"
 #include "engine/blocks/drawings/touching_shapes.h"
 #include "engine/blocks/paragraphs/shaded_texts.h"
 #include "engine/blocks/reader/formula_words.h"
@@ -63,6 +65,8 @@ class InkReader : DraftReader {
         const std::vector<Rect> drawings = BoxesOfDrawings(sheet_, drawn.boxes, shapes);
         for (const Rect& box : HollowBoxes(sheet_, drawn.boxes)) shapes.push_back(box);
         shapes.insert(shapes.end(), drawings.begin(), drawings.end());
+        plots_ = FindPlots(sheet_, Placed(ink_.dots), sideways);
+        shapes.insert(shapes.end(), plots_.begin(), plots_.end());
         formulaWords_ = ReadFormulas(draft_, fractions_, shapes);
         drawn.formulas = formulaWords_.braced;
         // Formulas among Hebrew and Arabic are shown as they are drawn.
@@ -114,6 +118,12 @@ class InkReader : DraftReader {
     void FindTextsInPictures(const std::vector<Rect>& lines, const std::vector<Rect>& frames,
                              std::vector<Rect> others) {
         for (const auto& [start, formula] : formulaWords_.formulas) others.push_back(formula.box);
+        // The labels of a chart stay in its picture, but those of a poster with a chart on it don't.
+        std::ranges::copy_if(plots_, std::back_inserter(others), [&](const Rect& plot) {
+            return std::ranges::any_of(sheet_.pictures, [&](const SheetPicture& picture) {
+                return picture.box.Contains(MiddleOf(plot)) && 2 * AreaOf(plot) > AreaOf(picture.box);
+            });
+        });
         // What runs up, down or aslant stays in the drawing below the texts, if nothing else does so there.
         std::vector<size_t> withLabels;
         std::erase_if(sheet_.drawnWords, [&](const SheetWord& word) {
@@ -371,6 +381,7 @@ class InkReader : DraftReader {
     const std::vector<Fraction>& fractions_;
     FormulaWords formulaWords_;
     std::vector<CheckBox> checkBoxes_;
+    std::vector<Rect> plots_;
 };
 
 }  // namespace

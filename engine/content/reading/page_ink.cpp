@@ -184,8 +184,9 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
             part.points > 1) {
             if (length >= kShortestRule || !isFilled)
                 AddRule(Grown(part.box, width / 2), isStroked ? state.strokeColor : state.fillColor);
-            else if (!seen.IsEmpty() && dots.size() < kMostMarks)
-                dots.push_back(seen);
+            else if (const Rect dot = Grown(part.box, width / 2).Intersected(clip_);
+                     !dot.IsEmpty() && dots.size() < kMostMarks)
+                dots.push_back(dot);
             continue;
         }
         if (part.isBent || part.points > kMostCorners) {

@@ -258,6 +258,43 @@ TEST(Blocks, AChartIsAPictureWithItsAxes) {
     EXPECT_EQ(Described({ShownLines(lines) + chart}), "The harbour became warmer from year to year.\npicture\n");
 }
 
+// As a table of its frame and ticks it would show other values. Bars may have but one axis, and numbers run up.
+TEST(Blocks, AChartKeepsItsPointsBetweenTicksThatReachOutOfIt) {
+    const std::string text = ShownLines({{72, 640, "The harbour became warmer from year to year."}});
+    const std::string frame = "120 400 250 180 re S\n", axis = "120 400 m 120 580 l S\n";
+    std::string below, beside, shortTicks, points, bars = "0 0 1 rg\n";
+    for (int i = 0; i < 4; ++i) {
+        const std::string x = std::to_string(150 + 60 * i), y = std::to_string(420 + 45 * i);
+        below += x + " 400 m " + x + " 394 l S\n";
+        shortTicks += x + " 400 m " + x + " 396.5 l B\n";
+        beside += "120 " + y + " m 114 " + y + " l S BT /F 10 Tf 0 1 -1 0 110 " + std::to_string(411 + 45 * i) +
+                  " Tm (" + std::to_string(100 + 20 * i) + ") Tj ET\n";
+        points += "q 1 0 0 1 " + x + ' ' + y + " cm 0 0 m 0 4 6 4 6 0 c f Q\n";
+        bars += std::to_string(130 + 60 * i) + " 400 40 " + std::to_string(30 + 40 * i % 90) + " re f\n";
+    }
+    const std::string names = ShownLines({{144, 380, "Ab"}, {204, 380, "Cd"}, {264, 380, "Ef"}, {324, 380, "Gh"}});
+    for (const std::string& chart : {frame + below + points, frame + shortTicks + points, axis + bars + "0 g\n"})
+        EXPECT_EQ(Described({text + chart + beside + names}), Described({text}) + "picture\n") << chart;
+    const std::string legend =
+        "380 550 80 20 re S\n1 0 0 RG 385 560 m 400 560 l S 0 G\n" + ShownLines({{405, 557, "Boats"}});
+    EXPECT_EQ(Described({text + frame + below + points + beside + names + legend}), Described({text}) + "picture\n");
+}
+
+// Their bars begin on one line.
+TEST(Blocks, TwoChartsHaveTheirCaptionsBetweenThem) {
+    const auto chart = [](double bottom) {
+        std::string drawn = "120 " + std::to_string(bottom) + " m 300 " + std::to_string(bottom) + " l S\n";
+        for (int i = 0; i < 4; ++i) {
+            const double y = bottom + 8 + 30 * i, x = 120 + 60 * i;
+            drawn += "0 0 1 rg " + Rule(120, y, 40 + 50 * i % 120, 24) + "0 g " + Rule(x, bottom - 6, 0.5, 6) +
+                     ShownLines({{90, y + 9, "Boat"}, {x - 6, bottom - 18, std::to_string(10 + i)}});
+        }
+        return drawn;
+    };
+    const std::string captions = ShownLines({{120, 450, "Figure 1: Lamps"}, {120, 250, "Figure 2: Ropes"}});
+    EXPECT_EQ(Described({chart(490) + chart(290) + captions}), "picture\nFigure 1: Lamps\npicture\nFigure 2: Ropes\n");
+}
+
 // Unlike a chart: its amounts stand along no axis.
 TEST(Blocks, AFramedPaperWithALogoStaysText) {
     const std::string paper = "60 300 384 360 re S\n340 560 m 340 640 420 640 420 560 c 420 480 340 480 340 560 c f\n";
