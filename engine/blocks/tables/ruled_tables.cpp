@@ -31,7 +31,7 @@ struct CellLines {
 std::vector<double> RowsWithoutLines(const PageSheet& sheet, const std::vector<CellLines>& cells) {
     constexpr double kShort = 0.8;  // of a cell's width
     constexpr size_t kManyRows = 3, kManyColumns = 3;
-    std::vector<std::vector<double>> columns, numbers, words;
+    std::vector<std::vector<double>> columns, numbers, words, apart;  // the last ones had room on one line
     for (const auto& [box, lines] : cells) {
         const auto isShort = [&, width = box.Width()](const SheetLine& line) { return line.Width() < kShort * width; };
         // A date that had no room is one text.
@@ -53,7 +53,12 @@ std::vector<double> RowsWithoutLines(const PageSheet& sheet, const std::vector<C
         if (std::ranges::any_of(lines, isWord)) words.push_back(column);
         // The first one may be a heading.
         const ptrdiff_t heading = lines.size() > kManyRows;
-        if (std::all_of(lines.begin() + heading, lines.end(), isNumber)) numbers.push_back(column);
+        if (std::all_of(lines.begin() + heading, lines.end(), isNumber)) {
+            numbers.push_back(column);
+            double width = 0;
+            for (const SheetLine& line : lines) width += line.Width() + kUsualBlank * line.size;
+            if (width < box.Width()) apart.push_back(column);
+        }
     }
     const auto isSame = [&](const std::vector<double>& one, const std::vector<double>& other) {
         return std::ranges::equal(one, other, [&](double a, double b) { return std::abs(a - b) < kSameLine; });
@@ -62,8 +67,9 @@ std::vector<double> RowsWithoutLines(const PageSheet& sheet, const std::vector<C
         const auto isAlike = [&](const std::vector<double>& other) { return isSame(column, other); };
         const auto same = static_cast<size_t>(std::ranges::count_if(columns, isAlike));
         // Where only numbers have two lines, these may have had no room for one.
-        const bool areRows =
-            column.size() >= kManyRows || (same >= kManyColumns && std::ranges::any_of(words, isAlike));
+        const bool areRows = column.size() >= kManyRows ||
+                             (same >= kManyColumns && std::ranges::any_of(words, isAlike)) ||
+                             (same == cells.size() && std::ranges::any_of(apart, isAlike));
         if (!numbers.empty() && same > 1 && areRows) return column;
     }
     // Some columns have no text in all rows. Then one with numbers has lines wherever the others have any.
