@@ -124,14 +124,29 @@ class WordReader : DraftReader {
     }
 
     void Orient() {
-        // Few headings that stand over narrow columns may have more letters than all that is level.
-        size_t words[kQuarterTurns] = {};
+        constexpr size_t kMostAxes = 2;
+        struct Direction {
+            size_t words = 0, numbers = 0;
+            std::set<int64_t> columns = {};  // of these numbers
+        } directions[kQuarterTurns];
         const Matrix& toShown = geometry_.UserToShown();
         for (const PageWord& word : words_) {
             const Point direction = toShown.ApplyVector({word.end.x - word.start.x, word.end.y - word.start.y});
-            if (!IsAslant(direction)) words[QuarterTurnOf({}, {direction.x, -direction.y})] += CountWords(word.text);
+            if (IsAslant(direction)) continue;
+            Direction& own = directions[QuarterTurnOf({}, {direction.x, -direction.y})];
+            // Few headings that stand over narrow columns may have more letters than all that is level.
+            const size_t count = CountWords(word.text);
+            own.words += count;
+            if (std::ranges::any_of(word.text, base::IsLetter)) continue;
+            own.numbers += count;
+            own.columns.insert(std::llround(toShown.Apply(word.start).x));
         }
-        sheet_.quarterTurn = static_cast<int32_t>(std::ranges::max_element(words) - words);
+        // The numbers that run up beside a chart may be more than all its words.
+        for (Direction* upright : {&directions[1], &directions[3]}) {
+            if (directions[0].words > 0 && upright->columns.size() <= kMostAxes) upright->words -= upright->numbers;
+        }
+        sheet_.quarterTurn =
+            static_cast<int32_t>(std::ranges::max_element(directions, {}, &Direction::words) - directions);
         sheet_.isMirrored = AreMostlyRightToLeft(words_);
         sheet_.width = geometry_.Width();
         sheet_.height = geometry_.Height();

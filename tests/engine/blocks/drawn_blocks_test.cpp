@@ -923,6 +923,17 @@ TEST(DrawnBlocks, ASlantedWatermarkDoesNotTurnThePage) {
     EXPECT_EQ(sheet.grounds[0].watermark.text, u"NOT FOR SALE");
 }
 
+// But those of a table do that lies on its side, below a head that doesn't.
+TEST(DrawnBlocks, NumbersThatRunUpAnAxisDoNotTurnThePage) {
+    std::string content = Text(72, 700, "Votes by list") + Text(200, 180, "A") + Text(260, 180, "B");
+    for (int row = 0; row < 3; ++row) {
+        for (int i = 0; i < 8; ++i)
+            content += "BT /F 10 Tf 0 1 -1 0 " + std::to_string(100 + 30 * row) + ' ' + std::to_string(200 + 50 * i) +
+                       " Tm (" + std::to_string(10 * i) + ") Tj ET\n";
+        EXPECT_EQ(SheetOf(Opened(content)).quarterTurn == 0, row < 2) << row;
+    }
+}
+
 TEST(DrawnBlocks, APageWhoseLettersAreDrawnIsOnePicture) {
     std::string content;
     for (int i = 0; i < 40; ++i)
