@@ -110,6 +110,20 @@ bool IsCentered(const Shade& shade, std::span<const SheetLine> lines) {
     });
 }
 
+// A sum alone at the end of its frame is no text that is only indented: that would have no room for a wider letter.
+void SetAtEndOfFrame(ParagraphBlock& text, const Shade& shade, const SheetLine& line, const Span& column) {
+    constexpr double kWidestPadding = 14, kLeastIndent = 0.2;  // the last one of the frame
+    const double padding = shade.box.x1 - line.right;
+    if (shade.frame == 0 || text.align != Align::Start || text.kind != ParagraphBlock::Kind::Text ||
+        !line.tabs.empty() || padding > kWidestPadding ||
+        line.left + line.shift - shade.box.x0 < kLeastIndent * shade.box.Width())
+        return;
+    text.align = Align::End;
+    text.indent = 0;
+    text.start = std::max(shade.box.x0 + padding - column.left, 0.0);
+    text.end = std::max(column.right - line.right, 0.0);
+}
+
 // A line whose colour ends with its letters is marked with that, and so are the blanks in front of it.
 bool IsMarked(const Shade& shade, const PlacedParagraph& text, const SheetLine& line, const Span& column) {
     constexpr double kBlank = 0.4;  // of the size of letters
@@ -140,6 +154,7 @@ void ShadeTexts(const PageSheet& sheet, const std::vector<Rect>& frames, const s
     if ((sheet.areas.empty() && frames.empty()) || sheet.areas.size() > kMostCompared) return;
     std::vector<Shade> shades;
     std::vector<bool> areCentered;
+    std::vector<size_t> firstLines;
     size_t next = 0;
     for (PlacedParagraph& text : texts) {
         const size_t count = std::min(text.lines, lines.size() - next);
@@ -150,6 +165,7 @@ void ShadeTexts(const PageSheet& sheet, const std::vector<Rect>& frames, const s
             shade = {};
         }
         shades.push_back(shade);
+        firstLines.push_back(next);
         areCentered.push_back(shades.back().IsThere() && IsCentered(shades.back(), own));
         next += count;
     }
@@ -159,6 +175,8 @@ void ShadeTexts(const PageSheet& sheet, const std::vector<Rect>& frames, const s
             textLeft = std::min(textLeft, shades[end].textLeft);
         end = std::max(end, first + 1);
         if (!shades[first].IsThere()) continue;
+        if (end - first == 1 && texts[first].lines == 1)
+            SetAtEndOfFrame(texts[first].block, shades[first], lines[firstLines[first]], column);
         const int64_t frameColor = ColorOfFrame(sheet, shades[first].box);
         for (size_t i = first; i < end; ++i) {
             texts[i].block.color = shades[i].color;
