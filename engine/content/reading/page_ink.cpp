@@ -5,6 +5,8 @@
 #include <iterator>
 #include <utility>
 
+#include "engine/image/color/color_space.h"
+
 namespace tavro {
 namespace {
 
@@ -171,10 +173,11 @@ void PageInk::CutRings(bool isEvenOdd) {
 void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
     if (isHidden_) return;
     const double width = strokes ? std::max(lineWidth_ * state.ctm.MeanScale(), 0.1) : 0;
+    const bool isPattern = state.fillSpace && state.fillSpace->GetKind() == ColorSpace::Kind::Pattern;
     for (const Part& part : path_) {
         constexpr int32_t kMostCorners = 5;
         const Rect seen = part.box.Intersected(clip_);
-        const bool isFilled = fills && state.fillOpacity > 0 && IsSeen(seen, state.fillColor);
+        const bool isFilled = fills && state.fillOpacity > 0 && (isPattern || IsSeen(seen, state.fillColor));
         const bool isStroked = strokes && state.strokeOpacity > 0 &&
                                (IsSeen(seen, state.strokeColor) || (isFilled && state.strokeColor != state.fillColor));
         if (!isFilled && !isStroked) continue;
@@ -214,6 +217,12 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
             }
         }
         if (!isFilled || seen.IsEmpty() || areas.size() >= kMostMarks) continue;
+        // A pattern is as good as a picture, unless it is a mere line, or the ground of the page.
+        if (isPattern && std::min(seen.Width(), seen.Height()) > kThickestBar &&
+            2 * seen.Width() * seen.Height() < page_.Width() * page_.Height()) {
+            AddCover(shapes, seen);
+            continue;
+        }
         areas.push_back({seen, state.fillColor});
         LayOver(seen, state.fillOpacity < 1 ? -1 : static_cast<int64_t>(state.fillColor));
     }

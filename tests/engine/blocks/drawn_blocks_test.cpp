@@ -231,6 +231,26 @@ TEST(DrawnBlocks, TextOnAColourStaysTextAndKeepsIt) {
     EXPECT_NEAR(texts[1].indent, 24, 0.1);
 }
 
+// Of a banner, say. Its words have no colour behind them then, but that picture.
+TEST(DrawnBlocks, AGradientBehindWordsIsAPicture) {
+    const struct {
+        const char *what, *box;
+        size_t grounds, areas;
+        Sheet::Look look = Sheet::Look::Text;
+    } cases[] = {{"behind a heading", "60 590 300 30", 1, 0},
+                 {"on another colour", "0 g 60 590 300 30 re f /Pattern cs /P scn 60 590 300 30", 1, 1},
+                 {"a bar below it", "60 585 100 5", 1, 1},
+                 {"the ground of the page", "0 0 500 400", 0, 1, Sheet::Look::Tangled}};
+    for (const auto& [what, box, grounds, areas, look] : cases) {
+        const Sheet sheet = SheetOf(
+            Opened("/Pattern cs /P scn " + std::string(box) + " re f 0 g\n" + Text(72, 600, "Lamps of the harbour")));
+        EXPECT_EQ(sheet.grounds.size(), grounds) << what;
+        EXPECT_EQ(sheet.areas.size(), areas) << what;
+        EXPECT_EQ(sheet.look, look) << what;
+        EXPECT_EQ(WordsOf(sheet), u"Lamps of the harbour") << what;
+    }
+}
+
 TEST(DrawnBlocks, AFrameIsTheBorderOfItsText) {
     const std::string fromMiddle = "260 540 m 60 540 l 60 620 l 460 620 l 460 540 l 260 540 l h ";
     for (const std::string& frame : {Polygon(60, 540, 400, 80), std::string("60 540 400 80 re "), fromMiddle}) {
