@@ -5,6 +5,8 @@
 #include <cmath>
 #include <map>
 #include <numeric>
+#include <optional>
+#include <span>
 #include <utility>
 
 #include "engine/blocks/paragraphs/column_lines.h"
@@ -148,7 +150,8 @@ class CellsOfGrid {
                 continue;
             }
             const size_t end = cell.column + cell.columns;
-            const bool isOpen = (cell.columns == columns_ || IsAboveColumns(cell, drawn)) && HasTextInEach(cell);
+            const bool isOpen = (cell.columns == columns_ || IsAboveColumns(cell, drawn)) && HasTextInEach(cell) &&
+                                !(HasGapsInOne(cell) && ListIn(cell));
             TableGrid::Cell next = cell;
             for (size_t column = cell.column + 1; column < end; ++column) {
                 next.columns = column - next.column;
@@ -173,6 +176,13 @@ class CellsOfGrid {
         }
         std::ranges::sort(words);
         return words;
+    }
+
+    // The list that fills a cell below or above several others, with columns of its own.
+    std::optional<PlacedTable> ListIn(const TableGrid::Cell& cell) const {
+        const WordIndices words = WordsOf(cell);
+        if (cell.columns < 2 || cell.columns < columns_ || cell.rows > 1 || !HaveGaps(words)) return {};
+        return FindFramedTable(sheet_, words, grid_.BoxOf(cell), {});
     }
 
     static size_t IndexOf(const std::vector<double>& edges, double place) {
@@ -241,6 +251,16 @@ class CellsOfGrid {
         return true;
     }
 
+    // Whether several lines have wide gaps.
+    bool HaveGaps(const WordIndices& words) const {
+        const auto hasGap = [](const SheetLine& line) { return !line.tabs.empty(); };
+        return std::ranges::count_if(LinesOfWords(sheet_, words), hasGap) > 1;
+    }
+    bool HasGapsInOne(const TableGrid::Cell& cell) const {
+        const auto columns = std::span(words_).subspan(cell.row * columns_ + cell.column, cell.columns);
+        return std::ranges::any_of(columns, [&](const WordIndices& words) { return HaveGaps(words); });
+    }
+
     const PageSheet& sheet_;
     const TableGrid& grid_;
     const size_t columns_;
@@ -283,6 +303,10 @@ CellGrid CellsOf(const PageSheet& sheet, const TableGrid& grid, const WordIndice
             made.cells.push_back({first, cell.column, end - first, cell.columns, std::move(inside[i])});
             continue;
         }
+        if (const std::optional<PlacedTable> list = end - first == 1 ? found.ListIn(cell) : std::nullopt) {
+            made.cells.push_back({first, cell.column, 1, cell.columns, {}, {*list->grid}});
+            continue;
+        }
         const size_t next = made.cells.size();
         for (size_t row = first; row < end; ++row) made.cells.push_back({row, cell.column, 1, cell.columns, {}});
         for (const uint32_t word : inside[i]) {
@@ -313,7 +337,10 @@ std::vector<CellGrid> TakeInner(const TableGrid& table, std::vector<CellGrid>& f
 // Each word stands in one cell alone, also where lines of a drawing make tables that overlap.
 void TakeOut(const CellGrid& table, WordIndices& words) {
     WordIndices taken;
-    for (const CellGrid::Cell& cell : table.cells) taken.insert(taken.end(), cell.words.begin(), cell.words.end());
+    for (const CellGrid::Cell& cell : table.cells) {
+        for (const CellGrid& inner : cell.inner) TakeOut(inner, words);
+        taken.insert(taken.end(), cell.words.begin(), cell.words.end());
+    }
     std::ranges::sort(taken);
     std::erase_if(words, [&](uint32_t word) { return std::ranges::binary_search(taken, word); });
 }

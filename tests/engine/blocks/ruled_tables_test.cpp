@@ -261,6 +261,18 @@ TEST(Blocks, ACellMayHoldATable) {
               "|Items|{\n|Rope|12.50|\n|Anchor|99.00|\n|Sail|80.00|\n}Net sum|\n|Delivery|May|\n");
 }
 
+// On payslips it stands in a box as wide as those above it together.
+TEST(Blocks, AListBelowSeveralBoxesHasItsOwnColumns) {
+    const std::vector<Line> lines{{80, 640, "Ann Brown"}, {250, 640, "Tax class 1"}, {80, 610, "Type"},
+                                  {200, 610, "Hours"},    {300, 610, "Amount"},      {80, 596, "Salary"},
+                                  {300, 596, "3900.00"},  {80, 582, "Night work"},   {200, 582, "6.50"},
+                                  {300, 582, "182.65"},   {80, 568, "Travel"},       {300, 568, "49.00"}};
+    const std::string boxes = Frame(72, 630, 165, 25) + Frame(237, 630, 165, 25) + Frame(72, 560, 330, 70);
+    EXPECT_EQ(Described({ShownLines(lines) + boxes}),
+              "|Ann Brown|Tax class 1|\n|{\n|Type|Hours|Amount|\n|Salary||3900.00|\n|Night work|6.50|182.65|\n"
+              "|Travel||49.00|\n}|\n");
+}
+
 // Letters are 6 points wide.
 TEST(Blocks, TextsInCellsKeepTheirPlaces) {
     const std::vector<Line> lines{{117, 646, "Thing"},    {225, 646, "Amount"}, {342, 646, "State"},     //
