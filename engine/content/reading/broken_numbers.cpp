@@ -54,6 +54,9 @@ Together Compare(const std::u16string& first, const std::u16string& rest) {
     const bool isNumber = !beginsNext && (hasBlank || IsNumber(first + rest));
     if (isNumber && !areTwo && !isDash) return {.areOne = true, .hasBlank = hasBlank};
     if (IsShort(first) && IsShort(rest) && !hasBlank) return {};
+    // A sum below its heading
+    const bool isHeading = std::ranges::any_of(first, base::IsLetter) && std::ranges::none_of(first, base::IsDigit);
+    if (isHeading && HasCents(rest) && IsNumber(rest)) return {};
     return {.areText = isNumber || MayBeNumber(first) != MayBeNumber(rest)};
 }
 
