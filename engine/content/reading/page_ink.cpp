@@ -151,14 +151,16 @@ void PageInk::CutRings(bool isEvenOdd) {
     };
     std::vector<Part> cut;
     for (const Part& part : path_) {
-        const bool isHole = !cut.empty() && isPlain(part) && isPlain(cut.back()) &&
-                            cut.back().box.United(part.box) == cut.back().box &&
-                            (isEvenOdd || (cut.back().turn > 0) != (part.turn > 0));
-        if (!isHole) {
+        const Part other = cut.empty() ? Part{} : cut.back();
+        const Rect outer = other.box.United(part.box), inner = other.box.Intersected(part.box);
+        // Some programs write the inner one first. The sides of a ring have no turn, and are in no other ring.
+        const bool isRing = isPlain(part) && isPlain(other) &&
+                            (outer == other.box || (outer == part.box && other.turn != 0)) &&
+                            (isEvenOdd || (other.turn > 0) != (part.turn > 0));
+        if (!isRing) {
             cut.push_back(part);
             continue;
         }
-        const Rect outer = cut.back().box, &inner = part.box;
         cut.pop_back();
         for (const Rect& side :
              {Rect{outer.x0, outer.y0, outer.x1, inner.y0}, Rect{outer.x0, inner.y1, outer.x1, outer.y1},

@@ -253,12 +253,15 @@ TEST(DrawnBlocks, AGradientBehindWordsIsAPicture) {
 
 TEST(DrawnBlocks, AFrameIsTheBorderOfItsText) {
     const std::string fromMiddle = "260 540 m 60 540 l 60 620 l 460 620 l 460 540 l 260 540 l h ";
-    for (const std::string& frame : {Polygon(60, 540, 400, 80), std::string("60 540 400 80 re "), fromMiddle}) {
+    const std::string outer = "60 540 400 80 re ", inner = "61 541 398 78 re ";
+    for (const std::string& frame :
+         {Polygon(60, 540, 400, 80) + "S", outer + "S", fromMiddle + "S", outer + inner + "f*", inner + outer + "f*"}) {
         const std::vector<ParagraphBlock> texts =
-            TextsOf(Text(72, 660, "above") + frame + "S\n" + Text(72, 600, "inside") + Text(72, 560, "last"));
-        ASSERT_EQ(texts.size(), 3u);
-        EXPECT_EQ(texts[0].frame, 0);
-        EXPECT_TRUE(texts[1].frame == 1 && texts[2].frame == 1);
+            TextsOf(Text(72, 660, "above") + frame + "\n" + Text(72, 600, "inside") + Text(72, 560, "last"));
+        ASSERT_EQ(texts.size(), 3u) << frame;
+        EXPECT_EQ(texts[0].frame, 0) << frame;
+        EXPECT_TRUE(texts[1].frame == 1 && texts[2].frame == 1) << frame;
+        EXPECT_LT(texts[1].color, 0) << frame;
     }
 }
 
