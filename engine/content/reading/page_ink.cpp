@@ -99,6 +99,13 @@ void PageInk::AddCover(std::vector<Rect>& to, const Rect& box) {
     LayOver(box.Intersected(clip_), -1);
 }
 
+void PageInk::AddArea(const Rect& box, uint32_t color, double opacity) {
+    const Rect seen = box.Intersected(clip_);
+    if (seen.IsEmpty() || areas.size() >= kMostMarks) return;
+    areas.push_back({seen, color});
+    LayOver(seen, opacity < 1 ? -1 : static_cast<int64_t>(color));
+}
+
 void PageInk::LayOver(const Rect& box, int64_t color) {
     if (covers_.size() < kMostMarks) covers_.push_back({box, color});
 }
@@ -203,6 +210,14 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
             LayOver(seen, -1);
             continue;
         }
+        // A line that is so thick is an area.
+        if (isStroked && width > thickness) {
+            const bool isLevel = part.box.Width() > part.box.Height();
+            const double x = isLevel ? 0 : width / 2, y = isLevel ? width / 2 : 0;
+            AddArea({part.box.x0 - x, part.box.y0 - y, part.box.x1 + x, part.box.y1 + y}, state.strokeColor,
+                    state.strokeOpacity);
+            continue;
+        }
         if (part.isPolygon) AddBox(boxes, Grown(part.box, width / 2));
         // Around a text or a page lines may be thicker.
         if (isStroked && width <= std::max(kThickestRule, kThickestFrame * thickness)) {
@@ -218,15 +233,14 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
                 AddRule(Grown(side, width / 2), state.strokeColor);
             }
         }
-        if (!isFilled || seen.IsEmpty() || areas.size() >= kMostMarks) continue;
+        if (!isFilled) continue;
         // A pattern is as good as a picture, unless it is a mere line, or the ground of the page.
         if (isPattern && std::min(seen.Width(), seen.Height()) > kThickestBar &&
             2 * seen.Width() * seen.Height() < page_.Width() * page_.Height()) {
             AddCover(shapes, seen);
             continue;
         }
-        areas.push_back({seen, state.fillColor});
-        LayOver(seen, state.fillOpacity < 1 ? -1 : static_cast<int64_t>(state.fillColor));
+        AddArea(part.box, state.fillColor, state.fillOpacity);
     }
 }
 

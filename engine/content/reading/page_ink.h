@@ -68,6 +68,7 @@ class PageInk final : public ContentObserver {
     void AddPart(Point start);
     void AddBox(std::vector<Rect>& to, const Rect& box);
     void AddRule(const Rect& box, uint32_t color);
+    void AddArea(const Rect& box, uint32_t color, double opacity);
     void AddCover(std::vector<Rect>& to, const Rect& box);  // of which the colours aren't known
     void LayOver(const Rect& box, int64_t color);
     struct TextClip {

@@ -822,6 +822,8 @@ TEST(DrawnBlocks, ColouredAreasWithoutWordsLieBehindTheText) {
         std::vector<Rect> areas;  // from the top left corner
     } cases[] = {
         {"two bars", red + "300 575 90 12 re 300 540 40 12" + end, {{300, 113, 390, 125}, {300, 148, 340, 160}}},
+        {"a thick line", "1 0 0 RG 12 w 300 581 m 390 581 l S\n", {{300, 113, 390, 125}}},
+        {"one below words", "1 0 0 RG 45 w 60 592 m 300 592 l S\n", {}},
         {"a bar with a name", red + "300 575 90 12" + end + Text(320, 578, "Ann"), {{300, 113, 390, 125}}},
         {"a bar on its track", ".9 g 300 575 90 12 re f " + red + "300 575 40 12" + end, {{300, 113, 390, 125}}},
         {"what touches, though words are beside it",
