@@ -5,7 +5,6 @@
 #include <cstddef>
 #include <cstdint>
 #include <iterator>
-#include <map>
 #include <numeric>
 #include <set>
 #include <utility>
@@ -265,6 +264,7 @@ class PictureFinder {
 
     bool IsGround(const DrawnGroup& group) const {
         constexpr size_t kMostLines = 12;  // of a text that needn't be one of the page's column
+        if (std::ranges::count(drawn_.codes, group.box) > 0) return false;  // whatever digits it has
         if (IsBehindText(lines_, group)) return true;
         const TextInside text = TextIn(sheet_, group.box);
         const double area = AreaOf(group.box);
@@ -332,6 +332,50 @@ class PictureFinder {
     std::vector<size_t> lineOfWords_;  // which of them each word stands on
 };
 
+// Upright bars side by side. Some are longer, and have digits between their ends.
+struct RowOfBars {
+    Rect box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+    double end = HUGE_VAL;  // of the shortest one
+    std::vector<double> widths = {};
+
+    bool Fits(const Rect& bar) const {
+        constexpr double kShared = 0.75;
+        const auto [least, most] = std::minmax({bar.Height(), box.Height()});
+        return std::abs(bar.y0 - box.y0) < kTouch && least > kShared * most;
+    }
+    void Add(const Rect& bar) {
+        box = box.United(bar);
+        end = std::min(end, bar.y1);
+        widths.push_back(bar.Width());
+    }
+    bool IsCode(const PageSheet& sheet) const {
+        constexpr size_t kLeastBars = 15;
+        constexpr double kLeastInk = 0.3;  // of its width
+        return widths.size() >= kLeastBars && Ink() > kLeastInk && !AreCells() &&
+               WordsIn(sheet, {box.x0, box.y0, box.x1, end}).empty();
+    }
+    // The first digit stands in front of the bars.
+    Rect WithDigits(const PageSheet& sheet) const {
+        constexpr double kNear = 12;
+        Rect code = box;
+        if (box.y1 - end < kTouch) return code;
+        for (const SheetWord& word : WordsIn(sheet, {box.x0 - kNear, end, box.x1 + kNear, box.y1 + kTouch}))
+            code = code.United(BoxOfWord(word));
+        return code;
+    }
+
+  private:
+    double Ink() const { return std::accumulate(widths.begin(), widths.end(), 0.0) / box.Width(); }
+    // The cells of a plan are areas, too: they fill their row, are all alike, or stand between thin lines.
+    bool AreCells() const {
+        constexpr double kThickestLine = 3, kMostInk = 0.8, kLeastRatio = 1.4, kMostRatio = 5;
+        std::vector<double> sorted = widths;
+        std::ranges::sort(sorted);
+        const double thin = sorted[sorted.size() / 4], thick = sorted.back();  // a frame may have thinner lines
+        return thick > kThickestLine && (Ink() > kMostInk || thick < kLeastRatio * thin || thick > kMostRatio * thin);
+    }
+};
+
 }  // namespace
 
 bool IsMostlyColoured(const PageSheet& sheet) {
@@ -347,30 +391,37 @@ bool IsMostlyColoured(const PageSheet& sheet) {
 }
 
 std::vector<Rect> TakeBarcodes(PageSheet& sheet) {
-    constexpr size_t kLeastBars = 15;
-    constexpr double kWidestGap = 8, kLeastHeight = 8, kLeastInk = 0.3;  // the last one of its width
-    std::map<std::pair<int64_t, int64_t>, std::vector<Rect>> rows;       // of bars that are equally high
-    for (const Rect& rule : sheet.rules) {
-        if (rule.Height() > std::max(kLeastHeight, rule.Width()))
-            rows[{std::llround(rule.y0), std::llround(rule.y1)}].push_back(rule);
+    constexpr double kWidestGap = 8, kLeastHeight = 8;
+    std::vector<Rect> bars = sheet.rules, codes;
+    for (const SheetArea& area : sheet.areas) {
+        if (area.color != kWhite) bars.push_back(area.box);
     }
-    std::vector<Rect> codes;
-    for (auto& [place, bars] : rows) {
-        std::ranges::sort(bars, {}, &Rect::x0);
-        for (size_t first = 0, end = 0; first < bars.size(); first = end) {
-            Rect code = bars[first];
-            double ink = code.Width();
-            for (end = first + 1; end < bars.size() && bars[end].x0 - code.x1 < kWidestGap; ++end) {
-                code = code.United(bars[end]);
-                ink += bars[end].Width();
-            }
-            if (end - first >= kLeastBars && ink > kLeastInk * code.Width() && WordsIn(sheet, code).empty())
-                codes.push_back(code);
-        }
+    std::erase_if(bars, [&](const Rect& bar) { return bar.Height() <= std::max(kLeastHeight, bar.Width()); });
+    std::ranges::sort(bars, {}, &Rect::x0);
+    std::vector<RowOfBars> open;
+    const auto close = [&](double x) {
+        std::erase_if(open, [&](const RowOfBars& row) {
+            const bool ends = x - row.box.x1 >= kWidestGap;
+            if (ends && row.IsCode(sheet)) codes.push_back(row.WithDigits(sheet));
+            return ends;
+        });
+    };
+    for (const Rect& bar : bars) {
+        close(bar.x0);
+        const auto row = std::ranges::find_if(open, [&](const RowOfBars& one) { return one.Fits(bar); });
+        (row == open.end() ? open.emplace_back() : *row).Add(bar);
     }
-    std::erase_if(sheet.rules, [&](const Rect& rule) {
-        return std::ranges::any_of(codes, [&](const Rect& code) { return IsWithin(rule, Around(code, 1)); });
-    });
+    close(HUGE_VAL);
+    const auto isOfCode = [&](const Rect& bar) {
+        return std::ranges::any_of(codes, [&](const Rect& code) { return IsWithin(bar, Around(code, 1)); });
+    };
+    std::erase_if(sheet.rules, isOfCode);
+    std::erase_if(sheet.areas, [&](const SheetArea& area) { return isOfCode(area.box); });
+    if (codes.empty()) return codes;
+    for (const Rect& frame : FindClosedBoxes(sheet)) {
+        const auto code = std::ranges::find_if(codes, [&](const Rect& one) { return IsWithin(one, frame); });
+        if (code != codes.end() && WordsIn(sheet, frame).empty()) *code = Around(frame, 1);
+    }
     return codes;
 }
 

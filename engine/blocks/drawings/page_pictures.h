@@ -15,6 +15,7 @@ struct DrawnBoxes {
     std::vector<Rect> images = {}, shapes = {};
     std::vector<Rect> boxes = {};     // drawn like any polygon, and none of the shapes
     std::vector<Rect> formulas = {};  // that can only be shown
+    std::vector<Rect> codes = {};     // some of the shapes
     std::vector<Rect> fields = {};    // of a form
 };
 // Finds what of a sheet is picture and not text: photos, formulas, and drawings with the words in them. Takes those
@@ -22,7 +23,8 @@ struct DrawnBoxes {
 // fields that are still empty are.
 void FindPictures(PageSheet& sheet, const DrawnBoxes& drawn);
 
-// The boxes of barcodes, whose bars are straight lines. Takes these out of the sheet's rules.
+// The boxes of barcodes, with the digits between their bars, and with the frame around them. Takes the bars out of the
+// sheet's rules and areas.
 std::vector<Rect> TakeBarcodes(PageSheet& sheet);
 
 // Of boxes that are drawn like any polygon, those that may belong to a drawing: with a label at most, unlike the ground

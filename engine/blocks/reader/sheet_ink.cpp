@@ -60,7 +60,8 @@ class InkReader : DraftReader {
         std::vector<Rect>&shapes = drawn.shapes, comments = Placed(ink_.drawings);
         shapes.insert(shapes.begin(), sideways.begin(), sideways.end());
         AddSheerShapes(shapes);
-        for (const Rect& code : TakeBarcodes(sheet_)) shapes.push_back(code);
+        drawn.codes = TakeBarcodes(sheet_);
+        shapes.insert(shapes.end(), drawn.codes.begin(), drawn.codes.end());
         checkBoxes_ = TakeCheckBoxes(sheet_, shapes, comments);
         const std::vector<Rect> drawings = BoxesOfDrawings(sheet_, drawn.boxes, shapes);
         for (const Rect& box : HollowBoxes(sheet_, drawn.boxes)) shapes.push_back(box);
@@ -80,6 +81,10 @@ class InkReader : DraftReader {
             frames.insert(frames.end(), others->begin(), others->end());
         FindPictures(sheet_, drawn);
         LayComments(sheet_, comments, Placed(ink_.covers), Placed(ink_.handwriting));
+        // The digits of a code stay between its bars.
+        std::ranges::copy_if(drawn.codes, std::back_inserter(drawn.formulas), [&](const Rect& code) {
+            return std::ranges::count(sheet_.pictures, code, &SheetPicture::box) > 0;
+        });
         FindTextsInPictures(lines, frames, std::move(drawn.formulas));
         for (const auto& [box, mark] : ink_.inkMarks) {
             const Point middle = MiddleOf(toSheet_.Apply(box));

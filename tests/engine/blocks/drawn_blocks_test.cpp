@@ -498,18 +498,35 @@ TEST(DrawnBlocks, WhatWasRecognisedOnAPictureComesBelowIt) {
     EXPECT_EQ(SheetOf(Opened(strips + recognised)).look, Sheet::Look::Scan);
 }
 
-// Their bars are straight lines, as those between narrow columns are.
+// Their bars are straight lines, as those between narrow columns are. Thick ones are areas, as cells are.
 TEST(DrawnBlocks, ABarcodeIsAPicture) {
-    for (const bool isBarcode : {true, false}) {
-        std::string content = Text(72, 600, "Seat 11");
+    const struct {
+        const char* what;
+        double thin, thick, step;
+        int longest;  // of the bars; every sixth one
+        size_t pictures;
+        std::u16string words;
+        std::string frame = {};
+    } cases[] = {{"thin bars", 1, 2, 4, 40, 1, u"Seat 11 77120"},
+                 {"with a frame", 1, 2, 4, 40, 1, u"Seat 11 77120", "90 495 120 50 re S\n"},
+                 {"thick ones among them", 2, 4, 6, 40, 1, u"Seat 11 77120"},
+                 {"longer ones, with digits between", 1, 2, 4, 48, 1, u"Seat 11"},
+                 {"lines of columns", 0.5, 0.5, 4, 40, 0, u"Seat 11 77120"},
+                 {"cells", 7, 7, 7, 40, 0, u"Seat 11 77120"},
+                 {"every other column", 7, 7, 14, 40, 0, u"Seat 11 77120"},
+                 {"cells among lines", 0.5, 7, 8, 40, 0, u"Seat 11 77120"}};
+    for (const auto& c : cases) {
+        std::string content = Text(72, 600, "Seat 11") + c.frame;
         for (int i = 0; i < 24; ++i) {
-            const std::string width = !isBarcode ? "0.5" : i % 3 ? "1" : "2";
-            content += std::to_string(100 + 4 * i) + " 500 " + width + " 40 re f\n";
+            const int height = i % 6 ? 40 : c.longest;
+            content += std::to_string(100 + c.step * i) + ' ' + std::to_string(540 - height) + ' ' +
+                       std::to_string(i % 3 ? c.thin : c.thick) + ' ' + std::to_string(height) + " re f\n";
         }
-        const Sheet sheet = SheetOf(Opened(content + Text(110, 480, "77120")));
-        EXPECT_EQ(sheet.pictures.size(), isBarcode ? 1u : 0u);
-        EXPECT_EQ(sheet.rules.empty(), isBarcode);
-        EXPECT_EQ(WordsOf(sheet), u"Seat 11 77120");
+        const Sheet sheet = SheetOf(Opened(content + Text(110, 490, "77120")));
+        EXPECT_EQ(sheet.pictures.size(), c.pictures) << c.what;
+        EXPECT_EQ(sheet.rules.empty() && sheet.areas.empty(), c.pictures > 0) << c.what;
+        EXPECT_EQ(WordsOf(sheet), c.words) << c.what;
+        EXPECT_TRUE(c.frame.empty() || sheet.pictures.at(0).box.Width() > 120) << c.what;
     }
 }
 
