@@ -106,16 +106,29 @@ std::vector<Rect> ConnectorsOf(const PageSheet& sheet, const std::vector<Rect>& 
     constexpr double kLeast = 12;  // corners of frames may be round
     std::vector<Rect> connectors;
     if (shapes.size() > kMostCompared || IsOfLines(sheet)) return connectors;
-    const auto isAt = [&](Point end, const Rect& line) {
-        return std::ranges::any_of(shapes, [&](const Rect& shape) {
-            const Rect reach = Around(shape, kJoint);
-            return std::min(shape.Width(), shape.Height()) > kLeast && reach.Contains(end) &&
+    const auto shapeAt = [&](Point end, const Rect& line) {
+        const auto shape = std::ranges::find_if(shapes, [&](const Rect& one) {
+            const Rect reach = Around(one, kJoint);
+            return std::min(one.Width(), one.Height()) > kLeast && reach.Contains(end) &&
                    !reach.Contains(MiddleOf(line));
         });
+        return shape == shapes.end() ? nullptr : &*shape;
     };
     for (const Rect& rule : sheet.rules) {
         const auto [start, end] = EndsOf(rule);
-        if (isAt(start, rule) && isAt(end, rule)) connectors.push_back(rule);
+        if (shapeAt(start, rule) && shapeAt(end, rule)) connectors.push_back(rule);
+    }
+    // Or several that meet, with no words between them.
+    for (const DrawnGroup& group : GroupsOf(sheet, {}, sheet.rules)) {
+        if (group.shapes < 2 || !WordsIn(sheet, group.box).empty()) continue;
+        std::set<const Rect*> reached;
+        for (const Rect& rule : sheet.rules) {
+            if (!IsWithin(rule, group.box)) continue;
+            const auto [start, end] = EndsOf(rule);
+            reached.insert({shapeAt(start, rule), shapeAt(end, rule)});
+        }
+        reached.erase(nullptr);
+        if (reached.size() > 1) connectors.push_back(group.box);
     }
     return connectors;
 }

@@ -425,6 +425,24 @@ TEST(DrawnBlocks, TheTextsOfADiagramCanBeChanged) {
     EXPECT_FALSE(SheetOf(Opened(covered + diagram)).pictures.at(0).hasTexts);
 }
 
+// As the boxes of an organisation chart do, where these have round corners.
+TEST(DrawnBlocks, LinesThatMeetJoinTheShapesThatTheyReach) {
+    const auto box = [](int x, int y, const std::string& name) {
+        return "q 1 0 0 1 " + std::to_string(x) + ' ' + std::to_string(y) +
+               " cm 0 4 m 0 26 l 0 28 2 30 4 30 c 76 30 l 80 30 80 28 80 26 c 80 4 l 80 0 78 0 76 0 c 4 0 l "
+               "0 0 0 2 0 4 c S Q\n" +
+               Text(x + 10, y + 12, name);
+    };
+    const std::string chart =
+        box(210, 500, "Ann") + box(100, 430, "Ben") + box(320, 430, "Eve") +
+        "250 500 m 250 480 l S 140 480 m 360 480 l S 140 480 m 140 460 l S 360 480 m 360 460 l S\n";
+    const Sheet sheet = SheetOf(Opened(chart));
+    ASSERT_EQ(sheet.pictures.size(), 1u);
+    EXPECT_EQ(sheet.pictures[0].words, u"Ann Ben Eve");
+    EXPECT_TRUE(sheet.pictures[0].hasTexts);
+    EXPECT_GT(SheetOf(Opened(chart + Text(200, 485, "words between them"))).pictures.size(), 1u);
+}
+
 // None of its boxes is joined with the others by an arrow that touches both.
 TEST(DrawnBlocks, AFrameHoldsItsDrawingTogether) {
     const std::string arrows = "150 540 m 170 530 l S 260 500 m 290 495 l S 380 480 m 410 470 l S\n";
