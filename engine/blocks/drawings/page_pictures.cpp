@@ -50,8 +50,11 @@ bool IsBehindWords(const PageSheet& sheet, const std::vector<Rect>& lines, const
         size = word.size;
         y = word.y;
     }
+    const auto isBeside = [&](const SheetWord& word) {
+        return std::abs(word.y - y) < size / 2 && !shape.Contains(MiddleOfWord(word));
+    };
     return size > 0 && shape.Height() < kHighest * size && sides.Width() > kFilled * shape.Width() &&
-           IsInRunningText(lines, shape);
+           IsInRunningText(lines, shape) && std::ranges::any_of(sheet.words, isBeside);
 }
 
 // A photo within a line may be a small formula, and touch one in the next line.

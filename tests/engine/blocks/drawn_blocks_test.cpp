@@ -238,16 +238,17 @@ TEST(DrawnBlocks, AGradientBehindWordsIsAPicture) {
         size_t grounds, areas;
         Sheet::Look look = Sheet::Look::Text;
     } cases[] = {{"behind a heading", "60 590 300 30", 1, 0},
+                 {"a short one right above a text", "68 592 128 20", 1, 0},
                  {"on another colour", "0 g 60 590 300 30 re f /Pattern cs /P scn 60 590 300 30", 1, 1},
                  {"a bar below it", "60 585 100 5", 1, 1},
                  {"the ground of the page", "0 0 500 400", 0, 1, Sheet::Look::Tangled}};
     for (const auto& [what, box, grounds, areas, look] : cases) {
-        const Sheet sheet = SheetOf(
-            Opened("/Pattern cs /P scn " + std::string(box) + " re f 0 g\n" + Text(72, 600, "Lamps of the harbour")));
+        const std::string texts = Text(72, 600, "Lamps of the harbour") + Text(72, 580, "They are lit at night");
+        const Sheet sheet = SheetOf(Opened("/Pattern cs /P scn " + std::string(box) + " re f 0 g\n" + texts));
         EXPECT_EQ(sheet.grounds.size(), grounds) << what;
         EXPECT_EQ(sheet.areas.size(), areas) << what;
         EXPECT_EQ(sheet.look, look) << what;
-        EXPECT_EQ(WordsOf(sheet), u"Lamps of the harbour") << what;
+        EXPECT_EQ(WordsOf(sheet), u"Lamps of the harbour They are lit at night") << what;
     }
 }
 
