@@ -9,6 +9,7 @@
 #include "engine/content/reading/characters.h"
 #include "platform/base/characters.h"
 #include "platform/base/median.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 
@@ -257,27 +258,39 @@ size_t TextBodies::PositionAt(Point point) const {
 
 // Whether two lines are cells of one row that isn't written as one: many programs write the labels of a form first, or
 // column after column. What is no higher than a cell of several lines is read as a whole, and so is running text, which
-// fills its columns.
-bool TextBodies::AreInRow(const Body& body, const Line& one, const Line& other) {
+// fills its columns or goes on with small letters.
+bool TextBodies::AreInRow(const Body& body, const Line& one, const Line& other) const {
     constexpr double kSameRow = 0.5, kHighestCell = 4, kLong = 10;  // heights
     constexpr double kFull = 0.7;                                   // of the longest line
     constexpr ptrdiff_t kFew = 3;                                   // one of so many
+    constexpr char16_t kHebrew = 0x590;                             // it and the scripts after it have no capitals
     const auto isBeside = [&](const Line& line) {
         return std::abs(line.Middle() - one.Middle()) < kSameRow * std::min(line.box.Height(), one.box.Height());
     };
-    const auto isAlone = [&](const Line* line) {
-        return (line == &body.lines.front() || !isBeside(line[-1])) &&
-               (line == &body.lines.back() || !isBeside(line[1]));
+    // The text goes on above or below it, not with the next cell of the row.
+    const auto isInColumn = [&](const Line* line) {
+        const auto place = static_cast<size_t>(line - body.lines.data());
+        bool hasOthers = false;
+        for (const size_t next : {place - 1, place + 1}) {
+            if (next >= body.lines.size()) continue;
+            if (isBeside(body.lines[next])) return false;
+            hasOthers |= StandAboveEachOther(body.lines[next].box, line->box);
+        }
+        return hasOthers;
     };
     const auto [first, last] = std::minmax({&one, &other});
-    if (first == last || !isBeside(other) || !isAlone(first) || !isAlone(last)) return false;
+    if (first == last || !isBeside(other) || !isInColumn(first) || !isInColumn(last)) return false;
     const std::span lines(first, last + 1);
     const auto [lowest, highest] = std::ranges::minmax_element(lines, {}, &Line::Middle);
     if (highest->Middle() - lowest->Middle() < kHighestCell * one.box.Height()) return false;
     const auto width = [](const Line& line) { return line.box.Width(); };
     const double full = kFull * width(*std::ranges::max_element(lines, {}, width));
-    const auto isFull = [&](const Line& line) { return width(line) > std::max(full, kLong * line.box.Height()); };
-    return kFew * std::ranges::count_if(lines, isFull) < std::ssize(lines);
+    const auto isRunningText = [&](const Line& line) {
+        const char16_t letter = flow_.text[line.start];
+        return (letter < kHebrew && base::IsLowerCase(letter)) ||
+               width(line) > std::max(full, kLong * line.box.Height());
+    };
+    return kFew * std::ranges::count_if(lines, isRunningText) < std::ssize(lines);
 }
 
 std::vector<TextStretch> TextBodies::Between(const Point* from, const Point* to) const {

@@ -48,7 +48,7 @@ class TextBodies {
     void PartWatermarks();
     const Body* BodyUnder(const Point* from, const Point* to) const;
     static const Line* LineAt(const Body& body, Point place, const Line* other);
-    static bool AreInRow(const Body& body, const Line& one, const Line& other);
+    bool AreInRow(const Body& body, const Line& one, const Line& other) const;
     size_t PositionOn(const Body& body, const Line& line, Point place) const;
     std::vector<TextStretch> PiecesUnder(const Body& body, const Rect& mark) const;
 
