@@ -137,8 +137,9 @@ TextStretch PSRContext::SelectBetween(const Point* from, const Point* to) {
     if (!bodies_) bodies_.emplace(*text_, Flow());
     measured_ = {};
     dragged_.pieces = bodies_->Between(from, to);
-    dragged_.all = {};
-    if (!dragged_.pieces.empty()) dragged_.all = {dragged_.pieces.front().start, dragged_.pieces.back().end};
+    dragged_.all = dragged_.pieces.empty() ? TextStretch() : dragged_.pieces[0];
+    for (const TextStretch& piece : dragged_.pieces)
+        dragged_.all = {std::min(dragged_.all.start, piece.start), std::max(dragged_.all.end, piece.end)};
     return dragged_.all;
 }
 

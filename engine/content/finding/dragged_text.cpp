@@ -31,6 +31,11 @@ bool StandAboveEachOther(const Rect& one, const Rect& other) {
 
 }  // namespace
 
+bool TextBodies::Line::IsBeside(const Line& other) const {
+    constexpr double kSameRow = 0.5;  // heights
+    return std::abs(Middle() - other.Middle()) < kSameRow * std::min(box.Height(), other.box.Height());
+}
+
 Point TextBodies::Body::Place(Point point) const {
     return {direction.x * point.x + direction.y * point.y, up * (direction.x * point.y - direction.y * point.x)};
 }
@@ -256,41 +261,74 @@ size_t TextBodies::PositionAt(Point point) const {
     return PositionOn(*body, *LineAt(*body, place, nullptr), place);
 }
 
-// Whether two lines are cells of one row that isn't written as one: many programs write the labels of a form first, or
-// column after column. What is no higher than a cell of several lines is read as a whole, and so is running text, which
-// fills its columns or goes on with small letters.
-bool TextBodies::AreInRow(const Body& body, const Line& one, const Line& other) const {
-    constexpr double kSameRow = 0.5, kHighestCell = 4, kLong = 10;  // heights
-    constexpr double kFull = 0.7;                                   // of the longest line
-    constexpr ptrdiff_t kFew = 3;                                   // one of so many
-    constexpr char16_t kHebrew = 0x590;                             // it and the scripts after it have no capitals
-    const auto isBeside = [&](const Line& line) {
-        return std::abs(line.Middle() - one.Middle()) < kSameRow * std::min(line.box.Height(), one.box.Height());
+// Whether lines fill their columns, or go on with small letters.
+bool TextBodies::AreRunningText(std::span<const Line> lines) const {
+    constexpr double kFull = 0.7;        // of the longest line
+    constexpr double kLong = 10;         // heights
+    constexpr ptrdiff_t kFew = 3;        // one of so many
+    constexpr char16_t kHebrew = 0x590;  // it and the scripts after it have no capitals
+    const auto width = [](const Line& line) { return line.box.Width(); };
+    const double full = kFull * width(*std::ranges::max_element(lines, {}, width));
+    const auto goesOn = [&](const Line& line) {
+        const char16_t letter = flow_.text[line.start];
+        return (letter < kHebrew && base::IsLowerCase(letter)) ||
+               width(line) > std::max(full, kLong * line.box.Height());
     };
+    return kFew * std::ranges::count_if(lines, goesOn) >= std::ssize(lines);
+}
+
+// Whether a row isn't written from one end to the other: where it has two labels, what was written later stands between
+// them.
+bool TextBodies::IsWrittenInParts(const Body& body, const Line& first, const Line& last) {
+    const Rect row = first.box.United(last.box);
+    bool goesOn = false, goesBack = false;
+    const Line* before = nullptr;
+    for (const Line& line : body.lines) {
+        const bool isBetween = line.box.x0 >= row.x0 && line.box.x1 <= row.x1;
+        if (!line.IsBeside(first) || !(isBetween || (&line > &first && &line < &last))) continue;
+        goesOn |= before && line.box.x0 > before->box.x1;
+        goesBack |= before && line.box.x1 < before->box.x0;
+        before = &line;
+    }
+    return goesOn && goesBack;
+}
+
+// Whether two lines are cells of one row that isn't written as one: many programs write the labels of a form first, or
+// column after column. What is no higher than a cell of several lines is read as a whole, and so is running text.
+bool TextBodies::AreInRow(const Body& body, const Line& one, const Line& other) const {
+    constexpr double kHighestCell = 4;  // heights
+    const auto [first, last] = std::minmax({&one, &other});
+    const std::span lines(first, last + 1);
+    if (first == last || !one.IsBeside(other) || AreRunningText(lines)) return false;
+    if (IsWrittenInParts(body, *first, *last)) return true;
+
     // The text goes on above or below it, not with the next cell of the row.
     const auto isInColumn = [&](const Line* line) {
         const auto place = static_cast<size_t>(line - body.lines.data());
         bool hasOthers = false;
         for (const size_t next : {place - 1, place + 1}) {
             if (next >= body.lines.size()) continue;
-            if (isBeside(body.lines[next])) return false;
+            if (body.lines[next].IsBeside(*line)) return false;
             hasOthers |= StandAboveEachOther(body.lines[next].box, line->box);
         }
         return hasOthers;
     };
-    const auto [first, last] = std::minmax({&one, &other});
-    if (first == last || !isBeside(other) || !isInColumn(first) || !isInColumn(last)) return false;
-    const std::span lines(first, last + 1);
     const auto [lowest, highest] = std::ranges::minmax_element(lines, {}, &Line::Middle);
-    if (highest->Middle() - lowest->Middle() < kHighestCell * one.box.Height()) return false;
-    const auto width = [](const Line& line) { return line.box.Width(); };
-    const double full = kFull * width(*std::ranges::max_element(lines, {}, width));
-    const auto isRunningText = [&](const Line& line) {
-        const char16_t letter = flow_.text[line.start];
-        return (letter < kHebrew && base::IsLowerCase(letter)) ||
-               width(line) > std::max(full, kLong * line.box.Height());
-    };
-    return kFew * std::ranges::count_if(lines, isRunningText) < std::ssize(lines);
+    return highest->Middle() - lowest->Middle() >= kHighestCell * one.box.Height() && isInColumn(first) &&
+           isInColumn(last);
+}
+
+// The cells of a row, in the order in which they stand there.
+std::vector<TextStretch> TextBodies::CellsUnder(const Body& body, const Rect& mark) const {
+    std::vector<TextStretch> cells = PiecesUnder(body, mark);
+    std::ranges::sort(cells, {}, [&](const TextStretch& cell) {
+        const TextPlace& letter = flow_.places[cell.start];
+        const TextRun& run = page_.Run(letter.run);
+        return body.Place(run.At(CharOffsetInRun(run, static_cast<size_t>(letter.unit)).start, 0)).x;
+    });
+    const auto readsLeft = [&](const TextStretch& cell) { return flow_.places[cell.start].readsLeft; };
+    if (std::ranges::any_of(cells, readsLeft)) std::ranges::reverse(cells);
+    return cells;
 }
 
 std::vector<TextStretch> TextBodies::Between(const Point* from, const Point* to) const {
@@ -318,7 +356,7 @@ std::vector<TextStretch> TextBodies::Between(const Point* from, const Point* to)
     if (from && to && AreInRow(*body, *first, *last)) {
         const Rect row = first->box.United(last->box);
         const double x = body->Place(*from).x, other = body->Place(*to).x;
-        return PiecesUnder(*body, {std::min(x, other), row.y0, std::max(x, other), row.y1});
+        return CellsUnder(*body, {std::min(x, other), row.y0, std::max(x, other), row.y1});
     }
     if (start > end) std::swap(start, end);
 

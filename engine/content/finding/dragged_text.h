@@ -30,6 +30,7 @@ class TextBodies {
         Rect box;                   // x goes the way in which the text is written, and y up
         int32_t column = 0;         // counts up where the flow goes back to a higher place
         double Middle() const { return (box.y0 + box.y1) / 2; }
+        bool IsBeside(const Line& other) const;
     };
     struct Body {
         int32_t annotation = 0;
@@ -48,8 +49,11 @@ class TextBodies {
     void PartWatermarks();
     const Body* BodyUnder(const Point* from, const Point* to) const;
     static const Line* LineAt(const Body& body, Point place, const Line* other);
+    static bool IsWrittenInParts(const Body& body, const Line& first, const Line& last);
+    bool AreRunningText(std::span<const Line> lines) const;
     bool AreInRow(const Body& body, const Line& one, const Line& other) const;
     size_t PositionOn(const Body& body, const Line& line, Point place) const;
+    std::vector<TextStretch> CellsUnder(const Body& body, const Rect& mark) const;
     std::vector<TextStretch> PiecesUnder(const Body& body, const Rect& mark) const;
 
     const PageText& page_;

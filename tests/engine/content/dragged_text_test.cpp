@@ -49,6 +49,11 @@ TEST(DraggedText, IsWhatLiesAtItsHeight) {
          "(Name) Tj 0 -24 Td (Town) Tj 0 -24 Td (Born) Tj 100 48 Td (Brandt) Tj 0 -24 Td (Kiel) Tj 0 -24 Td (1988) Tj",
          {{167, 678}, {56, 680}},
          "ownKie"},
+        {"along a row with two labels",
+         "(Name) Tj 200 0 Td (Town) Tj -200 -48 Td (Born) Tj 200 0 Td (Rent) Tj -100 48 Td (Roth) Tj 200 0 Td (Kiel) "
+         "Tj",
+         {{50, 703}, {272, 703}},
+         "NameRothTown"},
         {"along a row of Hebrew, which has no capitals",
          "/He 10 Tf 100 0 Td (ab) Tj 0 -24 Td (cd) Tj 0 -24 Td (ef) Tj -100 48 Td (gh) Tj 0 -24 Td (ij) Tj 0 -24 Td "
          "(kl) Tj",
