@@ -264,15 +264,16 @@ size_t TextBodies::PositionAt(Point point) const {
 // Whether lines fill their columns, or go on with small letters.
 bool TextBodies::AreRunningText(std::span<const Line> lines) const {
     constexpr double kFull = 0.7;        // of the longest line
-    constexpr double kLong = 10;         // heights
+    constexpr double kLong = 10;         // heights; half of that without capitals
     constexpr ptrdiff_t kFew = 3;        // one of so many
     constexpr char16_t kHebrew = 0x590;  // it and the scripts after it have no capitals
     const auto width = [](const Line& line) { return line.box.Width(); };
     const double full = kFull * width(*std::ranges::max_element(lines, {}, width));
     const auto goesOn = [&](const Line& line) {
         const char16_t letter = flow_.text[line.start];
-        return (letter < kHebrew && base::IsLowerCase(letter)) ||
-               width(line) > std::max(full, kLong * line.box.Height());
+        const bool hasCapitals = letter < kHebrew;
+        const double least = (hasCapitals ? kLong : kLong / 2) * line.box.Height();
+        return (hasCapitals && base::IsLowerCase(letter)) || width(line) > std::max(full, least);
     };
     return kFew * std::ranges::count_if(lines, goesOn) >= std::ssize(lines);
 }
