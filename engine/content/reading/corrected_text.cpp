@@ -1,7 +1,6 @@
 #include "engine/content/reading/corrected_text.h"
 
 #include <algorithm>
-#include <cmath>
 #include <vector>
 
 #include "engine/content/finding/text_selection.h"
@@ -45,17 +44,14 @@ Piece PieceAt(const PageText& page, const TextFlow& flow, size_t start) {
     return {start, end, first.annotation, box, MiddleOf(feet[0], feet[1]), MiddleOf(heads[0], heads[1])};
 }
 
-// The last annotation that has written over half of a piece at least, together with those behind it. 0 for none.
+// The last annotation that has written over a piece. 0 for none.
 int32_t WrittenOver(const PageText& page, const Piece& piece) {
-    const bool isLevel = std::abs(piece.high.y - piece.low.y) > std::abs(piece.high.x - piece.low.x);
-    const auto lengthOf = [&](const Rect& box) { return isLevel ? box.Width() : box.Height(); };
-    double shared = 0;
+    const auto isOver = [&](const TextRun& run) {
+        return !run.isHidden && !run.toPage.Apply(LineBoxOf(run)).Intersected(piece.box).IsEmpty();
+    };
     // Annotations come behind the page.
     for (auto run = page.runs.rbegin(); run != page.runs.rend() && run->annotation > piece.annotation; ++run) {
-        const Rect both = run->toPage.Apply(LineBoxOf(*run)).Intersected(piece.box);
-        if (run->isHidden || both.IsEmpty()) continue;
-        shared += lengthOf(both);
-        if (2 * shared >= lengthOf(piece.box)) return run->annotation;
+        if (isOver(*run)) return run->annotation;
     }
     return 0;
 }

@@ -45,6 +45,8 @@ TEST(CorrectedText, IsGoneFromWordReflowAndSpreadsheets) {
          "Sum: EUR, due on 12.03.2026 Anna Brandt, Bath _____ 399.00 "},
         {"several words, by a short one", Square(name) + Typed("Ida", name),
          "Sum: 442.00 EUR, due on 12.03.2026 , Bath _____ Ida "},
+        {"a long word, by a short one", Square("100 576 138 592") + Typed("Al", "100 576 138 592"),
+         "Sum: 442.00 EUR, due on 12.03.2026 Anna , Bath _____ Al "},
         {"a part of a date", Square("216 596 228 610") + Typed("14", "216 596 228 610"),
          "Sum: 442.00 EUR, due on .03.2026 Anna Brandt, Bath _____ 14 "},
         {"twice", Square(price) + Typed("399.00", price) + Square(price) + Typed("379.00", price),
