@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/annots/annotation_entries.h"
+#include "engine/content/operators/optional_content.h"
 #include "engine/document/annotations.h"
 #include "engine/document/source/import_source.h"
 #include "engine/document/source/listed_annotations.h"
@@ -38,12 +39,13 @@ std::vector<Rect> LinesOf(const ObjectSource& source, const IPtr<IPdfDict>& anno
 
 class MarkCollector {
   public:
-    MarkCollector(PageMarks& marks, const PageGeometry& geometry, bool hidesComments)
-        : marks_(marks), geometry_(geometry), hidesComments_(hidesComments) {}
+    MarkCollector(PageMarks& marks, const TTavroPdfDoc& doc, const PageGeometry& geometry)
+        : marks_(marks), geometry_(geometry), layers_(DocumentLayers(doc)), hidesComments_(doc.annots->hidesComments) {}
 
     void Add(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
         const auto flags = static_cast<int32_t>(source.IntKey(annotation, "F", 0));
         if (flags & (kAnnotHidden | kAnnotNoView)) return;
+        if (annotation->Has("OC") && !layers_.IsVisible(source, annotation->Get("OC"))) return;
         constexpr struct {
             std::string_view subtype;
             TextMark::Kind kind;
@@ -117,6 +119,7 @@ class MarkCollector {
 
     PageMarks& marks_;
     const PageGeometry geometry_;
+    const OptionalContent layers_;
     const bool hidesComments_;
 };
 
@@ -126,7 +129,7 @@ PageMarks MarksOfPage(const TTavroPdfDoc& doc, int32_t pageIndex) {
     PageMarks marks;
     const TTavroPdfPage* page = doc.PageAt(pageIndex);
     if (!page) return marks;
-    MarkCollector collector(marks, page->Geometry(), doc.annots->hidesComments);
+    MarkCollector collector(marks, doc, page->Geometry());
     if (page->annotationsPending) {
         const ObjectSource file = page->source->Objects();
         for (const IPtr<IPdfDict>& annotation :

@@ -66,6 +66,11 @@ TEST(DrawnBlocks, HiddenCommentsStayHidden) {
     const Sheet sheet = SheetOf(opened);
     EXPECT_EQ(WordsOf(sheet), u"Words");
     EXPECT_TRUE(sheet.comments.empty() && sheet.pictures.empty());
+
+    const Sheet other = SheetOf(Opened(Text(72, 600, "Words"),
+                                       "/Annots[<</Subtype/Square/C[1 0 0]/Contents(a remark)/Rect[72 100 200 130]"
+                                       "/OC<</Type/OCMD/OCGs 4 0 R/P/AllOff>>>>]"));
+    EXPECT_TRUE(other.comments.empty() && other.grounds.empty()) << "on a layer that is off";
 }
 
 // Unlike what was typed on the page. Where there are no pictures, both are text.
