@@ -10,8 +10,10 @@ namespace tavro {
 namespace {
 
 // Whether a stroke goes on with what was drawn before, as in handwriting of which each stroke is a comment. What has a
-// word of the page between them marks both sides of that, and the ticks of two rows are no line.
+// word of the page between them marks both sides of that, and the ticks of two rows are no line, also where a bar or a
+// ring holds these together.
 bool GoesOn(const PageSheet& sheet, const Rect& drawn, const Rect& stroke) {
+    constexpr double kHighest = 40;               // of a line, in points
     constexpr double kShare = 0.5, kBlank = 0.5;  // of the lower one's height, and of the higher one's
     const auto [low, high] = std::minmax({drawn.Height(), stroke.Height()});
     const double shared = std::min(drawn.y1, stroke.y1) - std::max(drawn.y0, stroke.y0);
@@ -19,7 +21,7 @@ bool GoesOn(const PageSheet& sheet, const Rect& drawn, const Rect& stroke) {
     const auto isBetween = [&](const SheetWord& word) {
         return !drawn.Contains(MiddleOfWord(word)) && !stroke.Contains(MiddleOfWord(word));
     };
-    return shared > kShare * low && gap < kBlank * high &&
+    return drawn.United(stroke).Height() < kHighest && shared > kShare * low && gap < kBlank * high &&
            std::ranges::none_of(WordsIn(sheet, drawn.United(stroke)), isBetween);
 }
 

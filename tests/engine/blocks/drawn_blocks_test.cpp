@@ -733,7 +733,7 @@ TEST(DrawnBlocks, WordsBelowACommentStayWhereTheyAre) {
         {"in a frame with two others", "80 300 200 100 re S BT /F 10 Tf 200 350 Td (Door) Tj ET\n",
          "<</Subtype/Circle/C[1 0 0]/Rect[100 310 160 390]>><</Subtype/Ink/C[1 0 0]/Rect[90 330 150 380]>>"
          "<</Subtype/Ink/C[1 0 0]/Rect[120 320 270 370]>>",
-         2, 11},
+         3, 11},
         {"filled, and hiding what is below", "", "<</Subtype/Square/IC[1 1 1]/Rect[60 570 280 614]>>", 1},
         {"over what was typed on the page", "",
          "<</Subtype/FreeText/DA(/Helv 10 Tf 0 g)/Contents(now)/Rect[160 576 190 592]>>"
@@ -774,6 +774,8 @@ TEST(DrawnBlocks, HandwritingIsOnePicture) {
     EXPECT_NE(shown(strokes({"300 640 310 652", "312 640 318 646", "323 636 333 646"})),
               shown(strokes({"300 640 310 652", "312 640 318 641", "323 636 333 646"})));
     EXPECT_EQ(SheetOf(strokes({"300 640 310 652", "300 628 310 642"})).grounds.size(), 2u) << "ticks of two rows";
+    EXPECT_EQ(SheetOf(strokes({"300 500 304 620", "306 600 314 610", "306 580 314 590"})).grounds.size(), 3u)
+        << "beside a bar";
     EXPECT_EQ(SheetOf(strokes({"86 596 94 612", "128 596 134 612"})).grounds.size(), 2u) << "around a word";
 }
 
