@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/blocks/drawings/laid_areas.h"
-#include "engine/blocks/drawings/touching_shapes.h"
 #include "engine/blocks/sheet/sheet_places.h"
 
 namespace tavro {
@@ -36,9 +35,8 @@ void LayComments(PageSheet& sheet, const std::vector<Rect>& comments, const std:
         const auto isBelow = [&](const SheetPicture& picture) { return IsWithin(comment, picture.box); };
         if (std::ranges::any_of(sheet.pictures, isBelow)) continue;
         const Rect box = Around(comment, kLine).Intersected({0, 0, sheet.width, sheet.height});
-        const auto isHidden = [&](const SheetWord& word) { return Overlap(BoxOfWord(word), comment); };
-        const bool isStroke = std::ranges::count(strokes, comment) > 0;
-        const bool isOpaque = std::ranges::count(covers, comment) > 0 && std::ranges::any_of(sheet.words, isHidden);
+        const bool isStroke = std::ranges::count(strokes, comment) > 0,
+                   isOpaque = std::ranges::count(covers, comment) > 0;
         const bool isInFront = isOpaque || IsOnColor(sheet, comment);
         if (isStroke && written && GoesOn(sheet, written->box, box)) {
             written->box = written->box.United(box);

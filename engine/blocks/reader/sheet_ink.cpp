@@ -80,7 +80,7 @@ class InkReader : DraftReader {
         for (const std::vector<Rect>* others : {&drawn.boxes, &shapes})
             frames.insert(frames.end(), others->begin(), others->end());
         FindPictures(sheet_, drawn);
-        LayComments(sheet_, comments, Placed(ink_.covers), Placed(ink_.handwriting));
+        LayComments(sheet_, comments, CoversOfWords(), Placed(ink_.handwriting));
         // The digits of a code stay between its bars.
         std::ranges::copy_if(drawn.codes, std::back_inserter(drawn.formulas), [&](const Rect& code) {
             return std::ranges::count(sheet_.pictures, code, &SheetPicture::box) > 0;
@@ -92,6 +92,18 @@ class InkReader : DraftReader {
                 if (picture.mark < 0 && picture.box.Contains(middle)) picture.mark = mark;
             }
         }
+    }
+
+    // Remarks that are written over words. What only points across some hides none.
+    std::vector<Rect> CoversOfWords() const {
+        std::vector<Rect> covers = Placed(ink_.covers);
+        std::erase_if(covers, [&](const Rect& cover) {
+            return std::ranges::none_of(draft_.drawnWords, [&](const SheetDraft::DrawnWord& written) {
+                const auto isBelow = [&](const SheetWord& word) { return Overlap(BoxOfWord(word), written.box); };
+                return cover.Contains(MiddleOf(written.box)) && std::ranges::any_of(sheet_.words, isBelow);
+            });
+        });
+        return covers;
     }
 
     // A watermark may be drawn, each letter of "DRAFT" as a shape that one can see through. The text stands on it.

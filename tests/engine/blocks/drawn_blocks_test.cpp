@@ -84,6 +84,7 @@ TEST(DrawnBlocks, CalloutsAndTextsWithAFrameAreDrawingsWithARemark) {
                  {"/BS<</W 1>>/C[1 1 1]", "200 590 300 620", true},
                  {"/BS<</W 1>>/C[1 1 1]", "70 596 130 612", true, true},  // the words below it are still there
                  {"/IT/FreeTextCallout/CL[110 605 220 605]/RD[20 0 0 0]", "200 590 300 620", true},
+                 {"/IT/FreeTextCallout/CL[72 605 200 605]/RD[130 0 0 0]/C[1 1 1]", "70 596 300 612", true},
                  {"/IT/FreeTextCallout/CL[72 605 90 605]/C[1 1 1]", "70 596 130 612", true, true}};
     for (const auto& [look, box, isRemark, isInFront] : cases) {
         const OpenedPdf opened =
