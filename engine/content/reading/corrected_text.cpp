@@ -1,6 +1,7 @@
 #include "engine/content/reading/corrected_text.h"
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "engine/content/finding/text_selection.h"
@@ -32,16 +33,19 @@ Piece PieceAt(const PageText& page, const TextFlow& flow, size_t start) {
     };
     size_t end = start + 1;
     while (isOfWord(start) && isOfWord(end)) ++end;
-    const TextRun &first = runOf(start), &last = runOf(end - 1);
-    const double from = CharOffsetInRun(first, static_cast<size_t>(flow.places[start].unit)).start,
-                 to = CharOffsetInRun(last, static_cast<size_t>(flow.places[end - 1].unit)).end;
-    const auto high = [](const TextRun& run) { return kSmallLetter * run.fontSize * run.font->em; };
-    const Point feet[] = {first.At(from, 0), last.At(to, 0)};
-    const Point heads[] = {first.At(from, high(first)), last.At(to, high(last))};
-    Rect box{feet[0].x, feet[0].y, feet[0].x, feet[0].y};
-    for (const Point& corner : {feet[1], heads[0], heads[1]})
-        box = box.United({corner.x, corner.y, corner.x, corner.y});
-    return {start, end, first.annotation, box, MiddleOf(feet[0], feet[1]), MiddleOf(heads[0], heads[1])};
+    // Of a word that is read from the right, the first letter stands behind the last one.
+    Rect box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+    std::vector<Point> low, high;
+    for (const size_t unit : {start, end - 1}) {
+        const TextRun& run = runOf(unit);
+        const auto [from, to] = CharOffsetInRun(run, static_cast<size_t>(flow.places[unit].unit));
+        const double height = kSmallLetter * run.fontSize * run.font->em;
+        for (const Point corner : {run.At(from, 0), run.At(to, 0), run.At(from, height), run.At(to, height)})
+            box = box.United({corner.x, corner.y, corner.x, corner.y});
+        low.push_back(run.At((from + to) / 2, 0));
+        high.push_back(run.At((from + to) / 2, height));
+    }
+    return {start, end, runOf(start).annotation, box, MiddleOf(low[0], low[1]), MiddleOf(high[0], high[1])};
 }
 
 // The last annotation that has written over a piece. 0 for none.

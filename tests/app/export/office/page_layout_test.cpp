@@ -330,6 +330,15 @@ TEST(PageLayout, AStampIsInNoRowOfATable) {
     }
 }
 
+TEST(PageLayout, AHebrewWordThatIsWrittenOverWhereItEndsIsGone) {
+    for (const std::string word : {"cba", "ba"}) {
+        const std::string typed =
+            "/Annots[<</Subtype/FreeText/C[1 1 1]/DA(/Helv 10 Tf 0 g)/Contents(i)/Rect[98 295 125 312]>>]";
+        const OpenedPdf pdf(SamplePdf({{TextAt(100, 300, word, "H") + TextAt(200, 300, "cba", "H"), typed}}));
+        EXPECT_EQ(Shown(CollectPageTextItems(pdf.document, 1)), "\u05D0\u05D1\u05D2|i;") << word;
+    }
+}
+
 TEST(PageLayout, ColumnsOfAHebrewPageBeginAtTheRight) {
     const std::string table =
         TextAt(100, 300, "cba", "H") + TextAt(200, 300, "m n") + TextAt(100, 280, "cba", "H") + TextAt(200, 280, "n m");
