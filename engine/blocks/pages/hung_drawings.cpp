@@ -62,6 +62,12 @@ FlowColumn& NearestColumn(FlowBand& band, double x) {
     });
 }
 
+// Whether a drawing is one of a picture's, and not of words beside that.
+bool PointsInto(const PageSheet& sheet, const PictureBlock& picture, const Rect& drawing) {
+    const Rect& shown = sheet.pictures[static_cast<size_t>(picture.picture)].box;
+    return Overlap(shown, drawing) && (shown.Contains(MiddleOf(drawing)) || WordsIn(sheet, drawing).empty());
+}
+
 }  // namespace
 
 bool IsOfCells(const PageSheet& sheet, const Rect& box, std::vector<FlowBand>& bands) {
@@ -112,7 +118,8 @@ bool HangOnWords(const PageSheet& sheet, const Rect& box, std::vector<FlowBand>&
             if (isOfRow && HangInTable(sheet, box, *table, hung)) return true;
             // What stands beside a picture comes below it in a word processor, and would take an arrow along.
             if (block.top < pictureEnd) continue;
-            if (block.Picture() && !block.IsHung() && Overlap(BoxOf(block), box)) pictureEnd = block.bottom;
+            if (block.Picture() && !block.IsHung() && PointsInto(sheet, *block.Picture(), box))
+                pictureEnd = block.bottom;
             if (block.isPage || block.IsHung() || (block.Picture() && holder)) continue;
             const bool isOpen = mayGoOn && block.IsOwnText();
             mayGoOn &= !isOpen;

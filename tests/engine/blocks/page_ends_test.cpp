@@ -267,7 +267,10 @@ TEST(Blocks, AnArrowStaysOnItsPicture) {
                              Image(72, 480, 240, 140) + ShownLines({{72, 440, "The boats are new."}});
     const struct {
         const char *place, *holder;
-    } cases[] = {{"200 530 328 564", "The lamps are old."}, {"200 410 328 490", "The boats are new."}};
+    } cases[] = {{"200 530 328 564", "The lamps are old."},
+                 {"290 530 328 564", "The lamps are old."},
+                 {"308 550 380 574", "A crack"},  // around it
+                 {"200 410 328 490", "The boats are new."}};
     for (const auto& [place, holder] : cases) {
         const DocumentBlocks document = BlocksOf({page}, {}, "<</Subtype/Line/Rect[" + std::string(place) + "]>>");
         std::string found;
