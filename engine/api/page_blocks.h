@@ -261,6 +261,7 @@ struct MarginPlace {
     double offset;           // below where the text above ends
     bool isAtEnd = false;    // its lines end at one place: wider letters need room before them
     bool isOnPaper = false;  // then that is from the paper's upper edge, on the page of that paragraph
+    bool isOnColor = false;  // between the sides of that: no letter needs more room
 };
 // A line from one side of a paragraph to the other.
 struct DrawnLine {

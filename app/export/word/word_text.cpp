@@ -108,9 +108,9 @@ bool IsCounted(const ParagraphBlock& block) {
 
 // Words may be wider in another font. Text doesn't run around notes: some programs hide what they leave no room.
 std::string PlaceInMargin(const ParagraphBlock& block) {
-    constexpr double kWider = 0.15, kEdge = 1;
+    constexpr double kWider = 0.15, kEdge = 0.05;  // 0 would be no place
     const tavro::MarginPlace& place = *block.margin;
-    const bool hasGround = block.color >= 0 || block.frame > 0;
+    const bool hasGround = place.isOnColor || block.color >= 0 || block.frame > 0;
     const double more = hasGround ? 0 : kWider * place.width;
     const double start = std::max(place.start - (place.isAtEnd ? more : 0), kEdge);
     const double end = place.start + place.width + (place.isAtEnd ? 0 : more);

@@ -234,9 +234,8 @@ std::vector<PlacedParagraph> SideTextOf(const PageSheet& sheet, const WordIndice
     const auto frame = std::ranges::find_if(frames, isAround);
     const auto area =
         std::find_if(sheet.areas.rbegin(), sheet.areas.rend(), [&](const SheetArea& one) { return isAround(one.box); });
-    // A colour reaches from one side of the frame to the other. One that lies on the page would be there twice, and
-    // hide what is drawn on it.
-    const bool hasColor = area != sheet.areas.rend() && area->color != kWhite && !IsLaid(sheet, area->box);
+    // A colour reaches from one side of the frame to the other.
+    const bool hasColor = area != sheet.areas.rend() && area->color != kWhite;
     constexpr double kPadding = 4;  // between a line and its text
     const Span place = frame != frames.end() ? Span{frame->x0 + kPadding, frame->x1 - kPadding}
                        : hasColor            ? Span{area->box.x0, area->box.x1}
@@ -261,10 +260,11 @@ std::vector<PlacedParagraph> SideTextOf(const PageSheet& sheet, const WordIndice
         room = std::max(room - kMore, 0.0);
         if (hasColor && isWrapped && !isAtEnd) room = place.right - box.x1;
         for (TabStop& tab : one.block.tabs) tab.position -= isAtEnd ? kMore : 0;
-        one.block.margin = MarginPlace{place.left, place.Width(), top, isAtEnd, true};
+        one.block.margin = MarginPlace{place.left, place.Width(), top, isAtEnd, true, hasColor};
         one.block.before = std::max(one.top - one.first.above - bottom, 0.0);
         if (frame != frames.end()) one.block.frame = static_cast<int32_t>(frame - frames.begin()) + 1;
-        if (hasColor) one.block.color = area->color;
+        // One that lies on the page would be there twice, and hide what is drawn on it.
+        if (hasColor && !IsLaid(sheet, area->box)) one.block.color = area->color;
         bottom = one.bottom + one.last.below;
     }
     return text;

@@ -688,6 +688,7 @@ TEST(Blocks, TextOnAColouredStripStandsBesideTheOther) {
             if (!one->margin) continue;
             beside += TextOf(*one) + '/';
             EXPECT_EQ(one->color, height < 660 ? 0xFFE6CC : -1);
+            EXPECT_NEAR(one->margin->width, 130, 0.1);
         }
         EXPECT_EQ(beside, "Skills/spreadsheets/books/taxes/Hobbies/choir/");
     }

@@ -33,6 +33,15 @@ TEST_F(WordTexts, PicturesHangOnTheTextBehindANote) {
     EXPECT_TRUE(Has(text.Paragraph(TextOf(u"Harbours")), "<w:drawing>"));
 }
 
+// The bars of skills lie beside them: with other ends these lines would leave their places.
+TEST_F(WordTexts, TextsOnAColourHaveTheRoomOfThatAlone) {
+    tavro::ParagraphBlock skills = TextOf(u"Skills");
+    for (const bool isOnColor : {false, true}) {
+        skills.margin = tavro::MarginPlace{.start = 0, .width = 100, .offset = 0, .isOnColor = isOnColor};
+        EXPECT_TRUE(Has(text.Paragraph(skills), isOnColor ? R"(w:w="1999")" : R"(w:w="2299")"));
+    }
+}
+
 // As a signature on its line: all lines begin with the room between them.
 TEST_F(WordTexts, WhatIsBehindATextStandsAsHighAsOnThePage) {
     tavro::ParagraphBlock line = TextOf(u"Signature: ______");
