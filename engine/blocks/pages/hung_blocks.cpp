@@ -91,7 +91,8 @@ void HangGround(const PageSheet& sheet, int32_t index, std::vector<FlowBand>& ba
     if (bands.empty() && (ground.isPage || ground.IsLaid())) bands.emplace_back().columns.emplace_back();
     if (bands.empty()) return;
     const Rect& box = ground.box;
-    if (ground.isArea && IsOfCells(sheet, box, bands)) return;
+    // The band of a letterhead shows its logo, too.
+    if (ground.isArea && !IsShownByBand(sheet, box) && IsOfCells(sheet, box, bands)) return;
     BlockGround hung{
         sheet.page,      index,       ground.watermark,
         ground.frame,    box.Width(), box.Height(),
