@@ -98,7 +98,8 @@ void HangGround(const PageSheet& sheet, int32_t index, std::vector<FlowBand>& ba
         ground.frame,    box.Width(), box.Height(),
         box.x0,          box.y0,      ground.isPage || ground.isDrawnMark || ground.IsLaid() || !ground.IsPicture(),
         ground.isInFront};
-    const bool isOfPaper = sheet.isMirrored || (ground.isArea && IsBand(sheet, box));
+    const bool isOfPaper =
+        sheet.isMirrored || (ground.isArea && (IsBand(sheet, box) || IsOnBandOrSideColumn(sheet, box)));
     if (ground.IsLaid() && !isOfPaper && HangOnWords(sheet, box, bands, hung)) return;
     const HungPlace place =
         FindPlace(ColumnsOf(bands), hung.isOnPaper ? Point{0, 0} : Point{box.x0, box.y0}, !hung.isOnPaper);

@@ -29,9 +29,8 @@ struct Shade {
 // Whether a colour that lies on the page as a picture would hide what is drawn on it, were it there once more behind
 // its texts. On a flyer it has to be, or they would slide over the photos when somebody writes on.
 bool HidesDrawings(const PageSheet& sheet, const Rect& area) {
-    const bool isSideColumn = 2 * area.Width() < sheet.width && IsBand(sheet, area) && IsLaid(sheet, area);
     const auto isOnIt = [&](const auto& one) { return one.box != area && IsWithin(one.box, area); };
-    return (isSideColumn || IsShownByBand(sheet, area)) &&
+    return IsOnBandOrSideColumn(sheet, area) &&
            (std::ranges::any_of(sheet.pictures, isOnIt) || std::ranges::any_of(sheet.areas, isOnIt));
 }
 

@@ -7,6 +7,15 @@
 #include "platform/base/median.h"
 
 namespace tavro {
+namespace {
+
+bool IsOnBand(const PageSheet& sheet, const Rect& box, const auto& isMeant) {
+    return std::ranges::any_of(sheet.grounds, [&](const SheetGround& ground) {
+        return ground.isArea && IsBand(sheet, ground.box) && isMeant(ground.box) && IsWithin(box, ground.box);
+    });
+}
+
+}  // namespace
 
 size_t MostAtOnePlace(const std::vector<double>& places, double apart) {
     size_t most = 0;
@@ -33,10 +42,12 @@ bool IsBand(const PageSheet& sheet, const Rect& area) {
 
 bool IsShownByBand(const PageSheet& sheet, const Rect& box) {
     constexpr double kHighest = 0.25;  // of the page
-    return std::ranges::any_of(sheet.grounds, [&](const SheetGround& ground) {
-        return ground.isArea && IsBand(sheet, ground.box) && ground.box.Height() < kHighest * sheet.height &&
-               IsWithin(box, ground.box);
-    });
+    return IsOnBand(sheet, box, [&](const Rect& band) { return band.Height() < kHighest * sheet.height; });
+}
+
+bool IsOnBandOrSideColumn(const PageSheet& sheet, const Rect& box) {
+    return IsShownByBand(sheet, box) ||
+           IsOnBand(sheet, box, [&](const Rect& band) { return 2 * band.Width() < sheet.width; });
 }
 
 }  // namespace tavro

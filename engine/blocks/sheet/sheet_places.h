@@ -142,6 +142,8 @@ bool IsBand(const PageSheet& sheet, const Rect& area);
 // Whether something lies on such a band, whose picture shows it. On higher ones, as flyers have them, photos are
 // pictures by themselves.
 bool IsShownByBand(const PageSheet& sheet, const Rect& box);
+// Likewise, or on the column beside the text of a CV. That leaves photos alone, but shows the bars of the skills.
+bool IsOnBandOrSideColumn(const PageSheet& sheet, const Rect& box);
 
 // The uppermost coloured area at a point; null on plain paper.
 inline const SheetArea* AreaAt(const PageSheet& sheet, Point point) {

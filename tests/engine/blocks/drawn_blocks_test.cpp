@@ -932,6 +932,7 @@ TEST(DrawnBlocks, ThePictureOfAnAreaShowsNothingElse) {
 // photo of a CV can be moved.
 TEST(DrawnBlocks, TheBandOfALetterheadHasItsLogo) {
     const std::string logo = "q 60 0 0 60 20 630 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q 1 g\n";
+    const std::string dot = "1 .5 0 rg 160 610 m 160 616 170 616 170 610 c 170 604 160 604 160 610 c f 1 g\n";
     const std::string boxes =
         "1 G 120 624 60 74 re 180 624 310 74 re S\n" + Text(135, 680, "Phone") + Text(195, 680, "555 12");
     const struct {
@@ -943,20 +944,22 @@ TEST(DrawnBlocks, TheBandOfALetterheadHasItsLogo) {
                  {"one with a table", "0 600 500 100", 0, -1, logo + boxes},
                  {"the head of a report", "0 600 500 100", 0, 0xFF0000, "1 g\n"},
                  {"a flyer", "0 400 500 300", 1, 0xFF0000, logo},
-                 {"a side column", "0 0 190 700", 1, -1, logo}};
+                 {"a side column", "0 0 190 700", 1, -1, logo},
+                 {"one with a dot", "0 0 190 700", 0, -1, dot}};
     for (const auto& c : cases) {
         const DocumentBlocks blocks = ArrangeSheets({SheetOf(
             Opened("0 0 1 rg " + std::string(c.area) + " re f\n" + c.drawn + Text(20, 606, "Harbour Lamps", 14) +
                    "0 g " + Text(210, 300, "The lamps of the harbour")))});
-        size_t pictures = 0, grounds = 0;
+        size_t pictures = 0, onPaper = 0, onWords = 0;
         std::vector<int64_t> colors;
         for (const DocumentBlock& block : blocks.sections.at(0).blocks) {
             pictures += std::holds_alternative<PictureBlock>(block);
-            grounds += std::visit([](const auto& one) { return one.grounds.size(); }, block);
+            for (const BlockGround& ground : std::visit([](const auto& one) { return one.grounds; }, block))
+                ++(ground.isOnPaper ? onPaper : onWords);
             if (const auto* text = std::get_if<ParagraphBlock>(&block)) colors.push_back(text->color);
         }
         EXPECT_EQ(pictures, c.pictures) << c.what;
-        EXPECT_EQ(grounds, 1u) << c.what;
+        EXPECT_TRUE(onPaper > 0 && onWords == 0) << c.what;
         EXPECT_EQ(colors, (std::vector<int64_t>{c.color, -1})) << c.what;
     }
 }
