@@ -470,6 +470,20 @@ int64_t ColorOfCell(const PageSheet& sheet, const Rect& cell) {
     return area == sheet.areas.rend() || area->color == kWhite ? -1 : static_cast<int64_t>(area->color);
 }
 
+// A list that only its texts tell has no lines around it: these are the cell's.
+void PutInCell(PlacedTable& list, const Rect& cell) {
+    PutInFrame(list, {cell.x0, cell.y0, cell.x1, list.box.y1});
+    std::vector<TableRowBlock>& rows = list.block.rows;
+    for (size_t row = 0; row < rows.size(); ++row) {
+        for (TableCellBlock& one : rows[row].cells) {
+            one.lines.above &= row > 0;
+            one.lines.below &= row + 1 < rows.size();
+            one.lines.before &= one.column > 0;
+            one.lines.behind &= one.column + one.columns < std::ssize(list.block.widths);
+        }
+    }
+}
+
 }  // namespace
 
 std::vector<double> EdgesOfColumns(const std::vector<Span>& texts) {
@@ -569,7 +583,10 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
         const Rect box = grid.BoxOf(cell);
         table.words.insert(table.words.end(), cell.words.begin(), cell.words.end());
         for (PlacedTable& one : inner) {
-            one.block.start -= box.x0 + block.sidePadding;
+            const double start = box.x0 + block.sidePadding;
+            if (lines.empty() && inner.size() == 1 && !one.grid->texts.empty())
+                PutInCell(one, {start, box.y0, box.x1 - block.sidePadding, box.y1});
+            one.block.start -= start;
             table.words.insert(table.words.end(), one.words.begin(), one.words.end());
         }
         made.color = ColorOfCell(sheet, box);

@@ -271,6 +271,10 @@ TEST(Blocks, AListBelowSeveralBoxesHasItsOwnColumns) {
     EXPECT_EQ(Described({ShownLines(lines) + boxes}),
               "|Ann Brown|Tax class 1|\n|{\n|Type|Hours|Amount|\n|Salary||3900.00|\n|Night work|6.50|182.65|\n"
               "|Travel||49.00|\n}|\n");
+    const DocumentBlocks document = BlocksOf({ShownLines(lines) + boxes});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    const TableCellBlock& first = table.rows.at(1).cells.at(0).tables.at(0).block->rows.at(0).cells.at(0);
+    EXPECT_FALSE(first.lines.above || first.lines.before) << "these are the lines of the box";
 }
 
 // Letters are 6 points wide.
