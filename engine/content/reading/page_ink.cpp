@@ -219,19 +219,20 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
             continue;
         }
         if (part.isPolygon) AddBox(boxes, Grown(part.box, width / 2));
+        const Rect& b = part.box;
+        const Rect sides[] = {
+            {b.x0, b.y0, b.x1, b.y0}, {b.x0, b.y1, b.x1, b.y1}, {b.x0, b.y0, b.x0, b.y1}, {b.x1, b.y0, b.x1, b.y1}};
+        const bool isOpen = !part.isRectangle && part.points < 4;  // a corner of two lines
         // Around a text or a page lines may be thicker.
         if (isStroked && width <= std::max(kThickestRule, kThickestFrame * thickness)) {
-            const Rect& b = part.box;
-            const bool isOpen = !part.isRectangle && part.points < 4;  // a corner of two lines
             if (IsBoxToTick(b) && !isOpen) AddBox(squares, Grown(b, width / 2));
             if (isOpen) {
                 AddBox(shapes, Grown(part.box, width / 2));
                 continue;
             }
-            for (const Rect& side : {Rect{b.x0, b.y0, b.x1, b.y0}, Rect{b.x0, b.y1, b.x1, b.y1},
-                                     Rect{b.x0, b.y0, b.x0, b.y1}, Rect{b.x1, b.y0, b.x1, b.y1}}) {
-                AddRule(Grown(side, width / 2), state.strokeColor);
-            }
+            for (const Rect& side : sides) AddRule(Grown(side, width / 2), state.strokeColor);
+        } else if (!isFilled && !isOpen) {
+            for (const Rect& side : sides) AddArea(Grown(side, width / 2), state.strokeColor, state.strokeOpacity);
         }
         if (!isFilled) continue;
         // A pattern is as good as a picture, unless it is a mere line, or the ground of the page.
