@@ -105,6 +105,9 @@ void TextStateTracker::Follow(const PsrOp& op) {
         case PsrOperator::Concat:
             if (op.operands.size() >= 6) state.ctm = MatrixOperands(op) * state.ctm;
             break;
+        case PsrOperator::LineWidth:
+            state.lineWidth = OperandNumberOr(op, 0, 1);
+            break;
         case PsrOperator::Font:
             state.fontAlias = OperandText(op, 0);
             [[fallthrough]];

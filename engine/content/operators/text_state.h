@@ -46,6 +46,7 @@ struct TextGState : TextParameters {
     std::string_view fontAlias;
     const RunFont* font = nullptr;
     float fillOpacity = 1, strokeOpacity = 1;
+    double lineWidth = 1;
     bool isBlended = false, isMasked = false;  // by a blend mode, by a soft mask
     // 0x00BBGGRR; only when a reader asks for colours, as the next ones
     uint32_t fillColor = 0, strokeColor = 0;

@@ -181,7 +181,7 @@ void PageInk::CutRings(bool isEvenOdd) {
 // Ink that nobody sees is none.
 void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
     if (isHidden_) return;
-    const double width = strokes ? std::max(lineWidth_ * state.ctm.MeanScale(), 0.1) : 0;
+    const double width = strokes ? std::max(state.lineWidth * state.ctm.MeanScale(), 0.1) : 0;
     const bool isPattern = state.fillSpace && state.fillSpace->GetKind() == ColorSpace::Kind::Pattern;
     for (const Part& part : path_) {
         constexpr int32_t kMostCorners = 5;
@@ -257,17 +257,13 @@ void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&,
     };
     switch (op.op) {
         case Save:
-            saved_.push_back({clip_, lineWidth_});
+            saved_.push_back(clip_);
             break;
         case Restore:
             if (saved_.size() > (forms_.empty() ? 0 : forms_.back())) {
-                clip_ = saved_.back().clip;
-                lineWidth_ = saved_.back().lineWidth;
+                clip_ = saved_.back();
                 saved_.pop_back();
             }
-            break;
-        case LineWidth:
-            lineWidth_ = OperandNumberOr(op, 0, 1);
             break;
         case MoveTo:
             AddPart(point(0));
@@ -332,7 +328,7 @@ void PageInk::Image(const Matrix& ctm, bool) {
 }
 
 void PageInk::BeginForm(const Matrix& matrix, const std::optional<Rect>& bbox) {
-    saved_.push_back({clip_, lineWidth_});
+    saved_.push_back(clip_);
     forms_.push_back(saved_.size());
     if (bbox) clip_ = clip_.Intersected((matrix * ctm_).Apply(*bbox));
 }
@@ -344,8 +340,7 @@ void PageInk::EndForm() {
     clips_ = false;
     saved_.resize(forms_.back());
     forms_.pop_back();
-    clip_ = saved_.back().clip;
-    lineWidth_ = saved_.back().lineWidth;
+    clip_ = saved_.back();
     saved_.pop_back();
 }
 

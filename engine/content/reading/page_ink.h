@@ -81,13 +81,8 @@ class PageInk final : public ContentObserver {
 
     Rect clip_;
     const Rect page_;
-    struct Saved {
-        Rect clip;
-        double lineWidth;
-    };
-    std::vector<Saved> saved_;
+    std::vector<Rect> saved_;  // clips
     std::vector<size_t> forms_;
-    double lineWidth_ = 1;
     Matrix ctm_;
     std::vector<Part> path_;
     struct Cover {

@@ -265,7 +265,7 @@ class TextInterpreter {
     // A graphics state parameter dictionary. What it does not name stays as it is.
     struct StateParameters {
         IPtr<IPdfArray> font;
-        double fillOpacity = -1, strokeOpacity = -1;
+        double fillOpacity = -1, strokeOpacity = -1, lineWidth = -1;
         std::string blendMode;
         IPtr<IPdfObj> softMask;
     };
@@ -273,8 +273,12 @@ class TextInterpreter {
     StateParameters ReadStateParameters(std::string_view name) const {
         const IPtr<IPdfDict> dict = source_.ResolveDict(Resource("ExtGState", name));
         const bool hasModes = source_.ResolveKeyArray(dict, "BM") != nullptr;
-        return {source_.ResolveKeyArray(dict, "Font"), source_.RealKey(dict, "ca", -1), source_.RealKey(dict, "CA", -1),
-                hasModes ? "several" : source_.NameKey(dict, "BM"), source_.ResolveKey(dict, "SMask")};
+        return {source_.ResolveKeyArray(dict, "Font"),
+                source_.RealKey(dict, "ca", -1),
+                source_.RealKey(dict, "CA", -1),
+                source_.RealKey(dict, "LW", -1),
+                hasModes ? "several" : source_.NameKey(dict, "BM"),
+                source_.ResolveKey(dict, "SMask")};
     }
 
     void SetGraphicsState(std::string_view name) {
@@ -284,6 +288,7 @@ class TextInterpreter {
         TextGState& state = tracker_.state;
         if (set.fillOpacity >= 0) state.fillOpacity = static_cast<float>(set.fillOpacity);
         if (set.strokeOpacity >= 0) state.strokeOpacity = static_cast<float>(set.strokeOpacity);
+        if (set.lineWidth >= 0) state.lineWidth = set.lineWidth;
         if (!set.blendMode.empty()) state.isBlended = set.blendMode != "Normal" && set.blendMode != "Compatible";
         if (set.softMask) state.isMasked = AsDict(set.softMask) != nullptr;  // else it is /None
         if (!set.font || set.font->Size() < 2) return;

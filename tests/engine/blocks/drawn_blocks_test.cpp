@@ -29,7 +29,7 @@ Sheet SheetOf(const OpenedPdf& opened, bool isTextAlone = false) {
 OpenedPdf Opened(const std::string& content, const std::string& entries = {}, const std::string& look = {}) {
     return OpenedPdf(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                                "<</Type/Page/Parent 2 0 R/MediaBox[0 0 500 700]/Contents 5 0 R/Resources<</ExtGState<<"
-                               "/Sheer<</ca .5>>>>/Font<</F 4 0 R>>>>" +
+                               "/Sheer<</ca .5>>/Thick<</LW 12>>>>/Font<</F 4 0 R>>>>" +
                                    entries + ">>",
                                "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[35/radical]>>>>",
                                PdfStreamText(content),
@@ -867,6 +867,7 @@ TEST(DrawnBlocks, ColouredAreasWithoutWordsLieBehindTheText) {
     } cases[] = {
         {"two bars", red + "300 575 90 12 re 300 540 40 12" + end, {{300, 113, 390, 125}, {300, 148, 340, 160}}},
         {"a thick line", "1 0 0 RG 12 w 300 581 m 390 581 l S\n", {{300, 113, 390, 125}}},
+        {"one as browsers draw it", "/Thick gs 1 0 0 RG 300 581 m 390 581 l S\n", {{300, 113, 390, 125}}},
         {"a thick frame", "1 0 0 RG 8 w 300 500 90 80 re S\n", {{296, 116, 394, 204}}},
         {"one below words", "1 0 0 RG 45 w 60 592 m 300 592 l S\n", {}},
         {"a bar with a name", red + "300 575 90 12" + end + Text(320, 578, "Ann"), {{300, 113, 390, 125}}},
