@@ -8,6 +8,7 @@
 #include "engine/blocks/drawings/touching_shapes.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/table_rules.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -36,6 +37,14 @@ std::vector<Rect> LabelsOf(const PageSheet& sheet) {
         before = &word;
     }
     return labels;
+}
+
+// Cells have words in them, and bars have none, or numbers.
+bool HasLetters(const PageSheet& sheet, const Rect& area) {
+    return std::ranges::any_of(WordsIn(sheet, area), [&](const SheetWord& word) {
+        return std::ranges::any_of(std::u16string_view(sheet.text).substr(word.start, word.end - word.start),
+                                   base::IsLetter);
+    });
 }
 
 // Areas that stand on one line, those that touch each other as one, from the left.
@@ -85,7 +94,7 @@ class AxisFinder {
         for (const Rect& line : lines) {
             if (!IsLevel(line) || line.Width() < kLeastSide) continue;
             const Axis axis = AxisAt(line);
-            if (axis.names > 1 || axis.ticks >= kLeastTicks) axes.push_back(axis);
+            if (std::max(axis.names, axis.ticks) >= kLeastTicks) axes.push_back(axis);
         }
         return axes;
     }
@@ -206,7 +215,8 @@ std::vector<Rect> FindPlots(const PageSheet& sheet, const std::vector<Rect>& dot
     marks.rules.insert(marks.rules.end(), dots.begin(), dots.end());
     marks.labels.insert(marks.labels.end(), turned.begin(), turned.end());
     for (const SheetArea& area : sheet.areas) {
-        if (area.color != kWhite && !CoversPage(sheet, area.box)) marks.areas.push_back(area.box);
+        if (area.color != kWhite && !CoversPage(sheet, area.box) && !HasLetters(sheet, area.box))
+            marks.areas.push_back(area.box);
     }
     const std::vector<Axis> levels = FindAxes(marks, Side::Below);
     if (levels.empty()) return {};
