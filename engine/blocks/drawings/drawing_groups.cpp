@@ -320,13 +320,12 @@ void TakeCrossedBoxes(const PageSheet& sheet, const std::vector<Rect>& boxes, st
 
 }  // namespace
 
-std::vector<Rect> LinesOfText(const PageSheet& sheet, std::vector<size_t>* lineOfWords) {
-    constexpr double kWidestGap = 1.2;  // of the size of letters
+std::vector<Rect> LinesOfText(const PageSheet& sheet, std::vector<size_t>* lineOfWords, double widestGap) {
     std::vector<Rect> lines;
     for (size_t i = 0; i < sheet.words.size(); ++i) {
         const SheetWord& word = sheet.words[i];
         const bool goesOn = i > 0 && AreOnOneLine(word, sheet.words[i - 1]) &&
-                            std::abs(word.left - sheet.words[i - 1].right) < kWidestGap * word.size;
+                            std::abs(word.left - sheet.words[i - 1].right) < widestGap * word.size;
         if (!goesOn) lines.push_back(BoxOfWord(word));
         lines.back() = lines.back().United(BoxOfWord(word));
         if (lineOfWords) lineOfWords->push_back(lines.size() - 1);

@@ -7,7 +7,8 @@
 namespace tavro {
 
 // Stretches of words without wide gaps, and in which of them each word stands.
-std::vector<Rect> LinesOfText(const PageSheet& sheet, std::vector<size_t>* lineOfWords = nullptr);
+std::vector<Rect> LinesOfText(const PageSheet& sheet, std::vector<size_t>* lineOfWords = nullptr,
+                              double widestGap = 1.2);
 // Whether a box stands in a long line of text, or just above or below one. Labels of drawings are short.
 bool IsInRunningText(const std::vector<Rect>& lines, const Rect& box, double least = 110);
 

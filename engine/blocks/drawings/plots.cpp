@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <iterator>
 
+#include "engine/blocks/drawings/drawing_groups.h"
 #include "engine/blocks/drawings/touching_shapes.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/table_rules.h"
@@ -20,30 +21,11 @@ struct Marks {
     std::vector<Rect> rules, areas, labels;
 };
 
-// Texts without wide gaps: the numbers below an axis stand apart, and running text doesn't.
-std::vector<Rect> LabelsOf(const PageSheet& sheet) {
-    constexpr double kWidestGap = 0.6, kDigit = 0.55, kNoWidth = 0.1;  // the last one in points
-    std::vector<Rect> labels;
-    const SheetWord* before = nullptr;
-    for (const SheetWord& word : sheet.words) {
-        Rect box = BoxOfWord(word);
-        if (box.Width() < kNoWidth)  // a digit by itself that runs up
-            box = {word.left - kLineAscent * word.size, word.y - kDigit * word.size,
-                   word.left + kLineDescent * word.size, word.y};
-        const bool goesOn =
-            before && AreOnOneLine(word, *before) && std::abs(word.left - before->right) < kWidestGap * word.size;
-        if (!goesOn) labels.push_back(box);
-        labels.back() = labels.back().United(box);
-        before = &word;
-    }
-    return labels;
-}
-
 // Cells have words in them, and bars have none, or numbers.
 bool HasLetters(const PageSheet& sheet, const Rect& area) {
     return std::ranges::any_of(WordsIn(sheet, area), [&](const SheetWord& word) {
-        return std::ranges::any_of(std::u16string_view(sheet.text).substr(word.start, word.end - word.start),
-                                   base::IsLetter);
+        const auto text = std::u16string_view(sheet.text).substr(word.start, word.end - word.start);
+        return std::ranges::any_of(text, base::IsLetter);
     });
 }
 
@@ -166,14 +148,10 @@ bool AreOfPlot(const Axis& level, const Axis& upright) {
            aside < kFarthest * level.line.Width() && std::abs(below) < kFarthest * upright.line.Height();
 }
 
-// The highest bar may reach beyond the last number, and so may a legend.
-Rect WithBars(Rect plot, const Marks& marks) {
-    for (const std::vector<Rect>* boxes : {&marks.areas, &marks.rules}) {
-        for (const Rect& box : *boxes) {
-            const bool isAbove = box.x0 > plot.x0 && box.x1 < plot.x1 && box.y1 < plot.y1;
-            const bool isBehind = box.y0 > plot.y0 && box.y1 < plot.y1 && box.x0 > plot.x0;
-            if ((isAbove || isBehind) && Overlap(plot, box, -kTouch)) plot = plot.United(box);
-        }
+// The highest bar may reach beyond the last number.
+Rect WithBars(Rect plot, const std::vector<Rect>& bars) {
+    for (const Rect& bar : bars) {
+        if (bar.x0 > plot.x0 && bar.y1 < plot.y1 && Overlap(plot, bar, -kTouch)) plot = plot.United(bar);
     }
     return plot;
 }
@@ -182,8 +160,7 @@ Rect WithBars(Rect plot, const Marks& marks) {
 Rect WithTitle(Rect plot, const Rect& axis, const std::vector<Rect>& labels) {
     constexpr double kFarthest = 20;
     const double middle = MiddleOf(axis).x;
-    const bool isDrawn = axis.Height() > 0;  // or bars stand there, maybe those of two charts
-    if (!isDrawn || AreAtOnePlace(middle, MiddleOf(plot).x)) return plot;
+    if (AreAtOnePlace(middle, MiddleOf(plot).x)) return plot;
     const auto title = std::ranges::find_if(labels, [&](const Rect& label) {
         return AreAtOnePlace(MiddleOf(label).x, middle) && label.Width() < axis.Width() &&
                label.y0 > plot.y1 - kAtOnePlace && label.y0 < plot.y1 + kFarthest;
@@ -211,7 +188,11 @@ void TakeLegends(const PageSheet& sheet, const Marks& marks, std::vector<DrawnGr
 
 std::vector<Rect> FindPlots(const PageSheet& sheet, const std::vector<Rect>& dots, const std::vector<Rect>& turned) {
     if (sheet.rules.size() + dots.size() + sheet.areas.size() > kMostCompared) return {};
-    Marks marks{sheet.rules, {}, LabelsOf(sheet)};
+    constexpr double kWidestGap = 0.6, kNoWidth = 0.1;  // of the size of letters, and points
+    Marks marks{sheet.rules, {}, LinesOfText(sheet, nullptr, kWidestGap)};
+    for (Rect& label : marks.labels) {
+        if (label.Width() < kNoWidth) label.x0 -= label.Height();  // a digit by itself that runs up
+    }
     marks.rules.insert(marks.rules.end(), dots.begin(), dots.end());
     marks.labels.insert(marks.labels.end(), turned.begin(), turned.end());
     for (const SheetArea& area : sheet.areas) {
@@ -225,7 +206,7 @@ std::vector<Rect> FindPlots(const PageSheet& sheet, const std::vector<Rect>& dot
         for (const Axis& level : levels) {
             if (!AreOfPlot(level, upright)) continue;
             const Rect plot = WithTitle(level.whole.United(upright.whole), level.line, marks.labels);
-            plots.push_back({Around(WithBars(plot, marks), kAtOnePlace), 0, 1});
+            plots.push_back({Around(WithBars(plot, marks.areas), kAtOnePlace), 0, 1});
         }
     }
     if (plots.empty()) return {};

@@ -278,6 +278,9 @@ TEST(Blocks, AChartKeepsItsPointsBetweenTicksThatReachOutOfIt) {
     const std::string legend =
         "380 550 80 20 re S\n1 0 0 RG 385 560 m 400 560 l S 0 G\n" + ShownLines({{405, 557, "Boats"}});
     EXPECT_EQ(Described({text + frame + below + points + beside + names + legend}), Described({text}) + "picture\n");
+    std::string close;  // names with hardly a gap between them
+    for (const double x : {150, 210, 270, 330}) close += ShownLines({{x - 26, 380, "Wednesday"}});
+    EXPECT_EQ(Described({text + axis + bars + "0 g\n" + beside + close}), Described({text}) + "picture\n");
 }
 
 // Their bars begin on one line.
