@@ -34,6 +34,7 @@ std::vector<double> RowsWithoutLines(const PageSheet& sheet, const std::vector<C
     constexpr double kShort = 0.8;  // of a cell's width
     constexpr size_t kManyRows = 3, kManyColumns = 3;
     std::vector<std::vector<double>> columns, numbers, words, apart;  // the last ones had room on one line
+    bool arePlain = true;
     for (const auto& [box, lines] : cells) {
         const auto isShort = [&, width = box.Width()](const SheetLine& line) { return line.Width() < kShort * width; };
         // A date that had no room is one text.
@@ -53,6 +54,13 @@ std::vector<double> RowsWithoutLines(const PageSheet& sheet, const std::vector<C
             return std::ranges::any_of(TextOfLine(sheet, line), base::IsDigit) && !isWord(line);
         };
         if (std::ranges::any_of(lines, isWord)) words.push_back(column);
+        // A date may have its time below it, an address its town, and a number another one in brackets.
+        const auto isAmount = [&](const SheetLine& line) {
+            const std::u16string text = TextOfLine(sheet, line);
+            return IsAmount(text) && !text.starts_with(u'(');
+        };
+        const auto isName = [&](const SheetLine& line) { return base::IsLetter(TextOfLine(sheet, line)[0]); };
+        arePlain &= std::ranges::all_of(lines, isAmount) || std::ranges::all_of(lines, isName);
         // The first one may be a heading.
         const ptrdiff_t heading = lines.size() > kManyRows;
         if (std::all_of(lines.begin() + heading, lines.end(), isNumber)) {
@@ -71,7 +79,7 @@ std::vector<double> RowsWithoutLines(const PageSheet& sheet, const std::vector<C
         // Where only numbers have two lines, these may have had no room for one.
         const bool areRows = column.size() >= kManyRows ||
                              (same >= kManyColumns && std::ranges::any_of(words, isAlike)) ||
-                             (same == cells.size() && std::ranges::any_of(apart, isAlike));
+                             (arePlain && same == cells.size() && std::ranges::any_of(apart, isAlike));
         if (!numbers.empty() && same > 1 && areRows) return column;
     }
     // Some columns have no text in all rows. Then one with numbers has lines wherever the others have any.

@@ -60,13 +60,17 @@ TEST(Blocks, RowsMayHaveNoLineBetweenThem) {
              {340, 612, "12.00"}, {80, 598, "All"},      {140, 598, "160"},    {340, 598, "712.41"}};
     EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(230, 590, 0.5, 64)}),
               "|Pay|160|Tax|412.30|\n|Gifts||Pension|288.11|\n|||Union|12.00|\n|All|160||712.41|\n");
-    // Two rows are told by numbers that would have had room on one line, and not by one that had none.
-    for (const double width : {70, 40}) {
+    // Two rows are told by numbers that would have had room on one line, and not by one that had none. Nor are an
+    // address and a day with its time rows.
+    for (const auto& [width, name, below, number, expected] :
+         {std::tuple{70, "Net", "pay", "500.5", "|Net|1250|\n|pay|500.5|\n"},
+          {40, "Net", "pay", "500.5", "|Net pay|1250 500.5|\n"},
+          {70, "3 Elm", "Bath", "500.5", "|3 Elm Bath|1250500.5|\n"},
+          {70, "Net", "pay", "12:50", "|Net pay|125012:50|\n"}}) {
         std::string two = Rule(72, 620, 58 + width, 0.5) + Rule(72, 654, 58 + width, 0.5);
-        for (const double x : {72.0, 130.0, 130 + width}) two += Rule(x, 620, 0.5, 34);
-        lines = {{80, 640, "Net"}, {134, 640, "1250"}, {80, 626, "pay"}, {134, 626, "500.5"}};
-        EXPECT_EQ(Described({ShownLines(lines) + two}),
-                  width > 60 ? "|Net|1250|\n|pay|500.5|\n" : "|Net pay|1250 500.5|\n");
+        for (const int x : {72, 130, 130 + width}) two += Rule(x, 620, 0.5, 34);
+        lines = {{80, 640, name}, {134, 640, "1250"}, {80, 626, below}, {134, 626, number}};
+        EXPECT_EQ(Described({ShownLines(lines) + two}), expected);
     }
     // A text may have a second line, beside which its numbers may stand, and a group its name.
     for (const double lower : {0, 7}) {
