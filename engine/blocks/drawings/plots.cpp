@@ -145,7 +145,7 @@ bool AreOfPlot(const Axis& level, const Axis& upright) {
     constexpr double kFarthest = 0.34;  // of their length
     const double aside = level.line.x0 - upright.line.x0, below = level.line.y0 - upright.line.y1;
     return std::max(level.namedTicks, upright.namedTicks) >= kLeastTicks && aside > -kTouch &&
-           aside < kFarthest * level.line.Width() && std::abs(below) < kFarthest * upright.line.Height();
+           aside < kFarthest * level.line.Width() && below > -kTouch && below < kFarthest * upright.line.Height();
 }
 
 // The highest bar may reach beyond the last number.

@@ -300,16 +300,19 @@ TEST(Blocks, TwoChartsHaveTheirCaptionsBetweenThem) {
 
 // Bars of a plan begin anywhere, and cells have words in them. As a picture nobody could change these.
 TEST(Blocks, PlansAndTimetablesWithAScaleStayText) {
-    std::string plan = "120 400 m 120 560 l S 120 400 m 400 400 l S\n", hours = "120 400 m 120 560 l S\n";
+    std::string plan = "120 400 m 120 560 l S 120 400 m 400 400 l S\n", hours = "120 400 m 120 560 l S\n",
+                counts = hours;
     for (int i = 0; i < 4; ++i) {
         const double x = 120 + 70 * i, y = 410 + 40 * i;
         plan += Rule(x, 394, 0.5, 6) + ShownLines({{x - 3, 382, std::to_string(i)}, {96, y + 7, "Roof"}}) +
                 "0 0 1 rg " + Rule(i % 2 == 0 ? 120 : x, y, 70, 20) + "0 g\n";
-        hours += Rule(114, 400 + 40 * i, 6, 0.5) + ShownLines({{92, 397.0 + 40 * i, std::to_string(18 - i) + "h"}}) +
-                 "0 1 1 rg " + Rule(x + 2, 440, 66, 100) + "0 g\n" +
-                 ShownLines({{x + 28, 490, "Art"}, {x + 28, 420, "Art"}});
+        for (const auto& [table, cell] : {std::pair(&hours, "Art"), {&counts, "12"}}) {
+            *table += Rule(114, 400 + 40 * i, 6, 0.5) +
+                      ShownLines({{92, 397.0 + 40 * i, std::to_string(18 - i) + "h"}}) + "0 1 1 rg " +
+                      Rule(x + 2, 440, 66, 100) + "0 g\n" + ShownLines({{x + 28, 490, cell}, {x + 28, 420, cell}});
+        }
     }
-    for (const std::string& drawn : {plan, hours}) {
+    for (const std::string& drawn : {plan, hours, counts}) {
         const std::string text = Described({drawn});
         EXPECT_EQ(text.find("picture"), std::string::npos) << text;
     }
