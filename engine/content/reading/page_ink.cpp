@@ -210,8 +210,8 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
             LayOver(seen, -1);
             continue;
         }
-        // A line that is so thick is an area.
-        if (isStroked && width > thickness) {
+        // A line that is so thick is an area. A point by itself is none.
+        if (isStroked && width > thickness && part.points > 1) {
             const bool isLevel = part.box.Width() > part.box.Height();
             const double x = isLevel ? 0 : width / 2, y = isLevel ? width / 2 : 0;
             AddArea({part.box.x0 - x, part.box.y0 - y, part.box.x1 + x, part.box.y1 + y}, state.strokeColor,

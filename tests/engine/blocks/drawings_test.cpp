@@ -69,6 +69,15 @@ TEST(Blocks, SquaredPaperIsAPicture) {
     EXPECT_EQ(Described({text + squares}), Described({text}) + "picture\n");
 }
 
+// The paths of some programs have points by themselves. These are no areas.
+TEST(Blocks, AStandInForAPhotoIsAPicture) {
+    const std::string box = "100 400 m 100 400 m 100 520 l 260 520 l 260 400 l h 260 520 m ";
+    const std::string cross = "100 400 m 260 520 l 260 400 m 100 520 l 180 400 m 180 520 l 100 460 m 260 460 l S\n";
+    const std::string text = ShownLines(TextFrom(700, 3)), letter = Line{155, 430, "A", 80}.Shown();
+    EXPECT_EQ(Described({text + ".75 g " + box + "f .4 w .6 G " + cross + "0 g 0 G .8 w " + box + "S\n" + letter}),
+              Described({text}) + "picture\n");
+}
+
 // A frame of a form, or a field that has one, is a picture beside what it is for. Frames around text are none.
 TEST(Blocks, BoxesToWriteInStandBesideTheirLabels) {
     const std::string frame =
