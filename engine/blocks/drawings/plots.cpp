@@ -29,6 +29,16 @@ bool HasLetters(const PageSheet& sheet, const Rect& area) {
     });
 }
 
+// Some programs draw the minus of a number.
+void TakeMinusSigns(const std::vector<Rect>& rules, std::vector<Rect>& labels) {
+    for (const Rect& rule : rules) {
+        for (Rect& label : labels) {
+            const bool isInFront = AreAtOnePlace(rule.x1, label.x0) && rule.y0 > label.y0 && rule.y1 < label.y1;
+            if (isInFront && rule.Width() < label.Height()) label.x0 = std::min(label.x0, rule.x0);
+        }
+    }
+}
+
 // Areas that stand on one line, those that touch each other as one, from the left.
 std::vector<Rect> BarsOf(std::vector<Rect> areas) {
     std::ranges::sort(areas, {}, &Rect::x0);
@@ -193,6 +203,7 @@ std::vector<Rect> FindPlots(const PageSheet& sheet, const std::vector<Rect>& dot
     for (Rect& label : marks.labels) {
         if (label.Width() < kNoWidth) label.x0 -= label.Height();  // a digit by itself that runs up
     }
+    TakeMinusSigns(sheet.rules, marks.labels);
     marks.rules.insert(marks.rules.end(), dots.begin(), dots.end());
     marks.labels.insert(marks.labels.end(), turned.begin(), turned.end());
     for (const SheetArea& area : sheet.areas) {

@@ -271,7 +271,7 @@ TEST(Blocks, AChartIsAPictureWithItsAxes) {
 TEST(Blocks, AChartKeepsItsPointsBetweenTicksThatReachOutOfIt) {
     const std::string text = ShownLines({{72, 640, "The harbour became warmer from year to year."}});
     const std::string frame = "120 400 250 180 re S\n", axis = "120 400 m 120 580 l S\n";
-    std::string below, beside, shortTicks, points, bars = "0 0 1 rg\n";
+    std::string below, beside, shortTicks, points, bars = "0 0 1 rg\n", negative;
     for (int i = 0; i < 4; ++i) {
         const std::string x = std::to_string(150 + 60 * i), y = std::to_string(420 + 45 * i);
         below += x + " 400 m " + x + " 394 l S\n";
@@ -280,10 +280,12 @@ TEST(Blocks, AChartKeepsItsPointsBetweenTicksThatReachOutOfIt) {
                   " Tm (" + std::to_string(100 + 20 * i) + ") Tj ET\n";
         points += "q 1 0 0 1 " + x + ' ' + y + " cm 0 0 m 0 4 6 4 6 0 c f Q\n";
         bars += std::to_string(130 + 60 * i) + " 400 40 " + std::to_string(30 + 40 * i % 90) + " re f\n";
+        negative += Rule(143 + 60 * i, 384, 6, 0.8) + ShownLines({{150.0 + 60 * i, 380, std::to_string(8 - 2 * i)}});
     }
     const std::string names = ShownLines({{144, 380, "Ab"}, {204, 380, "Cd"}, {264, 380, "Ef"}, {324, 380, "Gh"}});
     for (const std::string& chart : {frame + below + points, frame + shortTicks + points, axis + bars + "0 g\n"})
         EXPECT_EQ(Described({text + chart + beside + names}), Described({text}) + "picture\n") << chart;
+    EXPECT_EQ(Described({text + frame + below + points + beside + negative}), Described({text}) + "picture\n");
     const std::string legend =
         "380 550 80 20 re S\n1 0 0 RG 385 560 m 400 560 l S 0 G\n" + ShownLines({{405, 557, "Boats"}});
     EXPECT_EQ(Described({text + frame + below + points + beside + names + legend}), Described({text}) + "picture\n");
