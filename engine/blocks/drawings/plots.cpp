@@ -179,9 +179,9 @@ Rect WithTitle(Rect plot, const Rect& axis, const std::vector<Rect>& labels) {
 }
 
 // Framed legends that stand beside a plot: they have the marks of its lines and bars in them.
-void TakeLegends(const PageSheet& sheet, const Marks& marks, std::vector<DrawnGroup>& plots) {
+void TakeLegends(const std::vector<Rect>& frames, const Marks& marks, std::vector<DrawnGroup>& plots) {
     constexpr double kNear = 16, kWidestMark = 30;
-    for (const Rect& frame : FindClosedBoxes(sheet)) {
+    for (const Rect& frame : frames) {
         const auto isInside = [&](const Rect& mark) {
             return mark.Width() < kWidestMark && IsWithin(mark, Around(frame, -1));
         };
@@ -210,6 +210,12 @@ std::vector<Rect> FindPlots(const PageSheet& sheet, const std::vector<Rect>& dot
         if (area.color != kWhite && !CoversPage(sheet, area.box) && !HasLetters(sheet, area.box))
             marks.areas.push_back(area.box);
     }
+    // Of a white bar there is but the frame.
+    const std::vector<Rect> frames = FindClosedBoxes(sheet), coloured = marks.areas;
+    std::ranges::copy_if(frames, std::back_inserter(marks.areas), [&](const Rect& frame) {
+        const auto isInside = [&](const Rect& area) { return Overlap(frame, area, -1); };
+        return WordsIn(sheet, frame).empty() && std::ranges::none_of(coloured, isInside);
+    });
     const std::vector<Axis> levels = FindAxes(marks, Side::Below);
     if (levels.empty()) return {};
     std::vector<DrawnGroup> plots;
@@ -229,7 +235,7 @@ std::vector<Rect> FindPlots(const PageSheet& sheet, const std::vector<Rect>& dot
             }
         }
     }
-    TakeLegends(sheet, marks, plots);
+    TakeLegends(frames, marks, plots);
     MergeOverlapping(plots);
     std::vector<Rect> boxes;
     std::ranges::transform(plots, std::back_inserter(boxes), &DrawnGroup::box);

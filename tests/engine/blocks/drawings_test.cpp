@@ -271,7 +271,7 @@ TEST(Blocks, AChartIsAPictureWithItsAxes) {
 TEST(Blocks, AChartKeepsItsPointsBetweenTicksThatReachOutOfIt) {
     const std::string text = ShownLines({{72, 640, "The harbour became warmer from year to year."}});
     const std::string frame = "120 400 250 180 re S\n", axis = "120 400 m 120 580 l S\n";
-    std::string below, beside, shortTicks, points, bars = "0 0 1 rg\n", negative;
+    std::string below, beside, shortTicks, points, bars = "0 0 1 rg\n", white, negative;
     for (int i = 0; i < 4; ++i) {
         const std::string x = std::to_string(150 + 60 * i), y = std::to_string(420 + 45 * i);
         below += x + " 400 m " + x + " 394 l S\n";
@@ -280,10 +280,13 @@ TEST(Blocks, AChartKeepsItsPointsBetweenTicksThatReachOutOfIt) {
                   " Tm (" + std::to_string(100 + 20 * i) + ") Tj ET\n";
         points += "q 1 0 0 1 " + x + ' ' + y + " cm 0 0 m 0 4 6 4 6 0 c f Q\n";
         bars += std::to_string(130 + 60 * i) + " 400 40 " + std::to_string(30 + 40 * i % 90) + " re f\n";
+        white +=
+            std::to_string(130 + 60 * i) + " 400 40 " + std::to_string(30 + 20 * i) + (i < 3 ? " re b\n" : " re s\n");
         negative += Rule(143 + 60 * i, 384, 6, 0.8) + ShownLines({{150.0 + 60 * i, 380, std::to_string(8 - 2 * i)}});
     }
     const std::string names = ShownLines({{144, 380, "Ab"}, {204, 380, "Cd"}, {264, 380, "Ef"}, {324, 380, "Gh"}});
-    for (const std::string& chart : {frame + below + points, frame + shortTicks + points, axis + bars + "0 g\n"})
+    for (const std::string& chart :
+         {frame + below + points, frame + shortTicks + points, axis + bars + "0 g\n", axis + white})
         EXPECT_EQ(Described({text + chart + beside + names}), Described({text}) + "picture\n") << chart;
     EXPECT_EQ(Described({text + frame + below + points + beside + negative}), Described({text}) + "picture\n");
     const std::string legend =
