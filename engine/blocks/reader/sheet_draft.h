@@ -73,6 +73,10 @@ class DraftReader {
   protected:
     explicit DraftReader(SheetDraft& draft) : draft_(draft) {}
 
+    static bool IsLight(uint32_t color) {
+        constexpr uint32_t kLight = 0xC8;
+        return (color & 0xFF) >= kLight && (color >> 8 & 0xFF) >= kLight && (color >> 16 & 0xFF) >= kLight;
+    }
     const BlockLook& LookAt(uint32_t unit) const { return sheet_.looks[looks_[unit]]; }
     template <class Change>
     void ChangeLook(uint32_t unit, const Change& change) {

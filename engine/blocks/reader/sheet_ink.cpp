@@ -289,11 +289,6 @@ class InkReader : DraftReader {
         return *added;
     }
 
-    static bool IsLight(uint32_t color) {
-        constexpr uint32_t kLight = 0xC8;
-        return (color & 0xFF) >= kLight && (color >> 8 & 0xFF) >= kLight && (color >> 16 & 0xFF) >= kLight;
-    }
-
     // Light letters can only be read on the colour that they stand on, where that is known.
     void KeepGrounds() {
         for (const SheetWord& word : sheet_.words) {

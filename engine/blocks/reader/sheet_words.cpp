@@ -465,7 +465,7 @@ class WordReader : DraftReader {
                     look.linkedPoint = mark.linkedPoint;
                     break;
                 case TextMark::Kind::Highlight:
-                    look.highlight = mark.color;
+                    if (!IsLight(look.color)) look.highlight = mark.color;  // or nobody could read them
                     break;
                 case TextMark::Kind::Underline:
                     look.isUnderlined = true;

@@ -256,6 +256,9 @@ TEST(DrawnBlocks, AGradientBehindWordsIsAPicture) {
         EXPECT_EQ(sheet.look, look) << what;
         EXPECT_EQ(WordsOf(sheet), u"Lamps of the harbour They are lit at night") << what;
     }
+    const Sheet marked = SheetOf(Opened("/Pattern cs /P scn 60 590 300 30 re f 1 g\n" + Text(72, 600, "Lamps"),
+                                        "/Annots[<</Subtype/Highlight/C[1 1 0]/Rect[70 590 120 620]>>]"));
+    EXPECT_EQ(marked.looks.at(marked.lookStarts.at(0).look).highlight, -1) << "white letters can't be read on yellow";
 }
 
 TEST(DrawnBlocks, AFrameIsTheBorderOfItsText) {
