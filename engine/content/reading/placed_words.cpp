@@ -6,6 +6,7 @@
 #include <tuple>
 #include <utility>
 
+#include "engine/content/reading/amounts.h"
 #include "engine/content/reading/characters.h"
 #include "engine/fonts/font_family.h"
 #include "platform/base/median.h"
@@ -73,6 +74,23 @@ void CutOff(std::vector<PageTextItem>& words, std::span<const std::optional<Rect
     }
     for (const size_t i : hidden) {
         if (!words[i].cell || !seen.contains(words[i].cell)) words[i].height = 0;
+    }
+}
+
+// Who types a new price on a white box doesn't mind that its digits are larger, and reach into the next column.
+// `authors` are the annotations that have the words, or 0.
+void EndOnWhiteBoxes(const PageText& page, const Matrix& turn, std::span<const int32_t> authors,
+                     std::vector<PageTextItem>& words) {
+    constexpr double kMiddle = 0.3;  // of letters, in their size
+    for (const PageText::WhiteBox& white : page.whiteBoxes) {
+        const Rect box = turn.Apply(white.box);
+        for (size_t i = 0; i < words.size(); ++i) {
+            PageTextItem& word = words[i];
+            const bool goesOn = i + 1 < words.size() && authors[i + 1] == authors[i];
+            const Point middle{(word.left + word.right) / 2, word.y + kMiddle * word.height};
+            if (authors[i] >= white.annotation && !goesOn && box.Contains(middle) && IsAmount(word.text))
+                word.right = std::min(word.right, box.x1);
+        }
     }
 }
 
@@ -198,7 +216,7 @@ PageTextItems PlaceWords(const PageText& page, const TextFlow& flow, std::span<c
     PageTextItems items;
     Baselines baselines;
     std::vector<std::optional<Rect>> clips;
-    std::vector<int32_t> drawings;
+    std::vector<int32_t> drawings, authors;
     const TextObjects objects(page, flow);
     // A watermark belongs to no cell, but may be all that a page says.
     const bool hasOthers = std::ranges::any_of(
@@ -207,7 +225,8 @@ PageTextItems PlaceWords(const PageText& page, const TextFlow& flow, std::span<c
         const int32_t run = flow.places[word.place].run;
         const Rect* clip = run < 0 ? nullptr : page.Run(run).clip;
         clips.push_back(clip ? std::optional(*clip) : std::nullopt);
-        drawings.push_back(run < 0 || !page.Run(run).isOfDrawing ? 0 : page.Run(run).annotation);
+        authors.push_back(run < 0 ? 0 : page.Run(run).annotation);
+        drawings.push_back(run < 0 || !page.Run(run).isOfDrawing ? 0 : authors.back());
         const bool isLeftOut = !quarterTurn && hasOthers && run >= 0 && page.Run(run).isWatermark;
         baselines.push_back({word.start.x, word.start.y, word.end.x, word.end.y});
         items.words.push_back({.left = 0,
@@ -237,6 +256,7 @@ PageTextItems PlaceWords(const PageText& page, const TextFlow& flow, std::span<c
         if (clips[i]) clips[i] = turn.Apply(*clips[i]);
     }
     CutOff(items.words, clips);
+    EndOnWhiteBoxes(page, turn, authors, items.words);
     if (!quarterTurn) {
         StandingText(items.words, baselines).LayDown();
         LayBelow(turn.Apply(page.visibleBox).y0, drawings, items.words);

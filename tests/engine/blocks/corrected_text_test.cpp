@@ -74,4 +74,15 @@ TEST(CorrectedText, IsGoneFromWordReflowAndSpreadsheets) {
     }
 }
 
+// Or it would part the columns of a table. Words are followed by others of their line.
+TEST(CorrectedText, ALongerNumberEndsWhereTheWhiteBoxDoes) {
+    const std::string page = Line{72, 600, "Sum: 442.00"}.Shown();
+    for (const auto& [text, isCut] : {std::pair("1,399.00", true), {"as usual", false}, {"unchanged", false}}) {
+        const std::string typed = Square("102 596 140 610") + Typed(text, "102 596 190 610");
+        PageTextItems items;
+        ASSERT_TRUE(pdfReadTextItems(OpenedPdf(DocumentOf({page}, {}, typed)).document, 1, &items));
+        EXPECT_EQ(items.words.back().right < 140.1, isCut) << text;
+    }
+}
+
 }  // namespace tavro
