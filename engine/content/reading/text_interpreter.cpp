@@ -551,6 +551,13 @@ size_t CountStrings(const PsrContent& content) {
     return std::min<size_t>(count, kWorkOfPage / kWorkOfRun);
 }
 
+// Some programs name a colour for a text box that they don't paint: what is below can be read.
+bool FillsAnything(const PsrContent& content) {
+    return std::ranges::any_of(content.ops, [](const PsrOp& op) {
+        return op.op >= PsrOperator::Fill && op.op <= PsrOperator::CloseFillStrokeEvenOdd;
+    });
+}
+
 }  // namespace
 
 std::shared_ptr<const PageText> CollectTextRuns(const PageContent& page, std::shared_ptr<const PsrContent> ops,
@@ -563,7 +570,8 @@ std::shared_ptr<const PageText> CollectTextRuns(const PageContent& page, std::sh
     session.options.observer = nullptr;
     for (const ExtraForm& extra : options.above) {
         ++session.annotation;
-        if (extra.whiteBox) result->whiteBoxes.push_back({*extra.whiteBox, session.annotation});
+        if (extra.whiteBox && FillsAnything(*StreamContent(cache, extra.source, extra.form)))
+            result->whiteBoxes.push_back({*extra.whiteBox, session.annotation});
         TextGState state;
         state.ctm = extra.toUser;
         // The page's resources are of no use to a form out of another file.

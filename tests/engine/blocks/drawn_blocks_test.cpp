@@ -788,6 +788,17 @@ TEST(DrawnBlocks, HandwritingIsOnePicture) {
     EXPECT_EQ(SheetOf(strokes({"86 596 94 612", "128 596 134 612"})).grounds.size(), 2u) << "around a word";
 }
 
+// Some programs name a colour for a text box, and don't paint it.
+TEST(DrawnBlocks, OnlyWhatIsPaintedHidesWords) {
+    const auto words = [](const std::string& ground) {
+        return WordsOf(SheetOf(Opened(Text(72, 600, "Sum: 442.00"),
+                                      "/Annots[<</Subtype/FreeText/C[1 1 1]/Rect[100 596 180 636]/AP<</N 6 0 R>>>>]",
+                                      ground + Text(4, 8, "399.00"))));
+    };
+    EXPECT_EQ(words("1 g 0 0 80 40 re f 0 g\n").find(u"442"), std::u16string::npos);
+    EXPECT_NE(words("").find(u"442"), std::u16string::npos);
+}
+
 // What was typed on it stays text, and isn't there twice.
 TEST(DrawnBlocks, AStampOverWordsKeepsItsOwn) {
     const auto shown = [](const std::string& says, const std::string& typed) {
