@@ -223,8 +223,8 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
         const Rect sides[] = {
             {b.x0, b.y0, b.x1, b.y0}, {b.x0, b.y1, b.x1, b.y1}, {b.x0, b.y0, b.x0, b.y1}, {b.x1, b.y0, b.x1, b.y1}};
         const bool isOpen = !part.isRectangle && part.points < 4;  // a corner of two lines
-        // Around a text or a page lines may be thicker.
-        if (isStroked && width <= std::max(kThickestRule, kThickestFrame * thickness)) {
+        // Around a text, a cell or a page lines may be thicker.
+        if (isStroked && width <= std::max(isFilled ? kThickestRule : kThickestBar, kThickestFrame * thickness)) {
             if (IsBoxToTick(b) && !isOpen) AddBox(squares, Grown(b, width / 2));
             if (isOpen) {
                 AddBox(shapes, Grown(part.box, width / 2));

@@ -888,6 +888,7 @@ TEST(DrawnBlocks, ColouredAreasWithoutWordsLieBehindTheText) {
         {"a thick line", "1 0 0 RG 12 w 300 581 m 390 581 l S\n", {{300, 113, 390, 125}}},
         {"one as browsers draw it", "/Thick gs 1 0 0 RG 300 581 m 390 581 l S\n", {{300, 113, 390, 125}}},
         {"a thick frame", "1 0 0 RG 8 w 300 500 90 80 re S\n", {{296, 116, 394, 204}}},
+        {"that of a cell", "1 0 0 RG 5 w 300 500 90 80 re S\n", {}},
         {"one below words", "1 0 0 RG 45 w 60 592 m 300 592 l S\n", {}},
         {"a bar with a name", red + "300 575 90 12" + end + Text(320, 578, "Ann"), {{300, 113, 390, 125}}},
         {"a bar on its track", ".9 g 300 575 90 12 re f " + red + "300 575 40 12" + end, {{300, 113, 390, 125}}},
