@@ -35,16 +35,10 @@ Span MiddleSides(const std::vector<Span>& all) {
     return {base::MedianOf(std::move(lefts)), base::MedianOf(std::move(rights))};
 }
 
-bool HasDrawings(const PageSheet& sheet, const Rect& area) {
-    const auto isOnIt = [&](const auto& one) { return one.box != area && IsWithin(one.box, area); };
-    return std::ranges::any_of(sheet.pictures, isOnIt) || std::ranges::any_of(sheet.areas, isOnIt);
-}
-
 bool IsBand(const PageSheet& sheet, const Rect& area) {
-    constexpr double kEdge = 1;
-    if (sheet.width >= sheet.height) return false;
-    const bool isColumn = 2 * area.Width() < sheet.width && 2 * area.Height() > sheet.height;
-    return area.y0 < kEdge || area.y1 > sheet.height - kEdge || (isColumn && HasDrawings(sheet, area));
+    constexpr double kEdge = 1, kHigh = 0.9;  // and of the page, which may have been printed with margins
+    return sheet.width < sheet.height &&
+           (area.y0 < kEdge || area.y1 > sheet.height - kEdge || area.Height() > kHigh * sheet.height);
 }
 
 bool IsShownByBand(const PageSheet& sheet, const Rect& box) {

@@ -137,10 +137,7 @@ inline bool IsLaid(const PageSheet& sheet, const Rect& area) {
                                [&](const SheetGround& one) { return one.isArea && IsWithin(area, one.box); });
 }
 
-// Whether pictures or other colours lie on an area.
-bool HasDrawings(const PageSheet& sheet, const Rect& area);
-// Whether an area is the band of a letterhead, or a high column with bars on it as CVs have it. These belong to the
-// paper, whatever the text does.
+// Whether an area is the band of a letterhead, which belongs to the paper, whatever the text does.
 bool IsBand(const PageSheet& sheet, const Rect& area);
 // Whether something lies on such a band, whose picture shows it. On higher ones, as flyers have them, photos are
 // pictures by themselves.

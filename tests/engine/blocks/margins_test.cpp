@@ -669,26 +669,25 @@ TEST(Blocks, TheSenderBesideALetterIsOneText) {
     }
 }
 
-// Its lines may begin with small letters, and it may be high or not. Where it goes on to the edge of the paper, or
-// has the bars of the skills, the strip lies there as a picture.
+// Its lines may begin with small letters, and it may be high or not. Where it goes on to the edge of the paper, or its
+// margins, the strip lies there as a picture, and has the bars of the skills.
 TEST(Blocks, TextOnAColouredStripStandsBesideTheOther) {
     const std::vector<Line> own = {{64, 640, "Skills", 12, "B"}, {64, 622, "spreadsheets"}, {64, 610, "books"},
                                    {64, 598, "taxes"},           {64, 580, "Hobbies"},      {64, 562, "choir"}};
     std::vector<Line> main{{200, 634, "Anna Weber", 20, "B"}};
     for (int i = 0; i < 30; ++i) main.push_back({200, 600 - 15.0 * i, "Accountant, Town of Liestal."});
     const std::string text = ShownLines(own) + ShownLines(main);
-    const std::string bar = "0 0.5 0 rg " + Rule(64, 590, 80, 4);
-    for (const auto& [height, drawn] : {std::pair(110.0, std::string()), {500.0, ""}, {660.0, ""}, {500.0, bar}}) {
-        SCOPED_TRACE(std::to_string(height) + drawn);
+    for (const double height : {110.0, 500.0, 640.0, 660.0}) {
+        SCOPED_TRACE(height);
         const DocumentBlocks document =
-            BlocksOf({"0.8 0.9 1 rg " + Rule(58, 660 - height, 130, height) + drawn + "0 g " + text});
+            BlocksOf({"0.8 0.9 1 rg " + Rule(58, 660 - height, 130, height) + "0 g " + text});
         std::string beside;
         for (const DocumentBlock& block : document.sections.at(0).blocks) {
             const auto* one = std::get_if<ParagraphBlock>(&block);
             ASSERT_TRUE(one);
             if (!one->margin) continue;
             beside += TextOf(*one) + '/';
-            EXPECT_EQ(one->color, height < 660 && drawn.empty() ? 0xFFE6CC : -1);
+            EXPECT_EQ(one->color, height < 640 ? 0xFFE6CC : -1);
             EXPECT_NEAR(one->margin->width, 130, 0.1);
         }
         EXPECT_EQ(beside, "Skills/spreadsheets/books/taxes/Hobbies/choir/");
