@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/blocks/drawings/laid_areas.h"
-#include "engine/blocks/drawings/touching_shapes.h"
 #include "engine/blocks/sheet/sheet_places.h"
 
 namespace tavro {
@@ -38,8 +37,7 @@ void LayComments(PageSheet& sheet, const std::vector<Rect>& comments, const std:
         const Rect box = Around(comment, kLine).Intersected({0, 0, sheet.width, sheet.height});
         const bool isStroke = std::ranges::count(strokes, comment) > 0,
                    isOpaque = std::ranges::count(covers, comment) > 0;
-        const auto isUnder = [&](const SheetPicture& picture) { return Overlap(picture.box, comment); };
-        const bool isInFront = isOpaque || IsOnColor(sheet, comment) || std::ranges::any_of(sheet.pictures, isUnder);
+        const bool isInFront = isOpaque || IsOnColor(sheet, comment);
         if (isStroke && written && GoesOn(sheet, written->box, box)) {
             written->box = written->box.United(box);
             written->isInFront |= isInFront;

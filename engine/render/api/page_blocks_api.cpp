@@ -114,16 +114,13 @@ int32_t WritePart(Handle document, const Sheet& sheet, const Rect& box, ShownInk
             const PageGeometry geometry = doc.PageAt(sheet.page - 1)->Geometry();
             const Matrix toSheet = geometry.UserToShown() * ShownToSheet(geometry, sheet.quarterTurn, sheet.isMirrored);
             const Rect own = toSheet.Apply(rect.Intersected(geometry.VisibleBox()));
-            const auto isBelow = [&](const SheetPicture& picture) {
-                return IsWithin(own, Around(picture.box, kNoise));
-            };
+            const auto isBelow = [&](const SheetPicture& picture) { return IsWithin(own, picture.box); };
             if (!comment) return !IsDrawing(subtype) || std::ranges::any_of(sheet.pictures, isBelow);
             const bool isIt = comment->hasStrokes ? subtype == "Ink"
                                                   : IsDrawing(subtype) && IsWithin(box, Around(own, kPoint + kNoise));
             return IsWithin(own, Around(box, kNoise)) && (isIt || subtype == "FreeText");
         };
-        if (sheet.look == Sheet::Look::Text || std::ranges::count(sheet.grounds, box, &SheetGround::box) > 0)
-            parts.annotations.takes = isOwn;
+        if (std::ranges::count(sheet.grounds, box, &SheetGround::box) > 0) parts.annotations.takes = isOwn;
         Bitmap drawn;
         if (!DrawDocumentPage(doc, sheet.page - 1, parts, place, drawn)) return false;
         if (comment && comment->isInFront && !comment->isOpaque && HasWords(sheet, box)) MakeSheer(drawn);

@@ -392,8 +392,8 @@ TEST(DrawnBlocks, PhotosTakeNoWordsOutOfTheTextBesideThem) {
 }
 
 TEST(DrawnBlocks, PicturesShowWordsUnlessTheseStayInTheirLines) {
-    const auto shown = [](const std::string& content, const std::string& circle = {}) {
-        const OpenedPdf opened = Opened(content, "/Annots[<</Subtype/Circle/C[1 0 0]/Rect[" + circle + "]>>]");
+    const auto shown = [](const std::string& content) {
+        const OpenedPdf opened = Opened(content);
         const Sheet sheet = SheetOf(opened);
         std::string file;
         EXPECT_EQ(pdfWriteSheetPicture(opened.document, sheet, sheet.pictures.at(0).box, {}, &file), -1);
@@ -401,9 +401,6 @@ TEST(DrawnBlocks, PicturesShowWordsUnlessTheseStayInTheirLines) {
     };
     const std::string photo = "q 100 0 0 100 290 550 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n";
     EXPECT_EQ(shown(photo + Text(72, 600, "The end of this line runs over a picture")), shown(photo));
-    const std::string words = photo + Text(72, 600, "Words");
-    EXPECT_NE(shown(words, "300 560 380 640"), shown(words));
-    EXPECT_EQ(shown(words, "300 560 440 640"), shown(words)) << "what reaches out of it lies on it";
     const std::string slide = "0 0 0.4 rg 0 0 500 700 re f 1 g\n";
     EXPECT_NE(shown(slide + Text(72, 600, "Words")), shown(slide)) << "a dark page, which is one picture";
 }
@@ -735,8 +732,6 @@ TEST(DrawnBlocks, WordsBelowACommentStayWhereTheyAre) {
         {"around the only words of a line", "", "<</Subtype/Circle/C[1 0 0]/Rect[70 576 152 592]>>", 1},
         {"on a colour, behind which it would lie", "1 1 0 rg 60 572 220 42 re f 0 g\n",
          "<</Subtype/Circle/C[1 0 0]/Rect[100 590 140 614]>>", 1, 10, true},
-        {"across the edge of a photo", "q 100 0 0 100 290 450 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n",
-         "<</Subtype/Circle/C[1 0 0]/Rect[300 460 440 540]>>", 1, 10, true},
         {"two that touch each other", "BT /F 10 Tf 200 400 Td (Door) Tj ET\n",
          "<</Subtype/Square/C[1 0 0]/Rect[180 380 260 420]>><</Subtype/Square/C[1 0 0]/Rect[190 410 250 450]>>", 2, 11},
         {"in a frame with two others", "80 300 200 100 re S BT /F 10 Tf 200 350 Td (Door) Tj ET\n",
