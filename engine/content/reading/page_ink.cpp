@@ -22,6 +22,10 @@ bool IsRule(double thickness, double length, double thickest) {
     return thickness <= kThickestRule || (thickness <= thickest && length > kLong * thickness);
 }
 
+bool IsPattern(const TextGState& state) {
+    return state.fillSpace && state.fillSpace->GetKind() == ColorSpace::Kind::Pattern;
+}
+
 Rect Grown(const Rect& box, double by) {
     return {box.x0 - by, box.y0 - by, box.x1 + by, box.y1 + by};
 }
@@ -182,11 +186,10 @@ void PageInk::CutRings(bool isEvenOdd) {
 void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
     if (isHidden_) return;
     const double width = strokes ? std::max(state.lineWidth * state.ctm.MeanScale(), 0.1) : 0;
-    const bool isPattern = state.fillSpace && state.fillSpace->GetKind() == ColorSpace::Kind::Pattern;
     for (const Part& part : path_) {
         constexpr int32_t kMostCorners = 5;
         const Rect seen = part.box.Intersected(clip_);
-        const bool isFilled = fills && state.fillOpacity > 0 && (isPattern || IsSeen(seen, state.fillColor));
+        const bool isFilled = fills && state.fillOpacity > 0 && (IsPattern(state) || IsSeen(seen, state.fillColor));
         const bool isStroked = strokes && state.strokeOpacity > 0 &&
                                (IsSeen(seen, state.strokeColor) || (isFilled && state.strokeColor != state.fillColor));
         if (!isFilled && !isStroked) continue;
@@ -219,30 +222,33 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
             continue;
         }
         if (part.isPolygon) AddBox(boxes, Grown(part.box, width / 2));
-        const Rect& b = part.box;
-        const Rect sides[] = {
-            {b.x0, b.y0, b.x1, b.y0}, {b.x0, b.y1, b.x1, b.y1}, {b.x0, b.y0, b.x0, b.y1}, {b.x1, b.y0, b.x1, b.y1}};
         const bool isOpen = !part.isRectangle && part.points < 4;  // a corner of two lines
         // Around a text, a cell or a page lines may be thicker.
-        if (isStroked && width <= std::max(isFilled ? kThickestRule : kThickestBar, kThickestFrame * thickness)) {
-            if (IsBoxToTick(b) && !isOpen) AddBox(squares, Grown(b, width / 2));
-            if (isOpen) {
-                AddBox(shapes, Grown(part.box, width / 2));
-                continue;
-            }
-            for (const Rect& side : sides) AddRule(Grown(side, width / 2), state.strokeColor);
-        } else if (!isFilled && !isOpen) {
-            for (const Rect& side : sides) AddArea(Grown(side, width / 2), state.strokeColor, state.strokeOpacity);
-        }
-        if (!isFilled) continue;
-        // A pattern is as good as a picture, unless it is a mere line, or the ground of the page.
-        if (isPattern && std::min(seen.Width(), seen.Height()) > kThickestBar &&
-            2 * seen.Width() * seen.Height() < page_.Width() * page_.Height()) {
-            AddCover(shapes, seen);
+        const bool isThin = width <= std::max(isFilled ? kThickestRule : kThickestBar, kThickestFrame * thickness);
+        if (isStroked && isOpen && isThin) {
+            AddBox(shapes, Grown(part.box, width / 2));
             continue;
         }
-        AddArea(part.box, state.fillColor, state.fillOpacity);
+        if (isStroked && !isOpen && (isThin || !isFilled)) AddFrame(part.box, width, isThin, state);
+        if (isFilled) AddFilling(part.box, state);
     }
+}
+
+void PageInk::AddFrame(const Rect& box, double width, bool isThin, const TextGState& state) {
+    if (isThin && IsBoxToTick(box)) AddBox(squares, Grown(box, width / 2));
+    for (const Rect& side : {Rect{box.x0, box.y0, box.x1, box.y0}, Rect{box.x0, box.y1, box.x1, box.y1},
+                             Rect{box.x0, box.y0, box.x0, box.y1}, Rect{box.x1, box.y0, box.x1, box.y1}}) {
+        const Rect line = Grown(side, width / 2);
+        isThin ? AddRule(line, state.strokeColor) : AddArea(line, state.strokeColor, state.strokeOpacity);
+    }
+}
+
+void PageInk::AddFilling(const Rect& box, const TextGState& state) {
+    const Rect seen = box.Intersected(clip_);
+    // A pattern is as good as a picture, unless it is a mere line, or the ground of the page.
+    const bool isPicture = IsPattern(state) && std::min(seen.Width(), seen.Height()) > kThickestBar &&
+                           2 * seen.Width() * seen.Height() < page_.Width() * page_.Height();
+    isPicture ? AddCover(shapes, seen) : AddArea(box, state.fillColor, state.fillOpacity);
 }
 
 void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&, std::span<const TextRun> runs) {

@@ -69,6 +69,8 @@ class PageInk final : public ContentObserver {
     void AddBox(std::vector<Rect>& to, const Rect& box);
     void AddRule(const Rect& box, uint32_t color);
     void AddArea(const Rect& box, uint32_t color, double opacity);
+    void AddFrame(const Rect& box, double width, bool isThin, const TextGState& state);
+    void AddFilling(const Rect& box, const TextGState& state);
     void AddCover(std::vector<Rect>& to, const Rect& box);  // of which the colours aren't known
     void LayOver(const Rect& box, int64_t color);
     struct TextClip {
