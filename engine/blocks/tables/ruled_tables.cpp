@@ -21,6 +21,7 @@ namespace tavro {
 namespace {
 
 constexpr double kSameLine = 4;  // points
+constexpr size_t kManyRows = 3;
 
 // Cells of a row between two lines, from the top of each.
 struct CellLines {
@@ -28,13 +29,15 @@ struct CellLines {
     std::vector<SheetLine> lines;
 };
 
-// Where rows begin that no line parts, by the first baselines of their texts: as on many invoices, where a column of
-// numbers and others of short texts tell them. Empty where there is one row.
-std::vector<double> RowsWithoutLines(const PageSheet& sheet, const std::vector<CellLines>& cells) {
+// The baselines of texts with several short lines, each in a cell of one row.
+struct ShortTexts {
+    std::vector<std::vector<double>> all, numbers, words, apart;  // the last ones had room on one line
+    bool arePlain = true;                                         // amounts alone, or names
+};
+
+ShortTexts ShortTextsOf(const PageSheet& sheet, const std::vector<CellLines>& cells) {
     constexpr double kShort = 0.8;  // of a cell's width
-    constexpr size_t kManyRows = 3, kManyColumns = 3;
-    std::vector<std::vector<double>> columns, numbers, words, apart;  // the last ones had room on one line
-    bool arePlain = true;
+    ShortTexts texts;
     for (const auto& [box, lines] : cells) {
         const auto isShort = [&, width = box.Width()](const SheetLine& line) { return line.Width() < kShort * width; };
         // A date that had no room is one text.
@@ -44,7 +47,7 @@ std::vector<double> RowsWithoutLines(const PageSheet& sheet, const std::vector<C
         if (lines.size() < 2 || !std::ranges::all_of(lines, isShort) ||
             std::ranges::adjacent_find(lines, isBroken) != lines.end())
             continue;
-        std::vector<double>& column = columns.emplace_back();
+        std::vector<double>& column = texts.all.emplace_back();
         for (const SheetLine& line : lines) column.push_back(line.y);
         // "kg" and "CHF" may stand below their number.
         const auto isWord = [&](const SheetLine& line) {
@@ -53,23 +56,31 @@ std::vector<double> RowsWithoutLines(const PageSheet& sheet, const std::vector<C
         const auto isNumber = [&](const SheetLine& line) {
             return std::ranges::any_of(TextOfLine(sheet, line), base::IsDigit) && !isWord(line);
         };
-        if (std::ranges::any_of(lines, isWord)) words.push_back(column);
+        if (std::ranges::any_of(lines, isWord)) texts.words.push_back(column);
         // A date may have its time below it, an address its town, and a number another one in brackets.
         const auto isAmount = [&](const SheetLine& line) {
             const std::u16string text = TextOfLine(sheet, line);
             return IsAmount(text) && !text.starts_with(u'(');
         };
         const auto isName = [&](const SheetLine& line) { return base::IsLetter(TextOfLine(sheet, line)[0]); };
-        arePlain &= std::ranges::all_of(lines, isAmount) || std::ranges::all_of(lines, isName);
+        texts.arePlain &= std::ranges::all_of(lines, isAmount) || std::ranges::all_of(lines, isName);
         // The first one may be a heading.
         const ptrdiff_t heading = lines.size() > kManyRows;
         if (std::all_of(lines.begin() + heading, lines.end(), isNumber)) {
-            numbers.push_back(column);
+            texts.numbers.push_back(column);
             double width = 0;
             for (const SheetLine& line : lines) width += line.Width() + kUsualBlank * line.size;
-            if (width < box.Width()) apart.push_back(column);
+            if (width < box.Width()) texts.apart.push_back(column);
         }
     }
+    return texts;
+}
+
+// Where rows begin that no line parts, by the first baselines of their texts: as on many invoices, where a column of
+// numbers and others of short texts tell them. Empty where there is one row.
+std::vector<double> RowsWithoutLines(const PageSheet& sheet, const std::vector<CellLines>& cells) {
+    constexpr size_t kManyColumns = 3;
+    const auto [columns, numbers, words, apart, arePlain] = ShortTextsOf(sheet, cells);
     const auto isSame = [&](const std::vector<double>& one, const std::vector<double>& other) {
         return std::ranges::equal(one, other, [&](double a, double b) { return std::abs(a - b) < kSameLine; });
     };
