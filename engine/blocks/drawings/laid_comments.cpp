@@ -8,9 +8,9 @@
 namespace tavro {
 namespace {
 
-// Whether a stroke goes on with what was drawn before, as in handwriting of which each stroke is a comment. What has a
-// word of the page between them marks both sides of that, and the ticks of two rows are no line, also where a bar or a
-// ring holds these together.
+// Whether a stroke goes on with what was drawn before, as in handwriting of which each stroke is a comment. Those on
+// both sides of a word mark that, and the ticks of two rows belong to their rows, also where a bar or a ring touches
+// both.
 bool GoesOn(const PageSheet& sheet, const Rect& drawn, const Rect& stroke) {
     constexpr double kHighest = 40;               // of a line, in points
     constexpr double kShare = 0.5, kBlank = 0.5;  // of the lower one's height, and of the higher one's

@@ -109,9 +109,7 @@ TextFlow JoinCorrectedRuns(const PageText& page, std::span<const int32_t> runs) 
         };
         if (std::ranges::none_of(pieces, isCorrected)) continue;
         for (const Piece& piece : pieces) {
-            if (isBelow(piece))
-                std::fill(isGone.begin() + static_cast<ptrdiff_t>(piece.start),
-                          isGone.begin() + static_cast<ptrdiff_t>(piece.end), true);
+            for (size_t i = piece.start; isBelow(piece) && i < piece.end; ++i) isGone[i] = true;
         }
     }
     return Without(flow, isGone);
