@@ -33,8 +33,8 @@ bool HasLetters(const PageSheet& sheet, const Rect& area) {
 void TakeMinusSigns(const std::vector<Rect>& rules, std::vector<Rect>& labels) {
     for (const Rect& rule : rules) {
         for (Rect& label : labels) {
-            const bool isInFront = AreAtOnePlace(rule.x1, label.x0) && rule.y0 > label.y0 && rule.y1 < label.y1;
-            if (isInFront && rule.Width() < label.Height()) label.x0 = std::min(label.x0, rule.x0);
+            if (AreAtOnePlace(rule.x1, label.x0) && rule.y0 > label.y0 && rule.y1 < label.y1)
+                label.x0 = std::min(label.x0, rule.x0);
         }
     }
 }
@@ -121,7 +121,7 @@ class AxisFinder {
         if (std::ranges::none_of(places, [&](double place) { return AreAtOnePlace(place, x); })) places.push_back(x);
     }
     static bool IsBelow(const Rect& label, const Rect& mark, const Rect& line) {
-        constexpr double kAside = 3, kFarthest = 26, kHighest = 120;
+        constexpr double kAside = 3, kFarthest = 26, kHighest = 120;  // lines of a text beside it are longer
         return std::abs(MiddleOf(label).x - MiddleOf(mark).x) < kAside && label.y0 > mark.y1 - kAtOnePlace &&
                label.y0 < line.y1 + kFarthest && label.Height() < kHighest;
     }
@@ -207,15 +207,12 @@ std::vector<Rect> FindPlots(const PageSheet& sheet, const std::vector<Rect>& dot
     marks.rules.insert(marks.rules.end(), dots.begin(), dots.end());
     marks.labels.insert(marks.labels.end(), turned.begin(), turned.end());
     for (const SheetArea& area : sheet.areas) {
-        if (area.color != kWhite && !CoversPage(sheet, area.box) && !HasLetters(sheet, area.box))
-            marks.areas.push_back(area.box);
+        if (area.color != kWhite && !HasLetters(sheet, area.box)) marks.areas.push_back(area.box);
     }
     // Of a white bar there is but the frame.
-    const std::vector<Rect> frames = FindClosedBoxes(sheet), coloured = marks.areas;
-    std::ranges::copy_if(frames, std::back_inserter(marks.areas), [&](const Rect& frame) {
-        const auto isInside = [&](const Rect& area) { return Overlap(frame, area, -1); };
-        return WordsIn(sheet, frame).empty() && std::ranges::none_of(coloured, isInside);
-    });
+    const std::vector<Rect> frames = FindClosedBoxes(sheet);
+    std::ranges::copy_if(frames, std::back_inserter(marks.areas),
+                         [&](const Rect& frame) { return WordsIn(sheet, frame).empty(); });
     const std::vector<Axis> levels = FindAxes(marks, Side::Below);
     if (levels.empty()) return {};
     std::vector<DrawnGroup> plots;
