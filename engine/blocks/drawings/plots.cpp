@@ -194,10 +194,8 @@ void TakeLegends(const std::vector<Rect>& frames, const Marks& marks, std::vecto
     }
 }
 
-}  // namespace
-
-std::vector<Rect> FindPlots(const PageSheet& sheet, const std::vector<Rect>& dots, const std::vector<Rect>& turned) {
-    if (sheet.rules.size() + dots.size() + sheet.areas.size() > kMostCompared) return {};
+Marks MarksOf(const PageSheet& sheet, const std::vector<Rect>& dots, const std::vector<Rect>& turned,
+              const std::vector<Rect>& frames) {
     constexpr double kWidestGap = 0.6, kNoWidth = 0.1;  // of the size of letters, and points
     Marks marks{sheet.rules, {}, LinesOfText(sheet, nullptr, kWidestGap)};
     for (Rect& label : marks.labels) {
@@ -210,9 +208,17 @@ std::vector<Rect> FindPlots(const PageSheet& sheet, const std::vector<Rect>& dot
         if (area.color != kWhite && !HasLetters(sheet, area.box)) marks.areas.push_back(area.box);
     }
     // Of a white bar there is but the frame.
-    const std::vector<Rect> frames = FindClosedBoxes(sheet);
     std::ranges::copy_if(frames, std::back_inserter(marks.areas),
                          [&](const Rect& frame) { return WordsIn(sheet, frame).empty(); });
+    return marks;
+}
+
+}  // namespace
+
+std::vector<Rect> FindPlots(const PageSheet& sheet, const std::vector<Rect>& dots, const std::vector<Rect>& turned) {
+    if (sheet.rules.size() + dots.size() + sheet.areas.size() > kMostCompared) return {};
+    const std::vector<Rect> frames = FindClosedBoxes(sheet);
+    const Marks marks = MarksOf(sheet, dots, turned, frames);
     const std::vector<Axis> levels = FindAxes(marks, Side::Below);
     if (levels.empty()) return {};
     std::vector<DrawnGroup> plots;
