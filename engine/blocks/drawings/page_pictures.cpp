@@ -361,7 +361,6 @@ struct RowOfBars {
     Rect WithDigits(const PageSheet& sheet) const {
         constexpr double kNear = 12;
         Rect code = box;
-        if (box.y1 - end < kTouch) return code;
         for (const SheetWord& word : WordsIn(sheet, {box.x0 - kNear, end, box.x1 + kNear, box.y1 + kTouch}))
             code = code.United(BoxOfWord(word));
         return code;
@@ -369,13 +368,13 @@ struct RowOfBars {
 
   private:
     double Ink() const { return std::accumulate(widths.begin(), widths.end(), 0.0) / box.Width(); }
-    // The cells of a plan are areas, too: they fill their row, are all alike, or stand between thin lines.
+    // The cells of a plan are areas, too: they are all alike, or stand between thin lines.
     bool AreCells() const {
-        constexpr double kThickestLine = 3, kMostInk = 0.8, kLeastRatio = 1.4, kMostRatio = 5;
+        constexpr double kThickestLine = 3, kLeastRatio = 1.4, kMostRatio = 5;
         std::vector<double> sorted = widths;
         std::ranges::sort(sorted);
         const double thin = sorted[sorted.size() / 4], thick = sorted.back();  // a frame may have thinner lines
-        return thick > kThickestLine && (Ink() > kMostInk || thick < kLeastRatio * thin || thick > kMostRatio * thin);
+        return thick > kThickestLine && (thick < kLeastRatio * thin || thick > kMostRatio * thin);
     }
 };
 

@@ -555,6 +555,8 @@ TEST(DrawnBlocks, ABarcodeIsAPicture) {
         EXPECT_EQ(sheet.rules.empty() && sheet.areas.empty(), c.pictures > 0) << c.what;
         EXPECT_EQ(WordsOf(sheet), c.words) << c.what;
         EXPECT_TRUE(c.frame.empty() || sheet.pictures.at(0).box.Width() > 120) << c.what;
+        const std::u16string ticket = WordsOf(SheetOf(Opened("60 470 200 150 re S\n" + content)));
+        EXPECT_TRUE(ticket.starts_with(u"Seat 11")) << c.what << " on a ticket with a frame";
     }
 }
 
@@ -903,9 +905,9 @@ TEST(DrawnBlocks, ColouredAreasWithoutWordsLieBehindTheText) {
          {{40, 70, 49, 610}, {451, 70, 460, 610}, {300, 388, 390, 400}, {40, 601, 460, 610}}},
         {"the ground of the words", red + "60 570 300 45" + end, {}},
         {"empty cells beside it", red + "60 570 300 45 re 360 570 50 45 re 410 570 50 45" + end, {}},
-        {"a bar below it, as wide as one of its cells",
-         red + "60 595 70 15 re 130 595 70 15 re 200 595 70 15 re 200 575 70 20" + end,
-         {{200, 105, 270, 125}}},
+        {"bars above and below it, as wide as one of its cells",
+         red + "60 595 70 15 re 130 595 70 15 re 200 595 70 15 re 200 575 70 20 re 60 610 70 20" + end,
+         {{60, 70, 130, 90}, {200, 105, 270, 125}}},
         {"another colour beside it", ".9 g 60 570 300 45 re f " + red + "360 570 50 45" + end, {{360, 85, 410, 130}}},
         {"white", "1 g 300 575 90 12" + end, {}},
         {"the colour of the page", ".9 g 0 0 500 700" + end, {}},
