@@ -269,7 +269,9 @@ TEST(Blocks, AnArrowStaysOnItsPicture) {
         const char *place, *holder;
     } cases[] = {{"200 530 328 564", "The lamps are old."},
                  {"290 530 328 564", "The lamps are old."},
-                 {"308 550 380 574", "A crack"},  // around it
+                 {"290 510 380 552", "The lamps are old."},  // from below the remark
+                 {"200 530 380 574", "The lamps are old."},  // and from around it
+                 {"308 550 380 574", "A crack"},
                  {"200 410 328 490", "The boats are new."}};
     for (const auto& [place, holder] : cases) {
         const DocumentBlocks document = BlocksOf({page}, {}, "<</Subtype/Line/Rect[" + std::string(place) + "]>>");
