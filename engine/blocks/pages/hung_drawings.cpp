@@ -113,9 +113,7 @@ bool HangOnWords(const PageSheet& sheet, const Rect& box, std::vector<FlowBand>&
         for (FlowBlock& block : own.blocks) {
             // What stands above all of a column may belong to the head.
             if (holder ? block.top > low : &block == &own.blocks[0] && block.top > box.y1) break;
-            PlacedTable* const table = block.Table();
-            const bool isOfRow = table && box.y0 >= table->box.y0 && box.y0 <= table->box.y1;  // on it or beside it
-            if (isOfRow && HangInTable(sheet, box, *table, hung)) return true;
+            if (block.Table() && HangInTable(sheet, box, *block.Table(), hung)) return true;
             // What stands beside a picture comes below it in a word processor, and would take an arrow along.
             if (block.top < pictureEnd) continue;
             if (block.Picture() && !block.IsHung() && PointsInto(sheet, *block.Picture(), box))

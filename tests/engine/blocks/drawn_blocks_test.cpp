@@ -277,12 +277,12 @@ TEST(DrawnBlocks, AFrameIsTheBorderOfItsText) {
 
 // As far before its side as others begin behind the other one it would have no room.
 TEST(DrawnBlocks, ASumAtTheEndOfItsFrameStaysThere) {
-    for (const int padding : {3, 10}) {
+    for (const int padding : {3, 10, 100}) {
         const std::vector<ParagraphBlock> texts = TextsOf(Text(72, 660, "above") + Polygon(60, 580, 400, 40) + "S\n" +
                                                           Text(400 - padding, 596, "Total 9.50"));
         ASSERT_EQ(texts.size(), 2u);
-        EXPECT_EQ(texts[1].align, ParagraphBlock::Align::End);
-        EXPECT_EQ(texts[1].indent, 0);
+        EXPECT_EQ(texts[1].align == ParagraphBlock::Align::End, padding < 100);
+        EXPECT_EQ(texts[1].indent == 0, padding < 100);
         EXPECT_GT(texts[1].frame, 0);
     }
 }
