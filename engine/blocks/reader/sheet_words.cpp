@@ -143,7 +143,7 @@ class WordReader : DraftReader {
         }
         // The numbers that run up beside a chart may be more than all its words.
         for (Direction* upright : {&directions[1], &directions[3]}) {
-            if (directions[0].words > 0 && upright->columns.size() <= kMostAxes) upright->words -= upright->numbers;
+            if (upright->columns.size() <= kMostAxes) upright->words -= upright->numbers;
         }
         sheet_.quarterTurn =
             static_cast<int32_t>(std::ranges::max_element(directions, {}, &Direction::words) - directions);

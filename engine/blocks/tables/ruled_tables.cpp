@@ -69,7 +69,7 @@ ShortTexts ShortTextsOf(const PageSheet& sheet, const std::vector<CellLines>& ce
         if (std::all_of(lines.begin() + heading, lines.end(), isNumber)) {
             texts.numbers.push_back(column);
             double width = 0;
-            for (const SheetLine& line : lines) width += line.Width() + kUsualBlank * line.size;
+            for (const SheetLine& line : lines) width += line.Width();
             if (width < box.Width()) texts.apart.push_back(column);
         }
     }

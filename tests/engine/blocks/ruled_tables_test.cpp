@@ -61,12 +61,13 @@ TEST(Blocks, RowsMayHaveNoLineBetweenThem) {
     EXPECT_EQ(Described({ShownLines(lines) + rules + Rule(230, 590, 0.5, 64)}),
               "|Pay|160|Tax|412.30|\n|Gifts||Pension|288.11|\n|||Union|12.00|\n|All|160||712.41|\n");
     // Two rows are told by numbers that would have had room on one line, and not by one that had none. Nor are an
-    // address and a day with its time rows.
+    // address, a day with its time and a number with another one in brackets rows.
     for (const auto& [width, name, below, number, expected] :
          {std::tuple{70, "Net", "pay", "500.5", "|Net|1250|\n|pay|500.5|\n"},
           {40, "Net", "pay", "500.5", "|Net pay|1250 500.5|\n"},
           {70, "3 Elm", "Bath", "500.5", "|3 Elm Bath|1250500.5|\n"},
-          {70, "Net", "pay", "12:50", "|Net pay|125012:50|\n"}}) {
+          {70, "Net", "pay", "12:50", "|Net pay|125012:50|\n"},
+          {70, "Net", "pay", "(500)", "|Net pay|1250(500)|\n"}}) {
         std::string two = Rule(72, 620, 58 + width, 0.5) + Rule(72, 654, 58 + width, 0.5);
         for (const int x : {72, 130, 130 + width}) two += Rule(x, 620, 0.5, 34);
         lines = {{80, 640, name}, {134, 640, "1250"}, {80, 626, below}, {134, 626, number}};
@@ -279,6 +280,10 @@ TEST(Blocks, AListBelowSeveralBoxesHasItsOwnColumns) {
     const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
     const TableCellBlock& first = table.rows.at(1).cells.at(0).tables.at(0).block->rows.at(0).cells.at(0);
     EXPECT_FALSE(first.lines.above || first.lines.before) << "these are the lines of the box";
+    // But on invoices the boxes above are the headings of its columns.
+    std::string headed = boxes;
+    for (const double y : {640, 610, 596, 582}) headed += ShownLines({{80, y, "Lamps"}, {250, y, "39.00"}});
+    EXPECT_EQ(Described({headed}), "|Lamps|39.00|\n|Lamps|39.00|\n|Lamps|39.00|\n|Lamps|39.00|\n");
 }
 
 // Letters are 6 points wide.
