@@ -81,17 +81,28 @@ class InkReader : DraftReader {
             frames.insert(frames.end(), others->begin(), others->end());
         FindPictures(sheet_, drawn);
         LayComments(sheet_, comments, CoversOfWords(), Placed(ink_.handwriting));
-        // The digits of a code stay between its bars.
-        std::ranges::copy_if(drawn.codes, std::back_inserter(drawn.formulas), [&](const Rect& code) {
-            return std::ranges::count(sheet_.pictures, code, &SheetPicture::box) > 0;
-        });
-        FindTextsInPictures(lines, frames, std::move(drawn.formulas));
+        FindTextsInPictures(lines, frames, WithOwnWords(drawn));
         for (const auto& [box, mark] : ink_.inkMarks) {
             const Point middle = MiddleOf(toSheet_.Apply(box));
             for (SheetPicture& picture : sheet_.pictures) {
                 if (picture.mark < 0 && picture.box.Contains(middle)) picture.mark = mark;
             }
         }
+    }
+
+    // What keeps its words in its picture: formulas, the digits between the bars of a code, and the labels of a chart,
+    // but not those of a poster that has one on it.
+    std::vector<Rect> WithOwnWords(const DrawnBoxes& drawn) const {
+        std::vector<Rect> found = drawn.formulas;
+        std::ranges::copy_if(drawn.codes, std::back_inserter(found), [&](const Rect& code) {
+            return std::ranges::count(sheet_.pictures, code, &SheetPicture::box) > 0;
+        });
+        std::ranges::copy_if(plots_, std::back_inserter(found), [&](const Rect& plot) {
+            return std::ranges::any_of(sheet_.pictures, [&](const SheetPicture& picture) {
+                return picture.box.Contains(MiddleOf(plot)) && 2 * AreaOf(plot) > AreaOf(picture.box);
+            });
+        });
+        return found;
     }
 
     // Remarks that are written over words. What only points across some hides none.
@@ -135,12 +146,6 @@ class InkReader : DraftReader {
     void FindTextsInPictures(const std::vector<Rect>& lines, const std::vector<Rect>& frames,
                              std::vector<Rect> others) {
         for (const auto& [start, formula] : formulaWords_.formulas) others.push_back(formula.box);
-        // The labels of a chart stay in its picture, but those of a poster with a chart on it don't.
-        std::ranges::copy_if(plots_, std::back_inserter(others), [&](const Rect& plot) {
-            return std::ranges::any_of(sheet_.pictures, [&](const SheetPicture& picture) {
-                return picture.box.Contains(MiddleOf(plot)) && 2 * AreaOf(plot) > AreaOf(picture.box);
-            });
-        });
         // What runs up, down or aslant stays in the drawing below the texts, if nothing else does so there.
         std::vector<size_t> withLabels;
         std::erase_if(sheet_.drawnWords, [&](const SheetWord& word) {
