@@ -292,6 +292,10 @@ TEST(Blocks, AChartKeepsItsPointsBetweenTicksThatReachOutOfIt) {
     const std::string legend =
         "380 550 80 20 re S\n1 0 0 RG 385 560 m 400 560 l S 0 G\n" + ShownLines({{405, 557, "Boats"}});
     EXPECT_EQ(Described({text + frame + below + points + beside + names + legend}), Described({text}) + "picture\n");
+    const std::string note = "90 345 300 24 re S\n95 357 m 106 357 l S\n" +
+                             ShownLines({{110, 353, "All boats of the harbour are counted."}});
+    EXPECT_NE(Described({text + frame + below + points + beside + names + note}).find("are counted"),
+              std::string::npos);
     std::string close;  // names with hardly a gap between them
     for (const double x : {150, 210, 270, 330}) close += ShownLines({{x - 26, 380, "Wednesday"}});
     EXPECT_EQ(Described({text + axis + bars + "0 g\n" + beside + close}), Described({text}) + "picture\n");
