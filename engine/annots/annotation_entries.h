@@ -23,8 +23,8 @@ constexpr char kMultipliesKey[] = "TavroMultiplies";    // what lies below shows
 constexpr char kViewportKey[] = "TavroViewport";        // a measurement's viewport has this name; in one, marks it so
 constexpr char kGeneratedKey[] = "TavroGenerated";      // in a form: it shows nothing but its annotation's entries
 
-// The subtype, but of a free text that is a remark FreeTextCallout: it points at something, or has a frame. All others
-// are typed on the page.
+// The subtype. A free text that points at something or has a frame is a remark: FreeTextCallout. All others are typed
+// on the page.
 std::string AnnotKind(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 bool CarriesRemark(std::string_view kind);  // not links, fields and what else is part of the page
 bool IsDrawing(std::string_view kind);      // stamps, shapes, ink, callouts

@@ -127,7 +127,7 @@ struct SheetGround {
     Watermark watermark = {};
     bool isDrawnMark = false;  // a watermark whose letters are shapes
     bool isComment = false;    // nothing of the page itself
-    bool hasStrokes = false;   // several comments, as handwriting comes: all ink in its box
+    bool hasStrokes = false;   // several comments, one for each stroke of handwriting: all ink in its box
     bool isInFront = false;    // of the words, as colours are there that would hide it
     bool isOpaque = false;     // a remark on a ground of its own, over words: it hides them, or it couldn't be read
     bool isArea = false;       // coloured areas without words

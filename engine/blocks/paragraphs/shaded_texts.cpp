@@ -109,7 +109,8 @@ bool IsCentered(const Shade& shade, std::span<const SheetLine> lines) {
     });
 }
 
-// A sum alone at the end of its frame is no text that is only indented: that would have no room for a wider letter.
+// A sum alone at the end of its frame ends there. As a text that is only indented it would have no room for a wider
+// letter.
 void SetAtEndOfFrame(ParagraphBlock& text, const Shade& shade, const SheetLine& line, const Span& column) {
     constexpr double kWidestPadding = 14, kLeastIndent = 0.2;  // the last one of the frame
     const double padding = shade.box.x1 - line.right;

@@ -139,10 +139,10 @@ inline bool IsLaid(const PageSheet& sheet, const Rect& area) {
 
 // Whether an area is the band of a letterhead, which belongs to the paper, whatever the text does.
 bool IsBand(const PageSheet& sheet, const Rect& area);
-// Whether something lies on such a band, whose picture shows it. On higher ones, as flyers have them, photos are
-// pictures by themselves.
+// Whether something lies on such a band, whose picture shows it. On higher ones, as flyers and CVs have them, photos
+// are pictures by themselves.
 bool IsShownByBand(const PageSheet& sheet, const Rect& box);
-// Likewise, or on the column beside the text of a CV. That leaves photos alone, but shows the bars of the skills.
+// Whether it lies on such a band, or on the column beside the text of a CV, as the bars of the skills do.
 bool IsOnBandOrSideColumn(const PageSheet& sheet, const Rect& box);
 
 // The uppermost coloured area at a point; null on plain paper.
