@@ -96,7 +96,7 @@ void AddParts(std::u16string_view before, std::u16string_view now, std::vector<P
     }
     if (length == 0) {
         // As many words are corrected one by one: what marks some of them may begin between them.
-        const bool areAsMany = std::ranges::count(before, u' ') == std::ranges::count(now, u' ');
+        const bool areAsMany = blanks(before) == blanks(now);
         while (!before.empty() || !now.empty()) {
             const size_t end = areAsMany ? nextWord(before, 0) : before.size(),
                          endNow = areAsMany ? nextWord(now, 0) : now.size();
