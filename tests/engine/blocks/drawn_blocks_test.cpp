@@ -1021,6 +1021,17 @@ TEST(DrawnBlocks, AreasGoWithTheTextBesideThem) {
     EXPECT_EQ(hung, (std::vector<size_t>{1, 1, 1, 0})) << "the second lies in front of a coloured row";
 }
 
+TEST(DrawnBlocks, AColourAroundATableIsMoreThanThatOfItsCells) {
+    std::string page = "1 1 0 rg 50 480 200 180 re f 0 g 90 560 70 20 re S 160 560 70 20 re S\n" +
+                       Text(96, 566, "Lamps") + Text(166, 566, "12");
+    for (int i = 0; i < 14; ++i) page += Text(280, 650 - 12 * i, "The lamps of the harbour");
+    size_t grounds = 0;
+    const DocumentBlocks blocks = ArrangeSheets({SheetOf(Opened(page))});
+    for (const DocumentBlock& block : blocks.sections.at(0).blocks)
+        grounds += std::visit([](const auto& one) { return one.grounds.size(); }, block);
+    EXPECT_EQ(grounds, 1u);
+}
+
 // A plan has few words beside it.
 TEST(DrawnBlocks, ASlantedWatermarkDoesNotTurnThePage) {
     const Sheet sheet =
