@@ -53,11 +53,14 @@ TEST(CorrectedText, IsGoneFromWordReflowAndSpreadsheets) {
          "Sum: EUR, due on 12.03.2026 Anna Brandt, Bath _____ 379.00 "},
         {"an answer on its line", Typed("Ida", "178 576 214 592", "/C[1 1 1]"), all + "Ida "},
         {"nothing is written there", Square(price), all},
+        {"nor there, but elsewhere", Square(name) + Square(price) + Typed("399.00", price),
+         "Sum: EUR, due on 12.03.2026 Anna Brandt, Bath _____ 399.00 "},
         {"written beside it", Square(price) + Typed("why?", "300 596 330 610"), all + "why? "},
         {"marked in yellow", Square(name, "/IC[1 1 0]") + Typed("-----", name), all + "----- "},
         {"sheer", Square(name, "/IC[1 1 1]/CA .5") + Typed("-----", name), all + "----- "},
         {"an ellipse, which doesn't fill its box",
          "<</Subtype/Circle/IC[1 1 1]/Rect[" + name + "]>>" + Typed("Ida", name), all + "Ida "},
+        {"a box over the feet of the letters", Square("70 568 138 583") + Typed("Ida", name), all + "Ida "},
         {"a box that cuts through the line", Square("70 583 138 599") + Typed("Ida", "70 578 138 594"), all + "Ida "},
     };
     for (const auto& [what, annotations, words] : cases) {
