@@ -395,8 +395,9 @@ bool IsMostlyColoured(const PageSheet& sheet) {
 std::vector<Rect> TakeBarcodes(PageSheet& sheet) {
     constexpr double kWidestGap = 8, kLeastHeight = 8;
     std::vector<Rect> bars = sheet.rules, codes;
+    constexpr uint32_t kLight = 0xC0C0C0;  // scanners see dark bars alone
     for (const SheetArea& area : sheet.areas) {
-        if (area.color != kWhite) bars.push_back(area.box);
+        if ((area.color & kLight) == 0) bars.push_back(area.box);
     }
     std::erase_if(bars, [&](const Rect& bar) { return bar.Height() <= std::max(kLeastHeight, bar.Width()); });
     std::ranges::sort(bars, {}, &Rect::x0);

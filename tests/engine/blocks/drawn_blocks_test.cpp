@@ -542,7 +542,8 @@ TEST(DrawnBlocks, ABarcodeIsAPicture) {
                  {"lines of columns", 0.5, 0.5, 4, 40, 0, u"Seat 11 77120"},
                  {"cells", 7, 7, 7, 40, 0, u"Seat 11 77120"},
                  {"every other column", 7, 7, 14, 40, 0, u"Seat 11 77120"},
-                 {"cells among lines", 0.5, 7, 8, 40, 0, u"Seat 11 77120"}};
+                 {"cells among lines", 0.5, 7, 8, 40, 0, u"Seat 11 77120"},
+                 {"coloured shifts", 4, 6, 8, 40, 0, u"Seat 11 77120", ".3 .6 .3 rg\n"}};
     for (const auto& c : cases) {
         std::string content = Text(72, 600, "Seat 11") + c.frame;
         for (int i = 0; i < 24; ++i) {
@@ -554,7 +555,7 @@ TEST(DrawnBlocks, ABarcodeIsAPicture) {
         EXPECT_EQ(sheet.pictures.size(), c.pictures) << c.what;
         EXPECT_EQ(sheet.rules.empty() && sheet.areas.empty(), c.pictures > 0) << c.what;
         EXPECT_EQ(WordsOf(sheet), c.words) << c.what;
-        EXPECT_TRUE(c.frame.empty() || sheet.pictures.at(0).box.Width() > 120) << c.what;
+        EXPECT_TRUE(c.pictures == 0 || c.frame.empty() || sheet.pictures.at(0).box.Width() > 120) << c.what;
         const std::u16string ticket = WordsOf(SheetOf(Opened("60 470 200 150 re S\n" + content)));
         EXPECT_TRUE(ticket.starts_with(u"Seat 11")) << c.what << " on a ticket with a frame";
     }
