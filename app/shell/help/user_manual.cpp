@@ -60,7 +60,9 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"Lines "
      u"break where Word wants, so a page may end elsewhere than in the PDF. Of scanned pages it makes pictures; "
      u"Recognize "
-     u"Text comes first there, and its text then stands below each picture. Only files of Word 97-2003 take another "
+     u"Text comes first there, and its text then stands below each picture. A text box with a frame is a remark on the "
+     u"page; one without is text of the page, and on white it takes the place of the words below it. "
+     u"Only files of Word 97-2003 take another "
      u"program, LibreOffice Writer."},
     {"Comment",
      u"Choose a tool, then click or drag on the page. A polygon ends with a double click or Enter, and Undo takes back "
