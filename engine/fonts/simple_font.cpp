@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 
 #include "engine/fonts/encoding/glyph_names.h"
 #include "engine/fonts/encoding/tex_encoding.h"
@@ -44,6 +45,21 @@ bool MayBeMark(char16_t unit) {
     return (unit >= 0x0300 && unit < 0x0370) || (unit >= 0x0590 && unit < 0x1E00);
 }
 
+// Whether a glyph is a level bar at half the height of letters. Hyphens are shorter, and lines to draw with longer.
+bool IsMinus(const base::GlyphOutline& outline) {
+    constexpr double kShortest = 0.4, kLongest = 0.95, kThickest = 0.15, kLowest = 0.15, kHighest = 0.45, kFull = 0.9;
+    const std::vector<double>& at = outline.points;
+    Rect box{HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+    double area = 0;
+    for (size_t i = 0; i < at.size(); i += 2) {
+        const size_t next = (i + 2) % at.size();
+        box = box.United({at[i], at[i + 1], at[i], at[i + 1]});
+        area += (at[i] * at[next + 1] - at[next] * at[i + 1]) / 2;
+    }
+    return box.Width() > kShortest && box.Width() < kLongest && box.Height() < kThickest && box.y0 > kLowest &&
+           box.y1 < kHighest && std::abs(area) > kFull * box.Width() * box.Height();
+}
+
 }  // namespace
 
 SimpleFont::SimpleFont(const ObjectSource& source, const IPtr<IPdfDict>& font) {
@@ -61,7 +77,13 @@ SimpleFont::SimpleFont(const ObjectSource& source, const IPtr<IPdfDict>& font) {
         std::array<std::u16string_view, 256> texts;
         std::transform(codes_.begin(), codes_.end(), texts.begin(), [](const TextCode& code) { return code.text; });
         const std::array<uint32_t, 256> glyphs = encoding.Glyphs(texts);
-        for (TextCode& code : codes_) code.glyph = glyphs[code.code];
+        for (TextCode& code : codes_) {
+            code.glyph = glyphs[code.code];
+            // Fonts for formulas may call their minus "C0", which is a bracket in others.
+            if (base::GlyphOutline outline; code.text.empty() && encoding.Names()[code.code] != ".notdef" &&
+                                            Outline(code, outline) && IsMinus(outline))
+                code.text = nameTexts_[code.code] = u"\u2212";
+        }
     } else {
         ReadShownTexts(encoding);
     }

@@ -75,8 +75,14 @@ TEST(PageFont, TextOfSimpleFonts) {
         {"dingbats", "<</Subtype/Type1/BaseFont/ZapfDingbats>>", "4", "\u2714"},
         {"bullets", "<</Subtype/TrueType/BaseFont/Wingdings/Encoding/WinAnsiEncoding>>", "n\xFC", "\u25A0\u2713"},
         {"a map goes first", "<</Subtype/Type1/BaseFont/Arial/ToUnicode 10 0 R>>", "AB", "fiB"},
+        {"a minus without a name, and what is none",
+         "<</Subtype/Type1/BaseFont/X/Encoding<</Differences[1/C0/C1/C2/C3/C4/C5/C6/C7]>>"
+         "/FontDescriptor<</FontFile3 11 0 R>>>>",
+         "\1\2\3\4\5\6\7\x08", "\u2212"},
     };
-    for (const auto& row : rows) EXPECT_EQ(TextOf(*Load(row.dictionary, {toUnicode}), row.bytes), row.text) << row.what;
+    const std::string signs = Fixture("formula_signs.cff");
+    for (const auto& row : rows)
+        EXPECT_EQ(TextOf(*Load(row.dictionary, {toUnicode, signs}), row.bytes), row.text) << row.what;
 }
 
 TEST(PageFont, WidthsOfSimpleFonts) {

@@ -56,6 +56,21 @@ def name_keyed():
     return builder.font.getTableData('CFF ')
 
 
+def formula_signs():
+    """A minus, "C0", and what is none: a bracket, a hyphen, an underscore, a macron, a long rule, a box and a wedge."""
+    def bar(x, y, width, height):
+        return [x, y, 'rmoveto', width, 'hlineto', height, 'vlineto', -width, 'hlineto', 'endchar']
+
+    wedge = [50, 200, 'rmoveto', 500, 50, -500, 50, 'rlineto', 'endchar']
+    glyphs = {'.notdef': ['endchar'], 'C0': bar(80, 230, 600, 40), 'C1': bar(80, -250, 40, 1000), 'C2': bar(40, 210, 280, 70),
+              'C3': bar(0, -120, 500, 50), 'C4': bar(0, 600, 500, 50), 'C5': bar(0, 230, 1000, 40), 'C6': bar(50, 0, 500, 500),
+              'C7': wedge}
+    builder = FontBuilder(1000, isTTF=False)
+    builder.setupGlyphOrder(list(glyphs))
+    builder.setupCFF('FormulaSigns', {}, {name: charstring(p) for name, p in glyphs.items()}, {})
+    return builder.font.getTableData('CFF ')
+
+
 def cid_keyed():
     """Four glyphs with the CIDs 0, 5, 6 and 300; the last two belong to a second Font DICT, drawn half as large."""
     def index(items):
@@ -222,5 +237,6 @@ open('../../generate/data/cids.otf', 'wb').write(cid_keyed_file())
 open('instructed.ttf', 'wb').write(instructed())
 open('arabic.ttf', 'wb').write(arabic())
 open('operators.cff', 'wb').write(name_keyed())
+open('formula_signs.cff', 'wb').write(formula_signs())
 open('cids.cff', 'wb').write(cid_keyed())
 open('steps.pfa', 'wb').write(type1())
