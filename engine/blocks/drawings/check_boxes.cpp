@@ -49,6 +49,14 @@ bool IsTick(std::u16string_view text) {
     return text.size() == 1 && kTicks.find(text[0]) != kTicks.npos;
 }
 
+// Whether somebody filled a box in, as with a blue pen. Forms print pale ones.
+bool IsFilled(const PageSheet& sheet, const Rect& box) {
+    constexpr uint32_t kDark = 0x99;  // on average
+    const SheetArea* const area = AreaAt(sheet, MiddleOf(box));
+    return area && IsWithin(area->box, Around(box, 1)) &&
+           (area->color & 0xFF) + (area->color >> 8 & 0xFF) + (area->color >> 16 & 0xFF) < 3 * kDark;
+}
+
 // Whether the words around a box say that it is one to tick. `isTicked` tells what stands in it.
 bool IsBesideText(const PageSheet& sheet, const Rect& box, bool& isTicked) {
     constexpr double kNear = 2.5;  // of the size of letters
@@ -82,6 +90,7 @@ std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, std::vector<Rect>& shapes
         const auto isInside = [&](const Rect& one) { return IsWithin(one, around); };
         found.isTicked |= std::erase_if(shapes, isInside) + std::erase_if(comments, isInside) > 0;
         std::erase_if(sheet.rules, isInside);
+        found.isFilled = IsFilled(sheet, square);
         std::erase_if(sheet.areas, [&](const SheetArea& area) { return isInside(area.box); });
         boxes.push_back(found);
     }

@@ -9,7 +9,7 @@ namespace tavro {
 // A small square beside a text, to be ticked.
 struct CheckBox {
     Rect box;
-    bool isTicked = false;
+    bool isTicked = false, isFilled = false;
 };
 // Takes the lines and ticks of such boxes out of what is drawn, by the page or by comments. Squares that touch each
 // other are for letters, or a table's cells.

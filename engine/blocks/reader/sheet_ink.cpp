@@ -270,7 +270,8 @@ class InkReader : DraftReader {
         const std::vector<InlinePicture> found = FindInlinePictures(sheet_, boxes);
         for (auto inlined = found.rbegin(); inlined != found.rend(); ++inlined) {
             const CheckBox& box = checkBoxes_[inlined->picture];
-            SheetWord& sign = InsertSign(box.isTicked ? kTickedBox : kEmptyBox, box.box, *inlined);
+            const char16_t shown = box.isTicked ? kTickedBox : box.isFilled ? kFilledBox : kEmptyBox;
+            SheetWord& sign = InsertSign(shown, box.box, *inlined);
             sign.followsBlank = true;
             const size_t next = static_cast<size_t>(&sign - sheet_.words.data()) + 1;
             if (next < sheet_.words.size()) sheet_.words[next].followsBlank = true;

@@ -15,7 +15,7 @@ namespace tavro {
 // Stands in a sheet's text for what is drawn there and means nothing.
 constexpr char16_t kNoLetter = 0xFFFF;
 // Signs that stand for what is drawn in front of a text.
-constexpr char16_t kBullet = 0x2022, kEmptyBox = 0x2610, kTickedBox = 0x2612;
+constexpr char16_t kBullet = 0x2022, kEmptyBox = 0x2610, kTickedBox = 0x2612, kFilledBox = 0x25A0;
 
 constexpr double kWordGap = 0.12;  // the least between two words, of the size of letters
 

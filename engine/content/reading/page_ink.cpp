@@ -317,8 +317,11 @@ void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&,
         default:
             if (op.op < Stroke || op.op > EndPath) break;
             const bool strokes = op.op == Stroke || op.op == CloseStroke || op.op >= FillStroke;
-            if (op.op == Fill || op.op == FillEvenOdd) CutRings(op.op == FillEvenOdd);
-            Paint(state, op.op != Stroke && op.op != CloseStroke && op.op != EndPath, strokes && op.op != EndPath);
+            const bool fills = op.op != Stroke && op.op != CloseStroke && op.op != EndPath;
+            // The sides of a box to tick may have outlines, too.
+            if (fills && !path_.empty() && (!strokes || IsBoxToTick(path_[0].box)))
+                CutRings(op.op == FillEvenOdd || op.op == FillStrokeEvenOdd || op.op == CloseFillStrokeEvenOdd);
+            Paint(state, fills, strokes && op.op != EndPath);
             if (clips_ && !path_.empty()) {
                 Rect box = path_[0].box;
                 for (const Part& part : path_) box = box.United(part.box);
