@@ -45,6 +45,10 @@ bool MayBeMark(char16_t unit) {
     return (unit >= 0x0300 && unit < 0x0370) || (unit >= 0x0590 && unit < 0x1E00);
 }
 
+bool IsLigature(std::u16string_view text) {
+    return text.size() > 1 ? base::IsLetter(text[0]) : text >= u"\uFB00" && text <= u"\uFB06";
+}
+
 // Whether a glyph is a level bar at half the height of letters. Hyphens are shorter, and lines to draw with longer.
 bool IsMinus(const base::GlyphOutline& outline) {
     constexpr double kShortest = 0.4, kLongest = 0.95, kThickest = 0.15, kLowest = 0.15, kHighest = 0.45, kFull = 0.9;
@@ -100,6 +104,12 @@ void SimpleFont::ReadTexts(const SimpleEncoding& encoding) {
         entry.text = toUnicode_.Text(code);
         isNamed_[code] = !entry.text.empty() || encoding.IsGiven(static_cast<uint8_t>(code));
         const std::string& name = encoding.Names()[code];
+        // Papers that were saved again on a Mac have an arrow or 0 as the text of their ligatures. Others hide all of
+        // their letters behind blanks.
+        constexpr char16_t kNoBreakSpace = 0xA0;
+        if (entry.text.size() == 1 && !base::IsLetter(entry.text[0]) && entry.text[0] != kNoBreakSpace &&
+            IsLigature(encoding.Text(static_cast<uint8_t>(code))))
+            entry.text = {};
         // Some encodings leave out the blank, since it draws nothing. It is as wide as ever.
         if (entry.isSpace && entry.text.empty() && name == ".notdef" && description_.substitute) entry.text = u" ";
         if (!entry.text.empty() || name == ".notdef") continue;
