@@ -199,6 +199,10 @@ std::vector<SheetLine> LinesOfWords(const PageSheet& sheet, WordIndices indices)
     for (size_t from = 0, to = 0; from < indices.size(); from = to) {
         const SheetWord& first = sheet.words[indices[from]];
         for (to = from + 1; to < indices.size() && AreOnOneLine(sheet.words[indices[to]], first);) ++to;
+        // Of a line below large letters only some words may stand under them.
+        const auto isLevelWithNext = [&] { return AreLevel(sheet.words[indices[to - 1]], sheet.words[indices[to]]); };
+        if (to < indices.size() && IsUnder(sheet.words[indices[to]], first))
+            while (to > from + 1 && isLevelWithNext()) --to;
         lines.push_back(LineOfWords(sheet, WordIndices(indices.begin() + static_cast<ptrdiff_t>(from),
                                                        indices.begin() + static_cast<ptrdiff_t>(to))));
     }

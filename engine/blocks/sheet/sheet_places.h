@@ -88,10 +88,19 @@ inline auto WordsIn(const PageSheet& sheet, const Rect& box) {
     return sheet.words | std::views::filter([box](const SheetWord& word) { return box.Contains(MiddleOfWord(word)); });
 }
 
+// Whether a word or line begins below the foot of another one with much larger letters, and under it. The smallest
+// indices of formulas are half as large as their letters.
+bool IsUnder(const auto& one, const auto& other) {
+    constexpr double kMuchSmaller = 0.47;
+    return one.size < kMuchSmaller * other.size && one.y - kLineAscent * one.size > other.y && one.left < other.right &&
+           one.right > other.left;
+}
+
 // Whether two words or lines stand on one line of text.
 constexpr double kOnOneLine = 0.4;  // of the size of letters
 bool AreOnOneLine(const auto& one, const auto& other) {
-    return std::abs(one.y - other.y) < kOnOneLine * std::max<double>(one.size, other.size);
+    return std::abs(one.y - other.y) < kOnOneLine * std::max<double>(one.size, other.size) && !IsUnder(one, other) &&
+           !IsUnder(other, one);
 }
 
 // Whether they stand on one baseline. Marks and what is raised stand off it.

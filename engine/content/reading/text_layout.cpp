@@ -70,9 +70,22 @@ bool IsDrawnAcross(const TextRun& one, const TextRun& other) {
     return large > kMuchLarger * small && !ShareBaseline(one, other, kLineTolerance * small / large);
 }
 
+// Whether one begins below the foot of the other, as words do that stand under a large figure. Large signs have no
+// foot.
+bool IsBelow(const TextRun& one, const TextRun& other) {
+    constexpr double kLarger = 2.1;  // the letters of formulas are up to twice as large as their smallest indices
+    constexpr double kCapital = 0.7;
+    const auto& [small, large] = std::minmax(one, other, [](const auto& a, const auto& b) { return a.size < b.size; });
+    const Point direction = DirectionOf(large);
+    return large.size >= kLarger * small.size &&
+           Across(direction, small) + kCapital * small.size < Across(direction, large) &&
+           std::ranges::any_of(large.text, base::IsLetterOrDigit);
+}
+
 bool FollowsOnLine(const PageText& page, const TextRun& before, const TextRun& run) {
     if ((run.annotation == 0) != (before.annotation == 0) || run.isWatermark != before.isWatermark) return false;
-    if (!ShareBaseline(before, run) || IsDrawnAcross(before, run)) return IsInitialOf(before, run);
+    if (!ShareBaseline(before, run) || IsDrawnAcross(before, run) || IsBelow(before, run))
+        return IsInitialOf(before, run);
     if (page.hasRightToLeft) return true;  // its pieces may be drawn in any order
     const Point direction = DirectionOf(before);
     const double lastGlyph = Along(direction, before) + before.glyphs.back().start * before.scale;
@@ -362,8 +375,9 @@ TextFlow JoinRunsInReadingOrder(const PageText& page, std::vector<int32_t> runs)
     std::ranges::stable_sort(runs, {}, [&](int32_t i) { return down * Across(direction, page.Run(i)); });
     for (auto line = runs.begin(); line != runs.end();) {
         const TextRun& top = page.Run(*line);
-        const auto end =
-            std::find_if(line + 1, runs.end(), [&](int32_t i) { return !ShareBaseline(top, page.Run(i)); });
+        const auto end = std::find_if(line + 1, runs.end(), [&](int32_t i) {
+            return !ShareBaseline(top, page.Run(i)) || IsBelow(top, page.Run(i));
+        });
         std::ranges::stable_sort(line, end, {}, [&](int32_t i) { return Along(direction, page.Run(i)); });
         line = end;
     }

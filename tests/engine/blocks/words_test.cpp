@@ -80,6 +80,16 @@ TEST(Blocks, TextBelowALargeLetterIsNoMarkOfIt) {
     }
 }
 
+TEST(Blocks, WordsBelowLargeLettersAreAnotherLine) {
+    const struct {
+        std::vector<Line> lines;
+        const char* text;
+    } cases[] = {{{{72, 600, "25", 40}, {74, 588, "lamps"}, {232, 600, "70", 40}, {234, 588, "boats"}},
+                  "H1 25\t70\nlamps\tboats\n"},
+                 {{{180, 600, "4", 50}, {96, 580, "How boats are built", 18}}, "4\nHow boats are built\n"}};
+    for (const auto& c : cases) EXPECT_EQ(Described({ShownLines(c.lines)}), c.text);
+}
+
 // "9" below "123659.7" may be another number, and so may be what has a label.
 TEST(Blocks, ANumberThatCantBeOneByItselfGoesOnBelow) {
     const auto described = [](const std::string& label, const std::vector<std::string>& first) {

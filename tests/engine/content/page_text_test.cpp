@@ -135,6 +135,9 @@ TEST(PageText, ReadsAsPeopleDo) {
         {"(H) Tj 5 -3 Td /F1 6 Tf (2) Tj 3 3 Td /F1 10 Tf (O) Tj", "H2O"},
         {"/F1 40 Tf (O) Tj /F1 10 Tf 22 24 Td (nce) Tj 0 -12 Td (upon) Tj", "Once\nupon"},
         {"22 24 Td (nce) Tj 0 -12 Td (upon) Tj /F1 40 Tf -22 -12 Td (O) Tj", "Once\nupon"},  // drawn last
+        // Words below large figures, and indices as small
+        {"/F1 48 Tf (25) Tj /F1 14 Tf 2 -14 Td (lamps) Tj /F1 48 Tf 168 14 Td (70) Tj", "25\nlamps\n70"},
+        {"/F1 40 Tf (H) Tj /F1 18 Tf 20 -8 Td (2) Tj /F1 40 Tf 9 8 Td (O) Tj", "H2O"},
         // A shadow, and what lies beside the page
         {"(Bold) Tj 0.3 0 Td (Bold) Tj", "Bold"},
         {"[(a)(b)(c)(d)(e)(f)] TJ 0.3 0.3 Td [(a)(b)(c)(d)(e)(f)] TJ", "abcdef"},
@@ -191,6 +194,10 @@ TEST(PageText, OrdersByPlace) {
     const TextPage page(text);
     EXPECT_EQ(base::EncodeUtf8(JoinTextRuns(*page.text, ReadableRunsIn(*page.text, {100, 391, 200, 400})).text),
               "c\nd");
+    const TextPage figures(
+        "BT /F1 48 Tf 60 620 Td (25) Tj /F1 14 Tf 2 -14 Td (lamps) Tj 170 0 Td (boats) Tj "
+        "/F1 48 Tf -2 14 Td (70) Tj ET");
+    EXPECT_EQ(base::EncodeUtf8(JoinRunsInReadingOrder(*figures.text, {0, 1, 2, 3}).text), "25 70\nlamps boats");
 }
 
 TEST(PageText, LeavesOutLayersThatDoNotShow) {
