@@ -212,7 +212,7 @@ class SheetMaker : DraftReader {
             return clip && nextClip && !(*clip == *nextClip);
         };
         const auto belongs = [&](const SheetWord& mark, const SheetWord& other) {
-            if (mark.end > mark.start + 1 && areClippedApart(mark, other)) return false;
+            if (IsUnder(mark, other) || (mark.end > mark.start + 1 && areClippedApart(mark, other))) return false;
             if (parts_[static_cast<size_t>(&mark - words.data())] != parts_[static_cast<size_t>(&other - words.data())])
                 return false;
             const double offset = std::abs(mark.y - other.y), height = other.size;
