@@ -14,6 +14,11 @@
 namespace tavro {
 namespace {
 
+// From the page's user space to the page as it is shown, and as large as its sheet.
+Matrix ToSheet(const PageGeometry& geometry) {
+    return geometry.UserToShown() * ShownToSheet(geometry, 0, false);
+}
+
 uint32_t ColorOf(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
     const std::vector<double> components = source.Numbers(annotation->Get("C"));
     if (components.empty()) return 0x00FFFF;  // yellow
@@ -102,7 +107,7 @@ class MarkCollector {
                            {}};
         // Some say that another one has been accepted.
         if (added.comment.text.empty() || annotation->Has("StateModel")) return;
-        const Rect box = geometry_.UserToShown().Apply(AnnotRect(source, annotation).value_or(Rect{}).Normalised());
+        const Rect box = ToSheet(geometry_).Apply(AnnotRect(source, annotation).value_or(Rect{}).Normalised());
         added.place = {box.x0, box.y0};
         marks_.comments.push_back(std::move(added));
     }
@@ -146,8 +151,7 @@ PageMarks MarksOfPage(const TTavroPdfDoc& doc, int32_t pageIndex) {
         mark.box = link.rect.Normalised();
         mark.linkedPage = link.page;
         const TTavroPdfPage* target = doc.PageAt(link.page - 1);
-        if (target && link.top != 0)
-            mark.linkedPoint = target->Geometry().UserToShown().Apply(Point{link.left, link.top});
+        if (target && link.top != 0) mark.linkedPoint = ToSheet(target->Geometry()).Apply(Point{link.left, link.top});
         marks.texts.push_back(std::move(mark));
     }
     return marks;

@@ -122,8 +122,8 @@ class FormulaReader : DraftReader {
         const TextPlace& place = flow_.places[word.start];
         const TextRun& run = page_.Run(place.run);
         const double y = toSheet_.Apply(run.At(0, 0)).y;
-        box.y0 = y - kAscent * run.size;
-        box.y1 = y + kDescent * run.size;
+        box.y0 = y - kAscent * finder_.SizeOf(run);
+        box.y1 = y + kDescent * finder_.SizeOf(run);
         if (formulaFonts_[index] == FormulaFont::None || word.end > word.start + 1) return box;
         return InkOf(word.start);
     }
@@ -139,7 +139,7 @@ class FormulaReader : DraftReader {
             if (text.empty()) continue;
             const int32_t run = word.end > flow_.places.size() ? -1 : flow_.places[word.start].run;
             if (run < 0 || formulaFonts_[i] != FormulaFont::LargeSigns || text.size() == 1) {
-                words.push_back({BoxOfWord(i), run < 0 ? word.size : page_.Run(run).size, text,
+                words.push_back({BoxOfWord(i), run < 0 ? word.size : finder_.SizeOf(page_.Run(run)), text,
                                  hasFont(formulaFonts_[i]), IsOfFormula(i)});
                 places.emplace_back(word.start, run < 0 ? word.start : word.end);
                 continue;
@@ -149,7 +149,7 @@ class FormulaReader : DraftReader {
                 const TextPlace& place = flow_.places[unit];
                 if (place.run < 0) continue;
                 const TextRun& own = page_.Run(place.run);
-                words.push_back({InkOf(unit), own.size, text.substr(unit - word.start, 1), true, true});
+                words.push_back({InkOf(unit), finder_.SizeOf(own), text.substr(unit - word.start, 1), true, true});
                 places.emplace_back(unit, unit + 1);
             }
         }
@@ -208,7 +208,7 @@ class FormulaReader : DraftReader {
         const BlockLook& look = LookAt(unit);
         letters.push_back({.ink = InkOf(unit),
                            .y = toSheet_.Apply(run.At(0, 0)).y,
-                           .size = run.size,
+                           .size = finder_.SizeOf(run),
                            .text = std::u16string(1, sign),
                            .look = {look.color, look.isBold, look.isItalic},
                            .isBeforeBlank = static_cast<size_t>(place.unit) + 1 < run.text.size() &&

@@ -28,7 +28,9 @@ class LookFinder {
     std::unordered_set<const TextRun*> shadowed;  // that have a shadow
     // Some programs stretch each word a little, so that it fills its place.
     bool knowsStretch = true;
+    double scale = 1;  // from the page's user space to the sheet
     static double StretchOf(const TextRun& run);
+    double SizeOf(const TextRun& run) const { return scale * run.size; }
 
     uint32_t Of(const TextRun& run);
     uint32_t Index(const BlockLook& look);

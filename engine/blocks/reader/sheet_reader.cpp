@@ -361,9 +361,14 @@ class SheetMaker : DraftReader {
 }  // namespace
 
 Matrix ShownToSheet(const PageGeometry& geometry, int32_t quarterTurn, bool isMirrored) {
-    const double width = geometry.Width(), height = geometry.Height();
+    // Word processors take no larger paper. On pages as long as those of the web, text goes on below that.
+    constexpr double kMostPaper = 1584, kLong = 2.5;
+    const bool isLong = geometry.Height() > kLong * geometry.Width();
+    const double side = isLong ? geometry.Width() : std::max(geometry.Width(), geometry.Height());
+    const double scale = std::min(1.0, kMostPaper / side);
+    const double width = scale * geometry.Width(), height = scale * geometry.Height();
     const Matrix turns[] = {{}, {0, 1, -1, 0, height, 0}, {-1, 0, 0, -1, width, height}, {0, -1, 1, 0, 0, width}};
-    const Matrix& turn = turns[quarterTurn % 4];
+    const Matrix turn = Matrix::Scale(scale, scale) * turns[quarterTurn % 4];
     return isMirrored ? turn * Matrix{-1, 0, 0, 1, quarterTurn % 2 ? height : width, 0} : turn;
 }
 

@@ -148,10 +148,17 @@ class WordReader : DraftReader {
         sheet_.quarterTurn =
             static_cast<int32_t>(std::ranges::max_element(directions, {}, &Direction::words) - directions);
         sheet_.isMirrored = AreMostlyRightToLeft(words_);
-        sheet_.width = geometry_.Width();
-        sheet_.height = geometry_.Height();
-        if (sheet_.quarterTurn % 2) std::swap(sheet_.width, sheet_.height);
-        toSheet_ = toShown * ShownToSheet(geometry_, sheet_.quarterTurn, sheet_.isMirrored);
+        const Matrix fromShown = ShownToSheet(geometry_, sheet_.quarterTurn, sheet_.isMirrored);
+        const Rect paper = fromShown.Apply(Rect{0, 0, geometry_.Width(), geometry_.Height()});
+        sheet_.width = paper.Width();
+        sheet_.height = paper.Height();
+        toSheet_ = toShown * fromShown;
+        finder_.scale = toSheet_.MeanScale();
+        for (PageWord& word : words_) {
+            word.size *= finder_.scale;
+            word.blankWidth *= finder_.scale;
+            word.letterSpacing *= finder_.scale;
+        }
     }
 
     // A shadow is the same text in another colour, a little aside and drawn before.

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 
 #include "engine/api/text.h"
 #include "small_documents.h"
@@ -89,6 +90,33 @@ TEST(Blocks, WordsBelowLargeLettersAreAnotherLine) {
                  {{{180, 600, "4", 50}, {96, 580, "How boats are built", 18}}, "4\nHow boats are built\n"},
                  {{{72, 600, "INVOICE", 36}, {72, 580, "# 1024", 12}}, "INVOICE\n# 1024\n"}};
     for (const auto& c : cases) EXPECT_EQ(Described({ShownLines(c.lines)}), c.text);
+}
+
+// Word processors take paper of up to 1584 points a side. Text of a long page goes on on the next one.
+TEST(Blocks, LargePagesAreReadSmaller) {
+    const struct {
+        const char* page;
+        double width, height, scale;
+    } cases[] = {{"/MediaBox[0 0 1920 1080]", 1584, 891, 0.825},
+                 {"/MediaBox[0 0 960 540]/UserUnit 2", 1584, 891, 1.65},
+                 {"/MediaBox[0 0 1000 2000]", 792, 1584, 0.792},
+                 {"/MediaBox[0 0 600 6000]", 600, 6000, 1}};
+    for (const auto& c : cases) {
+        const OpenedPdf opened(SmallPdf(
+            {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+             "<</Type/Page/Parent 2 0 R/Contents 5 0 R/Resources<</Font<</F 4 0 R>>>>"
+             "/Annots[<</Type/Annot/Subtype/Text/Contents(Which?)/Rect[200 300 220 320]>>]" +
+                 std::string(c.page) + ">>",
+             "<</Type/Font/Subtype/Type1/BaseFont/Courier>>", PdfStreamText(Line{200, 300, "lamps", 40}.Shown())}));
+        Sheet sheet;
+        ASSERT_EQ(pdfReadSheet(opened.document, 1, &sheet), -1);
+        EXPECT_NEAR(sheet.width, c.width, 0.01) << c.page;
+        EXPECT_NEAR(sheet.height, c.height, 0.01) << c.page;
+        EXPECT_NEAR(sheet.words.at(0).left, 200 * c.scale, 0.01) << c.page;
+        EXPECT_NEAR(sheet.words[0].size, 40 * c.scale, 0.01) << c.page;
+        EXPECT_EQ(sheet.looks.at(sheet.lookStarts.at(0).look).size, std::round(80 * c.scale) / 2) << c.page;
+        EXPECT_NEAR(sheet.comments.at(0).place.x, 200 * c.scale, 0.01) << c.page;
+    }
 }
 
 // "9" below "123659.7" may be another number, and so may be what has a label.
