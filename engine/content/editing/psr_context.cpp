@@ -115,10 +115,15 @@ std::vector<TextStretch> PSRContext::PiecesOf(TextStretch stretch) {
 }
 
 std::u16string PSRContext::CopyOf(TextStretch stretch) {
+    const auto runAt = [&](size_t place) -> const TextRun& { return text_->Run(flow_.places[place].run); };
     std::u16string text;
+    size_t end = 0;
     for (const TextStretch& piece : PiecesOf(stretch)) {
-        if (!text.empty() && !IsBlank(text.back())) text += u'\t';  // cells that aren't written one after the other
-        for (size_t i = piece.start; i < piece.end; ++i) text += flow_.places[i].endsColumn ? u'\t' : flow_.text[i];
+        // Cells that aren't written one after the other
+        if (!text.empty() && !IsBlank(text.back()))
+            text += ShareBaseline(runAt(end - 1), runAt(piece.start)) ? u'\t' : u'\n';
+        end = piece.end;
+        for (size_t i = piece.start; i < end; ++i) text += flow_.places[i].endsColumn ? u'\t' : flow_.text[i];
     }
     return text;
 }

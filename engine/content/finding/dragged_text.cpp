@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <utility>
 
@@ -108,7 +109,10 @@ void TextBodies::AddLine(int32_t index, size_t start, size_t end) {
     const bool isBlank = std::all_of(flow_.text.begin() + static_cast<ptrdiff_t>(start),
                                      flow_.text.begin() + static_cast<ptrdiff_t>(end), IsBlank);
     if (parts.empty() || isBlank) return;
-    Line line{start, end, {}, 0};
+    Line line{start, end, {}, 0, 0};
+    for (size_t i = start; i < end; ++i) {
+        line.leftward += IsRightToLeft(flow_.text[i]) ? 1 : base::IsLetter(flow_.text[i]) ? -1 : 0;
+    }
     for (const RunPart& part : parts) {
         const TextRun& run = page_.Run(part.run);
         const Rect box = body.Place(run, BoxOf(run, part));
@@ -278,20 +282,24 @@ bool TextBodies::AreRunningText(std::span<const Line> lines) const {
     return kFew * std::ranges::count_if(lines, goesOn) >= std::ssize(lines);
 }
 
-// Whether a row isn't written from one end to the other: where it has two labels, what was written later stands between
-// them.
-bool TextBodies::IsWrittenInParts(const Body& body, const Line& first, const Line& last) {
-    const Rect row = first.box.United(last.box);
-    bool goesOn = false, goesBack = false;
-    const Line* before = nullptr;
+// Whether the text doesn't lead from one line to the other, since what was written later is read first: it stands above
+// or, in a row, before the other. The next column of a text begins higher, too, but goes on beside the one before.
+bool TextBodies::LeadsAway(const Body& body, const Line& one, const Line& other) {
+    const auto [first, last] = std::minmax({&one, &other});
+    const bool isRow = one.IsBeside(other);
+    if (!isRow && last->Middle() < first->Middle()) return false;
+    const bool readsLeft = ReadsLeft(body, one, other);
+    const auto isBefore = [&](const Line& line, const Line& next) {
+        return readsLeft ? line.box.x0 + line.box.x1 > next.box.x0 + next.box.x1
+                         : line.box.x0 + line.box.x1 < next.box.x0 + next.box.x1;
+    };
+    if (isRow) return isBefore(*last, *first);
+    double top = -kFarthest, bottom = kFarthest;
     for (const Line& line : body.lines) {
-        const bool isBetween = line.box.x0 >= row.x0 && line.box.x1 <= row.x1;
-        if (!line.IsBeside(first) || !(isBetween || (&line > &first && &line < &last))) continue;
-        goesOn |= before && line.box.x0 > before->box.x1;
-        goesBack |= before && line.box.x1 < before->box.x0;
-        before = &line;
+        if (line.column == first->column) top = std::max(top, line.Middle());
+        if (line.column == last->column) bottom = std::min(bottom, line.Middle());
     }
-    return goesOn && goesBack;
+    return !isBefore(*first, *last) || StandAboveEachOther(first->box, last->box) || bottom > top;
 }
 
 // Whether two lines are cells of one row that isn't written as one: many programs write the labels of a form first, or
@@ -301,7 +309,16 @@ bool TextBodies::AreInRow(const Body& body, const Line& one, const Line& other) 
     const auto [first, last] = std::minmax({&one, &other});
     const std::span lines(first, last + 1);
     if (first == last || !one.IsBeside(other) || AreRunningText(lines)) return false;
-    if (IsWrittenInParts(body, *first, *last)) return true;
+
+    // Where a row has two labels, what was written later stands between them.
+    const Rect row = first->box.United(last->box);
+    const Line* before = nullptr;
+    for (const Line& line : body.lines) {
+        const bool isBetween = line.box.x0 >= row.x0 && line.box.x1 <= row.x1;
+        if (!line.IsBeside(*first) || !(isBetween || (&line > first && &line < last))) continue;
+        if (before && LeadsAway(body, *before, line) && !StandAboveEachOther(line.box, before->box)) return true;
+        before = &line;
+    }
 
     // The text goes on above or below it, not with the next cell of the row.
     const auto isInColumn = [&](const Line* line) {
@@ -319,17 +336,44 @@ bool TextBodies::AreInRow(const Body& body, const Line& one, const Line& other) 
            isInColumn(last);
 }
 
-// The cells of a row, in the order in which they stand there.
-std::vector<TextStretch> TextBodies::CellsUnder(const Body& body, const Rect& mark) const {
-    std::vector<TextStretch> cells = PiecesUnder(body, mark);
-    std::ranges::sort(cells, {}, [&](const TextStretch& cell) {
-        const TextPlace& letter = flow_.places[cell.start];
-        const TextRun& run = page_.Run(letter.run);
-        return body.Place(run.At(CharOffsetInRun(run, static_cast<size_t>(letter.unit)).start, 0)).x;
-    });
-    const auto readsLeft = [&](const TextStretch& cell) { return flow_.places[cell.start].readsLeft; };
-    if (std::ranges::any_of(cells, readsLeft)) std::ranges::reverse(cells);
-    return cells;
+// Whether the lines at the heights of these two and between them are read from right to left.
+bool TextBodies::ReadsLeft(const Body& body, const Line& one, const Line& other) {
+    const auto [low, high] = std::minmax({one.Middle(), other.Middle()});
+    int64_t there = 0, all = 0;
+    for (const Line& line : body.lines) {
+        all += line.leftward;
+        if (line.Middle() >= low && line.Middle() <= high) there += line.leftward;
+    }
+    return (there ? there : all) > 0;  // rows of numbers go as the page does
+}
+
+// What stands between two places, row by row.
+std::vector<TextStretch> TextBodies::StandingBetween(const Body& body, const Line* first, Point from, const Line* last,
+                                                     Point to) const {
+    const bool readsLeft = ReadsLeft(body, *first, *last), isOneRow = first->IsBeside(*last);
+    if (isOneRow ? (from.x > to.x) != readsLeft : first->Middle() < last->Middle()) {
+        std::swap(first, last);
+        std::swap(from, to);
+    }
+    std::vector<Line> cells;
+    for (const Line& line : body.lines) {
+        const bool isInFirst = line.IsBeside(*first), isInLast = line.IsBeside(*last);
+        const bool isBetween = line.Middle() < first->Middle() && line.Middle() > last->Middle();
+        double left = -kFarthest, right = kFarthest;
+        if (isInFirst) (readsLeft ? right : left) = from.x;
+        if (isInLast) (readsLeft ? left : right) = to.x;
+        if (isInFirst || isInLast || isBetween) AddParts(body, line, left, right, cells);
+    }
+    std::ranges::stable_sort(cells, std::greater(), &Line::Middle);
+    for (auto row = cells.begin(), end = row; row != cells.end(); row = end) {
+        end = std::find_if(row, cells.end(), [&](const Line& cell) { return !isOneRow && !cell.IsBeside(*row); });
+        std::stable_sort(row, end, [&](const Line& cell, const Line& next) {
+            return readsLeft ? cell.box.x1 > next.box.x1 : cell.box.x0 < next.box.x0;
+        });
+    }
+    std::vector<TextStretch> found;
+    for (const Line& cell : cells) found.push_back({cell.start, cell.end});
+    return found;
 }
 
 std::vector<TextStretch> TextBodies::Between(const Point* from, const Point* to) const {
@@ -354,11 +398,14 @@ std::vector<TextStretch> TextBodies::Between(const Point* from, const Point* to)
         if (!last) last = LineAt(*body, place, first);
         end = PositionOn(*body, *last, place);
     }
-    if (from && to && AreInRow(*body, *first, *last)) {
-        const Rect row = first->box.United(last->box);
-        const double x = body->Place(*from).x, other = body->Place(*to).x;
-        return CellsUnder(*body, {std::min(x, other), row.y0, std::max(x, other), row.y1});
-    }
+    // Some programs write upright text letter by letter.
+    constexpr double kWidestLetter = 1.5;  // heights
+    const auto isUpright = [&](const Line& line) {
+        return IsIdeographic(flow_.text[line.start]) && line.box.Width() < kWidestLetter * line.box.Height();
+    };
+    if (from && to && !(isUpright(*first) && isUpright(*last)) &&
+        (LeadsAway(*body, *first, *last) || AreInRow(*body, *first, *last)))
+        return StandingBetween(*body, first, body->Place(*from), last, body->Place(*to));
     if (start > end) std::swap(start, end);
 
     // A blank goes with the text before it.
@@ -376,64 +423,62 @@ std::vector<TextStretch> TextBodies::Between(const Point* from, const Point* to)
     return pieces;
 }
 
+// Adds the parts of a line whose letters stand between two places.
+void TextBodies::AddParts(const Body& body, const Line& line, double left, double right,
+                          std::vector<Line>& parts) const {
+    bool isPart = false, goesOn = false;
+    for (size_t i = line.start; i < line.end; ++i) {
+        if (flow_.places[i].run < 0) continue;
+        const auto [run, unit, readsLeft, endsColumn] = flow_.places[i];
+        const Rect letter = body.Place(page_.Run(run), BoxOf(page_.Run(run), {run, unit, unit + 1}));
+        const double middle = (letter.x0 + letter.x1) / 2;
+        if (!base::BelongsToLast(flow_.text[i])) isPart = middle >= left && middle <= right;
+        if (isPart && !IsBlank(flow_.text[i])) {
+            if (!goesOn) parts.push_back({i, i, letter, line.column, 0});
+            parts.back().end = i + 1;
+            parts.back().box = parts.back().box.United(letter);
+        }
+        goesOn = isPart && (goesOn || !IsBlank(flow_.text[i]));
+    }
+}
+
 // A sign that rises high above its line makes the mark as high, and the lines around it aren't meant.
 std::vector<TextStretch> TextBodies::PiecesUnder(const Body& body, const Rect& mark) const {
     constexpr double kMostOfMark = 0.6;
-    struct Piece {
-        TextStretch stretch;
-        Rect box;
-        const TextRun* run;
-    };
-    std::vector<Piece> pieces;
+    std::vector<Line> pieces;
     for (const Line& line : body.lines) {
-        if (std::min(line.box.y1, mark.y1) <= std::max(line.box.y0, mark.y0)) continue;
-        for (size_t i = line.start; i < line.end; ++i) {
-            const TextPlace& place = flow_.places[i];
-            if (place.run < 0) continue;
-            const TextRun& run = page_.Run(place.run);
-            const Rect letter = body.Place(run, BoxOf(run, {place.run, place.unit, place.unit + 1}));
-            const double middle = (letter.x0 + letter.x1) / 2;
-            if (middle < mark.x0 || middle > mark.x1) continue;
-            const bool goesOn = !pieces.empty() && pieces.back().stretch.start >= line.start &&
-                                std::all_of(flow_.places.begin() + static_cast<ptrdiff_t>(pieces.back().stretch.end),
-                                            flow_.places.begin() + static_cast<ptrdiff_t>(i),
-                                            [](const TextPlace& between) { return between.run < 0; });
-            if (!goesOn) pieces.push_back({{i, i}, letter, &run});
-            pieces.back().stretch.end = i + 1;
-            pieces.back().box = pieces.back().box.United(letter);
-        }
+        if (std::min(line.box.y1, mark.y1) > std::max(line.box.y0, mark.y0))
+            AddParts(body, line, mark.x0, mark.x1, pieces);
     }
-    const auto middleIsIn = [&](const Piece& piece) {
-        const double middle = (piece.box.y0 + piece.box.y1) / 2;
-        return middle >= mark.y0 && middle <= mark.y1;
-    };
+    const auto runOf = [&](const Line& piece) -> const TextRun& { return page_.Run(flow_.places[piece.start].run); };
+    const auto middleIsIn = [&](const Line& piece) { return piece.Middle() >= mark.y0 && piece.Middle() <= mark.y1; };
     // What only touches it is another line.
-    std::erase_if(pieces, [&](const Piece& piece) {
+    std::erase_if(pieces, [&](const Line& piece) {
         const double middle = (mark.y0 + mark.y1) / 2;
         return !middleIsIn(piece) && (middle < piece.box.y0 || middle > piece.box.y1);
     });
-    const auto likeness = [&](const Piece& piece) {
+    const auto likeness = [&](const Line& piece) {
         return piece.box.Intersected(mark).Height() / piece.box.United(mark).Height();
     };
     const auto own = std::ranges::max_element(pieces, {}, likeness);
     if (own == pieces.end()) return {};
-    const TextRun& run = *own->run;
+    const TextRun& run = runOf(*own);
     std::vector<TextStretch> found;
     if (own->box.Height() < kMostOfMark * mark.Height()) {
-        for (const Piece& piece : pieces) {
-            if (middleIsIn(piece)) found.push_back(piece.stretch);
+        for (const Line& piece : pieces) {
+            if (middleIsIn(piece)) found.push_back({piece.start, piece.end});
         }
         return found;
     }
     // With the exponents and fractions that stand among its letters.
-    TextStretch all = own->stretch;
-    for (const Piece& piece : pieces) {
-        if (ShareBaseline(run, *piece.run))
-            all = {std::min(all.start, piece.stretch.start), std::max(all.end, piece.stretch.end)};
+    TextStretch all{own->start, own->end};
+    for (const Line& piece : pieces) {
+        if (ShareBaseline(run, runOf(piece))) all = {std::min(all.start, piece.start), std::max(all.end, piece.end)};
     }
-    for (const Piece& piece : pieces) {
-        const bool isAmong = piece.stretch.start >= all.start && piece.stretch.end <= all.end;
-        if (isAmong && (ShareBaseline(run, *piece.run) || middleIsIn(piece))) found.push_back(piece.stretch);
+    for (const Line& piece : pieces) {
+        const bool isAmong = piece.start >= all.start && piece.end <= all.end;
+        if (isAmong && (ShareBaseline(run, runOf(piece)) || middleIsIn(piece)))
+            found.push_back({piece.start, piece.end});
     }
     return found;
 }

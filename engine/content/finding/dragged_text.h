@@ -29,6 +29,7 @@ class TextBodies {
         size_t start = 0, end = 0;  // in the flow
         Rect box;                   // x goes the way in which the text is written, and y up
         int32_t column = 0;         // counts up where the flow goes back to a higher place
+        int64_t leftward = 0;       // letters that are read from right to left, less the others
         double Middle() const { return (box.y0 + box.y1) / 2; }
         bool IsBeside(const Line& other) const;
     };
@@ -49,11 +50,14 @@ class TextBodies {
     void PartWatermarks();
     const Body* BodyUnder(const Point* from, const Point* to) const;
     static const Line* LineAt(const Body& body, Point place, const Line* other);
-    static bool IsWrittenInParts(const Body& body, const Line& first, const Line& last);
     bool AreRunningText(std::span<const Line> lines) const;
     bool AreInRow(const Body& body, const Line& one, const Line& other) const;
     size_t PositionOn(const Body& body, const Line& line, Point place) const;
-    std::vector<TextStretch> CellsUnder(const Body& body, const Rect& mark) const;
+    static bool ReadsLeft(const Body& body, const Line& one, const Line& other);
+    static bool LeadsAway(const Body& body, const Line& one, const Line& other);
+    std::vector<TextStretch> StandingBetween(const Body& body, const Line* first, Point from, const Line* last,
+                                             Point to) const;
+    void AddParts(const Body& body, const Line& line, double left, double right, std::vector<Line>& parts) const;
     std::vector<TextStretch> PiecesUnder(const Body& body, const Rect& mark) const;
 
     const PageText& page_;

@@ -109,6 +109,15 @@ TEST_F(CopiedTables, ARowIsCopiedByItselfAlsoWhereItsLabelWasWrittenWithAllOther
     EXPECT_EQ(base::EncodeUtf8(ClipboardText()), "Town\tKiel");
 }
 
+TEST_F(CopiedTables, RowsArriveAsRowsAlsoWhereTheirFirstCellsWereWrittenLast) {
+    Open(SamplePdf({{TextAt(200, 700, "2 ") + TextAt(200, 680, "12 ") + TextAt(200, 660, "5 ") +
+                     TextAt(50, 700, "Tea ") + TextAt(50, 680, "Cups ") + TextAt(50, 660, "Pots ")}}));
+    const POINT from = Reader::Point(1, 48, 703), to = Reader::Point(1, 215, 683);
+    BeginSelection(from.x, from.y);
+    MoveSelection(to.x, to.y);
+    EXPECT_EQ(base::EncodeUtf8(ExtractSelection()), "Tea\t2\r\nCups\t12");
+}
+
 // The second page has nothing to pay, and only its last column shows that.
 TEST_F(CopiedTables, ATableKeepsItsColumnsOverAPageBreak) {
     const auto balance = [](int y, const std::string& amount) { return TextUpTo(280, y, amount); };
