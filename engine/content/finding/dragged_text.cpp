@@ -180,10 +180,9 @@ const TextBodies::Body* TextBodies::BodyUnder(const Point* from, const Point* to
 // The line at the height of a place. Another column is meant only where the place is in it: above or below what stands
 // there. `other` is where the pointer began.
 const TextBodies::Line* TextBodies::LineAt(const Body& body, Point place, const Line* other) {
-    constexpr double kReach = 2;      // in heights of a line: how far beside its text a column still goes on
-    constexpr double kWellOn = 0.25;  // of the height of a line; lines that are set tight overlap
-    constexpr double kFar = 4;        // and how far the lines of one tell how wide it is
-    constexpr double kElsewhere = 1e6, kSameRow = 0.5, kInitial = 2;
+    constexpr double kReach = 2;  // in heights of a line: how far beside its text a column still goes on
+    constexpr double kFar = 4;    // and how far the lines of one tell how wide it is
+    constexpr double kElsewhere = 1e6, kInitial = 2;
     const auto height = [&](const Line& line) { return HeightBetween(line.box, place.y); };
     double least = kFarthest;
     for (const Line& line : body.lines) least = std::min(least, height(line));
@@ -210,7 +209,7 @@ const TextBodies::Line* TextBodies::LineAt(const Body& body, Point place, const 
         if (!nearest || height(line) < height(*nearest)) nearest = &line;
     }
     const Line* const covering = !above || (below && height(*below) < height(*above)) ? below : above;
-    if (!covering || height(*covering) < -kWellOn * covering->box.Height()) return covering;
+    if (!covering) return covering;
 
     const auto isInOtherColumn = [&](const Line& line) {
         return std::ranges::any_of(std::initializer_list<const Line*>{above, below}, [&](const Line* each) {
@@ -219,9 +218,12 @@ const TextBodies::Line* TextBodies::LineAt(const Body& body, Point place, const 
                    (other && other->column == each->column && other->column != line.column);
         });
     };
+    // Lines that are set tight overlap: where the mouse is on one, another may be meant that ends just beside it.
     std::vector<const Line*> candidates{covering};
     for (const Line& line : body.lines) {
-        if (WidthBetween(line.box, x) > 0 && height(line) < height(*covering) && !isInOtherColumn(line))
+        const double distance = WidthBetween(line.box, x);
+        const double farthest = height(*covering) < 0 ? line.box.Height() : kFarthest;
+        if (distance > 0 && distance < farthest && height(line) < height(*covering) && !isInOtherColumn(line))
             candidates.push_back(&line);
     }
     // A large first letter stands beside several lines, and is none of them.
@@ -232,12 +234,9 @@ const TextBodies::Line* TextBodies::LineAt(const Body& body, Point place, const 
     std::erase_if(candidates, [&](const Line* line) { return line->box.Height() > kInitial * lowest; });
     const Line* const nearest =
         *std::ranges::min_element(candidates, {}, [&](const Line* line) { return height(*line); });
-    std::erase_if(candidates, [&](const Line* line) {
-        return std::abs(line->Middle() - nearest->Middle()) >
-               kSameRow * std::min(line->box.Height(), nearest->box.Height());
-    });
-    return *std::ranges::min_element(candidates, {},
-                                     [&](const Line* line) { return WidthBetween(line->box, place.x); });
+    std::erase_if(candidates, [&](const Line* line) { return !line->IsBeside(*nearest); });
+    const auto apart = [&](const Line* line) { return WidthBetween(line->box, place.x); };
+    return *std::ranges::min_element(candidates, {}, apart);
 }
 
 size_t TextBodies::PositionOn(const Body& body, const Line& line, Point place) const {
