@@ -179,7 +179,7 @@ const TextBodies::Body* TextBodies::BodyUnder(const Point* from, const Point* to
 
 // The line at the height of a place. Another column is meant only where the place is in it: above or below what stands
 // there. `other` is where the pointer began.
-const TextBodies::Line* TextBodies::LineAt(const Body& body, Point place, const Line* other) {
+const TextBodies::Line* TextBodies::LineAt(const Body& body, Point place, const Line* other) const {
     constexpr double kReach = 2;  // in heights of a line: how far beside its text a column still goes on
     constexpr double kFar = 4;    // and how far the lines of one tell how wide it is
     constexpr double kElsewhere = 1e6, kInitial = 2;
@@ -236,22 +236,63 @@ const TextBodies::Line* TextBodies::LineAt(const Body& body, Point place, const 
         *std::ranges::min_element(candidates, {}, [&](const Line* line) { return height(*line); });
     std::erase_if(candidates, [&](const Line* line) { return !line->IsBeside(*nearest); });
     const auto apart = [&](const Line* line) { return WidthBetween(line->box, place.x); };
-    return *std::ranges::min_element(candidates, {}, apart);
+    return AnswerOn(body, **std::ranges::min_element(candidates, {}, apart), place.x);
+}
+
+// What was typed into a gap of a line or onto its dots is meant there; on dots also just beside it.
+const TextBodies::Line* TextBodies::AnswerOn(const Body& body, const Line& line, double x) const {
+    constexpr double kWordSpace = 0.2;  // of the height of a line, from its middle
+    const auto isDot = [&](size_t i) {
+        const char16_t unit = flow_.text[i];
+        const auto isRepeated = [&](size_t next) { return next < flow_.text.size() && flow_.text[next] == unit; };
+        return (IsDot(unit) || unit == u'_') && (isRepeated(i - 1) || isRepeated(i + 1));
+    };
+    // How far the letters are that aren't dots, or the dots
+    const auto distance = [&](const Line& each, bool ofDots) {
+        double least = kFarthest;
+        for (size_t i = each.start; i < each.end; ++i) {
+            if (flow_.places[i].run >= 0 && !IsBlank(flow_.text[i]) && isDot(i) == ofDots)
+                least = std::min(least, WidthBetween(ExtentOf(body, i), x));
+        }
+        return least;
+    };
+    const auto standsOnIt = [&](const Line& other) {
+        return &other != &line && StandAboveEachOther(other.box, line.box) && other.IsBeside(line);
+    };
+    if (std::ranges::none_of(body.lines, standsOnIt)) return &line;
+    const double height = line.box.Height();
+    const bool isOnDots = distance(line, true) == 0;
+    if (distance(line, false) <= (isOnDots ? 0 : kWordSpace * height)) return &line;
+    double nearest = isOnDots ? height : 0;
+    const Line* answer = &line;
+    for (const Line& other : body.lines) {
+        const double width = standsOnIt(other) ? distance(other, false) : kFarthest;
+        if (width > nearest) continue;
+        nearest = width;
+        answer = &other;
+    }
+    return answer;
+}
+
+// Where a letter stands in its line.
+Rect TextBodies::ExtentOf(const Body& body, size_t place) const {
+    const TextRun& run = page_.Run(flow_.places[place].run);
+    const CharExtent extent = CharOffsetInRun(run, static_cast<size_t>(flow_.places[place].unit));
+    const auto [left, right] =
+        std::minmax({body.Place(run.At(extent.start, 0)).x, body.Place(run.At(extent.end, 0)).x});
+    return {left, 0, right, 0};
 }
 
 size_t TextBodies::PositionOn(const Body& body, const Line& line, Point place) const {
     double nearest = kFarthest;
     size_t position = line.start;
     for (size_t i = line.start; i < line.end; ++i) {
-        const TextPlace& letter = flow_.places[i];
-        if (letter.run < 0) continue;
-        const TextRun& run = page_.Run(letter.run);
-        const CharExtent extent = CharOffsetInRun(run, static_cast<size_t>(letter.unit));
-        const double one = body.Place(run.At(extent.start, 0)).x, end = body.Place(run.At(extent.end, 0)).x;
-        const double distance = std::max({0.0, std::min(one, end) - place.x, place.x - std::max(one, end)});
+        if (flow_.places[i].run < 0) continue;
+        const Rect letter = ExtentOf(body, i);
+        const double distance = WidthBetween(letter, place.x);
         if (distance >= nearest) continue;
         nearest = distance;
-        position = (place.x > (one + end) / 2) != letter.readsLeft ? i + 1 : i;
+        position = (place.x > (letter.x0 + letter.x1) / 2) != flow_.places[i].readsLeft ? i + 1 : i;
     }
     while (position > 0 && position < flow_.text.size() && base::BelongsToLast(flow_.text[position])) ++position;
     return position;

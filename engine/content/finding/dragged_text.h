@@ -49,7 +49,9 @@ class TextBodies {
     void AddLine(int32_t body, size_t start, size_t end);
     void PartWatermarks();
     const Body* BodyUnder(const Point* from, const Point* to) const;
-    static const Line* LineAt(const Body& body, Point place, const Line* other);
+    const Line* LineAt(const Body& body, Point place, const Line* other) const;
+    const Line* AnswerOn(const Body& body, const Line& line, double x) const;
+    Rect ExtentOf(const Body& body, size_t place) const;
     bool AreRunningText(std::span<const Line> lines) const;
     bool AreInRow(const Body& body, const Line& one, const Line& other) const;
     size_t PositionOn(const Body& body, const Line& line, Point place) const;
