@@ -45,6 +45,10 @@ bool MayBeMark(char16_t unit) {
     return (unit >= 0x0300 && unit < 0x0370) || (unit >= 0x0590 && unit < 0x1E00);
 }
 
+bool IsArrowOrControl(char16_t unit) {
+    return unit < u' ' || (unit >= 0x2190 && unit < 0x2200);
+}
+
 bool IsLigature(std::u16string_view text) {
     return text.size() > 1 ? base::IsLetter(text[0]) : text >= u"\uFB00" && text <= u"\uFB06";
 }
@@ -104,10 +108,9 @@ void SimpleFont::ReadTexts(const SimpleEncoding& encoding) {
         entry.text = toUnicode_.Text(code);
         isNamed_[code] = !entry.text.empty() || encoding.IsGiven(static_cast<uint8_t>(code));
         const std::string& name = encoding.Names()[code];
-        // Papers that were saved again on a Mac have an arrow or 0 as the text of their ligatures. Others hide all of
-        // their letters behind blanks.
-        constexpr char16_t kNoBreakSpace = 0xA0;
-        if (entry.text.size() == 1 && !base::IsLetter(entry.text[0]) && entry.text[0] != kNoBreakSpace &&
+        // Papers that were saved again on a Mac have an arrow or 0 as the text of their ligatures. Digits and other
+        // signs may well stand at the code of one.
+        if (entry.text.size() == 1 && IsArrowOrControl(entry.text[0]) &&
             IsLigature(encoding.Text(static_cast<uint8_t>(code))))
             entry.text = {};
         // Some encodings leave out the blank, since it draws nothing. It is as wide as ever.

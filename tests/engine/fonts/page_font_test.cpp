@@ -49,7 +49,8 @@ std::vector<double> WidthsOf(const PageFont& font, std::string_view bytes) {
 }
 
 TEST(PageFont, TextOfSimpleFonts) {
-    const std::string toUnicode = "4 beginbfchar <41> <00660069> <43> <21B5> <44> <0000> <45> <00A0> endbfchar";
+    const std::string toUnicode =
+        "5 beginbfchar <41> <00660069> <43> <21B5> <44> <0000> <45> <00A0> <DE> <0037> endbfchar";
     const auto tex = [](const std::string& further) {
         return "<</Subtype/Type3/CharProcs<<>>/Encoding<</Differences[46/a46 97/a97/a98/a99/a100/a101 " + further +
                "]>>>>";
@@ -78,6 +79,8 @@ TEST(PageFont, TextOfSimpleFonts) {
         {"ligatures that were saved again on a Mac, and one that is hidden",
          "<</Subtype/Type1/BaseFont/Arial/Encoding<</Differences[67/ff/f_f_i/ff]>>/ToUnicode 10 0 R>>", "CDE",
          "\uFB00ffi\u00A0"},
+        {"a digit at the code of a ligature", "<</Subtype/TrueType/Encoding/MacRomanEncoding/ToUnicode 10 0 R>>",
+         "\xDE", "7"},
         {"a minus without a name, and what is none",
          "<</Subtype/Type1/BaseFont/X/Encoding<</Differences[1/C0/C1/C2/C3/C4/C5/C6/C7]>>"
          "/FontDescriptor<</FontFile3 11 0 R>>>>",
