@@ -92,6 +92,7 @@ struct SheetLook {
 struct SheetArea {
     Rect box;
     uint32_t color = 0;
+    bool isSheer = false;  // one sees little of it
 };
 struct SheetCells {
     std::vector<double> xs, ys;  // their edges

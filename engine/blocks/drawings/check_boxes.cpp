@@ -53,7 +53,7 @@ bool IsTick(std::u16string_view text) {
 bool IsFilled(const PageSheet& sheet, const Rect& box) {
     constexpr uint32_t kDark = 0x99;  // on average
     const SheetArea* const area = AreaAt(sheet, MiddleOf(box));
-    return area && IsWithin(area->box, Around(box, 1)) &&
+    return area && !area->isSheer && IsWithin(area->box, Around(box, 1)) &&
            (area->color & 0xFF) + (area->color >> 8 & 0xFF) + (area->color >> 16 & 0xFF) < 3 * kDark;
 }
 

@@ -48,7 +48,8 @@ class InkReader : DraftReader {
     }
 
     void AddInk(const std::vector<Rect>& sideways) {
-        for (const PageInk::Area& area : ink_.areas) sheet_.areas.push_back({toSheet_.Apply(area.box), area.color});
+        for (const PageInk::Area& area : ink_.areas)
+            sheet_.areas.push_back({toSheet_.Apply(area.box), area.color, area.isSheer});
         if (isTextAlone_) {
             ReadFormulas(draft_, fractions_, {});
             return;

@@ -194,7 +194,7 @@ std::vector<GroundRow> RowsOfGrounds(std::vector<SheetArea> areas) {
     if (areas.size() > kMost) return {};
     std::ranges::sort(areas, {}, [](const SheetArea& area) { return area.box.x0; });
     std::vector<GroundRow> rows;
-    for (const auto& [area, color] : areas) {
+    for (const auto& [area, color, isSheer] : areas) {
         const auto row = std::ranges::find_if(rows, [&](const GroundRow& one) {
             return AreAtOnePlace(area.x0, one.xs.back()) && AreAtOnePlace(area.y0, one.top) &&
                    AreAtOnePlace(area.y1, one.bottom);

@@ -106,7 +106,8 @@ void PageInk::AddCover(std::vector<Rect>& to, const Rect& box) {
 void PageInk::AddArea(const Rect& box, uint32_t color, double opacity) {
     const Rect seen = box.Intersected(clip_);
     if (seen.IsEmpty() || areas.size() >= kMostMarks) return;
-    areas.push_back({seen, color});
+    constexpr double kSheer = 0.5;
+    areas.push_back({seen, color, opacity < kSheer});
     LayOver(seen, opacity < 1 ? -1 : static_cast<int64_t>(color));
 }
 

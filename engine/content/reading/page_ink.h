@@ -16,6 +16,7 @@ class PageInk final : public ContentObserver {
     struct Area {
         Rect box;
         uint32_t color;
+        bool isSheer = false;  // one sees little of it
     };
     std::vector<Rect> rules;         // as wide as they are drawn
     std::vector<Area> coloredRules;  // those of them that aren't black

@@ -110,10 +110,11 @@ TEST(Blocks, BoxesToTickAreSignsOfTheText) {
     EXPECT_EQ(text.substr(0, text.find("Code")), "☐ Yes\t☒ No\n|Lamp|one\t☐ two|\n");  // it is the mark of "one"
 
     // Filled in with a pen; forms print a pale ground, or the sides as two squares with outlines.
-    const std::string words = ShownLines({{84, 650, "Yes"}, {144, 650, "No"}, {204, 650, "Later"}});
+    const std::string words =
+        ShownLines({{84, 650, "Yes"}, {144, 650, "No"}, {204, 650, "Later"}, {274, 650, "Never"}});
     EXPECT_EQ(Described({".9 g 73 650 7 7 re f 0 0 .8 rg 133 650 7 7 re f " + box(72, 649) + box(132, 649) +
-                         ".1 w 0 g 192 649 9 9 re 200 650 -7 7 re B " + words}),
-              "☐ Yes\t■ No\t☐ Later\n");
+                         ".1 w 0 g 192 649 9 9 re 200 650 -7 7 re B q /Sheer gs 262 649 9 9 re B Q " + words}),
+              "☐ Yes\t■ No\t☐ Later\t☐ Never\n");
 }
 
 TEST(Blocks, PicturesMayBePartOfATextOrACell) {
