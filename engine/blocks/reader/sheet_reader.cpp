@@ -212,9 +212,10 @@ class SheetMaker : DraftReader {
             return clip && nextClip && !(*clip == *nextClip);
         };
         const auto belongs = [&](const SheetWord& mark, const SheetWord& other) {
-            if (IsUnder(mark, other) || (mark.end > mark.start + 1 && areClippedApart(mark, other))) return false;
-            if (parts_[static_cast<size_t>(&mark - words.data())] != parts_[static_cast<size_t>(&other - words.data())])
-                return false;
+            const auto own = static_cast<size_t>(&mark - words.data()), to = static_cast<size_t>(&other - words.data());
+            // The limits of a sum stand under it.
+            if (IsUnder(mark, other) && formulaFonts_[to] == FormulaFont::None) return false;
+            if (parts_[own] != parts_[to] || (mark.end > mark.start + 1 && areClippedApart(mark, other))) return false;
             const double offset = std::abs(mark.y - other.y), height = other.size;
             const double gap = std::max(mark.left - other.right, other.left - mark.right);
             // Nor is a word between the lines of a title, such as "and": it doesn't stand where it would be read.

@@ -88,7 +88,8 @@ TEST(Blocks, WordsBelowLargeLettersAreAnotherLine) {
     } cases[] = {{{{72, 600, "25", 40}, {74, 588, "lamps"}, {232, 600, "70", 40}, {234, 588, "boats"}},
                   "H1 25\t70\nlamps\tboats\n"},
                  {{{180, 600, "4", 50}, {96, 580, "How boats are built", 18}}, "4\nHow boats are built\n"},
-                 {{{72, 600, "INVOICE", 36}, {72, 580, "# 1024", 12}}, "INVOICE\n# 1024\n"}};
+                 {{{72, 600, "INVOICE", 36}, {72, 580, "# 1024", 12}}, "INVOICE\n# 1024\n"},
+                 {{{72, 600, "u", 36, "M"}, {80, 586, "n", 12}, {96, 600, "lamps", 18}}, "un lamps\n"}};  // a formula
     for (const auto& c : cases) EXPECT_EQ(Described({ShownLines(c.lines)}), c.text);
 }
 
