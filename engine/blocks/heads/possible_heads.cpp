@@ -8,6 +8,7 @@
 
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/table_rules.h"
+#include "engine/content/reading/amounts.h"
 #include "platform/base/median.h"
 #include "platform/base/text.h"
 
@@ -41,6 +42,11 @@ std::optional<int32_t> CompareTexts(const PossibleHead& one, const PossibleHead&
         counting = static_cast<int32_t>(i);
     }
     return counting;
+}
+
+// "£ 201.00", but neither "01.23.45.67.89" nor "9.00-17.00".
+bool IsSum(std::u16string_view text) {
+    return IsAmount(text) && HasCents(text.substr(0, text.find_last_of(u"0123456789") + 1));
 }
 
 class PossibleHeadFinder {
@@ -337,6 +343,15 @@ class PossibleHeadFinder {
         for (auto next = foot; next != things.end() && next->gap < far * pitches_.Of(next->size);)
             next = find(false, ++row);
         if (find(false, row) == things.end() || AreNotes(row)) return;
+        // The total of an invoice may stand as low: then the foot is what stands apart below it.
+        const auto total = std::ranges::find_if(things, [&](const PossibleHead& thing) {
+            return !thing.picture && !thing.isAtTop && thing.row <= row && IsSum(thing.text);
+        });
+        if (total != things.end()) {
+            row = total->row;
+            while (row > 0 && !find(false, row - 1)->isApart) --row;
+            if (row-- == 0) return;
+        }
         const double top = find(false, row)->box.y0;
         for (PossibleHead& thing : things)
             thing.isKnown |= !thing.isAtTop && (thing.picture ? thing.box.y1 > top : thing.row <= row);
