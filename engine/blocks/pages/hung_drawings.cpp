@@ -71,15 +71,17 @@ bool PointsInto(const PageSheet& sheet, const PictureBlock& picture, const Rect&
 }  // namespace
 
 bool IsOfCells(const PageSheet& sheet, const Rect& box, std::vector<FlowBand>& bands) {
-    const auto isOfCell = [&](const Rect& area) {
+    const auto isOfCell = [&](const SheetArea& area) {
         bool isShown = false;
         ForEachBlock(bands, [&](const FlowBlock& block) {
             const PlacedTable* const table = block.Table();
             const auto isIt = [&](const CellGrid::Cell& cell) {
                 const Rect own = table->grid->BoxOf(cell);
-                return own.Contains(MiddleOf(area)) && FillsCell(own, area);
+                // Some programs paint a cell in pieces.
+                return own.Contains(MiddleOf(area.box)) &&
+                       (FillsCell(own, area.box) || ColorOfCell(sheet, own) == static_cast<int64_t>(area.color));
             };
-            isShown |= table && 2 * AreaOf(area.Intersected(table->box)) > AreaOf(area) &&
+            isShown |= table && 2 * AreaOf(area.box.Intersected(table->box)) > AreaOf(area.box) &&
                        std::ranges::any_of(table->grid->cells, isIt);
         });
         return isShown;
@@ -87,7 +89,7 @@ bool IsOfCells(const PageSheet& sheet, const Rect& box, std::vector<FlowBand>& b
     size_t areas = 0;
     for (const SheetArea& area : sheet.areas) {
         if (area.color == kWhite || !IsWithin(area.box, box)) continue;
-        if (!isOfCell(area.box)) return false;
+        if (!isOfCell(area)) return false;
         ++areas;
     }
     return areas > 0;

@@ -462,14 +462,6 @@ Span SidesOf(const PageSheet& sheet, const CellGrid& grid, const CellGrid::Cell&
     return sides.United(SidesAround(lines));
 }
 
-// The uppermost colour behind a cell, or -1. What lies there as a picture is none, unless it fills the cell.
-int64_t ColorOfCell(const PageSheet& sheet, const Rect& cell) {
-    const auto area = std::find_if(sheet.areas.rbegin(), sheet.areas.rend(), [&](const SheetArea& one) {
-        return one.box.Contains(MiddleOf(cell)) && (FillsCell(cell, one.box) || !IsLaid(sheet, one.box));
-    });
-    return area == sheet.areas.rend() || area->color == kWhite ? -1 : static_cast<int64_t>(area->color);
-}
-
 // A list that only its texts tell has no lines around it: these are the cell's.
 void PutInCell(PlacedTable& list, const Rect& cell) {
     PutInFrame(list, {cell.x0, cell.y0, cell.x1, list.box.y1});
@@ -552,6 +544,13 @@ bool FillsCell(const Rect& cell, const Rect& area) {
     constexpr double kHigh = 0.8, kWide = 0.5;  // words may tell the sides of columns only roughly
     const Rect shared = area.Intersected(cell);
     return !shared.IsEmpty() && shared.Height() > kHigh * cell.Height() && shared.Width() > kWide * cell.Width();
+}
+
+int64_t ColorOfCell(const PageSheet& sheet, const Rect& cell) {
+    const auto area = std::find_if(sheet.areas.rbegin(), sheet.areas.rend(), [&](const SheetArea& one) {
+        return one.box.Contains(MiddleOf(cell)) && (FillsCell(cell, one.box) || !IsLaid(sheet, one.box));
+    });
+    return area == sheet.areas.rend() || area->color == kWhite ? -1 : static_cast<int64_t>(area->color);
 }
 
 PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const LinePitches& pitches) {

@@ -39,6 +39,8 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
 
 // Whether an area is the colour of a cell, and no bar that lies in it.
 bool FillsCell(const Rect& cell, const Rect& area);
+// The uppermost colour behind a cell, or -1. What lies there as a picture is none, unless it fills the cell.
+int64_t ColorOfCell(const PageSheet& sheet, const Rect& cell);
 
 // Lines around a table without any become its own.
 void PutInFrame(PlacedTable& table, const Rect& frame);

@@ -993,8 +993,10 @@ TEST(DrawnBlocks, AreasGoWithTheTextBesideThem) {
         for (const char* x : {"72", "150", "320"})
             table += std::string(x) + ' ' + y + (x[0] == '7' ? " 78" : x[0] == '1' ? " 170" : " 80") + " 20 re S\n";
     }
+    // The sides of a cell, its line, and the room below that, as some programs paint them
+    const std::string pieces = "72 360 5 20 re 145 360 5 20 re 77 364 68 16 re 77 360 68 4 re ";
     const OpenedPdf opened =
-        Opened(Text(72, 600, "The lamps of the harbour") + Text(72, 560, "Boats are new") + red +
+        Opened(Text(72, 600, "The lamps of the harbour") + Text(72, 560, "Boats are new") + red + pieces +
                "0 680 500 20 re 300 557 90 12 re 150 360 170 20 re 150 385 100 10" + end + ".9 g 72 400 328 20 re f " +
                red + "150 406 60 8" + end + red + "150 422 60 6 re 210 428 60 6 re 270 434 45 5" + end + table);
     const DocumentBlocks blocks = ArrangeSheets({SheetOf(opened)});
