@@ -457,7 +457,10 @@ class PageArranger {
                 continue;
             }
             std::vector<SheetLine> above;
-            const double edge = std::min(block.top + 0.5 * measures_.bodySize, (block.top + block.bottom) / 2);
+            double edge = std::min(block.top + 0.5 * measures_.bodySize, (block.top + block.bottom) / 2);
+            // Without lines a table may reach up beside the line above it with the large letters of a title.
+            if (const PlacedTable* const table = block.Table(); table && !table->grid->texts.empty())
+                edge = std::max(edge, LinesOfWords(sheet_, table->words)[0].y - kAtOnePlace);
             for (; next < lines.size() && lines[next].y < edge; ++next) above.push_back(std::move(lines[next]));
             // A table beside a text stands behind the paragraph that it would part.
             const auto goesOn = [&](const SheetLine& line) {

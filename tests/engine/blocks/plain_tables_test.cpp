@@ -264,6 +264,17 @@ TEST(Blocks, ATableBeginsAboveItsFirstLine) {
     EXPECT_EQ(text.substr(std::min(text.find('|'), text.size())), rows);
 }
 
+// Its large letters reach up beside that.
+TEST(Blocks, ATitleBesideAnAddressLeavesTheNameAboveThat) {
+    const std::string text = Described({ShownLines({{72, 680, "Sammy Maystone", 10, "B"},
+                                                    {72, 668, "12 Harbour Street"},
+                                                    {72, 656, "Bristol BS1 4QA"},
+                                                    {72, 644, "sammy@boats.example"},
+                                                    {300, 667, "INVOICE", 22},
+                                                    {352, 638, "# 1024"}})});
+    EXPECT_EQ(text.find("Sammy Maystone\n|12 Harbour Street"), 0u) << text;
+}
+
 // The sums of a bill stand closer to each other than its entries do.
 TEST(Blocks, EachAmountOfATableHasItsRow) {
     std::vector<Line> lines;
