@@ -885,6 +885,7 @@ TEST(DrawnBlocks, ColouredAreasWithoutWordsLieBehindTheText) {
         {"two bars", red + "300 575 90 12 re 300 540 40 12" + end, {{300, 113, 390, 125}, {300, 148, 340, 160}}},
         {"a thick line", "1 0 0 RG 12 w 300 581 m 390 581 l S\n", {{300, 113, 390, 125}}},
         {"one as browsers draw it", "/Thick gs 1 0 0 RG 300 581 m 390 581 l S\n", {{300, 113, 390, 125}}},
+        {"an upright line, drawn as a stroke across it", "1 0 0 RG 80 w 300 500 m 300.5 500 l S\n", {}},
         {"a thick frame", "1 0 0 RG 8 w 300 500 90 80 re S\n", {{296, 116, 394, 204}}},
         {"that of a cell", "1 0 0 RG 5 w 300 500 90 80 re S\n", {}},
         {"one below words", "1 0 0 RG 45 w 60 592 m 300 592 l S\n", {}},
