@@ -29,9 +29,13 @@ struct Shade {
 // Whether a colour that lies on the page as a picture would hide what is drawn on it, were it there once more behind
 // its texts. On a flyer it has to be, or they would slide over the photos when somebody writes on.
 bool HidesDrawings(const PageSheet& sheet, const Rect& area) {
-    const auto isOnIt = [&](const auto& one) { return one.box != area && IsWithin(one.box, area); };
+    const auto isOnIt = [&](const SheetArea& one) { return one.box != area && IsWithin(one.box, area); };
+    // A logo may reach over the edge.
+    const auto reachesInto = [&](const SheetPicture& one) {
+        return !one.box.Intersected(area).IsEmpty() && !IsWithin(area, one.box);
+    };
     return IsOnBandOrSideColumn(sheet, area) &&
-           (std::ranges::any_of(sheet.pictures, isOnIt) || std::ranges::any_of(sheet.areas, isOnIt));
+           (std::ranges::any_of(sheet.pictures, reachesInto) || std::ranges::any_of(sheet.areas, isOnIt));
 }
 
 // What lies uppermost behind a line, from one of its ends to the other. The colour of the whole page is none of its

@@ -962,6 +962,7 @@ TEST(DrawnBlocks, TheBandOfALetterheadHasItsLogo) {
         int64_t color;
         std::string drawn;
     } cases[] = {{"a letterhead", "0 600 500 100", 0, -1, logo},
+                 {"one that it reaches out of", "0 600 500 100", 1, -1, "q 1 0 0 1 300 -60 cm " + logo + "Q 1 g\n"},
                  {"one with a table", "0 600 500 100", 0, -1, logo + boxes},
                  {"the head of a report", "0 600 500 100", 0, 0xFF0000, "1 g\n"},
                  {"a flyer", "0 400 500 300", 1, 0xFF0000, logo},
