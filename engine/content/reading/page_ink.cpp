@@ -15,6 +15,8 @@ constexpr double kThickestLong = 8, kLong = 30;  // of a line over the page, whi
 constexpr double kThickestBar = 5.5;             // likewise of a filled one: text may stand on what is thicker
 constexpr double kThickestFrame = 0.05;          // of what it is around
 constexpr double kLeaning = 0.004;               // of the length of a line that is drawn by hand
+constexpr double kHighestHeading = 40;           // of a table
+constexpr double kMostCut = 0.045;               // off one by round corners, of the square of its height
 constexpr size_t kMostMarks = 200'000;
 constexpr uint32_t kWhite = 0xFFFFFF;
 
@@ -43,7 +45,7 @@ void PageInk::AddPart(Point start) {
     start_ = at_ = start;
 }
 
-void PageInk::AddPoint(Point point) {
+void PageInk::AddPoint(Point point, bool isOfCurve) {
     if (path_.empty()) return AddPart(point);
     Part& part = path_.back();
     // Back at its first corner, a polygon is closed once more.
@@ -55,6 +57,7 @@ void PageInk::AddPoint(Point point) {
     // Steps along a slope, or back and forth between corners that no rectangle has.
     const double x = std::abs(point.x - at_.x), y = std::abs(point.y - at_.y);
     if (std::min(x, y) > std::max(kLevel, kLeaning * std::max(x, y))) part.isBent = true;
+    if (!isOfCurve && x < kLevel) part.upright = std::max(part.upright, y);
     part.box = part.box.United({point.x, point.y, point.x, point.y});
     part.turn += (at_.x - start_.x) * (point.y - start_.y) - (at_.y - start_.y) * (point.x - start_.x);
     // Only where it turns there is a corner. Some programs begin a rectangle in the middle of a side.
@@ -205,7 +208,13 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
                 dots.push_back(dot);
             continue;
         }
-        if (part.isBent || part.points > kMostCorners) {
+        // The first and the last cell of a heading row may have two round corners. Higher ones are boxes of text, and a
+        // bar with a round end is a drawing.
+        const double cut = part.box.Width() * part.box.Height() - std::abs(part.turn) / 2;
+        const bool isHeading = part.isBent && !isStroked && state.fillOpacity == 1 && path_.size() == 1 &&
+                               part.upright > part.box.Height() - kLevel && part.box.Height() < kHighestHeading &&
+                               thickness > kThickestBar && cut < kMostCut * thickness * thickness;
+        if (!isHeading && (part.isBent || part.points > kMostCorners)) {
             if (!isStroked && state.fillOpacity < 1 && sheerShapes.size() < kMostMarks) {
                 sheerShapes.push_back({seen, state.fillColor});
             } else {
@@ -283,7 +292,7 @@ void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&,
         case CurveTo:
         case CurveToV:
         case CurveToY:
-            for (int i = 0; i < (op.op == CurveTo ? 6 : 4); i += 2) AddPoint(point(i));
+            for (int i = 0; i < (op.op == CurveTo ? 6 : 4); i += 2) AddPoint(point(i), true);
             if (!path_.empty()) path_.back().isBent = true;
             break;
         case ClosePath:

@@ -57,7 +57,8 @@ class PageInk final : public ContentObserver {
         Rect box;
         bool isRectangle = false, isBent = false, isPolygon = false, beganLevel = false;
         int32_t points = 0;
-        double turn = 0;  // above 0 when its corners go round one way, below it for the other
+        double turn = 0;     // twice its area: above 0 when its corners go round one way, below it for the other
+        double upright = 0;  // its longest upright side
     };
 
     // A rectangle within another one may leave a ring to fill: its four sides take the place of both.
@@ -65,7 +66,7 @@ class PageInk final : public ContentObserver {
     void Paint(const TextGState& state, bool fills, bool strokes);
     // Whether ink of that colour can be told from what lies below it.
     bool IsSeen(const Rect& box, uint32_t color) const;
-    void AddPoint(Point point);
+    void AddPoint(Point point, bool isOfCurve = false);
     void AddPart(Point start);
     void AddBox(std::vector<Rect>& to, const Rect& box);
     void AddRule(const Rect& box, uint32_t color);
