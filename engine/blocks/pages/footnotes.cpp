@@ -139,6 +139,13 @@ std::vector<FoundNote> TakeFootnotes(const PageSheet& sheet, std::vector<SheetLi
     const size_t firstSmall = first;
     while (!goesOn && first < lines.size() && markOf(lines[first]).empty()) ++first;
     if (first == lines.size()) return {};
+    // The addresses of authors stand above the text, as no footnotes do.
+    constexpr std::ptrdiff_t kMostBelow = 30;  // words
+    const auto isBelow = [&](const SheetWord& word) {
+        return word.y > lines.back().y && word.left < column.right && word.right > column.left &&
+               word.size > kSmaller * bodySize;
+    };
+    if (std::ranges::count_if(sheet.words, isBelow) > kMostBelow) return {};
     // Below the first item of a list stands the second one, whatever exponent says the same.
     const int before = NumberOf(sheet, lines[first]) - 1;
     for (size_t i = firstSmall; i < first; ++i) {

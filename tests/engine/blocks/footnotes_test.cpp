@@ -59,6 +59,19 @@ TEST(Blocks, MarksMayStandTogether) {
 }
 
 // A short line above text of the usual size is no footnote's, and "1.3" no mark.
+// Above the columns of an article
+TEST(Blocks, AddressesOfAuthorsAreNoFootnotes) {
+    std::vector<Line> lines{{72, 640, "Ann Baker"}, {126, 644, "1", 6},          {150, 640, "Ben Miller"},
+                            {210, 644, "2", 6},     {72, 620, "1", 5},           {76, 617, "Harbour Office", 8},
+                            {72, 608, "2", 5},      {76, 605, "Town Library", 8}};
+    for (const double x : {72.0, 270.0}) {
+        for (int i = 0; i < 20; ++i) lines.push_back({x, 570.0 - 12 * i, "the lamps of the harbour are"});
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    EXPECT_TRUE(document.footnotes.empty());
+    EXPECT_EQ(document.sections.at(0).blocks.size(), 3u);
+}
+
 TEST(Blocks, TextBelowALineStaysText) {
     std::vector<Line> lines{
         {72, 600, "The harbour"}, {138, 604, "1", 6}, {144, 600, "is cold."}, {72, 400, "1.3 Lakes", 10, "B"}};
