@@ -57,8 +57,9 @@ int32_t TextBodies::BodyOf(const TextRun& run) {
                body.direction.x * direction.x + body.direction.y * direction.y >= kLeastCosine;
     });
     if (known == bodies_.end()) {
-        bodies_.push_back(
-            {run.annotation, run.isWatermark, direction, run.toPage.Determinant() < 0 ? -1.0 : 1.0, 0, {}});
+        // Letters drawn as pictures may stand upside down in their font, and a mirroring matrix sets them upright.
+        const bool isMirrored = run.toPage.Determinant() < 0 && !run.font->face->AsType3();
+        bodies_.push_back({run.annotation, run.isWatermark, direction, isMirrored ? -1.0 : 1.0, 0, {}});
         return static_cast<int32_t>(bodies_.size()) - 1;
     }
     return static_cast<int32_t>(known - bodies_.begin());

@@ -165,6 +165,17 @@ TEST(DraggedText, IsWhatLiesAtItsHeight) {
         EXPECT_EQ(Dragged(TextPage("BT /F1 10 Tf 50 700 Td " + c.content + " ET"), c.way), c.text) << c.what;
 }
 
+// Older papers have bitmap letters that are written so.
+TEST(DraggedText, GoesDownLinesWhoseLettersAMirrorSetsUpright) {
+    const TextPage page("/Fm Do",
+                        {PdfStreamText("BT /T 1 Tf 1 0 0 -1 50 700 Tm (abab) Tj 0 12 Td (ba) Tj 0 12 Td (bb) Tj ET",
+                                       "/Subtype/Form/Resources<</Font<</T 10 0 R>>>>"),
+                         "<</Type/Font/Subtype/Type3/FontMatrix[1 0 0 -1 0 0]/FontBBox[0 0 1 -1]/FirstChar 97"
+                         "/Widths[5 5]/Encoding<</Differences[97/a/b]>>/CharProcs<<>>>>"},
+                        "/XObject<</Fm 9 0 R>>");
+    EXPECT_EQ(Dragged(page, {{50, 699}, {61, 687}}), "abab\nba");
+}
+
 // Most recognisers write the words of a scan that lies askew level, each a little lower than the one before.
 TEST(DraggedText, FollowsTheLinesOfACrookedScan) {
     const double slope = std::tan(3 * std::numbers::pi / 180);
