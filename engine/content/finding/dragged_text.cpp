@@ -260,7 +260,7 @@ const TextBodies::Line* TextBodies::AnswerOn(const Body& body, const Line& line,
     const auto standsOnIt = [&](const Line& other) {
         return &other != &line && StandAboveEachOther(other.box, line.box) && other.IsBeside(line);
     };
-    if (std::ranges::none_of(body.lines, standsOnIt)) return &line;
+    if (WidthBetween(line.box, x) > 0 || std::ranges::none_of(body.lines, standsOnIt)) return &line;
     const double height = line.box.Height();
     const bool isOnDots = distance(line, true) == 0;
     if (distance(line, false) <= (isOnDots ? 0 : kWordSpace * height)) return &line;
