@@ -240,7 +240,7 @@ const TextBodies::Line* TextBodies::LineAt(const Body& body, Point place, const 
     return AnswerOn(body, **std::ranges::min_element(candidates, {}, apart), place.x);
 }
 
-// What was typed into a gap of a line or onto its dots is meant there; on dots also just beside it.
+// What was typed into a gap of a line or onto its dots is meant there, and just beside it.
 const TextBodies::Line* TextBodies::AnswerOn(const Body& body, const Line& line, double x) const {
     constexpr double kWordSpace = 0.2;  // of the height of a line, from its middle
     const auto isDot = [&](size_t i) {
@@ -248,26 +248,21 @@ const TextBodies::Line* TextBodies::AnswerOn(const Body& body, const Line& line,
         const auto isRepeated = [&](size_t next) { return next < flow_.text.size() && flow_.text[next] == unit; };
         return (IsDot(unit) || unit == u'_') && (isRepeated(i - 1) || isRepeated(i + 1));
     };
-    // How far the letters are that aren't dots, or the dots
-    const auto distance = [&](const Line& each, bool ofDots) {
+    const auto distance = [&](const Line& each) {
         double least = kFarthest;
         for (size_t i = each.start; i < each.end; ++i) {
-            if (flow_.places[i].run >= 0 && !IsBlank(flow_.text[i]) && isDot(i) == ofDots)
+            if (flow_.places[i].run >= 0 && !IsBlank(flow_.text[i]) && !isDot(i))
                 least = std::min(least, WidthBetween(ExtentOf(body, i), x));
         }
         return least;
     };
-    const auto standsOnIt = [&](const Line& other) {
-        return &other != &line && StandAboveEachOther(other.box, line.box) && other.IsBeside(line);
-    };
-    if (WidthBetween(line.box, x) > 0 || std::ranges::none_of(body.lines, standsOnIt)) return &line;
     const double height = line.box.Height();
-    const bool isOnDots = distance(line, true) == 0;
-    if (distance(line, false) <= (isOnDots ? 0 : kWordSpace * height)) return &line;
-    double nearest = isOnDots ? height : 0;
+    if (WidthBetween(line.box, x) > 0 || distance(line) <= kWordSpace * height) return &line;
     const Line* answer = &line;
+    double nearest = height;
     for (const Line& other : body.lines) {
-        const double width = standsOnIt(other) ? distance(other, false) : kFarthest;
+        if (&other == &line || !StandAboveEachOther(other.box, line.box) || !other.IsBeside(line)) continue;
+        const double width = distance(other);
         if (width > nearest) continue;
         nearest = width;
         answer = &other;
