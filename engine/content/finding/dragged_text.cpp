@@ -412,17 +412,6 @@ std::vector<TextStretch> TextBodies::StandingBetween(const Body& body, const Lin
     return found;
 }
 
-// Where a drag over several lines ends. A number at the left of a line that is read from the right is the end of that
-// line, and one at its right the beginning.
-size_t TextBodies::EndOn(const Body& body, const Line& line, Point place) const {
-    constexpr double kHalfDigit = 0.2;  // of the height of a line
-    const double edge = kHalfDigit * line.box.Height();
-    const bool endsLine = place.x < line.box.x0 + edge && !flow_.places[line.end - 1].readsLeft;
-    const bool startsLine = place.x > line.box.x1 - edge && !flow_.places[line.start].readsLeft;
-    if (!(endsLine || startsLine) || !ReadsLeft(body, line, line)) return PositionOn(body, line, place);
-    return endsLine ? line.end : line.start;
-}
-
 std::vector<TextStretch> TextBodies::Between(const Point* from, const Point* to) const {
     const Body* const body = BodyUnder(from, to);
     if (!body) return {};
@@ -435,15 +424,16 @@ std::vector<TextStretch> TextBodies::Between(const Point* from, const Point* to)
         return point && on != body->lines.end() ? LineAt(*body, place, nullptr) : nullptr;
     };
     const Line *first = lineOn(from), *last = lineOn(to);
-    if (from && !first) first = LineAt(*body, body->Place(*from), last);
-    if (to && !last) last = LineAt(*body, body->Place(*to), first);
-    const auto positionOf = [&](const Line& line, const Point& point) {
-        const Point place = body->Place(point);
-        return first == last ? PositionOn(*body, line, place) : EndOn(*body, line, place);
-    };
-    if (from) start = positionOf(*first, *from);
-    if (to) end = positionOf(*last, *to);
-
+    if (from) {
+        const Point place = body->Place(*from);
+        if (!first) first = LineAt(*body, place, last);
+        start = PositionOn(*body, *first, place);
+    }
+    if (to) {
+        const Point place = body->Place(*to);
+        if (!last) last = LineAt(*body, place, first);
+        end = PositionOn(*body, *last, place);
+    }
     // Some programs write upright text letter by letter.
     constexpr double kWidestLetter = 1.5;  // heights
     const auto isUpright = [&](const Line& line) {

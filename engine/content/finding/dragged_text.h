@@ -55,7 +55,6 @@ class TextBodies {
     bool AreRunningText(std::span<const Line> lines) const;
     bool AreInRow(const Body& body, const Line& one, const Line& other) const;
     size_t PositionOn(const Body& body, const Line& line, Point place) const;
-    size_t EndOn(const Body& body, const Line& line, Point place) const;
     static bool ReadsLeft(const Body& body, const Line& one, const Line& other);
     static bool LeadsAway(const Body& body, const Line& one, const Line& other);
     std::vector<TextStretch> StandingBetween(const Body& body, const Line* first, Point from, const Line* last,
