@@ -73,7 +73,8 @@ PageSheet SheetOf(const PageTextItems& items, const PageInk& ink, int32_t page) 
     return sheet;
 }
 
-// Tells words their cells. Tables in cells count as tables of their own.
+// Tells words their cells. Tables in cells count as tables of their own. A list there that only its texts tell may
+// leave out the columns that have none: its places tell more, below the headings in boxes.
 void SetCells(PageTextItems& items, const CellGrid& table, int32_t& number) {
     const int32_t own = ++number;
     for (const CellGrid::Cell& cell : table.cells) {
@@ -85,7 +86,9 @@ void SetCells(PageTextItems& items, const CellGrid& table, int32_t& number) {
                               .left = table.xs[cell.column],
                               .right = table.xs[cell.column + cell.columns]};
         for (const uint32_t word : cell.words) items.words[word].known = known;
-        for (const CellGrid& inner : cell.inner) SetCells(items, inner, number);
+        for (const CellGrid& inner : cell.inner) {
+            if (inner.texts.empty()) SetCells(items, inner, number);
+        }
     }
 }
 

@@ -58,6 +58,13 @@ TEST(KnownCells, AreWhatLinesTell) {
                        "(7.00)Tj ET")),
         "Lamp that|4.50;shines;Rope|9.25;Bell|7.00;")
         << "rows without lines";
+    EXPECT_EQ(
+        Cells(Document("72 726 60 -20 re 132 726 60 -20 re 192 726 80 -20 re 272 726 60 -20 re 72 706 260 -46 re S "
+                       "BT/F 10 Tf 76 712 Td(Item)Tj 60 0 Td(Price)Tj 60 0 Td(Discount)Tj 80 0 Td(Amount)Tj "
+                       "-200 -20 Td(Lamp)Tj 60 0 Td(4.50)Tj 140 0 Td(9.00)Tj "
+                       "-200 -14 Td(Rope)Tj 60 0 Td(9.25)Tj 140 0 Td(9.25)Tj ET")),
+        "Item|Price|Discount|Amount;Lamp|4.50||9.00;Rope|9.25||9.25;")
+        << "headings in boxes, above a column without a text";
 }
 
 TEST(KnownCells, AreWhatTagsTell) {
