@@ -148,8 +148,18 @@ class Neighbours {
                std::abs(object.left - word.right) < kFarthest * object.size;
     }
 
+    // Office programs draw each minus, and the hyphens of "2003-04", by themselves.
+    static bool IsSignOfNumber(const Object& sign, char16_t digit) {
+        constexpr std::u16string_view kSigns = u"-\u2010\u2212";
+        return sign.text.size() == 1 && kSigns.find(sign.text[0]) != kSigns.npos && base::IsDigit(digit);
+    }
+
     void Count(size_t line, const Object& left, Object& right) {
-        if (IsHyphenOf(left, right)) {
+        constexpr double kTouching = 0.12;  // of the size of letters
+        const bool isTouching = std::abs(right.left - left.right) < kTouching * right.size;
+        const bool isOneNumber =
+            isTouching && (IsSignOfNumber(left, right.text[0]) || IsSignOfNumber(right, left.text.back()));
+        if (IsHyphenOf(left, right) || isOneNumber) {
             right.cell = left.cell;
             return;
         }
@@ -162,8 +172,6 @@ class Neighbours {
                       IsSideOfText(line, right) ? Edge::Alone : EdgeAt(line, left, &Object::right, right.right, 1),
                       EdgeAt(line, left, &Object::right, left.right, 0)});
         ++(edge == Edge::Shared ? aligned : edge == Edge::Repeated ? repeated_ : alone);
-        constexpr double kTouching = 0.12;  // of the size of letters
-        const bool isTouching = std::abs(right.left - left.right) < kTouching * right.size;
         if (left.isCut) return;
         touching_ += edge == Edge::Shared && isTouching;
         // A sentence goes on with a word in another font, behind a blank. A number is drawn at once.
