@@ -317,6 +317,8 @@ void KeepEnds(TableBlock& table, const std::vector<double>& xs, const std::vecto
         const auto first = static_cast<size_t>(cell.column), end = first + static_cast<size_t>(cell.columns);
         const double inside = xs[end] - xs[first] - 2 * table.sidePadding;
         if (block.align != Align::End && block.align != Align::Center) {
+            // The edge between two columns of numbers may be further away than usual.
+            if (first > 0) block.start += std::max(placed.sides.left - xs[first] - kCellMargin, 0.0);
             const double gap = xs[end] - placed.sides.right;
             if (placed.lines.size() > 1 && end + 1 < xs.size() && gap > kWide * placed.lineHeight)
                 block.end += gap - placed.lineHeight;

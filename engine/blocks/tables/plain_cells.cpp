@@ -34,6 +34,7 @@ class PlainTable {
     CellGrid Cells() {
         FindRooms();
         const std::vector<bool> starts = RowStarts();
+        NarrowBelowHeadings();
         CellGrid grid{.xs = Edges(), .texts = columns_, .rooms = rooms_};
         std::vector<Text> texts(columns_.size());  // of a row
         size_t row = 0;
@@ -206,17 +207,16 @@ class PlainTable {
     void BeginSums(std::vector<bool>& starts) const {
         std::vector<bool> haveNumber(columns_.size());  // in this row
         for (size_t i = 0; i < lines_.size(); ++i) {
-            const auto isNumber = [&](const PageTextCell& cell) {
-                return IsNumber(sheet_, {cell.words.begin(), cell.words.end()});
-            };
             starts[i] = starts[i] || std::ranges::any_of(lines_[i]->cells, [&](const PageTextCell& cell) {
-                            return haveNumber[ColumnOf(cell)] && isNumber(cell);
+                            return haveNumber[ColumnOf(cell)] && IsNumberIn(cell);
                         });
             if (starts[i]) haveNumber.assign(columns_.size(), false);
             for (const PageTextCell& cell : lines_[i]->cells)
-                haveNumber[ColumnOf(cell)] = haveNumber[ColumnOf(cell)] || isNumber(cell);
+                haveNumber[ColumnOf(cell)] = haveNumber[ColumnOf(cell)] || IsNumberIn(cell);
         }
     }
+
+    bool IsNumberIn(const PageTextCell& cell) const { return IsNumber(sheet_, {cell.words.begin(), cell.words.end()}); }
 
     size_t ColumnOf(const PageTextCell& cell) const {
         return std::min(static_cast<size_t>(cell.column), columns_.size() - 1);
@@ -282,6 +282,33 @@ class PlainTable {
         return true;
     }
 
+    // A heading may stand above several columns of numbers. It makes the first one no wider than up to the middle
+    // between its numbers and the next ones.
+    void NarrowBelowHeadings() {
+        std::vector<Span> numbers(columns_.size(), kNowhere);
+        std::vector<ptrdiff_t> more(columns_.size());  // numbers than other texts
+        for (const PageTextRow* line : lines_) {
+            for (const PageTextCell& cell : line->cells) {
+                const size_t i = ColumnOf(cell);
+                const bool isNumber = IsNumberIn(cell);
+                if (isNumber) numbers[i] = numbers[i].United({cell.left, cell.right});
+                more[i] += isNumber ? 1 : -1;
+            }
+        }
+        numberEdges_.assign(columns_.size(), HUGE_VAL);
+        for (size_t i = 1; i < columns_.size(); ++i) {
+            Span &before = columns_[i - 1], &own = columns_[i];
+            if (more[i] <= 0) continue;
+            if (more[i - 1] <= 0) {  // labels, which have room to give
+                numberEdges_[i] = std::max((before.right + own.left) / 2, own.left - own.Width());
+            } else if (numbers[i - 1].right < numbers[i].left) {
+                numberEdges_[i] = (numbers[i - 1].right + numbers[i].left) / 2;
+                before.right = rooms_[i - 1] = std::min(before.right, numberEdges_[i]);
+                own.left = std::max(own.left, numberEdges_[i]);
+            }
+        }
+    }
+
     // A heading above several columns, or above a sum and its currency, takes the empty cells that it reaches into. Its
     // lines may begin in several of them.
     void AddCells(CellGrid& grid, size_t row, std::vector<Text> texts) const {
@@ -342,8 +369,10 @@ class PlainTable {
 
     std::vector<double> Edges() const {
         std::vector<double> edges = EdgesOfColumns(columns_);
-        // Numbers that end at one place do so at the side of their column, however wide those of the next one are.
         for (size_t i = 1; i < columns_.size(); ++i) {
+            // In another font numbers need room in front of them.
+            edges[i] = std::min(edges[i], numberEdges_[i]);
+            // Those that end at one place do so at the side of their column, however wide the next ones are.
             if (AreAtEnd(i - 1) && AreAtEnd(i)) edges[i] = std::min(edges[i], columns_[i - 1].right + kCellMargin);
         }
         ReachToLines(edges);
@@ -352,9 +381,10 @@ class PlainTable {
 
     const PageSheet& sheet_;
     const TableLines& lines_;
-    const std::vector<Span>& columns_;
-    std::vector<Rect> rules_;    // level ones, from the top
-    std::vector<double> rooms_;  // where the texts of each column have to end
+    std::vector<Span> columns_;
+    std::vector<Rect> rules_;          // level ones, from the top
+    std::vector<double> rooms_;        // where the texts of each column have to end
+    std::vector<double> numberEdges_;  // how far before its numbers a column has to begin; infinite for other texts
 };
 
 }  // namespace

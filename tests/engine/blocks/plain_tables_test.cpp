@@ -480,6 +480,26 @@ TEST(Blocks, HeadingsOfATableReachOverItsColumns) {
     EXPECT_EQ(cells, "1 2 Group equity 2 Total value ");
 }
 
+// Else numbers break, or stand below the heading of another year.
+TEST(Blocks, HeadingsOverColumnsOfNumbersMakeNoneWider) {
+    std::vector<Line> lines{{150, 640, "Aluminium oxide, all"}, {280, 640, "Silicon carbide, raw"}};
+    for (int i = 0; i < 5; ++i) {
+        const double y = 626 - 14 * i;
+        lines.push_back({72, y, i == 0 ? "Country" : "Land " + std::to_string(i)});
+        for (int column = 0; column < 4; ++column) {
+            const std::string number = i == 0 ? "2009" : std::to_string(i + column) + ",087,948";
+            lines.push_back({210.0 + 65 * column - 6.0 * static_cast<double>(number.size()), y, number});
+        }
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    ASSERT_EQ(table.widths.size(), 5);
+    for (const size_t column : {2, 3}) EXPECT_NEAR(table.widths[column], 65, 6);
+    ASSERT_EQ(table.rows[0].cells.size(), 3);
+    EXPECT_EQ(table.rows[0].cells[1].columns, 2);
+    EXPECT_EQ(table.rows[0].cells[2].columns, 2);
+}
+
 // Some colours lie behind every other row, and no line says how wide the table is.
 TEST(Blocks, ATableIsAsWideAsTheColoursBehindItsRows) {
     std::vector<Line> lines;
