@@ -15,7 +15,7 @@ namespace {
 
 using Align = ParagraphBlock::Align;
 
-constexpr double kWider = 1.04;  // lines may be in another font
+constexpr double kWider = 1.04, kMuchWider = 1.1;  // lines may be in another font, and that in place of a narrow one
 
 // Where a word processor sets the text of a cell: from the first line's upper edge to the last one's lower edge.
 struct CellText {
@@ -388,7 +388,7 @@ void FillTurnedCell(TableCellBlock& cell, const PageSheet& sheet, const std::vec
     if (std::abs(before - behind) < kSame) cell.place = TableCellBlock::Place::Middle;
 }
 
-// A text may reach beyond the padding of its cell. A single line does so before it becomes two in a wider font.
+// A text may stand beyond the padding of its cell.
 void SetReach(TableBlock& table, const std::vector<double>& xs, const std::vector<CellText>& texts) {
     const double padding = table.sidePadding;
     ForEachText(table, texts, [&](const TableCellBlock& cell, ParagraphBlock& block, const CellParagraph& placed) {
@@ -396,8 +396,17 @@ void SetReach(TableBlock& table, const std::vector<double>& xs, const std::vecto
         const Span inside{xs[first] + padding, xs[end] - padding};
         block.start += placed.sides.left - inside.left;
         block.end += inside.right - placed.sides.right;
+    });
+}
+
+// A single line reaches over the padding of its cell before it becomes two in a font that is so many times wider.
+void LetReach(TableBlock& table, const std::vector<double>& xs, const std::vector<CellText>& texts, double wider) {
+    const double padding = table.sidePadding;
+    ForEachText(table, texts, [&](const TableCellBlock& cell, ParagraphBlock& block, const CellParagraph& placed) {
         if (placed.lines.size() > 1) return;
-        const double missing = kWider * placed.lines[0].Width() - (inside.Width() - block.start - block.end);
+        const auto first = static_cast<size_t>(cell.column), end = first + static_cast<size_t>(cell.columns);
+        const double inside = xs[end] - xs[first] - 2 * padding;
+        const double missing = wider * placed.lines[0].Width() - (inside - block.start - block.end);
         const double more = std::clamp(missing, 0.0, padding);
         if (block.align != Align::End) block.end -= more;
         if (block.align == Align::End || block.align == Align::Center) block.start -= more;
@@ -606,15 +615,16 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
         block.rows[cell.row].cells.push_back(std::move(made));
     }
     AlignColumns(block, placed);
-    if (isRuled) SetReach(block, grid.xs, placed);
     table.ends = EndsOfCells(block, placed);
     SetLines(block, sheet, isRuled ? Around(grid.xs) : BetweenColumns(grid.texts),
              isRuled ? Around(grid.ys) : BetweenRows(block, grid.ys, placed));
     FitRows(block, sheet, grid.ys, placed);
-    if (!isRuled) {
+    if (isRuled)
+        SetReach(block, grid.xs, placed);
+    else
         KeepEnds(block, grid.xs, placed);
-        WidenLastColumn(block, placed);
-    }
+    LetReach(block, grid.xs, placed, isRuled ? kWider : kMuchWider);
+    if (!isRuled) WidenLastColumn(block, placed);
     for (TableRowBlock& row : block.rows) std::ranges::sort(row.cells, {}, &TableCellBlock::column);
     return table;
 }

@@ -500,6 +500,27 @@ TEST(Blocks, HeadingsOverColumnsOfNumbersMakeNoneWider) {
     EXPECT_EQ(table.rows[0].cells[2].columns, 2);
 }
 
+// Another font may be a little wider, and then "4.053,67" would be two lines.
+TEST(Blocks, LinesReachOverThePaddingOfTheirCellsBeforeTheyBreak) {
+    constexpr double kWider = 1.1;
+    std::vector<Line> lines;
+    double y = 640;
+    for (const std::string amount : {"9.50", "4.053,67", "1.007,25", "7.25"}) {
+        lines.insert(lines.end(), {{72, y, "Anchor"}, {116, y, "a piece"}});
+        lines.push_back({216 - 6.0 * static_cast<double>(amount.size()), y, amount});
+        y -= 20;
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    for (const TableRowBlock& row : table.rows) {
+        for (const TableCellBlock& cell : row.cells) {
+            const ParagraphBlock& text = cell.paragraphs.at(0);
+            const double room = table.widths[static_cast<size_t>(cell.column)] - 2 * table.sidePadding;
+            EXPECT_GE(room - text.start - text.end, kWider * 6 * static_cast<double>(TextOf(text).size()) - 0.01);
+        }
+    }
+}
+
 // Some colours lie behind every other row, and no line says how wide the table is.
 TEST(Blocks, ATableIsAsWideAsTheColoursBehindItsRows) {
     std::vector<Line> lines;
