@@ -152,11 +152,12 @@ class PlainTableFinder {
         return {};
     }
 
-    // A title with a gap behind its number may seem to have a column that no row below it has.
+    // A title with a gap behind its number may seem to have a column that no row below it has, but for its second line.
     static bool HasColumnAlone(const TableLines& rows, size_t columns) {
         const std::vector<PageTextCell>& title = rows.front()->cells;
+        const ptrdiff_t lines = rows.size() > 2 && rows[1]->cells.size() == 1 ? 2 : 1;
         return rows.size() > 2 && columns > 3 && title.size() == 2 &&
-               std::none_of(rows.begin() + 1, rows.end(), [&](const PageTextRow* row) {
+               std::none_of(rows.begin() + lines, rows.end(), [&](const PageTextRow* row) {
                    return std::ranges::count(row->cells, title[1].column, &PageTextCell::column) > 0;
                });
     }

@@ -260,8 +260,11 @@ TEST(Blocks, ATableBeginsAboveItsFirstLine) {
         }
         rows += '\n';
     }
-    text = Described({ShownLines(table)});
-    EXPECT_EQ(text.substr(std::min(text.find('|'), text.size())), rows);
+    for (const bool hasSecondLine : {false, true}) {
+        if (hasSecondLine) table.push_back({124, 628, "of the harbour", 10, "B"});
+        text = Described({ShownLines(table)});
+        EXPECT_EQ(text.substr(std::min(text.find('|'), text.size())), rows) << hasSecondLine;
+    }
 }
 
 // Its large letters reach up beside that.
