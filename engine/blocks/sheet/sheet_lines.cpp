@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/blocks/sheet/line_break_marks.h"
+#include "engine/content/reading/amounts.h"
 #include "engine/content/reading/characters.h"
 #include "engine/fonts/font_family.h"
 #include "platform/base/median.h"
@@ -118,6 +119,19 @@ bool AreScale(const PageSheet& sheet, std::span<const uint32_t> words) {
     return areEven(0) || areEven(0.5) || areEven(1);
 }
 
+// Narrow columns of numbers have no wider gap anywhere. Two numbers such as "57.6" are never words of a text side by
+// side, but typed output has its own blanks.
+bool AreNumbersApart(const PageSheet& sheet, uint32_t before, uint32_t index) {
+    constexpr double kBlank = 0.5;  // the widest one, of the size of letters
+    const auto isNumber = [&](uint32_t word) {
+        const std::u16string_view text = TextOfWord(sheet, word);
+        return IsAmount(text) && text.find_first_of(u".,") != text.npos;
+    };
+    const SheetWord& word = sheet.words[index];
+    return word.left - sheet.words[before].right > kBlank * word.size && isNumber(before) && isNumber(index) &&
+           !IsFixedWidth(LookOfWord(sheet, index).font);
+}
+
 // Puts words of a line in their order, and finds its wide gaps.
 void Finish(const PageSheet& sheet, SheetLine& line) {
     const std::vector<SheetWord>& words = sheet.words;
@@ -164,7 +178,7 @@ void Finish(const PageSheet& sheet, SheetLine& line) {
         const double least =
             others.size() < 3 ? kAlone * line.size : std::clamp(kTimesUsual * others[middle], kWide * line.size, most);
         const bool isWide = gaps[i] > least && !AreBlanksOfSentence(sheet, line.words[i - 1], line.words[i]);
-        if (isScale || isWide) line.tabs.push_back(i);
+        if (isScale || isWide || AreNumbersApart(sheet, line.words[i - 1], line.words[i])) line.tabs.push_back(i);
     }
     // Words that run the other way stand in the order of the text between two gaps.
     const bool isMixed = sheet.isMirrored || std::ranges::any_of(line.words, [&](uint32_t word) {

@@ -188,6 +188,17 @@ TEST(Blocks, NumbersInColumnsAreNoFormula) {
               "x\ty\tz\n1.5\t<1\t10\n2.5\t<2\t20\n3.5\t<3\t30\n");
 }
 
+// No gap between them is wider than the others. Typed output has its own blanks.
+TEST(Blocks, NumbersOfNarrowColumnsHaveTheirPlaces) {
+    for (const auto& [font, step, described] :
+         {std::tuple{"H", 25.0, "57.6\t47.4\t46.4\t29.1\n"}, std::tuple{"F", 29.5, "57.6 47.4 46.4 29.1\n"}}) {
+        std::vector<Line> lines;
+        for (const char* const number : {"57.6", "47.4", "46.4", "29.1"})
+            lines.push_back({100 + step * static_cast<double>(lines.size()), 640, number, 10, font});
+        EXPECT_EQ(Described({ShownLines(lines)}), described);
+    }
+}
+
 TEST(Blocks, RowsMayBeAsCloseAsLines) {
     std::vector<Line> lines = TextFrom(680, 2);
     lines.insert(lines.end(), {{80, 640, "Group"}, {240, 640, "Hour"}, {340, 640, "Minutes"}});
