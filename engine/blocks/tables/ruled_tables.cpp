@@ -12,6 +12,7 @@
 #include "engine/blocks/paragraphs/column_lines.h"
 #include "engine/blocks/paragraphs/line_starts.h"
 #include "engine/blocks/sheet/table_rules.h"
+#include "engine/blocks/tables/cell_lines.h"
 #include "engine/blocks/tables/cell_tables.h"
 #include "engine/blocks/tables/plain_tables.h"
 #include "engine/content/reading/amounts.h"
@@ -176,11 +177,11 @@ class CellsOfGrid {
                 next.columns = column - next.column;
                 if (!isOpen && !(std::ranges::count(grid.undrawn, grid.xs[column]) && ArePartedAt(column, cell)))
                     continue;
-                cells_.push_back(next);
+                Add(next);
                 next.column = column;
             }
             next.columns = end - next.column;
-            cells_.push_back(next);
+            Add(next);
         }
     }
 
@@ -209,6 +210,29 @@ class CellsOfGrid {
     }
 
   private:
+    // Labels beside the lines of a table look like one cell over all its rows.
+    void Add(const TableGrid::Cell& cell) {
+        const bool isRowByRow = HasTextInEachRow(cell);
+        for (size_t row = 0; isRowByRow && row < cell.rows; ++row)
+            cells_.push_back({cell.row + row, cell.column, 1, cell.columns});
+        if (!isRowByRow) cells_.push_back(cell);
+    }
+
+    // Whether a cell over many rows has one line in each, and most of these had room for what stands below.
+    bool HasTextInEachRow(const TableGrid::Cell& cell) const {
+        if (cell.rows < kManyRows) return false;
+        const std::vector<SheetLine> lines = LinesOfWords(sheet_, WordsOf(cell));
+        if (lines.size() != cell.rows) return false;
+        const Rect box = grid_.BoxOf(cell);
+        const double room = box.Width() - 2 * (SidesAround(lines).left - box.x0);
+        size_t apart = 0;
+        for (size_t i = 0; i < lines.size(); ++i) {
+            if (IndexOf(grid_.ys, MiddleHeightOf(lines[i])) != cell.row + i) return false;
+            apart += i > 0 && !GoesOnBelow(sheet_, lines[i - 1].words, lines[i].words, room);
+        }
+        return 2 * apart > lines.size();
+    }
+
     // A cell has a line along a whole side or none. Where lines run along a part of an empty one, as around the boxes
     // of a chart, it is several.
     void AddEmpty(const TableGrid::Cell& cell) {
