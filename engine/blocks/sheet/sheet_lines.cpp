@@ -11,6 +11,7 @@
 #include "platform/base/median.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "platform/base/written_numbers.h"
 
 namespace tavro {
 namespace {
@@ -265,6 +266,12 @@ Leader LeaderOf(const PageSheet& sheet, const SheetLine& line) {
     while (end > 0 && !isDots(end - 1)) --end;
     if (end == 0) return {};
     WordIndices number(line.words.begin() + static_cast<ptrdiff_t>(end), line.words.end());
+    // Several amounts apart from each other are in the columns of a table.
+    const auto isAmount = [&](uint32_t word) {
+        const std::u16string_view text = TextOfWord(sheet, word);
+        return IsAmount(text) || base::IsCurrency(text);
+    };
+    if (!line.tabs.empty() && line.tabs.back() > end && std::ranges::all_of(number, isAmount)) return {};
     const auto isTooLong = [&] {
         size_t length = 0;
         for (const uint32_t word : number) length += TextOfWord(sheet, word).size();

@@ -465,6 +465,18 @@ TEST(Blocks, CellsMayStandInTheMiddleOfTheirRows) {
               "|in the harbour|Not at night|\n|price|Of one lamp|\n");
 }
 
+// As in statements. In a list of contents dots lead to one number.
+TEST(Blocks, RowsWithDotsBelongToTheirTable) {
+    std::vector<Line> lines;
+    std::string described;
+    for (const char* const label : {"Net income .......", "Shares issued ....", "Total ............"}) {
+        const double y = 640 - 4 * static_cast<double>(lines.size());
+        lines.insert(lines.end(), {{72, y, label}, {220, y, "1"}, {270, y, "42"}, {320, y, "43"}});
+        described += std::string("|") + label + "|1|42|43|\n";
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), described);
+}
+
 // What dots lead to its price is no row of such a table.
 TEST(Blocks, ADishMayHaveNoDots) {
     EXPECT_EQ(Described({ShownLines({{100, 640, "Soup .............................. 4.50"},
