@@ -61,6 +61,7 @@ class InkReader : DraftReader {
         std::vector<Rect>&shapes = drawn.shapes, comments = Placed(ink_.drawings);
         shapes.insert(shapes.begin(), sideways.begin(), sideways.end());
         AddSheerShapes(shapes);
+        TakeRoundShapes(shapes);
         drawn.codes = TakeBarcodes(sheet_);
         shapes.insert(shapes.end(), drawn.codes.begin(), drawn.codes.end());
         checkBoxes_ = TakeCheckBoxes(sheet_, shapes, comments);
@@ -88,6 +89,24 @@ class InkReader : DraftReader {
             for (SheetPicture& picture : sheet_.pictures) {
                 if (picture.mark < 0 && picture.box.Contains(middle)) picture.mark = mark;
             }
+        }
+    }
+
+    // An area with two round corners ends a row of cells, which have its colour. By itself it is a drawing, such as a
+    // speech bubble.
+    void TakeRoundShapes(std::vector<Rect>& shapes) {
+        constexpr double kFarthest = 3;
+        if (sheet_.areas.size() > kMostCompared) return;
+        for (const Rect& end : Placed(ink_.roundEnds)) {
+            const auto own = std::ranges::find(sheet_.areas, end, &SheetArea::box);
+            const auto isBeside = [&](const SheetArea& one) {
+                return one.color == own->color && AreAtOnePlace(one.box.y0, end.y0) &&
+                       AreAtOnePlace(one.box.y1, end.y1) &&
+                       std::min(std::abs(one.box.x0 - end.x1), std::abs(one.box.x1 - end.x0)) < kFarthest;
+            };
+            if (own == sheet_.areas.end() || std::ranges::any_of(sheet_.areas, isBeside)) continue;
+            sheet_.areas.erase(own);
+            shapes.push_back(end);
         }
     }
 

@@ -233,7 +233,10 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
                     state.strokeOpacity);
             continue;
         }
-        if (part.isPolygon) AddBox(boxes, Grown(part.box, width / 2));
+        if (isHeading)
+            AddBox(roundEnds, part.box);
+        else if (part.isPolygon)
+            AddBox(boxes, Grown(part.box, width / 2));
         const bool isOpen = !part.isRectangle && part.points < 4;  // a corner of two lines
         // Around a text, a cell or a page lines may be thicker.
         const bool isThin = width <= std::max(isFilled ? kThickestRule : kThickestBar, kThickestFrame * thickness);

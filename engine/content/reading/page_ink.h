@@ -24,6 +24,7 @@ class PageInk final : public ContentObserver {
     std::vector<Rect> images, shapes;
     std::vector<Area> sheerShapes;  // and these, which one can see through
     std::vector<Rect> boxes;        // of areas and rules, those that are drawn by their corners like any polygon
+    std::vector<Rect> roundEnds;    // of areas, those that have two round corners
     std::vector<Rect> dots;         // too short for rules, as those of a code are
     std::vector<Rect> squares;      // small ones of the rules, as those that are to be ticked
     std::vector<Rect> drawings;     // of comments: none of the shapes

@@ -689,6 +689,17 @@ TEST(DrawnBlocks, BoxesThatASlantedArrowJoinsAreADiagram) {
     EXPECT_TRUE(sheet.pictures[0].hasTexts);
 }
 
+// Two round corners are those of a row of cells only where there is one.
+TEST(DrawnBlocks, ABoxThatIsRoundAtOneEndIsOfItsDiagram) {
+    const std::string box =
+        "100 500 m 100 524 l 154 524 l 157 524 160 521 160 518 c 160 506 l 160 503 157 500 154 500 c f ";
+    const Sheet sheet =
+        SheetOf(Opened("0.8 g " + box + "q 1 0 0 1 100 0 cm " + box + "Q 0 g 160 512 m 190 512 l S " +
+                       "190 508 m 200 512 l 190 516 l f\n" + Text(110, 509, "Ask") + Text(210, 509, "Go")));
+    ASSERT_EQ(sheet.pictures.size(), 1u);
+    EXPECT_EQ(sheet.pictures[0].words, u"Ask Go");
+}
+
 // As the names of keys have in manuals
 TEST(DrawnBlocks, WordsWithRoundGroundsStayInTheirText) {
     const auto ground = [](int x, int width) {
