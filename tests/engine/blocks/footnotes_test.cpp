@@ -58,7 +58,6 @@ TEST(Blocks, MarksMayStandTogether) {
     EXPECT_EQ(document.footnotes.size(), 3u);
 }
 
-// A short line above text of the usual size is no footnote's, and "1.3" no mark.
 // Above the columns of an article
 TEST(Blocks, AddressesOfAuthorsAreNoFootnotes) {
     std::vector<Line> lines{{72, 640, "Ann Baker"}, {126, 644, "1", 6},          {150, 640, "Ben Miller"},
@@ -72,6 +71,7 @@ TEST(Blocks, AddressesOfAuthorsAreNoFootnotes) {
     EXPECT_EQ(document.sections.at(0).blocks.size(), 3u);
 }
 
+// A short line above text of the usual size is no footnote's, and "1.3" no mark.
 TEST(Blocks, TextBelowALineStaysText) {
     std::vector<Line> lines{
         {72, 600, "The harbour"}, {138, 604, "1", 6}, {144, 600, "is cold."}, {72, 400, "1.3 Lakes", 10, "B"}};
