@@ -226,7 +226,8 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
         // A line that is so thick is an area. A point by itself is none, and some typesetters draw the upright lines of
         // a table as strokes across them.
         if (isStroked && width > thickness && part.points > 1) {
-            if (length < kThickestRule) continue;
+            constexpr double kHair = 1;
+            if (length < kHair) continue;
             const bool isLevel = part.box.Width() > part.box.Height();
             const double x = isLevel ? 0 : width / 2, y = isLevel ? width / 2 : 0;
             AddArea({part.box.x0 - x, part.box.y0 - y, part.box.x1 + x, part.box.y1 + y}, state.strokeColor,

@@ -897,6 +897,7 @@ TEST(DrawnBlocks, ColouredAreasWithoutWordsLieBehindTheText) {
         {"a thick line", "1 0 0 RG 12 w 300 581 m 390 581 l S\n", {{300, 113, 390, 125}}},
         {"one as browsers draw it", "/Thick gs 1 0 0 RG 300 581 m 390 581 l S\n", {{300, 113, 390, 125}}},
         {"an upright line, drawn as a stroke across it", "1 0 0 RG 80 w 300 500 m 300.5 500 l S\n", {}},
+        {"the bar of a day in a plan", "1 0 0 RG 12 w 300 581 m 302 581 l S\n", {{300, 113, 302, 125}}},
         {"a thick frame", "1 0 0 RG 8 w 300 500 90 80 re S\n", {{296, 116, 394, 204}}},
         {"that of a cell", "1 0 0 RG 5 w 300 500 90 80 re S\n", {}},
         {"one below words", "1 0 0 RG 45 w 60 592 m 300 592 l S\n", {}},
