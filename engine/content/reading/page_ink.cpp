@@ -16,7 +16,7 @@ constexpr double kThickestBar = 5.5;             // likewise of a filled one: te
 constexpr double kThickestFrame = 0.05;          // of what it is around
 constexpr double kLeaning = 0.004;               // of the length of a line that is drawn by hand
 constexpr double kHighestHeading = 40;           // of a table
-constexpr double kMostCut = 0.045;               // off one by round corners, of the square of its height
+constexpr double kMostCut = 0.11;                // off one by round corners, of the square of its height
 constexpr size_t kMostMarks = 200'000;
 constexpr uint32_t kWhite = 0xFFFFFF;
 
@@ -208,8 +208,7 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
                 dots.push_back(dot);
             continue;
         }
-        // The first and the last cell of a heading row may have two round corners. Higher ones are boxes of text, and a
-        // bar with a round end is a drawing.
+        // The first and the last cell of a heading row may have two round corners. Higher ones are boxes of text.
         const double cut = part.box.Width() * part.box.Height() - std::abs(part.turn) / 2;
         const bool isHeading = part.isBent && !isStroked && state.fillOpacity == 1 && path_.size() == 1 &&
                                part.upright > part.box.Height() - kLevel && part.box.Height() < kHighestHeading &&

@@ -240,11 +240,11 @@ TEST(Blocks, ACellWithRoundCornersIsOne) {
     const std::vector<Line> lines{{80, 640, "Goods"}, {215, 640, "Prize"}, {300, 640, "All"},
                                   {80, 620, "Lamps"}, {215, 620, "12.50"}, {288, 620, "25.00"},
                                   {80, 600, "Ropes"}, {215, 600, "31.00"}, {288, 600, "31.00"}};
-    const DocumentBlocks document = BlocksOf(
-        {"0.9 g 200 634 m 200 652 l 76 652 l 74 652 72 650 72 648 c 72 638 l 72 636 74 634 76 634 c f\n" +
-         Rule(200, 634, 80, 18) +
-         "f 280 634 m 280 652 l 326 652 l 328 652 330 650 330 648 c 330 638 l 330 636 328 634 326 634 c f\n0 g " +
-         ShownLines(lines)});
+    const DocumentBlocks document =
+        BlocksOf({"0.9 g 200 634 m 200 652 l 76 652 l 74 652 72 650 72 648 c 72 638 l 72 636 74 634 76 634 c f\n" +
+                  Rule(200, 634, 80, 18) +
+                  "f 280 634 m 280 652 l 321 652 l 326 652 330 648 330 643 c 330 638 326 634 321 634 c f\n0 g " +
+                  ShownLines(lines)});
     ASSERT_EQ(document.sections.at(0).blocks.size(), 1u);
     const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
     ASSERT_TRUE(table.rows.size() == 3 && table.rows[0].cells.size() == 3);
