@@ -343,9 +343,12 @@ class PossibleHeadFinder {
         for (auto next = foot; next != things.end() && next->gap < far * pitches_.Of(next->size);)
             next = find(false, ++row);
         if (find(false, row) == things.end() || AreNotes(row)) return;
-        // The total of an invoice may stand as low: then the foot is what stands apart below it.
+        // The total of an invoice may stand as low: then the foot is what stands apart below it. Small letters say what
+        // a company is worth, or when a form was made.
+        constexpr double kSmall = 0.93;  // of the usual letters
         const auto total = std::ranges::find_if(things, [&](const PossibleHead& thing) {
-            return !thing.picture && !thing.isAtTop && thing.row <= row && IsSum(thing.text);
+            return !thing.picture && !thing.isAtTop && thing.row <= row && thing.size > kSmall * usualSize_ &&
+                   IsSum(thing.text);
         });
         if (total != things.end()) {
             row = total->row;

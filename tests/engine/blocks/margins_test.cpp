@@ -68,18 +68,19 @@ TEST(Blocks, TheLastParagraphOfAPageIsNoFoot) {
     EXPECT_EQ(HeadsOf(BlocksOf({ShownLines(lines), ShownLines(rest)})), "_/Harbour Street 4 then _\n");
 }
 
-// What a company says of itself may have cents, too.
+// What a company says of itself may have cents, too, and so may the date of a form.
 TEST(Blocks, TheTotalAboveAFootIsNoneOfIt) {
     const struct {
         const char *total, *below, *heads;
-    } cases[] = {{"201.00", "", "_/Harbour Street 4/Capital 8.000,00 EUR\n"},
-                 {"1 201,00 EUR", "", "_/Harbour Street 4/Capital 8.000,00 EUR\n"},
-                 {"$ 201.00", "Please pay in May", "_/Harbour Street 4/Capital 8.000,00 EUR\n"},
-                 {"01.23.45.67.89", "", "_/Phone\t01.23.45.67.89/Harbour Street 4/Capital 8.000,00 EUR\n"}};
+    } cases[] = {{"201.00", "", "_/Harbour Street 4\t12.05/Capital 8.000,00 EUR\n"},
+                 {"1 201,00 EUR", "", "_/Harbour Street 4\t12.05/Capital 8.000,00 EUR\n"},
+                 {"$ 201.00", "Please pay in May", "_/Harbour Street 4\t12.05/Capital 8.000,00 EUR\n"},
+                 {"01.23.45.67.89", "", "_/Phone\t01.23.45.67.89/Harbour Street 4\t12.05/Capital 8.000,00 EUR\n"}};
     for (const auto& [total, below, heads] : cases) {
         std::vector<Line> lines = TextFrom(640, 9);
         lines.insert(lines.end(), {{300, 68, total[0] == '0' ? "Phone" : "Total"}, {380, 68, total}, {300, 56, below}});
-        lines.insert(lines.end(), {{72, 42, "Harbour Street 4", 8}, {72, 32, "Capital 8.000,00 EUR", 8}});
+        lines.insert(lines.end(),
+                     {{72, 42, "Harbour Street 4", 8}, {200, 42, "12.05", 8}, {72, 32, "Capital 8.000,00 EUR", 8}});
         EXPECT_EQ(HeadsOf(BlocksOf({ShownLines(lines)})), heads) << total;
     }
 }
