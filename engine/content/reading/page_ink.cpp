@@ -15,7 +15,6 @@ constexpr double kThickestLong = 8, kLong = 30;  // of a line over the page, whi
 constexpr double kThickestBar = 5.5;             // likewise of a filled one: text may stand on what is thicker
 constexpr double kThickestFrame = 0.05;          // of what it is around
 constexpr double kLeaning = 0.004;               // of the length of a line that is drawn by hand
-constexpr double kHighestHeading = 40;           // of a table
 constexpr double kMostCut = 0.11;                // off one by round corners, of the square of its height
 constexpr size_t kMostMarks = 200'000;
 constexpr uint32_t kWhite = 0xFFFFFF;
@@ -208,11 +207,11 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
                 dots.push_back(dot);
             continue;
         }
-        // The first and the last cell of a heading row may have two round corners. Higher ones are boxes of text.
+        // The first and the last cell of a heading row may have two round corners.
         const double cut = part.box.Width() * part.box.Height() - std::abs(part.turn) / 2;
         const bool isHeading = part.isBent && !isStroked && state.fillOpacity == 1 && path_.size() == 1 &&
-                               part.upright > part.box.Height() - kLevel && part.box.Height() < kHighestHeading &&
-                               thickness > kThickestBar && cut < kMostCut * thickness * thickness;
+                               part.upright > part.box.Height() - kLevel && thickness > kThickestBar &&
+                               cut < kMostCut * thickness * thickness;
         if (!isHeading && (part.isBent || part.points > kMostCorners)) {
             if (!isStroked && state.fillOpacity < 1 && sheerShapes.size() < kMostMarks) {
                 sheerShapes.push_back({seen, state.fillColor});
