@@ -38,6 +38,12 @@ class LineTable {
         }
         std::ranges::sort(sides, {}, &Span::left);
         for (size_t i = 1; i < sides.size(); ++i) gaps_.push_back({sides[i - 1].right, sides[i].left});
+        // Where nearly all gaps are wide, as between headings, some don't stand out.
+        constexpr double kWide = 2;  // of the size of letters
+        for (size_t i = 1; i < line.words.size() && !line.tabs.empty(); ++i) {
+            const Span gap{sheet_.words[line.words[i - 1]].right, sheet_.words[line.words[i]].left};
+            if (gap.Width() > kWide * line.size) gaps_.push_back(gap);
+        }
         return true;
     }
 

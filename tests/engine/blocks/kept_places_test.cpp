@@ -325,6 +325,26 @@ TEST(KeptPlaces, RowsOfLongTextsKeepTheirCells) {
     EXPECT_EQ(Described({ShownLines(lines)}), rows);
 }
 
+// The number of the invoice stands half a line lower than the address, which sets the whole page apart line by line.
+TEST(KeptPlaces, HeadingsBelowALetterheadStayAboveTheirColumns) {
+    std::vector<Line> lines = {{60, 660, "Harbour Ltd"},
+                               {60, 646, "Quay 1"},
+                               {340, 640, "INVOICE", 30},
+                               {60, 634, "Bristol"},
+                               {418, 628, "No. 3"}};
+    const std::pair<double, const char*> headings[] = {{60, "Pos"},         {104, "Description"}, {226, "Qty"},
+                                                       {268, "Unit price"}, {352, "Discount"},    {424, "Amount"}};
+    for (const auto& [x, heading] : headings) lines.push_back({x, 580, heading});
+    for (int i = 0; i < 3; ++i) {
+        const double y = 560 - 20 * i;
+        lines.insert(lines.end(), {{60, y, std::to_string(i + 1)}, {104, y, "Toner"}, {238, y, "8"}, {304, y, "9.90"}});
+        lines.push_back({430, y, "79.20"});
+    }
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_NE(text.find("|Pos|Description|Qty|Unit price|Discount|Amount|\n|1|Toner|8|9.90||79.20|\n"), text.npos)
+        << text;
+}
+
 // No row has both. What stands below them makes the page go out line by line.
 TEST(KeptPlaces, DebitAndCreditStayApart) {
     std::vector<Line> lines;
