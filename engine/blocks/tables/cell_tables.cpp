@@ -318,7 +318,9 @@ void KeepEnds(TableBlock& table, const std::vector<double>& xs, const std::vecto
         const double inside = xs[end] - xs[first] - 2 * table.sidePadding;
         if (block.align != Align::End && block.align != Align::Center) {
             // The edge between two columns of numbers may be further away than usual.
-            if (first > 0) block.start += std::max(placed.sides.left - xs[first] - kCellMargin, 0.0);
+            const double more = first > 0 ? std::max(placed.sides.left - xs[first] - kCellMargin, 0.0) : 0;
+            block.start += more;
+            for (TabStop& tab : block.tabs) tab.position += more;
             const double gap = xs[end] - placed.sides.right;
             if (placed.lines.size() > 1 && end + 1 < xs.size() && gap > kWide * placed.lineHeight)
                 block.end += gap - placed.lineHeight;

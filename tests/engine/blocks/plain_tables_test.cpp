@@ -526,6 +526,25 @@ TEST(Blocks, HeadingsOverColumnsOfNumbersMakeNoneWider) {
     EXPECT_EQ(table.rows[0].cells[2].columns, 2);
 }
 
+// The sign of a currency stands at the side of its column.
+TEST(Blocks, AmountsKeepTheirDistanceFromTheirCurrency) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 4; ++i) {
+        const double y = 640 - 14 * i;
+        lines.push_back({72, y, "Lamp"});
+        for (const double x : {200, 290}) {
+            if (i % 3 == 0) lines.push_back({x, y, "$"});
+            lines.push_back({i % 3 == 0 ? x + 29 : x + 17, y, i % 3 == 0 ? "959.00" : "6,959.00"});
+        }
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    ASSERT_EQ(table.rows[0].cells.size(), 3);
+    const ParagraphBlock& text = table.rows[0].cells[1].paragraphs.at(0);
+    ASSERT_EQ(text.tabs.size(), 1);
+    EXPECT_NEAR(text.tabs[0].position - text.start, 29, 1);
+}
+
 // Another font may be a little wider, and then "4.053,67" would be two lines.
 TEST(Blocks, LinesReachOverThePaddingOfTheirCellsBeforeTheyBreak) {
     constexpr double kWider = 1.1;
