@@ -283,16 +283,18 @@ class PlainTable {
     }
 
     // A heading may stand above several columns of numbers. It makes the first one no wider than up to the middle
-    // between its numbers and the next ones.
+    // between the texts that do stand beside others.
     void NarrowBelowHeadings() {
-        std::vector<Span> numbers(columns_.size(), kNowhere);
-        std::vector<ptrdiff_t> more(columns_.size());  // numbers than other texts
+        std::vector<Span> gaps(columns_.size(), {-HUGE_VAL, HUGE_VAL});  // in front of each column
+        std::vector<ptrdiff_t> more(columns_.size());                    // numbers than other texts
         for (const PageTextRow* line : lines_) {
+            const PageTextCell* before = nullptr;
             for (const PageTextCell& cell : line->cells) {
                 const size_t i = ColumnOf(cell);
-                const bool isNumber = IsNumberIn(cell);
-                if (isNumber) numbers[i] = numbers[i].United({cell.left, cell.right});
-                more[i] += isNumber ? 1 : -1;
+                more[i] += IsNumberIn(cell) ? 1 : -1;
+                if (before && ColumnOf(*before) + 1 == i)
+                    gaps[i] = {std::max(gaps[i].left, before->right), std::min(gaps[i].right, cell.left)};
+                before = &cell;
             }
         }
         numberEdges_.assign(columns_.size(), HUGE_VAL);
@@ -301,8 +303,8 @@ class PlainTable {
             if (more[i] <= 0) continue;
             if (more[i - 1] <= 0) {  // labels, which have room to give
                 numberEdges_[i] = std::max((before.right + own.left) / 2, own.left - own.Width());
-            } else if (numbers[i - 1].right < numbers[i].left) {
-                numberEdges_[i] = (numbers[i - 1].right + numbers[i].left) / 2;
+            } else if (std::isfinite(gaps[i].left) && gaps[i].left < gaps[i].right) {
+                numberEdges_[i] = (gaps[i].left + gaps[i].right) / 2;
                 before.right = rooms_[i - 1] = std::min(before.right, numberEdges_[i]);
                 own.left = std::max(own.left, numberEdges_[i]);
             }

@@ -526,6 +526,25 @@ TEST(Blocks, HeadingsOverColumnsOfNumbersMakeNoneWider) {
     EXPECT_EQ(table.rows[0].cells[2].columns, 2);
 }
 
+// Numbers may be much shorter than their headings, and begin below them.
+TEST(Blocks, HeadingsOfShortNumbersHaveTheirRoom) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 5; ++i) {
+        const double y = 640 - 14 * i;
+        lines.push_back({72, y, i == 0 ? "Article" : "Harbour light"});
+        for (int column = 0; column < 3; ++column)
+            lines.push_back({170.0 + 60 * column, y, i == 0 ? "Withheld" : std::to_string(i + column)});
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    ASSERT_EQ(table.widths.size(), 4);
+    for (const TableCellBlock& cell : table.rows[0].cells) {
+        const ParagraphBlock& text = cell.paragraphs.at(0);
+        const double room = table.widths[static_cast<size_t>(cell.column)] - 2 * table.sidePadding;
+        EXPECT_GE(room - text.start - text.end, 6 * static_cast<double>(TextOf(text).size()));
+    }
+}
+
 // The sign of a currency stands at the side of its column.
 TEST(Blocks, AmountsKeepTheirDistanceFromTheirCurrency) {
     std::vector<Line> lines;
