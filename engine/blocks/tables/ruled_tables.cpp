@@ -218,16 +218,18 @@ class CellsOfGrid {
         if (!isRowByRow) cells_.push_back(cell);
     }
 
-    // Whether a cell over many rows has one line in each, and most of these had room for what stands below.
+    // Whether a cell over many rows has one line in each, at the same height, and most of these had room for what
+    // stands below. The lines of a text are closer to each other than rows are.
     bool HasTextInEachRow(const TableGrid::Cell& cell) const {
         if (cell.rows < kManyRows) return false;
         const std::vector<SheetLine> lines = LinesOfWords(sheet_, WordsOf(cell));
         if (lines.size() != cell.rows) return false;
         const Rect box = grid_.BoxOf(cell);
         const double room = box.Width() - 2 * (SidesAround(lines).left - box.x0);
+        const auto heightOf = [&](size_t i) { return grid_.ys[cell.row + i + 1] - lines[i].y; };
         size_t apart = 0;
         for (size_t i = 0; i < lines.size(); ++i) {
-            if (IndexOf(grid_.ys, MiddleHeightOf(lines[i])) != cell.row + i) return false;
+            if (!AreAtOnePlace(heightOf(i), heightOf(0))) return false;
             apart += i > 0 && !GoesOnBelow(sheet_, lines[i - 1].words, lines[i].words, room);
         }
         return 2 * apart > lines.size();

@@ -400,6 +400,7 @@ TEST(Blocks, LabelsBesideTheLinesOfATableStandInItsRows) {
               "|Rent|1|2|\n|Travel|3|4|\n|Total costs|5|6|\n");
     EXPECT_EQ(with({{80, 646, "What we pay"}, {80, 626, "for all the"}, {80, 606, "harbours"}}),
               "|What we pay for all the harbours|1|2|\n|3|4|\n|5|6|\n");
+    EXPECT_EQ(with({{80, 644, "Berg"}, {80, 630, "Quay 7"}, {80, 616, "Ulm"}}), "|BergQuay 7Ulm|1|2|\n|3|4|\n|5|6|\n");
 }
 
 TEST(Blocks, ATitleAboveTheLineBetweenTwoCellsIsARowOfItsOwn) {
