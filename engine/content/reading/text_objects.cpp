@@ -150,7 +150,7 @@ class Neighbours {
 
     // Office programs draw each minus, and the hyphens of "2003-04", by themselves.
     static bool IsSignOfNumber(const Object& sign, char16_t digit) {
-        constexpr std::u16string_view kSigns = u"-\u2010\u2212";
+        constexpr std::u16string_view kSigns = u"-\u2010\u2013\u2212";
         return sign.text.size() == 1 && kSigns.find(sign.text[0]) != kSigns.npos && base::IsDigit(digit);
     }
 

@@ -67,18 +67,20 @@ TEST(TextObjects, AreCellsAlsoInHighRows) {
 
 // Office programs draw a sign by itself, and cut it off elsewhere than its number.
 TEST(TextObjects, SignsAreInTheCellOfTheirNumber) {
-    std::string content;
-    for (int y = 700; y > 640; y -= 14) {
-        const std::string row = " " + std::to_string(y) + " Td ";
-        content += "BT /F1 10 Tf 50" + row + "(2.50) Tj ET q 0 0 300 800 re W n BT /F1 10 Tf 95" + row +
-                   "(-) Tj ET Q q 90 0 60 800 re W n BT /F1 10 Tf 100" + row + "(0.83) Tj ET Q ";
+    for (const std::string sign : {"-", "\\226"}) {
+        std::string content;
+        for (int y = 700; y > 640; y -= 14) {
+            const std::string row = " " + std::to_string(y) + " Td ";
+            content += "BT /F1 10 Tf 50" + row + "(2.50) Tj ET q 0 0 300 800 re W n BT /F1 10 Tf 95" + row + "(" +
+                       sign + ") Tj ET Q q 90 0 60 800 re W n BT /F1 10 Tf 100" + row + "(0.83) Tj ET Q ";
+        }
+        const TextPage page(content);
+        const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
+        const TextObjects objects(*page.text, flow);
+        EXPECT_NE(objects.CellOf(0), 0);
+        EXPECT_NE(objects.CellOf(1), objects.CellOf(0));
+        EXPECT_EQ(objects.CellOf(2), objects.CellOf(1)) << sign;
     }
-    const TextPage page(content);
-    const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
-    const TextObjects objects(*page.text, flow);
-    EXPECT_NE(objects.CellOf(0), 0);
-    EXPECT_NE(objects.CellOf(1), objects.CellOf(0));
-    EXPECT_EQ(objects.CellOf(2), objects.CellOf(1));
 }
 
 }  // namespace
