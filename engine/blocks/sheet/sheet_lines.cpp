@@ -158,7 +158,7 @@ void Finish(const PageSheet& sheet, SheetLine& line) {
     for (size_t i = 1; i < gaps.size(); ++i) others.push_back(gaps[i] / std::max(words[line.words[i]].blanks, 1));
     const size_t middle = others.size() / 3;
     double most = HUGE_VAL;
-    bool isJustified = false;
+    bool isJustified = false, isStretched = false;
     if (!others.empty()) {
         const auto [narrowest, widest] = std::ranges::minmax(others);
         const bool areAlike = widest - narrowest <= kSame * line.size;
@@ -170,6 +170,8 @@ void Finish(const PageSheet& sheet, SheetLine& line) {
         };
         isJustified = areAlike && widest < kWidest * line.size && others.size() > 1 &&
                       std::all_of(line.words.begin() + 1, line.words.end(), isInText);
+        const auto isText = [&](uint32_t word) { return IsLetter(TextOfWord(sheet, word)[0]); };
+        isStretched = areAlike && std::ranges::count_if(line.words, isText) > 1;
         if (!areAlike) most = kWidest * line.size;
         std::ranges::nth_element(others, others.begin() + static_cast<ptrdiff_t>(middle));
     }
@@ -179,7 +181,8 @@ void Finish(const PageSheet& sheet, SheetLine& line) {
         const double least =
             others.size() < 3 ? kAlone * line.size : std::clamp(kTimesUsual * others[middle], kWide * line.size, most);
         const bool isWide = gaps[i] > least && !AreBlanksOfSentence(sheet, line.words[i - 1], line.words[i]);
-        if (isScale || isWide || AreNumbersApart(sheet, line.words[i - 1], line.words[i])) line.tabs.push_back(i);
+        const bool areNumbers = !isStretched && AreNumbersApart(sheet, line.words[i - 1], line.words[i]);
+        if (isScale || isWide || areNumbers) line.tabs.push_back(i);
     }
     // Words that run the other way stand in the order of the text between two gaps.
     const bool isMixed = sheet.isMirrored || std::ranges::any_of(line.words, [&](uint32_t word) {

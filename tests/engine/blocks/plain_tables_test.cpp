@@ -197,6 +197,10 @@ TEST(Blocks, NumbersOfNarrowColumnsHaveTheirPlaces) {
             lines.push_back({100 + step * static_cast<double>(lines.size()), 640, number, 10, font});
         EXPECT_EQ(Described({ShownLines(lines)}), described);
     }
+    std::vector<Line> lines;
+    for (const char* const word : {"from", "54.1", "10.5", "53.5", "upto"})
+        lines.push_back({100 + 25 * static_cast<double>(lines.size()), 640, word, 10, "H"});
+    EXPECT_EQ(Described({ShownLines(lines)}), "from 54.1 10.5 53.5 upto\n") << "a justified line";
 }
 
 TEST(Blocks, RowsMayBeAsCloseAsLines) {
