@@ -301,6 +301,12 @@ size_t TextBodies::PositionAt(Point point) const {
     return PositionOn(*body, *LineAt(*body, place, nullptr), place);
 }
 
+// Whether a line is none of text, but dots or such to write an answer on.
+bool TextBodies::IsToWriteOn(const Line& line) const {
+    const char16_t sign = flow_.text[line.start];
+    return IsDot(sign) || sign == u'_';
+}
+
 // Whether lines fill their columns, or go on with small letters.
 bool TextBodies::AreRunningText(std::span<const Line> lines) const {
     constexpr double kFull = 0.7;        // of the longest line
@@ -313,7 +319,8 @@ bool TextBodies::AreRunningText(std::span<const Line> lines) const {
         const char16_t letter = flow_.text[line.start];
         const bool hasCapitals = letter < kHebrew;
         const double least = (hasCapitals ? kLong : kLong / 2) * line.box.Height();
-        return (hasCapitals && base::IsLowerCase(letter)) || width(line) > std::max(full, least);
+        return (hasCapitals && base::IsLowerCase(letter)) ||
+               (width(line) > std::max(full, least) && !IsToWriteOn(line));
     };
     return kFew * std::ranges::count_if(lines, goesOn) >= std::ssize(lines);
 }
@@ -352,7 +359,9 @@ bool TextBodies::AreInRow(const Body& body, const Line& one, const Line& other) 
     for (const Line& line : body.lines) {
         const bool isBetween = line.box.x0 >= row.x0 && line.box.x1 <= row.x1;
         if (!line.IsBeside(*first) || !(isBetween || (&line > first && &line < last))) continue;
-        if (before && LeadsAway(body, *before, line) && !StandAboveEachOther(line.box, before->box)) return true;
+        if (before && LeadsAway(body, *before, line) &&
+            (IsToWriteOn(*before) || !StandAboveEachOther(line.box, before->box)))
+            return true;
         before = &line;
     }
 

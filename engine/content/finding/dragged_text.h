@@ -52,6 +52,7 @@ class TextBodies {
     const Line* LineAt(const Body& body, Point place, const Line* other) const;
     const Line* AnswerOn(const Body& body, const Line& line, double x) const;
     Rect ExtentOf(const Body& body, size_t place) const;
+    bool IsToWriteOn(const Line& line) const;
     bool AreRunningText(std::span<const Line> lines) const;
     bool AreInRow(const Body& body, const Line& one, const Line& other) const;
     size_t PositionOn(const Body& body, const Line& line, Point place) const;
