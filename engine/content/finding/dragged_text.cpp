@@ -502,6 +502,12 @@ std::vector<TextStretch> TextBodies::PiecesUnder(const Body& body, const Rect& m
         const double middle = (mark.y0 + mark.y1) / 2;
         return !middleIsIn(piece) && (middle < piece.box.y0 || middle > piece.box.y1);
     });
+    // The cells of a row may be written in any order.
+    const auto isOfRow = [&](const Line& piece) {
+        return piece.IsBeside(pieces[0]) && !flow_.places[piece.start].readsLeft;
+    };
+    if (std::ranges::all_of(pieces, isOfRow))
+        std::ranges::stable_sort(pieces, {}, [](const Line& piece) { return piece.box.x0; });
     const auto likeness = [&](const Line& piece) {
         return piece.box.Intersected(mark).Height() / piece.box.United(mark).Height();
     };

@@ -220,6 +220,10 @@ TEST(DraggedText, AMarkLiesOnTheLettersOfItsLines) {
          "(one two three) Tj 0 -12 Td (sum ) Tj /F1 24 Tf (S) Tj /F1 10 Tf ( x) Tj 0 -12 Td (seven eight) Tj",
          {100, 683, 142, 710},
          "sum S x"},
+        {"a row whose first cell was written last",
+         "100 0 Td (12) Tj -100 0 Td (Cups) Tj",
+         {100, 698, 220, 709},
+         "Cups|12"},
         {"a line that other programs mark up to the next", lines, {100, 686, 165, 700}, "four five six"},
     };
     for (const auto& c : cases) {
