@@ -34,7 +34,7 @@ bool StandAboveEachOther(const Rect& one, const Rect& other) {
 
 bool TextBodies::Line::IsBeside(const Line& other) const {
     constexpr double kSameRow = 0.5;  // heights
-    return std::abs(Middle() - other.Middle()) < kSameRow * std::min(box.Height(), other.box.Height());
+    return std::abs(Middle() - other.Middle()) <= kSameRow * std::min(box.Height(), other.box.Height());
 }
 
 Point TextBodies::Body::Place(Point point) const {
