@@ -303,8 +303,8 @@ size_t TextBodies::PositionAt(Point point) const {
 
 // Whether a line is none of text, but dots or such to write an answer on.
 bool TextBodies::IsToWriteOn(const Line& line) const {
-    const char16_t sign = flow_.text[line.start];
-    return IsDot(sign) || sign == u'_';
+    const std::u16string_view text = std::u16string_view(flow_.text).substr(line.start, line.end - line.start);
+    return std::ranges::all_of(text, [](char16_t sign) { return IsDot(sign) || sign == u'_' || IsBlank(sign); });
 }
 
 // Whether lines fill their columns, or go on with small letters.

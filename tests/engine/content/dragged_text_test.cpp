@@ -21,6 +21,8 @@ std::string Dragged(const TextPage& page, std::pair<Point, Point> way) {
 // Each letter is 5 points wide.
 TEST(DraggedText, IsWhatLiesAtItsHeight) {
     const std::string paragraph = "(a line that goes to the right edge) Tj 0 -12 Td (and ends soon) Tj ";
+    const std::string item = "(\\267 Bring tea to the hall) Tj ", next = "0 -12 Td " + item;
+    const std::string items = item + next + next + next + next;
     const struct {
         const char* what;
         std::string content;
@@ -107,6 +109,11 @@ TEST(DraggedText, IsWhatLiesAtItsHeight) {
          "(Town) Tj 60 0 Td (..............................) Tj 4 2 Td (Kiel) Tj",
          {{50, 703}, {134, 704}},
          "Town.....Kiel"},
+        {"on in the next column of a list whose items begin with dots",
+         items + "150 48 Td " + items,
+         {{160, 655}, {207, 655}},
+         "l\n\u00B7 Bring tea to the hall\n\u00B7 Bring tea to the hall\n\u00B7 Bring tea to the hall\n"
+         "\u00B7 Bring tea to the hall\n\u00B7"},
         {"a number in a gap of its line", "(Page     of 9) Tj 30 0 Td (7) Tj", {{80, 703}, {85, 703}}, "7"},
         {"from a cell of several lines to the next",
          "(Cups) Tj 0 -12 Td (and pots) Tj 100 12 Td (by) Tj 0 -12 Td (post) Tj",
