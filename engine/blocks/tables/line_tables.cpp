@@ -38,10 +38,13 @@ class LineTable {
         }
         std::ranges::sort(sides, {}, &Span::left);
         for (size_t i = 1; i < sides.size(); ++i) gaps_.push_back({sides[i - 1].right, sides[i].left});
-        // Where nearly all gaps are wide, as between headings, some don't stand out.
+        // Where nearly all gaps are wide, as between headings, some don't stand out. Words that run the other way stand
+        // in the order of the text.
         constexpr double kWide = 2;  // of the size of letters
-        for (size_t i = 1; i < line.words.size() && !line.tabs.empty(); ++i) {
-            const Span gap{sheet_.words[line.words[i - 1]].right, sheet_.words[line.words[i]].left};
+        WordIndices words = line.words;
+        std::ranges::sort(words, {}, [&](uint32_t i) { return sheet_.words[i].left; });
+        for (size_t i = 1; i < words.size() && !line.tabs.empty(); ++i) {
+            const Span gap{sheet_.words[words[i - 1]].right, sheet_.words[words[i]].left};
             if (gap.Width() > kWide * line.size) gaps_.push_back(gap);
         }
         return true;

@@ -3,6 +3,7 @@
 #include <array>
 #include <sstream>
 
+#include "engine/blocks/tables/line_tables.h"
 #include "small_documents.h"
 
 // What stands together on the page stays together, whatever it was taken for.
@@ -343,6 +344,36 @@ TEST(KeptPlaces, HeadingsBelowALetterheadStayAboveTheirColumns) {
     const std::string text = Described({ShownLines(lines)});
     EXPECT_NE(text.find("|Pos|Description|Qty|Unit price|Discount|Amount|\n|1|Toner|8|9.90||79.20|\n"), text.npos)
         << text;
+}
+
+// The words of an English name stand in its order between Hebrew ones, which run to the left.
+TEST(KeptPlaces, NamesThatRunTheOtherWayThanTheirLineStayInTheirCells) {
+    PageSheet sheet;
+    sheet.isMirrored = true;
+    sheet.looks = {{.font = u"Arial", .size = 10}};
+    sheet.lookStarts = {{0, 0}};
+    const struct {
+        std::u16string text;
+        float left, right;
+    } words[] = {{u"\u05E9\u05DD", 50, 80},
+                 {u"Harbour", 113, 150},
+                 {u"Lights", 83, 110},
+                 {u"\u05D2\u05E8", 153, 180},
+                 {u"\u05D0\u05D1", 300, 320}};
+    for (const auto& [text, left, right] : words) {
+        SheetWord& word = sheet.words.emplace_back();
+        word.left = left;
+        word.right = right;
+        word.y = 100;
+        word.size = 10;
+        word.followsBlank = true;
+        word.start = static_cast<uint32_t>(sheet.text.size());
+        sheet.text += text;
+        word.end = static_cast<uint32_t>(sheet.text.size());
+    }
+    const std::vector<PlacedTable> tables = FindTablesOfLines(sheet, {0, 1, 2, 3, 4}, {});
+    ASSERT_EQ(tables.size(), 1);
+    EXPECT_EQ(tables[0].block.widths.size(), 2);
 }
 
 // No row has both. What stands below them makes the page go out line by line.
