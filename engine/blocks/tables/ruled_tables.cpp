@@ -6,6 +6,7 @@
 #include <map>
 #include <numeric>
 #include <optional>
+#include <ranges>
 #include <span>
 #include <utility>
 
@@ -226,12 +227,18 @@ class CellsOfGrid {
         if (lines.size() != cell.rows) return false;
         const Rect box = grid_.BoxOf(cell);
         const double room = box.Width() - 2 * (SidesAround(lines).left - box.x0);
-        const auto heightOf = [&](size_t i) { return grid_.ys[cell.row + i + 1] - lines[i].y; };
+        // `part` is 0 for the upper sides of the rows and 1 for the lower ones.
+        const auto areLevel = [&](double part) {
+            const auto heightOf = [&](size_t i) {
+                return std::lerp(grid_.ys[cell.row + i], grid_.ys[cell.row + i + 1], part) - lines[i].y;
+            };
+            return std::ranges::all_of(std::views::iota(size_t{0}, lines.size()),
+                                       [&](size_t i) { return AreAtOnePlace(heightOf(i), heightOf(0)); });
+        };
+        if (!areLevel(0) && !areLevel(0.5) && !areLevel(1)) return false;
         size_t apart = 0;
-        for (size_t i = 0; i < lines.size(); ++i) {
-            if (!AreAtOnePlace(heightOf(i), heightOf(0))) return false;
-            apart += i > 0 && !GoesOnBelow(sheet_, lines[i - 1].words, lines[i].words, room);
-        }
+        for (size_t i = 1; i < lines.size(); ++i)
+            apart += !GoesOnBelow(sheet_, lines[i - 1].words, lines[i].words, room);
         return 2 * apart > lines.size();
     }
 

@@ -387,17 +387,19 @@ TEST(Blocks, HeadingsMayHaveNoLineBetweenThem) {
 
 // The lines of a text have no room for the word that stands below.
 TEST(Blocks, LabelsBesideTheLinesOfATableStandInItsRows) {
-    std::string rules = Rule(72, 600, 0.5, 60) + Rule(72, 600, 270, 0.5) + Rule(72, 660, 270, 0.5);
-    for (const double y : {620, 640}) rules += Rule(162, y, 180, 0.5);
-    for (const double x : {162, 252, 342}) rules += Rule(x, 600, 0.5, 60);
     const std::vector<Line> numbers{{170, 646, "1"}, {260, 646, "2"}, {170, 626, "3"},
                                     {260, 626, "4"}, {170, 606, "5"}, {260, 606, "6"}};
-    const auto with = [&](std::vector<Line> lines) {
+    const auto with = [&](std::vector<Line> lines, double foot = 600) {
+        std::string rules = Rule(72, foot, 270, 0.5) + Rule(72, 660, 270, 0.5);
+        for (const double y : {620, 640}) rules += Rule(162, y, 180, 0.5);
+        for (const double x : {72, 162, 252, 342}) rules += Rule(x, foot, 0.5, 660 - foot);
         lines.insert(lines.end(), numbers.begin(), numbers.end());
         return Described({ShownLines(lines) + rules});
     };
-    EXPECT_EQ(with({{80, 646, "Rent"}, {80, 626, "Travel"}, {80, 606, "Total costs"}}),
-              "|Rent|1|2|\n|Travel|3|4|\n|Total costs|5|6|\n");
+    for (const double foot : {600, 585}) {
+        EXPECT_EQ(with({{80, 646, "Rent"}, {80, 626, "Travel"}, {80, 606, "Total costs"}}, foot),
+                  "|Rent|1|2|\n|Travel|3|4|\n|Total costs|5|6|\n");
+    }
     EXPECT_EQ(with({{80, 646, "What we pay"}, {80, 626, "for all the"}, {80, 606, "harbours"}}),
               "|What we pay for all the harbours|1|2|\n|3|4|\n|5|6|\n");
     EXPECT_EQ(with({{80, 644, "Berg"}, {80, 630, "Quay 7"}, {80, 616, "Ulm"}}), "|BergQuay 7Ulm|1|2|\n|3|4|\n|5|6|\n");
