@@ -44,8 +44,9 @@ class LineTable {
         WordIndices words = line.words;
         std::ranges::sort(words, {}, [&](uint32_t i) { return sheet_.words[i].left; });
         for (size_t i = 1; i < words.size() && !line.tabs.empty(); ++i) {
-            const Span gap{sheet_.words[words[i - 1]].right, sheet_.words[words[i]].left};
-            if (gap.Width() > kWide * line.size) gaps_.push_back(gap);
+            const SheetWord &before = sheet_.words[words[i - 1]], &word = sheet_.words[words[i]];
+            const Span gap{before.right, word.left};
+            if (gap.Width() > kWide * std::max(before.size, word.size)) gaps_.push_back(gap);
         }
         return true;
     }

@@ -376,6 +376,28 @@ TEST(KeptPlaces, NamesThatRunTheOtherWayThanTheirLineStayInTheirCells) {
     EXPECT_EQ(tables[0].block.widths.size(), 2);
 }
 
+// The numbers of a scale may be tiny beside the text of their line.
+TEST(KeptPlaces, TextsBesideSmallNumbersStayInTheirCells) {
+    PageSheet sheet;
+    sheet.looks = {{.font = u"Arial", .size = 10}};
+    sheet.lookStarts = {{0, 0}};
+    for (const std::u16string text : {u"Golden", u"ratio", u"0,2", u"1,2", u"2,2", u"3,2"}) {
+        const auto place = static_cast<float>(sheet.words.size());
+        SheetWord& word = sheet.words.emplace_back();
+        word.left = place < 2 ? 50 + 33 * place : 100 + 30 * place;
+        word.right = word.left + (place < 2 ? 30 : 2);
+        word.y = 100;
+        word.size = place < 2 ? 10 : 1;
+        word.followsBlank = true;
+        word.start = static_cast<uint32_t>(sheet.text.size());
+        sheet.text += text;
+        word.end = static_cast<uint32_t>(sheet.text.size());
+    }
+    const std::vector<PlacedTable> tables = FindTablesOfLines(sheet, {0, 1, 2, 3, 4, 5}, {});
+    ASSERT_EQ(tables.size(), 1);
+    EXPECT_EQ(tables[0].block.widths.size(), 5);
+}
+
 // No row has both. What stands below them makes the page go out line by line.
 TEST(KeptPlaces, DebitAndCreditStayApart) {
     std::vector<Line> lines;
