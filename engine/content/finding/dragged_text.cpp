@@ -411,7 +411,7 @@ std::vector<TextStretch> TextBodies::StandingBetween(const Body& body, const Lin
     }
     std::ranges::stable_sort(cells, std::greater(), &Line::Middle);
     for (auto row = cells.begin(), end = row; row != cells.end(); row = end) {
-        end = std::find_if(row, cells.end(), [&](const Line& cell) { return !isOneRow && !cell.IsBeside(*row); });
+        end = std::find_if(row + 1, cells.end(), [&](const Line& cell) { return !isOneRow && !cell.IsBeside(*row); });
         std::stable_sort(row, end, [&](const Line& cell, const Line& next) {
             return readsLeft ? cell.box.x1 > next.box.x1 : cell.box.x0 < next.box.x0;
         });
