@@ -15,6 +15,12 @@ std::string Row(int y, const std::string& label, const std::string& paid, const 
            (received.empty() ? "" : TextUpTo(205, y, received));
 }
 
+void Drag(float x, float y, float toX, float toY) {
+    const POINT from = Reader::Point(1, x, y), to = Reader::Point(1, toX, toY);
+    BeginSelection(from.x, from.y);
+    MoveSelection(to.x, to.y);
+}
+
 }  // namespace
 
 TEST_F(CopiedTables, ColumnsAndNumbersArriveInASpreadsheetAndOtherTextStaysAsItIs) {
@@ -102,9 +108,7 @@ TEST_F(CopiedTables, NumbersThatAreReadBehindTheirRowsBelongToThem) {
 TEST_F(CopiedTables, ARowIsCopiedByItselfAlsoWhereItsLabelWasWrittenWithAllOthers) {
     Open(SamplePdf({{TextAt(50, 700, "Name") + TextAt(50, 680, "Town") + TextAt(50, 640, "Born") +
                      TextAt(200, 700, "Brandt") + TextAt(200, 680, "Kiel") + TextAt(200, 640, "1988")}}));
-    const POINT from = Reader::Point(1, 48, 683), to = Reader::Point(1, 250, 683);
-    BeginSelection(from.x, from.y);
-    MoveSelection(to.x, to.y);
+    Drag(48, 683, 250, 683);
     CopySelection();
     EXPECT_EQ(base::EncodeUtf8(ClipboardText()), "Town\tKiel");
 }
@@ -112,9 +116,7 @@ TEST_F(CopiedTables, ARowIsCopiedByItselfAlsoWhereItsLabelWasWrittenWithAllOther
 TEST_F(CopiedTables, RowsArriveAsRowsAlsoWhereTheirFirstCellsWereWrittenLast) {
     Open(SamplePdf({{TextAt(200, 700, "2 ") + TextAt(200, 680, "12 ") + TextAt(200, 660, "5 ") +
                      TextAt(50, 700, "Tea ") + TextAt(50, 680, "Cups ") + TextAt(50, 660, "Pots ")}}));
-    const POINT from = Reader::Point(1, 48, 703), to = Reader::Point(1, 215, 683);
-    BeginSelection(from.x, from.y);
-    MoveSelection(to.x, to.y);
+    Drag(48, 703, 215, 683);
     EXPECT_EQ(base::EncodeUtf8(ExtractSelection()), "Tea\t2\r\nCups\t12");
 }
 
