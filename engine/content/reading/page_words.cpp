@@ -42,6 +42,7 @@ bool StandsBefore(const TextRun& run, const TextRun& other) {
 // Where the word that begins at a unit ends: at a blank, on another line, at a leader, or at a raised mark.
 size_t EndOfWord(const PageText& page, const TextFlow& flow, size_t from, const TextObjects* objects) {
     constexpr size_t kLeastLeader = 4;
+    constexpr char16_t kNegation = 0x0338;  // the stroke of "≠", which may begin a hair further left than its sign
     const TextRun& first = page.Run(flow.places[from].run);
     const size_t dots = EndOfDots(flow.text, from);
     if (dots - from >= kLeastLeader) return dots;
@@ -55,7 +56,7 @@ size_t EndOfWord(const PageText& page, const TextFlow& flow, size_t from, const 
             const TextRun &run = page.Run(next), &previous = page.Run(last);
             if (!ShareBaseline(first, run) || IsRaised(previous, run) || run.hang != previous.hang) break;
             if (objects && objects->CellOf(next) != objects->CellOf(last)) break;
-            if (!page.hasRightToLeft && StandsBefore(run, previous)) break;
+            if (!page.hasRightToLeft && flow.text[end] != kNegation && StandsBefore(run, previous)) break;
             if (passed && !StandsBefore(run, *passed)) break;
             last = next;
         }

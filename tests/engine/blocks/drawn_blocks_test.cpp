@@ -31,7 +31,8 @@ OpenedPdf Opened(const std::string& content, const std::string& entries = {}, co
                                "<</Type/Page/Parent 2 0 R/MediaBox[0 0 500 700]/Contents 5 0 R/Resources<</ExtGState<<"
                                "/Sheer<</ca .5>>/Thick<</LW 12>>>>/Font<</F 4 0 R>>>>" +
                                    entries + ">>",
-                               "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[35/radical]>>>>",
+                               "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[1/negationslash "
+                               "35/radical]>>>>",
                                PdfStreamText(content),
                                PdfStreamText(look, "/Subtype/Form/BBox[0 0 80 40]/Resources<</Font<</F 4 0 R>>>>")}));
 }
@@ -1130,13 +1131,15 @@ TEST(DrawnBlocks, LinesAndSignsOfATextAreNoFormula) {
         const char* what;
         std::string content;
         std::u16string words;
-    } cases[] = {{"an address over two lines",
-                  Text(72, 600, "<web.org/a_long_one/20") + Text(72, 588, "10.pdf>") + "72 598.9 132 0.5 re f\n",
-                  u"<web.org/a_long_one/20 10.pdf>"},
-                 {"digits with a line below them",
-                  Text(72, 600, ">10 20") + "72 598.9 36 0.5 re f\n" + Text(72, 588, "30 40"), u">10 20 30 40"},
-                 {"ticks", Text(72, 600, "A") + Text(102, 600, "#") + Text(72, 585, "B") + Text(102, 585, "="),
-                  u"A \u221A B ="}};
+    } cases[] = {
+        {"an address over two lines",
+         Text(72, 600, "<web.org/a_long_one/20") + Text(72, 588, "10.pdf>") + "72 598.9 132 0.5 re f\n",
+         u"<web.org/a_long_one/20 10.pdf>"},
+        {"digits with a line below them", Text(72, 600, ">10 20") + "72 598.9 36 0.5 re f\n" + Text(72, 588, "30 40"),
+         u">10 20 30 40"},
+        {"ticks", Text(72, 600, "A") + Text(102, 600, "#") + Text(72, 585, "B") + Text(102, 585, "="), u"A \u221A B ="},
+        {"a struck sign", Text(72, 600, "x") + "1 Tz " + Text(83.5, 600, "\\001") + "100 Tz " + Text(84, 600, "="),
+         u"x =\u0338"}};
     for (const auto& c : cases) {
         const Sheet sheet = SheetOf(Opened(c.content));
         EXPECT_EQ(WordsOf(sheet), c.words) << c.what;
