@@ -70,6 +70,7 @@ class InkReader : DraftReader {
         shapes.insert(shapes.end(), drawings.begin(), drawings.end());
         plots_ = FindPlots(sheet_, Placed(ink_.dots), sideways);
         shapes.insert(shapes.end(), plots_.begin(), plots_.end());
+        AddTurnedLines(sideways, shapes);
         formulaWords_ = ReadFormulas(draft_, fractions_, shapes);
         drawn.formulas = formulaWords_.braced;
         // Formulas among Hebrew and Arabic are shown as they are drawn.
@@ -89,6 +90,16 @@ class InkReader : DraftReader {
             for (SheetPicture& picture : sheet_.pictures) {
                 if (picture.mark < 0 && picture.box.Contains(middle)) picture.mark = mark;
             }
+        }
+    }
+
+    // A line that runs up or down is one picture, such as an archive's stamp. Its words aren't photos in a column.
+    static void AddTurnedLines(const std::vector<Rect>& words, std::vector<Rect>& shapes) {
+        for (size_t i = 1; i < words.size(); ++i) {
+            const Rect both = words[i - 1].United(words[i]);
+            if (AreAtOnePlace(words[i - 1].x0, words[i].x0) && AreAtOnePlace(words[i - 1].x1, words[i].x1) &&
+                both.Height() < words[i - 1].Height() + words[i].Height() + both.Width())
+                shapes.push_back(both);
         }
     }
 

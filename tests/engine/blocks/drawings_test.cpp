@@ -409,6 +409,10 @@ TEST(Blocks, PhotosAndTheTextsBesideThemAreATable) {
     }
     EXPECT_EQ(Described({Image(72, 600, 60, 50) + Image(72, 520, 60, 50) + ShownLines(around)}).find('|'),
               std::string::npos);
+
+    // So does text beside the words of an archive's stamp, which run up the margin.
+    const std::string stamp = "BT /F 16 Tf 0 1 -1 0 40 400 Tm (archive:2101.04321 [physics] January) Tj ET\n";
+    EXPECT_EQ(Described({stamp + ShownLines(TextFrom(680, 24))}).find('|'), std::string::npos);
 }
 
 TEST(Blocks, SlidesKeepTheirLookAndTheirLightTextCanBeRead) {
