@@ -5,25 +5,22 @@
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/content/reading/characters.h"
 #include "platform/base/text.h"
+#include "platform/base/text_direction.h"
 
 namespace tavro {
 
 uint64_t SumOfLetters(std::u16string_view text) {
-    constexpr char16_t kLastUsual = 0x2000;
+    constexpr char32_t kLastUsual = 0x2000, kLastUnit = 0xFFFF;
     uint64_t sum = 0;
-    for (size_t i = 0; i < text.size(); ++i) {
-        char16_t unit = text[i];
-        const bool isHalf = (unit & 0xF800) == 0xD800;
-        if (!isHalf && !base::IsLetterOrDigit(unit)) continue;
-        if (unit > kLastUsual) {
-            size_t next = i;
-            // Formulas have plain letters in their places.
-            if (const auto plain = ReadLetterOfMathematics(base::NextCodePoint(text, next))) {
-                unit = plain->letter;
-                i = next - 1;
-            }
+    for (size_t i = 0; i < text.size();) {
+        char32_t letter = base::NextCodePoint(text, i);
+        // Formulas have plain letters in their places, and write marks and accents in their own way.
+        if (letter > kLastUsual) {
+            if (const auto plain = ReadLetterOfMathematics(letter)) letter = plain->letter;
         }
-        uint64_t mixed = (unit + 1) * 0x9E3779B97F4A7C15;
+        const auto unit = static_cast<char16_t>(letter);
+        if (letter <= kLastUnit && (!base::IsLetterOrDigit(unit) || base::IsMark(unit))) continue;
+        uint64_t mixed = (letter + 1) * 0x9E3779B97F4A7C15;
         mixed = (mixed ^ (mixed >> 29)) * 0xBF58476D1CE4E5B9;
         sum += mixed ^ (mixed >> 32);
     }

@@ -58,6 +58,7 @@ TEST(WordLedger, CountsWhatPicturesShow) {
 TEST(WordLedger, KnowsTheLettersOfMathematics) {
     EXPECT_EQ(SumOfLetters(u"\U0001D465 = \u210E + \U0001D7D0"), SumOfLetters(u"x h 2"));
     EXPECT_NE(SumOfLetters(u"\U0001D465"), SumOfLetters(u"y"));
+    EXPECT_EQ(SumOfLetters(u"\U0001D6FB \u2211\uFE01 x =\u0338 2"), SumOfLetters(u"x 2"));  // signs and their marks
 }
 
 // A text that goes on may have its words on either page.
