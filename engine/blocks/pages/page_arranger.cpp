@@ -78,6 +78,9 @@ class PageArranger {
             }
         }
         misplaced = FindMisplaced(sheet_, bands);
+        // Plainer than by line is only the whole page, with running text read across its columns.
+        if (std::ranges::any_of(found, [&](const PageBand& band) { return HasRunningColumns(band); }))
+            misplaced.Remove(byLine_);
         if (!misplaced.IsEmpty()) return {};
         HangAcross(sheet_, measures_, bands);
         AddDrawings(bands);
@@ -125,21 +128,24 @@ class PageArranger {
         return areEntries(lines) && areEntries(others) && std::ranges::count_if(others, isBetween) > 1;
     }
 
-    // Whether a column has a text of several lines.
+    // Whether a column has lines that go on in the next one. Notes beside a form have, too, but are shorter.
     bool HasRunningText(const ColumnPart& part) const {
-        constexpr size_t kLeastLines = 4, kFewWords = 3;
-        std::vector<SheetLine> lines = LinesOfWords(sheet_, part.words);
-        std::erase_if(lines, [](const SheetLine& line) { return !line.tabs.empty(); });
-        double widest = 0;
-        for (const SheetLine& line : lines) widest = std::max(widest, line.Width());
-        size_t goOn = 1;
-        for (size_t i = 1; i < lines.size() && goOn < kLeastLines; ++i) {
-            const bool goesOn = lines[i - 1].words.size() > kFewWords &&
-                                lines[i].y - lines[i - 1].y < kToNextLine * lines[i].size &&
-                                GoesOnBelow(sheet_, lines[i - 1].words, lines[i].words, widest);
-            goOn = goesOn ? goOn + 1 : 1;
+        constexpr size_t kLeastWords = 40, kLeastLines = 3, kFewWords = 3;
+        if (part.words.size() < kLeastWords) return false;
+        const std::vector<SheetLine> lines = LinesOfWords(sheet_, part.words);
+        const double widest = std::ranges::max(lines, {}, &SheetLine::Width).Width();
+        size_t goOn = 0;
+        for (size_t i = 1; i < lines.size(); ++i) {
+            const SheetLine &above = lines[i - 1], &line = lines[i];
+            goOn += above.words.size() > kFewWords * (above.tabs.size() + 1) &&
+                    line.y - above.y < kToNextLine * line.size && GoesOnBelow(sheet_, above.words, line.words, widest);
         }
-        return goOn == kLeastLines;
+        return goOn >= kLeastLines;
+    }
+
+    bool HasRunningColumns(const PageBand& band) const {
+        return band.columns.size() > 1 &&
+               std::ranges::all_of(band.columns, [&](const ColumnPart& part) { return HasRunningText(part); });
     }
 
     // Numbers come to the texts that they belong to. Running text stays in its column.

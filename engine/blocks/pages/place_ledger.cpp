@@ -296,6 +296,14 @@ void PartsByLine::Add(const PartsByLine& other) {
     columns.insert(other.columns.begin(), other.columns.end());
 }
 
+void PartsByLine::Remove(const PartsByLine& other) {
+    isPage = isPage && !other.isPage;
+    std::erase_if(bands, [&](size_t band) { return other.bands.contains(band); });
+    std::erase_if(columns, [&](const std::pair<size_t, size_t>& column) {
+        return other.bands.contains(column.first) || other.columns.contains(column);
+    });
+}
+
 PartsByLine FindMisplaced(const PageSheet& sheet, const std::vector<FlowBand>& bands) {
     return PlaceLedger(sheet, bands).FindFaults();
 }

@@ -17,6 +17,7 @@ struct PartsByLine {
 
     bool IsEmpty() const { return !isPage && bands.empty() && columns.empty(); }
     void Add(const PartsByLine& other);
+    void Remove(const PartsByLine& other);
 };
 
 // Proves that what stood together on a page stands together in its blocks. That columns, tables and rows are guessed

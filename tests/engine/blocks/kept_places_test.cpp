@@ -69,6 +69,28 @@ TEST(KeptPlaces, RunningTextBesideAListOfPricesStaysInItsColumn) {
     EXPECT_TRUE(described.starts_with("2 columns:\n" + column + "\n|Tea|18.50|\n|Tea|19.50|\n")) << described;
 }
 
+// Its labels have no place in any order. What stands below them are short paragraphs with formulas.
+TEST(KeptPlaces, ADiagramInAColumnLeavesTheOtherOneItsText) {
+    const std::string text[] = {"the lamps of the old harbour are", "lit at night when boats come home",
+                                "and nobody needs them in daytime."};
+    const char* const labels[] = {"Harbour", "Old bridge", "12", "Basin", "North gate 7", "Tower", "40 m", "Depot"};
+    std::vector<Line> lines;
+    std::string column;
+    for (size_t i = 0; i < 8; ++i) lines.push_back({i % 2 ? 150.0 : 40.0, 640 - 7 * static_cast<double>(i), labels[i]});
+    for (int i = 0; i < 30; ++i) {
+        const double y = 580 - 12 * i;
+        if (i % 5 < 3) lines.push_back({40, y, text[i % 5]});
+        if (i % 5 == 3) lines.insert(lines.end(), {{100, y - 6, "v = " + std::to_string(i)}, {220, y - 6, "\\(1\\)"}});
+    }
+    for (int i = 0; i < 30; ++i) {
+        lines.push_back({270, 640.0 - 12 * i, text[i % 3]});
+        column += (i > 0 ? " " : "") + text[i % 3];
+    }
+    const std::string described = Described({ShownLines(lines)});
+    EXPECT_TRUE(described.starts_with("2 columns:\nHarbour\n") && described.ends_with('\n' + column + '\n'))
+        << described;
+}
+
 // Nothing but the order in which they are written tells them from rows.
 TEST(KeptPlaces, VersesStayInTheirColumn) {
     const std::string verse[] = {"The lamps are lit", "It is winter now", "The boats are home",
