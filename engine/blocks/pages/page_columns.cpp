@@ -328,6 +328,7 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap) {
     const auto judge = [&](const Strip* next, double above) {
         // A heading of the text that runs below both
         constexpr double kLarger = 1.1;
+        constexpr size_t kLeastRows = 8;
         if (next && next->IsText() && last && last->size > kLarger * next->size && last->box.y0 > aboveLast)
             bottom = aboveLast;
         const bool areTables = gap && std::max(left.top, right.top) <= gap->y0 && bottom >= gap->y1;
@@ -341,6 +342,9 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap) {
             (weight > best.weight && AreVerses(left, right, drawn)) ||
             (weight > best.weight && IsTextBesideColumn(left, right, drawn)) ||
             (isKnown && !areRows && (left.IsText() || left.IsColumn()) && (right.IsText() || right.IsColumn())) ||
+            // A column may be full of formulas.
+            (isKnown && (left.IsText() || right.IsText()) &&
+             std::min(left.rows.size(), right.rows.size()) >= kLeastRows) ||
             (isKnown && left.IsRest() && right.IsRest());
         const bool isFound = areTexts || (weight > best.weight && areShort);
         // The last line of what stands above both may be short.
@@ -491,6 +495,7 @@ class BandFinder {
         first.words.insert(first.words.end(), title.words.begin(), title.words.end());
         first.obstacles.insert(first.obstacles.end(), title.obstacles.begin(), title.obstacles.end());
         std::ranges::sort(first.words);
+        first.sides.left = std::min(first.sides.left, title.sides.left);
         return std::move(bands[1]);
     }
 

@@ -91,6 +91,17 @@ TEST(Blocks, ColumnsOfOtherPagesTellThatShortLinesAreColumnsToo) {
                        "Eolk by train\nDolk by train\nColk by train\n"
                        "Bolk by train\nAolk by train\n"),
               "");
+    // Formulas stand anywhere in their column.
+    std::vector<Line> formulas;
+    for (const Line& line : text) {
+        if (line.x == 40) formulas.push_back(line);
+    }
+    formulas.back().text = "of letters.";
+    for (int i = 0; i < 9; ++i)
+        formulas.push_back({270.0 + 17 * (i * 5 % 9), 620.0 - 15 * i, i % 2 ? "a = 1" : "b + c"});
+    EXPECT_EQ(endsWith({page, page, ShownLines(formulas)},
+                       "of letters.\nb + c\na = 1\nb + c\na = 1\nb + c\na = 1\nb + c\na = 1\nb + c\n"),
+              "");
     // The last lines of a text share their page between the columns.
     EXPECT_EQ(endsWith({page, page,
                         ShownLines({{40, 620, "and those of an old harbour,"}, {260, 620, "which are lit at night."}})},
