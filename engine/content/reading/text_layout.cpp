@@ -276,6 +276,15 @@ class FlowBuilder {
         }
     }
 
+    // LaTeX makes Chinese bold by showing each letter three times, the last one together with the next letter.
+    void RemoveRepeatedIdeographs() {
+        const auto repeated = std::ranges::unique(line_, [](const LinePiece& one, const LinePiece& other) {
+            return one.first == other.first && one.count == 1 && other.count == 1 && IsIdeographic(one.first) &&
+                   std::abs(other.start - one.start) < kRepeatTolerance * one.em;
+        });
+        line_.erase(repeated.begin(), repeated.end());
+    }
+
     void EndLine() {
         const auto readsLeft = [](const LinePiece& piece) { return IsRightToLeft(piece.first); };
         const auto isLetter = [](const LinePiece& piece) { return base::IsLetter(piece.first); };
@@ -283,6 +292,7 @@ class FlowBuilder {
         const bool hasRightToLeft =
             page_.hasRightToLeft && (std::ranges::any_of(line_, readsLeft) ||
                                      (readsLeft_.value_or(false) && std::ranges::none_of(line_, isLetter)));
+        RemoveRepeatedIdeographs();
         CombineAccents(line_);
         if (hasRightToLeft) {
             SortByPlace(line_);

@@ -277,14 +277,22 @@ TEST(PageText, LettersOfType3FontsRiseAsTheyAreSeen) {
     }
 }
 
-TEST(PageText, ReadsColumnsThatAreSetCharacterByCharacter) {
-    const TextPage page("/Fm Do",
-                        {PdfStreamText("BT /J 10 Tf 100 700 Td (a) Tj 0 -10 Td (b) Tj -15 10 Td (c) Tj ET",
-                                       "/Subtype/Form/Resources<</Font<</J 10 0 R>>>>"),
-                         "<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 11 0 R>>",
-                         PdfStreamText("1 beginbfrange <61> <63> <4E00> endbfrange")},
-                        "/XObject<</Fm 9 0 R>>");
-    EXPECT_EQ(page.Flow(), "一丁\n丂");
+TEST(PageText, ReadsLettersThatAreSetOneByOne) {
+    const struct {
+        const char *content, *text;
+    } cases[] = {
+        {"(a) Tj 0 -10 Td (b) Tj -15 10 Td (c) Tj", "一丁\n丂"},   // downwards
+        {"[(a) 580 (a) 580 (ab) 580 (b) 580 (bb)] TJ", "一丁丁"},  // each shown three times, to make it bold
+    };
+    for (const auto& [content, text] : cases) {
+        const TextPage page("/Fm Do",
+                            {PdfStreamText("BT /J 10 Tf 100 700 Td " + std::string(content) + " ET",
+                                           "/Subtype/Form/Resources<</Font<</J 10 0 R>>>>"),
+                             "<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 11 0 R>>",
+                             PdfStreamText("2 beginbfrange <61> <63> <4E00> <7E> <7E> <20D7> endbfrange")},
+                            "/XObject<</Fm 9 0 R>>");
+        EXPECT_EQ(page.Flow(), text) << content;
+    }
 }
 
 TEST(PageText, ALetterReachesOverAllItsGlyphs) {
