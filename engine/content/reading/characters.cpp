@@ -49,6 +49,8 @@ void AppendPlain(std::u16string& text, char16_t unit) {
 }
 
 char16_t CombiningAccent(char16_t unit) {
+    constexpr char16_t kVector = 0x20D7;  // TeX draws it as it does accents
+    if (unit == kVector) return unit;
     if (unit > 0x2DD || (unit < 0xA8 && unit != u'^' && unit != u'`' && unit != u'~')) return 0;
     const auto found = std::ranges::find(kAccents, unit, [](const auto& row) { return row.first; });
     return found == std::end(kAccents) ? u'\0' : found->second;

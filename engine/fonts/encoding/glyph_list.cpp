@@ -673,6 +673,20 @@ zerowidthjoiner FEFF zerowidthnonjoiner 200C zerowidthspace 200B zhbopomofo 3113
 zhecyrillic 436 zhedescendercyrillic 497 zhedieresiscyrillic 4DD zihiragana 3058 zikatakana 30B8 zinorhebrew 5AE
 zlinebelow 1E95 zmonospace FF5A zohiragana 305E zokatakana 30BE zparen 24B5 zretroflexhook 290 zstroke 1B6
 zuhiragana 305A zukatakana 30BA
+Ifractur 2111 Rfractur 211C arrowbothv 2195 arrowdblbothv 21D5 arrowleftbothalf 21BD arrowlefttophalf 21BC
+arrownortheast 2197 arrownorthwest 2196 arrowrightbothalf 21C1 arrowrighttophalf 21C0 arrowsoutheast 2198
+arrowsouthwest 2199 bardbl 2016 check 2713 circledivide 2298 circleminus 2296 defines 225C diamondmath 22C4
+diamondsolid 29EB dotplus 2214 epsilon1 3F5 equivasymptotic 224D flat 266D follows 227B followsequal 2AB0
+followsorcurly 227D forces 22A9 greaterdblequal 2267 greaterorapproxeql 2A86 greaterorequalslant 2A7E
+greaterorsimilar 2273 harpoonleftright 21CC harpoonrightleft 21CB harpoonupright 21BE integerdivide 2216
+intersectionsq 2293 lessdblequal 2266 lessorapproxeql 2A85 lessorequalslant 2A7D lessorsimilar 2272 lscript 2113
+mapsto 7C multimap 22B8 natural 266E notbar 2224 notexistential 2204 notlessequal 2270 notsubseteql 2288
+notsuperseteql 2289 notturnstile 22AC pi1 3D6 planckover2pi 210F planckover2pi1 210F precedesequal 2AAF
+precedesorcurly 227C prime 2032 rho1 3F1 satisfies 22A8 sharp 266F slurabove 2322 slurbelow 2323 sphericalangle 2222
+square 25A1 squaresolid 25A0 squiggleright 21DD star 22C6 subsetnoteql 228A subsetsqequal 2291 supersetnoteql 228B
+supersetsqequal 2292 triangle 25B3 triangledownsld 25BC triangleinv 25BD triangleleft 25C1 triangleleftsld 25C0
+triangleright 25B7 trianglerightsld 25B6 trianglesolid 25B2 turnstileleft 22A2 turnstileright 22A3 vector 20D7
+wreathproduct 2240
 )";
 
 }  // namespace tavro

@@ -19,6 +19,8 @@ TEST(GlyphNames, StandForCharacters) {
         {"ffi", 0xFB03, u"\uFB03"},
         {"alpha", 0x3B1, u"\u03B1"},
         {"dotlessj", 0x237, u"\u0237"},
+        {"lessorequalslant", 0x2A7D, u"\u2A7D"},
+        {"harpoonleftright", 0x21CC, u"\u21CC"},
         {"Aring.alt1", 0xC5, u"\u00C5"},
         {"uni00E9.sc", 0xE9, u"\u00E9"},
         {"u1F600", 0x1F600, u"\U0001F600"},
