@@ -20,8 +20,8 @@ enum DescriptorFlag : int64_t {
 };
 
 constexpr double kBoldWeight = 600;
-// Heights beyond these are damage or another unit.
-constexpr double kLargestHeight = 2, kUsualAscent = 0.95, kUsualDescent = -0.35;
+// Heights beyond these are damage, another unit, or those of the font's largest sign.
+constexpr double kLargestAscent = 1.6, kLargestDescent = -2, kUsualAscent = 0.95, kUsualDescent = -0.35;
 
 // What the standard fonts' own metrics say; files leave it out for them, or tell those of another font.
 struct StandardHeights {
@@ -117,8 +117,9 @@ void FontDescription::ReadHeights(const ObjectSource& source, const IPtr<IPdfDic
                                   const IPtr<IPdfDict>& descriptor) {
     ascent = source.RealKey(descriptor, "Ascent", 0) / 1000;
     descent = -std::abs(source.RealKey(descriptor, "Descent", 0) / 1000);
-    if (!(ascent > 0 && ascent < kLargestHeight)) ascent = kUsualAscent;
-    if (!(descent < 0 && descent > -kLargestHeight)) descent = kUsualDescent;
+    if (ascent > kLargestAscent) ascent = descent = 0;
+    if (!(ascent > 0)) ascent = kUsualAscent;
+    if (!(descent < 0 && descent > kLargestDescent)) descent = kUsualDescent;
     if (program || source.NameKey(font, "Subtype").starts_with("CID") || !IsStandardFamily(baseName)) return;
     const StandardFace face = ClassifyStandardFont(baseName);
     for (const StandardHeights& row : kStandardHeights) {

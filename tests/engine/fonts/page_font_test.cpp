@@ -226,6 +226,23 @@ TEST(PageFont, SubstitutesByNameAndDescriptor) {
     }
 }
 
+TEST(PageFont, HeightsAreThoseOfLetters) {
+    const struct {
+        const char* descriptor;
+        double ascent, descent;
+    } rows[] = {
+        {"/Ascent 1160/Descent -288", 1.16, -0.288},
+        {"/Ascent 1809/Descent -1049", 0.95, -0.35},  // of the largest sign
+        {"/Ascent 750/Descent -2960", 0.75, -0.35},
+        {"", 0.95, -0.35},
+    };
+    for (const auto& row : rows) {
+        const auto font = Load("<</Subtype/Type1/BaseFont/Unknown/FontDescriptor<<"s + row.descriptor + ">>>>");
+        EXPECT_NEAR(font->Ascent(), row.ascent, 1e-6) << row.descriptor;
+        EXPECT_NEAR(font->Descent(), row.descent, 1e-6) << row.descriptor;
+    }
+}
+
 TEST(PageFont, LettersTellWhatAFontLooksLike) {
     const struct {
         const char* name;
