@@ -83,13 +83,27 @@ void SetPageStart(DocumentBlock& block, const ColumnStart& start, double usual) 
 // break is needed, and after a line more it would leave a column empty.
 constexpr size_t kLeastLines = 3;
 
+// By how much the text may have grown since a column last began with a break: word processors divide it into other
+// lines. The next break needs as much room in front of it. A single page holds, and columns of unlike widths take
+// nothing from each other.
+struct Growth {
+    double share = 0, height = 0;
+
+    void SetShare(const DocumentBlocks& document, const DocumentSection& section) {
+        constexpr double kShare = 0.08;
+        share = document.pages.size() > 1 && section.widths.empty() ? kShare : 0;
+    }
+};
+
 // Puts column breaks into a text that goes on in the next column.
-void BreakColumns(ParagraphBlock& text, const std::vector<PageRoom>& pages) {
-    for (size_t i = 1; i < text.parts.size(); ++i) {
+void BreakColumns(ParagraphBlock& text, const std::vector<PageRoom>& pages, Growth& growth) {
+    const double lines = static_cast<double>(kLeastLines) * text.pitch + kHair;
+    for (size_t i = 0; i < text.parts.size(); ++i) {
         const BlockPart& part = text.parts[i];
-        if (part.above == 0 ||
-            pages[part.page].bottom - part.above < static_cast<double>(kLeastLines) * text.pitch + kHair)
-            continue;
+        const double grown = growth.height;
+        growth.height += growth.share * part.box.Height();
+        if (i == 0 || part.above == 0 || pages[part.page].bottom - part.above < std::max(lines, grown)) continue;
+        growth.height -= grown;
         size_t letters = 0;
         for (BlockPiece& piece : text.pieces) {
             size_t place = 0;
@@ -102,35 +116,45 @@ void BreakColumns(ParagraphBlock& text, const std::vector<PageRoom>& pages) {
     }
 }
 
+// A block that has come to the top of a column on the same page.
+void SetColumnStart(DocumentBlock& block, bool endsOnPage, double usual, const PageRoom& page, Growth& growth) {
+    BlockBase& base = BaseOf(block);
+    const auto* text = std::get_if<ParagraphBlock>(&block);
+    const double more = text && text->parts[0].lines > kLeastLines ? text->pitch : 0;
+    const double needed = std::max(usual + base.columnStart->needed + more + kHair, growth.height);
+    base.startsColumn = endsOnPage || page.bottom - base.parts[0].above > needed;
+    if (base.startsColumn) growth.height = 0;
+    if (base.before == 0) base.before = usual;
+}
+
 }  // namespace
 
 void SetColumnStarts(DocumentBlocks& document) {
     const UsualRooms rooms(document);
+    Growth growth;
     for (size_t k = 0; k < document.sections.size(); ++k) {
         std::vector<DocumentBlock>& blocks = document.sections[k].blocks;
+        growth.SetShare(document, document.sections[k]);
         const auto isFigure = [&](size_t i) {
             return i < blocks.size() && !std::holds_alternative<ParagraphBlock>(blocks[i]);
         };
+        // Those that end with the section would become equally long.
+        const bool endsOnPage = k + 1 < document.sections.size() && !document.sections[k + 1].startsPage;
         for (size_t i = 0; i < blocks.size(); ++i) {
             BlockBase& base = BaseOf(blocks[i]);
-            if (auto* text = std::get_if<ParagraphBlock>(&blocks[i])) BreakColumns(*text, document.pages);
-            if (!base.columnStart) continue;
-            const ColumnStart& start = *base.columnStart;
-            if (i > 0) BaseOf(blocks[i - 1]).endsPage = true;
-            const double usual = rooms.Above(blocks[i]);
-            if (start.isOnSamePage) {
-                // Those that end with the section would become equally long.
-                const bool endsOnPage = k + 1 < document.sections.size() && !document.sections[k + 1].startsPage;
-                const auto* text = std::get_if<ParagraphBlock>(&blocks[i]);
-                const double more = text && text->parts[0].lines > kLeastLines ? text->pitch : 0;
-                const double room = document.pages[base.parts[0].page].bottom - base.parts[0].above;
-                base.startsColumn = endsOnPage || room > usual + start.needed + more + kHair;
-                if (base.before == 0) base.before = usual;
-            } else {
-                SetPageStart(blocks[i], start, usual);
+            if (base.startsPage || (i == 0 && document.sections[k].startsPage)) growth.height = 0;
+            if (base.columnStart) {
+                if (i > 0) BaseOf(blocks[i - 1]).endsPage = true;
+                const double usual = rooms.Above(blocks[i]);
+                if (base.columnStart->isOnSamePage) {
+                    SetColumnStart(blocks[i], endsOnPage, usual, document.pages[base.parts[0].page], growth);
+                } else {
+                    SetPageStart(blocks[i], *base.columnStart, usual);
+                }
+                // With what is written above it
+                if (isFigure(i) || isFigure(i + 1)) base.before = std::max(base.before, document.body.size);
             }
-            // With what is written above it
-            if (isFigure(i) || isFigure(i + 1)) base.before = std::max(base.before, document.body.size);
+            if (auto* text = std::get_if<ParagraphBlock>(&blocks[i])) BreakColumns(*text, document.pages, growth);
         }
         AddEmptyLines(document.sections[k]);
     }

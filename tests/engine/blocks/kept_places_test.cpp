@@ -696,6 +696,29 @@ TEST(KeptPlaces, AColumnThatEndedEarlyDoesSoAgain) {
     EXPECT_EQ(countBreaks(), 0u);
 }
 
+// In another font the text before it may need more lines, and would push the break into the next column.
+TEST(KeptPlaces, AColumnBreakHasRoomForTheTextToGrow) {
+    const auto page = [](int missing) {
+        std::vector<Line> lines;
+        for (const double x : {72.0, 300.0}) {
+            for (int i = 0; i < (x > 72 ? 45 : 45 - missing); ++i)
+                lines.push_back({x, 640.0 - 12 * i, "the lamps of the old harbour are"});
+        }
+        return ShownLines(lines);
+    };
+    const struct {
+        std::vector<std::string> pages;
+        ptrdiff_t breaks;
+    } cases[] = {{{page(4)}, 1}, {{page(0), page(4)}, 0}, {{page(0), page(15)}, 1}};
+    for (const auto& [pages, breaks] : cases) {
+        ptrdiff_t found = 0;
+        const DocumentBlocks document = BlocksOf(pages);
+        for (const BlockPiece& piece : std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0)).pieces)
+            found += std::ranges::count(piece.text, u'\v');
+        EXPECT_EQ(found, breaks) << pages.size();
+    }
+}
+
 // As browsers draw borders: with black inside, the text on it couldn't be read.
 TEST(KeptPlaces, AFilledRingIsAFrame) {
     const std::string text = ShownLines({{84, 640, "Reply slip"}, {84, 620, "Name of the child"}});
