@@ -7,6 +7,7 @@
 
 #include "engine/fonts/encoding/glyph_encodings.h"
 #include "engine/fonts/encoding/glyph_names.h"
+#include "engine/fonts/system/standard_fonts.h"
 #include "platform/base/numbers.h"
 #include "platform/base/system_fonts.h"
 #include "platform/base/text.h"
@@ -94,6 +95,7 @@ FontFamilyLook FamilyOfFont(const PageFont& font) {
                    lower.find("semibold") != std::string::npos || lower.find("demi") != std::string::npos;
     look.isItalic |= lower.ends_with("ital") || lower.ends_with("obli");
     const auto found = [&](std::string_view family) {
+        if (family == kSans && ContainsIgnoreCase(lower, {"condensed", "narrow"})) family = "Arial Narrow";
         look.family = base::DecodeUtf8(family);
         return look;
     };

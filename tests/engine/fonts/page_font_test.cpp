@@ -7,6 +7,7 @@
 #include "engine/cos/lexer.h"
 #include "engine/cos/object_parser.h"
 #include "engine/data/builtin_fonts.h"
+#include "engine/fonts/font_family.h"
 #include "engine/fonts/font_program.h"
 #include "engine/fonts/letter_shapes.h"
 #include "engine/fonts/sfnt/sfnt_font.h"
@@ -268,6 +269,14 @@ TEST(PageFont, LettersTellWhatAFontLooksLike) {
     EXPECT_NEAR(ScaleToMatch(*times, *arial, u'k'), 0.87, 0.03);
     EXPECT_NEAR(ScaleToMatch(*times, *arial, u'7'), 0.95, 0.04);
     EXPECT_EQ(ScaleToMatch(*signs, *arial, u'k'), 1);
+}
+
+TEST(PageFont, FamiliesAreAsWideAsTheFont) {
+    for (const auto& [name, family] : {std::pair{"Helvetica-Bold", u"Arial"},
+                                       {"Helvetica-Condensed-Bold", u"Arial Narrow"},
+                                       {"Helvetica-Narrow", u"Arial Narrow"},
+                                       {"Times-Condensed", u"Times New Roman"}})
+        EXPECT_EQ(FamilyOfFont(*Load("<</Subtype/Type1/BaseFont/"s + name + ">>")).family, family) << name;
 }
 
 TEST(PageFont, TracesEachFontOnce) {
