@@ -243,15 +243,20 @@ class Replacement {
         return EditsFor(difference);
     }
 
+    // What comes in front of a word stands in that word's cell: the blank between them may end another one. Digits in a
+    // line that reads the other way belong to their number, and letters that another font has lent get none.
+    bool OpensWord(const Difference& difference) const {
+        const size_t before = difference.start - 1, word = difference.end;
+        if (word >= stretch_.end || !RunAt(before) || !IsLetterAt(word)) return false;
+        const bool readsLeft = flow_.places[word].readsLeft;
+        if (flow_.places[before].readsLeft != readsLeft)
+            return std::ranges::any_of(difference.text, IsRightToLeft) == readsLeft;
+        return !IsLetterAt(before) && RunAt(before)->font->face->BaseName() == RunAt(word)->font->face->BaseName();
+    }
+
     // No letter gives way: the text goes behind the one before it, or else in front of the next one.
     std::optional<RunEdit> Insertion(const Difference& difference) const {
-        // Digits do not belong to the word of the other direction beside their number.
-        const bool isLeftward = std::ranges::any_of(difference.text, IsRightToLeft);
-        const auto goesAlong = [&](size_t i) { return RunAt(i) && flow_.places[i].readsLeft == isLeftward; };
-        const bool belongsToNext = std::ranges::any_of(difference.text, base::IsLetterOrDigit) &&
-                                   difference.end < stretch_.end && !goesAlong(difference.start - 1) &&
-                                   goesAlong(difference.end);
-        const bool isBehind = RunAt(difference.start - 1) && !(belongsToNext && RunAt(difference.end));
+        const bool isBehind = RunAt(difference.start - 1) && !OpensWord(difference);
         size_t place = isBehind ? difference.start - 1 : difference.end;
         if (!RunAt(place)) return {};
         bool isToTheRight = isBehind != flow_.places[place].readsLeft;
@@ -668,11 +673,8 @@ class Replacement {
             if (IsLetterAt(place)) return place;
         }
         const size_t before = difference.start - 1, behind = difference.end;
-        // A blank between a word and a number that reads the other way is in the cell of neither.
-        const bool opensNumber = difference.start > 0 && IsLetterAt(behind) && !IsLetterAt(before) &&
-                                 behind < stretch_.end &&
-                                 flow_.places[behind].readsLeft != flow_.places[before].readsLeft;
-        const bool isBehind = RunAt(behind) && (difference.start <= stretch_.start || !RunAt(before) || opensNumber);
+        const bool isBehind =
+            RunAt(behind) && (difference.start <= stretch_.start || !RunAt(before) || OpensWord(difference));
         return isBehind || !RunAt(before) ? behind : before;
     }
 

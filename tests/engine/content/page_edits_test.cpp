@@ -146,6 +146,11 @@ TEST(TextReplacement, WhatStandsInAnotherColumnStaysThere) {
          "[(Oak      )-500(1 50.00)] TJ 0 -12 Td (Tin          9.50) Tj"},
         {"(Oak      1 250.00) Tj 0 -12 Td (Tin          9.50) Tj", "250", "8250",
          "[(Oak      )500(1 8250.00)] TJ 0 -12 Td (Tin          9.50) Tj"},
+        // What comes in front of a number isn't in the column before, whose text ends with a blank.
+        {"[(Oak ) -5000 (52 )] TJ 0 -12 Td [(Tin ) -5000 (17 )] TJ", "Oak 52", "Oak 352",
+         "[(Oak ) -5000 500(352 )] TJ 0 -12 Td [(Tin ) -5000 (17 )] TJ"},
+        {"[(Oak ) -5000 (52 )] TJ 0 -12 Td [(Tin ) -5000 (17 )] TJ", "Oak 52", "Oak -52",
+         "[(Oak ) -5000 500(-52 )] TJ 0 -12 Td [(Tin ) -5000 (17 )] TJ"},
         // Numbers of one length below their heading
         {"(Count) Tj 15 -12 Td (17) Tj 40 0 Td (a) Tj -40 -12 Td (12) Tj 40 0 Td (b) Tj", "17", "117",
          "(Count) Tj 15 -12 Td [500(117)] TJ 40 0 Td (a) Tj -40 -12 Td (12) Tj 40 0 Td (b) Tj"},
@@ -214,6 +219,12 @@ TEST(TextReplacement, DigitsGoToTheirNumberInALineThatIsReadFromTheRight) {
         std::string edited = Replaced(page, {{"אבג12הו", by}});
         EXPECT_NE(edited.find(shown), std::string::npos) << edited;
     }
+}
+
+TEST(TextReplacement, ALetterOfAnotherFontLendsItToNoWord) {
+    const TextPage page("BT /F1 10 Tf (the ) Tj /G gs (a) Tj ET", {"<</Type/Font/Subtype/Type1/BaseFont/Symbol>>"},
+                        "/ExtGState<</G<</Font[9 0 R 10]>>>>");
+    EXPECT_EQ(Replaced(page, {{"the α", "the big α"}}), "BT /F1 10 Tf (the big ) Tj /G gs (a) Tj ET");
 }
 
 TEST(TextReplacement, SlantedTextClosesItsGapsToo) {
