@@ -183,8 +183,10 @@ void EditObjectDialog(const PickedObject& picked, tavro::Point point, bool isOfF
     std::u16string text = oldText;
     double moveX = 0, moveY = 0, percent = 100, rotation = angle;
     Dialog dialog(kCaption);
+    size_t chosenEnd = 0;
     if (!oldText.empty()) {
         const auto [start, end] = WordInText(list, object, point);
+        chosenEnd = end;
         dialog.Text(u"Text", text).Width(kRoomForALine).Choose(start, end);
     }
     if (isText && tavro::pdfPSRIsTextUnseen(list.context, object.record)) {
@@ -219,8 +221,11 @@ void EditObjectDialog(const PickedObject& picked, tavro::Point point, bool isOfF
             if (isMoved) inForm.reset();
         }
         if (text == oldText) return;
-        isReplaced =
-            texts.size() > 1 ? ReplaceOneByOne(picked, texts, inForm) : ReplaceObjectText(picked, text, inForm);
+        // What is typed behind the chosen word belongs to it, and not to the next column.
+        const std::u16string rest = oldText.substr(chosenEnd);
+        const bool isBehind = chosenEnd > 0 && text.starts_with(oldText.substr(0, chosenEnd)) && text.ends_with(rest);
+        isReplaced = texts.size() > 1 ? ReplaceOneByOne(picked, texts, inForm)
+                                      : ReplaceObjectText(picked, text, inForm, isBehind ? rest.size() : 0);
     };
     const std::vector<std::u16string> texts = TextsOnTheWay(oldText, text);
     const uint64_t lastStep = LastStep();

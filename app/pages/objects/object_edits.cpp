@@ -589,12 +589,13 @@ bool MoveObjectToPage(const PickedObject& picked, int32_t page, const tavro::Mat
 }
 
 bool ReplaceObjectText(const PickedObject& text, const std::u16string& newText,
-                       const std::optional<tavro::Point>& inForm) {
+                       const std::optional<tavro::Point>& inForm, size_t rest) {
     const bool goes = std::ranges::all_of(newText, [](char16_t unit) { return unit == u' '; });
     const MarksOfObject own = goes ? MarksThatGoWith(text) : MarksOfObject();
     const auto replace = [&](Handle document, const PageObjectList& list, const PageObject& object, MovedMarks& marks) {
-        const std::optional<PsrFindResult> match = TextOf(list, object);
-        if (!match || !ReplaceMatch(document, list.context, *match, newText) ||
+        std::optional<PsrFindResult> match = TextOf(list, object);
+        if (match) match->end -= static_cast<int32_t>(rest);
+        if (!match || !ReplaceMatch(document, list.context, *match, newText.substr(0, newText.size() - rest)) ||
             !tavro::pdfPSRWriteBack(document, list.context, 0, 0)) {
             return false;
         }

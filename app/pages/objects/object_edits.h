@@ -50,9 +50,10 @@ bool TransformObjectCommand(const std::u16string& label, const PickedObject& pic
 // Takes an object to another page, with the links and marks that lie on nothing else. `way` leads from the user space
 // of its page to that of the other one. False for what can't go there.
 bool MoveObjectToPage(const PickedObject& picked, int32_t page, const tavro::Matrix& way);
-// Letters that the text's font lacks come in another one. What touches the text on its line moves along.
+// Letters that the text's font lacks come in another one. What touches the text on its line moves along. The last
+// `rest` letters stay: what comes in front of them belongs to the word before.
 bool ReplaceObjectText(const PickedObject& text, const std::u16string& newText,
-                       const std::optional<tavro::Point>& inForm = {});
+                       const std::optional<tavro::Point>& inForm = {}, size_t rest = 0);
 bool DeletePageObject(const PickedObject& picked);
 
 }  // namespace rireriredor::pages

@@ -113,6 +113,11 @@ TEST_F(Objects, ADoubleClickIsOnTheWordThatTypingReplaces) {
     Run({"command f-file-save", "page 1 click 150 703 double", "type 9", "press Apply", "page 1 click 80 703 double",
          "type You", "press Apply", "page 1 click 84 653 double", "type c", "press Apply"});
     EXPECT_EQ(Pages(), "\"You\"receive9EURc");
+    // What is typed behind the word stands there, and not in front of the next column.
+    Open(PagesPdf({{"BT /F 12 Tf 72 700 Td [(Oak )-8000(52 )] TJ ET"}}), "row.pdf");
+    Run({"command f-edit-text", "page 1 click 80 703 double", "type Oak new", "press Apply",
+         "page 1 click 108 703 double", "type old", "press Apply"});
+    EXPECT_EQ(Pages(), "Oakold52");
 }
 
 TEST_F(Objects, ACorrectedWordOfAnyScriptLooksAsInATextBox) {
