@@ -26,6 +26,15 @@ bool TakeTarget(CMapSection& section, std::u16string& text) {
     return true;
 }
 
+// Some writers tell all the blanks or hyphens that a glyph may stand for. It is one of them.
+std::u16string_view OneOfAlike(std::u16string_view text) {
+    for (const std::u16string_view alike : {u" \t\r\n\u00A0", u"-\u00AD\u2010\u2011"}) {
+        const bool differ = text.find_first_not_of(text.substr(0, 1)) != text.npos;  // "--" may be a glyph
+        if (differ && text.find_first_not_of(alike) == text.npos) return alike.substr(0, 1);
+    }
+    return text;
+}
+
 }  // namespace
 
 bool ToUnicodeMap::IsFull() const {
@@ -34,10 +43,12 @@ bool ToUnicodeMap::IsFull() const {
 
 void ToUnicodeMap::Add(uint32_t code, std::u16string_view text) {
     if (IsFull()) return;
+    text = OneOfAlike(text);
     entries_.push_back({code, static_cast<uint32_t>(texts_.size()), static_cast<uint32_t>(text.size())});
     texts_ += text;
-    // Some writers give the blank between two words as a tab.
-    std::replace(texts_.end() - static_cast<ptrdiff_t>(text.size()), texts_.end(), u'\t', u' ');
+    // Some give the blank between two words as a tab, and the one that ends a paragraph as a line feed.
+    const auto isBlank = [](char16_t unit) { return unit == u'\t' || unit == u'\n'; };
+    std::replace_if(texts_.end() - static_cast<ptrdiff_t>(text.size()), texts_.end(), isBlank, u' ');
 }
 
 void ToUnicodeMap::AddRange(uint32_t low, uint32_t high, std::u16string text) {

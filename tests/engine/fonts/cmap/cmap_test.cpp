@@ -148,6 +148,9 @@ TEST(ToUnicode, ReadsWhatDocumentsCarry) {
         {"beginbfrange <12> <10> <0041> <00000> <FFFFF> <0041> endbfrange", {u"", u"", u"", u""}},
         {"beginbfchar <10> <0041> junk <11> <0042> endbfchar beginbfchar <12> <0043>", {u"A", u"", u"C", u""}},
         {"beginbfrange <10> <11> [<0009> <00610009>] endbfrange", {u" ", u"a ", u"", u""}},  // blanks as tabs
+        // A line feed as a blank, and all that a glyph may stand for
+        {"beginbfrange <10> <13> [<000A> <0009000D002000A0> <002D00AD2010> <002D002D>] endbfrange",
+         {u" ", u" ", u"-", u"--"}},
     };
     for (const auto& row : rows) {
         const ToUnicodeMap map = ParseToUnicodeText(row.text);
