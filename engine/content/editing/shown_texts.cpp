@@ -118,11 +118,13 @@ class TextFinder {
             }
             found_.texts[static_cast<size_t>(text)].ops.push_back(run.opIndex);
         }
-        // Where pieces of both directions are mixed, an operation may come again behind others: that part is left out.
+        // Where pieces of both directions are mixed, an operation may come again behind others, and one that goes back
+        // may have a sign on a line of its own: that part is left out.
         TextStretch& stretch = found_.texts[static_cast<size_t>(text)].stretch;
         const bool isNext = std::all_of(flow_.places.begin() + static_cast<ptrdiff_t>(stretch.end),
                                         flow_.places.begin() + static_cast<ptrdiff_t>(place),
-                                        [](const TextPlace& between) { return between.run < 0; });
+                                        [](const TextPlace& between) { return between.run < 0; }) &&
+                            flow_.text.find(u'\n', stretch.end) >= place;
         if (isNext) stretch.end = place + 1;
     }
 

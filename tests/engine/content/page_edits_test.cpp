@@ -196,6 +196,8 @@ TEST(ShownTexts, AreWhatPeopleTakeForOneText) {
         {"/He 10 Tf 130 700 Td (cba) Tj -10 0 Td (12) Tj -10 0 Td (fe) Tj", {"אבג12הו"}},
         {"/He 10 Tf 130 700 Td (cba) Tj /F1 10 Tf -10 0 Td (12) Tj /He 10 Tf -10 0 Td (fe) Tj", {"אבג12הו"}},
         {"/He 10 Tf 130 700 Td (cba) Tj -40 0 Td (12) Tj", {"אבג", "12"}},
+        // What goes back to a place of its own
+        {"/F1 10 Tf 100 700 Td [(Rent ) -5000 (8.00) 7000 ($)] TJ", {"Rent 8.00"}},
         // On a page that is turned
         {"/F1 10 Tf -1 0 0 -1 300 400 Tm (Rent ) Tj (is due) Tj", {"Rent is due"}},
         {"/F1 10 Tf 0 -1 1 0 300 400 Tm (Rent ) Tj (is due) Tj", {"Rent is due"}},
