@@ -370,13 +370,23 @@ class Replacement {
         return own || (!besideJoined_ && CanLeaveFont(run) && encodeInOther_(*run.font, asRead, codes));
     }
 
-    bool Encode(const TextRun& run, std::u16string text, std::vector<CodePiece>& codes) const {
+    // Word spacing may make a blank as wide as the gap between columns: none for two new words in place of one.
+    bool HasBlank(const TextRun& run, std::u16string_view old) const {
+        constexpr double kWidest = 1.1;  // of the size of the letters; ideographs have blanks as wide as they are
+        std::vector<CodePiece> blank;
+        return EncodeInOwnFont(run, u" ", blank) &&
+               (old.find(u' ') != old.npos ||
+                WidthOfCodes(run, TextStateAt(content_, run.opIndex), blank) * run.scale < kWidest * run.size);
+    }
+
+    bool Encode(const TextRun& run, std::u16string_view old, std::u16string text, std::vector<CodePiece>& codes) const {
         std::ranges::replace(text, u'\n', u' ');
         const bool isPlain = std::ranges::none_of(text, IsArabicLetter) && (run.isInvisible || !IsReordered(text));
-        if (isPlain && EncodeInOwnFont(run, text, codes)) return true;
+        const bool hasBlank = text.find(u' ') == text.npos || HasBlank(run, old);
+        if (isPlain && hasBlank && EncodeInOwnFont(run, text, codes)) return true;
         for (size_t from = 0, to = 0; from <= text.size(); from = to + 1) {
             to = std::min(text.find(u' ', from), text.size());
-            if (from > 0 && !EncodeInOwnFont(run, u" ", codes)) codes.push_back(Gap(run));
+            if (from > 0 && !(hasBlank && EncodeInOwnFont(run, u" ", codes))) codes.push_back(Gap(run));
             const std::u16string word = text.substr(from, to - from);
             const bool isDone = std::ranges::any_of(word, IsArabicLetter)
                                     ? EncodeJoined(run, word, from == 0, to == text.size(), codes)
@@ -405,7 +415,8 @@ class Replacement {
         StringEdit result{edit.part.run, byteOf(from), byteOf(to), {}, edit.closesGap};
         if (edit.closesGap) return result.start = result.end = 0, result;
         if (ActualTextOf(&run)) result.start = 0, result.end = run.raw.size();
-        const bool isEncoded = Encode(run, IsSmallCapital(run) ? Capitals(edit.text) : edit.text, result.codes);
+        const std::u16string_view old = std::u16string_view(run.text).substr(from, to - from);
+        const bool isEncoded = Encode(run, old, IsSmallCapital(run) ? Capitals(edit.text) : edit.text, result.codes);
         if (isTraced_) Trace(edit, isEncoded ? &result : nullptr);
         return isEncoded ? std::optional(result) : std::nullopt;
     }

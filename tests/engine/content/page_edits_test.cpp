@@ -338,6 +338,11 @@ TEST(TextReplacement, LeavesAGapWhereTheFontHasNoBlank) {
               "BT /F1 9 Tf [(ax)-300(y) 9 (c)] TJ ET");
     EXPECT_EQ(Replaced(TextPage("BT /F1 9 Tf (ab) ' ET"), {{"ab", "a b"}}, withoutBlank),
               "BT /F1 9 Tf T* [(a)-300(b)] TJ ET");
+    // Or where word spacing makes it as wide as between columns
+    EXPECT_EQ(Replaced(TextPage("BT /F1 9 Tf 50 Tw (ab cd) Tj ET"), {{"cd", "x y"}}),
+              "BT /F1 9 Tf 50 Tw [(ab x)-300(y)] TJ ET");
+    EXPECT_EQ(Replaced(TextPage("BT /F1 9 Tf 50 Tw (ab cd) Tj ET"), {{"ab cd", "x y"}}),
+              "BT /F1 9 Tf 50 Tw (x y) Tj ET");
 }
 
 TEST(TextReplacement, GoesToAnotherFontAndBackForLettersThatAreMissing) {
