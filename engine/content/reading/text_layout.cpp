@@ -168,6 +168,10 @@ class FlowBuilder {
         for (int32_t index : runs) {
             const TextRun& run = page_.Run(index);
             if (run.text.empty() && before && !ShareBaseline(*before, run)) continue;
+            // Amounts of spreadsheets may be drawn before the blanks in front of them.
+            if (before && ShareBaseline(*before, run) && std::ranges::all_of(run.text, IsBlank) &&
+                !FollowsOnLine(page_, *before, run))
+                continue;
             const bool isJoined = before && ShareActualText(page_, *before, run);
             if (!before || !FollowsOnLine(page_, *before, run)) {
                 EndLine();

@@ -151,6 +151,8 @@ TEST(PageText, ReadsAsPeopleDo) {
         {"[(x) -200 (+) -200 (y) -250 (=) -250 (1)] TJ", "x + y = 1"},
         {"[(squeezed) -90 (lines) -90 (have) -90 (narrow) -90 (blanks)] TJ", "squeezed lines have narrow blanks"},
         {"10 Tc (123) Tj", "1 2 3"},
+        // Blanks in front of an amount that was written before them
+        {"(Fee) Tj 90 0 Td (12.50) Tj -30 0 Td (     ) Tj 70 0 Td (EUR) Tj", "Fee 12.50 EUR"},
         // The hyphen of a divided word stands a little apart in a justified line, and a dash behind a blank.
         {"(promi) Tj 26.5 0 Td (-) Tj -26.5 -14 Td (nently) Tj", "promi-\nnently"},
         {"(word) Tj 22.5 0 Td (-) Tj", "word -"},
