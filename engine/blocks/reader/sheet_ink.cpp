@@ -355,11 +355,34 @@ class InkReader : DraftReader {
         return Span{std::min(start, end), std::max(start, end)};
     }
 
+    // The lines of tables end on upright ones. Underlines end earlier, in narrow cells too.
+    static bool EndsOnUprights(const Rect& level, const std::vector<Rect>& rules) {
+        constexpr double kNear = 0.5;
+        const auto isAt = [&](double x) {
+            return std::ranges::any_of(rules, [&](const Rect& rule) {
+                return rule.Height() > rule.Width() && Overlap(rule, {x, level.y0, x, level.y1}, kNear);
+            });
+        };
+        return isAt(level.x0) && isAt(level.x1);
+    }
+
+    // Lines below the heads of columns go on between them. In justified lines words are up to 2.2 times their size
+    // apart.
+    bool HasColumns(const std::vector<uint32_t>& letters, double size) const {
+        constexpr double kWidestGap = 2.5;
+        std::vector<Span> extents;
+        for (const uint32_t i : letters) extents.push_back(*ExtentOfLetter(i));
+        std::ranges::sort(extents, {}, &Span::left);
+        const auto isGap = [&](const Span& one, const Span& next) { return next.left - one.right > kWidestGap * size; };
+        return std::ranges::adjacent_find(extents, isGap) != extents.end();
+    }
+
     // A rule below letters or through them, as long as they are, belongs to them. It may go on below the blank behind
     // them, and below the one in front where other words come before.
     void FindUnderlines() {
         constexpr double kNearest = 0.03, kFarthest = 0.3, kThickest = 0.15, kWidestBlank = 0.7;
         if (IsOfLines(sheet_)) return;
+        const std::vector<Rect> rules = sheet_.rules;
         std::erase_if(sheet_.rules, [&](const Rect& rule) {
             if (rule.Width() < 2 * rule.Height()) return false;
             double left = HUGE_VAL, right = -HUGE_VAL, size = 0, before = -HUGE_VAL;
@@ -390,6 +413,7 @@ class InkReader : DraftReader {
             const double blank = std::max(kAtOnePlace, kWidestBlank * size);
             const double inFront = rule.x0 - before < kAtOnePlace ? blank : kAtOnePlace;
             if (letters.empty() || left - rule.x0 > inFront || rule.x1 - right > blank) return false;
+            if (!isThrough && (EndsOnUprights(rule, rules) || HasColumns(letters, size))) return false;
             for (const uint32_t i : letters)
                 ChangeLook(i, [&](BlockLook& look) { (isThrough ? look.isStruck : look.isUnderlined) = true; });
             return true;

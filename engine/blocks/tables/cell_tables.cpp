@@ -22,6 +22,7 @@ struct CellText {
     size_t row = 0, cell = 0;  // by its place among those of the row
     double top = 0, bottom = 0;
     double letters = 0;  // the upper edge of those in the first line
+    double foot = 0;     // where those in the last line stand, or the last table ends
     LineStart start = {};
     LineEnd end = {};
     std::vector<CellParagraph> paragraphs = {};  // one for each of the cell's
@@ -160,6 +161,7 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
     placed.top = first.y + kLineDescent * first.size - height;
     placed.bottom = last.y + kLineDescent * last.size;
     placed.letters = first.y - kLineAscent * first.size;
+    placed.foot = tables.empty() ? last.y : std::max(last.y, tables.back().box.y1);
     if (!tables.empty()) {
         placed.top = std::min(placed.top, tables.front().box.y0);
         placed.bottom = std::max(placed.bottom, tables.back().box.y1);
@@ -253,7 +255,7 @@ std::vector<Span> BetweenRows(const TableBlock& table, const std::vector<double>
         const auto rows = static_cast<size_t>(table.rows[text.row].cells[text.cell].rows);
         letters[text.row] = std::min(letters[text.row], text.letters);
         const size_t end = std::min(text.row + rows, ys.size() - 1);
-        ends[end] = std::max(ends[end], text.bottom);
+        ends[end] = std::max(ends[end], text.foot);
     }
     for (size_t i = 0; i < ys.size(); ++i) {
         Span& edge = between[i];

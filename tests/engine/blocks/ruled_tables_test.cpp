@@ -30,6 +30,19 @@ std::string RowsOf(const std::string& page) {
     return found;
 }
 
+std::string UnderlinedIn(const TableBlock& table) {
+    std::string found;
+    for (const TableRowBlock& row : table.rows) {
+        for (const TableCellBlock& cell : row.cells) {
+            for (const ParagraphBlock& paragraph : cell.paragraphs) {
+                for (const BlockPiece& piece : paragraph.pieces)
+                    if (piece.look.isUnderlined) found += base::EncodeUtf8(piece.text);
+            }
+        }
+    }
+    return found;
+}
+
 }  // namespace
 
 TEST(Blocks, LinesThatCrossOnATitlePageAreNoTable) {
@@ -338,6 +351,29 @@ TEST(Blocks, UnderlinedWordsDontColorTheLinesOfATable) {
     }
     const DocumentBlocks document = BlocksOf({page + underlines});
     EXPECT_EQ(std::get<TableBlock>(document.sections.at(0).blocks.at(0)).lineColor, -1);
+}
+
+// Printed smaller, words stand close to the lines below them, and fill some of their rows.
+TEST(Blocks, LinesOfATableUnderlineNoWords) {
+    const std::vector<Line> rows{{74, 648, "The lamp on quay 1"}, {194, 648, "Harbour master"},
+                                 {298, 648, "1,048.50 EUR"},      {74, 636, "The lamp on quay 2"},
+                                 {194, 636, "Harbour master"},    {74, 624, "The rope on quay 3"},
+                                 {194, 624, "Harbour master"},    {298, 624, "2,048.50 EUR"}};
+    std::string rules = Rule(194, 622.8, 42, 0.5);
+    for (const double y : {658, 646, 634, 622}) rules += Rule(72, y, 300, 0.5);
+    for (const double x : {72, 192, 292, 372}) rules += Rule(x, 622, 0.5, 36);
+    const DocumentBlocks list = BlocksOf({ShownLines(rows) + rules});
+    EXPECT_EQ(Describe(list.sections.at(0).blocks.at(0)),
+              "|The lamp on quay 1|Harbour master|1,048.50 EUR|\n|The lamp on quay 2|Harbour master||\n"
+              "|The rope on quay 3|Harbour master|2,048.50 EUR|\n");
+    EXPECT_EQ(UnderlinedIn(std::get<TableBlock>(list.sections.at(0).blocks.at(0))), "Harbour");
+
+    const std::vector<Line> bill{{72, 648, "Item"}, {342, 648, "Price"}, {72, 630, "Lamps"}, {342, 630, "41.50"},
+                                 {72, 618, "Rope"}, {342, 618, "12.25"}, {72, 606, "Bell"},  {342, 606, "17.25"}};
+    const DocumentBlocks heads = BlocksOf({ShownLines(bill) + Rule(72, 646.5, 300, 0.5)});
+    const auto& table = std::get<TableBlock>(heads.sections.at(0).blocks.at(0));
+    EXPECT_EQ(UnderlinedIn(table), "");
+    EXPECT_TRUE(table.rows.at(0).cells.at(0).lines.below && table.rows.at(0).cells.at(1).lines.below);
 }
 
 // So do amounts when as many texts begin at one place, as a heading and all but one of them do.
