@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <tuple>
 #include <utility>
 
 #include "engine/image/color/color_space.h"
@@ -29,6 +30,10 @@ bool IsPattern(const TextGState& state) {
 
 Rect Grown(const Rect& box, double by) {
     return {box.x0 - by, box.y0 - by, box.x1 + by, box.y1 + by};
+}
+
+Point MiddleOf(const Rect& box) {
+    return {(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
 }
 
 }  // namespace
@@ -93,9 +98,10 @@ void PageInk::AddAnnotations(const std::vector<Rect>& shown, const std::vector<R
     add(frames, fields);
 }
 
-void PageInk::AddRule(const Rect& box, uint32_t color) {
+void PageInk::AddRule(const Rect& box, uint32_t ink, double opacity) {
     constexpr uint32_t kNearlyBlack = 0x30;
     AddBox(rules, box);
+    const uint32_t color = Blended(box, ink, opacity);
     const bool isBlack = std::max({color >> 16 & 0xFF, color >> 8 & 0xFF, color & 0xFF}) < kNearlyBlack;
     if (!isBlack && coloredRules.size() < kMostMarks) coloredRules.push_back({box.Intersected(clip_), color});
 }
@@ -105,12 +111,13 @@ void PageInk::AddCover(std::vector<Rect>& to, const Rect& box) {
     LayOver(box.Intersected(clip_), -1);
 }
 
-void PageInk::AddArea(const Rect& box, uint32_t color, double opacity) {
+void PageInk::AddArea(const Rect& box, uint32_t ink, double opacity) {
     const Rect seen = box.Intersected(clip_);
     if (seen.IsEmpty() || areas.size() >= kMostMarks) return;
     constexpr double kSheer = 0.5;
+    const uint32_t color = Blended(seen, ink, opacity);
     areas.push_back({seen, color, opacity < kSheer});
-    LayOver(seen, opacity < 1 ? -1 : static_cast<int64_t>(color));
+    LayOver(seen, opacity < 1 && ColorAt(MiddleOf(seen)) < 0 ? -1 : static_cast<int64_t>(color));
 }
 
 void PageInk::LayOver(const Rect& box, int64_t color) {
@@ -143,32 +150,41 @@ void PageInk::FollowMarks(const PsrOp& op, std::span<const TextRun> runs) {
     if (mark >= 0 && !runs.empty()) textMarks.push_back({runs[0].OpSeq, mark});
 }
 
-bool PageInk::IsSeen(const Rect& box, uint32_t color) const {
+int64_t PageInk::ColorAt(Point point) const {
     constexpr size_t kMostCovers = 2000;  // the last ones tell, but on maps
-    const auto colorAt = [&](Point point) -> int64_t {
-        size_t left = kMostCovers;
-        for (auto cover = covers_.rbegin(); cover != covers_.rend(); ++cover) {
-            if (left-- == 0) return -1;
-            if (cover->box.Contains(point)) return cover->color;
-        }
-        return kWhite;
-    };
-    const double x = (box.x0 + box.x1) / 2, y = (box.y0 + box.y1) / 2;
+    size_t left = kMostCovers;
+    for (auto cover = covers_.rbegin(); cover != covers_.rend(); ++cover) {
+        if (left-- == 0) return -1;
+        if (cover->box.Contains(point)) return cover->color;
+    }
+    return kWhite;
+}
+
+uint32_t PageInk::Blended(const Rect& box, uint32_t ink, double opacity) const {
+    if (opacity >= 1) return ink;
+    const int64_t known = ColorAt(MiddleOf(box));
+    const uint32_t below = known < 0 ? kWhite : static_cast<uint32_t>(known);
+    uint32_t color = 0;
+    for (const int shift : {0, 8, 16}) {
+        const double own = ink >> shift & 0xFF, other = below >> shift & 0xFF;
+        color |= static_cast<uint32_t>(std::lround(other + opacity * (own - other))) << shift;
+    }
+    return color;
+}
+
+bool PageInk::IsSeen(const Rect& box, uint32_t color) const {
+    const auto [x, y] = MiddleOf(box);
     const Point places[] = {{x, y}, {box.x0, y}, {box.x1, y}, {x, box.y0}, {x, box.y1}};
-    return std::ranges::any_of(places, [&](Point place) { return colorAt(place) != color; });
+    return std::ranges::any_of(places, [&](Point place) { return ColorAt(place) != color; });
 }
 
 void PageInk::CutRings(bool isEvenOdd) {
-    constexpr int32_t kMostCorners = 5;
-    const auto isPlain = [](const Part& part) {
-        return !part.isBent && part.points >= 4 && part.points <= kMostCorners;
-    };
     std::vector<Part> cut;
     for (const Part& part : path_) {
         const Part other = cut.empty() ? Part{} : cut.back();
         const Rect outer = other.box.United(part.box), inner = other.box.Intersected(part.box);
         // Some programs write the inner one first. The sides of a ring have no turn, and are in no other ring.
-        const bool isRing = isPlain(part) && isPlain(other) &&
+        const bool isRing = part.IsPlain() && other.IsPlain() &&
                             (outer == other.box || (outer == part.box && other.turn != 0)) &&
                             (isEvenOdd || (other.turn > 0) != (part.turn > 0));
         if (!isRing) {
@@ -183,6 +199,18 @@ void PageInk::CutRings(bool isEvenOdd) {
         }
     }
     path_ = std::move(cut);
+}
+
+void PageInk::CutHole(bool isSoft) {
+    if (path_.size() != 1) return;
+    const Rect hidden = path_[0].box.Intersected(clipHole_);
+    if (hidden.IsEmpty()) return;
+    if (isSoft || hidden == path_[0].box) {
+        path_.clear();
+    } else if (path_[0].IsPlain()) {
+        path_.push_back({.box = hidden, .isRectangle = true, .points = 4});
+        CutRings(true);
+    }
 }
 
 // Ink that nobody sees is none.
@@ -201,7 +229,8 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
         if (!part.isBent && IsRule(thickness, length, kThickestBar) && IsRule(width, length, kThickestLong) &&
             part.points > 1) {
             if (length >= kShortestRule || !isFilled)
-                AddRule(Grown(part.box, width / 2), isStroked ? state.strokeColor : state.fillColor);
+                AddRule(Grown(part.box, width / 2), isStroked ? state.strokeColor : state.fillColor,
+                        isStroked ? state.strokeOpacity : state.fillOpacity);
             else if (const Rect dot = Grown(part.box, width / 2).Intersected(clip_);
                      !dot.IsEmpty() && dots.size() < kMostMarks)
                 dots.push_back(dot);
@@ -253,7 +282,8 @@ void PageInk::AddFrame(const Rect& box, double width, bool isThin, const TextGSt
     for (const Rect& side : {Rect{box.x0, box.y0, box.x1, box.y0}, Rect{box.x0, box.y1, box.x1, box.y1},
                              Rect{box.x0, box.y0, box.x0, box.y1}, Rect{box.x1, box.y0, box.x1, box.y1}}) {
         const Rect line = Grown(side, width / 2);
-        isThin ? AddRule(line, state.strokeColor) : AddArea(line, state.strokeColor, state.strokeOpacity);
+        isThin ? AddRule(line, state.strokeColor, state.strokeOpacity)
+               : AddArea(line, state.strokeColor, state.strokeOpacity);
     }
 }
 
@@ -277,11 +307,11 @@ void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&,
     };
     switch (op.op) {
         case Save:
-            saved_.push_back(clip_);
+            saved_.emplace_back(clip_, clipHole_);
             break;
         case Restore:
             if (saved_.size() > (forms_.empty() ? 0 : forms_.back())) {
-                clip_ = saved_.back();
+                std::tie(clip_, clipHole_) = saved_.back();
                 saved_.pop_back();
             }
             break;
@@ -316,6 +346,7 @@ void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&,
         case Clip:
         case ClipEvenOdd:
             clips_ = true;
+            clipsEvenOdd_ = op.op == ClipEvenOdd;
             break;
         case Shading:
             if (!isHidden_) AddCover(shapes, clip_);
@@ -335,10 +366,12 @@ void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&,
             // The sides of a box to tick may have outlines, too.
             if (fills && !path_.empty() && (!strokes || IsBoxToTick(path_[0].box)))
                 CutRings(op.op == FillEvenOdd || op.op == FillStrokeEvenOdd || op.op == CloseFillStrokeEvenOdd);
+            if (fills && !strokes) CutHole(state.isMasked);
             Paint(state, fills, strokes && op.op != EndPath);
             if (clips_ && !path_.empty()) {
                 Rect box = path_[0].box;
                 for (const Part& part : path_) box = box.United(part.box);
+                if (clipsEvenOdd_ && path_.size() == 2) clipHole_ = path_[0].box.Intersected(path_[1].box);
                 clip_ = clip_.Intersected(box);
             }
             clips_ = false;
@@ -351,7 +384,7 @@ void PageInk::Image(const Matrix& ctm, bool) {
 }
 
 void PageInk::BeginForm(const Matrix& matrix, const std::optional<Rect>& bbox) {
-    saved_.push_back(clip_);
+    saved_.emplace_back(clip_, clipHole_);
     forms_.push_back(saved_.size());
     if (bbox) clip_ = clip_.Intersected((matrix * ctm_).Apply(*bbox));
 }
@@ -363,7 +396,7 @@ void PageInk::EndForm() {
     clips_ = false;
     saved_.resize(forms_.back());
     forms_.pop_back();
-    clip_ = saved_.back();
+    std::tie(clip_, clipHole_) = saved_.back();
     saved_.pop_back();
 }
 

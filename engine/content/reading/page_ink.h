@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "engine/content/reading/text_interpreter.h"
@@ -60,18 +61,25 @@ class PageInk final : public ContentObserver {
         int32_t points = 0;
         double turn = 0;     // twice its area: above 0 when its corners go round one way, below it for the other
         double upright = 0;  // its longest upright side
+        bool IsPlain() const { return !isBent && (points == 4 || points == 5); }
     };
 
     // A rectangle within another one may leave a ring to fill: its four sides take the place of both.
     void CutRings(bool isEvenOdd);
+    // Of what is filled through a clip with a hole one sees the sides, as of the shadow around a box. A soft one is
+    // none.
+    void CutHole(bool isSoft);
     void Paint(const TextGState& state, bool fills, bool strokes);
+    int64_t ColorAt(Point point) const;  // of what lies there so far, -1 where it has several
+    // What one sees of ink: its colour, and through it that of what lies below. Where that isn't known, it is white.
+    uint32_t Blended(const Rect& box, uint32_t ink, double opacity) const;
     // Whether ink of that colour can be told from what lies below it.
     bool IsSeen(const Rect& box, uint32_t color) const;
     void AddPoint(Point point, bool isOfCurve = false);
     void AddPart(Point start);
     void AddBox(std::vector<Rect>& to, const Rect& box);
-    void AddRule(const Rect& box, uint32_t color);
-    void AddArea(const Rect& box, uint32_t color, double opacity);
+    void AddRule(const Rect& box, uint32_t ink, double opacity);
+    void AddArea(const Rect& box, uint32_t ink, double opacity);
     void AddFrame(const Rect& box, double width, bool isThin, const TextGState& state);
     void AddFilling(const Rect& box, const TextGState& state);
     void AddCover(std::vector<Rect>& to, const Rect& box);  // of which the colours aren't known
@@ -84,9 +92,9 @@ class PageInk final : public ContentObserver {
     const TextClip* ClipAt(const TextRun& run) const;
     void FollowMarks(const PsrOp& op, std::span<const TextRun> runs);
 
-    Rect clip_;
+    Rect clip_, clipHole_;  // within which it shows nothing
     const Rect page_;
-    std::vector<Rect> saved_;  // clips
+    std::vector<std::pair<Rect, Rect>> saved_;  // clips
     std::vector<size_t> forms_;
     Matrix ctm_;
     std::vector<Part> path_;
@@ -96,7 +104,7 @@ class PageInk final : public ContentObserver {
     };
     std::vector<Cover> covers_;  // what lies on the white paper so far
     Point start_, at_;
-    bool clips_ = false, isHidden_ = false;
+    bool clips_ = false, clipsEvenOdd_ = false, isHidden_ = false;
     std::vector<int32_t> marks_;  // marked content that is open
     std::vector<TextClip> textClips_;
 };

@@ -98,14 +98,17 @@ class TextInterpreter {
         TextGState state = tracker_.state;
         state.ctm = matrix * state.ctm;
         if (const std::optional<Rect> box = ReadBBox(source_, form)) ClipTo(state, state.ctm.Apply(*box));
+        const bool isGroup = source_.ResolveKeyDict(form, "Group") != nullptr;
+        if (isGroup) state.strokeOpacity = state.fillOpacity;
 
         ContentObserver* observer = session_.options.observer;
         active.push_back(form.get());
         if (observer) observer->BeginForm(matrix, ReadBBox(source_, form));
         const bool wasInWatermark = session_.isInWatermark;
         session_.isInWatermark |= IsMadeAsWatermark(form);
-        TextInterpreter(session_, source_, source_.ResolveKeyDict(form, "Resources"), state, this)
-            .InterpretTextOps(*content);
+        TextInterpreter inner(session_, source_, source_.ResolveKeyDict(form, "Resources"), state, this);
+        inner.groupOpacity_ = isGroup ? state.fillOpacity : groupOpacity_;
+        inner.InterpretTextOps(*content);
         session_.isInWatermark = wasInWatermark;
         if (observer) observer->EndForm();
         active.pop_back();
@@ -286,8 +289,8 @@ class TextInterpreter {
         if (isNew) place->second = ReadStateParameters(name);
         const StateParameters& set = place->second;
         TextGState& state = tracker_.state;
-        if (set.fillOpacity >= 0) state.fillOpacity = static_cast<float>(set.fillOpacity);
-        if (set.strokeOpacity >= 0) state.strokeOpacity = static_cast<float>(set.strokeOpacity);
+        if (set.fillOpacity >= 0) state.fillOpacity = groupOpacity_ * static_cast<float>(set.fillOpacity);
+        if (set.strokeOpacity >= 0) state.strokeOpacity = groupOpacity_ * static_cast<float>(set.strokeOpacity);
         if (set.lineWidth >= 0) state.lineWidth = set.lineWidth;
         if (!set.blendMode.empty()) state.isBlended = set.blendMode != "Normal" && set.blendMode != "Compatible";
         if (set.softMask) state.isMasked = AsDict(set.softMask) != nullptr;  // else it is /None
@@ -525,6 +528,7 @@ class TextInterpreter {
     const IPtr<IPdfDict> resources_;
     const TextInterpreter* const outer_;  // of the stream that shows this one
     TextStateTracker tracker_;
+    float groupOpacity_ = 1;    // which counts in all that the stream shows
     int32_t opIndex_ = -1;      // within the page's own content
     std::optional<Rect> path_;  // the box of the one that is being built
     bool clips_ = false;

@@ -29,12 +29,15 @@ Sheet SheetOf(const OpenedPdf& opened, bool isTextAlone = false) {
 OpenedPdf Opened(const std::string& content, const std::string& entries = {}, const std::string& look = {}) {
     return OpenedPdf(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                                "<</Type/Page/Parent 2 0 R/MediaBox[0 0 500 700]/Contents 5 0 R/Resources<</ExtGState<<"
-                               "/Sheer<</ca .5>>/Thick<</LW 12>>>>/Font<</F 4 0 R>>>>" +
+                               "/Sheer<</ca .5>>/Thick<</LW 12>>>>/XObject<</Group 7 0 R>>/Font<</F 4 0 R>>>>" +
                                    entries + ">>",
                                "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[1/negationslash "
                                "35/radical]>>>>",
                                PdfStreamText(content),
-                               PdfStreamText(look, "/Subtype/Form/BBox[0 0 80 40]/Resources<</Font<</F 4 0 R>>>>")}));
+                               PdfStreamText(look, "/Subtype/Form/BBox[0 0 80 40]/Resources<</Font<</F 4 0 R>>>>"),
+                               PdfStreamText("/Full gs 72 590 200 20 re f",
+                                             "/Subtype/Form/BBox[0 0 500 700]/Group<</S/Transparency>>"
+                                             "/Resources<</ExtGState<</Full<</ca 1>>>>>>")}));
 }
 
 std::u16string WordsOf(const Sheet& sheet) {
@@ -204,6 +207,35 @@ TEST(DrawnBlocks, InkThatNobodySeesIsNone) {
     for (const auto& c : cases) {
         const OpenedPdf opened = Opened(c.content + std::string(" 0 g\n") + text);
         EXPECT_EQ(SheetOf(opened).rules.size(), c.rules) << c.what;
+    }
+}
+
+// Stripes and hairlines of web pages are black that one can see through.
+TEST(DrawnBlocks, ColoursAreWhatOneSeesOfThem) {
+    const std::string stripe = "72 590 200 20 re f ", hole = "50 500 400 200 re 60 580 300 40 re W* n ";
+    const struct {
+        const char* what;
+        std::string content;
+        std::vector<uint32_t> areas, rules;
+    } cases[] = {
+        {"on paper", "/Sheer gs " + stripe, {0x808080}, {}},
+        {"on blue", "0 0 1 rg 60 580 300 40 re f 0 g /Sheer gs " + stripe, {0xFF0000, 0x800000}, {}},
+        {"on another", "/Sheer gs " + stripe + stripe, {0x808080, 0x404040}, {}},
+        {"a hairline", "/Sheer gs 72 590 200 0.5 re f", {}, {0x808080}},
+        {"in a group", "/Sheer gs /Group Do", {0x808080}, {}},
+        {"a shadow below its box", hole + stripe, {}, {}},
+        {"a shadow around it", hole + "1 0 0 rg 59 579 302 42 re f", {}, {0xFF, 0xFF, 0xFF, 0xFF}},
+    };
+    const auto colorsOf = [](const std::vector<SheetArea>& areas) {
+        std::vector<uint32_t> colors;
+        for (const SheetArea& area : areas) colors.push_back(area.color);
+        return colors;
+    };
+    for (const auto& [what, content, areas, rules] : cases) {
+        const OpenedPdf opened = Opened("q " + content + " Q 0 g\n" + Text(74, 597, "Words"));
+        const Sheet sheet = SheetOf(opened);
+        EXPECT_EQ(colorsOf(sheet.areas), areas) << what;
+        EXPECT_EQ(colorsOf(sheet.coloredRules), rules) << what;
     }
 }
 
