@@ -561,9 +561,20 @@ bool FillsCell(const Rect& cell, const Rect& area) {
     return !shared.IsEmpty() && shared.Height() > kHigh * cell.Height() && shared.Width() > kWide * cell.Width();
 }
 
+// Some programs paint a cell in strips. What fills less is a bar in it, or the ground of some words.
+static bool FillsHalf(const PageSheet& sheet, const Rect& cell, uint32_t color) {
+    double filled = 0;
+    for (const SheetArea& area : sheet.areas) {
+        const Rect inside = area.box.Intersected(cell);
+        if (area.color == color && !inside.IsEmpty()) filled += AreaOf(inside);
+    }
+    return 2 * filled > AreaOf(cell);
+}
+
 int64_t ColorOfCell(const PageSheet& sheet, const Rect& cell) {
     const auto area = std::find_if(sheet.areas.rbegin(), sheet.areas.rend(), [&](const SheetArea& one) {
-        return one.box.Contains(MiddleOf(cell)) && (FillsCell(cell, one.box) || !IsLaid(sheet, one.box));
+        return one.box.Contains(MiddleOf(cell)) &&
+               (FillsCell(cell, one.box) || (!IsLaid(sheet, one.box) && FillsHalf(sheet, cell, one.color)));
     });
     return area == sheet.areas.rend() || area->color == kWhite ? -1 : static_cast<int64_t>(area->color);
 }

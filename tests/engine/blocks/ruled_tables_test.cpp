@@ -248,6 +248,22 @@ TEST(Blocks, AGroundBehindAWholeRowIsThatOfItsCells) {
         EXPECT_EQ(row.cells.at(1).paragraphs.at(0).align, ParagraphBlock::Align::End);
 }
 
+// A bar in its middle is none, but some programs paint a cell in strips.
+TEST(Blocks, AColourOfACellFillsMostOfIt) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 7; ++i) lines.push_back({76, 640.0 - 14 * i, "lamps of the harbour"});
+    const std::string frame = Frame(72, 550, 320, 102) + Rule(300, 550, 0.5, 102);
+    lines.push_back({310, 640, "open"});
+    for (const int strips : {1, 5}) {
+        std::string drawn = "0.9 g\n";
+        for (int i = 0; i < strips; ++i) drawn += Rule(74, 594 - 14 * (i - strips / 2), 200, 14);
+        const DocumentBlocks document = BlocksOf({drawn + "0 g\n" + frame + ShownLines(lines)});
+        const auto* table = std::get_if<TableBlock>(&document.sections.at(0).blocks.at(0));
+        ASSERT_TRUE(table);
+        EXPECT_EQ(table->rows.at(0).cells.at(0).color, strips > 1 ? 0xE6E6E6 : -1);
+    }
+}
+
 // As browsers draw the first and the last cell of a row
 TEST(Blocks, ACellWithRoundCornersIsOne) {
     const std::vector<Line> lines{{80, 640, "Goods"}, {215, 640, "Prize"}, {300, 640, "All"},
