@@ -27,7 +27,7 @@ constexpr char kPictureRun[] =
 constexpr char kFloatingPictureRun[] =
     R"(<w:drawing><wp:anchor distT="0" distB="0" distL="114300" distR="114300" simplePos="0" relativeHeight="{0}" )"
     R"(behindDoc="{7}" locked="0" layoutInCell="1" allowOverlap="1"><wp:simplePos x="0" y="0"/>)"
-    R"(<wp:positionH relativeFrom="{8}"><wp:posOffset>{4}</wp:posOffset></wp:positionH>)"
+    R"(<wp:positionH relativeFrom="{8}">{4}</wp:positionH>)"
     R"(<wp:positionV relativeFrom="{9}"><wp:posOffset>{5}</wp:posOffset></wp:positionV><wp:extent cx="{1}" cy="{2}"/>)"
     R"(<wp:effectExtent l="0" t="0" r="0" b="0"/>{6}{3}</wp:anchor></w:drawing>)";
 
@@ -121,14 +121,16 @@ std::string PictureRun(const WordPicture& picture, double below) {
 }
 
 std::string FloatingPictureRun(const WordPicture& picture, double x, double y, Floating how,
-                               const std::optional<Layer>& layer) {
+                               const std::optional<Layer>& layer, const char* align) {
     const bool isAcross = how == Floating::AcrossPaper, isOnPaper = how == Floating::OnPaper || isAcross;
     const bool isOverText = how == Floating::OnPaper || how == Floating::BehindText;
     const bool isBehind = isOverText && !(layer && layer->isInFront);
     const int64_t height = layer ? layer->height : picture.number;
     return RunOf(picture, "", [&](const std::string& graphic, const tavro::Rect& box) {
+        const std::string place = align ? FillXml("<wp:align>{0}</wp:align>", {align})
+                                        : FillXml("<wp:posOffset>{0}</wp:posOffset>", {Emu(x + box.x0)});
         return FillXml(kFloatingPictureRun,
-                       {height, Emu(box.Width()), Emu(box.Height()), graphic, Emu(x + box.x0), Emu(y + box.y0),
+                       {height, Emu(box.Width()), Emu(box.Height()), graphic, place, Emu(y + box.y0),
                         isAcross     ? "<wp:wrapTopAndBottom/>"
                         : isOverText ? "<wp:wrapNone/>"
                                      : R"(<wp:wrapSquare wrapText="largest"/>)",

@@ -29,14 +29,14 @@ std::string TextShape(int64_t number, const tavro::Rect& box, const std::string&
 std::string PictureRun(const WordPicture& picture, double below = 0);
 
 // How a picture floats that text runs beside or over. Its place counts from the column and the paragraph, or from the
-// paper's corner: then text runs over it, or keeps out of its way.
+// paper's corner: then text runs over it, or keeps out of its way. `align` puts it at another side of the column.
 enum class Floating : uint8_t { BesideText, BehindText, OnPaper, AcrossPaper };
 struct Layer {
     int64_t height;          // above other pictures
     bool isInFront = false;  // of the text
 };
 std::string FloatingPictureRun(const WordPicture& picture, double x, double y, Floating how,
-                               const std::optional<Layer>& layer = {});
+                               const std::optional<Layer>& layer = {}, const char* align = nullptr);
 
 // A picture of every page that can be drawn, and no text.
 ExportResult WriteDocx(tavro::Handle document, const std::u16string& path, const PageProgress& goOn = {});

@@ -668,16 +668,26 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphS
     }
     if (stored.id.empty()) return {};
     for (const tavro::BlockGround& ground : block.grounds) HangBehind(ground, block.before);
-    // It stands as low as letters reach, or its line would be higher than it is.
+    const WordPicture drawn = Drawn(block, stored);
+    const char* const align = AlignName(block.align);
+    // Some programs end over texts on a picture that stands in a line. It hangs on an empty one that is as high as both
+    // the picture and the room above it.
+    const bool hangs = !drawn.texts.shapes.empty();
     std::string xml;
     if (surroundings.keepsNext) xml += "<w:keepNext/>";
     if (std::exchange(startsPage_, false) || block.startsPage) xml += "<w:pageBreakBefore/>";
-    xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}"/>)", {Twips(block.before), Twips(surroundings.after)});
-    if (block.start != 0 || block.end != 0)
+    xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}"{2}/>)",
+                   {Twips(hangs ? 0 : block.before), Twips(surroundings.after),
+                    hangs ? FillXml(R"( w:line="{0}" w:lineRule="exact")", {Twips(block.before + block.height)}) : ""});
+    if (!hangs && (block.start != 0 || block.end != 0))
         xml += FillXml(R"(<w:ind w:left="{0}" w:right="{1}"/>)", {Twips(block.start), Twips(block.end)});
-    if (const char* align = AlignName(block.align)) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
+    if (!hangs && align) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
+    // In a line it stands as low as letters reach, or that would be higher than it is.
     return Beginning(block, xml + surroundings.section) + std::exchange(hanging_, {}) +
-           PictureRun(Drawn(block, stored), std::ceil(2 * document_.bodyBelow) / 2) + "</w:p>";
+           (hangs ? FloatingPictureRun(drawn, block.start, block.before, Floating::BehindText,
+                                       Layer{drawn.number, true}, align)
+                  : PictureRun(drawn, std::ceil(2 * document_.bodyBelow) / 2)) +
+           "</w:p>";
 }
 
 void WordText::Mark(int32_t place) {

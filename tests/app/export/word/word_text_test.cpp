@@ -77,6 +77,24 @@ TEST_F(WordTexts, ACommentLeavesTheColumnThatItStartsAlone) {
     }
 }
 
+// In a line these end some programs.
+TEST_F(WordTexts, APictureWithTextsOnItHangsOnAnEmptyLine) {
+    document.drawnTexts = {{.page = 1, .picture = 0, .box = {0, 0, 50, 12}, .paragraphs = {TextOf(u"Order")}}};
+    WordText boxes(document, drawings,
+                   [](const tavro::ShownPicture&) { return StoredPicture{.id = "rId1", .ground = "rId2"}; });
+    tavro::PictureBlock picture;
+    picture.page = 1;
+    picture.width = picture.height = 90;
+    picture.before = 10;
+    for (const bool isCentered : {false, true}) {
+        if (isCentered) picture.align = tavro::ParagraphBlock::Align::Center;
+        const std::string xml = boxes.Picture(picture);
+        EXPECT_TRUE(Has(xml, R"(w:line="2000" w:lineRule="exact")") && Has(xml, R"(behindDoc="0")")) << xml;
+        EXPECT_FALSE(Has(xml, "<wp:inline")) << xml;
+        EXPECT_EQ(Has(xml, "<wp:align>center</wp:align>"), isCentered) << xml;
+    }
+}
+
 // No cell holds what lies over several, and its title stays with the table.
 TEST_F(WordTexts, ALineInFrontOfATableHoldsWhatLiesOnIt) {
     tavro::TableBlock table;
