@@ -333,7 +333,7 @@ class LineJoints {
         const bool isBeforeAmount = i + 1 < line_.size() && IsAmount(line_[i + 1].text);
         if (signsStandBefore_ && IsAmount(before.text) && IsCurrencySign(item.text) && isBeforeAmount)
             return Joint::Cell;
-        if (item.opensCell) return Joint::Cell;
+        if (item.opensCell || IsSignOfOther(i - 1, i) || IsSignOfOther(i, i - 1)) return Joint::Cell;
         if (item.cell == before.cell && !(item.followsBlank && IsNext(i)) && gap <= kWordGap * height)
             return Joint::Touching;
         // A sign that the font lacks is drawn apart, and the blank behind it with the digits.
@@ -347,6 +347,14 @@ class LineJoints {
         if (habits_.areDrawn) return gap > kPlacedApart * height && !IsLeftOutBlank(i) ? Joint::Cell : Joint::Unclear;
         const bool isBehindNumber = last >= Joint::Unclear && IsTextBehindNumber(i);
         return gap > kUnclearGap * height || isBehindNumber ? Joint::Unclear : Joint::Word;
+    }
+
+    // Whether a currency stands between this number and another one, and is nearer to that.
+    bool IsSignOfOther(size_t sign, size_t number) const {
+        const size_t other = 2 * sign - number;
+        return !signsStandBefore_ && other < line_.size() && base::IsCurrency(line_[sign].text) &&
+               IsAmount(line_[number].text) && IsAmount(line_[other].text) &&
+               gaps_[std::max(sign, other)] + kWordGap * line_[sign].height < gaps_[std::max(sign, number)];
     }
 
     // "-₹ 301.83", whose "₹" may be of another font. A minus that stands apart is nothing, in the column before.

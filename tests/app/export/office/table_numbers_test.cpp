@@ -92,6 +92,14 @@ TEST(TableNumbers, StandWhereThePageShowsThem) {
              TextAt(180, 700, "N-100") + CutAt(130, 72, 685, "Harbour Lights Hotel") +
              CutAt(180, 130, 685, "Reception desk") + TextAt(180, 685, "H-200"),
          "Northern Paper Mill|Accounts department|N-100;Harbour Lights Hotel|Reception desk|H-200;/"},
+        {"currencies behind numbers that are drawn at once",
+         TextAt(72, 700, "Tea") + "BT /F 10 Tf 150 700 Td [(49.00 $)-6311(0.00 $)-5755(49.00 $)] TJ ET\n" +
+             TextAt(72, 685, "Pen") + "BT /F 10 Tf 150 685 Td [(18.50 $)-6311(3.70 $)-5755(14.80 $)] TJ ET\n",
+         "Tea|=49.00|=0.00|=49.00;Pen|=18.50|=3.70|=14.80;/"},
+        {"a quantity in front of such a price",
+         TextAt(72, 700, "Tea") + "BT /F 10 Tf 150 700 Td [(12)-3000(CHF 4.90)] TJ ET\n" + TextAt(72, 685, "Pen") +
+             "BT /F 10 Tf 150 685 Td [(10)-3000(CHF 7.30)] TJ ET\n",
+         "Tea|=12|=4.90;Pen|=10|=7.30;/"},
         {"a number right in front of the next cell",
          TextUpTo(100, 700, "1") + TextAt(103, 700, "04002300") + TextAt(200, 700, "dark red") +
              TextUpTo(100, 685, "2") + TextAt(103, 685, "04002301") + TextAt(200, 685, "light blue"),
