@@ -582,13 +582,32 @@ class BandFinder {
     const std::vector<Rect>& gaps_;
 };
 
-// Columns are equally wide, also where the text of one ends early. But none reaches into the margin of its paper.
-void LevelWidths(PageBand& band, double paperWidth) {
+// Whether the lines of a column end at one place and begin anywhere, as those of an address at the right side do.
+bool IsTextAtRight(const PageSheet& sheet, const ColumnPart& column) {
+    std::vector<double> starts;
+    for (size_t i = 0; i < column.words.size(); ++i) {
+        const SheetWord& word = sheet.words[column.words[i]];
+        const auto isOfLine = [&](size_t other) {
+            return other < column.words.size() && AreAtOnePlace(sheet.words[column.words[other]].y, word.y);
+        };
+        if (!isOfLine(i + 1) && !AreAtOnePlace(word.right, column.sides.right)) return false;
+        if (!isOfLine(i - 1)) starts.push_back(word.left);
+    }
+    return 2 * MostAtOnePlace(starts) < starts.size();
+}
+
+// Columns are equally wide, also where the text of one ends early. But none reaches over its paper.
+void LevelWidths(const PageSheet& sheet, PageBand& band) {
     constexpr double kGap = 12, kWidestGutter = 50;
     if (band.isList || band.gap > kWidestGutter) {
+        // A text at the right side has its room in front of it.
+        Span& last = band.columns.back().sides;
+        const bool isAtRight = IsTextAtRight(sheet, band.columns.back());
+        const double end = isAtRight ? last.right : sheet.width;
+        if (isAtRight) last.left -= band.gap / 2;
         const double step = band.columns[1].sides.left - band.columns[0].sides.left;
         for (ColumnPart& column : band.columns)
-            column.sides.right = std::max(column.sides.right, column.sides.left + step - kGap);
+            column.sides.right = std::max(column.sides.right, std::min(column.sides.left + step - kGap, end));
         band.gap = std::min(band.gap, kGap);
         return;
     }
@@ -596,7 +615,7 @@ void LevelWidths(PageBand& band, double paperWidth) {
     for (const ColumnPart& column : band.columns) widest = std::max(widest, column.sides.Width());
     constexpr double kReach = 18;
     const double first = band.columns.front().sides.left, last = band.columns.back().sides.left;
-    if (last + widest > std::max(paperWidth - first + kReach, band.columns.back().sides.right)) return;
+    if (last + widest > std::max(sheet.width - first + kReach, band.columns.back().sides.right)) return;
     for (size_t i = 0; i < band.columns.size(); ++i) {
         Span& sides = band.columns[i].sides;
         const double limit = i + 1 < band.columns.size() ? band.columns[i + 1].sides.left - band.gap / 2 : HUGE_VAL;
@@ -683,7 +702,7 @@ std::vector<PageBand> FindBands(const PageSheet& sheet, const WordIndices& words
     BandFinder(bands, starts, gaps).Add(StripsOf(sheet, words, obstacles, starts));
     for (PageBand& band : bands) {
         if (band.columns.size() < 2) continue;
-        LevelWidths(band, sheet.width);
+        LevelWidths(sheet, band);
         if (OrderByTags(sheet, band)) continue;
         // The columns of Hebrew and Arabic pages may follow each other either way: they do as they are drawn.
         const auto firstWord = [](const ColumnPart& column) { return column.words.empty() ? 0 : column.words.front(); };

@@ -1,5 +1,7 @@
 #include <algorithm>
+#include <numeric>
 
+#include "engine/blocks/pages/page_columns.h"
 #include "small_documents.h"
 
 namespace tavro {
@@ -121,6 +123,33 @@ TEST(Blocks, ColumnsAreEquallyWideWhateverStandsInThem) {
     const DocumentBlocks document = BlocksOf({ShownLines(lines)});
     ASSERT_EQ(document.sections.size(), 1u);
     EXPECT_EQ(document.sections[0].columns, 3);
+}
+
+// An address at the right side has its room in front of it, and no column reaches over its paper.
+TEST(Blocks, ColumnsStayOnTheirPaper) {
+    for (const bool isAtRight : {false, true}) {
+        PageSheet sheet;
+        sheet.width = 500;
+        sheet.height = 700;
+        const auto add = [&](double left, double right, int line) {
+            sheet.words.push_back({.left = static_cast<float>(left),
+                                   .right = static_cast<float>(right),
+                                   .y = static_cast<float>(60 + 11 * line),
+                                   .size = 10,
+                                   .start = static_cast<uint32_t>(sheet.text.size()),
+                                   .end = static_cast<uint32_t>(sheet.text.size()) + 4});
+            sheet.text += u"Lamp";
+        };
+        WordIndices words(10);
+        std::iota(words.begin(), words.end(), 0);
+        for (int i = 0; i < 5; ++i) add(40, 150 - 5 * i, i);
+        for (int i = 0; i < 5; ++i) add(isAtRight ? 360 + 10 * i : 360, isAtRight ? 460 : 460 - 10 * i, i);
+        const std::vector<PageBand> bands = FindBands(sheet, words, {}, {}, {{160, 70, 350, 90}});
+        ASSERT_EQ(bands.at(0).columns.size(), 2u);
+        const Span& last = bands[0].columns[1].sides;
+        EXPECT_EQ(last.right, isAtRight ? 460 : 500);
+        EXPECT_EQ(last.left, isAtRight ? 255 : 360);
+    }
 }
 
 // Whoever folds it reads one third after the other. That with the title has nothing at its side.
