@@ -239,6 +239,8 @@ class WordDocumentWriter {
                 isBehindTable = true;
             }
         }
+        // Some programs leave out the end of columns behind a table, and begin a page there.
+        if (isBehindTable && section.columns > 1 && !end.empty()) body += text.Anchor();
         if (!hasEnd && (isBehindTable || !end.empty() || text.HasHanging()))
             body += text.Anchor({.after = after, .section = end});
     }

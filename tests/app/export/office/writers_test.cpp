@@ -209,6 +209,29 @@ TEST_F(Writers, AnEmptyPageStaysInFrontOfAnotherPaper) {
     EXPECT_LT(text.find("</w:p>", page), text.find("<w:sectPr>", page)) << text;
 }
 
+// The same of columns that end with a table: the next text would begin a page.
+TEST_F(Writers, ColumnsThatEndWithATableHaveALineBehindIt) {
+    std::string content = "BT/F 14 Tf 60 700 Td(Lamps)Tj ET BT/F 14 Tf 270 700 Td(Benches)Tj ET\n";
+    for (const auto& [x, top, height, rows] : {std::array{60, 690, 16, 3}, std::array{270, 694, 22, 2}}) {
+        const int bottom = top - height * rows;
+        for (int y = top; y > bottom; y -= height)
+            content += TextAt(x + 4, y - 11, "on") + TextAt(x + 84, y - 11, "key");
+        for (int y = top; y >= bottom; y -= height)
+            content += std::to_string(x) + ' ' + std::to_string(y) + " 180 0.5 re f\n";
+        for (const int side : {0, 80, 180})
+            content += std::to_string(x + side) + ' ' + std::to_string(bottom) + " 0.5 " +
+                       std::to_string(top - bottom) + " re f\n";
+    }
+    for (int y = 600; y > 500; y -= 14)
+        content += TextAt(60, y, "The lamps of all ships are in the harbour, and so are the benches.");
+    const OpenedPdf document(SamplePdf({{content}}));
+    ASSERT_TRUE(WriteWordDocument(document.document, target).ok);
+    const std::string text = ReadPackage(target).Part("word/document.xml");
+    const size_t end = text.find("<w:sectPr>"), table = text.rfind("</w:tbl>", end);
+    ASSERT_LT(text.find(R"(<w:cols w:num="2")"), text.find("The lamps of")) << text;
+    EXPECT_LT(text.find("</w:p>", table), end) << text;
+}
+
 // As a text of its own the mark would come twice in programs that write it themselves.
 TEST_F(Writers, ANoteHasItsOwnMarkAsASign) {
     const auto text = [](int size, int x, int y, const std::string& words) {
