@@ -37,6 +37,10 @@ bool IsHidden(const ObjectSource& source, const IPtr<IPdfDict>& annotation, cons
     return !(options.printsWhatIsFilledIn && isSeen && IsFilledIn({source, annotation}));
 }
 
+bool IsTicked(const FieldView& field) {
+    return field.HasStates() && field.IsOn();
+}
+
 // Other colours mark what is below them.
 std::optional<Rect> WhiteBoxOf(const ObjectSource& source, const IPtr<IPdfDict>& annotation, std::string_view kind) {
     constexpr int32_t kWhite = 0xFFFFFF;
@@ -65,6 +69,11 @@ std::optional<ExtraForm> ReadAnnotAppearance(const ObjectSource& source, const I
     IPtr<IPdfStreamObj> form = AsStream(source.Resolve(ShownAppearance(source, annotation)));
     std::optional<Rect> rect = AnnotRect(source, annotation);
     if (options.takes && !(rect && options.takes(kind, *rect))) return {};
+    if (options.ticksAlone && kind == "Widget" && rect && IsTicked({source, annotation})) {
+        ExtraForm ticked;
+        ticked.tick = rect;
+        return ticked;
+    }
     const TextFonts fonts(source, options.form.fonts, options.cache);
     if (kind == "Widget") {
         if (const auto generated = GenerateWidgetAppearance(fonts, annotation, options.form)) form = generated;

@@ -9,7 +9,7 @@
 namespace tavro {
 
 std::shared_ptr<const PageText> TextOfPage(const TTavroPdfDoc& doc, int32_t pageIndex, bool withAnnotations,
-                                           ContentObserver* observer, bool withColors) {
+                                           ContentObserver* observer, bool withColors, bool withTicks) {
     PageContent page;
     // A file that is open but was not imported is read where it is.
     const bool isOfSource = doc.PageCount() == 0 && doc.import->current;
@@ -21,7 +21,8 @@ std::shared_ptr<const PageText> TextOfPage(const TTavroPdfDoc& doc, int32_t page
         isOfSource ? OptionalContent(page.source, page.source.ResolveKeyDict(doc.import->current->parser->GetCatalog(),
                                                                              "OCProperties"))
                    : DocumentLayers(doc);
-    const auto above = withAnnotations ? PrepareAnnotAppearances(doc, pageIndex, &layers) : std::vector<ExtraForm>();
+    const auto above = withAnnotations ? PrepareAnnotAppearances(doc, pageIndex, &layers, {.ticksAlone = withTicks})
+                                       : std::vector<ExtraForm>();
     if (observer && !above.empty()) observer->Annotations();
     return CollectTextRuns(page, ParseContentOps(std::move(page.content)), doc.cache,
                            {above, &layers, observer, withColors});

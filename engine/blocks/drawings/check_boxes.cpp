@@ -6,6 +6,7 @@
 
 #include "engine/blocks/drawings/touching_shapes.h"
 #include "engine/blocks/sheet/sheet_lines.h"
+#include "engine/content/reading/page_ink.h"
 
 namespace tavro {
 namespace {
@@ -76,9 +77,34 @@ bool IsBesideText(const PageSheet& sheet, const Rect& box, bool& isTicked) {
     return isBeside;
 }
 
+// Makes fields that are on ticked boxes, whatever the page draws there.
+void AddTicks(PageSheet& sheet, const std::vector<Rect>& ticks, std::vector<Rect>& shapes, std::vector<Rect>& squares,
+              std::vector<CheckBox>& boxes) {
+    if (ticks.size() > kMostCompared) return;
+    for (const Rect& field : ticks) {
+        const auto isOwn = [&](const Rect& box) {
+            return box.Contains(MiddleOf(field)) || field.Contains(MiddleOf(box));
+        };
+        if (const auto known = std::ranges::find_if(boxes, isOwn, &CheckBox::box); known != boxes.end()) {
+            known->isTicked = true;
+            continue;
+        }
+        const auto square = std::ranges::find_if(squares, isOwn);
+        const Rect box = square == squares.end() ? field : *square, around = Around(box, 1);
+        boxes.push_back({.box = box, .isTicked = true, .isField = true});
+        if (!WordsIn(sheet, box).empty()) continue;  // the letters of an answer sheet stand in circles
+        const auto isInside = [&](const Rect& one) { return IsWithin(one, around); };
+        std::erase_if(shapes, [&](const Rect& one) { return isInside(one) || (IsBoxToTick(one) && isOwn(one)); });
+        std::erase_if(sheet.rules, isInside);
+        std::erase_if(sheet.areas, [&](const SheetArea& area) { return isInside(area.box); });
+        std::erase_if(squares, isOwn);
+    }
+}
+
 }  // namespace
 
-std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, std::vector<Rect>& shapes, std::vector<Rect>& comments) {
+std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, std::vector<Rect>& shapes, std::vector<Rect>& comments,
+                                     std::vector<Rect>& drawnSquares, const std::vector<Rect>& ticks) {
     const std::vector<Rect> squares = SquaresOf(sheet.rules);
     std::vector<CheckBox> boxes;
     for (const Rect& square : squares) {
@@ -94,6 +120,7 @@ std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, std::vector<Rect>& shapes
         std::erase_if(sheet.areas, [&](const SheetArea& area) { return isInside(area.box); });
         boxes.push_back(found);
     }
+    AddTicks(sheet, ticks, shapes, drawnSquares, boxes);
     return boxes;
 }
 

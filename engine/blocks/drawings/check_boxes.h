@@ -10,9 +10,11 @@ namespace tavro {
 struct CheckBox {
     Rect box;
     bool isTicked = false, isFilled = false;
+    bool isField = false;  // that is on: it may lie anywhere
 };
 // Takes the lines and ticks of such boxes out of what is drawn, by the page or by comments. Squares that touch each
-// other are for letters, or a table's cells.
-std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, std::vector<Rect>& shapes, std::vector<Rect>& comments);
+// other are for letters, or a table's cells. `ticks` are fields that are on: what the page draws there is their box.
+std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, std::vector<Rect>& shapes, std::vector<Rect>& comments,
+                                     std::vector<Rect>& drawnSquares, const std::vector<Rect>& ticks);
 
 }  // namespace tavro

@@ -64,7 +64,10 @@ class InkReader : DraftReader {
         TakeRoundShapes(shapes);
         drawn.codes = TakeBarcodes(sheet_);
         shapes.insert(shapes.end(), drawn.codes.begin(), drawn.codes.end());
-        checkBoxes_ = TakeCheckBoxes(sheet_, shapes, comments);
+        std::vector<Rect> squares = Placed(ink_.squares);
+        const std::vector<Rect> ticks = Placed(page_.ticks);
+        std::erase_if(drawn.fields, [&](const Rect& field) { return std::ranges::count(ticks, field) > 0; });
+        checkBoxes_ = TakeCheckBoxes(sheet_, shapes, comments, squares, ticks);
         const std::vector<Rect> drawings = BoxesOfDrawings(sheet_, drawn.boxes, shapes);
         for (const Rect& box : HollowBoxes(sheet_, drawn.boxes)) shapes.push_back(box);
         shapes.insert(shapes.end(), drawings.begin(), drawings.end());
@@ -77,7 +80,7 @@ class InkReader : DraftReader {
         for (const Fraction& fraction : fractions_) {
             if (sheet_.isMirrored) drawn.formulas.push_back(fraction.box);
         }
-        AddDrawnSigns(shapes, comments, Placed(ink_.squares));
+        AddDrawnSigns(shapes, comments, std::move(squares));
         const std::vector<Rect> lines = sheet_.rules;
         std::vector<Rect> frames = FindClosedBoxes(sheet_);
         for (const std::vector<Rect>* others : {&drawn.boxes, &shapes})
@@ -289,16 +292,30 @@ class InkReader : DraftReader {
 
     // Boxes to tick are signs of the text: so people can tick them.
     void AddCheckBoxes() {
+        // Pictures show the fields that lie on them.
+        std::erase_if(checkBoxes_, [&](const CheckBox& one) {
+            return one.isField && std::ranges::any_of(sheet_.pictures, [&](const SheetPicture& picture) {
+                       return picture.box.Contains(MiddleOf(one.box));
+                   });
+        });
         std::vector<Rect> boxes;
         for (const CheckBox& one : checkBoxes_) boxes.push_back(one.box);
         std::erase_if(sheet_.words, [&](const SheetWord& word) {
-            const auto isAround = [&](const Rect& box) { return box.Contains(MiddleOfWord(word)); };
-            if (std::ranges::none_of(boxes, isAround)) return false;
+            const auto isAround = [&](const CheckBox& one) {
+                return !one.isField && one.box.Contains(MiddleOfWord(word));
+            };
+            if (std::ranges::none_of(checkBoxes_, isAround)) return false;
             const auto tick = std::u16string_view(sheet_.text).substr(word.start, word.end - word.start);
             sheet_.lostLetters -= SumOfLetters(tick);
             return true;
         });
-        const std::vector<InlinePicture> found = FindInlinePictures(sheet_, boxes);
+        std::vector<InlinePicture> found = FindInlinePictures(sheet_, boxes);
+        // A tick far from any text stands for itself.
+        for (size_t i = 0; i < boxes.size() && sheet_.look == Sheet::Look::Text; ++i) {
+            if (!checkBoxes_[i].isField || std::ranges::count(found, i, &InlinePicture::picture) > 0) continue;
+            const size_t last = sheet_.words.size();
+            found.push_back({.picture = i, .word = last, .like = last, .y = boxes[i].y1, .size = boxes[i].Height()});
+        }
         for (auto inlined = found.rbegin(); inlined != found.rend(); ++inlined) {
             const CheckBox& box = checkBoxes_[inlined->picture];
             const char16_t shown = box.isTicked ? kTickedBox : box.isFilled ? kFilledBox : kEmptyBox;

@@ -101,6 +101,9 @@ struct PageText {
         int32_t annotation;  // as runs count them: it hides the page and those before
     };
     std::vector<WhiteBox> whiteBoxes;
+    // Fields that are on, if they were asked for. Those that tick a letter of the page, such as a square, aren't here:
+    // that letter is kTick.
+    std::vector<Rect> ticks;
     Rect visibleBox;
     bool hasRightToLeft = false;  // Hebrew, Arabic and their like
 

@@ -11,6 +11,7 @@
 #include "engine/content/reading/characters.h"
 #include "engine/content/reading/hanging_signs.h"
 #include "engine/content/reading/sloping_lines.h"
+#include "engine/content/reading/ticked_letters.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/image/color/color_space.h"
 
@@ -574,6 +575,10 @@ std::shared_ptr<const PageText> CollectTextRuns(const PageContent& page, std::sh
     session.options.observer = nullptr;
     for (const ExtraForm& extra : options.above) {
         ++session.annotation;
+        if (extra.tick) {
+            result->ticks.push_back(*extra.tick);
+            continue;
+        }
         if (extra.whiteBox && FillsAnything(*StreamContent(cache, extra.source, extra.form)))
             result->whiteBoxes.push_back({*extra.whiteBox, session.annotation});
         TextGState state;
@@ -586,6 +591,7 @@ std::shared_ptr<const PageText> CollectTextRuns(const PageContent& page, std::sh
     result->contents.push_back(std::move(ops));
     SlopeRecognisedWords(*result);
     FindHangingSigns(*result);
+    TickLetters(*result);
     return result;
 }
 

@@ -29,7 +29,7 @@ int32_t pdfReadSheet(Handle document, int32_t number, Sheet* sheet, bool isTextA
         if (!record) return false;
         const PageGeometry geometry = record->Geometry();
         PageInk ink(geometry.VisibleBox());
-        const std::shared_ptr<const PageText> page = TextOfPage(doc, number - 1, true, &ink, true);
+        const std::shared_ptr<const PageText> page = TextOfPage(doc, number - 1, true, &ink, true, !isTextAlone);
         if (!page) return false;
         PageMarks marks = MarksOfPage(doc, number - 1);
         ink.AddAnnotations(marks.drawings, marks.covers, marks.strokes, marks.fields);

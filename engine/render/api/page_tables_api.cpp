@@ -40,7 +40,7 @@ int32_t pdfReadTextItems(Handle document, int32_t number, PageTextItems* items, 
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
         const TTavroPdfPage* const record = doc.PageAt(number - 1);
         GraphicsAndInk shown(record ? record->Geometry().VisibleBox() : Rect{-1e6, -1e6, 1e6, 1e6});
-        const std::shared_ptr<const PageText> page = TextOfPage(doc, number - 1, true, &shown, true);
+        const std::shared_ptr<const PageText> page = TextOfPage(doc, number - 1, true, &shown, true, true);
         if (!page) return false;
         const std::vector<int32_t> runs = ReadableRuns(*page);
         *items = PlaceWords(*page, JoinCorrectedRuns(*page, runs), shown.graphics.Rules());

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/api/page_tables.h"
 #include "small_documents.h"
 
 namespace tavro {
@@ -91,6 +92,39 @@ TEST(Blocks, BoxesToWriteInStandBesideTheirLabels) {
         EXPECT_TRUE(std::get<PictureBlock>(blocks[1]).isBeside);
     }
     EXPECT_EQ(Described({label + ShownLines({{210, 596, "Ann"}}) + frame}), "Harbour\nName\tAnn\nThe end.\n");
+}
+
+// What a field draws and what the page has below it makes no difference.
+TEST(Blocks, FieldsThatAreOnAreTickedBoxes) {
+    const struct {
+        const char* what;
+        std::string below;
+        const char* rect = "72 598 82 608";
+        const char* text = "\u2612 Tea\n";
+    } cases[] = {
+        {"nothing", ""},
+        {"a square", "72.5 598.5 9 9 re s\n"},
+        {"a larger one", "70 596 14 14 re s\n", "74 600 80 606"},
+        {"a smaller one", "74 600 7 7 re s\n", "70 596 85 611"},
+        {"a circle", "72 603 m 72 610 82 610 82 603 c 82 596 72 596 72 603 c s\n"},
+        {"a letter", "/Span<</ActualText<FEFF25A1>>>BDC " + Line{74, 600, "n"}.Shown() + "EMC\n"},
+        {"a letter that says something", Line{74, 600, "A"}.Shown(), "72 598 82 608", "\u2612 A Tea\n"},
+    };
+    for (const auto& c : cases) {
+        const std::string page = c.below + Line{90, 600, "Tea"}.Shown();
+        const std::string field = "<</Subtype/Widget/FT/Btn/T(a)/V/Yes/AS/Yes/Rect[" + std::string(c.rect) + "]>>";
+        const DocumentBlocks document = BlocksOf({page}, {}, field);
+        std::string text;
+        for (const DocumentBlock& block : document.sections.at(0).blocks) text += Describe(block);
+        EXPECT_EQ(text, c.text) << c.what;
+
+        const OpenedPdf opened(DocumentOf({page}, {}, field));
+        PageTextItems items;
+        ASSERT_TRUE(pdfReadTextItems(opened.document, 1, &items));
+        const std::vector<PageTextRow> rows = ArrangeTextItems(std::move(items)).rows;
+        ASSERT_EQ(rows.size(), 1u) << c.what;
+        EXPECT_EQ(rows[0].cells.at(0).text.substr(0, 1), u"\u2612") << c.what;
+    }
 }
 
 // In text and in the cells of a table. The boxes of a row for letters touch each other.
