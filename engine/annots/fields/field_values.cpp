@@ -309,4 +309,17 @@ void HideTypedPassword(const TTavroPdfDoc& doc, const AnnotRecord& annot, const 
     widget->Set("AP", appearances);
 }
 
+bool PutLooksInPlace(const ObjectSource& source, const IPtr<IPdfDict>& widget) {
+    const IPtr<IPdfDict> looks = source.ResolveKeyDict(widget, "AP"), placed = CopyOfDict(looks);
+    bool isElsewhere = false;
+    for (uint32_t i = 0; i < placed->Count(); ++i) {
+        const IPtr<IPdfDict> states = source.ResolveDict(looks->ValueAt(i));
+        if (!states || AsStream(states) || !RefObjNum(looks->ValueAt(i))) continue;
+        placed->Set(looks->KeyAt(i), states);
+        isElsewhere = true;
+    }
+    if (isElsewhere) widget->Set("AP", placed);
+    return isElsewhere;
+}
+
 }  // namespace tavro

@@ -38,5 +38,8 @@ bool SetFieldVisibility(TTavroPdfDoc& doc, int32_t handle, TFieldVisibility visi
 // Changes the entries of a widget that go into a file: a password that was typed stays out, and so do the stars that
 // would claim that it is there.
 void HideTypedPassword(const TTavroPdfDoc& doc, const AnnotRecord& annot, const IPtr<IPdfDict>& widget);
+// Likewise: some programs show nothing of a field whose table of looks by state is an object of its own. Returns
+// whether it was one.
+bool PutLooksInPlace(const ObjectSource& source, const IPtr<IPdfDict>& widget);
 
 }  // namespace tavro

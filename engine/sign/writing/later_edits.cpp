@@ -261,6 +261,7 @@ class EditWriter {
         const std::vector<std::string> changed = ChangedKeys(now, inFile, mayChange);
         if (changed.empty()) return {};
         const IPtr<IPdfDict> dict = CopyOfDict(inFile);
+        PutLooksInPlace(ObjectSource(&update_.File()), dict);
         for (const std::string& key : changed) {
             const IPtr<IPdfObj> value = now->Get(key);
             IsNothing(value) ? dict->Remove(key) : dict->Set(key, copier_.Member(value));
@@ -320,6 +321,18 @@ class EditWriter {
             if (doc_.forms->valuesChanged) form->Remove("XFA");
             if (!doc_.forms->defaults.needAppearances) form->Remove("NeedAppearances");
         });
+        if (formAsks_ && !doc_.forms->defaults.needAppearances) PlaceAllLooks();
+    }
+
+    // Without /NeedAppearances, what was ticked before is seen only where it is found.
+    void PlaceAllLooks() {
+        for (const FormFieldEntry& entry : doc_.forms->Fields) {
+            const AnnotRecord* widget = entry.HasWidget ? doc_.annots->Find(entry.WidgetAnnotHandle) : nullptr;
+            const int32_t number = widget && IsOfFile(*widget) ? copier_.NumberInFile(widget->object) : 0;
+            const IPtr<IPdfDict> dict =
+                CopyOfDict(number ? AsDict(update_.Resolve(update_.ReferenceTo(number))) : nullptr);
+            if (PutLooksInPlace(ObjectSource(&update_.File()), dict)) update_.Replace(number, dict);
+        }
     }
 
     void AddAnnotation(const AnnotRecord& annot) {

@@ -54,6 +54,7 @@ void WriteAnnotation(SaveContext& save, AnnotRecord& annot) {
     NameFieldsOfActions(save.doc, present);
     if (!IsInStructure(save.doc, *annot.page)) present->Remove("StructParent");
     if (AnnotType(save.doc, annot) == kTypeWidget) HideTypedPassword(save.doc, annot, present);
+    PutLooksInPlace(ObjectSource(&save.doc.objects), present);
     const IPtr<IPdfDict> dict = save.CarryEntries(present);
     if (dict->Has("AP")) dict->Set("AP", WithStreamsWritten(save, dict->Get("AP")));
     // A page that came twice has annotations of its own.

@@ -105,6 +105,21 @@ TEST_F(LaterEdits, HaveWhatIsSignedDrawnForEveryReader) {
     EXPECT_FALSE(isTicked("ticked.pdf"));
     SignOnTop("ticked.pdf", "once.pdf", By("ann"));
     EXPECT_TRUE(isTicked("once.pdf"));
+
+    // Some readers don't follow a reference to the appearances of the states, whenever the box was ticked.
+    for (const auto& [state, filled] : {std::pair{"/Off", u"agreed"}, {"/yes", u"code"}}) {
+        const std::string box = "/V" + std::string(state) + "/AS" + state + "/Subtype/Widget/F 4/Rect[10 240 30 260]";
+        Write("form.pdf", Contract("/AcroForm<</Fields[5 0 R 8 0 R]/NeedAppearances true>>", "/Annots[5 0 R 8 0 R]",
+                                   {"<</FT/Btn/T(agreed)/AP<</N 6 0 R>>" + box + ">>", "<</yes 7 0 R>>",
+                                    PdfStreamText("0 0 20 20 re f", "/Subtype/Form/BBox[0 0 20 20]"),
+                                    "<</FT/Tx/T(code)/Subtype/Widget/F 4/Rect[10 200 90 220]>>"}));
+        SignOnTop("form.pdf", "signed.pdf", By("ann"));
+        const Source form(Wide("signed.pdf"), false);
+        Set(form.document, filled, u"yes");
+        SaveUpdate(form.document, "filled.pdf");
+        EXPECT_TRUE(isTicked("filled.pdf")) << state;
+        EXPECT_EQ(Verdicts("filled.pdf"), "Valid Trusted Filled") << state;
+    }
 }
 
 TEST_F(LaterEdits, HoldWhatIsDifferentInCommentsAndNothingThatWasUndone) {

@@ -175,6 +175,22 @@ TEST(Forms, ThatAskForAppearancesKeepACheckMarkOnlyIfItHasItsFont) {
     }
 }
 
+// Some programs don't follow a reference to a table of appearances, and show no tick.
+TEST(Forms, HaveTheirTablesOfAppearancesInTheFields) {
+    const Filled form(
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Annots[4 0 R]>>",
+                  "<</Subtype/Widget/Rect[0 0 12 12]/T(box)/FT/Btn/AS/Off/AP<</N 5 0 R/D 6 0 R>>>>", "<</Yes 6 0 R>>",
+                  PdfStreamText("0 0 9 9 re f", "/Subtype/Form/BBox[0 0 12 12]")}));
+    ASSERT_TRUE(pdfSetCheckBoxState(form.document, form.Field(u"box"), -1));
+    SavedFile saved(form.Bytes());
+    const IPtr<IPdfDict> looks = AsDict(saved.At("page 1/Annots/0/AP"));
+    ASSERT_TRUE(looks);
+    EXPECT_EQ(RefObjNum(looks->Get("N")), 0);
+    EXPECT_EQ(saved.Data("page 1/Annots/0/AP/N/Yes"), "0 0 9 9 re f");
+    EXPECT_NE(RefObjNum(looks->Get("D")), 0) << "a stream has to be an object";
+}
+
 TEST(Forms, GoBackToTheirDefaults) {
     const Filled form;
     form.FillAll();
