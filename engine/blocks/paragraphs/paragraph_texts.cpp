@@ -86,7 +86,8 @@ std::vector<size_t> WordsAsTheyStand(const ColumnLines& column, const SheetLine&
                                                         HasRoomToWriteOn(column, std::span(line.words).first(i)));
         const bool wasLine = std::exchange(isLine, areDots || IsLineToWriteOn(text));
         const bool isNext = !wasLine && !isLine && line.words[i] == line.words[i - 1] + 1;
-        const bool goesOn = isNext && (word.blanks == 1 || word.start == column.WordAt(line, i - 1).end);
+        const bool isNear = i > 0 && word.left - column.WordAt(line, i - 1).right < word.size;
+        const bool goesOn = isNext && isNear && (word.blanks == 1 || word.start == column.WordAt(line, i - 1).end);
         const double place = !isLine ? word.left : IsDot(text.back()) ? (word.left + word.right) / 2 : end;
         words.emplace_back(goesOn ? words.back().first : place, i);
     }

@@ -168,6 +168,22 @@ TEST(Blocks, OfTwoTextsOverEachOtherOneFollowsTheOther) {
               "_/Harbour Street 4, Port of the North, Bank www.boats.example\n");
 }
 
+// The dots of a form are written before what else stands on their line.
+TEST(Blocks, AnswersOnDotsStayWhereTheyWereTyped) {
+    for (const std::string dots : {".............", "_____________"}) {
+        const std::string page = ShownLines(
+            {{114, 600, dots}, {282, 600, dots}, {72, 600, "I earn"}, {198, 600, "EUR and pay"}, {366, 600, "EUR."}});
+        std::string fields;
+        for (const char* field : {"/T(a)/V(915)/Rect[114 596 180 612]", "/T(b)/V(640)/Rect[282 596 350 612]"})
+            fields += "<</Subtype/Widget/FT/Tx/DA(/Helv 10 Tf)" + std::string(field) + ">>";
+        const DocumentBlocks document = BlocksOf({page}, {}, fields);
+        const std::string text = Describe(document.sections.at(0).blocks.at(0));
+        EXPECT_LT(text.find("915"), text.find("EUR and pay")) << text;
+        EXPECT_LT(text.find("EUR and pay"), text.find("640")) << text;
+        EXPECT_LT(text.find("640"), text.find("EUR.")) << text;
+    }
+}
+
 TEST(Blocks, FeetAreTheSameWhereverTheirLinesBreak) {
     std::vector<Line> one = TextFrom(640, 9), two = TextFrom(610, 12);
     one.insert(one.end(), {{72, 52, "Harbour Street 4, Port of the North, Phone"}, {150, 40, "384 599"}});
