@@ -95,7 +95,9 @@ FontFamilyLook FamilyOfFont(const PageFont& font) {
                    lower.find("semibold") != std::string::npos || lower.find("demi") != std::string::npos;
     look.isItalic |= lower.ends_with("ital") || lower.ends_with("obli");
     const auto found = [&](std::string_view family) {
-        if (family == kSans && ContainsIgnoreCase(lower, {"condensed", "narrow"})) family = "Arial Narrow";
+        // DejaVu's condensed letters, which many invoices have, are as wide as those of Arial.
+        if (family == kSans && !lower.starts_with("dejavu") && ContainsIgnoreCase(lower, {"condensed", "narrow"}))
+            family = "Arial Narrow";
         look.family = base::DecodeUtf8(family);
         return look;
     };

@@ -275,6 +275,7 @@ TEST(PageFont, FamiliesAreAsWideAsTheFont) {
     for (const auto& [name, family] : {std::pair{"Helvetica-Bold", u"Arial"},
                                        {"Helvetica-Condensed-Bold", u"Arial Narrow"},
                                        {"Helvetica-Narrow", u"Arial Narrow"},
+                                       {"MPDFAA+DejaVuSansCondensed", u"Arial"},
                                        {"Times-Condensed", u"Times New Roman"}})
         EXPECT_EQ(FamilyOfFont(*Load("<</Subtype/Type1/BaseFont/"s + name + ">>")).family, family) << name;
 }
