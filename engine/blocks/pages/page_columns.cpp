@@ -328,7 +328,7 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap) {
     const auto judge = [&](const Strip* next, double above) {
         // A heading of the text that runs below both
         constexpr double kLarger = 1.1;
-        constexpr size_t kLeastRows = 8;
+        constexpr size_t kLeastRows = 8, kMostTurns = 2;
         if (next && next->IsText() && last && last->size > kLarger * next->size && last->box.y0 > aboveLast)
             bottom = aboveLast;
         const bool areTables = gap && std::max(left.top, right.top) <= gap->y0 && bottom >= gap->y1;
@@ -342,9 +342,9 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap) {
             (weight > best.weight && AreVerses(left, right, drawn)) ||
             (weight > best.weight && IsTextBesideColumn(left, right, drawn)) ||
             (isKnown && !areRows && (left.IsText() || left.IsColumn()) && (right.IsText() || right.IsColumn())) ||
-            // A column may be full of formulas.
+            // A column may be full of formulas. Rows of a table are written in turns.
             (isKnown && (left.IsText() || right.IsText()) &&
-             std::min(left.rows.size(), right.rows.size()) >= kLeastRows) ||
+             std::min(left.rows.size(), right.rows.size()) >= kLeastRows && CountTurns(drawn) <= kMostTurns) ||
             (isKnown && left.IsRest() && right.IsRest());
         const bool isFound = areTexts || (weight > best.weight && areShort);
         // The last line of what stands above both may be short.

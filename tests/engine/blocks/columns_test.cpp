@@ -104,6 +104,15 @@ TEST(Blocks, ColumnsOfOtherPagesTellThatShortLinesAreColumnsToo) {
     EXPECT_EQ(endsWith({page, page, ShownLines(formulas)},
                        "of letters.\nb + c\na = 1\nb + c\na = 1\nb + c\na = 1\nb + c\na = 1\nb + c\n"),
               "");
+    // Rows of a table are written one after the other.
+    std::vector<Line> stock;
+    for (int i = 0; i < 9; ++i) {
+        const double y = 620.0 - 30 * i;
+        stock.insert(stock.end(), {{40, y, "Lamp for any harbour that has"}, {260, y, "sold out"}});
+        stock.push_back({40, y - 12, "a tower of its own"});
+    }
+    EXPECT_EQ(
+        endsWith({page, page, ShownLines(stock)}, "|Lamp for any harbour that has a tower of its own|sold out|\n"), "");
     // The last lines of a text share their page between the columns.
     EXPECT_EQ(endsWith({page, page,
                         ShownLines({{40, 620, "and those of an old harbour,"}, {260, 620, "which are lit at night."}})},
