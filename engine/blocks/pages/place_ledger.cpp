@@ -82,7 +82,7 @@ class PlaceLedger {
             const Place& place = places_[word];
             if (!place.IsKnown()) continue;
             if (before && before->band != place.band)
-                faults_.isPage = true;
+                faults_.isPage = true, faults_.hasAmountsApart |= HasCents(TextOfWord(sheet_, word));
             else if (before && before->column == place.column &&
                      (before->block == place.block ? !before->SharesRow(place) : !RunsBeside(*before, place)))
                 faults_.columns.insert({place.band, place.column});
@@ -297,7 +297,7 @@ void PartsByLine::Add(const PartsByLine& other) {
 }
 
 void PartsByLine::Remove(const PartsByLine& other) {
-    isPage = isPage && !other.isPage;
+    isPage = isPage && (hasAmountsApart || !other.isPage);
     std::erase_if(bands, [&](size_t band) { return other.bands.contains(band); });
     std::erase_if(columns, [&](const std::pair<size_t, size_t>& column) {
         return other.bands.contains(column.first) || other.columns.contains(column);

@@ -12,6 +12,7 @@ namespace tavro {
 // What of a page goes out line by line.
 struct PartsByLine {
     bool isPage = false;                               // all of it, and nothing is known of its tables
+    bool hasAmountsApart = false;                      // from the texts in front of them
     std::set<size_t> bands = {};                       // as one column each
     std::set<std::pair<size_t, size_t>> columns = {};  // by their bands
 

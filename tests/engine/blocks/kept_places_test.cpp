@@ -91,6 +91,19 @@ TEST(KeptPlaces, ADiagramInAColumnLeavesTheOtherOneItsText) {
         << described;
 }
 
+// Its amounts stand a little lower than their texts, and its conditions in two columns.
+TEST(KeptPlaces, AmountsOfAnInvoiceStayWithTheirTexts) {
+    std::vector<Line> lines{{125, 585, "109.18", 9}, {325, 605, "631.18", 7},     {250, 601, "Insurance", 9},
+                            {325, 598, "728.34", 9}, {250, 588, "Net amount", 8}, {325, 586, "756.84", 8}};
+    for (int i = 0; i < 10; ++i) {
+        const std::string text =
+            i % 2 ? "who buys a lamp has to tell us of each fault" : "it is ours until all of it is paid for by you";
+        lines.push_back({i < 5 ? 50.0 : 260.0, i < 5 ? 470.0 - 10 * i : 450.0 - 10 * i, text, 7});
+    }
+    const std::string described = Described({ShownLines(lines)});
+    EXPECT_NE(described.find("Insurance|728.34"), described.npos) << described;
+}
+
 // Nothing but the order in which they are written tells them from rows.
 TEST(KeptPlaces, VersesStayInTheirColumn) {
     const std::string verse[] = {"The lamps are lit", "It is winter now", "The boats are home",
