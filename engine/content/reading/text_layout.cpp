@@ -284,7 +284,7 @@ class FlowBuilder {
     void RemoveRepeatedIdeographs() {
         const auto repeated = std::ranges::unique(line_, [](const LinePiece& one, const LinePiece& other) {
             return one.first == other.first && one.count == 1 && other.count == 1 && IsIdeographic(one.first) &&
-                   std::abs(other.start - one.start) < kRepeatTolerance * one.em;
+                   std::abs(other.start - one.start) < std::min(kRepeatTolerance * one.em, (one.end - one.start) / 2.0);
         });
         line_.erase(repeated.begin(), repeated.end());
     }

@@ -285,6 +285,7 @@ TEST(PageText, ReadsLettersThatAreSetOneByOne) {
     } cases[] = {
         {"(a) Tj 0 -10 Td (b) Tj -15 10 Td (c) Tj", "一丁\n丂"},   // downwards
         {"[(a) 580 (a) 580 (ab) 580 (b) 580 (bb)] TJ", "一丁丁"},  // each shown three times, to make it bold
+        {"5 Tz (aabb) Tj", "一一丁丁"},                            // narrow letters, as those of recognised text may be
         {"[(~) 550 (x)] TJ", "x\u20D7"},
     };
     for (const auto& [content, text] : cases) {
