@@ -138,8 +138,12 @@ void SetColumnStarts(DocumentBlocks& document) {
         const auto isFigure = [&](size_t i) {
             return i < blocks.size() && !std::holds_alternative<ParagraphBlock>(blocks[i]);
         };
-        // Those that end with the section would become equally long.
+        // Those of its last page that end with the section would become equally long.
         const bool endsOnPage = k + 1 < document.sections.size() && !document.sections[k + 1].startsPage;
+        size_t lastPage = 0;
+        for (const DocumentBlock& block : blocks) {
+            for (const BlockPart& part : BaseOf(block).parts) lastPage = part.page;
+        }
         for (size_t i = 0; i < blocks.size(); ++i) {
             BlockBase& base = BaseOf(blocks[i]);
             if (base.startsPage || (i == 0 && document.sections[k].startsPage)) growth.height = 0;
@@ -147,7 +151,8 @@ void SetColumnStarts(DocumentBlocks& document) {
                 if (i > 0) BaseOf(blocks[i - 1]).endsPage = true;
                 const double usual = rooms.Above(blocks[i]);
                 if (base.columnStart->isOnSamePage) {
-                    SetColumnStart(blocks[i], endsOnPage, usual, document.pages[base.parts[0].page], growth);
+                    const size_t page = base.parts[0].page;
+                    SetColumnStart(blocks[i], endsOnPage && page == lastPage, usual, document.pages[page], growth);
                 } else {
                     SetPageStart(blocks[i], *base.columnStart, usual);
                 }

@@ -732,6 +732,26 @@ TEST(KeptPlaces, AColumnBreakHasRoomForTheTextToGrow) {
     }
 }
 
+// Word processors fill the others by themselves, and a break would leave one empty where the text before it has grown.
+TEST(KeptPlaces, OnlyColumnsAboveAWideTextNeedABreak) {
+    const auto page = [](int count, const std::string& left, const std::string& right) {
+        std::vector<Line> lines{{72, 640, left, 14}, {300, 640, right, 14}};
+        for (const double x : {72.0, 300.0}) {
+            for (int i = 1; i < count; ++i) lines.push_back({x, 640.0 - 12 * i, "the lamps of the old harbour are"});
+        }
+        return lines;
+    };
+    std::vector<Line> last = page(20, "South", "West");
+    for (int i = 0; i < 3; ++i)
+        last.push_back({72, 380.0 - 12 * i, "All of these lamps are lit at night when the boats of the harbour come,"});
+    const DocumentBlocks document = BlocksOf({ShownLines(page(45, "North", "East")), ShownLines(last)});
+    std::u16string broken;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        if (BaseOf(block).startsColumn) broken += std::get<ParagraphBlock>(block).pieces.at(0).text;
+    }
+    EXPECT_EQ(broken, u"West");
+}
+
 // As browsers draw borders: with black inside, the text on it couldn't be read.
 TEST(KeptPlaces, AFilledRingIsAFrame) {
     const std::string text = ShownLines({{84, 640, "Reply slip"}, {84, 620, "Name of the child"}});
