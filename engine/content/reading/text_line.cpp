@@ -255,6 +255,7 @@ void FindColumns(TextLine& line) {
 
 void CombineAccents(TextLine& line) {
     constexpr char16_t kDotlessI = 0x0131, kDotlessJ = 0x0237;
+    constexpr float kNoWidth = 0.02F;  // of the size of letters
     for (size_t i = 0; i < line.size(); ++i) {
         if (i + 1 < line.size() && IsStrokeOf(line[i], line[i + 1])) {
             std::swap(line[i], line[i + 1]);
@@ -263,7 +264,9 @@ void CombineAccents(TextLine& line) {
             continue;
         }
         const char16_t mark = line[i].count == 1 ? CombiningAccent(line[i].first) : u'\0';
-        if (!mark) continue;
+        // A combining character without a width already stands behind its letter.
+        const bool hasWidth = line[i].end - line[i].start > kNoWidth * line[i].em;
+        if (!mark || (mark == line[i].first && !hasWidth)) continue;
         if (i + 1 < line.size() && StandsOn(line[i], line[i + 1])) {
             std::swap(line[i], line[i + 1]);
             ++i;

@@ -287,6 +287,7 @@ TEST(PageText, ReadsLettersThatAreSetOneByOne) {
         {"[(a) 580 (a) 580 (ab) 580 (b) 580 (bb)] TJ", "一丁丁"},  // each shown three times, to make it bold
         {"5 Tz (aabb) Tj", "一一丁丁"},                            // narrow letters, as those of recognised text may be
         {"[(~) 550 (x)] TJ", "x\u20D7"},
+        {"(x) Tj 1 Tz (~) Tj 100 Tz [50 (y)] TJ", "x\u20D7y"},  // without a width, as in other programs
     };
     for (const auto& [content, text] : cases) {
         const TextPage page("/Fm Do",
