@@ -349,11 +349,12 @@ class LineJoints {
         return gap > kUnclearGap * height || isBehindNumber ? Joint::Unclear : Joint::Word;
     }
 
-    // Whether a currency stands between this number and another one, and is nearer to that.
+    // Whether a currency stands between this number and another one, and is nearer to that. The mark of a footnote is
+    // none.
     bool IsSignOfOther(size_t sign, size_t number) const {
         const size_t other = 2 * sign - number;
         return !signsStandBefore_ && other < line_.size() && base::IsCurrency(line_[sign].text) &&
-               IsAmount(line_[number].text) && IsAmount(line_[other].text) &&
+               IsAmount(line_[number].text) && IsAmount(line_[other].text) && !line_[other].isRaised &&
                gaps_[std::max(sign, other)] + kWordGap * line_[sign].height < gaps_[std::max(sign, number)];
     }
 

@@ -96,6 +96,10 @@ TEST(TableNumbers, StandWhereThePageShowsThem) {
          TextAt(72, 700, "Tea") + "BT /F 10 Tf 150 700 Td [(49.00 $)-6311(0.00 $)-5755(49.00 $)] TJ ET\n" +
              TextAt(72, 685, "Pen") + "BT /F 10 Tf 150 685 Td [(18.50 $)-6311(3.70 $)-5755(14.80 $)] TJ ET\n",
          "Tea|=49.00|=0.00|=49.00;Pen|=18.50|=3.70|=14.80;/"},
+        {"the mark of a footnote behind a currency",
+         TextAt(72, 700, "Tea") + "BT /F 10 Tf 150 700 Td (241.23 $) Tj /F 6 Tf 4 Ts (2) Tj ET\n" +
+             TextAt(72, 685, "Pen") + TextAt(150, 685, "18.50 $"),
+         "Tea|241.23 $\u00B2;Pen|=18.50;/"},
         {"a quantity in front of such a price",
          TextAt(72, 700, "Tea") + "BT /F 10 Tf 150 700 Td [(12)-3000(CHF 4.90)] TJ ET\n" + TextAt(72, 685, "Pen") +
              "BT /F 10 Tf 150 685 Td [(10)-3000(CHF 7.30)] TJ ET\n",
