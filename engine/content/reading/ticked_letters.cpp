@@ -10,10 +10,11 @@ namespace tavro {
 namespace {
 
 // Squares, circles and the like, and signs of fonts that don't tell what they are. Letters and digits that are to be
-// ticked say something: they stay.
+// ticked say something, also those in circles: they stay.
 bool IsBox(char16_t sign) {
-    constexpr char16_t kFirstSign = 0x2200, kLastSign = 0x2BFF, kFirstPrivate = 0xE000, kLastPrivate = 0xF8FF;
-    return (sign >= kFirstSign && sign <= kLastSign) || (sign >= kFirstPrivate && sign <= kLastPrivate);
+    const auto isFrom = [&](char16_t first, char16_t last) { return sign >= first && sign <= last; };
+    const bool isInCircle = isFrom(0x2460, 0x24FF) || isFrom(0x2776, 0x2793);
+    return (isFrom(0x2200, 0x2BFF) && !isInCircle) || isFrom(0xE000, 0xF8FF);
 }
 
 struct BoxLetter {

@@ -109,6 +109,8 @@ TEST(Blocks, FieldsThatAreOnAreTickedBoxes) {
         {"a circle", "72 603 m 72 610 82 610 82 603 c 82 596 72 596 72 603 c s\n"},
         {"a letter", "/Span<</ActualText<FEFF25A1>>>BDC " + Line{74, 600, "n"}.Shown() + "EMC\n"},
         {"a letter that says something", Line{74, 600, "A"}.Shown(), "72 598 82 608", "\u2612 A Tea\n"},
+        {"a digit in a circle", "/Span<</ActualText<FEFF2461>>>BDC " + Line{74, 600, "n"}.Shown() + "EMC\n",
+         "72 598 82 608", "\u2612 \u2461 Tea\n"},
     };
     for (const auto& c : cases) {
         const std::string page = c.below + Line{90, 600, "Tea"}.Shown();
