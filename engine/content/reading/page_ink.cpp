@@ -117,7 +117,9 @@ void PageInk::AddArea(const Rect& box, uint32_t ink, double opacity) {
     constexpr double kSheer = 0.5;
     const uint32_t color = Blended(seen, ink, opacity);
     areas.push_back({seen, color, opacity < kSheer});
-    LayOver(seen, opacity < 1 && ColorAt(MiddleOf(seen)) < 0 ? -1 : static_cast<int64_t>(color));
+    const int64_t below = ColorAt(MiddleOf(seen));
+    const bool hasOneColor = opacity >= 1 || (below >= 0 && !IsSeen(seen, static_cast<uint32_t>(below)));
+    LayOver(seen, hasOneColor ? static_cast<int64_t>(color) : -1);
 }
 
 void PageInk::LayOver(const Rect& box, int64_t color) {
