@@ -351,6 +351,10 @@ class InkReader : DraftReader {
             const bool isOnPicture = std::ranges::any_of(sheet_.grounds, [&](const SheetGround& one) {
                 return one.IsPicture() && !one.isDrawnMark && !one.IsLaid() && one.box.Contains(middle);
             });
+            // The colour of a veil over a picture isn't known: it may be as light as they are.
+            for (SheetArea& area : sheet_.areas) {
+                if (isOnPicture && area.isSheer && area.box.Contains(middle)) area.color = kWhite;
+            }
             if (isOnPicture) continue;
             const SheetArea* const ground = AreaAt(sheet_, middle);
             ChangeLook(word, [&](BlockLook& look) {

@@ -29,6 +29,7 @@ Sheet SheetOf(const OpenedPdf& opened, bool isTextAlone = false) {
 OpenedPdf Opened(const std::string& content, const std::string& entries = {}, const std::string& look = {}) {
     return OpenedPdf(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                                "<</Type/Page/Parent 2 0 R/MediaBox[0 0 500 700]/Contents 5 0 R/Resources<</ExtGState<<"
+                               "/Veil<</ca .3>>"
                                "/Sheer<</ca .5>>/Thick<</LW 12>>>>/XObject<</Group 7 0 R>>/Font<</F 4 0 R>>>>" +
                                    entries + ">>",
                                "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[1/negationslash "
@@ -225,6 +226,11 @@ TEST(DrawnBlocks, ColoursAreWhatOneSeesOfThem) {
          "0 0 1 rg 0 600 500 100 re f 1 g 1 G /Sheer gs 0 0 500 700 re f 72 650 m 300 650 l S",
          {0xFF0000, 0xFFFFFF},
          {0xFFFFFF}},
+        {"a veil over a photo, below light words",
+         "q 500 0 0 700 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID @ EI Q q /Veil gs " + stripe + "Q 1 g " +
+             Text(74, 605, "Light"),
+         {0xFFFFFF},
+         {}},
         {"a hairline", "/Sheer gs 72 590 200 0.5 re f", {}, {0x808080}},
         {"in a group", "/Sheer gs /Group Do", {0x808080}, {}},
         {"a shadow below its box", hole + stripe, {}, {}},
