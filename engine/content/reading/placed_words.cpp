@@ -220,6 +220,11 @@ void AddTicks(const PageText& page, PageTextItems& items) {
             nearest = gap;
             added.y = word.y;
             added.height = word.height;
+            // That of a letter in the field stands in front of it, or it would look like that of the next one.
+            const double letter = (word.left + word.right) / 2;
+            if (letter < box.x0 || letter > box.x1 || box.Width() > 2 * word.height) continue;
+            added.left = word.left - box.Width();
+            added.right = word.left;
         }
         items.words.push_back(std::move(added));
     }

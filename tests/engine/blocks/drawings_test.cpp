@@ -110,7 +110,7 @@ TEST(Blocks, FieldsThatAreOnAreTickedBoxes) {
         {"a letter", "/Span<</ActualText<FEFF25A1>>>BDC " + Line{74, 600, "n"}.Shown() + "EMC\n"},
         {"a letter that says something", Line{74, 600, "A"}.Shown(), "72 598 82 608", "\u2612 A Tea\n"},
         {"a digit in a circle", "/Span<</ActualText<FEFF2461>>>BDC " + Line{74, 600, "n"}.Shown() + "EMC\n",
-         "72 598 82 608", "\u2612 \u2461 Tea\n"},
+         "74 598 84 608", "\u2612 \u2461 Tea\n"},
     };
     for (const auto& c : cases) {
         const std::string page = c.below + Line{90, 600, "Tea"}.Shown();
