@@ -256,7 +256,12 @@ class Replacement {
 
     // No letter gives way: the text goes behind the one before it, or else in front of the next one.
     std::optional<RunEdit> Insertion(const Difference& difference) const {
-        const bool isBehind = RunAt(difference.start - 1) && !OpensWord(difference);
+        // A minus or a bracket beside a number in a line of Hebrew stands between the two.
+        const auto isBetween = [&] {
+            return std::ranges::none_of(difference.text, base::IsLetterOrDigit) &&
+                   flow_.places[difference.start - 1].readsLeft != flow_.places[difference.end].readsLeft;
+        };
+        const bool isBehind = RunAt(difference.start - 1) && (!OpensWord(difference) || isBetween());
         size_t place = isBehind ? difference.start - 1 : difference.end;
         if (!RunAt(place)) return {};
         bool isToTheRight = isBehind != flow_.places[place].readsLeft;

@@ -217,7 +217,7 @@ TEST(ShownTexts, AreWhatPeopleTakeForOneText) {
 
 TEST(TextReplacement, DigitsGoToTheirNumberInALineThatIsReadFromTheRight) {
     const TextPage page("BT /He 10 Tf 130 700 Td (cba) Tj -10 0 Td (12) Tj -10 0 Td (fe) Tj ET");
-    for (const auto& [by, shown] : {std::pair("אבג312הו", "(312)"), {"אבג123הו", "(123)"}}) {
+    for (const auto& [by, shown] : {std::pair("אבג312הו", "(312)"), {"אבג123הו", "(123)"}, {"אבג-12הו", "(-cba)"}}) {
         std::string edited = Replaced(page, {{"אבג12הו", by}});
         EXPECT_NE(edited.find(shown), std::string::npos) << edited;
     }
