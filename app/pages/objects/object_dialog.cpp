@@ -223,7 +223,8 @@ void EditObjectDialog(const PickedObject& picked, tavro::Point point, bool isOfF
         if (text == oldText) return;
         // What is typed behind the chosen word belongs to it, and not to the next column.
         const std::u16string rest = oldText.substr(chosenEnd);
-        const bool isBehind = chosenEnd > 0 && text.starts_with(oldText.substr(0, chosenEnd)) && text.ends_with(rest);
+        const bool isBehind = chosenEnd > 0 && text.size() > oldText.size() &&
+                              text.starts_with(oldText.substr(0, chosenEnd)) && text.ends_with(rest);
         isReplaced = texts.size() > 1 ? ReplaceOneByOne(picked, texts, inForm)
                                       : ReplaceObjectText(picked, text, inForm, isBehind ? rest.size() : 0);
     };

@@ -118,6 +118,11 @@ TEST_F(Objects, ADoubleClickIsOnTheWordThatTypingReplaces) {
     Run({"command f-edit-text", "page 1 click 80 703 double", "type Oak new", "press Apply",
          "page 1 click 108 703 double", "type old", "press Apply"});
     EXPECT_EQ(Pages(), "Oakold52");
+    // Without the last number the others are where they were.
+    Open(PagesPdf({{"BT /F 12 Tf 72 700 Td [(1 )-5000(1 )-5000(1 )-5000(1 )] TJ ET"}}), "numbers.pdf");
+    Run({"command f-edit-text", "page 1 click 144 703 double", "set Text = 1 1 1", "press Apply",
+         "page 1 click 144 703 double", "type 2", "press Apply"});
+    EXPECT_EQ(Pages(), "121");
 }
 
 TEST_F(Objects, ACorrectedWordOfAnyScriptLooksAsInATextBox) {
