@@ -205,9 +205,10 @@ void PageInk::CutRings(bool isEvenOdd) {
 
 void PageInk::CutHole(bool isSoft) {
     if (path_.size() != 1) return;
-    const Rect hidden = path_[0].box.Intersected(clipHole_);
-    if (hidden.IsEmpty()) return;
-    if (isSoft || hidden == path_[0].box) {
+    const Rect &whole = path_[0].box, hidden = whole.Intersected(clipHole_);
+    // Browsers leave a hole in an underline around the tail of a "g".
+    if (hidden.IsEmpty() || std::min(whole.Width(), whole.Height()) < kThickestRule) return;
+    if (isSoft || hidden == whole) {
         path_.clear();
     } else if (path_[0].IsPlain()) {
         path_.push_back({.box = hidden, .isRectangle = true, .points = 4});

@@ -235,6 +235,7 @@ TEST(DrawnBlocks, ColoursAreWhatOneSeesOfThem) {
         {"in a group", "/Sheer gs /Group Do", {0x808080}, {}},
         {"a shadow below its box", hole + stripe, {}, {}},
         {"a shadow around it", hole + "1 0 0 rg 59 579 302 42 re f", {}, {0xFF, 0xFF, 0xFF, 0xFF}},
+        {"an underline that spares a tail", hole + "1 0 0 rg 50 590 320 0.5 re f", {}, {0xFF}},
     };
     const auto colorsOf = [](const std::vector<SheetArea>& areas) {
         std::vector<uint32_t> colors;
