@@ -21,6 +21,7 @@
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/table_rules.h"
 #include "engine/blocks/sheet/word_ledger.h"
+#include "engine/content/reading/characters.h"
 
 namespace tavro {
 namespace {
@@ -387,12 +388,18 @@ class InkReader : DraftReader {
         return isAt(level.x0) && isAt(level.x1);
     }
 
-    // Lines below the heads of columns go on between them. In justified lines words are up to 2.2 times their size
-    // apart.
+    // Lines below the heads of columns go on between them, where there are no blanks. In justified lines words are up
+    // to 2.2 times their size apart.
     bool HasColumns(const std::vector<uint32_t>& letters, double size) const {
         constexpr double kWidestGap = 2.5;
         std::vector<Span> extents;
-        for (const uint32_t i : letters) extents.push_back(*ExtentOfLetter(i));
+        const auto isTypedBlank = [&](uint32_t i) {
+            return i < flow_.places.size() && flow_.places[i].run >= 0 && IsBlank(flow_.text[i]);
+        };
+        for (uint32_t i : letters) {
+            do extents.push_back(*ExtentOfLetter(i));
+            while (isTypedBlank(++i));
+        }
         std::ranges::sort(extents, {}, &Span::left);
         const auto isGap = [&](const Span& one, const Span& next) { return next.left - one.right > kWidestGap * size; };
         return std::ranges::adjacent_find(extents, isGap) != extents.end();

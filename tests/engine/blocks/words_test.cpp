@@ -231,6 +231,13 @@ TEST(Blocks, LettersOfAWordMayBeStruckOrUnderlinedAlone) {
     EXPECT_EQ(underlined, u"new lamps");
 }
 
+TEST(Blocks, BlanksMayBeUnderlinedBetweenWords) {
+    const DocumentBlocks document =
+        BlocksOf({ShownLines({{72, 600, "Name            Date"}}) + Rule(72, 598, 120, 0.5)});
+    const auto& text = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
+    EXPECT_TRUE(text.pieces.at(0).look.isUnderlined);
+}
+
 // Behind a vector in high brackets the text goes on as it was.
 TEST(Blocks, TextBehindHighBracketsIsNotRaised) {
     const auto high = [](const char* x, const char* bracket) {
