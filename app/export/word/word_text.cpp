@@ -393,9 +393,9 @@ std::string WordText::BreakBefore(const tavro::BlockBase& block, double after) {
 }
 
 // Some programs forget the break of a column that a comment follows in its paragraph, and the look of a text whose
-// break stands behind one.
-std::string WordText::Beginning(const tavro::BlockBase& block, const std::string& properties) {
-    const bool isBroken = block.startsColumn && !comments_.empty();
+// break stands behind one. A break in a high line would need its room in the column before.
+std::string WordText::Beginning(const tavro::BlockBase& block, const std::string& properties, bool isHigh) {
+    const bool isBroken = block.startsColumn && (isHigh || !comments_.empty());
     return (isBroken ? BreakBefore(block, 0) : "") + "<w:p><w:pPr>" + properties + "</w:pPr>" +
            (block.startsColumn && !isBroken ? kColumnBreak : "") + std::exchange(marks_, {}) +
            std::exchange(comments_, {});
@@ -683,7 +683,7 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphS
         xml += FillXml(R"(<w:ind w:left="{0}" w:right="{1}"/>)", {Twips(block.start), Twips(block.end)});
     if (!hangs && align) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
     // In a line it stands as low as letters reach, or that would be higher than it is.
-    return Beginning(block, xml + surroundings.section) + std::exchange(hanging_, {}) +
+    return Beginning(block, xml + surroundings.section, hangs) + std::exchange(hanging_, {}) +
            (hangs ? FloatingPictureRun(drawn, block.start, block.before, Floating::BehindText,
                                        Layer{drawn.number, true}, align)
                   : PictureRun(drawn, std::ceil(2 * document_.bodyBelow) / 2)) +

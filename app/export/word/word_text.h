@@ -85,7 +85,8 @@ class WordText {
     double BeginFrame(int32_t frame);
     std::string PropertiesXml(const tavro::ParagraphBlock& block, const ParagraphSurroundings& surroundings,
                               bool startsPage, double before) const;
-    std::string Beginning(const tavro::BlockBase& block, const std::string& properties);  // of its paragraph
+    // Of its paragraph, whose first line may be a high one.
+    std::string Beginning(const tavro::BlockBase& block, const std::string& properties, bool isHigh = false);
     std::string Runs(const std::vector<tavro::BlockPiece>& pieces);
     std::string Run(const tavro::BlockPiece& piece);
     std::string LookXml(const tavro::BlockLook& look, bool readsLeft) const;

@@ -93,6 +93,10 @@ TEST_F(WordTexts, APictureWithTextsOnItHangsOnAnEmptyLine) {
         EXPECT_FALSE(Has(xml, "<wp:inline")) << xml;
         EXPECT_EQ(Has(xml, "<wp:align>center</wp:align>"), isCentered) << xml;
     }
+    // A break in that line would need its room in the column before.
+    picture.startsColumn = true;
+    const std::string xml = boxes.Picture(picture), line = xml.substr(0, xml.find("</w:p>"));
+    EXPECT_TRUE(Has(line, R"(<w:br w:type="column"/>)") && Has(line, R"(w:line="20")")) << xml;
 }
 
 // No cell holds what lies over several, and its title stays with the table.
