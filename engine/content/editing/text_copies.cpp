@@ -32,14 +32,22 @@ class CopyFinder {
     std::vector<TextCopy> Find() {
         for (int32_t i = 0; !letters_.empty() && i < static_cast<int32_t>(page_.runs.size()); ++i) {
             const TextRun& run = page_.Run(i);
-            if (run.opIndex < 0 || run.isHidden || run.text.empty() || own_.contains(i)) continue;
-            if (!AddRepeated(i) && !isRightToLeft_) AddAligned(i);
+            if (run.opIndex < 0 || run.isHidden || run.text.empty()) continue;
+            if (own_.contains(i) ? HasLetterLeftOut(i) : !AddRepeated(i) && !isRightToLeft_) AddAligned(i);
         }
         return std::move(copies_);
     }
 
   private:
     const TextRun& RunAt(size_t place) const { return page_.Run(flow_.places[place].run); }
+
+    // LaTeX makes Chinese bold by showing each letter three times, the last one in the string of the next.
+    bool HasLetterLeftOut(int32_t index) const {
+        std::u16string_view text = page_.Run(index).text;
+        const auto isOfRun = [&](size_t place) { return flow_.places[place].run == index; };
+        return text.size() == 2 && std::ranges::all_of(text, IsIdeographic) &&
+               std::ranges::count_if(letters_, isOfRun) == 1;
+    }
 
     // Adds a run that draws a string of the text once more.
     bool AddRepeated(int32_t index) {
@@ -86,7 +94,8 @@ class CopyFinder {
             const bool followsBlank =
                 !found.empty() && found.back().first + 1 < place && found.back().second + 1 < unit;
             if (followsBlank) found.emplace_back(place - 1, unit - 1);
-            found.emplace_back(place, unit);
+            const bool isOwn = flow_.places[place].run == index && flow_.places[place].unit == unit;
+            if (!isOwn) found.emplace_back(place, unit);
         }
         Add(index, found);
     }

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
-#include <set>
 
 #include "engine/content/editing/line_shift.h"
 #include "engine/content/editing/text_copies.h"
@@ -489,8 +488,13 @@ class Replacement {
 
     // Nor may one in another font or in other strings, be it only there to be found.
     void AddCopies(const Difference& difference, std::vector<StringEdit>& edits) const {
-        std::set<int32_t> known;
-        for (const StringEdit& edit : edits) known.insert(edit.run);
+        const std::vector<StringEdit> known = edits;
+        const auto isKnown = [&](const StringEdit& edit) {
+            return std::ranges::any_of(known, [&](const StringEdit& one) {
+                const bool isSame = one.start == edit.start && one.end == edit.end;
+                return one.run == edit.run && (isSame || std::max(one.start, edit.start) < std::min(one.end, edit.end));
+            });
+        };
         const TextStretch lines{LineAround(difference.start).start, LineAround(difference.end).end};
         for (const TextCopy& copy : CopiesOf(page_, flow_, lines)) {
             TextFlow flow = flow_;
@@ -498,7 +502,7 @@ class Replacement {
             const auto other = std::make_unique<Replacement>(content_, page_, flow, cells_, encode_, encodeInOther_);
             other->stretch_ = stretch_;
             for (StringEdit& edit : other->EditsOfCopy(difference)) {
-                if (!known.contains(edit.run)) edits.push_back(std::move(edit));
+                if (!isKnown(edit)) edits.push_back(std::move(edit));
             }
         }
     }

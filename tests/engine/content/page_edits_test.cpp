@@ -223,6 +223,16 @@ TEST(TextReplacement, DigitsGoToTheirNumberInALineThatIsReadFromTheRight) {
     }
 }
 
+// LaTeX shows each letter three times, the last one in the string of the next.
+TEST(TextReplacement, BoldChineseGoesWithAllItsCopies) {
+    const TextPage page("BT /G gs [(a) 580 (a) 580 (ab) 580 (b) 580 (b)] TJ ET",
+                        {"<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 10 0 R>>",
+                         PdfStreamText("1 beginbfrange <61> <63> <4E00> endbfrange")},
+                        "/ExtGState<</G<</Font[9 0 R 10]>>>>");
+    const std::string edited = Replaced(page, {{"一丁", ""}});
+    EXPECT_EQ(edited.find_first_of("ab"), std::string::npos) << edited;
+}
+
 TEST(TextReplacement, ALetterOfAnotherFontLendsItToNoWord) {
     const TextPage page("BT /F1 10 Tf (the ) Tj /G gs (a) Tj ET", {"<</Type/Font/Subtype/Type1/BaseFont/Symbol>>"},
                         "/ExtGState<</G<</Font[9 0 R 10]>>>>");
