@@ -693,8 +693,12 @@ class Replacement {
             if (IsLetterAt(place)) return place;
         }
         const size_t before = difference.start - 1, behind = difference.end;
-        const bool isBehind =
-            RunAt(behind) && (difference.start <= stretch_.start || !RunAt(before) || OpensWord(difference));
+        // A blank between a word and a number that reads the other way is in the cell of neither.
+        const bool opensNumber = difference.start > 0 && IsLetterAt(behind) && !IsLetterAt(before) &&
+                                 behind < stretch_.end &&
+                                 flow_.places[behind].readsLeft != flow_.places[before].readsLeft;
+        const bool isBehind = RunAt(behind) && (difference.start <= stretch_.start || !RunAt(before) || opensNumber ||
+                                                OpensWord(difference));
         return isBehind || !RunAt(before) ? behind : before;
     }
 

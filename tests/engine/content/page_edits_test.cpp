@@ -96,6 +96,8 @@ TEST(TextReplacement, WhatTouchesTheNewTextMovesAlongAndNothingElse) {
         // A new first letter belongs to the text that got it.
         {"(ab ) Tj (cd) Tj", "cd", "xcd", "(ab ) Tj (xcd) Tj"},
         {"/He 10 Tf (fed) Tj 15 0 Td (cba) Tj", "אבג", "אבבג", "/He 10 Tf [500(fed)] TJ 15 0 Td [500(cbba)] TJ"},
+        // A word in front of a number stands between the two.
+        {"/He 10 Tf (12 ) Tj 15 0 Td (cba) Tj", "אבג 12", "אבג הו 12", "/He 10 Tf [1500(12 fe )] TJ 15 0 Td (cba) Tj"},
         // A vowel sign that is drawn by itself, high above the line, is in the way of nothing.
         {"/He 10 Tf (fe ) Tj 14 6 Td (^) Tj 1 -6 Td (dc) Tj", "ג", "גא",
          "/He 10 Tf [500(fe )] TJ 14 6 Td [500(^)] TJ 1 -6 Td [500(dac)] TJ"},
