@@ -69,11 +69,6 @@ std::optional<ExtraForm> ReadAnnotAppearance(const ObjectSource& source, const I
     IPtr<IPdfStreamObj> form = AsStream(source.Resolve(ShownAppearance(source, annotation)));
     std::optional<Rect> rect = AnnotRect(source, annotation);
     if (options.takes && !(rect && options.takes(kind, *rect))) return {};
-    if (options.ticksAlone && kind == "Widget" && rect && IsTicked({source, annotation})) {
-        ExtraForm ticked;
-        ticked.tick = rect;
-        return ticked;
-    }
     const TextFonts fonts(source, options.form.fonts, options.cache);
     if (kind == "Widget") {
         if (const auto generated = GenerateWidgetAppearance(fonts, annotation, options.form)) form = generated;
@@ -90,6 +85,10 @@ std::optional<ExtraForm> ReadAnnotAppearance(const ObjectSource& source, const I
     if (placed) placed->whiteBox = WhiteBoxOf(source, annotation, kind);
     if (placed && StaysUpright(source, annotation))
         placed->toUser = placed->toUser * KeepUpright(*rect, options.pageRotation);
+    if (options.withTicks && kind == "Widget" && rect && IsTicked({source, annotation})) {
+        if (!placed) placed.emplace();
+        placed->tick = rect;
+    }
     return placed;
 }
 

@@ -16,7 +16,7 @@ struct AppearanceOptions {
     int pageRotation = 0;                   // which annotations with the NoRotate flag don't follow
     bool printing = false;                  // annotations for the screen stay away, and those without the Print flag
     bool printsWhatIsFilledIn = false;      // but not fields that the user has filled in
-    bool ticksAlone = false;                // fields that are on give ExtraForm::tick, whatever they draw
+    bool withTicks = false;                 // fields that are on have ExtraForm::tick, whatever they draw
     bool skipTextAnnots = false;            // Text annotations stay away
     bool skipComments = false;              // so does all that carries a remark, but not fields and links
     bool skipAuthoredAppearances = false;   // and those that were made here or show a template

@@ -21,7 +21,7 @@ std::shared_ptr<const PageText> TextOfPage(const TTavroPdfDoc& doc, int32_t page
         isOfSource ? OptionalContent(page.source, page.source.ResolveKeyDict(doc.import->current->parser->GetCatalog(),
                                                                              "OCProperties"))
                    : DocumentLayers(doc);
-    const auto above = withAnnotations ? PrepareAnnotAppearances(doc, pageIndex, &layers, {.ticksAlone = withTicks})
+    const auto above = withAnnotations ? PrepareAnnotAppearances(doc, pageIndex, &layers, {.withTicks = withTicks})
                                        : std::vector<ExtraForm>();
     if (observer && !above.empty()) observer->Annotations();
     return CollectTextRuns(page, ParseContentOps(std::move(page.content)), doc.cache,

@@ -312,10 +312,12 @@ class InkReader : DraftReader {
         });
         std::vector<InlinePicture> found = FindInlinePictures(sheet_, boxes);
         // A tick far from any text stands for itself.
+        constexpr double kLargestTick = 12;
         for (size_t i = 0; i < boxes.size() && sheet_.look == Sheet::Look::Text; ++i) {
             if (!checkBoxes_[i].isField || std::ranges::count(found, i, &InlinePicture::picture) > 0) continue;
             const size_t last = sheet_.words.size();
-            found.push_back({.picture = i, .word = last, .like = last, .y = boxes[i].y1, .size = boxes[i].Height()});
+            const double size = std::min(boxes[i].Height(), kLargestTick);  // the field may be a picture
+            found.push_back({.picture = i, .word = last, .like = last, .y = boxes[i].y1, .size = size});
         }
         for (auto inlined = found.rbegin(); inlined != found.rend(); ++inlined) {
             const CheckBox& box = checkBoxes_[inlined->picture];

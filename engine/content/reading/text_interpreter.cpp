@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <span>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -14,6 +15,7 @@
 #include "engine/content/reading/ticked_letters.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/image/color/color_space.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 
@@ -563,6 +565,13 @@ bool FillsAnything(const PsrContent& content) {
     });
 }
 
+// What a field says when it is on. A single letter may be its tick: many fonts have that as "4" or "X".
+bool HasWord(std::span<const TextRun> runs) {
+    ptrdiff_t letters = 0;
+    for (const TextRun& run : runs) letters += std::ranges::count_if(run.text, base::IsLetterOrDigit);
+    return letters > 1;
+}
+
 }  // namespace
 
 std::shared_ptr<const PageText> CollectTextRuns(const PageContent& page, std::shared_ptr<const PsrContent> ops,
@@ -575,18 +584,19 @@ std::shared_ptr<const PageText> CollectTextRuns(const PageContent& page, std::sh
     session.options.observer = nullptr;
     for (const ExtraForm& extra : options.above) {
         ++session.annotation;
-        if (extra.tick) {
-            result->ticks.push_back(*extra.tick);
-            continue;
-        }
+        const size_t first = result->runs.size();
         if (extra.whiteBox && FillsAnything(*StreamContent(cache, extra.source, extra.form)))
             result->whiteBoxes.push_back({*extra.whiteBox, session.annotation});
         TextGState state;
         state.ctm = extra.toUser;
         // The page's resources are of no use to a form out of another file.
         const bool isOfPage = extra.source.File() == page.source.File();
-        TextInterpreter(session, extra.source, isOfPage ? page.resources : IPtr<IPdfDict>(), state)
-            .ShowForm(extra.form);
+        TextInterpreter forms(session, extra.source, isOfPage ? page.resources : IPtr<IPdfDict>(), state);
+        if (extra.form) forms.ShowForm(extra.form);
+        if (extra.tick && !HasWord(std::span(result->runs).subspan(first))) {
+            result->runs.resize(first);
+            result->ticks.push_back(*extra.tick);
+        }
     }
     result->contents.push_back(std::move(ops));
     SlopeRecognisedWords(*result);

@@ -28,7 +28,7 @@ struct ExtraForm {
     std::shared_ptr<const void> owner;
     bool isDrawing = false;             // a stamp, a shape, ink, a callout: what it says belongs to its picture
     std::optional<Rect> whiteBox = {};  // that hides what is below
-    std::optional<Rect> tick = {};      // a field that is on, without a form: see PageText::ticks
+    std::optional<Rect> tick = {};      // a field that is on, perhaps without a form: see PageText::ticks
 };
 
 // A page of an opened file, straight from its reader.

@@ -129,6 +129,20 @@ TEST(Blocks, FieldsThatAreOnAreTickedBoxes) {
     }
 }
 
+TEST(Blocks, WordsOfAFieldThatIsOnStay) {
+    const OpenedPdf opened(
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 504 700]/Annots[4 0 R]>>",
+                  "<</Subtype/Widget/FT/Btn/T(a)/V/Yes/AS/Yes/Rect[72 598 172 612]/AP<</N<</Yes 5 0 R>>>>>>",
+                  PdfStreamText("BT /F 10 Tf 2 3 Td (Breakfast) Tj ET",
+                                "/Subtype/Form/BBox[0 0 100 14]/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont"
+                                "/Courier>>>>>>")}));
+    PageTextItems items;
+    ASSERT_TRUE(pdfReadTextItems(opened.document, 1, &items));
+    ASSERT_EQ(items.words.size(), 1u);
+    EXPECT_EQ(items.words[0].text, u"Breakfast");
+}
+
 // In text and in the cells of a table. The boxes of a row for letters touch each other.
 TEST(Blocks, BoxesToTickAreSignsOfTheText) {
     const auto box = [](double x, double y) { return std::to_string(x) + ' ' + std::to_string(y) + " 9 9 re s\n"; };
