@@ -79,7 +79,8 @@ class PageArranger {
         }
         misplaced = FindMisplaced(sheet_, bands);
         // Plainer than by line is only the whole page, with running text read across its columns.
-        if (std::ranges::any_of(found, [&](const PageBand& band) { return HasRunningColumns(band); }))
+        if (!misplaced.IsEmpty() &&
+            std::ranges::any_of(found, [&](const PageBand& band) { return HasRunningColumns(band); }))
             misplaced.Remove(byLine_);
         if (!misplaced.IsEmpty()) return {};
         HangAcross(sheet_, measures_, bands);

@@ -117,9 +117,7 @@ void PageInk::AddArea(const Rect& box, uint32_t ink, double opacity) {
     constexpr double kSheer = 0.5;
     const uint32_t color = Blended(seen, ink, opacity);
     areas.push_back({seen, color, opacity < kSheer});
-    const int64_t below = ColorAt(MiddleOf(seen));
-    const bool hasOneColor = opacity >= 1 || (below >= 0 && !IsSeen(seen, static_cast<uint32_t>(below)));
-    LayOver(seen, hasOneColor ? static_cast<int64_t>(color) : -1);
+    LayOver(seen, opacity >= 1 || LiesOnOneColor(seen) ? static_cast<int64_t>(color) : -1);
 }
 
 void PageInk::LayOver(const Rect& box, int64_t color) {
@@ -172,6 +170,11 @@ uint32_t PageInk::Blended(const Rect& box, uint32_t ink, double opacity) const {
         color |= static_cast<uint32_t>(std::lround(other + opacity * (own - other))) << shift;
     }
     return color;
+}
+
+bool PageInk::LiesOnOneColor(const Rect& box) const {
+    const int64_t below = ColorAt(MiddleOf(box));
+    return below >= 0 && !IsSeen(box, static_cast<uint32_t>(below));
 }
 
 bool PageInk::IsSeen(const Rect& box, uint32_t color) const {

@@ -73,6 +73,7 @@ class PageInk final : public ContentObserver {
     int64_t ColorAt(Point point) const;  // of what lies there so far, -1 where it has several
     // What one sees of ink: its colour, and through it that of what lies below. Where that isn't known, it is white.
     uint32_t Blended(const Rect& box, uint32_t ink, double opacity) const;
+    bool LiesOnOneColor(const Rect& box) const;
     // Whether ink of that colour can be told from what lies below it.
     bool IsSeen(const Rect& box, uint32_t color) const;
     void AddPoint(Point point, bool isOfCurve = false);
