@@ -249,18 +249,14 @@ class Replacement {
         if (word >= stretch_.end || !RunAt(before) || !IsLetterAt(word)) return false;
         const bool readsLeft = flow_.places[word].readsLeft;
         if (flow_.places[before].readsLeft != readsLeft)
-            return std::ranges::any_of(difference.text, IsRightToLeft) == readsLeft;
+            return std::ranges::any_of(difference.text, base::IsLetterOrDigit) &&
+                   std::ranges::any_of(difference.text, IsRightToLeft) == readsLeft;
         return !IsLetterAt(before) && RunAt(before)->font->face->BaseName() == RunAt(word)->font->face->BaseName();
     }
 
     // No letter gives way: the text goes behind the one before it, or else in front of the next one.
     std::optional<RunEdit> Insertion(const Difference& difference) const {
-        // A minus or a bracket beside a number in a line of Hebrew stands between the two.
-        const auto isBetween = [&] {
-            return std::ranges::none_of(difference.text, base::IsLetterOrDigit) &&
-                   flow_.places[difference.start - 1].readsLeft != flow_.places[difference.end].readsLeft;
-        };
-        const bool isBehind = RunAt(difference.start - 1) && (!OpensWord(difference) || isBetween());
+        const bool isBehind = RunAt(difference.start - 1) && !OpensWord(difference);
         size_t place = isBehind ? difference.start - 1 : difference.end;
         if (!RunAt(place)) return {};
         bool isToTheRight = isBehind != flow_.places[place].readsLeft;
