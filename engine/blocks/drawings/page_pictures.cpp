@@ -38,9 +38,8 @@ bool IsBehindText(const std::vector<Rect>& lines, const DrawnGroup& group) {
     return !group.isDiagram && std::ranges::count_if(lines, runsOver) >= kLeastLines;
 }
 
-// The ground of a few words within a text, as manuals have it behind the names of keys and commands. Its corners may be
-// round.
-bool IsBehindWords(const PageSheet& sheet, const std::vector<Rect>& lines, const Rect& shape) {
+// The ground of a few words in one line. Its corners may be round.
+bool FitsWords(const PageSheet& sheet, const Rect& shape) {
     constexpr double kHighest = 2.2, kFilled = 0.5;  // of the size of letters, and of its width
     Span sides = kNowhere;
     double y = 0, size = 0;
@@ -50,11 +49,16 @@ bool IsBehindWords(const PageSheet& sheet, const std::vector<Rect>& lines, const
         size = word.size;
         y = word.y;
     }
-    const auto isBeside = [&](const SheetWord& word) {
-        return std::abs(word.y - y) < size / 2 && !shape.Contains(MiddleOfWord(word));
-    };
-    return size > 0 && shape.Height() < kHighest * size && sides.Width() > kFilled * shape.Width() &&
-           IsInRunningText(lines, shape) && std::ranges::any_of(sheet.words, isBeside);
+    return size > 0 && shape.Height() < kHighest * size && sides.Width() > kFilled * shape.Width();
+}
+
+// Within a text, as manuals have it behind the names of keys and commands.
+bool IsBehindWords(const PageSheet& sheet, const std::vector<Rect>& lines, const Rect& shape) {
+    if (!FitsWords(sheet, shape) || !IsInRunningText(lines, shape)) return false;
+    const SheetWord own = WordsIn(sheet, shape).back();
+    return std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
+        return std::abs(word.y - own.y) < own.size / 2 && !shape.Contains(MiddleOfWord(word));
+    });
 }
 
 // A photo within a line may be a small formula, and touch one in the next line.
@@ -272,7 +276,12 @@ class PictureFinder {
         const TextInside text = TextIn(sheet_, group.box);
         const double area = AreaOf(group.box);
         const bool isFrame = !group.images && group.shapes <= 3 && text.words > 0 && text.area > 0.08 * area;
-        const bool hasOwnText = IsFramedText(text, area) || isFrame || IsOnPicture(text, group);
+        // A card on which a number has its own ground is a drawing.
+        const auto isGroundOnIt = [&](const Rect& shape) {
+            return IsWithin(shape, group.box) && FitsWords(sheet_, shape);
+        };
+        const bool hasOwnText = IsFramedText(text, area) || isFrame ||
+                                (IsOnPicture(text, group) && std::ranges::none_of(drawn_.shapes, isGroundOnIt));
         return !group.isDiagram && hasOwnText && !(text.lines <= kMostLines && HasOtherTextBeside(sheet_, group.box));
     }
 

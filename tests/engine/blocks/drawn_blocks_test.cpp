@@ -477,6 +477,15 @@ TEST(DrawnBlocks, TheTextsOfADiagramCanBeChanged) {
     // A shape hides what was drawn before, and only its picture shows that.
     const std::string covered = Text(128, 533, "door") + "1 g " + Polygon(110, 515, 60, 30) + "f 0 g\n";
     EXPECT_FALSE(SheetOf(Opened(covered + diagram)).pictures.at(0).hasTexts);
+
+    // So do those of a ticket whose frame is an image, where its number has a dark ground. A banner stays behind its
+    // title.
+    const std::string card = "q 400 0 0 50 50 600 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n",
+                      number = "200 624 m 200 642 l 203 645 l 290 645 l 290 624 l f 1 g\n" + Text(210, 630, "No 12828");
+    const std::string ticket = card + Text(60, 630, "A night in Paris") + Text(60, 615, "12 March") + number;
+    EXPECT_TRUE(SheetOf(Opened(ticket)).pictures.at(0).hasTexts);
+    EXPECT_TRUE(SheetOf(Opened(card + "50 603 m 150 612 300 594 450 603 c S\n" + Text(60, 622, "A night in Paris", 20)))
+                    .pictures.empty());
 }
 
 // As the boxes of an organisation chart do, where these have round corners.
