@@ -135,6 +135,15 @@ std::vector<std::vector<SheetLine>> PartBehindShortLines(const PageSheet& sheet,
     return parts;
 }
 
+// Such as an address at the right side of a letter, or amounts below each other.
+bool AreAtRight(const std::vector<SheetLine>& lines, const Span& sides) {
+    const auto beginsAtLeft = [&](const SheetLine& line) { return AreAtOnePlace(line.left, sides.left); };
+    return 2 * std::ranges::count_if(lines, beginsAtLeft) <= std::ssize(lines) &&
+           std::ranges::all_of(lines, [&](const SheetLine& line) {
+               return AreAtOnePlace(line.right, sides.right) && line.tabs.empty();
+           });
+}
+
 // By how much a text may become wider on each side so that no word goes up into the line above.
 double RoomBeside(const PageSheet& sheet, const std::vector<SheetLine>& part, double width) {
     constexpr double kUsual = 0.1, kPart = 0.4;
@@ -149,10 +158,11 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
     std::vector<SheetLine> lines = LinesOfWords(sheet, indices);
     const Span sides = SidesAround(lines);
     const double width = sides.Width(), size = lines.back().size;
-    const bool isLine = lines.size() == 1;
+    const bool isLine = lines.size() == 1, isAtRight = AreAtRight(lines, sides);
     DrawnText text;
     double bottom = -HUGE_VAL, room = HUGE_VAL;
-    for (const std::vector<SheetLine>& part : PartBehindShortLines(sheet, std::move(lines), width)) {
+    for (const std::vector<SheetLine>& part :
+         PartBehindShortLines(sheet, std::move(lines), isAtRight ? HUGE_VAL : width)) {
         room = std::min(room, RoomBeside(sheet, part, width));
         for (PlacedParagraph& paragraph : ParagraphsOf(sheet, part, sides, pitches)) {
             ParagraphBlock& block = paragraph.block;
@@ -170,6 +180,10 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
             bottom = paragraph.bottom + paragraph.last.below;
             // The sides are its own, so that lines that are nearly as long as each other say nothing.
             if (isLine) block.align = Align::Center;
+            if (isAtRight) {
+                block.align = Align::End;
+                block.indent = block.start = block.end = 0;
+            }
             if (block.align == Align::Justify) block.align = Align::Start;
             text.paragraphs.push_back(std::move(block));
         }
@@ -180,7 +194,7 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
     room = std::min(room, picture.x1 - sides.right);
     if (!isAtStart) room = std::min(room, sides.left - picture.x0);
     room = std::max(room, kLeast);
-    text.box.x1 += room;
+    if (!isAtRight) text.box.x1 += room;
     if (!isAtStart) text.box.x0 -= room;
     text.box.y1 = bottom + std::clamp(picture.y1 - bottom, kLeastBelow * size, size);
     return text;

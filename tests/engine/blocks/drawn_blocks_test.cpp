@@ -488,6 +488,19 @@ TEST(DrawnBlocks, TheTextsOfADiagramCanBeChanged) {
                     .pictures.empty());
 }
 
+// Within a card with a shadow, which is a picture. Joined in one text, the last line has no room.
+TEST(DrawnBlocks, AnAddressAtTheRightSideOfAPictureKeepsItsLines) {
+    const std::string card = "50 500 m 50 697 l 53 700 l 347 700 l 350 697 l 350 500 l f 1 g\n" +
+                             Text(60, 680, "Lime Tree School") + Text(204, 600, "Harbour Road 112") +
+                             Text(246, 588, "BA1 1AA B") + Text(186, 576, "Phone 0117 496 0100");
+    const DocumentBlocks blocks = ArrangeSheets({SheetOf(Opened(card))});
+    ASSERT_EQ(blocks.drawnTexts.size(), 2u);
+    const DrawnText& address = blocks.drawnTexts[1];
+    ASSERT_EQ(address.paragraphs.size(), 3u);
+    for (const ParagraphBlock& line : address.paragraphs) EXPECT_EQ(line.align, ParagraphBlock::Align::End);
+    EXPECT_NEAR(address.box.x1, 300 - 50, 1);
+}
+
 // As the boxes of an organisation chart do, where these have round corners.
 TEST(DrawnBlocks, LinesThatMeetJoinTheShapesThatTheyReach) {
     const auto box = [](int x, int y, const std::string& name) {
