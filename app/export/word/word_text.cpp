@@ -671,22 +671,23 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphS
     const WordPicture drawn = Drawn(block, stored);
     const char* const align = AlignName(block.align);
     // Some programs end over texts on a picture that stands in a line. It hangs on an empty one that is as high as both
-    // the picture and the room above it.
-    const bool hangs = !drawn.texts.shapes.empty();
+    // the picture and the room above it, which is left out where a page begins.
+    const bool hangs = !drawn.texts.shapes.empty(), beginsPage = block.columnStart && !block.startsColumn;
+    const double above = hangs && !beginsPage ? block.before : 0;
     std::string xml;
     if (surroundings.keepsNext) xml += "<w:keepNext/>";
     if (std::exchange(startsPage_, false) || block.startsPage) xml += "<w:pageBreakBefore/>";
     xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}"{2}/>)",
-                   {Twips(hangs ? 0 : block.before), Twips(surroundings.after),
-                    hangs ? FillXml(R"( w:line="{0}" w:lineRule="exact")", {Twips(block.before + block.height)}) : ""});
+                   {Twips(block.before - above), Twips(surroundings.after),
+                    hangs ? FillXml(R"( w:line="{0}" w:lineRule="exact")", {Twips(above + block.height)}) : ""});
     if (!hangs && (block.start != 0 || block.end != 0))
         xml += FillXml(R"(<w:ind w:left="{0}" w:right="{1}"/>)", {Twips(block.start), Twips(block.end)});
     if (!hangs && align) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
     // In a line it stands as low as letters reach, or that would be higher than it is.
     return Beginning(block, xml + surroundings.section, hangs) + std::exchange(hanging_, {}) +
-           (hangs ? FloatingPictureRun(drawn, block.start, block.before, Floating::BehindText,
-                                       Layer{drawn.number, true}, align)
-                  : PictureRun(drawn, std::ceil(2 * document_.bodyBelow) / 2)) +
+           (hangs
+                ? FloatingPictureRun(drawn, block.start, above, Floating::BehindText, Layer{drawn.number, true}, align)
+                : PictureRun(drawn, std::ceil(2 * document_.bodyBelow) / 2)) +
            "</w:p>";
 }
 

@@ -93,6 +93,9 @@ TEST_F(WordTexts, APictureWithTextsOnItHangsOnAnEmptyLine) {
         EXPECT_FALSE(Has(xml, "<wp:inline")) << xml;
         EXPECT_EQ(Has(xml, "<wp:align>center</wp:align>"), isCentered) << xml;
     }
+    // The room above it is left out at the top of a page.
+    picture.columnStart.emplace();
+    EXPECT_TRUE(Has(boxes.Picture(picture), R"(w:before="200" w:after="0" w:line="1800" w:lineRule="exact")"));
     // A break in that line would need its room in the column before.
     picture.startsColumn = true;
     const std::string xml = boxes.Picture(picture), line = xml.substr(0, xml.find("</w:p>"));
