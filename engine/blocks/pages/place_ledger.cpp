@@ -81,11 +81,13 @@ class PlaceLedger {
         for (const uint32_t word : words) {
             const Place& place = places_[word];
             if (!place.IsKnown()) continue;
-            if (before && before->band != place.band)
-                faults_.isPage = true, faults_.hasAmountsApart |= HasCents(TextOfWord(sheet_, word));
-            else if (before && before->column == place.column &&
-                     (before->block == place.block ? !before->SharesRow(place) : !RunsBeside(*before, place)))
+            if (before && before->band != place.band) {
+                faults_.isPage = true;
+                faults_.hasAmountsApart |= HasCents(TextOfWord(sheet_, word));
+            } else if (before && before->column == place.column &&
+                       (before->block == place.block ? !before->SharesRow(place) : !RunsBeside(*before, place))) {
                 faults_.columns.insert({place.band, place.column});
+            }
             before = &place;
         }
     }
