@@ -152,11 +152,11 @@ void ContentRenderer::DrawGlyph(const TextCode& code, const Matrix& toPixels) {
     Path path;
     path.Append(session_.scratch.glyphs.Outline(state_.text.font, code), toPixels);
     if (path.IsEmpty()) return;
-    if (mode.fill || mode.stroke) PaintOutline(path, mode.fill, mode.stroke, FillRule::NonZero, true);
-    if (mode.clip) {
-        clipsText_ = true;
-        textClip_.Append(path, {});
-    }
+    const bool isShown = IsTextShown(toPixels);
+    if (isShown && (mode.fill || mode.stroke)) PaintOutline(path, mode.fill, mode.stroke, FillRule::NonZero, true);
+    // What is painted through letters is left out with them.
+    if (isShown && mode.clip) textClip_.Append(path, {});
+    clipsText_ |= mode.clip;
 }
 
 void ContentRenderer::RunGlyphProcedure(const PageFont::Type3& font, const IPtr<IPdfStreamObj>& procedure,

@@ -693,6 +693,8 @@ TEST(DrawnBlocks, ALabelThatRunsAslantLeavesTheOthersTheirTexts) {
         const std::string label = "BT /F 8 Tf " + std::string(matrix) + " Tm (back) Tj ET\n";
         EXPECT_NE(ground(level + label), empty) << matrix;
     }
+    const std::string photo = "BT /F 8 Tf 7 Tr 130 527 Td (way) Tj ET 0 0 1 rg 120 520 60 20 re f\n";
+    EXPECT_EQ(ground("q " + photo + "Q\n"), empty) << "is painted through its letters";
 }
 
 // Its numbers, the titles of its axes and its legend; not the text below.
