@@ -166,7 +166,8 @@ struct Sheet {
     std::vector<SheetCells> pictureRows = {};  // tables that pictures tell
     std::vector<SheetGround> grounds = {};
     std::vector<SheetComment> comments = {};
-    // A page that isn't Text is a picture as a whole, and what words there are come below that.
+    // A page that isn't Text is a picture as a whole, and what words there are come behind it. The texts of one that is
+    // Tangled stand on it, but for those that can't.
     enum class Look : uint8_t { Text, Scan, Tangled } look = Look::Text;
     int32_t glyphs = 0, unreadable = 0;  // as TShownPage has them
     uint64_t lostLetters = 0;            // that were read on the page and are nowhere here: see SumOfLetters
@@ -348,6 +349,7 @@ void ForEachParagraphOf(Table& table, const Visit& visit) {
         for (auto& cell : row.cells) ForEachInCell(cell, visit, [&](auto& inner) { ForEachParagraphOf(inner, visit); });
     }
 }
+constexpr double kEdgeOfPicturePage = 24;  // the margins of a page that is a picture as a whole
 struct PictureBlock : BlockBase, ShownPicture {
     ParagraphBlock::Align align = ParagraphBlock::Align::Start;
     // Text runs beside it: it hangs on the next paragraph, `start` from the column's side and `offset` below what
@@ -356,8 +358,8 @@ struct PictureBlock : BlockBase, ShownPicture {
     bool isOnPaper = false;  // then both are from the corner of the paper
     bool isAcross = false;   // there, over several columns, whose texts end above it or begin below
     double offset = 0;
-    double end = 0;  // below 0 where it reaches over the other side of the text
-    bool isWholePage = false;
+    double end = 0;            // below 0 where it reaches over the other side of the text
+    bool isWholePage = false;  // then it lies on all of the paper, and nothing else has room between the margins
 };
 using DocumentBlock = std::variant<ParagraphBlock, TableBlock, PictureBlock>;
 template <class Block>

@@ -42,9 +42,9 @@ class ScratchLoan {
 bool RenderContentToRgb(PageContent page, const RenderOptions& options, RenderCache& cache, Bitmap& target) {
     static const OptionalContent kAllLayers;
     ScratchLoan scratch(cache);
-    RenderSession session{cache,          *scratch,          options.layers ? *options.layers : kAllLayers,
-                          options.cancel, options.thinLines, WorkBudget(options.area),
-                          options.ink};
+    RenderSession session{cache,          *scratch,           options.layers ? *options.layers : kAllLayers,
+                          options.cancel, options.thinLines,  WorkBudget(options.area),
+                          options.ink,    options.withoutText};
     const auto scope = std::make_shared<const ResourceScope>(page.source, page.resources, cache);
     const std::shared_ptr<const PsrContent> content = ParsedPage(page, cache);
     session.work.Earn(*content);

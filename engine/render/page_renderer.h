@@ -18,8 +18,9 @@ struct RenderOptions {
     IntRect area;          // the pixels that are wanted: the whole page or a part of it
     Pixel background = 0xFFFFFFFF;
     ShownInk ink = ShownInk::All;
-    bool thinLines = false;   // every stroke one pixel wide
-    bool exactEdges = false;  // rules and boxes don't move to whole pixels: small pictures keep their shape
+    std::vector<Rect> withoutText = {};  // in pixels: letters that begin there are left out
+    bool thinLines = false;              // every stroke one pixel wide
+    bool exactEdges = false;             // rules and boxes don't move to whole pixels: small pictures keep their shape
     const OptionalContent* layers = nullptr;  // null: everything shows
     std::vector<ExtraForm> above;
     const std::atomic<bool>* cancel = nullptr;

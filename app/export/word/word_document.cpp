@@ -90,7 +90,7 @@ class WordDocumentWriter {
   private:
     void Note(const tavro::Sheet& sheet) {
         using Look = tavro::Sheet::Look;
-        if (sheet.look == Look::Tangled) tangled_.push_back(sheet.page);
+        if (sheet.look == Look::Tangled && !sheet.words.empty()) tangled_.push_back(sheet.page);
         if (sheet.look == Look::Scan && sheet.words.empty()) scans_.push_back(sheet.page);
         if (tavro::LacksCharacters(sheet.glyphs, sheet.unreadable)) withLostLetters_.push_back(sheet.page);
     }
@@ -103,9 +103,9 @@ class WordDocumentWriter {
         };
         if (!scans_.empty()) add(AdviceForScans(scans_, count));
         if (!tangled_.empty()) {
-            add(PagesNamed(tangled_, count) + (tangled_.size() == 1
-                                                   ? u" keeps its look, as a picture with its text below it."
-                                                   : u" keep their look, as pictures with their text below them."));
+            add(PagesNamed(tangled_, count) +
+                (tangled_.size() == 1 ? u" keeps its look, as a picture with some of its text behind it."
+                                      : u" keep their look, as pictures with some of their text behind them."));
         }
         add(AdviceForLostLetters(withLostLetters_, count));
         return text;

@@ -672,22 +672,25 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphS
     const char* const align = AlignName(block.align);
     // Some programs end over texts on a picture that stands in a line. It hangs on an empty one that is as high as both
     // the picture and the room above it, which is left out where a page begins.
-    const bool hangs = !drawn.texts.shapes.empty(), beginsPage = block.columnStart && !block.startsColumn;
+    const bool isWhole = block.isWholePage, hangs = isWhole || !drawn.texts.shapes.empty();
+    const bool beginsPage = isWhole || (block.columnStart && !block.startsColumn);
     const double above = hangs && !beginsPage ? block.before : 0;
+    constexpr double kHair = 1;
+    const double height = isWhole ? block.height - 2 * tavro::kEdgeOfPicturePage - kHair : above + block.height;
     std::string xml;
     if (surroundings.keepsNext) xml += "<w:keepNext/>";
     if (std::exchange(startsPage_, false) || block.startsPage) xml += "<w:pageBreakBefore/>";
     xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}"{2}/>)",
                    {Twips(block.before - above), Twips(surroundings.after),
-                    hangs ? FillXml(R"( w:line="{0}" w:lineRule="exact")", {Twips(above + block.height)}) : ""});
+                    hangs ? FillXml(R"( w:line="{0}" w:lineRule="exact")", {Twips(height)}) : ""});
     if (!hangs && (block.start != 0 || block.end != 0))
         xml += FillXml(R"(<w:ind w:left="{0}" w:right="{1}"/>)", {Twips(block.start), Twips(block.end)});
     if (!hangs && align) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});
     // In a line it stands as low as letters reach, or that would be higher than it is.
     return Beginning(block, xml + surroundings.section, hangs) + std::exchange(hanging_, {}) +
-           (hangs
-                ? FloatingPictureRun(drawn, block.start, above, Floating::BehindText, Layer{drawn.number, true}, align)
-                : PictureRun(drawn, std::ceil(2 * document_.bodyBelow) / 2)) +
+           (hangs ? FloatingPictureRun(drawn, block.start, above, isWhole ? Floating::OnPaper : Floating::BehindText,
+                                       Layer{drawn.number, true}, align)
+                  : PictureRun(drawn, std::ceil(2 * document_.bodyBelow) / 2)) +
            "</w:p>";
 }
 

@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <optional>
 #include <set>
 #include <utility>
 
 #include "engine/blocks/drawings/charts.h"
+#include "engine/blocks/drawings/page_pictures.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/blocks/sheet/sheet_places.h"
+#include "engine/fonts/system/substitute_font.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -86,20 +89,34 @@ bool AreMoreThanLabels(const PageSheet& sheet, const std::vector<const SheetWord
 }
 
 // Words that lie under others can't be seen.
-bool LieOverEachOther(const std::vector<const SheetWord*>& words) {
+bool LieOverEachOther(const SheetWord& one, const SheetWord& other) {
     constexpr float kLeast = 0.5F;     // of the shorter one, and of the size of letters
     constexpr uint32_t kShortest = 3;  // single signs may be drawn close to each other
+    const float shared = std::min(one.right, other.right) - std::max(one.left, other.left);
+    const float width = std::min(one.right - one.left, other.right - other.left);
+    return std::min(one.end - one.start, other.end - other.start) >= kShortest && shared > kLeast * width &&
+           std::abs(one.y - other.y) < kLeast * std::min(one.size, other.size);
+}
+bool LieOverEachOther(const std::vector<const SheetWord*>& words) {
     for (size_t i = 0; i < words.size(); ++i) {
         for (size_t k = i + 1; k < words.size(); ++k) {
-            const SheetWord &one = *words[i], &other = *words[k];
-            const float shared = std::min(one.right, other.right) - std::max(one.left, other.left);
-            const float width = std::min(one.right - one.left, other.right - other.left);
-            if (std::min(one.end - one.start, other.end - other.start) < kShortest) continue;
-            if (shared > kLeast * width && std::abs(one.y - other.y) < kLeast * std::min(one.size, other.size))
-                return true;
+            if (LieOverEachOther(*words[i], *words[k])) return true;
         }
     }
     return false;
+}
+
+// The texts with words that lie over others, can't be seen, or are part of what isn't only text.
+std::set<int32_t> TextsInPictureAlone(const std::vector<SheetWord>& words, const std::vector<Rect>& others) {
+    std::set<int32_t> texts;
+    for (const SheetWord& word : words) {
+        const auto isInIt = [&](const Rect& box) { return Overlap(BoxOfWord(word), box); };
+        if (word.isInvisible || std::ranges::any_of(others, isInIt)) texts.insert(word.drawnText);
+        for (const SheetWord* other = &word + 1; other != words.data() + words.size(); ++other) {
+            if (LieOverEachOther(word, *other)) texts.insert({word.drawnText, other->drawnText});
+        }
+    }
+    return texts;
 }
 
 // A sheet with nothing but the words in its pictures, and what they look like.
@@ -122,13 +139,20 @@ double FirstWordOf(const PageSheet& sheet, const SheetLine& line) {
     return word.right - word.left;
 }
 
-// Lines behind which the next word would have had room are whole, as in a list of names.
+bool BeginsItem(const PageSheet& sheet, const SheetLine& line) {
+    const std::optional<ListMark> mark = ParseListMark(TextOfWord(sheet, line.words[0]));
+    return mark && mark->kind == ListMark::Kind::Number;
+}
+
+// Lines behind which the next word would have had room are whole, as in a list of names. So is the end of one before
+// the next number.
 std::vector<std::vector<SheetLine>> PartBehindShortLines(const PageSheet& sheet, std::vector<SheetLine> lines,
                                                          double width) {
     std::vector<std::vector<SheetLine>> parts;
     double last = -HUGE_VAL;
     for (SheetLine& line : lines) {
-        if (last + kUsualBlank * line.size + FirstWordOf(sheet, line) < width) parts.emplace_back();
+        if (last + kUsualBlank * line.size + FirstWordOf(sheet, line) < width || BeginsItem(sheet, line))
+            parts.emplace_back();
         last = line.Width();
         parts.back().push_back(std::move(line));
     }
@@ -153,16 +177,88 @@ double RoomBeside(const PageSheet& sheet, const std::vector<SheetLine>& part, do
     return room;
 }
 
-DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices& indices, const LinePitches& pitches) {
+// How much room there is on both sides of a text until something else is written there.
+Span FreeBeside(const PageSheet& sheet, const Rect& box, int32_t text) {
+    constexpr double kGap = 1;
+    Span free{box.x0, sheet.width - box.x1};
+    for (const SheetWord& word : sheet.words) {
+        const Rect other = BoxOfWord(word);
+        const bool isBeside = other.x0 >= box.x1 || other.x1 <= box.x0;
+        if (word.drawnText == text || !isBeside || MiddleOf(other).y > box.y1 || MiddleOf(other).y < box.y0) continue;
+        double& side = MiddleOf(other).x < MiddleOf(box).x ? free.left : free.right;
+        side = std::min(side, std::max(other.x0 - box.x1, box.x0 - other.x1) - kGap);
+    }
+    return {std::max(free.left, 0.0), std::max(free.right, 0.0)};
+}
+
+// A line by itself stands where others begin or end, else its middle stays.
+ParagraphBlock::Align AlignOfLine(const PageSheet& sheet, const Rect& box, int32_t text) {
+    size_t begin = 0, end = 0;
+    for (size_t i = 0; i < sheet.words.size(); ++i) {
+        const SheetWord& word = sheet.words[i];
+        if (word.drawnText == text) continue;
+        const bool isFirst = i == 0 || sheet.words[i - 1].drawnText != word.drawnText || !word.followsBlank;
+        const bool isLast = i + 1 == sheet.words.size() || sheet.words[i + 1].drawnText != word.drawnText ||
+                            !sheet.words[i + 1].followsBlank;
+        begin += isFirst && AreAtOnePlace(word.left, box.x0);
+        end += isLast && AreAtOnePlace(word.right, box.x1);
+    }
+    using Align = ParagraphBlock::Align;
+    return begin + end == 0 ? Align::Center : begin > end ? Align::Start : Align::End;
+}
+
+// How wide a text is in the font that there is for it.
+double WidthOfText(const ParagraphBlock& text) {
+    double width = 0;
+    for (const BlockPiece& piece : text.pieces) {
+        const BlockLook& look = piece.look;
+        const auto font = SubstituteFont::For({base::EncodeUtf8(look.font), look.isBold, look.isItalic, ""});
+        for (size_t i = 0; i < piece.text.size();)
+            width += look.size * look.stretch * font->Advance(base::NextCodePoint(piece.text, i));
+    }
+    return width;
+}
+
+// Makes letters narrower that would take more room than there is, as those of another font may.
+void Narrow(ParagraphBlock& text, double room) {
+    constexpr double kHair = 0.02, kNarrowest = 0.6, kStep = 0.01;
+    const double width = WidthOfText(text);
+    if (width <= (1 + kHair) * room) return;
+    const double scale = std::max(room / width, kNarrowest);
+    for (BlockPiece& piece : text.pieces)
+        piece.look.stretch = std::max(std::floor(piece.look.stretch * scale / kStep), 1.0) * kStep;
+}
+
+// Gives a text of lines that are whole more room, as far as there is any: another font may be wider.
+void GiveRoomBeside(const PageSheet& sheet, int32_t number, DrawnText& text) {
+    using Align = ParagraphBlock::Align;
+    constexpr double kMore = 0.5;  // of its width
+    if (text.paragraphs.size() == 1) text.paragraphs[0].align = AlignOfLine(sheet, text.box, number);
+    const Align align = text.paragraphs[0].align;
+    const bool isSame = std::ranges::all_of(text.paragraphs, [&](const auto& one) { return one.align == align; });
+    Span free = FreeBeside(sheet, text.box, number);
+    const double more = isSame ? kMore * text.box.Width() : 0;
+    if (align == Align::Center) free.left = free.right = std::min(free.left, free.right);
+    if (align != Align::Start) text.box.x0 -= std::min(free.left, more);
+    if (align != Align::End) text.box.x1 += std::min(free.right, more);
+    for (ParagraphBlock& paragraph : text.paragraphs) Narrow(paragraph, text.box.Width());
+}
+
+// `laidText` is the number of one that stands on a page as a whole, or 0.
+DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices& indices, const LinePitches& pitches,
+                 int32_t laidText) {
     using Align = ParagraphBlock::Align;
     std::vector<SheetLine> lines = LinesOfWords(sheet, indices);
     const Span sides = SidesAround(lines);
     const double width = sides.Width(), size = lines.back().size;
     const bool isLine = lines.size() == 1, isAtRight = AreAtRight(lines, sides);
+    const size_t count = lines.size();
+    const std::vector<std::vector<SheetLine>> parts =
+        PartBehindShortLines(sheet, std::move(lines), isAtRight ? HUGE_VAL : width);
+    const bool areWhole = laidText > 0 && parts.size() == count;
     DrawnText text;
     double bottom = -HUGE_VAL, room = HUGE_VAL;
-    for (const std::vector<SheetLine>& part :
-         PartBehindShortLines(sheet, std::move(lines), isAtRight ? HUGE_VAL : width)) {
+    for (const std::vector<SheetLine>& part : parts) {
         room = std::min(room, RoomBeside(sheet, part, width));
         for (PlacedParagraph& paragraph : ParagraphsOf(sheet, part, sides, pitches)) {
             ParagraphBlock& block = paragraph.block;
@@ -190,13 +286,16 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
     }
     // Letters may be a little larger in another font, and more may be written, as far as the picture has room for it.
     constexpr double kLeast = 1, kLeastBelow = 0.3;  // points, and of the size of letters
+    text.box.y1 = bottom;
+    if (areWhole) GiveRoomBeside(sheet, laidText, text);
+    text.box.y1 += std::clamp(picture.y1 - bottom, kLeastBelow * size, size);
+    if (areWhole) return text;
     const bool isAtStart = text.paragraphs[0].align == Align::Start;
     room = std::min(room, picture.x1 - sides.right);
     if (!isAtStart) room = std::min(room, sides.left - picture.x0);
     room = std::max(room, kLeast);
     if (!isAtRight) text.box.x1 += room;
     if (!isAtStart) text.box.x0 -= room;
-    text.box.y1 = bottom + std::clamp(picture.y1 - bottom, kLeastBelow * size, size);
     return text;
 }
 
@@ -235,6 +334,28 @@ void FindDrawnTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std:
     });
 }
 
+void LayTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std::vector<Rect>& others) {
+    constexpr int32_t kMostTexts = 300;
+    std::vector<SheetWord>& words = sheet.words;
+    SheetPicture& page = sheet.pictures.at(0);
+    const auto isShown = [&](const SheetWord& word) {
+        AddWordsTo(page.words, std::u16string_view(sheet.text).substr(word.start, word.end - word.start));
+        return true;
+    };
+    std::erase_if(words, [&](const SheetWord& word) { return word.turn != TextTurn::None && isShown(word); });
+    if (words.empty() || std::max(words.size(), lines.size()) > kMostCompared) return;
+    TextGrouper(words, lines).Group();
+    if (std::ranges::max(words, {}, &SheetWord::drawnText).drawnText > kMostTexts) return;
+    const std::set<int32_t> alone = TextsInPictureAlone(words, others);
+    std::erase_if(words, [&](const SheetWord& word) {
+        if (alone.contains(word.drawnText)) return false;
+        sheet.drawnWords.push_back(word);
+        sheet.drawnWords.back().picture = 0;
+        return isShown(word);
+    });
+    page.hasTexts = !sheet.drawnWords.empty();
+}
+
 std::vector<DrawnText> DrawnTextsOf(const PageSheet& sheet, const LinePitches& pitches) {
     std::vector<DrawnText> texts;
     if (sheet.drawnWords.empty()) return texts;
@@ -247,7 +368,8 @@ std::vector<DrawnText> DrawnTextsOf(const PageSheet& sheet, const LinePitches& p
     }
     for (const auto& [key, indices] : groups) {
         const Rect& picture = sheet.pictures[static_cast<size_t>(key.first)].box;
-        DrawnText& text = texts.emplace_back(TextOf(words, picture, indices, pitches));
+        DrawnText& text = texts.emplace_back(
+            TextOf(words, picture, indices, pitches, sheet.look == PageSheet::Look::Text ? 0 : key.second));
         text.page = sheet.page;
         text.picture = key.first;
         text.box = Matrix::Translate(-picture.x0, -picture.y0).Apply(text.box);

@@ -12,6 +12,10 @@ namespace tavro {
 void FindDrawnTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std::vector<Rect>& frames,
                     const std::vector<Rect>& others);
 
+// Lays a page that is a picture as a whole: its texts stand on that and are its `drawnWords`. Those that can't stay in
+// the picture, and are words of the sheet; `others` are boxes of what isn't only text.
+void LayTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std::vector<Rect>& others);
+
 // The texts that stand in the pictures of a sheet.
 std::vector<DrawnText> DrawnTextsOf(const PageSheet& sheet, const LinePitches& pitches);
 // The texts that stand in a picture and come below it, see SheetPicture::hasTextsBelow.

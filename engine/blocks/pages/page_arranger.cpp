@@ -232,21 +232,14 @@ class PageArranger {
         return hasFound;
     }
 
-    // The page as a picture, and its words below that.
+    // The page as a picture that fills the paper, and behind it the words that don't stand on that.
     std::vector<FlowBand> ArrangeWhole(const WordIndices& words) {
         AddPicture(0);
         FlowBand whole;
         whole.isWholePage = true;
         FlowColumn& column = whole.columns.emplace_back();
         column.sides = {kEdgeOfPicturePage, sheet_.width - kEdgeOfPicturePage};
-        FlowBlock& block = column.blocks.emplace_back(std::move(obstacles_.at(0)));
-        constexpr double kRoomForLine = 16;
-        const double scale = std::max(std::min((sheet_.width - 2 * kEdgeOfPicturePage) / sheet_.width,
-                                               (sheet_.height - 2 * kEdgeOfPicturePage - kRoomForLine) / sheet_.height),
-                                      0.1);
-        PictureBlock& picture = *block.Picture();
-        picture.width *= scale;
-        picture.height *= scale;
+        PictureBlock& picture = *column.blocks.emplace_back(std::move(obstacles_.at(0))).Picture();
         picture.start = 0;
         picture.isWholePage = true;
         if (words.empty()) return {whole};
@@ -256,43 +249,7 @@ class PageArranger {
                     column.blocks.push_back(std::move(text));
             }
         }
-        if (sheet_.look == PageSheet::Look::Tangled) MakeRoomBelow(column);
         return {whole};
-    }
-
-    // The words of a slide are few: they are written small, and the picture leaves them their room on the page.
-    void MakeRoomBelow(FlowColumn& column) const {
-        constexpr double kLargest = 10, kLine = 1.25, kLeastPicture = 0.5;  // points, of the letters, and of the page
-        PictureBlock& picture = *column.blocks[0].Picture();
-        double height = kLine * kLargest;
-        for (size_t i = 1; i < column.blocks.size(); ++i) {
-            const PlacedParagraph* text = column.blocks[i].Text();
-            if (!text) return;
-            size_t letters = 0;
-            for (const BlockPiece& piece : text->block.pieces) letters += piece.text.size();
-            constexpr double kLetter = 0.6;  // of its size
-            height += kLine * kLargest *
-                      std::ceil(static_cast<double>(letters + 1) * kLetter * kLargest / column.sides.Width());
-        }
-        const double scale = (sheet_.height - 2 * kEdgeOfPicturePage - height) / picture.height;
-        if (scale * picture.height < kLeastPicture * sheet_.height) return;
-        if (scale < 1) {
-            picture.width *= scale;
-            picture.height *= scale;
-        }
-        for (size_t i = 1; i < column.blocks.size(); ++i) {
-            FlowBlock& block = column.blocks[i];
-            ParagraphBlock& text = block.Text()->block;
-            for (BlockPiece& piece : text.pieces) piece.look.size = std::min(piece.look.size, kLargest);
-            block.Text()->size = std::min(block.Text()->size, kLargest);
-            text.pitch = std::min(text.pitch, kLine * kLargest);
-            text.start = text.indent = text.end = 0;
-            text.tabs.clear();
-            text.align = ParagraphBlock::Align::Start;
-            text.color = -1;
-            // One below the other
-            block.top = block.bottom = column.blocks[0].bottom;
-        }
     }
 
     bool IsInFirstColumn(const PageBand& band) const {

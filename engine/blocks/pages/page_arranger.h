@@ -7,8 +7,6 @@
 
 namespace tavro {
 
-constexpr double kEdgeOfPicturePage = 24;  // its margins
-
 // The blocks of a page in their order. `before` are the columns with which the page before ended: their text may end in
 // the first one. `waitingMarks` are those whose footnotes may stand on this page, if it may have any.
 // Parts in which words would lose their places go out line by line.

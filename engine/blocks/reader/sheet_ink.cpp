@@ -217,7 +217,10 @@ class InkReader : DraftReader {
                 others.push_back({middle.x, middle.y, middle.x, middle.y});
             }
         }
-        FindDrawnTexts(sheet_, lines, frames, others);
+        if (sheet_.look == Sheet::Look::Tangled)
+            LayTexts(sheet_, lines, others);
+        else
+            FindDrawnTexts(sheet_, lines, frames, others);
     }
 
     // Signs that are drawn in front of words: slides have small balls and triangles there, forms boxes to tick.

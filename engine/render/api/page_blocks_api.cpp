@@ -80,9 +80,22 @@ void MakeSheer(Bitmap& drawn) {
     }
 }
 
+// Where the letters begin that stand on a page as text. Some are raised or lowered.
+std::vector<Rect> PlacesOfTexts(const Sheet& sheet, const Matrix& toPixels) {
+    constexpr double kAside = 0.1, kOff = 0.75;  // of their size
+    const Matrix toPage = sheet.isMirrored ? Matrix{-1, 0, 0, 1, sheet.width, 0} : Matrix();
+    std::vector<Rect> places;
+    for (const SheetWord& word : sheet.drawnWords) {
+        const double aside = kAside * word.size, off = kOff * word.size;
+        places.push_back(
+            (toPage * toPixels).Apply(Rect{word.left - aside, word.y - off, word.right + aside, word.y + off}));
+    }
+    return places;
+}
+
 // With a `comment` it is that alone, without what lies below.
 int32_t WritePart(Handle document, const Sheet& sheet, const Rect& box, ShownInk ink, const SheetPictureFormat& format,
-                  std::string* file, const SheetGround* comment = nullptr) {
+                  std::string* file, const SheetGround* comment = nullptr, bool isLaid = false) {
     constexpr double kMostPixels = 32e6;
     if (!file || box.IsEmpty()) return 0;
     file->clear();
@@ -96,11 +109,12 @@ int32_t WritePart(Handle document, const Sheet& sheet, const Rect& box, ShownInk
         const IntRect area{0, 0, pixels(box.Width()), pixels(box.Height())};
         const auto place = [&](const PageGeometry& geometry) {
             RenderOptions options;
-            options.shownToPixels = ShownToSheet(geometry, sheet.quarterTurn, false) *
-                                    Matrix::Translate(-shown.x0, -shown.y0) *
-                                    Matrix::Scale(area.x1 / box.Width(), area.y1 / box.Height());
+            const Matrix toPixels =
+                Matrix::Translate(-shown.x0, -shown.y0) * Matrix::Scale(area.x1 / box.Width(), area.y1 / box.Height());
+            options.shownToPixels = ShownToSheet(geometry, sheet.quarterTurn, false) * toPixels;
             options.area = area;
             options.ink = ink;
+            if (isLaid) options.withoutText = PlacesOfTexts(sheet, toPixels);
             if (comment) options.background = 0;
             return options;
         };
@@ -161,11 +175,13 @@ int32_t pdfWriteSheetPicture(Handle document, const Sheet& sheet, const Rect& bo
 
 int32_t pdfWriteSheetGround(Handle document, const Sheet& sheet, const SheetGround& ground,
                             const SheetPictureFormat& format, std::string* file) {
-    const ShownInk ink = ground.isPage                                       ? ShownInk::ImagesAlone
+    const bool isLaid = sheet.look == Sheet::Look::Tangled;
+    const ShownInk ink = isLaid                                              ? ShownInk::All
+                         : ground.isPage                                     ? ShownInk::ImagesAlone
                          : ground.isDrawnMark                                ? ShownInk::SheerShapesAlone
                          : ground.isArea || HasTextAslant(sheet, ground.box) ? ShownInk::WithoutText
                                                                              : ShownInk::WithoutLevelText;
-    return WritePart(document, sheet, ground.box, ink, format, file, ground.isComment ? &ground : nullptr);
+    return WritePart(document, sheet, ground.box, ink, format, file, ground.isComment ? &ground : nullptr, isLaid);
 }
 
 }  // namespace tavro

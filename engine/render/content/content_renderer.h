@@ -62,6 +62,7 @@ class ContentRenderer {
     void ShowText(const PsrOp& op);  // a string, or an array of strings and shifts
     void LayOutText(std::span<const PsrOperand> items);
     bool IsTextShown(const Matrix& glyphToPixels) const;
+    bool TakeLettersLeftOut();
     void DrawCachedGlyphs(const Matrix& glyphToPixels);
     void DrawGlyph(const TextCode& code, const Matrix& toPixels);
     GlyphBitmap MakeType3Glyph(const PageFont::Type3& font, const TextCode& code, const Matrix& toPixels);

@@ -57,6 +57,7 @@ struct RenderSession {
     bool thinLines = false;
     WorkBudget work;
     ShownInk ink = ShownInk::All;
+    const std::vector<Rect>& withoutText;
 
     PreparedPaints<PaintSource> patterns{};
     PreparedPaints<Mask> softMasks{};

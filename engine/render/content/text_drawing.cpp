@@ -101,6 +101,7 @@ void ContentRenderer::ShowText(const PsrOp& op) {
         Matrix::Scale(text.fontSize * text.horizScale, text.fontSize) * textMatrices_.tm * state_.ctm;
     const double size = PixelSize(glyphToPixels);
     if (!mode.clip && !IsTextShown(glyphToPixels)) return;
+    if (TakeLettersLeftOut()) clipsText_ |= mode.clip;
     if (codes_.empty() || IsHidden() || !(mode.fill || mode.stroke || mode.clip) || !std::isfinite(size)) return;
     if (!mode.stroke && !mode.clip && size <= kMaxCachedSize) return DrawCachedGlyphs(glyphToPixels);
     for (size_t i = 0; i < codes_.size() && !session_.IsStopped(); ++i)
@@ -111,6 +112,22 @@ bool ContentRenderer::IsTextShown(const Matrix& glyphToPixels) const {
     const Point along = state_.text.font->IsVertical() ? Point{0, -1} : Point{1, 0};
     return session_.ink == ShownInk::All ||
            (session_.ink == ShownInk::WithoutLevelText && !IsLevelText(glyphToPixels.ApplyVector(along)));
+}
+
+// Whether there are any.
+bool ContentRenderer::TakeLettersLeftOut() {
+    if (session_.withoutText.empty()) return false;
+    size_t kept = 0;
+    for (size_t i = 0; i < codes_.size(); ++i) {
+        const auto beginsIn = [&](const Rect& box) { return box.Contains(origins_[i]); };
+        if (std::ranges::any_of(session_.withoutText, beginsIn)) continue;
+        codes_[kept] = codes_[i];
+        origins_[kept++] = origins_[i];
+    }
+    const bool areAny = kept < codes_.size();
+    codes_.resize(kept);
+    origins_.resize(kept);
+    return areAny;
 }
 
 void ContentRenderer::DrawCachedGlyphs(const Matrix& glyphToPixels) {

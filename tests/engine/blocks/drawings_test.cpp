@@ -476,12 +476,14 @@ TEST(Blocks, SlidesKeepTheirLookAndTheirLightTextCanBeRead) {
     ASSERT_EQ(pdfReadSheet(opened.document, 1, &sheets[0]), -1);
     const DocumentBlocks blocks = ArrangeSheets(std::move(sheets));
     ASSERT_EQ(blocks.sections.size(), 1u);
-    ASSERT_EQ(blocks.sections[0].blocks.size(), 2u);
-    EXPECT_TRUE(std::get<PictureBlock>(blocks.sections[0].blocks[0]).isWholePage);
-    const BlockLook& look = std::get<ParagraphBlock>(blocks.sections[0].blocks[1]).pieces.at(0).look;
-    EXPECT_EQ(look.color, 0u);
+    ASSERT_EQ(blocks.sections[0].blocks.size(), 1u);
+    const auto& picture = std::get<PictureBlock>(blocks.sections[0].blocks[0]);
+    EXPECT_TRUE(picture.isWholePage && picture.width == 700 && picture.height == 500);
+    ASSERT_EQ(blocks.drawnTexts.size(), 1u);
+    const BlockLook& look = blocks.drawnTexts[0].paragraphs.at(0).pieces.at(0).look;
+    EXPECT_EQ(look.color, 0xFFFFFFu);
     EXPECT_EQ(look.highlight, -1);
-    EXPECT_EQ(look.size, 10);  // the picture leaves it room on its page
+    EXPECT_EQ(look.size, 30);
 }
 
 }  // namespace tavro
