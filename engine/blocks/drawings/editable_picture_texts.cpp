@@ -229,6 +229,14 @@ void Narrow(ParagraphBlock& text, double room) {
         piece.look.stretch = std::max(std::floor(piece.look.stretch * scale / kStep), 1.0) * kStep;
 }
 
+// The room in which a text that runs on has its lines.
+double RoomOfLines(const PageSheet& sheet, const PlacedParagraph& text) {
+    double room = 0;
+    for (const SheetLine& line : LinesOfWords(sheet, text.words))
+        room += line.Width() + (room > 0 ? kUsualBlank * line.size : 0);
+    return room;
+}
+
 // Gives a text of lines that are whole more room, as far as there is any: another font may be wider.
 void GiveRoomBeside(const PageSheet& sheet, int32_t number, DrawnText& text) {
     using Align = ParagraphBlock::Align;
@@ -274,6 +282,7 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
                 block.before = std::max(top - bottom, 0.0);
             }
             bottom = paragraph.bottom + paragraph.last.below;
+            if (laidText > 0 && !areWhole) Narrow(block, RoomOfLines(sheet, paragraph));
             // The sides are its own, so that lines that are nearly as long as each other say nothing.
             if (isLine) block.align = Align::Center;
             if (isAtRight) {
