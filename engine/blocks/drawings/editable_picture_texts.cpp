@@ -214,7 +214,7 @@ double WidthOfText(const ParagraphBlock& text) {
         const BlockLook& look = piece.look;
         const auto font = SubstituteFont::For({base::EncodeUtf8(look.font), look.isBold, look.isItalic, ""});
         for (size_t i = 0; i < piece.text.size();)
-            width += look.size * look.stretch * font->Advance(base::NextCodePoint(piece.text, i));
+            width += look.size * look.stretch * font->Advance(base::NextCodePoint(piece.text, i)) + look.spacing;
     }
     return width;
 }

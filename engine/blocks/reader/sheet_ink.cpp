@@ -205,6 +205,10 @@ class InkReader : DraftReader {
             if (isLevel) others.push_back(box);
             withLabels.push_back(static_cast<size_t>(picture - sheet_.pictures.begin()));
         }
+        if (sheet_.look == Sheet::Look::Tangled) {
+            if (!draft_.isSteep) LayTexts(sheet_, lines, others);
+            return;
+        }
         for (const size_t picture : withLabels) {
             const Rect& box = sheet_.pictures[picture].box;
             if (HasTextAslant(sheet_, box)) others.push_back(box);
@@ -217,10 +221,7 @@ class InkReader : DraftReader {
                 others.push_back({middle.x, middle.y, middle.x, middle.y});
             }
         }
-        if (sheet_.look == Sheet::Look::Tangled)
-            LayTexts(sheet_, lines, others);
-        else
-            FindDrawnTexts(sheet_, lines, frames, others);
+        FindDrawnTexts(sheet_, lines, frames, others);
     }
 
     // Signs that are drawn in front of words: slides have small balls and triangles there, forms boxes to tick.

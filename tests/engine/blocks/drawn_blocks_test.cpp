@@ -698,6 +698,47 @@ TEST(DrawnBlocks, ALabelThatRunsAslantLeavesTheOthersTheirTexts) {
     EXPECT_EQ(ground("q " + photo + "Q\n"), empty) << "is painted through its letters";
 }
 
+TEST(DrawnBlocks, TheTextsOfADarkPageStandOnItsPicture) {
+    const std::string dark = "0 0 .4 rg 0 0 500 700 re f 1 g\n";
+    const auto ground = [&](const std::string& texts, std::u16string& onIt, std::u16string& behind) {
+        const OpenedPdf opened = Opened(dark + texts);
+        Sheet sheet = SheetOf(opened);
+        EXPECT_EQ(sheet.look, Sheet::Look::Tangled);
+        behind = WordsOf(sheet);
+        std::string file;
+        EXPECT_EQ(pdfWriteSheetGround(opened.document, sheet, {sheet.pictures.at(0).box}, {}, &file), -1);
+        for (const DrawnText& text : ArrangeSheets({std::move(sheet)}).drawnTexts) {
+            for (const ParagraphBlock& paragraph : text.paragraphs) {
+                for (const BlockPiece& piece : paragraph.pieces) onIt += piece.text;
+                onIt += u'|';
+            }
+        }
+        return file;
+    };
+    const std::string aslant = "BT /F 20 Tf .98 .17 -.17 .98 72 400 Tm (Specials) Tj ET\n";
+    const std::string over = Text(72, 300, "Winter") + Text(74, 301, "Summer");
+    const struct {
+        const char* what;
+        std::string texts, drawn;
+        std::u16string onIt, behind;
+    } cases[] = {
+        {"each in its place", Text(72, 600, "Soup") + Text(300, 600, "6,50"), "", u"Soup|6,50|", u""},
+        {"a number begins a line of its own",
+         Text(72, 600, "1. Trout with almonds") + Text(72, 588, "2. Beans with bacon"), "",
+         u"1. Trout with almonds|2. Beans with bacon|", u""},
+        {"what runs aslant stays drawn", Text(72, 600, "Tea with mint"), aslant, u"Tea with mint|", u""},
+        {"words over each other come behind, and no others", Text(72, 600, "Tea"), over, u"Tea|", u"Winter Summer"},
+    };
+    for (const auto& c : cases) {
+        std::u16string onIt, behind, ignored;
+        const std::string file = ground(c.texts + c.drawn, onIt, behind);
+        EXPECT_EQ(onIt, c.onIt) << c.what;
+        EXPECT_EQ(behind, c.behind) << c.what;
+        EXPECT_TRUE(file == ground(Text(72, 650, "Coffee with milk") + c.drawn, ignored, ignored)) << c.what;
+        EXPECT_EQ(file == ground("", ignored, ignored), c.drawn.empty()) << c.what;
+    }
+}
+
 // Its numbers, the titles of its axes and its legend; not the text below.
 TEST(DrawnBlocks, AChartWithoutAFrameKeepsWhatStandsAroundIt) {
     const std::string text = "A text of the page that says what all of this is about";
