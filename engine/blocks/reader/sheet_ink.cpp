@@ -206,6 +206,10 @@ class InkReader : DraftReader {
             withLabels.push_back(static_cast<size_t>(picture - sheet_.pictures.begin()));
         }
         if (sheet_.look == Sheet::Look::Tangled) {
+            // Signs that are drawn are still there.
+            std::erase_if(sheet_.words, [&](const SheetWord& word) {
+                return word.start >= draft_.flow.text.size() && !formulaWords_.formulas.contains(word.start);
+            });
             if (!draft_.isSteep) LayTexts(sheet_, lines, others);
             return;
         }

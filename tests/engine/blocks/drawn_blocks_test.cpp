@@ -726,6 +726,8 @@ TEST(DrawnBlocks, TheTextsOfADarkPageStandOnItsPicture) {
         {"a number begins a line of its own",
          Text(72, 600, "1. Trout with almonds") + Text(72, 588, "2. Beans with bacon"), "",
          u"1. Trout with almonds|2. Beans with bacon|", u""},
+        {"a ball in front of an item stays drawn", Text(72, 600, "Tea with mint"),
+         "q 1 0 0 1 60 602 cm 0 0 m 0 4 4 4 4 0 c f Q\n", u"Tea with mint|", u""},
         {"what runs aslant stays drawn", Text(72, 600, "Tea with mint"), aslant, u"Tea with mint|", u""},
         {"words over each other come behind, and no others", Text(72, 600, "Tea"), over, u"Tea|", u"Winter Summer"},
     };
