@@ -88,6 +88,12 @@ bool AreMoreThanLabels(const PageSheet& sheet, const std::vector<const SheetWord
     return words.size() > kMostLabels || lines > kMostLines;
 }
 
+constexpr char16_t kUnknownSign = 0xFFFD;  // nothing but its font can show it
+
+std::u16string_view LettersOf(const PageSheet& sheet, const SheetWord& word) {
+    return std::u16string_view(sheet.text).substr(word.start, word.end - word.start);
+}
+
 // Words that lie under others can't be seen.
 bool LieOverEachOther(const SheetWord& one, const SheetWord& other) {
     constexpr float kLeast = 0.5F;     // of the shorter one, and of the size of letters
@@ -106,12 +112,14 @@ bool LieOverEachOther(const std::vector<const SheetWord*>& words) {
     return false;
 }
 
-// The texts with words that lie over others, can't be seen, or are part of what isn't only text.
-std::set<int32_t> TextsInPictureAlone(const std::vector<SheetWord>& words, const std::vector<Rect>& others) {
+// The texts with words that lie over others, can't be seen or read, or are part of what isn't only text.
+std::set<int32_t> TextsInPictureAlone(const PageSheet& sheet, const std::vector<Rect>& others) {
+    const std::vector<SheetWord>& words = sheet.words;
     std::set<int32_t> texts;
     for (const SheetWord& word : words) {
         const auto isInIt = [&](const Rect& box) { return Overlap(BoxOfWord(word), box); };
-        if (word.isInvisible || std::ranges::any_of(others, isInIt)) texts.insert(word.drawnText);
+        const bool isKnown = LettersOf(sheet, word).find(kUnknownSign) == std::u16string_view::npos;
+        if (word.isInvisible || !isKnown || std::ranges::any_of(others, isInIt)) texts.insert(word.drawnText);
         for (const SheetWord* other = &word + 1; other != words.data() + words.size(); ++other) {
             if (LieOverEachOther(word, *other)) texts.insert({word.drawnText, other->drawnText});
         }
@@ -348,14 +356,17 @@ void LayTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std::vecto
     std::vector<SheetWord>& words = sheet.words;
     SheetPicture& page = sheet.pictures.at(0);
     const auto isShown = [&](const SheetWord& word) {
-        AddWordsTo(page.words, std::u16string_view(sheet.text).substr(word.start, word.end - word.start));
+        AddWordsTo(page.words, LettersOf(sheet, word));
         return true;
     };
-    std::erase_if(words, [&](const SheetWord& word) { return word.turn != TextTurn::None && isShown(word); });
+    std::erase_if(words, [&](const SheetWord& word) {
+        const bool isSign = LettersOf(sheet, word).find_first_not_of(kUnknownSign) == std::u16string_view::npos;
+        return (isSign || word.turn != TextTurn::None) && isShown(word);
+    });
     if (words.empty() || std::max(words.size(), lines.size()) > kMostCompared) return;
     TextGrouper(words, lines).Group();
     if (std::ranges::max(words, {}, &SheetWord::drawnText).drawnText > kMostTexts) return;
-    const std::set<int32_t> alone = TextsInPictureAlone(words, others);
+    const std::set<int32_t> alone = TextsInPictureAlone(sheet, others);
     std::erase_if(words, [&](const SheetWord& word) {
         if (alone.contains(word.drawnText)) return false;
         sheet.drawnWords.push_back(word);
