@@ -49,11 +49,10 @@ bool IsSquare(char16_t unit) {
 
 class SpacingFinder {
   public:
-    void Add(const PageSheet& sheet, uint32_t index) {
+    void Add(const PageSheet& sheet, const SheetWord& word) {
         constexpr size_t kShortest = 4, kEnough = 2000;
-        const SheetWord& word = sheet.words[index];
-        const std::u16string_view text = TextOfWord(sheet, index);
-        const BlockLook& look = LookOfWord(sheet, index);
+        const auto text = std::u16string_view(sheet.text).substr(word.start, word.end - word.start);
+        const BlockLook& look = LookAt(sheet, word.start);
         if (text.size() < kShortest || look.isRaised || look.isLowered || !(look == LookAt(sheet, word.end - 1)))
             return;
         if (std::ranges::all_of(text, IsSquare)) {
@@ -173,7 +172,9 @@ bool HasClosePair(std::u16string_view text) {
 void MeasureLetterSpacing(std::vector<PageSheet>& sheets) {
     SpacingFinder finder;
     for (const PageSheet& sheet : sheets) {
-        for (uint32_t i = 0; i < sheet.words.size(); ++i) finder.Add(sheet, i);
+        for (const SheetWord& word : sheet.words) finder.Add(sheet, word);
+        if (sheet.look == PageSheet::Look::Text) continue;
+        for (const SheetWord& word : sheet.drawnWords) finder.Add(sheet, word);
     }
     std::map<Letters, double> spacings;  // most pages have the same letters
     for (PageSheet& sheet : sheets) {

@@ -471,7 +471,7 @@ TEST(Blocks, SlidesKeepTheirLookAndTheirLightTextCanBeRead) {
         SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 700 500]/Resources<</Font<</F 4 0 R>>>>/Contents 5 0 R>>",
                   "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[173/sfthyphen]>>>>",
-                  PdfStreamText(ground + "0 0 1 rg 300 100 99 99 re f 1 g " + ShownLines({{72, 400, "White", 30}}))}));
+                  PdfStreamText(ground + "4 Tc 0 0 1 rg 300 9 9 9 re f 1 g " + ShownLines({{72, 400, "White", 30}}))}));
     std::vector<Sheet> sheets(1);
     ASSERT_EQ(pdfReadSheet(opened.document, 1, &sheets[0]), -1);
     const DocumentBlocks blocks = ArrangeSheets(std::move(sheets));
@@ -484,6 +484,7 @@ TEST(Blocks, SlidesKeepTheirLookAndTheirLightTextCanBeRead) {
     EXPECT_EQ(look.color, 0xFFFFFFu);
     EXPECT_EQ(look.highlight, -1);
     EXPECT_EQ(look.size, 30);
+    EXPECT_EQ(look.spacing, 4);
 }
 
 }  // namespace tavro
