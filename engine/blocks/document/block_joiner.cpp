@@ -155,7 +155,6 @@ size_t BlockJoiner::EndOfOpenText(const std::vector<FlowBlock>& blocks, size_t f
     bool needsGap = false;
     for (size_t i = blocks.size(); i > 0 && i + 1 > first; --i) {
         const size_t place = i - 1;
-        if (blocks[place].IsWholePage()) break;
         if (isFigure(place)) continue;
         const PlacedParagraph& text = *(place < first ? last_ : blocks[place]).Text();
         if (text.block.margin) break;
@@ -209,7 +208,7 @@ size_t BlockJoiner::FindBehindFigures(const std::vector<FlowBlock>& blocks) cons
     for (size_t i = 0; i < blocks.size(); ++i) {
         const PlacedParagraph* text = blocks[i].Text();
         if (!text) {
-            figures += !blocks[i].IsWholePage();
+            ++figures;
             continue;
         }
         const std::vector<BlockPiece>& own = text->block.pieces;
@@ -248,7 +247,7 @@ std::vector<std::vector<BlockPiece>*> BlockJoiner::LastTexts() {
 
 void BlockJoiner::SetStart(PageStart byWords, const FlowColumn& column) {
     PageStart& start = Page().start;
-    start = column.blocks[0].IsWholePage() ? PageStart::Other : byWords;
+    start = column.blocks[0].isPage ? PageStart::Other : byWords;
     Page().beginsWithHeading = start == PageStart::Heading;
     // Only blocks tell how much room they would have needed on the page before.
     if (start != PageStart::GoesOn && start != PageStart::Heading && start != PageStart::Room) return;

@@ -33,7 +33,6 @@ struct FlowBlock {
     bool IsOnPaper() const {
         return Text() ? Text()->block.margin && Text()->block.margin->isOnPaper : Picture() && Picture()->isOnPaper;
     }
-    bool IsWholePage() const { return isPage || (Picture() && Picture()->isWholePage); }
 };
 Rect BoxOf(const FlowBlock& block);
 FlowBlock TextBlockOf(PlacedParagraph paragraph);
