@@ -65,6 +65,12 @@ IPtr<IPdfDict> DescendantOf(const ObjectSource& source, const IPtr<IPdfDict>& fo
     return descendant ? descendant : font;
 }
 
+// Places of signs in code pages, such as 0x80 for the euro: control codes that no text has.
+constexpr char16_t kFirstPlace = 0x80, kLastPlace = 0x9F;
+bool IsPlaceInCodePage(std::u16string_view text) {
+    return text.size() == 1 && text[0] >= kFirstPlace && text[0] <= kLastPlace;
+}
+
 bool IsCollection(std::string_view ordering) {
     return ordering == "GB1" || ordering == "CNS1" || ordering == "Japan1" || ordering == "Korea1";
 }
@@ -125,6 +131,11 @@ const CompositeFont::Texts& CompositeFont::LoadedTexts() const {
     std::call_once(textsOnce_, [this] {
         texts_.toUnicode = ParseToUnicodeText(std::exchange(toUnicodeText_, {}));
         texts_.cidToUnicode = LoadToUnicodeCMap(ordering_);
+        // Some printers write these. The program knows what it draws there.
+        for (char16_t place = kFirstPlace; description_.program && place <= kLastPlace; ++place) {
+            for (const uint32_t code : texts_.toUnicode.CodesOf({&place, 1}))
+                texts_.toUnicode.Replace(code, TextOfGlyph(CodeOf(code, 2).cid));
+        }
     });
     return texts_;
 }
@@ -150,7 +161,8 @@ std::u16string_view CompositeFont::TextOfGlyph(uint32_t cid) const {
         const auto add = [this](uint32_t glyph, char32_t character) {
             std::u16string text;
             base::AppendCodePoint(text, character);
-            glyphTexts_.emplace(glyph, text);
+            const auto [known, isNew] = glyphTexts_.emplace(glyph, text);
+            if (!isNew && IsPlaceInCodePage(known->second)) known->second = text;
         };
         const SfntFont* sfnt = description_.program->AsSfnt();
         if (sfnt && sfnt->UnicodeCmap()) {

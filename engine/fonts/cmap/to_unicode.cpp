@@ -98,6 +98,13 @@ std::vector<uint32_t> ToUnicodeMap::CodesOf(std::u16string_view text) const {
     return codes;
 }
 
+void ToUnicodeMap::Replace(uint32_t code, std::u16string_view text) {
+    const auto found = std::ranges::lower_bound(entries_, code, {}, &Entry::code);
+    if (text.empty() || found == entries_.end() || found->code != code) return;
+    *found = {code, static_cast<uint32_t>(texts_.size()), static_cast<uint32_t>(text.size())};
+    texts_ += text;
+}
+
 void ToUnicodeMap::ParseBfSections(std::string_view text, const std::string& kind) {
     uint32_t low = 0, high = 0;
     int ignored = 0;

@@ -18,6 +18,8 @@ class ToUnicodeMap {
     // The codes with exactly this text, from the lowest on. Looks through the whole map.
     std::vector<uint32_t> CodesOf(std::u16string_view text) const;
     bool Empty() const { return entries_.empty(); }
+    // Gives a known code another text. An empty one changes nothing.
+    void Replace(uint32_t code, std::u16string_view text);
 
   private:
     friend ToUnicodeMap ParseToUnicodeText(std::string_view);

@@ -390,6 +390,14 @@ TEST(PageFont, EncodesWhatItCanShow) {
             {std::string(LoadBuiltinFont("Arial", 0)), "1 beginbfrange <0001> <0002> <0061> endbfrange", map});
     };
     const auto first = firstGlyphs("\0\x24\0\0\0\x25"s), missing = firstGlyphs("\0\x24\0\0\0\0"s);
+    // Named by the euro's place in a code page; the program leads from both to the glyph.
+    const auto placed = Load(
+        "<</Subtype/Type0/Encoding/Identity-H/ToUnicode 11 0 R/DescendantFonts[<</Subtype/CIDFontType2"
+        "/FontDescriptor<</FontFile2 10 0 R>>>>]>>",
+        {WithTable(LoadBuiltinFont("Arial", 0), "cmap",
+                   Words({0, 1, 3,    10, 0,    12, 12, 0, 0,      40, 0,      0, 0,
+                          2, 0, 0x80, 0,  0x80, 0,  36, 0, 0x20AC, 0,  0x20AC, 0, 36})),
+         "1 beginbfchar <0024> <0080> endbfchar"});
     const struct {
         const PageFont& font;
         const char16_t* text;
@@ -404,7 +412,7 @@ TEST(PageFont, EncodesWhatItCanShow) {
         {*numbered, u"A", true, "\0\x24"s}, {*fewWidths, u"ac", true, "ac"},
         {*fewWidths, u"b", false, ""},      {*boxes, u"A", true, "A"},
         {*boxes, u"B", false, ""},          {*type3, u"x", true, "A"},
-        {*type3, u"B", false, ""},
+        {*type3, u"B", false, ""},          {*placed, u"\u20AC", true, "\0\x24"s},
     };
     for (const auto& row : rows) {
         std::string bytes;
