@@ -1,5 +1,6 @@
 #include "engine/fonts/page_font.h"
 
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <mutex>
@@ -17,6 +18,14 @@ std::shared_ptr<const PageFont> PageFont::Load(const ObjectSource& source, const
         source.NameKey(font, "Subtype") == "Type0" || source.ResolveKeyArray(font, "DescendantFonts");
     if (isComposite) return std::make_shared<const CompositeFont>(source, font);
     return std::make_shared<const SimpleFont>(source, font);
+}
+
+double PageFont::UntoldExcess(const TextCode& code) const {
+    constexpr double kNone = 0.01, kUntold = 1;
+    const FontProgram* const program = description_.program.get();
+    if (!IsComposite() || IsVertical() || !program || code.width != kUntold) return 0;
+    const double excess = code.width - program->Advance(code.glyph);
+    return std::abs(excess) < kNone ? 0 : excess;
 }
 
 namespace {

@@ -44,6 +44,10 @@ class PageFont {
     // The bytes that show a text in this font; false when it lacks a character.
     virtual bool Encode(std::u16string_view text, std::string& bytes) const = 0;
 
+    // How much wider a character counts than it is. Some producers place each by itself and tell no widths, which are
+    // that of an ideograph then.
+    double UntoldExcess(const TextCode& code) const;
+
     const FontDescription& Description() const { return description_; }
     // How the font looks, as its letters tell, where the file brings them along: many producers give fonts names and
     // flags that say nothing, or something wrong. Bitmaps, as TeX makes them, count as having serifs: most of its fonts

@@ -304,7 +304,7 @@ class Replacement {
         size_t start = 0, end = 0;
         for (const TextCode& code : decoded) {
             end += code.byteCount;
-            const double excess = ExcessOf(run, code);
+            const double excess = run.font->face->UntoldExcess(code);
             if (excess == 0) continue;
             codes.push_back({.bytes = bytes.substr(start, end - start), .number = 1000 * excess});
             start = end;
@@ -316,18 +316,7 @@ class Replacement {
     static double ExcessAtEnd(const TextRun& run) {
         std::vector<TextCode> codes;
         run.font->face->Decode(run.raw, codes);
-        return codes.empty() ? 0 : ExcessOf(run, codes.back());
-    }
-
-    // How much wider a character counts than it is, in parts of the size of the letters. Some producers place each by
-    // itself and tell no widths, which are that of an ideograph then.
-    static double ExcessOf(const TextRun& run, const TextCode& code) {
-        constexpr double kNone = 0.01, kUntold = 1;
-        const PageFont& font = *run.font->face;
-        const FontProgram* const program = font.Description().program.get();
-        if (!font.IsComposite() || font.IsVertical() || !program || code.width != kUntold) return 0;
-        const double excess = code.width - program->Advance(code.glyph);
-        return std::abs(excess) < kNone ? 0 : excess;
+        return codes.empty() ? 0 : run.font->face->UntoldExcess(codes.back());
     }
 
     static CodePiece Gap(const TextRun& run) {

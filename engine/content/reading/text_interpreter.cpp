@@ -436,11 +436,13 @@ class TextInterpreter {
         session_.text.clear();
         session_.glyphs.clear();
         state.font->face->Decode(bytes, session_.codes);
+        const bool isPlaced = session_.codes.size() == 1;
         double start = 0;
         uint32_t byte = 0;
         for (const TextCode& code : session_.codes) {
             const double end = start + (vertical ? code.verticalAdvance : code.width) * state.fontSize * scale;
-            session_.glyphs.push_back({static_cast<float>(start), static_cast<float>(end), byte,
+            const double excess = isPlaced ? state.font->face->UntoldExcess(code) * state.fontSize * scale : 0;
+            session_.glyphs.push_back({static_cast<float>(start), static_cast<float>(end - excess), byte,
                                        static_cast<uint32_t>(session_.text.size())});
             for (char16_t unit : TextOf(code)) {
                 if (unit) AppendPlain(session_.text, unit);
