@@ -94,7 +94,8 @@ class CellFinder {
     // A box beside a text has rows of its own, and its letters may be hardly higher or lower.
     bool IsOnLine(const TextCell& cell) const {
         return std::ranges::any_of(cell.words, [&](const TextStretch& word) {
-            return ShareBaseline(line_, page_.Run(flow_.places[word.start].run));
+            const TextRun& run = page_.Run(flow_.places[word.start].run);
+            return ShareBaseline(line_, run) && !IsBelow(line_, run);
         });
     }
 

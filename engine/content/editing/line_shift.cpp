@@ -140,7 +140,8 @@ class LineMover {
             const bool isSign = run.text.size() == 1 &&
                                 (kQuotes.find(run.text[0]) != std::u16string_view::npos || base::IsMark(run.text[0]));
             const double tolerance = isSign ? kSignTolerance : kLineTolerance;
-            if (run.opIndex < 0 || run.isHidden || !ShareBaseline(line_, run, tolerance)) continue;
+            if (run.opIndex < 0 || run.isHidden || !ShareBaseline(line_, run, tolerance) || IsBelow(line_, run))
+                continue;
             FindStops(static_cast<int32_t>(i), dots);
         }
         std::ranges::stable_sort(dots, {}, [](const Dot& dot) { return dot.extent.start; });

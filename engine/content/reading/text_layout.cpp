@@ -70,18 +70,6 @@ bool IsDrawnAcross(const TextRun& one, const TextRun& other) {
     return large > kMuchLarger * small && !ShareBaseline(one, other, kLineTolerance * small / large);
 }
 
-// Whether one begins below the foot of the other, as words do that stand under a large figure. Large signs have no
-// foot.
-bool IsBelow(const TextRun& one, const TextRun& other) {
-    constexpr double kLarger = 2.1;  // the letters of formulas are up to twice as large as their smallest indices
-    constexpr double kCapital = 0.7;
-    const auto& [small, large] = std::minmax(one, other, [](const auto& a, const auto& b) { return a.size < b.size; });
-    const Point direction = DirectionOf(large);
-    return large.size >= kLarger * small.size &&
-           Across(direction, small) + kCapital * small.size < Across(direction, large) &&
-           std::ranges::any_of(large.text, base::IsLetterOrDigit);
-}
-
 bool FollowsOnLine(const PageText& page, const TextRun& before, const TextRun& run) {
     if ((run.annotation == 0) != (before.annotation == 0) || run.isWatermark != before.isWatermark) return false;
     if (!ShareBaseline(before, run) || IsDrawnAcross(before, run) || IsBelow(before, run))
@@ -328,6 +316,16 @@ bool ShareBaseline(const TextRun& one, const TextRun& other, double tolerance) {
     const Point direction = DirectionOf(one), otherDirection = DirectionOf(other);
     return direction.x * otherDirection.x + direction.y * otherDirection.y >= kLeastCosine &&
            std::abs(Across(direction, other) - Across(direction, one)) <= tolerance * std::max(one.size, other.size);
+}
+
+bool IsBelow(const TextRun& one, const TextRun& other) {
+    constexpr double kLarger = 2.1;  // the letters of formulas are up to twice as large as their smallest indices
+    constexpr double kCapital = 0.7;
+    const auto& [small, large] = std::minmax(one, other, [](const auto& a, const auto& b) { return a.size < b.size; });
+    const Point direction = DirectionOf(large);
+    return large.size >= kLarger * small.size &&
+           Across(direction, small) + kCapital * small.size < Across(direction, large) &&
+           std::ranges::any_of(large.text, base::IsLetterOrDigit);
 }
 
 bool IsRepeated(const TextRun& run, const TextRun& other) {

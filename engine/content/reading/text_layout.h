@@ -14,6 +14,9 @@ namespace tavro {
 // Whether two runs go the same way on one line, however far apart, with indices and exponents.
 constexpr double kLineTolerance = 0.5;  // how far a baseline may be off, of the size of the letters
 bool ShareBaseline(const TextRun& one, const TextRun& other, double tolerance = kLineTolerance);
+// Whether one begins below the foot of the other, as words do that stand under a large figure. Large signs have no
+// foot.
+bool IsBelow(const TextRun& one, const TextRun& other);
 // Whether a run is another drawn over again, to make it bold or give it a shadow.
 bool IsRepeated(const TextRun& run, const TextRun& other);
 

@@ -179,6 +179,9 @@ TEST(TextReplacement, WhatStandsInAnotherColumnStaysThere) {
         {"(One) Tj 15 0 Td (........) Tj 40 0 Td (12) Tj", "12", "112",
          "(One) Tj 15 0 Td (.......) Tj 40 0 Td [500(112)] TJ"},
         {"(One........12) Tj", "One", "Only", "(Only.......12) Tj"},
+        // A heading that stands close above
+        {"/F1 36 Tf (OAK) Tj /F1 10 Tf 20 -15 Td (1 Creek) Tj", "1", "14",
+         "/F1 36 Tf (OAK) Tj /F1 10 Tf 20 -15 Td (14 Creek) Tj"},
     };
     for (const auto& c : cases) {
         const std::string start = "BT /F1 10 Tf 50 700 Td ";
