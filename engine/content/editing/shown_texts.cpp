@@ -145,8 +145,18 @@ class TextFinder {
         const TextRun& first =
             page_.Run(flow_.places[found_.texts[static_cast<size_t>(TextOf(before))].stretch.start].run);
         const bool looksAlike = LooksAlike(before, run) || LooksAlike(first, run) || LendsLetters(before, run) ||
-                                (one.readsLeft != other.readsLeft && LendsNumbers(before, run));
+                                (one.readsLeft != other.readsLeft && LendsNumbers(before, run)) ||
+                                (IsWithinWord(place) && IsPaintedAlike(before, run));
         return looksAlike && (base::IsMark(flow_.text[place]) || Touches(last, place));
+    }
+
+    // Small capitals have a font of their own, and so may a letter or a ligature.
+    bool IsWithinWord(size_t place) const {
+        const auto isOfWord = [&](size_t at) {
+            return base::IsLetterOrDigit(flow_.text[at]) && !IsIdeographic(flow_.text[at]);  // no blanks part these
+        };
+        return isOfWord(place - 1) && isOfWord(place) &&
+               flow_.places[place - 1].readsLeft == flow_.places[place].readsLeft;
     }
 
     int32_t KnownTextOf(const TextRun& run) const {

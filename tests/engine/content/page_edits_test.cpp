@@ -203,6 +203,9 @@ TEST(ShownTexts, AreWhatPeopleTakeForOneText) {
         {"/He 10 Tf 130 700 Td (cba) Tj -40 0 Td (12) Tj", {"אבג", "12"}},
         // What goes back to a place of its own
         {"/F1 10 Tf 100 700 Td [(Rent ) -5000 (8.00) 7000 ($)] TJ", {"Rent 8.00"}},
+        // Small capitals
+        {"/F1 10 Tf 100 700 Td (M) Tj /He 8 Tf 5 0 Td (OTION) Tj /F1 10 Tf 20 0 Td (: a fence) Tj",
+         {"MOTION: a fence"}},
         // On a page that is turned
         {"/F1 10 Tf -1 0 0 -1 300 400 Tm (Rent ) Tj (is due) Tj", {"Rent is due"}},
         {"/F1 10 Tf 0 -1 1 0 300 400 Tm (Rent ) Tj (is due) Tj", {"Rent is due"}},
