@@ -41,6 +41,24 @@ void TakeText(PageText& page, TextRun& run) {
     page.Store(run, {}, glyphs);
 }
 
+// TeX's older fonts lack the quotation marks that open below. It lowers a closing one in front of the quoted text.
+void FindLowQuotes(PageText& page) {
+    constexpr double kLeast = 0.4, kMost = 0.7, kNear = 0.15, kAlike = 0.1;  // of the size
+    for (size_t i = 0; i + 1 < page.runs.size(); ++i) {
+        TextRun& quote = page.runs[i];
+        const TextRun& quoted = page.runs[i + 1];
+        const bool isDouble = quote.text == u"\u201D";
+        if ((!isDouble && quote.text != u"\u2019") || !quote.toPage.IsInvertible()) continue;
+        const Point way = quote.toPage.Inverted().Apply(Point{quoted.X(), quoted.Y()});
+        if (std::abs(way.x - quote.advance) > kNear * quote.fontSize || way.y < kLeast * quote.fontSize ||
+            way.y > kMost * quote.fontSize || std::abs(quoted.size - quote.size) > kAlike * quote.size)
+            continue;
+        const std::vector<TextGlyph> glyphs(quote.glyphs.begin(), quote.glyphs.end());
+        page.Store(quote, isDouble ? u"\u201E" : u"\u201A", glyphs);
+        quote.hang = static_cast<float>(-way.y);
+    }
+}
+
 }  // namespace
 
 void FindHangingSigns(PageText& page) {
@@ -76,6 +94,7 @@ void FindHangingSigns(PageText& page) {
         }
         ofStroke = ink;
     }
+    FindLowQuotes(page);
 }
 
 }  // namespace tavro

@@ -89,6 +89,9 @@ TEST(TextReplacement, WhatTouchesTheNewTextMovesAlongAndNothingElse) {
         // The cells of a table, in one operation
         {"[(Jan) -5000 (12)] TJ", "Jan", "June", "[(June) -5000 500(12)] TJ"},
         {"(foo) Tj 20 0 Td (bar) Tj", "foo bar", "foobar", "(foo) Tj 20 0 Td [500(bar)] TJ"},
+        // A quotation mark that is lowered to open the quotation
+        {"(ist ) Tj 20 -5.9 Td (\\224) Tj 5 5.9 Td (Ja) Tj", "ist", "waren",
+         "(waren ) Tj 20 -5.9 Td [-1000(\224)] TJ 5 5.9 Td [-1000(Ja)] TJ"},
         {"(ab) Tj (cd) Tj", "ab", "", "() Tj (cd) Tj"},
         // Character spacing as the gap between two words
         {"3 Tc (eo) Tj", "e", "", "3 Tc [-300(o)] TJ"},

@@ -138,6 +138,8 @@ TEST(PageText, ReadsAsPeopleDo) {
         // Words below large figures, and indices as small
         {"/F1 48 Tf (25) Tj /F1 14 Tf 2 -14 Td (lamps) Tj /F1 48 Tf 168 14 Td (70) Tj", "25\nlamps\n70"},
         {"/F1 40 Tf (H) Tj /F1 18 Tf 20 -8 Td (2) Tj /F1 40 Tf 9 8 Td (O) Tj", "H2O"},
+        // TeX lowers a closing quotation mark to open a quotation.
+        {"(ist ) Tj 20 -5.9 Td (\\224) Tj 5 5.9 Td (Ja\\223) Tj", "ist „Ja“"},
         // A shadow, and what lies beside the page
         {"(Bold) Tj 0.3 0 Td (Bold) Tj", "Bold"},
         {"[(a)(b)(c)(d)(e)(f)] TJ 0.3 0.3 Td [(a)(b)(c)(d)(e)(f)] TJ", "abcdef"},
