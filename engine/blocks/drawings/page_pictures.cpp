@@ -205,7 +205,11 @@ class PictureFinder {
         }
         for (const DrawnGroup& group : groups) Add(group);
         AddEmptyBoxes();
+        // Short words whose letters are drawn belong to what stands beside them. By themselves they are no picture.
+        for (const Rect& word : shortWords_) sheet_.pictures.push_back({word});
         JoinRows(sheet_);
+        std::erase_if(sheet_.pictures,
+                      [&](const SheetPicture& picture) { return std::ranges::count(shortWords_, picture.box) > 0; });
         AddFormulas();
         std::ranges::stable_sort(sheet_.pictures, {}, [](const SheetPicture& picture) { return picture.box.y0; });
         TakeWhatIsInPictures();
@@ -259,7 +263,10 @@ class PictureFinder {
     // A picture, or what lies behind a text.
     void Add(const DrawnGroup& group) {
         const Rect& box = group.box;
-        if (std::max(box.Width(), box.Height()) < 2 * kLeastSide && !group.images) return;
+        if (std::max(box.Width(), box.Height()) < 2 * kLeastSide && !group.images) {
+            if (box.Height() > kLeastSide) shortWords_.push_back(box.Intersected(page_));
+            return;
+        }
         if (IsGround(group) && !AreRecognised(sheet_, box)) {
             sheet_.grounds.push_back({Around(box, kLine).Intersected(page_)});
             return;
@@ -338,7 +345,7 @@ class PictureFinder {
     PageSheet& sheet_;
     const DrawnBoxes& drawn_;
     const Rect page_;
-    std::vector<Rect> photos_, formulas_;
+    std::vector<Rect> photos_, formulas_, shortWords_;
     bool hasBackground_ = false;
     std::vector<Rect> lines_;          // of text
     std::vector<size_t> lineOfWords_;  // which of them each word stands on

@@ -69,6 +69,7 @@ class InkReader : DraftReader {
         const std::vector<Rect> ticks = Placed(page_.ticks);
         std::erase_if(drawn.fields, [&](const Rect& field) { return std::ranges::count(ticks, field) > 0; });
         checkBoxes_ = TakeCheckBoxes(sheet_, shapes, comments, squares, ticks);
+        TakeLetters(shapes);
         const std::vector<Rect> drawings = BoxesOfDrawings(sheet_, drawn.boxes, shapes);
         for (const Rect& box : HollowBoxes(sheet_, drawn.boxes)) shapes.push_back(box);
         shapes.insert(shapes.end(), drawings.begin(), drawings.end());
@@ -123,6 +124,25 @@ class InkReader : DraftReader {
             sheet_.areas.erase(own);
             shapes.push_back(end);
         }
+    }
+
+    // Whether a bar is an "l" or an "i" of a text whose letters are drawn: it stands on their line, close to one.
+    static bool IsLetterAmong(const std::vector<Rect>& shapes, const Rect& bar) {
+        constexpr double kHighest = 14, kLine = 0.1, kNear = 1, kLeast = 0.6, kMost = 1.4;  // all but one of its height
+        const double height = bar.Height();
+        if (height > kHighest || height < 2 * bar.Width()) return false;
+        return std::ranges::any_of(shapes, [&](const Rect& letter) {
+            const double gap = std::max(letter.x0 - bar.x1, bar.x0 - letter.x1);
+            return std::abs(letter.y1 - bar.y1) < kLine * height && gap > 0 && gap < kNear * height &&
+                   letter.Height() > kLeast * height && std::max(letter.Width(), letter.Height()) < kMost * height;
+        });
+    }
+    void TakeLetters(std::vector<Rect>& shapes) {
+        if (shapes.size() > kMostCompared || IsOfLines(sheet_)) return;
+        const auto bars =
+            std::ranges::stable_partition(sheet_.rules, [&](const Rect& rule) { return !IsLetterAmong(shapes, rule); });
+        shapes.insert(shapes.end(), bars.begin(), bars.end());
+        sheet_.rules.erase(bars.begin(), bars.end());
     }
 
     // What keeps its words in its picture: formulas, the digits between the bars of a code, and the labels of a chart,

@@ -232,8 +232,13 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
         if (!isFilled && !isStroked) continue;
         const double thickness = std::min(part.box.Width(), part.box.Height());
         const double length = std::max(part.box.Width(), part.box.Height());
-        if (!part.isBent && IsRule(thickness, length, kThickestBar) && IsRule(width, length, kThickestLong) &&
-            part.points > 1) {
+        // A small "E" has but straight sides. Lines of tables may have slanted ends.
+        constexpr int32_t kMostCornersOfLine = 6;
+        constexpr double kThickestLine = 0.25;
+        const bool isLetter =
+            isFilled && !isStroked && part.points > kMostCornersOfLine && thickness > kThickestLine * length;
+        if (!part.isBent && !isLetter && IsRule(thickness, length, kThickestBar) &&
+            IsRule(width, length, kThickestLong) && part.points > 1) {
             if (length >= kShortestRule || !isFilled)
                 AddRule(Grown(part.box, width / 2), isStroked ? state.strokeColor : state.fillColor,
                         isStroked ? state.strokeOpacity : state.fillOpacity);

@@ -1194,6 +1194,19 @@ TEST(DrawnBlocks, APageWhoseLettersAreDrawnIsOnePicture) {
     EXPECT_EQ(sheet.pictures.size(), 1u);
 }
 
+// "Di" and "El", as opening hours have them: an "i" and an "l" are bars, and an "E" has but straight sides.
+TEST(DrawnBlocks, SmallWordsWhoseLettersAreDrawnAreAPicture) {
+    const std::string words =
+        "400 600 m 400 606 l 402 606 l 405 606 405 600 402 600 c f 406 600 .7 4.4 re f\n"
+        "450 600 m 452.8 600 l 452.8 600.7 l 450.7 600.7 l 450.7 602.6 l 452.5 602.6 l 452.5 603.3 l 450.7 603.3 l "
+        "450.7 605.3 l 452.8 605.3 l 452.8 606 l 450 606 l h f 455 600 .7 6 re f\n";
+    const Sheet sheet = SheetOf(Opened(words + Text(72, 600, "word")));
+    ASSERT_EQ(sheet.pictures.size(), 1u);
+    EXPECT_LT(sheet.pictures[0].box.x0, 400.1);
+    EXPECT_GT(sheet.pictures[0].box.x1, 455.6);
+    EXPECT_TRUE(sheet.rules.empty());
+}
+
 // Boxes to tick, and the balls in front of the items of slides
 TEST(DrawnBlocks, SignsThatAreDrawnInFrontOfWordsAreSigns) {
     const std::string bullet = "q 1 0 0 1 60 602 cm 0 0 m 0 4 4 4 4 0 c f Q\n";
