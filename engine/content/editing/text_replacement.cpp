@@ -283,6 +283,19 @@ class Replacement {
         }
     }
 
+    // Where a word begins with a letter that another font has lent, the rest of it tells the font for a new one.
+    void PreferOwnFont(std::u16string_view text, std::vector<RunEdit>& edits) const {
+        if (text.empty() || std::ranges::any_of(text, IsRightToLeft)) return;
+        const TextRun& first = page_.Run(edits[0].part.run);
+        const auto shows = [&](const RunEdit& edit) {
+            std::vector<CodePiece> codes;
+            const TextRun& run = page_.Run(edit.part.run);
+            return ShareBaseline(first, run) && EncodeInOwnFont(run, text, codes);
+        };
+        const auto found = std::ranges::find_if(edits, shows);
+        if (found != edits.end()) std::iter_swap(edits.begin(), found);
+    }
+
     std::optional<std::vector<RunEdit>> RunEditsFor(const Difference& difference) const {
         std::vector<RunEdit> edits;
         for (const RunPart& part : PartsIn(difference.start, difference.end)) edits.push_back({part});
@@ -291,6 +304,7 @@ class Replacement {
             if (!insertion) return {};
             edits.push_back(*insertion);
         }
+        if (edits.size() > 1) PreferOwnFont(difference.text, edits);
         if (!edits.empty()) edits[0].text = AsDrawn(difference.text);
         CloseGaps(difference, edits);
         return edits;
@@ -652,7 +666,8 @@ class Replacement {
             }
         }
         if (isInsertion) add(PlaceAlong(line, line, PlaceOfByte(line, edits[0].start)));
-        if (!edits.empty() && edits[0].end == line.raw.size()) part.end -= GapOfSpacing(line) * line.scale;
+        if (!edits.empty() && edits[0].run == index && edits[0].end == line.raw.size())
+            part.end -= GapOfSpacing(line) * line.scale;
         part.width = part.end - part.start;
         const bool losesFirst = difference.text.empty() && !IsLetterAt(difference.start - 1);
         if (losesFirst) part.width += KerningAt(line, difference.end);

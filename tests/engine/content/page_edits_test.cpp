@@ -114,6 +114,9 @@ TEST(TextReplacement, WhatTouchesTheNewTextMovesAlongAndNothingElse) {
         // Behind a full stop a justified line has a wider gap, which is none between columns.
         {"(bis) Tj 20 0 Td (15.) Tj 24.5 0 Td (Mai) Tj", "bis", "until",
          "(until) Tj 20 0 Td [-1000(15.)] TJ 24.5 0 Td [-1000(Mai)] TJ"},
+        // The first letter is lent by a font that has no others.
+        {"/He 10 Tf (F) Tj /F1 10 Tf 5 0 Td (rst) Tj", "first", "second",
+         "/He 10 Tf () Tj /F1 10 Tf 5 0 Td [500(second)] TJ"},
         // The next column gives way only to a text that would run into it.
         {"(Net) Tj 25 0 Td (Tax) Tj", "Net", "Nett", "(Nett) Tj 25 0 Td (Tax) Tj"},
         {"(Net) Tj 25 0 Td (Tax) Tj", "Net", "Gross", "(Gross) Tj 25 0 Td [-250(Tax)] TJ"},
