@@ -18,7 +18,7 @@ namespace {
 // Parts of the size of the letters
 constexpr double kTouching = 0.1, kLeastGap = 0.25;  // in front of the next column: left alone, and after a move
 constexpr double kKerning = 0.3;                     // how far a letter may begin before the one in front of it ends
-constexpr double kSignTolerance = 0.65;              // how far the baseline of a vowel sign may be off
+constexpr double kSignTolerance = 0.65;  // how far the baseline of a quotation mark or a vowel sign may be off
 constexpr double kBelow = 0.45, kAbove = 0.8, kHighest = 2;  // of the middle of rules and boxes, and of their height
 constexpr double kNearEnough = 0.1, kThickestLine = 0.2;
 constexpr double kAlmost = 0.1;  // points
@@ -135,8 +135,10 @@ class LineMover {
         std::vector<Dot> dots;
         for (size_t i = 0; i < page_.runs.size(); ++i) {
             const TextRun& run = page_.runs[i];
-            // Vowel signs may be drawn by themselves.
-            const bool isSign = run.text.size() == 1 && base::IsMark(run.text[0]);
+            // Some producers lower a raised quotation mark to open a quotation. Vowel signs may be drawn by themselves.
+            constexpr std::u16string_view kQuotes = u"\"'`´‘’‚“”„";
+            const bool isSign = run.text.size() == 1 &&
+                                (kQuotes.find(run.text[0]) != std::u16string_view::npos || base::IsMark(run.text[0]));
             const double tolerance = isSign ? kSignTolerance : kLineTolerance;
             if (run.opIndex < 0 || run.isHidden || !ShareBaseline(line_, run, tolerance) || IsBelow(line_, run))
                 continue;

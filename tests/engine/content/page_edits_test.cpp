@@ -92,6 +92,8 @@ TEST(TextReplacement, WhatTouchesTheNewTextMovesAlongAndNothingElse) {
         // A quotation mark that is lowered to open the quotation
         {"(ist ) Tj 20 -5.9 Td (\\224) Tj 5 5.9 Td (Ja) Tj", "ist", "waren",
          "(waren ) Tj 20 -5.9 Td [-1000(\224)] TJ 5 5.9 Td [-1000(Ja)] TJ"},
+        {"(ist ) Tj 20 -5.9 Td (\") Tj 5 5.9 Td (Ja) Tj", "ist", "waren",
+         "(waren ) Tj 20 -5.9 Td [-1000(\")] TJ 5 5.9 Td [-1000(Ja)] TJ"},
         {"(ab) Tj (cd) Tj", "ab", "", "() Tj (cd) Tj"},
         // Character spacing as the gap between two words
         {"3 Tc (eo) Tj", "e", "", "3 Tc [-300(o)] TJ"},
