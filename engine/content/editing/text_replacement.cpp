@@ -245,12 +245,16 @@ class Replacement {
     // What comes in front of a word stands in that word's cell: the blank between them may end another one. Digits in a
     // line that reads the other way belong to their number, and letters that another font has lent get none.
     bool OpensWord(const Difference& difference) const {
+        constexpr double kLarger = 1.02;
         const size_t before = difference.start - 1, word = difference.end;
         if (word >= stretch_.end || !RunAt(before) || !IsLetterAt(word)) return false;
         const bool readsLeft = flow_.places[word].readsLeft;
         if (flow_.places[before].readsLeft != readsLeft)
             return std::ranges::any_of(difference.text, base::IsLetterOrDigit) &&
                    std::ranges::any_of(difference.text, IsRightToLeft) == readsLeft;
+        // The first of small capitals is larger than the ones behind it.
+        if (before >= stretch_.start && base::IsLetter(flow_.text[before]) && base::IsLetter(flow_.text[word]))
+            return RunAt(before)->size > kLarger * RunAt(word)->size;
         return !IsLetterAt(before) && RunAt(before)->font->face->BaseName() == RunAt(word)->font->face->BaseName();
     }
 

@@ -119,6 +119,8 @@ TEST(TextReplacement, WhatTouchesTheNewTextMovesAlongAndNothingElse) {
         // The first letter is lent by a font that has no others.
         {"/He 10 Tf (F) Tj /F1 10 Tf 5 0 Td (rst) Tj", "first", "second",
          "/He 10 Tf () Tj /F1 10 Tf 5 0 Td [500(second)] TJ"},
+        // Small capitals
+        {"(T) Tj /F1 8 Tf 5 0 Td (OM) Tj", "TOM", "THOM", "(T) Tj /F1 8 Tf 5 0 Td (HOM) Tj"},
         // The next column gives way only to a text that would run into it.
         {"(Net) Tj 25 0 Td (Tax) Tj", "Net", "Nett", "(Nett) Tj 25 0 Td (Tax) Tj"},
         {"(Net) Tj 25 0 Td (Tax) Tj", "Net", "Gross", "(Gross) Tj 25 0 Td [-250(Tax)] TJ"},
