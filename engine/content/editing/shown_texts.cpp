@@ -146,14 +146,14 @@ class TextFinder {
             page_.Run(flow_.places[found_.texts[static_cast<size_t>(TextOf(before))].stretch.start].run);
         const bool looksAlike = LooksAlike(before, run) || LooksAlike(first, run) || LendsLetters(before, run) ||
                                 (one.readsLeft != other.readsLeft && LendsNumbers(before, run)) ||
-                                (IsWithinWord(place) && IsPaintedAlike(before, run));
+                                (IsWithinWord(place) && HasSizeLike(before, run) && IsPaintedAlike(before, run));
         return looksAlike && (base::IsMark(flow_.text[place]) || Touches(last, place));
     }
 
     // Small capitals have a font of their own, and so may a letter or a ligature.
     bool IsWithinWord(size_t place) const {
         const auto isOfWord = [&](size_t at) {
-            return base::IsLetterOrDigit(flow_.text[at]) && !IsIdeographic(flow_.text[at]);  // no blanks part these
+            return base::IsLetter(flow_.text[at]) && !IsIdeographic(flow_.text[at]);  // no blanks part these
         };
         return isOfWord(place - 1) && isOfWord(place) &&
                flow_.places[place - 1].readsLeft == flow_.places[place].readsLeft;
@@ -182,7 +182,6 @@ class TextFinder {
 
     // Whether one run goes on where the other ends, and has letters that the other's font lacks.
     bool LendsLetters(const TextRun& one, const TextRun& other) const {
-        constexpr float kAlikeSize = 0.4F;  // letters of another font may be higher or lower
         const auto lacks = [](const TextRun& run, std::u16string_view text) {
             std::string bytes;
             return !run.font->face->Encode(text, bytes);
@@ -191,8 +190,8 @@ class TextFinder {
         const auto ops = content_.ops.begin();
         const bool goesOn = std::none_of(ops + one.opIndex + 1, ops + other.opIndex + 1,
                                          [](const PsrOp& op) { return PlacesText(op.op); });
-        return goesOn && std::abs(one.size - other.size) <= kAlikeSize * one.size &&
-               (lacks(one, other.text) || lacks(other, one.text)) && IsPaintedAlike(one, other);
+        return goesOn && HasSizeLike(one, other) && (lacks(one, other.text) || lacks(other, one.text)) &&
+               IsPaintedAlike(one, other);
     }
 
     // Fonts of Arabic or Hebrew letters often have no digits.
@@ -200,6 +199,12 @@ class TextFinder {
         const bool isBold = one.font->face->LookOfLetters().isBold.value_or(false),
                    isOtherBold = other.font->face->LookOfLetters().isBold.value_or(false);
         return isBold == isOtherBold && HasSizeOf(one, other) && IsPaintedAlike(one, other);
+    }
+
+    // Letters of another font may be a little higher or lower. A large initial stands for itself.
+    static bool HasSizeLike(const TextRun& one, const TextRun& other) {
+        constexpr float kAlikeSize = 0.4F;
+        return std::abs(one.size - other.size) <= kAlikeSize * one.size;
     }
 
     static bool HasSizeOf(const TextRun& one, const TextRun& other) {

@@ -216,6 +216,9 @@ TEST(ShownTexts, AreWhatPeopleTakeForOneText) {
         // Small capitals
         {"/F1 10 Tf 100 700 Td (M) Tj /He 8 Tf 5 0 Td (OTION) Tj /F1 10 Tf 20 0 Td (: a fence) Tj",
          {"MOTION: a fence"}},
+        // A unit, and a large initial
+        {"/F1 10 Tf 100 700 Td (0.3) Tj /He 8 Tf 15 0 Td (XX) Tj", {"0.3", "XX"}},
+        {"/F1 24 Tf 100 700 Td (O) Tj /F1 10 Tf 12 0 Td (nce) Tj", {"O", "nce"}},
         // On a page that is turned
         {"/F1 10 Tf -1 0 0 -1 300 400 Tm (Rent ) Tj (is due) Tj", {"Rent is due"}},
         {"/F1 10 Tf 0 -1 1 0 300 400 Tm (Rent ) Tj (is due) Tj", {"Rent is due"}},
