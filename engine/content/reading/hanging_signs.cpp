@@ -53,6 +53,13 @@ void FindLowQuotes(PageText& page) {
         if (std::abs(way.x - quote.advance) > kNear * quote.fontSize || way.y < kLeast * quote.fontSize ||
             way.y > kMost * quote.fontSize || std::abs(quoted.size - quote.size) > kAlike * quote.size)
             continue;
+        // On the line of a word that it touches it closes a quotation, and what stands higher is the mark of a note.
+        if (i > 0 && page.runs[i - 1].toPage.IsInvertible()) {
+            const TextRun& before = page.runs[i - 1];
+            const Point end = before.toPage.Inverted().Apply(Point{quote.X(), quote.Y()});
+            if (std::abs(end.x - before.advance) < kNear * before.fontSize && std::abs(end.y) < kNear * before.fontSize)
+                continue;
+        }
         const std::vector<TextGlyph> glyphs(quote.glyphs.begin(), quote.glyphs.end());
         page.Store(quote, isDouble ? u"\u201E" : u"\u201A", glyphs);
         quote.hang = static_cast<float>(-way.y);

@@ -140,6 +140,7 @@ TEST(PageText, ReadsAsPeopleDo) {
         {"/F1 40 Tf (H) Tj /F1 18 Tf 20 -8 Td (2) Tj /F1 40 Tf 9 8 Td (O) Tj", "H2O"},
         // TeX lowers a closing quotation mark to open a quotation.
         {"(ist ) Tj 20 -5.9 Td (\\224) Tj 5 5.9 Td (Ja\\223) Tj", "ist „Ja“"},
+        {"(\\223Ja) Tj 15 0 Td (\\224) Tj 5 4.5 Td (1) Tj", "“Ja”1"},
         // A shadow, and what lies beside the page
         {"(Bold) Tj 0.3 0 Td (Bold) Tj", "Bold"},
         {"[(a)(b)(c)(d)(e)(f)] TJ 0.3 0.3 Td [(a)(b)(c)(d)(e)(f)] TJ", "abcdef"},
