@@ -441,7 +441,9 @@ class TextInterpreter {
         uint32_t byte = 0;
         for (const TextCode& code : session_.codes) {
             const double end = start + (vertical ? code.verticalAdvance : code.width) * state.fontSize * scale;
-            const double excess = isPlaced ? state.font->face->UntoldExcess(code) * state.fontSize * scale : 0;
+            const double untold = isPlaced ? state.font->face->UntoldExcess(code) : 0;
+            // Some font programs tell no widths, either.
+            const double excess = untold < code.width ? untold * state.fontSize * scale : 0;
             session_.glyphs.push_back({static_cast<float>(start), static_cast<float>(end - excess), byte,
                                        static_cast<uint32_t>(session_.text.size())});
             for (char16_t unit : TextOf(code)) {

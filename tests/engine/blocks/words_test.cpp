@@ -441,17 +441,27 @@ TEST(Blocks, StretchedWordsAreWhole) {
 
 // The file says of no letter how wide it is, which makes each as wide as an ideograph.
 TEST(Blocks, LettersThatArePlacedOneByOneAreNoWiderThanTheyAre) {
-    const OpenedPdf opened(SmallPdf(
-        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 504 700]/Resources<</Font<</F 4 0 R>>>>/Contents 5 0 R>>",
-         "<</Type/Font/Subtype/Type0/BaseFont/X/Encoding/Identity-H/ToUnicode 6 0 R/DescendantFonts[<</Type/Font"
-         "/Subtype/CIDFontType2/BaseFont/X/CIDToGIDMap/Identity/FontDescriptor<</FontFile2 7 0 R/Flags 4>>>>]>>",
-         PdfStreamText("BT /F 10 Tf 72 600 Td <0044> Tj 6 0 Td <0003> Tj 3 0 Td <0045> Tj 6 0 Td <0046> Tj ET"),
-         PdfStreamText("1 beginbfrange <0044> <0048> <0061> endbfrange 1 beginbfchar <0003> <0020> endbfchar"),
-         PdfStreamText(std::string(LoadBuiltinFont("Courier New", 0)))}));
-    std::vector<Sheet> sheets(1);
-    ASSERT_EQ(pdfReadSheet(opened.document, 1, &sheets[0]), -1);
-    EXPECT_EQ(Describe(ArrangeSheets(std::move(sheets), {}).sections.at(0).blocks.at(0)), "a bc\n");
+    const struct {
+        const char *widths, *letters, *expected;  // the table of the program with its widths
+    } cases[] = {
+        {"hmtx", "<0044> Tj 6 0 Td <0003> Tj 3 0 Td <0045> Tj 6 0 Td <0046> Tj", "a bc\n"},
+        {"none", "<0044> Tj 10 0 Td <0045> Tj 10 0 Td <0046> Tj", "abc\n"},
+    };
+    for (const auto& [widths, letters, expected] : cases) {
+        std::string program(LoadBuiltinFont("Courier New", 0));
+        program.replace(program.find("hmtx"), 4, widths);
+        const OpenedPdf opened(SmallPdf(
+            {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 504 700]/Resources<</Font<</F 4 0 R>>>>/Contents 5 0 R>>",
+             "<</Type/Font/Subtype/Type0/BaseFont/X/Encoding/Identity-H/ToUnicode 6 0 R/DescendantFonts[<</Type/Font"
+             "/Subtype/CIDFontType2/BaseFont/X/CIDToGIDMap/Identity/FontDescriptor<</FontFile2 7 0 R/Flags 4>>>>]>>",
+             PdfStreamText("BT /F 10 Tf 72 600 Td " + std::string(letters) + " ET"),
+             PdfStreamText("1 beginbfrange <0044> <0048> <0061> endbfrange 1 beginbfchar <0003> <0020> endbfchar"),
+             PdfStreamText(program)}));
+        std::vector<Sheet> sheets(1);
+        ASSERT_EQ(pdfReadSheet(opened.document, 1, &sheets[0]), -1);
+        EXPECT_EQ(Describe(ArrangeSheets(std::move(sheets), {}).sections.at(0).blocks.at(0)), expected) << widths;
+    }
 }
 
 // What was typed into a page has no clip of its content, whatever that ends with.
