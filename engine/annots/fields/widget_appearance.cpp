@@ -241,17 +241,15 @@ class WidgetPainter {
         return {step, Inset(), top};
     }
 
-    // A field that must not scroll takes no more than has its full distance from the edge. What others show is cut off
-    // by the edge itself, where the tails of the last line may touch it.
+    // What fits between the edges fits, even where that takes the margins. The tails of the last line may touch them.
     bool Fits(const std::u16string& text) const {
         if (FitsCells(text)) return true;
-        const bool mayScroll = !(widget_.Flags() & kFieldFlagDoNotScroll);
         const double size = style_.size > 0 ? style_.size : kSmallestSize;
         AppearanceText font = FontFor(text);
-        if (!(widget_.Flags() & kFieldFlagMultiline))
-            return font.Width(text, size) <= Room() + (mayScroll ? Inset() + 1 - edge_ : 0);
-        const double lines = std::max((height_ - 2 * Inset()) / (kLeading * size), 1.0) + (mayScroll ? kDescent : 0);
-        const size_t needed = font.Wrap(text, size, Room(), static_cast<size_t>(lines) + 1).size();
+        if (!(widget_.Flags() & kFieldFlagMultiline)) return font.Width(text, size) <= RoomWithMargins();
+        const double lines = std::max((height_ - 2 * Inset()) / (kLeading * size), 1.0) + kDescent;
+        const auto whole = static_cast<size_t>(lines);
+        const size_t needed = font.Wrap(text, size, RoomOfLines(whole), whole + 1).size();
         return static_cast<double>(needed + text.ends_with(u'\n')) <= lines;
     }
 
@@ -282,6 +280,9 @@ class WidgetPainter {
     // Text keeps its distance from the border whether that is drawn or not.
     double Inset() const { return std::max(border_.width, edge_) + 1; }
     double Room() const { return std::max(width_ - 2 * Inset() - 2, 1.0); }
+    double RoomWithMargins() const { return std::max(width_ - 2 * edge_, Room()); }
+    // Nobody sees what goes over into a second line where there is room for one.
+    double RoomOfLines(size_t lines) const { return lines == 1 && style_.size > 0 ? RoomWithMargins() : Room(); }
 
     void PaintBevel(double upperGrey, double lowerGrey) {
         const double a = edge_, b = 2 * edge_, w = width_, h = height_;
@@ -298,7 +299,9 @@ class WidgetPainter {
         const double spare = height_ - kCapHeight * size;
         return std::max(spare / 2, std::min(edge_ + kDescent * size, spare - edge_));
     }
+    // Text that needs the margins stands in the middle.
     double AlignedTextX(double textWidth, int32_t alignment) const {
+        if (textWidth > Room() && textWidth <= RoomWithMargins()) return (width_ - textWidth) / 2;
         return Inset() + 1 + std::max(Room() - textWidth, 0.0) * alignment / 2;
     }
 
@@ -318,7 +321,7 @@ class WidgetPainter {
         };
         double size = style_.size > 0 ? style_.size : std::min(kSizeOfLines, SizeOfOneLine());
         // One line more than fits is shown in part, which tells that the text goes on.
-        std::vector<TextLine> lines = font.Wrap(text, size, Room(), linesThatFit(size) + 1);
+        std::vector<TextLine> lines = font.Wrap(text, size, RoomOfLines(linesThatFit(size)), linesThatFit(size) + 1);
         while (style_.size == 0 && size > kSmallestSize && lines.size() > linesThatFit(size)) {
             size = std::max(size - 0.5, kSmallestSize);
             lines = font.Wrap(text, size, Room(), linesThatFit(size) + 1);
@@ -380,7 +383,7 @@ class WidgetPainter {
             }
             content_.text += style_.FillColor();
             font.Show(content_, option.displayText, size,
-                      AlignedTextX(font.Width(option.displayText, size), alignment_), y);
+                      AlignedTextX(std::min(font.Width(option.displayText, size), Room()), alignment_), y);
             y -= step;
         }
         resources_ = font.Resources();

@@ -207,6 +207,7 @@ TEST_F(Filling, TheWheelAndPageKeysLeaveADropDownAlone) {
 
 TEST_F(Filling, WhatIsTypedIsTheValue) {
     const std::string count = "/FT/Ch/Ff 393216/Opt[(10)(20)(50)]/T(count)", click = "page 1 click 100 280";
+    const std::string digits(28, '8');
     const struct {
         std::string field;
         std::vector<driver::Step> steps;
@@ -222,6 +223,9 @@ TEST_F(Filling, WhatIsTypedIsTheValue) {
         {"/FT/Ch/Opt[(a)(b)]/T(list)", {"key Tab", "key Down", "key Enter"}, "a"},
         {Text("short", "", "/MaxLen 3"), {click, "type 😀😀", "key Enter"}, "😀"},
         {Text("lines", "", "/MaxLen 3/Ff 4096"), {click, "type 😀😀", "key Ctrl+Enter"}, "😀"},
+        // As long as the box is between its edges, in one line or in the only one of several
+        {Text("full", "", "/Ff 8388608"), {click, "type " + digits + "9", "key Tab"}, digits.c_str()},
+        {Text("lines", "", "/Ff 8392704"), {click, "type " + digits + "9", "key Ctrl+Enter"}, digits.c_str()},
     };
     for (const auto& c : cases) {
         const std::string name = "case" + std::to_string(&c - cases) + ".pdf";
