@@ -37,11 +37,23 @@ bool IsFree(const PageSheet& sheet, const std::vector<FlowBand>& bands, const Re
     return true;
 }
 
+// Whether a line is one of several to write on, which may be wider than the text above them.
+bool IsForNotes(const PageSheet& sheet, double bodySize, const std::vector<Rect>& free, const Rect& line) {
+    constexpr double kNearest = 1, kFarthest = 5;  // of the size of letters
+    return std::ranges::any_of(free, [&](const Rect& other) {
+        const double distance = std::abs(other.y0 - line.y0);
+        return AreAtOnePlace(other.x0, line.x0) && AreAtOnePlace(other.x1, line.x1) && distance > kNearest * bodySize &&
+               distance < kFarthest * bodySize && WordsIn(sheet, line.United(other)).empty();
+    });
+}
+
 // Adds those of the free lines to a column that stand in it, between two heights.
 class LineAdder {
   public:
-    LineAdder(const PageSheet& sheet, double bodySize, FlowColumn& column, double top, double bottom)
-        : sheet_(sheet), bodySize_(bodySize), column_(column), top_(top), bottom_(bottom) {}
+    // A single column has the lines for notes, too.
+    LineAdder(const PageSheet& sheet, double bodySize, FlowColumn& column, double top, double bottom,
+              const std::vector<Rect>& forNotes)
+        : sheet_(sheet), bodySize_(bodySize), column_(column), top_(top), bottom_(bottom), forNotes_(forNotes) {}
 
     void AddFrom(std::vector<Rect>& free) {
         const auto others = std::ranges::stable_partition(free, [&](const Rect& line) { return !IsOwn(line); });
@@ -61,8 +73,9 @@ class LineAdder {
         const Span& sides = column_.sides;
         const bool isOfNotes =
             !column_.notes.empty() && (column_.blocks.empty() || line.y0 > column_.blocks.back().top);
-        return !isOfNotes && line.x0 > sides.left - kReach && line.x0 < sides.right &&
-               line.x1 < sides.right + std::max(kReach, kBeyond * sides.Width()) && line.y0 >= top_ &&
+        const bool isWithin = line.x0 > sides.left - kReach && line.x0 < sides.right &&
+                              line.x1 < sides.right + std::max(kReach, kBeyond * sides.Width());
+        return !isOfNotes && (isWithin || std::ranges::count(forNotes_, line) > 0) && line.y0 >= top_ &&
                line.y0 < bottom_;
     }
 
@@ -167,6 +180,7 @@ class LineAdder {
     const double bodySize_;
     FlowColumn& column_;
     const double top_, bottom_;
+    const std::vector<Rect> forNotes_;
 };
 
 }  // namespace
@@ -181,14 +195,23 @@ void AddDrawnLines(const PageSheet& sheet, double bodySize, std::vector<FlowBand
     }
     constexpr size_t kMost = 60;  // on a page of music or of graph paper there are more
     if (free.size() > kMost) return;
+    std::vector<Rect> forNotes;
+    std::ranges::copy_if(free, std::back_inserter(forNotes),
+                         [&](const Rect& line) { return IsForNotes(sheet, bodySize, free, line); });
+    constexpr size_t kLeastAlone = 3;
+    const bool areAlone = bands.empty() && forNotes.size() >= kLeastAlone;
+    if (areAlone) bands.emplace_back().columns.emplace_back().sides = {forNotes[0].x0, forNotes[0].x1};
     double bottom = HUGE_VAL;
     for (size_t i = bands.size(); i-- > 0;) {
         const double top = HeightsOf(bands[i]).left;
         for (FlowColumn& column : bands[i].columns)
-            LineAdder(sheet, bodySize, column, i == 0 ? -HUGE_VAL : top - bodySize, bottom).AddFrom(free);
+            LineAdder(sheet, bodySize, column, i == 0 ? -HUGE_VAL : top - bodySize, bottom,
+                      bands[i].columns.size() == 1 ? forNotes : std::vector<Rect>())
+                .AddFrom(free);
         // What is too long for the columns below a text is that one's.
         bottom = std::min(bottom, top);
     }
+    if (areAlone) bands[0].columns[0].blocks[0].isPage = true;
 }
 
 }  // namespace tavro

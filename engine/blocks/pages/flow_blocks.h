@@ -14,7 +14,7 @@ namespace tavro {
 struct FlowBlock {
     std::variant<PlacedParagraph, PlacedTable, PictureBlock> content = {};
     double top = 0, bottom = 0;  // of its letters or box
-    bool isPage = false;         // nothing else stands on the page
+    bool isPage = false;         // nothing else stands on the page, or lines alone
 
     // Null for a block of another kind.
     PlacedParagraph* Text() { return std::get_if<PlacedParagraph>(&content); }

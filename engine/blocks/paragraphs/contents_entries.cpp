@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/blocks/sheet/table_rules.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -126,11 +127,17 @@ std::optional<bool> EndsEntry(const ColumnLines& column, size_t i) {
     return leader.first > 0 && (i < 2 || !IsContentsEntry(column, i - 2) || !IsLongEntry(column, i - 1));
 }
 
-double LineToWriteOn(const ColumnLines& column, const SheetLine& line, double from, double to) {
-    constexpr double kLeast = 12, kHighest = -0.1, kLowest = 0.35;  // the last of the size of letters
-    if (to - from < kLeast || IsOfLines(column.sheet)) return 0;
+std::vector<Span> LinesToWriteOn(const ColumnLines& column, const SheetLine& line, size_t word) {
+    constexpr double kLeast = 12, kHighest = -0.2, kLowest = 0.35, kAbove = 0.1,
+                     kFar = 20;  // but the first of the size
+    const bool isLast = word + 1 == line.words.size();
+    const double side = column.sides.right + line.shift;
+    const double end = (isLast ? side : std::min<double>(column.WordAt(line, word + 1).left, side)) + kTouch;
+    double from = isLast ? line.right : column.WordAt(line, word).right;
+    if (end - from < kLeast || IsOfLines(column.sheet)) return {};
+    const std::vector<Rect>& rules = column.sheet.rules;
     const auto isCorner = [&](const Rect& rule) {
-        return std::ranges::any_of(column.sheet.rules, [&](const Rect& other) {
+        return std::ranges::any_of(rules, [&](const Rect& other) {
             return other.Height() > other.Width() && other.y0 < rule.y1 + 1 && other.y1 > rule.y0 - 1 &&
                    (AreAtOnePlace(other.x0, rule.x0) || AreAtOnePlace(other.x1, rule.x1));
         });
@@ -139,7 +146,7 @@ double LineToWriteOn(const ColumnLines& column, const SheetLine& line, double fr
     const auto wholeOf = [&](Rect rule) {
         for (bool isWhole = false; !isWhole;) {
             isWhole = true;
-            for (const Rect& next : column.sheet.rules) {
+            for (const Rect& next : rules) {
                 if (next.Height() > 2 || !AreAtOnePlace(next.y0, rule.y0) || next.x0 > rule.x1 + kAtOnePlace ||
                     next.x0 < rule.x0 || next.x1 <= rule.x1)
                     continue;
@@ -149,17 +156,39 @@ double LineToWriteOn(const ColumnLines& column, const SheetLine& line, double fr
         }
         return rule;
     };
-    for (const Rect& piece : column.sheet.rules) {
+    // Far from any word, or above its foot, a line may be a strip of a drawing or belong to a formula.
+    const std::u16string_view label = TextOfWord(column.sheet, line.words[word]);
+    const auto isForLabel = [&](const Rect& rule) {
+        const auto isOther = [&](const Rect& other) { return !AreAtOnePlace(other.y0, rule.y0); };
+        const auto touches = [&](const Rect& other) {
+            return isOther(other) && !Around(rule, 1).Intersected(Around(other, 1)).IsEmpty();
+        };
+        const auto isAlike = [&](const Rect& other) {
+            return isOther(other) && IsLevelLine(other) && AreAtOnePlace(other.x0, rule.x0);
+        };
+        return std::ranges::none_of(rules, touches) &&
+               (label.ends_with(u':') || (base::IsLetterOrDigit(label.front()) && std::ranges::any_of(rules, isAlike)));
+    };
+    std::vector<Rect> drawn;
+    for (const Rect& piece : rules) {
         const double below = (piece.y0 + piece.y1) / 2 - line.y;
         if (piece.Height() > 2 || below < kHighest * line.size || below > kLowest * line.size ||
-            piece.x0 < line.left + line.size || piece.x0 > from + 2 * line.size)
+            piece.x0 < line.left + line.size || piece.x0 > end)
             continue;
         const Rect rule = wholeOf(piece);
-        if (rule.Width() >= kLeast && rule.x1 >= from + kLeast &&
-            rule.x1 <= std::min(to, column.sides.right + line.shift) + kTouch && !isCorner(rule))
-            return std::min(rule.x1, column.sides.right + line.shift);
+        if (rule.Width() >= kLeast && rule.x1 <= end && !isCorner(rule)) drawn.push_back(rule);
     }
-    return 0;
+    std::ranges::sort(drawn, {}, &Rect::x0);
+    std::vector<Span> found;
+    for (const Rect& rule : drawn) {
+        if (rule.x1 < from + kLeast) continue;
+        const double gap = rule.x0 - from, above = line.y - (rule.y0 + rule.y1) / 2;
+        const bool isBeside = gap < kBesideLabel * line.size && above < kAbove * line.size;
+        if (gap > kFar * line.size || !(isBeside || isForLabel(rule))) break;
+        found.push_back({std::max(rule.x0, from), std::min(rule.x1, side)});
+        from = rule.x1;
+    }
+    return found;
 }
 
 }  // namespace tavro

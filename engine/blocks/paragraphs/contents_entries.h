@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string_view>
+#include <vector>
 
 #include "engine/blocks/paragraphs/column_lines.h"
 
@@ -19,8 +20,10 @@ bool EndsApart(const ColumnLines& column, size_t i);
 // Whether an entry of a list of contents, which may take two lines, ends before this one. Nothing for other texts.
 std::optional<bool> EndsEntry(const ColumnLines& column, size_t i);
 
-// Forms have lines to write on between words and behind them. Where one ends that is drawn below the room between these
-// places; 0 without one. The lower side of a cell is none.
-double LineToWriteOn(const ColumnLines& column, const SheetLine& line, double from, double to);
+// Forms have lines to write on between words and behind them. Those that are drawn in the room behind a word, from left
+// to right. The lower side of a cell is none.
+std::vector<Span> LinesToWriteOn(const ColumnLines& column, const SheetLine& line, size_t word);
+// A line that begins no farther behind its label is one with it. In sizes of letters.
+constexpr double kBesideLabel = 2;
 
 }  // namespace tavro

@@ -74,7 +74,7 @@ LineEnd EndOfLine(const ColumnLines& column, size_t i) {
     const std::u16string_view last = TextOfWord(column.sheet, line.words.back());
     end.isSentenceEnd = EndsSentence(last) && !column.BreakBehind(i);
     end.isFilled = IsFilled(last) || HasLeader(column.sheet, line) || EndsApart(column, i) ||
-                   LineToWriteOn(column, line, line.right, HUGE_VAL) > 0;
+                   !LinesToWriteOn(column, line, line.words.size() - 1).empty();
     if (IsWordDivided(column.sheet, line, i + 1 < column.lines.size() ? &column.lines[i + 1] : nullptr)) return end;
     end.room = IsInQuotation(column, i) ? 0 : text.right - line.right;
     end.roomAmongLines = text.farthest - line.right;

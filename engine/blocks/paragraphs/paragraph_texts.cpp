@@ -27,16 +27,22 @@ void AddTabStops(const ColumnLines& column, const SheetLine& line, ParagraphBloc
                              (AreAtOnePlace(column.sides.right, line.right) || EndsAsContents(column, line));
         const double position = isRight ? StopAtEnd(column, line) : word.left - line.shift - column.sides.left;
         const auto isThere = [&](const TabStop& stop) { return AreAtOnePlace(stop.position, position); };
-        const bool hasLine = LineToWriteOn(column, line, column.WordAt(line, tab - 1).right, word.left) > 0;
+        const bool hasLine = !LinesToWriteOn(column, line, tab - 1).empty();
         if (std::ranges::none_of(block.tabs, isThere)) block.tabs.push_back({position, isRight, false, hasLine});
     }
 }
 
-void AddLineToWriteOn(const ColumnLines& column, const SheetLine& line, ParagraphBlock& block, PieceWriter& writer) {
-    const double end = LineToWriteOn(column, line, line.right, HUGE_VAL);
-    if (end == 0) return;
-    writer.AddText(u'\t');
-    block.tabs.push_back({.position = end - line.shift - column.sides.left, .hasLine = true});
+void AddLinesToWriteOn(const ColumnLines& column, const SheetLine& line, ParagraphBlock& block, PieceWriter& writer) {
+    const auto addTab = [&](double place, bool hasLine) {
+        writer.AddText(u'\t');
+        block.tabs.push_back({.position = place - line.shift - column.sides.left, .hasLine = hasLine});
+    };
+    double end = line.right + kBesideLabel * line.size;
+    for (const Span& drawn : LinesToWriteOn(column, line, line.words.size() - 1)) {
+        if (drawn.left > end) addTab(drawn.left, false);
+        addTab(drawn.right, true);
+        end = drawn.right;
+    }
 }
 
 bool IsLineToWriteOn(std::u16string_view word) {
@@ -214,7 +220,7 @@ void AddLine(const ColumnLines& column, const SheetLine& written, ParagraphBlock
         }
         AddTabStops(column, line, block, writer);
         add(line);
-        AddLineToWriteOn(column, line, block, writer);
+        AddLinesToWriteOn(column, line, block, writer);
         std::ranges::sort(block.tabs, {}, &TabStop::position);
         return;
     }

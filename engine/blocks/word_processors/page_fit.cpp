@@ -156,6 +156,13 @@ class PageFitter {
     double excess_ = 0;
 };
 
+// Whether nothing but lines to write on is there.
+bool IsToWriteOn(const ParagraphBlock& text) {
+    return std::ranges::all_of(text.pieces, [](const BlockPiece& piece) {
+        return !piece.text.empty() && piece.text.find_first_not_of(u'\t') == piece.text.npos;
+    });
+}
+
 // The text of a single page may take more lines in another font. Nobody sees how far down it might go.
 void LowerBottom(DocumentSection& section, double foot) {
     constexpr double kUsual = 36, kLeast = 18;
@@ -175,7 +182,7 @@ void FitPages(DocumentBlocks& document) {
         for (DocumentBlock& block : section.blocks) {
             const auto* text = std::get_if<ParagraphBlock>(&block);
             for (const BlockPart& part : BaseOf(block).parts) {
-                if (!text || !text->pieces.empty()) pagesWithContent.insert(part.page);
+                if (!text || !IsToWriteOn(*text)) pagesWithContent.insert(part.page);
                 if (!IsHung(block) && !IsPicture(section)) bands[part.page].parts.push_back({&block, &part});
             }
         }

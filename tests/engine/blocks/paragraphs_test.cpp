@@ -746,6 +746,17 @@ TEST(Blocks, LinesOfAFormAreThereToWriteOn) {
     const std::vector<Line> items{{72, 640, "1."}, {90, 640, "Sum"}, {72, 628, "2."}, {90, 628, "Other"}};
     EXPECT_EQ(found(ShownLines(items) + Rule(112, 638, 6, 0.5) + Rule(117.5, 638, 80, 0.5) + Rule(124, 626, 176, 0.5)),
               "Sum\t_126\nOther\t_228\n");
+
+    // All begin at one place, or a little above the foot of their labels. Those below are for notes.
+    const std::vector<Line> labels{{72, 640, "Name:"}, {72, 610, "Street and town"}, {72, 580, "Age:"}};
+    EXPECT_EQ(found(ShownLines(labels) + Rule(200, 638, 200, 0.5) + Rule(200, 608, 90, 0.5) + Rule(300, 608, 100, 0.5) +
+                    Rule(98, 581, 100, 0.5) + Rule(40, 540, 400, 0.5) + Rule(40, 520, 400, 0.5)),
+              "Name:\t\t 128_328\nStreet and town\t\t\t\t 128_218 228_328\nAge:\t_126\n\t_360\n\t_360\n");
+    // Drawings may be made of strips.
+    const std::vector<Line> list{{72, 640, "Supper"}, {72, 628, "Choir"}, {72, 616, "Market:"}, {72, 604, "Garden"}};
+    std::string strips;
+    for (int i = 0; i < 40; ++i) strips += Rule(200, 606 + i, 60, 1);
+    EXPECT_EQ(found(ShownLines(list) + strips), "Supper\nChoir\nMarket:\nGarden\n");
 }
 
 // Those of the numbers in front of titles as well
