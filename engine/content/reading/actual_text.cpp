@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/content/reading/characters.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 
@@ -65,7 +66,9 @@ void ApplyActualText(PageText& page, size_t firstRun, int32_t opIndex, std::u16s
     if (shown.empty()) return;
     // Blanks alone make no difference: the places of the glyphs tell them as well.
     const std::u16string letters = WithoutBlanks(std::u16string(text));
-    const bool differs = letters.empty() ? text != shownText : letters != WithoutBlanks(shownText);
+    // Forms give whole lines an actual text of tabs. It takes the place of signs, such as dots, but of no words.
+    const bool hidesWords = letters.empty() && !text.empty() && std::ranges::any_of(shownText, base::IsLetterOrDigit);
+    const bool differs = letters.empty() ? text != shownText && !hidesWords : letters != WithoutBlanks(shownText);
     const bool standsAtFirst =
         runs.size() > 1 && runs.front().text.empty() && letters.size() == 1 && IsRightToLeft(letters[0]);
     page.actualTexts.push_back({opIndex, firstRun, page.runs.size(), differs || standsAtFirst, standsAtFirst});
