@@ -39,7 +39,8 @@ bool IsFree(const PageSheet& sheet, const std::vector<FlowBand>& bands, const Re
 
 // Whether a line is one of several to write on, which may be wider than the text above them.
 bool IsForNotes(const PageSheet& sheet, double bodySize, const std::vector<Rect>& free, const Rect& line) {
-    constexpr double kNearest = 1, kFarthest = 5;  // of the size of letters
+    constexpr double kNearest = 1, kFarthest = 5, kEdge = 10;  // the last one in points, the others of the letters
+    if (2 * line.Width() < sheet.width || line.x0 < kEdge || line.x1 > sheet.width - kEdge) return false;
     return std::ranges::any_of(free, [&](const Rect& other) {
         const double distance = std::abs(other.y0 - line.y0);
         return AreAtOnePlace(other.x0, line.x0) && AreAtOnePlace(other.x1, line.x1) && distance > kNearest * bodySize &&
