@@ -322,11 +322,11 @@ class InkReader : DraftReader {
     // Boxes to tick are signs of the text: so people can tick them.
     void AddCheckBoxes() {
         // Pictures show the fields that lie on them.
-        std::erase_if(checkBoxes_, [&](const CheckBox& one) {
-            return one.isField && std::ranges::any_of(sheet_.pictures, [&](const SheetPicture& picture) {
-                       return picture.box.Contains(MiddleOf(one.box));
-                   });
-        });
+        const auto isInPicture = [&](const CheckBox& one) {
+            return std::ranges::any_of(
+                sheet_.pictures, [&](const SheetPicture& picture) { return picture.box.Contains(MiddleOf(one.box)); });
+        };
+        std::erase_if(checkBoxes_, [&](const CheckBox& one) { return one.isField && isInPicture(one); });
         std::vector<Rect> boxes;
         for (const CheckBox& one : checkBoxes_) boxes.push_back(one.box);
         std::erase_if(sheet_.words, [&](const SheetWord& word) {
@@ -339,10 +339,10 @@ class InkReader : DraftReader {
             return true;
         });
         std::vector<InlinePicture> found = FindInlinePictures(sheet_, boxes);
-        // A tick far from any text stands for itself.
+        // A box far from any text stands for itself, but for those of a picture, such as in the legend of a chart.
         constexpr double kLargestTick = 12;
         for (size_t i = 0; i < boxes.size() && sheet_.look == Sheet::Look::Text; ++i) {
-            if (!checkBoxes_[i].isField || std::ranges::count(found, i, &InlinePicture::picture) > 0) continue;
+            if (std::ranges::count(found, i, &InlinePicture::picture) > 0 || isInPicture(checkBoxes_[i])) continue;
             const size_t last = sheet_.words.size();
             const double size = std::min(boxes[i].Height(), kLargestTick);  // the field may be a picture
             found.push_back({.picture = i, .word = last, .like = last, .y = boxes[i].y1, .size = size});
