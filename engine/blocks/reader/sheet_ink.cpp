@@ -22,6 +22,7 @@
 #include "engine/blocks/sheet/table_rules.h"
 #include "engine/blocks/sheet/word_ledger.h"
 #include "engine/content/reading/characters.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -251,6 +252,7 @@ class InkReader : DraftReader {
     // Signs that are drawn in front of words: slides have small balls and triangles there, forms boxes to tick.
     void AddDrawnSigns(std::vector<Rect>& shapes, std::vector<Rect>& comments, std::vector<Rect> squares) {
         constexpr double kLeast = 0.15, kMost = 0.8, kFarthest = 2.5, kAside = 0.3;  // of the size of letters
+        constexpr double kLeastStop = 0.05, kLargestStop = 0.35, kTouching = 0.1;
         if (shapes.size() + squares.size() > kMostCompared) return;
         const std::vector<SheetWord>& words = sheet_.words;
         for (size_t i = 0; i < words.size(); ++i) {
@@ -265,6 +267,14 @@ class InkReader : DraftReader {
                 return std::max(box.Width(), box.Height()) < kMost * word.size &&
                        std::min(box.Width(), box.Height()) > kLeast * word.size && isBefore(box);
             };
+            // Forms draw the point in front of the cents.
+            const auto isStop = [&](const Rect& box) {
+                return base::IsDigit(sheet_.text[word.start]) &&
+                       std::max(box.Width(), box.Height()) < kLargestStop * word.size &&
+                       std::min(box.Width(), box.Height()) > kLeastStop * word.size &&
+                       std::abs(box.y1 - word.y) < kTouching * word.size &&
+                       std::abs(word.left - box.x1) < kTouching * word.size;
+            };
             if (const auto square = std::ranges::find_if(squares, isBefore); square != squares.end()) {
                 const auto isInside = [&, box = Around(*square, 1)](const Rect& mark) { return IsWithin(mark, box); };
                 std::erase_if(sheet_.rules, isInside);
@@ -274,6 +284,10 @@ class InkReader : DraftReader {
             } else if (const auto shape = std::ranges::find_if(shapes, isBullet); before < 0 && shape != shapes.end()) {
                 InsertSign(i++, *shape, kBullet);
                 std::erase_if(shapes, isBullet);  // several make up a ball
+            } else if (const auto stop = std::ranges::find_if(shapes, isStop); stop != shapes.end()) {
+                InsertSign(i++, *stop, u'.', word, looks_[word.start]);
+                sheet_.words[i].followsBlank = false;
+                shapes.erase(stop);
             }
         }
     }

@@ -1223,6 +1223,8 @@ TEST(DrawnBlocks, SignsThatAreDrawnInFrontOfWordsAreSigns) {
         EXPECT_EQ(sheet.looks[sheet.lookStarts.at(1).look].color, 0xFFu) << c.what;
         EXPECT_TRUE(sheet.pictures.empty() && sheet.rules.empty()) << c.what;
     }
+    const std::string stop = "69 600 m 72 600 l 72 601 72 603 70.5 603 c 69 603 69 601 69 600 c f\n";
+    EXPECT_EQ(WordsOf(SheetOf(Opened(stop + Text(72, 600, "00")))), u". 00");
     const std::string farBox = "128 599 9 9 re S\n";
     EXPECT_EQ(WordsOf(SheetOf(Opened(farBox + Text(72, 600, "Garden")))), u"Garden \u2610");
     const std::string line = "50 598.8 m 100 598.8 l S\n";  // below both
