@@ -267,13 +267,14 @@ class InkReader : DraftReader {
                 return std::max(box.Width(), box.Height()) < kMost * word.size &&
                        std::min(box.Width(), box.Height()) > kLeast * word.size && isBefore(box);
             };
-            // Forms draw the point in front of the cents.
+            // Forms draw the point in front of the cents. One with other shapes around it is a part of these.
             const auto isStop = [&](const Rect& box) {
                 return base::IsDigit(sheet_.text[word.start]) &&
                        std::max(box.Width(), box.Height()) < kLargestStop * word.size &&
                        std::min(box.Width(), box.Height()) > kLeastStop * word.size &&
                        std::abs(box.y1 - word.y) < kTouching * word.size &&
-                       std::abs(word.left - box.x1) < kTouching * word.size;
+                       std::abs(word.left - box.x1) < kTouching * word.size &&
+                       std::ranges::count_if(shapes, [&](const Rect& one) { return Overlap(box, one, 1); }) == 1;
             };
             if (const auto square = std::ranges::find_if(squares, isBefore); square != squares.end()) {
                 const auto isInside = [&, box = Around(*square, 1)](const Rect& mark) { return IsWithin(mark, box); };
