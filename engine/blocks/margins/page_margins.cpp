@@ -100,15 +100,25 @@ void SetSides(const std::vector<Span>& lines, DocumentMeasures& measures) {
     measures.sides = {sides.left, sides.right + more + measures.hair};
 }
 
+// Whether a line is there to write on, behind the last label of its row.
+bool IsBehindLabel(const PageSheet& sheet, const Rect& line) {
+    constexpr double kHighest = -0.2, kLowest = 0.35;  // of the size of letters
+    return std::ranges::any_of(sheet.lines, [&](const SheetLine& row) {
+        const double below = (line.y0 + line.y1) / 2 - row.y;
+        return below > kHighest * row.size && below < kLowest * row.size && line.x0 > row.right - kTouch &&
+               TextOfWord(sheet, row.words.back()).ends_with(u':');
+    });
+}
+
 // Lines that begin where the text does, as those below titles, show where it may end, which no uneven line of it
-// reaches.
+// reaches. So do those to write on.
 double FarthestLine(const std::vector<PageSheet>& sheets, const DocumentMeasures& measures) {
     constexpr double kLeast = 3;
     double right = measures.sides.right;
     for (const PageSheet& sheet : sheets) {
         if (!IsSamePaper(sheet, measures)) continue;
         for (const Rect& line : FindLevelLines(sheet)) {
-            const bool isOwn = AreAtOnePlace(line.x0, measures.sides.left) &&
+            const bool isOwn = (AreAtOnePlace(line.x0, measures.sides.left) || IsBehindLabel(sheet, line)) &&
                                line.x1 < measures.width - measures.sides.left + kAtOnePlace;
             if (isOwn) right = std::max(right, line.x1);
         }

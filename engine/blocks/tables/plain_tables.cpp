@@ -243,8 +243,25 @@ class PlainTableFinder {
         for (const TableLines& part : parts) {
             if (parts.size() > 1 && (part.size() < 2 || !IsTable(sheet_, part, columns, column_))) continue;
             if (!Take(part)) continue;
-            tables_.push_back(TableOfCells(sheet_, CellsOfPlainTable(sheet_, part, columns), pitches_));
+            tables_.push_back(
+                TableOfCells(sheet_, CellsOfPlainTable(sheet_, part, WithLines(part, columns)), pitches_));
         }
+    }
+
+    // The last column has the lines to write on behind its labels, too.
+    std::vector<Span> WithLines(const TableLines& rows, std::vector<Span> columns) const {
+        constexpr double kFar = 20, kHighest = -0.2, kLowest = 0.35;  // of the size of letters
+        for (const PageTextRow* row : rows) {
+            const PageTextCell& label = row->cells.back();
+            if (!label.text.ends_with(u':')) continue;
+            for (const Rect& rule : sheet_.rules) {
+                const double below = (rule.y0 + rule.y1) / 2 + row->y, gap = rule.x0 - label.right;
+                if (IsLevelLine(rule) && below > kHighest * row->height && below < kLowest * row->height &&
+                    gap > -kTouch && gap < kFar * row->height && rule.x1 < column_.right + kTouch)
+                    columns.back().right = std::max(columns.back().right, rule.x1);
+            }
+        }
+        return columns;
     }
 
     // A table that stands among the rows of another one is met with the parts of that one, too.

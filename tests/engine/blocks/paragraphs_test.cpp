@@ -752,6 +752,12 @@ TEST(Blocks, LinesOfAFormAreThereToWriteOn) {
     EXPECT_EQ(found(ShownLines(labels) + Rule(200, 638, 200, 0.5) + Rule(200, 608, 90, 0.5) + Rule(300, 608, 100, 0.5) +
                     Rule(98, 581, 100, 0.5) + Rule(40, 540, 400, 0.5) + Rule(40, 520, 400, 0.5)),
               "Name:\t\t 128_328\nStreet and town\t\t\t\t 128_218 228_328\nAge:\t_126\n\t_360\n\t_360\n");
+    std::string pairs;
+    for (const double y : {640, 620, 600})
+        pairs +=
+            ShownLines({{72, y, "Name:"}, {260, y, "Date:"}}) + Rule(104, y - 2, 140, 0.5) + Rule(292, y - 2, 120, 0.5);
+    EXPECT_EQ(Described({pairs}), "|Name:\t|Date:\t|\n|Name:\t|Date:\t|\n|Name:\t|Date:\t|\n");
+
     // Drawings may be made of strips.
     const std::vector<Line> list{{72, 640, "Supper"}, {72, 628, "Choir"}, {72, 616, "Market:"}, {72, 604, "Garden"}};
     std::string strips;
