@@ -100,9 +100,13 @@ void SetSides(const std::vector<Span>& lines, DocumentMeasures& measures) {
     measures.sides = {sides.left, sides.right + more + measures.hair};
 }
 
-// Whether a line is there to write on, behind the last label of its row.
+// Whether a line is there to write on, behind the last label of its row. The side of a frame is none.
 bool IsBehindLabel(const PageSheet& sheet, const Rect& line) {
     constexpr double kHighest = -0.2, kLowest = 0.35;  // of the size of letters
+    const auto isUpright = [&](const Rect& other) {
+        return other.Height() > other.Width() && !Around(line, 1).Intersected(Around(other, 1)).IsEmpty();
+    };
+    if (std::ranges::any_of(sheet.rules, isUpright)) return false;
     return std::ranges::any_of(sheet.lines, [&](const SheetLine& row) {
         const double below = (line.y0 + line.y1) / 2 - row.y;
         return below > kHighest * row.size && below < kLowest * row.size && line.x0 > row.right - kTouch &&
