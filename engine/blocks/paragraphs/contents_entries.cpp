@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "engine/blocks/sheet/table_rules.h"
 #include "platform/base/text.h"
@@ -142,20 +143,6 @@ std::vector<Span> LinesToWriteOn(const ColumnLines& column, const SheetLine& lin
                    (AreAtOnePlace(other.x0, rule.x0) || AreAtOnePlace(other.x1, rule.x1));
         });
     };
-    // Below blanks and tabs it is drawn in pieces.
-    const auto wholeOf = [&](Rect rule) {
-        for (bool isWhole = false; !isWhole;) {
-            isWhole = true;
-            for (const Rect& next : rules) {
-                if (next.Height() > 2 || !AreAtOnePlace(next.y0, rule.y0) || next.x0 > rule.x1 + kAtOnePlace ||
-                    next.x0 < rule.x0 || next.x1 <= rule.x1)
-                    continue;
-                rule.x1 = next.x1;
-                isWhole = false;
-            }
-        }
-        return rule;
-    };
     // Far from any word, or above its foot, a line may be a strip of a drawing or belong to a formula.
     const std::u16string_view label = TextOfWord(column.sheet, line.words[word]);
     const auto isForLabel = [&](const Rect& rule) {
@@ -169,16 +156,25 @@ std::vector<Span> LinesToWriteOn(const ColumnLines& column, const SheetLine& lin
         return std::ranges::none_of(rules, touches) &&
                (label.ends_with(u':') || (base::IsLetterOrDigit(label.front()) && std::ranges::any_of(rules, isAlike)));
     };
-    std::vector<Rect> drawn;
-    for (const Rect& piece : rules) {
+    std::vector<Rect> pieces, drawn;
+    std::ranges::copy_if(rules, std::back_inserter(pieces), [&](const Rect& piece) {
         const double below = (piece.y0 + piece.y1) / 2 - line.y;
-        if (piece.Height() > 2 || below < kHighest * line.size || below > kLowest * line.size ||
-            piece.x0 < line.left + line.size || piece.x0 > end)
-            continue;
-        const Rect rule = wholeOf(piece);
-        if (rule.Width() >= kLeast && rule.x1 <= end && !isCorner(rule)) drawn.push_back(rule);
+        return piece.Height() <= 2 && below >= kHighest * line.size && below <= kLowest * line.size &&
+               piece.x0 >= line.left + line.size;
+    });
+    std::ranges::sort(pieces, {}, &Rect::x0);
+    // Below blanks and tabs it is drawn in pieces.
+    for (const Rect& piece : pieces) {
+        const auto whole = std::ranges::find_if(drawn, [&](const Rect& rule) {
+            return AreAtOnePlace(rule.y0, piece.y0) && piece.x0 <= rule.x1 + kAtOnePlace;
+        });
+        if (whole == drawn.end()) {
+            drawn.push_back(piece);
+        } else {
+            whole->x1 = std::max(whole->x1, piece.x1);
+        }
     }
-    std::ranges::sort(drawn, {}, &Rect::x0);
+    std::erase_if(drawn, [&](const Rect& rule) { return rule.Width() < kLeast || rule.x1 > end || isCorner(rule); });
     std::vector<Span> found;
     for (const Rect& rule : drawn) {
         if (rule.x1 < from + kLeast) continue;
