@@ -103,6 +103,12 @@ void SetSides(ParagraphBlock& text, const Shade& shade, double textLeft, bool is
     if (text.align != Align::End && end > text.end + kLeast) text.end = end;
 }
 
+// A word that fills its frame keeps its line where its letters are a hair wider.
+void WidenForLine(ParagraphBlock& text, const SheetLine& line, const Span& column) {
+    constexpr double kHair = 1;
+    text.end = std::min(text.end, std::max(column.right - line.right - kHair, 0.0));
+}
+
 // Whether lines are centred between the sides of their own ground: the page's text says nothing about that.
 bool IsCentered(const Shade& shade, std::span<const SheetLine> lines) {
     constexpr double kLeastRoom = 1.5;  // in letters
@@ -187,6 +193,8 @@ void ShadeTexts(const PageSheet& sheet, const std::vector<Rect>& frames, const s
             texts[i].block.frame = shades[i].frame;
             if (shades[i].frame > 0) texts[i].block.frameColor = frameColor;
             SetSides(texts[i].block, shades[i], textLeft, texts[i].lines == 1, areCentered[i], column);
+            if (shades[i].frame > 0 && texts[i].lines == 1 && texts[i].block.align == Align::Start)
+                WidenForLine(texts[i].block, lines[firstLines[i]], column);
         }
     }
 }

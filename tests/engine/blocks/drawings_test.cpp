@@ -92,6 +92,14 @@ TEST(Blocks, BoxesToWriteInStandBesideTheirLabels) {
         EXPECT_TRUE(std::get<PictureBlock>(blocks[1]).isBeside);
     }
     EXPECT_EQ(Described({label + ShownLines({{210, 596, "Ann"}}) + frame}), "Harbour\nName\tAnn\nThe end.\n");
+
+    // An answer that fills its box keeps its line.
+    const std::string narrow = "200 590 20 18 re S\n" + ShownLines({{201.7, 596, "614"}});
+    const DocumentBlocks filled = BlocksOf({ShownLines(TextFrom(680, 4)) + narrow});
+    const DocumentSection& section = filled.sections.at(0);
+    const auto& answer = std::get<ParagraphBlock>(section.blocks.back());
+    EXPECT_EQ(TextOf(answer), "614");
+    EXPECT_GT(section.width - section.start - section.end - answer.start - answer.end, 17);
 }
 
 // What a field draws and what the page has below it makes no difference.
