@@ -30,9 +30,10 @@ std::vector<double> WidthsOf(const FlowBand& band, const Span& sides) {
 
 // The text of a page may begin further out than that of its section does. It is narrower than its column by a `hair`.
 void PlaceIn(const DocumentSection& section, double hair, FlowBand& band) {
-    constexpr double kLeast = 3;
+    constexpr double kLeast = 3, kRounded = 0.1;
     if (section.columns != 1 || band.isWholePage) return;
     const Span& sides = band.columns[0].sides;
+    const double room = section.width - section.end - sides.left - kRounded;
     const bool isFurtherOut = sides.left - section.start <= -kLeast;
     const double before = isFurtherOut ? sides.left - section.start : 0;
     const double behind = isFurtherOut ? section.width - section.end - sides.right : 0;
@@ -45,6 +46,8 @@ void PlaceIn(const DocumentSection& section, double hair, FlowBand& band) {
         if (!block.Text()) continue;
         ParagraphBlock& text = block.Text()->block;
         text.end = text.end < 0 || text.end > hair ? text.end - hair : 0;  // beyond the side, where it is less than 0
+        // A line to write on that reaches beyond the side would go over into the next line.
+        for (TabStop& tab : text.tabs) tab.position = tab.hasLine ? std::min(tab.position, room) : tab.position;
         if (!isFurtherOut) continue;
         const bool isCentered = text.align == ParagraphBlock::Align::Center;
         if (text.align != ParagraphBlock::Align::End) text.start += before;
