@@ -115,14 +115,16 @@ bool IsBehindLabel(const PageSheet& sheet, const Rect& line) {
 }
 
 // Lines that begin where the text does, as those below titles, show where it may end, which no uneven line of it
-// reaches. So do those to write on.
+// reaches. So do those to write on, behind labels and below short questions.
 double FarthestLine(const std::vector<PageSheet>& sheets, const DocumentMeasures& measures) {
     constexpr double kLeast = 3;
     double right = measures.sides.right;
+    const bool isNarrow = 2 * measures.sides.Width() < measures.width;
     for (const PageSheet& sheet : sheets) {
         if (!IsSamePaper(sheet, measures)) continue;
         for (const Rect& line : FindLevelLines(sheet)) {
-            const bool isOwn = (AreAtOnePlace(line.x0, measures.sides.left) || IsBehindLabel(sheet, line)) &&
+            const bool isWide = isNarrow && line.x0 > measures.sides.left && 2 * line.Width() > measures.width;
+            const bool isOwn = (AreAtOnePlace(line.x0, measures.sides.left) || isWide || IsBehindLabel(sheet, line)) &&
                                line.x1 < measures.width - measures.sides.left + kAtOnePlace;
             if (isOwn) right = std::max(right, line.x1);
         }
