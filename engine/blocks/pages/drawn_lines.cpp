@@ -85,11 +85,11 @@ class LineAdder {
         return block.Text() && block.Text()->block.frame == 0 ? block.Text() : nullptr;
     }
 
-    // Whether a text has a line already, as those that are only there for one.
-    static bool IsLined(const ParagraphBlock& text) {
-        return text.lineBelow ||
-               std::ranges::any_of(text.tabs, [](const TabStop& tab) { return tab.hasLine && !tab.hasDots; });
+    static bool HasLineToWriteOn(const ParagraphBlock& text) {
+        return std::ranges::any_of(text.tabs, [](const TabStop& tab) { return tab.hasLine && !tab.hasDots; });
     }
+    // Whether a text has a line already, as those that are only there for one.
+    static bool IsLined(const ParagraphBlock& text) { return text.lineBelow || HasLineToWriteOn(text); }
 
     // `following` is where the next row stands.
     void AddRow(std::vector<Rect> lines, double following) {
@@ -101,10 +101,11 @@ class LineAdder {
         const double below = next == blocks.end() ? HUGE_VAL : next->top;
         // Through a text of several lines
         if (y < above - 0.3 * bodySize_ || y > below + 0.3 * bodySize_) return;
-        constexpr double kNear = 1.2, kWhole = 0.9;  // of the size of letters, and of the column
+        constexpr double kNear = 1.2, kAtFoot = 0.35, kWhole = 0.9;  // of the size of letters, and of the column
         const bool isWhole = lines.size() == 1 && lines[0].Width() > kWhole * column_.sides.Width();
         PlacedParagraph* const before = next == blocks.begin() ? nullptr : PlainText(*std::prev(next));
         PlacedParagraph* const behind = next == blocks.end() ? nullptr : PlainText(*next);
+        if (before && HasLineToWriteOn(before->block) && y - above < kAtFoot * before->size) return;
         if (isWhole && before && !IsLined(before->block) &&
             y - above < std::min(kNear * before->size, 2 * (below - y) + 1)) {
             BeginAt(lines[0].x0, *before);

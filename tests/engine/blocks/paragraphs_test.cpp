@@ -729,11 +729,14 @@ TEST(Blocks, LinesOfAFormAreThereToWriteOn) {
     const auto found = [](const std::string& page) {
         std::string text;
         const DocumentBlocks document = BlocksOf({page});
-        for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        const DocumentSection& section = document.sections.at(0);
+        for (const DocumentBlock& block : section.blocks) {
             const auto& paragraph = std::get<ParagraphBlock>(block);
-            text += TextOf(paragraph);
-            for (const TabStop& tab : paragraph.tabs)
+            text += (paragraph.lineAbove ? "-" : "") + TextOf(paragraph);
+            for (const TabStop& tab : paragraph.tabs) {
                 text += (tab.hasLine ? '_' : ' ') + std::to_string(std::lround(tab.position));
+                EXPECT_LT(tab.position, section.width - section.start - section.end) << "no room for the line";
+            }
             text += '\n';
         }
         return text;
@@ -752,6 +755,13 @@ TEST(Blocks, LinesOfAFormAreThereToWriteOn) {
     EXPECT_EQ(found(ShownLines(labels) + Rule(200, 638, 200, 0.5) + Rule(200, 608, 90, 0.5) + Rule(300, 608, 100, 0.5) +
                     Rule(98, 581, 100, 0.5) + Rule(40, 540, 400, 0.5) + Rule(40, 520, 400, 0.5)),
               "Name:\t\t 128_328\nStreet and town\t\t\t\t 128_218 228_328\nAge:\t_126\n\t_360\n\t_360\n");
+    // They reach farther than the text does, and no further than the side.
+    const std::string form = ShownLines(TextFrom(680, 5)) + ShownLines({{72, 590, "Name:"}, {72, 566, "Age:"}});
+    const std::string wide = found(form + Rule(102, 588, 329, 0.5) + Rule(102, 564, 329, 0.5));
+    EXPECT_EQ(wide.substr(wide.find("Name")), "Name:\t_358\nAge:\t_358\n");
+    const std::vector<Line> questions{{72, 640, "1."}, {90, 640, "Who?"}, {72, 580, "2."}, {90, 580, "When?"}};
+    EXPECT_EQ(found(ShownLines(questions) + Rule(90, 616, 330, 0.5) + Rule(90, 556, 330, 0.5)),
+              "Who?\n\t\t 18_348\nWhen?\n\t\t 18_348\n");
     std::string pairs;
     for (const double y : {640, 620, 600})
         pairs +=
