@@ -353,8 +353,9 @@ class LineJoints {
     // none.
     bool IsSignOfOther(size_t sign, size_t number) const {
         const size_t other = 2 * sign - number;
-        return !signsStandBefore_ && other < line_.size() && base::IsCurrency(line_[sign].text) &&
-               IsAmount(line_[number].text) && IsAmount(line_[other].text) && !line_[other].isRaised &&
+        return !signsStandBefore_ && !FollowsItsMinus(sign) && other < line_.size() &&
+               base::IsCurrency(line_[sign].text) && IsAmount(line_[number].text) && IsAmount(line_[other].text) &&
+               !line_[other].isRaised &&
                gaps_[std::max(sign, other)] + kWordGap * line_[sign].height < gaps_[std::max(sign, number)];
     }
 
