@@ -53,8 +53,12 @@ class Object {
     // Whether this object begins where a run ends.
     bool BeginsBehind(const TextRun& run) const {
         constexpr double kNear = 0.15;  // of the size of letters
-        const double end = direction_.x * run.X() + direction_.y * run.Y() + run.advance * run.scale;
-        return std::abs(left - end) < kNear * run.size;
+        return std::abs(left - EndOf(run)) < kNear * run.size;
+    }
+
+    // Whether a run is a currency that stands within this object, as in "-₹5".
+    bool HasRoomForCurrency(const TextRun& run) const {
+        return EndOf(run) < right && EndOf(run) - run.advance * run.scale > left && base::IsCurrency(run.text);
     }
 
     bool IsEmpty() const { return left >= right; }
@@ -72,6 +76,10 @@ class Object {
     std::u16string text;  // without blanks
 
   private:
+    double EndOf(const TextRun& run) const {
+        return direction_.x * run.X() + direction_.y * run.Y() + run.advance * run.scale;
+    }
+
     void AddLetter(double from, double to, char16_t letter) {
         if (blanks_ > 0 && !word_.empty()) {
             hasWords = true;
@@ -236,9 +244,10 @@ TextObjects::TextObjects(const PageText& page, const TextFlow& flow) : objectOf_
     for (size_t i = 0; i < page.runs.size(); ++i) {
         const TextRun& run = page.runs[i];
         if (!isShown[i]) continue;
-        // A sign that the font lacks may be drawn last, and stand in front of the text.
+        // A sign that the font lacks may be drawn last, and stand in front of the text or within it.
         const auto isSignOf = [&](const Object& object) {
-            return object.BeginsBehind(run) && ShareBaseline(*before, run) && ShareTextObject(page, *before, run);
+            return (object.BeginsBehind(run) || object.HasRoomForCurrency(run)) && ShareBaseline(*before, run) &&
+                   ShareTextObject(page, *before, run);
         };
         if (!before || !(IsContinued(page, *before, run) || isSignOf(objects.back())))
             objects.emplace_back(static_cast<int32_t>(objects.size()) + 1, run);

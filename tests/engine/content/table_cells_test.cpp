@@ -1,5 +1,7 @@
 #include "engine/content/reading/table_cells.h"
 
+#include <set>
+
 #include "engine/content/reading/text_objects.h"
 #include "text_page.h"
 
@@ -80,6 +82,27 @@ TEST(TextObjects, SignsAreInTheCellOfTheirNumber) {
         EXPECT_NE(objects.CellOf(0), 0);
         EXPECT_NE(objects.CellOf(1), objects.CellOf(0));
         EXPECT_EQ(objects.CellOf(2), objects.CellOf(1)) << sign;
+    }
+}
+
+// Whether all that a page shows behind "above" is in one cell.
+TEST(TextObjects, WhatIsDrawnInPartsIsOneCell) {
+    const struct {
+        const char *what, *content;
+        bool isOne;
+    } cases[] = {
+        {"a sign that the font lacks, drawn last", "BT /F1 10 Tf 50 600 Td (-) Tj 10 0 Td (5) Tj -5 0 Td (\\200) Tj ET",
+         true},
+    };
+    for (const auto& [what, content, isOne] : cases) {
+        std::string above = "BT /F1 10 Tf 14 TL 50 700 Td ";
+        for (int i = 0; i < 4; ++i) above += "(Some words above) Tj T* ";
+        const TextPage page(above + "ET " + content);
+        const TextObjects objects(*page.text, JoinTextRuns(*page.text, ReadableRuns(*page.text)));
+        std::set<int32_t> found;
+        for (size_t i = 4; i < page.text->runs.size(); ++i) found.insert(objects.CellOf(static_cast<int32_t>(i)));
+        EXPECT_FALSE(found.contains(0)) << what;
+        EXPECT_EQ(found.size() == 1, isOne) << what;
     }
 }
 
