@@ -106,13 +106,21 @@ bool ShareTextObject(const PageText& page, const TextRun& before, const TextRun&
                         [](const PsrOp& op) { return op.op == PsrOperator::BeginText; });
 }
 
+// Texts of different cells are cut off at different places. Where a text fills its cell, its last letter may be the
+// only one that has the clip.
+bool ShareClip(const TextRun& before, const TextRun& run) {
+    if (before.clip == run.clip || (before.clip && run.clip && *before.clip == *run.clip)) return true;
+    if (!run.clip) return false;
+    if (before.clip && before.clip->Intersected(*run.clip) != *run.clip) return false;
+    return run.clip->Contains(Point{before.X(), before.Y()});
+}
+
 // Whether text goes on where the one before it has ended. Within a text object it may do so behind a sign that the font
 // lacks: that is drawn by another one, which is not as wide.
 bool IsContinued(const PageText& page, const TextRun& before, const TextRun& run) {
     constexpr double kExact = 0.05, kNear = 0.6, kIndex = 0.87, kLevel = 0.05,
                      kBesideIndex = 0.15;  // of the size of letters
-    const bool isClippedAlike = before.clip == run.clip || (before.clip && run.clip && *before.clip == *run.clip);
-    if (!isClippedAlike || !ShareBaseline(before, run)) return false;
+    if (!ShareClip(before, run) || !ShareBaseline(before, run)) return false;
     if (run.OpSeq == before.OpSeq) return true;
     const Point direction = DirectionOf(before);
     const double way = direction.x * (run.X() - before.X()) + direction.y * (run.Y() - before.Y());

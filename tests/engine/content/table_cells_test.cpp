@@ -93,6 +93,12 @@ TEST(TextObjects, WhatIsDrawnInPartsIsOneCell) {
     } cases[] = {
         {"a sign that the font lacks, drawn last", "BT /F1 10 Tf 50 600 Td (-) Tj 10 0 Td (5) Tj -5 0 Td (\\200) Tj ET",
          true},
+        {"the last letter of a text that fills its cell",
+         "BT /F1 10 Tf 50 600 Td (1485) Tj ET q 48 590 30 20 re W n BT /F1 10 Tf 70 600 Td (5) Tj ET Q", true},
+        {"a text behind the cell that is full",
+         "q 48 590 22 20 re W n BT /F1 10 Tf 50 600 Td (1485) Tj ET Q q 48 590 60 20 re W n BT /F1 10 Tf 70 600 Td "
+         "(5) Tj ET Q",
+         false},
     };
     for (const auto& [what, content, isOne] : cases) {
         std::string above = "BT /F1 10 Tf 14 TL 50 700 Td ";
