@@ -381,6 +381,17 @@ void FoldLastColumns(std::vector<PageTextCell>& cells) {
     cells.erase(last + 1, cells.end());
 }
 
+// Whether a number stands behind its label between the same two lines, as in "Discount   10%". In a column of its own
+// it would move the numbers that follow.
+bool IsInCellOfLabel(const Row& row, size_t i) {
+    if (row.columns[i] != row.columns[i - 1] || i + 1 == row.chunks.size()) return false;
+    const Chunk &label = row.chunks[i - 1], &number = row.chunks[i];
+    const Span lines = LinesBeside(row, number), others = LinesBeside(row, label);
+    return !label.isNumber && number.isNumber && row.chunks[i + 1].isNumber &&
+           row.columns[i + 1] == row.columns[i] + 1 && std::isfinite(lines.left) && std::isfinite(lines.right) &&
+           lines.left == others.left && lines.right == others.right;
+}
+
 PageTextRow RowOf(const Row& row) {
     PageTextRow result{.y = row.Y(), .height = 0, .cells = {}, .table = row.table, .beginsPart = row.beginsPart};
     for (const PageTextItem& item : row.line) result.height = std::max(result.height, item.height);
@@ -390,7 +401,7 @@ PageTextRow RowOf(const Row& row) {
         for (const PageTextItem& word : row.line.subspan(chunk.first, chunk.end - chunk.first)) {
             words.push_back(word.order);
         }
-        if (i > 0 && !chunk.isApart && row.columns[i] == row.columns[i - 1]) {
+        if (i > 0 && ((!chunk.isApart && row.columns[i] == row.columns[i - 1]) || IsInCellOfLabel(row, i))) {
             PageTextCell& cell = result.cells.back();
             const bool readsLeft =
                 HasRightToLeft(row.line) && row.line[chunk.end - 1].order < row.line[chunk.first - 1].order;

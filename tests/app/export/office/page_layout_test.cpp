@@ -287,6 +287,24 @@ TEST(PageLayout, ASumInABoxStandsBelowItsHeading) {
               "427.90|81.30|100.00|409.20;");
 }
 
+// In a column of its own the number would move those behind it.
+TEST(PageLayout, ALabelAndItsNumberBetweenTwoLinesAreOneCell) {
+    tavro::PageTextItems page;
+    std::string expected;
+    double y = 700;
+    for (const char16_t* const label : {u"Rent", u"Food", u"Fuel", u"Post", u"Gifts", u"Fees", u"Discount"}) {
+        page.words.push_back(Item(54, 94, y, label));
+        const bool isLast = std::u16string_view(label) == u"Discount";
+        if (isLast) page.words.push_back(Item(125, 145, y, u"10%"));
+        page.words.push_back(Item(181, 196, y, u"120"));
+        page.words.push_back(Item(231, 246, y, u"135"));
+        expected += base::EncodeUtf8(label) + (isLast ? " 10%" : "") + "|120|135;";
+        y -= 14;
+    }
+    for (const double x : {50, 150, 200, 250}) page.rules.push_back({x, 600, 712});
+    EXPECT_EQ(Shown(tavro::ArrangeTextItems(page)), expected);
+}
+
 TEST(PageLayout, AHundredThousandEdgesFitASpreadsheet) {
     std::vector<PageTextItem> items;
     for (int i = 0; i < 100'000; ++i) items.push_back(Item(i * 20.0, i * 20.0 + 1, 700, u"x"));
