@@ -5,6 +5,8 @@
 #include <iterator>
 
 #include "engine/blocks/sheet/table_rules.h"
+#include "engine/content/reading/amounts.h"
+#include "engine/fonts/font_family.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -62,6 +64,15 @@ bool IsLongEntry(const ColumnLines& column, size_t i) {
            AreAsLarge(column.starts[i].size, next.size);
 }
 
+// Whether a line ends with two columns of numbers. Typed output has its own blanks.
+bool EndsWithNumbers(const PageSheet& sheet, const SheetLine& line) {
+    if (line.tabs.size() < 2 || IsFixedWidth(LookOfWord(sheet, line.words.back()).font)) return false;
+    const std::u16string text = TextOfLine(sheet, line);
+    const size_t last = text.rfind(u'\t'), before = text.rfind(u'\t', last - 1);
+    return IsAmount(std::u16string_view(text).substr(last + 1)) &&
+           IsAmount(std::u16string_view(text).substr(before + 1, last - before - 1));
+}
+
 }  // namespace
 
 bool IsFilled(std::u16string_view word) {
@@ -87,6 +98,7 @@ bool EndsApart(const ColumnLines& column, size_t i) {
     const SheetLine& line = column.lines[i];
     constexpr double kFar = 2.5, kNear = 0.5, kWider = 3;  // of the size of letters; of the other gaps
     if (line.tabs.empty()) return false;
+    if (EndsWithNumbers(column.sheet, line)) return true;
     const auto gapBefore = [&](size_t word) {
         return column.WordAt(line, word).left - column.WordAt(line, word - 1).right;
     };

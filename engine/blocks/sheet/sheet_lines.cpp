@@ -120,17 +120,26 @@ bool AreScale(const PageSheet& sheet, std::span<const uint32_t> words) {
     return areEven(0) || areEven(0.5) || areEven(1);
 }
 
-// Narrow columns of numbers have no wider gap anywhere. Two numbers such as "57.6" are never words of a text side by
-// side, but typed output has its own blanks.
-bool AreNumbersApart(const PageSheet& sheet, uint32_t before, uint32_t index) {
-    constexpr double kBlank = 0.5;  // the widest one, of the size of letters
-    const auto isNumber = [&](uint32_t word) {
-        const std::u16string_view text = TextOfWord(sheet, word);
-        return IsAmount(text) && text.find_first_of(u".,") != text.npos;
-    };
-    const SheetWord& word = sheet.words[index];
-    return word.left - sheet.words[before].right > kBlank * word.size && isNumber(before) && isNumber(index) &&
-           !IsFixedWidth(LookOfWord(sheet, index).font);
+// Which gaps part columns of numbers, by the word behind them. Narrow columns have no wider gap anywhere. Two numbers
+// such as "57.6" are never words of a text side by side, but typed output has its own blanks. Whole numbers are columns
+// where they end the line and all stand apart, as "12 500" is one. The first may be that of a heading: "3   2025 in
+// numbers".
+std::vector<bool> GapsOfNumbers(const PageSheet& sheet, const WordIndices& words) {
+    constexpr double kBlank = 0.5, kWholeBlank = 0.7;  // the widest ones, of the size of letters
+    std::vector<bool> found(words.size()), areWhole(words.size());
+    bool areApart = IsAmount(TextOfWord(sheet, words.back()));
+    for (size_t i = 1; i < words.size(); ++i) {
+        const std::u16string_view last = TextOfWord(sheet, words[i - 1]), next = TextOfWord(sheet, words[i]);
+        if (!IsAmount(last) || !IsAmount(next) || IsFixedWidth(LookOfWord(sheet, words[i]).font)) continue;
+        const SheetWord& word = sheet.words[words[i]];
+        const double gap = (word.left - sheet.words[words[i - 1]].right) / word.size;
+        const auto hasDecimals = [](std::u16string_view text) { return text.find_first_of(u".,") != text.npos; };
+        found[i] = hasDecimals(last) && hasDecimals(next) && gap > kBlank;
+        areWhole[i] = !found[i] && i > 1;
+        areApart &= !areWhole[i] || gap > kWholeBlank;
+    }
+    for (size_t i = 1; i < words.size() && areApart; ++i) found[i] = found[i] || areWhole[i];
+    return found;
 }
 
 // Puts words of a line in their order, and finds its wide gaps.
@@ -154,13 +163,17 @@ void Finish(const PageSheet& sheet, SheetLine& line) {
     // Justified words stand far apart, but all alike. Where they don't, none has so much room before it as a cell. Of
     // several blanks each one counts.
     constexpr double kWide = 0.9, kAlone = 1.2, kTimesUsual = 2.2, kWidest = 4, kSame = 0.1;
-    std::vector<double> others;
-    for (size_t i = 1; i < gaps.size(); ++i) others.push_back(gaps[i] / std::max(words[line.words[i]].blanks, 1));
+    const std::vector<bool> areNumbersApart = GapsOfNumbers(sheet, line.words);
+    std::vector<double> all, others;  // the latter without those between columns of numbers
+    for (size_t i = 1; i < gaps.size(); ++i) {
+        all.push_back(gaps[i] / std::max(words[line.words[i]].blanks, 1));
+        if (!areNumbersApart[i]) others.push_back(all.back());
+    }
     const size_t middle = others.size() / 3;
-    double most = HUGE_VAL;
+    double most = HUGE_VAL;  // text sizes
     bool isJustified = false, isStretched = false;
-    if (!others.empty()) {
-        const auto [narrowest, widest] = std::ranges::minmax(others);
+    if (!all.empty()) {
+        const auto [narrowest, widest] = std::ranges::minmax(all);
         const bool areAlike = widest - narrowest <= kSame * line.size;
         // Ideographs are set so far apart to make labels equally long. Numbers and a line to write on have their
         // places.
@@ -168,20 +181,25 @@ void Finish(const PageSheet& sheet, SheetLine& line) {
             const char16_t first = TextOfWord(sheet, word)[0];
             return words[word].blanks == 1 && first != u'_' && !base::IsDigit(first) && !IsIdeographic(first);
         };
-        isJustified = areAlike && widest < kWidest * line.size && others.size() > 1 &&
+        isJustified = areAlike && widest < kWidest * line.size && all.size() > 1 &&
                       std::all_of(line.words.begin() + 1, line.words.end(), isInText);
         const auto isText = [&](uint32_t word) { return IsLetter(TextOfWord(sheet, word)[0]); };
         isStretched = areAlike && std::ranges::count_if(line.words, isText) > 1;
-        if (!areAlike) most = kWidest * line.size;
-        std::ranges::nth_element(others, others.begin() + static_cast<ptrdiff_t>(middle));
+        if (!areAlike) most = kWidest;
     }
+    if (!others.empty()) std::ranges::nth_element(others, others.begin() + static_cast<ptrdiff_t>(middle));
     // A label may stand in front of a scale.
     const bool isScale = AreScale(sheet, line.words) || AreScale(sheet, std::span(line.words).subspan(1));
     for (size_t i = 1; i < gaps.size() && !isJustified; ++i) {
+        // A label may be larger than its numbers.
+        const double size =
+            others.size() < all.size() ? std::max<double>(line.size, words[line.words[i]].size) : line.size;
         const double least =
-            others.size() < 3 ? kAlone * line.size : std::clamp(kTimesUsual * others[middle], kWide * line.size, most);
+            others.size() < 3 ? kAlone * size : std::clamp(kTimesUsual * others[middle], kWide * size, most * size);
         const bool isWide = gaps[i] > least && !AreBlanksOfSentence(sheet, line.words[i - 1], line.words[i]);
-        const bool areNumbers = !isStretched && AreNumbersApart(sheet, line.words[i - 1], line.words[i]);
+        // "L - 1" may be set far apart.
+        const bool isNil = IsNil(TextOfWord(sheet, line.words[i - 1])) || IsNil(TextOfWord(sheet, line.words[i]));
+        const bool areNumbers = !isStretched && !isNil && areNumbersApart[i];
         if (isScale || isWide || areNumbers) line.tabs.push_back(i);
     }
     // Words that run the other way stand in the order of the text between two gaps.

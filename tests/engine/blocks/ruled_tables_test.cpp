@@ -563,6 +563,26 @@ TEST(Blocks, NumbersSideBySideAreInCellsOfTheirOwn) {
     EXPECT_EQ(Described({rules + ShownLines(lines)}), described);
 }
 
+// All gaps but one stand between numbers, so none is wider than usual.
+TEST(Blocks, WholeNumbersInAFrameKeepTheirRowsAndColumns) {
+    std::vector<Line> lines;
+    std::string described;
+    double y = 652;
+    for (const auto& [label, numbers] : {std::pair{"Guests asked", std::vector{"2228", "2337", "2252", "2030", "2205"}},
+                                         {"Guests came", {"1841", "1946", "1822", "1603", "1791"}},
+                                         {"Late", {"35", "22", "22", "17", "37"}}}) {
+        lines.push_back({64, y -= 13, label});
+        described += std::string("|") + label;
+        for (size_t i = 0; i < numbers.size(); ++i) {
+            const double width = 6 * static_cast<double>(std::string_view(numbers[i]).size());
+            lines.push_back({250 + 36 * static_cast<double>(i) - width, y, numbers[i], 10, "H"});
+            described += std::string("|") + numbers[i];
+        }
+        described += "|\n";
+    }
+    EXPECT_EQ(Described({Frame(58, 600, 350, 52) + ShownLines(lines)}), described);
+}
+
 // As on a page of an encyclopedia: the table parts no paragraph beside it, and has its title.
 TEST(Blocks, ATableBesideTextKeepsItsTitle) {
     std::vector<Line> lines;
