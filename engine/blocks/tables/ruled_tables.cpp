@@ -538,9 +538,15 @@ std::vector<PlacedTable> FindFramedTables(const PageSheet& sheet, const WordIndi
     for (TableGrid& frame : FindFrames(sheet)) {
         if (frame.ys.size() == 2) {
             if (IsBesideText(sheet, words, frame.Box())) continue;
-            PlacedTable table = TableOfCells(sheet, CellsOf(sheet, frame, words), pitches);
+            const CellGrid cell = CellsOf(sheet, frame, words);
+            PlacedTable table = TableOfCells(sheet, cell, pitches);
             const std::vector<ParagraphBlock>& paragraphs = table.block.rows[0].cells[0].paragraphs;
-            if (!HaveSameSides(paragraphs) || HasSomeRows(paragraphs)) tables.push_back(std::move(table));
+            if (HaveSameSides(paragraphs) && !HasSomeRows(paragraphs)) continue;
+            // Close headings have no columns, but their numbers tell these.
+            std::optional<PlacedTable> plain;
+            if (HasOpenColumns(sheet, cell)) plain = FindFramedTable(sheet, words, frame.Box(), pitches);
+            if (plain) PutInFrame(*plain, frame.Box());
+            tables.push_back(plain ? std::move(*plain) : std::move(table));
             continue;
         }
         std::optional<PlacedTable> plain = FindFramedTable(sheet, words, frame.Box(), pitches);

@@ -583,6 +583,27 @@ TEST(Blocks, WholeNumbersInAFrameKeepTheirRowsAndColumns) {
     EXPECT_EQ(Described({Frame(58, 600, 350, 52) + ShownLines(lines)}), described);
 }
 
+// The headings are words of one text by their gaps, so that the first row has no columns.
+TEST(Blocks, HeadingsInAFrameStandAboveTheirNumbers) {
+    std::vector<Line> lines;
+    std::string described;
+    double y = 652;
+    for (const auto& [label, cells] : {std::pair{"Name", std::vector{"Jan", "Feb", "Jun", "Aug", "Sep", "Dec"}},
+                                       {"Anna Berg", {"0", "4", "3", "5", "2", "20"}},
+                                       {"Tom Lund", {"5", "6", "1", "7", "4", "36"}},
+                                       {"Eva Holm", {"3", "3", "8", "0", "1", "28"}}}) {
+        lines.push_back({64, y -= 13, label, 10, "H"});
+        described += std::string("|") + label;
+        for (size_t i = 0; i < cells.size(); ++i) {
+            const double width = 6 * static_cast<double>(std::string_view(cells[i]).size());
+            lines.push_back({140 + 25 * static_cast<double>(i) - width, y, cells[i], 10, "H"});
+            described += std::string("|") + cells[i];
+        }
+        described += "|\n";
+    }
+    EXPECT_EQ(Described({Frame(62, 590, 208, 62) + ShownLines(lines)}), described);
+}
+
 // As on a page of an encyclopedia: the table parts no paragraph beside it, and has its title.
 TEST(Blocks, ATableBesideTextKeepsItsTitle) {
     std::vector<Line> lines;
