@@ -158,8 +158,8 @@ int32_t WritePart(Handle document, const Sheet& sheet, const Rect& box, ShownInk
     });
 }
 
-// A picture may reach over the end of a line that stays text beside it. That of a whole page shows its words, which
-// come once more below it.
+// A picture may reach over the end of a line that stays text beside it. That of a whole page shows the words
+// that come behind it.
 bool IsBelowText(const Sheet& sheet, const Rect& box) {
     const auto hasOwnWords = [&](const SheetPicture& picture) { return picture.box == box && !picture.words.empty(); };
     return sheet.look == Sheet::Look::Text && std::ranges::none_of(sheet.pictures, hasOwnWords) && HasWords(sheet, box);
