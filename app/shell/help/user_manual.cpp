@@ -59,8 +59,8 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"order in which they are read. Running heads and the numbers of pages are there once, drawings are pictures. "
      u"Lines "
      u"break where Word wants, so a page may end elsewhere than in the PDF. Of scanned pages it makes pictures; "
-     u"Recognize "
-     u"Text comes first there, and its text then stands below each picture. A text box with a frame is a remark on the "
+     u"Recognize Text comes first there, and its text then comes behind each picture. A menu, a slide or a poster "
+     u"keeps its look, and its texts can be changed where they stand. A text box with a frame is a remark on the "
      u"page; one without is text of the page, and on white it takes the place of the words below it. "
      u"Only files of Word 97-2003 take another "
      u"program, LibreOffice Writer."},
