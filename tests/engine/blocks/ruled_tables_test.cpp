@@ -563,24 +563,14 @@ TEST(Blocks, NumbersSideBySideAreInCellsOfTheirOwn) {
     EXPECT_EQ(Described({rules + ShownLines(lines)}), described);
 }
 
-// All gaps but one stand between numbers, so none is wider than usual.
+// All gaps but one stand between numbers, so none is wider than usual. Each line is drawn at once, as TeX does it.
 TEST(Blocks, WholeNumbersInAFrameKeepTheirRowsAndColumns) {
-    std::vector<Line> lines;
-    std::string described;
-    double y = 652;
-    for (const auto& [label, numbers] : {std::pair{"Guests asked", std::vector{"2228", "2337", "2252", "2030", "2205"}},
-                                         {"Guests came", {"1841", "1946", "1822", "1603", "1791"}},
-                                         {"Late", {"35", "22", "22", "17", "37"}}}) {
-        lines.push_back({64, y -= 13, label});
-        described += std::string("|") + label;
-        for (size_t i = 0; i < numbers.size(); ++i) {
-            const double width = 6 * static_cast<double>(std::string_view(numbers[i]).size());
-            lines.push_back({250 + 36 * static_cast<double>(i) - width, y, numbers[i], 10, "H"});
-            described += std::string("|") + numbers[i];
-        }
-        described += "|\n";
-    }
-    EXPECT_EQ(Described({Frame(58, 600, 350, 52) + ShownLines(lines)}), described);
+    EXPECT_EQ(Described({Frame(58, 590, 250, 62) +
+                         "BT /H 10 Tf 64 637 Td [(Guests asked) -1300(2228) -800(2337) -800(2252) -800(2030)] TJ "
+                         "0 -15 Td [(Guests came) -1300(1841) -800(1946) -800(1822) -800(1603)] TJ "
+                         "0 -15 Td [(Guests ill) -1300(1207) -800(1120) -800(1022) -800(1017)] TJ ET\n"}),
+              "Guests asked\t2228\t2337\t2252\t2030\nGuests came\t1841\t1946\t1822\t1603\n"
+              "Guests ill\t1207\t1120\t1022\t1017\n");
 }
 
 // The headings are words of one text by their gaps, so that the first row has no columns.
