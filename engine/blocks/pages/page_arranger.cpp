@@ -234,12 +234,12 @@ class PageArranger {
 
     // The page as a picture that fills the paper, and behind it the words that don't stand on that.
     std::vector<FlowBand> ArrangeWhole(const WordIndices& words) {
-        AddPicture(0);
         FlowBand whole;
         whole.isWholePage = true;
         FlowColumn& column = whole.columns.emplace_back();
         column.sides = {kEdgeOfPicturePage, sheet_.width - kEdgeOfPicturePage};
-        PictureBlock& picture = *column.blocks.emplace_back(std::move(obstacles_.at(0))).Picture();
+        column.blocks.push_back({PictureAt(sheet_, 0), 0, sheet_.height});
+        PictureBlock& picture = *column.blocks[0].Picture();
         picture.start = 0;
         picture.isWholePage = true;
         if (words.empty()) return {whole};

@@ -717,6 +717,9 @@ TEST(DrawnBlocks, TheTextsOfADarkPageStandOnItsPicture) {
     };
     const std::string aslant = "BT /F 20 Tf .98 .17 -.17 .98 72 400 Tm (Specials) Tj ET\n";
     const std::string over = Text(72, 300, "Winter") + Text(74, 301, "Summer");
+    const std::string veils =
+        "q /Veil gs 1 0 0 rg 0 0 m 0 900 200 900 200 0 c f 150 0 m 150 900 350 900 350 0 c f "
+        "300 0 m 300 900 500 900 500 0 c f Q\n";
     const std::string unknown = "/Span <</ActualText <FEFFFFFD>>> BDC\n" + Text(300, 600, "x") + "EMC\n";
     const struct {
         const char* what;
@@ -731,6 +734,7 @@ TEST(DrawnBlocks, TheTextsOfADarkPageStandOnItsPicture) {
          "q 1 0 0 1 60 602 cm 0 0 m 0 4 4 4 4 0 c f Q\n", u"Tea with mint|", u""},
         {"what runs aslant stays drawn", Text(72, 600, "Tea with mint"), aslant, u"Tea with mint|", u""},
         {"what only its font can show stays drawn", Text(72, 600, "Tea with mint"), unknown, u"Tea with mint|", u""},
+        {"veils as large as the page stay drawn", Text(72, 600, "Tea with mint"), veils, u"Tea with mint|", u""},
         {"words over each other come behind, and no others", Text(72, 600, "Tea"), over, u"Tea|", u"Winter Summer"},
     };
     for (const auto& c : cases) {
