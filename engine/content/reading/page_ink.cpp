@@ -303,7 +303,9 @@ void PageInk::AddFilling(const Rect& box, const TextGState& state) {
     // A pattern is as good as a picture, unless it is a mere line, or the ground of the page.
     const bool isPicture = IsPattern(state) && std::min(seen.Width(), seen.Height()) > kThickestBar &&
                            2 * seen.Width() * seen.Height() < page_.Width() * page_.Height();
-    isPicture ? AddCover(shapes, seen) : AddArea(box, state.fillColor, state.fillOpacity);
+    // Slides are laid on any gradient, as on a picture: it counts as dark.
+    const bool isOfSlide = IsPattern(state) && page_.Width() > page_.Height();
+    isPicture ? AddCover(shapes, seen) : AddArea(box, isOfSlide ? 0 : state.fillColor, state.fillOpacity);
 }
 
 void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&, std::span<const TextRun> runs) {

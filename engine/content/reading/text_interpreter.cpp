@@ -15,6 +15,7 @@
 #include "engine/content/reading/ticked_letters.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/image/color/color_space.h"
+#include "engine/image/functions/pdf_function.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -263,9 +264,27 @@ class TextInterpreter {
         const auto count =
             std::min(static_cast<size_t>(std::max(space->ColorSpaceComponents(), 0)), op.operands.size());
         for (size_t i = 0; i < count; ++i) components[i] = op.operands[i].Number();
-        // A pattern counts as black.
-        const Rgb rgb = space->GetKind() == ColorSpace::Kind::Pattern ? Rgb{} : space->ColorToRgb({components, count});
+        const Rgb rgb = space->GetKind() == ColorSpace::Kind::Pattern ? ColorOfPattern(OperandText(op, count))
+                                                                      : space->ColorToRgb({components, count});
         color = rgb.r | rgb.g << 8 | rgb.b << 16;
+    }
+
+    // That in the middle of a gradient. Other patterns count as black.
+    Rgb ColorOfPattern(std::string_view name) {
+        const auto [place, isNew] = patterns_.try_emplace(name);
+        if (!isNew) return place->second;
+        const IPtr<IPdfDict> shading =
+            source_.ResolveKeyDict(source_.ResolveDict(Resource("Pattern", name)), "Shading");
+        const auto function = shading ? ParsePdfFunction(source_, shading->Get("Function")) : nullptr;
+        const auto space = function ? ColorSpace::Load(source_, shading->Get("ColorSpace"), resources_) : nullptr;
+        if (!space) return {};
+        const std::vector<double> domain = source_.Numbers(source_.ResolveKey(shading, "Domain"));
+        std::vector<double> middle;
+        for (size_t i = 0; i + 1 < domain.size(); i += 2) middle.push_back((domain[i] + domain[i + 1]) / 2);
+        if (middle.empty()) middle = {0.5};
+        double components[ColorSpace::kMaxComponents] = {};
+        const int count = function->Evaluate(middle, components);
+        return place->second = space->ColorToRgb({components, static_cast<size_t>(count)});
     }
 
     // A graphics state parameter dictionary. What it does not name stays as it is.
@@ -542,6 +561,7 @@ class TextInterpreter {
     std::unordered_map<std::string_view, const RunFont*> fonts_;
     std::unordered_map<std::string_view, StateParameters> graphicsStates_;
     std::unordered_map<std::string_view, const ColorSpace*> colorSpaces_;
+    std::unordered_map<std::string_view, Rgb> patterns_;
 
     // Depths of marked content count from 1.
     size_t markedDepth_ = 0, hiddenFrom_ = 0, watermarkFrom_ = 0;

@@ -30,7 +30,10 @@ OpenedPdf Opened(const std::string& content, const std::string& entries = {}, co
     return OpenedPdf(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                                "<</Type/Page/Parent 2 0 R/MediaBox[0 0 500 700]/Contents 5 0 R/Resources<</ExtGState<<"
                                "/Veil<</ca .3>>"
-                               "/Sheer<</ca .5>>/Thick<</LW 12>>>>/XObject<</Group 7 0 R>>/Font<</F 4 0 R>>>>" +
+                               "/Sheer<</ca .5>>/Thick<</LW 12>>>>/XObject<</Group 7 0 R>>/Font<</F 4 0 R>>"
+                               "/Pattern<</Pale<</PatternType 2/Shading<</ShadingType 2/ColorSpace/DeviceRGB"
+                               "/Coords[0 0 0 700]/Domain[0 9]/Function<</FunctionType 2/Domain[0 9]/N 1/C0[1 1 1]"
+                               "/C1[.9 .9 1]>>>>>>>>>>" +
                                    entries + ">>",
                                "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[1/negationslash "
                                "35/radical]>>>>",
@@ -287,14 +290,18 @@ TEST(DrawnBlocks, AGradientBehindWordsIsAPicture) {
         const char *what, *box;
         size_t grounds, areas;
         Sheet::Look look = Sheet::Look::Text;
-    } cases[] = {{"behind a heading", "60 590 300 30", 1, 0},
-                 {"a short one right above a text", "68 592 128 20", 1, 0},
-                 {"on another colour", "0 g 60 590 300 30 re f /Pattern cs /P scn 60 590 300 30", 1, 1},
-                 {"a bar below it", "60 585 100 5", 1, 1},
-                 {"the ground of the page", "0 0 500 400", 0, 1, Sheet::Look::Tangled}};
-    for (const auto& [what, box, grounds, areas, look] : cases) {
+        const char* entries = "";
+    } cases[] = {
+        {"behind a heading", "60 590 300 30", 1, 0},
+        {"a short one right above a text", "68 592 128 20", 1, 0},
+        {"on another colour", "0 g 60 590 300 30 re f /Pattern cs /P scn 60 590 300 30", 1, 1},
+        {"a bar below it", "60 585 100 5", 1, 1},
+        {"the ground of the page", "0 0 500 400", 0, 1, Sheet::Look::Tangled},
+        {"a pale one of the page", "/Pale scn 0 0 500 700", 0, 1},
+        {"a pale one of a slide", "/Pale scn 0 0 500 700", 0, 1, Sheet::Look::Tangled, "/CropBox[0 300 500 700]"}};
+    for (const auto& [what, box, grounds, areas, look, entries] : cases) {
         const std::string texts = Text(72, 600, "Lamps of the harbour") + Text(72, 580, "They are lit at night");
-        Sheet sheet = SheetOf(Opened("/Pattern cs /P scn " + std::string(box) + " re f 0 g\n" + texts));
+        Sheet sheet = SheetOf(Opened("/Pattern cs /P scn " + std::string(box) + " re f 0 g\n" + texts, entries));
         if (look != Sheet::Look::Text) std::swap(sheet.words, sheet.drawnWords);
         EXPECT_EQ(sheet.grounds.size(), grounds) << what;
         EXPECT_EQ(sheet.areas.size(), areas) << what;
