@@ -49,6 +49,22 @@ class InkReader : DraftReader {
         return placed;
     }
 
+    // Light letters of a slide that have no ground of their own stand on that of the page. Whatever shape this has, it
+    // is as good as a photo.
+    void AddDarkGround(DrawnBoxes& drawn) const {
+        std::vector<Rect> grounds, others;
+        for (const Rect& shape : drawn.shapes) (CoversPage(sheet_, shape) ? grounds : others).push_back(shape);
+        for (const SheetArea& area : sheet_.areas) {
+            if (!CoversPage(sheet_, area.box)) others.push_back(area.box);
+        }
+        if (sheet_.width <= sheet_.height || grounds.empty() || others.size() > kMostCompared) return;
+        const auto isOnGround = [&](const SheetWord& word) {
+            return IsLight(LookAt(word.start).color) && !IsInOneOf(others, MiddleOfWord(word));
+        };
+        if (2 * std::ranges::count_if(sheet_.words, isOnGround) > std::ssize(sheet_.words))
+            drawn.images.insert(drawn.images.end(), grounds.begin(), grounds.end());
+    }
+
     void AddInk(const std::vector<Rect>& sideways) {
         for (const PageInk::Area& area : ink_.areas)
             sheet_.areas.push_back({toSheet_.Apply(area.box), area.color, area.isSheer});
@@ -88,6 +104,7 @@ class InkReader : DraftReader {
         std::vector<Rect> frames = FindClosedBoxes(sheet_);
         for (const std::vector<Rect>* others : {&drawn.boxes, &shapes})
             frames.insert(frames.end(), others->begin(), others->end());
+        AddDarkGround(drawn);
         FindPictures(sheet_, drawn);
         LayComments(sheet_, comments, CoversOfWords(), Placed(ink_.handwriting));
         FindTextsInPictures(lines, frames, WithOwnWords(drawn));

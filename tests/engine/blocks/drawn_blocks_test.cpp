@@ -705,6 +705,27 @@ TEST(DrawnBlocks, ALabelThatRunsAslantLeavesTheOthersTheirTexts) {
     EXPECT_EQ(ground("q " + photo + "Q\n"), empty) << "is painted through its letters";
 }
 
+// What of its words is light and has no ground of its own stands on that of the slide.
+TEST(DrawnBlocks, ASlideIsDarkWhateverShapeItsGroundHas) {
+    const std::string ground = "0 0 .4 rg -200 350 m -200 1100 700 1100 700 350 c 700 -400 -200 -400 -200 350 c f ",
+                      card = "1 g 40 320 m 200 320 400 320 460 320 c 460 500 460 500 460 680 c 40 680 l f ",
+                      text = Text(72, 600, "Harbour"), slide = "/CropBox[0 300 500 700]";
+    const struct {
+        const char* what;
+        std::string content;
+        bool isDark;
+        std::string entries;
+    } cases[] = {
+        {"an ellipse beyond its edges", ground + "1 g\n" + text, true, slide},
+        {"a paper on it", ground + card + "0 g\n" + text, false, slide},
+        {"words on grounds of their own", ground + card + "1 0 0 rg 60 590 90 30 re f 1 g\n" + text, false, slide},
+        {"a page that is no slide", ground + "1 g\n" + text, false, ""}};
+    for (const auto& [what, content, isDark, entries] : cases) {
+        const Sheet sheet = SheetOf(Opened(content, entries));
+        EXPECT_EQ(sheet.look, isDark ? Sheet::Look::Tangled : Sheet::Look::Text) << what;
+    }
+}
+
 TEST(DrawnBlocks, TheTextsOfADarkPageStandOnItsPicture) {
     const std::string dark = "0 0 .4 rg 0 0 500 700 re f 1 g\n";
     const auto ground = [&](const std::string& texts, std::u16string& onIt, std::u16string& behind) {
