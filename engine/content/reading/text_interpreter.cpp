@@ -269,8 +269,9 @@ class TextInterpreter {
         color = rgb.r | rgb.g << 8 | rgb.b << 16;
     }
 
-    // That in the middle of a gradient. Other patterns count as black.
+    // That in the middle of a gradient that is pale throughout. Other patterns count as black.
     Rgb ColorOfPattern(std::string_view name) {
+        constexpr uint8_t kPale = 0xC8;
         const auto [place, isNew] = patterns_.try_emplace(name);
         if (!isNew) return place->second;
         const IPtr<IPdfDict> shading =
@@ -278,13 +279,18 @@ class TextInterpreter {
         const auto function = shading ? ParsePdfFunction(source_, shading->Get("Function")) : nullptr;
         const auto space = function ? ColorSpace::Load(source_, shading->Get("ColorSpace"), resources_) : nullptr;
         if (!space) return {};
-        const std::vector<double> domain = source_.Numbers(source_.ResolveKey(shading, "Domain"));
-        std::vector<double> middle;
-        for (size_t i = 0; i + 1 < domain.size(); i += 2) middle.push_back((domain[i] + domain[i + 1]) / 2);
-        if (middle.empty()) middle = {0.5};
-        double components[ColorSpace::kMaxComponents] = {};
-        const int count = function->Evaluate(middle, components);
-        return place->second = space->ColorToRgb({components, static_cast<size_t>(count)});
+        std::vector<double> domain = source_.Numbers(source_.ResolveKey(shading, "Domain"));
+        if (domain.size() < 2) domain = {0, 1};
+        Rgb color;
+        for (const double part : {0.0, 1.0, 0.5}) {
+            std::vector<double> at;
+            for (size_t i = 0; i + 1 < domain.size(); i += 2) at.push_back(std::lerp(domain[i], domain[i + 1], part));
+            double components[ColorSpace::kMaxComponents] = {};
+            const int count = function->Evaluate(at, components);
+            color = space->ColorToRgb({components, static_cast<size_t>(count)});
+            if (std::min({color.r, color.g, color.b}) < kPale) return {};
+        }
+        return place->second = color;
     }
 
     // A graphics state parameter dictionary. What it does not name stays as it is.

@@ -33,7 +33,9 @@ OpenedPdf Opened(const std::string& content, const std::string& entries = {}, co
                                "/Sheer<</ca .5>>/Thick<</LW 12>>>>/XObject<</Group 7 0 R>>/Font<</F 4 0 R>>"
                                "/Pattern<</Pale<</PatternType 2/Shading<</ShadingType 2/ColorSpace/DeviceRGB"
                                "/Coords[0 0 0 700]/Domain[0 9]/Function<</FunctionType 2/Domain[0 9]/N 1/C0[1 1 1]"
-                               "/C1[.9 .9 1]>>>>>>>>>>" +
+                               "/C1[.99 .99 1]>>>>>>/Dusk<</PatternType 2/Shading<</ShadingType 2"
+                               "/ColorSpace/DeviceRGB/Coords[0 0 0 700]/Function<</FunctionType 2/Domain[0 1]/N 1"
+                               "/C0[1 1 1]/C1[1 .5 .5]>>>>>>>>>>" +
                                    entries + ">>",
                                "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[1/negationslash "
                                "35/radical]>>>>",
@@ -298,6 +300,7 @@ TEST(DrawnBlocks, AGradientBehindWordsIsAPicture) {
         {"a bar below it", "60 585 100 5", 1, 1},
         {"the ground of the page", "0 0 500 400", 0, 1, Sheet::Look::Tangled},
         {"a pale one of the page", "/Pale scn 0 0 500 700", 0, 1},
+        {"one that is no longer pale at its end", "/Dusk scn 0 0 500 700", 0, 1, Sheet::Look::Tangled},
         {"a pale one of a slide", "/Pale scn 0 0 500 700", 0, 1, Sheet::Look::Tangled, "/CropBox[0 300 500 700]"}};
     for (const auto& [what, box, grounds, areas, look, entries] : cases) {
         const std::string texts = Text(72, 600, "Lamps of the harbour") + Text(72, 580, "They are lit at night");
