@@ -66,8 +66,11 @@ class InkReader : DraftReader {
     }
 
     void AddInk(const std::vector<Rect>& sideways) {
-        for (const PageInk::Area& area : ink_.areas)
-            sheet_.areas.push_back({toSheet_.Apply(area.box), area.color, area.isSheer});
+        for (const PageInk::Area& area : ink_.areas) {
+            // Slides are laid on any gradient, as on a picture: it counts as dark.
+            const bool isOfSlide = area.isPattern && !area.isSheer && sheet_.width > sheet_.height;
+            sheet_.areas.push_back({toSheet_.Apply(area.box), isOfSlide ? 0 : area.color, area.isSheer});
+        }
         if (isTextAlone_) {
             ReadFormulas(draft_, fractions_, {});
             return;

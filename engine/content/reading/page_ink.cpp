@@ -111,12 +111,12 @@ void PageInk::AddCover(std::vector<Rect>& to, const Rect& box) {
     LayOver(box.Intersected(clip_), -1);
 }
 
-void PageInk::AddArea(const Rect& box, uint32_t ink, double opacity) {
+void PageInk::AddArea(const Rect& box, uint32_t ink, double opacity, bool isPattern) {
     const Rect seen = box.Intersected(clip_);
     if (seen.IsEmpty() || areas.size() >= kMostMarks) return;
     constexpr double kSheer = 0.5;
     const uint32_t color = Blended(seen, ink, opacity);
-    areas.push_back({seen, color, opacity < kSheer});
+    areas.push_back({seen, color, opacity < kSheer, isPattern});
     LayOver(seen, opacity >= 1 || LiesOnOneColor(seen) ? static_cast<int64_t>(color) : -1);
 }
 
@@ -303,9 +303,7 @@ void PageInk::AddFilling(const Rect& box, const TextGState& state) {
     // A pattern is as good as a picture, unless it is a mere line, or the ground of the page.
     const bool isPicture = IsPattern(state) && std::min(seen.Width(), seen.Height()) > kThickestBar &&
                            2 * seen.Width() * seen.Height() < page_.Width() * page_.Height();
-    // Slides are laid on any gradient, as on a picture: it counts as dark.
-    const bool isOfSlide = IsPattern(state) && page_.Width() > page_.Height();
-    isPicture ? AddCover(shapes, seen) : AddArea(box, isOfSlide ? 0 : state.fillColor, state.fillOpacity);
+    isPicture ? AddCover(shapes, seen) : AddArea(box, state.fillColor, state.fillOpacity, IsPattern(state));
 }
 
 void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&, std::span<const TextRun> runs) {

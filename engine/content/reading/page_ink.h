@@ -18,6 +18,7 @@ class PageInk final : public ContentObserver {
         Rect box;
         uint32_t color;
         bool isSheer = false;  // one sees little of it
+        bool isPattern = false;
     };
     std::vector<Rect> rules;         // as wide as they are drawn
     std::vector<Area> coloredRules;  // those of them that aren't black
@@ -80,7 +81,7 @@ class PageInk final : public ContentObserver {
     void AddPart(Point start);
     void AddBox(std::vector<Rect>& to, const Rect& box);
     void AddRule(const Rect& box, uint32_t ink, double opacity);
-    void AddArea(const Rect& box, uint32_t ink, double opacity);
+    void AddArea(const Rect& box, uint32_t ink, double opacity, bool isPattern = false);
     void AddFrame(const Rect& box, double width, bool isThin, const TextGState& state);
     void AddFilling(const Rect& box, const TextGState& state);
     void AddCover(std::vector<Rect>& to, const Rect& box);  // of which the colours aren't known

@@ -722,6 +722,8 @@ TEST(DrawnBlocks, ASlideIsDarkWhateverShapeItsGroundHas) {
         {"an ellipse beyond its edges", ground + "1 g\n" + text, true, slide},
         {"a paper on it", ground + card + "0 g\n" + text, false, slide},
         {"words on grounds of their own", ground + card + "1 0 0 rg 60 590 90 30 re f 1 g\n" + text, false, slide},
+        {"a gradient on one that is turned", "/Pattern cs /Pale scn 0 0 500 700 re f 0 g 0 1 -1 0 700 0 cm\n" + text,
+         true, "/Rotate 90"},
         {"a page that is no slide", ground + "1 g\n" + text, false, ""}};
     for (const auto& [what, content, isDark, entries] : cases) {
         const Sheet sheet = SheetOf(Opened(content, entries));
