@@ -52,12 +52,13 @@ class InkReader : DraftReader {
     // Light letters of a slide that have no ground of their own stand on that of the page. Whatever shape this has, it
     // is as good as a photo.
     void AddDarkGround(DrawnBoxes& drawn) const {
+        constexpr size_t kMostWords = 150;  // with more it is a text that people go on writing in
+        if (sheet_.width <= sheet_.height || sheet_.words.size() > kMostWords) return;
         std::vector<Rect> grounds, others;
         for (const Rect& shape : drawn.shapes) (CoversPage(sheet_, shape) ? grounds : others).push_back(shape);
         for (const SheetArea& area : sheet_.areas) {
             if (!CoversPage(sheet_, area.box)) others.push_back(area.box);
         }
-        if (sheet_.width <= sheet_.height || grounds.empty() || others.size() > kMostCompared) return;
         const auto isOnGround = [&](const SheetWord& word) {
             return IsLight(LookAt(word.start).color) && !IsInOneOf(others, MiddleOfWord(word));
         };

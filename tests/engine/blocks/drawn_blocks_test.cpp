@@ -713,6 +713,8 @@ TEST(DrawnBlocks, ASlideIsDarkWhateverShapeItsGroundHas) {
     const std::string ground = "0 0 .4 rg -200 350 m -200 1100 700 1100 700 350 c 700 -400 -200 -400 -200 350 c f ",
                       card = "1 g 40 320 m 200 320 400 320 460 320 c 460 500 460 500 460 680 c 40 680 l f ",
                       text = Text(72, 600, "Harbour"), slide = "/CropBox[0 300 500 700]";
+    std::string minutes;
+    for (int y = 670; y > 310; y -= 20) minutes += Text(30, y, "The club met at six and ate cake with tea");
     const struct {
         const char* what;
         std::string content;
@@ -722,6 +724,7 @@ TEST(DrawnBlocks, ASlideIsDarkWhateverShapeItsGroundHas) {
         {"an ellipse beyond its edges", ground + "1 g\n" + text, true, slide},
         {"a paper on it", ground + card + "0 g\n" + text, false, slide},
         {"words on grounds of their own", ground + card + "1 0 0 rg 60 590 90 30 re f 1 g\n" + text, false, slide},
+        {"minutes, which people go on writing in", ground + "1 g\n" + minutes, false, slide},
         {"a gradient on one that is turned", "/Pattern cs /Pale scn 0 0 500 700 re f 0 g 0 1 -1 0 700 0 cm\n" + text,
          true, "/Rotate 90"},
         {"a page that is no slide", ground + "1 g\n" + text, false, ""}};
