@@ -44,8 +44,9 @@ class LookFinder {
 
 // A sheet while it is read from its page.
 struct SheetDraft {
-    SheetDraft(const PageText& textOfPage, const TextFlow& textFlow, const PageInk& inkOfPage, bool isWithoutInk)
-        : page(textOfPage), flow(textFlow), ink(inkOfPage), isTextAlone(isWithoutInk) {}
+    SheetDraft(const PageText& textOfPage, const TextFlow& textFlow, const PageInk& inkOfPage, bool isWithoutInk,
+               const std::function<VisibleContent()>& visible)
+        : page(textOfPage), flow(textFlow), ink(inkOfPage), isTextAlone(isWithoutInk), readVisible(visible) {}
     SheetDraft(const SheetDraft&) = delete;
     SheetDraft& operator=(const SheetDraft&) = delete;
 
@@ -53,6 +54,7 @@ struct SheetDraft {
     const TextFlow& flow;
     const PageInk& ink;
     const bool isTextAlone;
+    const std::function<VisibleContent()>& readVisible;
     PageSheet sheet;
     LookFinder finder{sheet.looks};
     std::vector<uint32_t> looks;            // of each unit of its text

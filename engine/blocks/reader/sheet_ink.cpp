@@ -220,6 +220,22 @@ class InkReader : DraftReader {
         }
     }
 
+    // Words that somebody has painted over would come back as text. The middle of each tells.
+    void HideWordsPaintedOver() {
+        constexpr double kMiddle = 0.25;  // of small letters, in parts of their size
+        const VisibleContent visible = draft_.readVisible();
+        for (SheetWord& word : sheet_.words) {
+            const size_t middle = (word.start + word.end) / 2;
+            if (middle >= flow_.places.size()) continue;  // a sign that is drawn
+            const TextPlace& place = flow_.places[middle];
+            const TextRun& run = page_.Run(place.run);
+            if (run.opIndex < 0) continue;  // what its form paints may lie below it
+            const CharExtent letter = CharOffsetInRun(run, static_cast<size_t>(place.unit));
+            const Point at = run.At((letter.start + letter.end) / 2, kMiddle * run.fontSize * run.font->em);
+            word.isInvisible |= visible.CoverOf(run.opIndex, at) != VisibleContent::Cover::None;
+        }
+    }
+
     void FindTextsInPictures(const std::vector<Rect>& lines, const std::vector<Rect>& frames,
                              std::vector<Rect> others) {
         for (const auto& [start, formula] : formulaWords_.formulas) others.push_back(formula.box);
@@ -252,7 +268,9 @@ class InkReader : DraftReader {
             std::erase_if(sheet_.words, [&](const SheetWord& word) {
                 return word.start >= draft_.flow.text.size() && !formulaWords_.formulas.contains(word.start);
             });
-            if (!draft_.isSteep) LayTexts(sheet_, lines, others);
+            if (draft_.isSteep) return;
+            HideWordsPaintedOver();
+            LayTexts(sheet_, lines, others);
             return;
         }
         for (const size_t picture : withLabels) {

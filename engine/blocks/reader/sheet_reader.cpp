@@ -382,8 +382,9 @@ bool HasTextAslant(const Sheet& sheet, const Rect& box) {
 }
 
 PageSheet MakeSheet(const PageText& page, const TextFlow& flow, const PageInk& ink, const PageGeometry& geometry,
-                    std::span<const TextMark> marks, bool isTextAlone) {
-    SheetDraft draft(page, flow, ink, isTextAlone);
+                    std::span<const TextMark> marks, bool isTextAlone,
+                    const std::function<VisibleContent()>& readVisible) {
+    SheetDraft draft(page, flow, ink, isTextAlone, readVisible);
     return SheetMaker(draft).Make(geometry, marks);
 }
 

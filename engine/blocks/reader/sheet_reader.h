@@ -1,9 +1,11 @@
 #pragma once
 
+#include <functional>
 #include <span>
 #include <string>
 
 #include "engine/blocks/sheet/page_sheet.h"
+#include "engine/content/editing/visible_content.h"
 #include "engine/content/reading/page_ink.h"
 #include "engine/content/reading/text_layout.h"
 
@@ -23,8 +25,10 @@ struct TextMark {
 // what is aslant belongs to a drawing.
 bool HasTextAslant(const Sheet& sheet, const Rect& box);
 
+// `readVisible` is asked on few pages, as it reads the page once more.
 PageSheet MakeSheet(const PageText& page, const TextFlow& flow, const PageInk& ink, const PageGeometry& geometry,
-                    std::span<const TextMark> marks, bool isTextAlone);
+                    std::span<const TextMark> marks, bool isTextAlone,
+                    const std::function<VisibleContent()>& readVisible);
 
 // Leads from the page as it is shown, y down, to the sheet.
 Matrix ShownToSheet(const PageGeometry& geometry, int32_t quarterTurn, bool isMirrored);

@@ -34,7 +34,12 @@ int32_t pdfReadSheet(Handle document, int32_t number, Sheet* sheet, bool isTextA
         PageMarks marks = MarksOfPage(doc, number - 1);
         ink.AddAnnotations(marks.drawings, marks.covers, marks.strokes, marks.fields);
         const std::vector<int32_t> runs = ReadableRuns(*page);
-        *sheet = MakeSheet(*page, JoinCorrectedRuns(*page, runs), ink, geometry, marks.texts, isTextAlone);
+        const auto readVisible = [&] {
+            VisibleContentReader reader;
+            TextOfPage(doc, number - 1, false, &reader);
+            return reader.Take();
+        };
+        *sheet = MakeSheet(*page, JoinCorrectedRuns(*page, runs), ink, geometry, marks.texts, isTextAlone, readVisible);
         const GlyphCount count = CountGlyphs(*page, runs);
         sheet->page = number;
         sheet->comments = std::move(marks.comments);

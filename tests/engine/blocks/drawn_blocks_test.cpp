@@ -29,7 +29,7 @@ Sheet SheetOf(const OpenedPdf& opened, bool isTextAlone = false) {
 OpenedPdf Opened(const std::string& content, const std::string& entries = {}, const std::string& look = {}) {
     return OpenedPdf(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                                "<</Type/Page/Parent 2 0 R/MediaBox[0 0 500 700]/Contents 5 0 R/Resources<</ExtGState<<"
-                               "/Veil<</ca .3>>"
+                               "/Veil<</ca .3>>/Marker<</BM/Multiply>>"
                                "/Sheer<</ca .5>>/Thick<</LW 12>>>>/XObject<</Group 7 0 R>>/Font<</F 4 0 R>>"
                                "/Pattern<</Pale<</PatternType 2/Shading<</ShadingType 2/ColorSpace/DeviceRGB"
                                "/Coords[0 0 0 700]/Domain[0 9]/Function<</FunctionType 2/Domain[0 9]/N 1/C0[1 1 1]"
@@ -43,7 +43,7 @@ OpenedPdf Opened(const std::string& content, const std::string& entries = {}, co
                                PdfStreamText(look, "/Subtype/Form/BBox[0 0 80 40]/Resources<</Font<</F 4 0 R>>>>"),
                                PdfStreamText("/Full gs 72 590 200 20 re f",
                                              "/Subtype/Form/BBox[0 0 500 700]/Group<</S/Transparency>>"
-                                             "/Resources<</ExtGState<</Full<</ca 1>>>>>>")}));
+                                             "/Resources<</ExtGState<</Full<</ca 1/BM/Normal>>>>>>")}));
 }
 
 std::u16string WordsOf(const Sheet& sheet) {
@@ -772,6 +772,10 @@ TEST(DrawnBlocks, TheTextsOfADarkPageStandOnItsPicture) {
         {"what only its font can show stays drawn", Text(72, 600, "Tea with mint"), unknown, u"Tea with mint|", u""},
         {"veils as large as the page stay drawn", Text(72, 600, "Tea with mint"), veils, u"Tea with mint|", u""},
         {"words over each other come behind, and no others", Text(72, 600, "Tea"), over, u"Tea|", u"Winter Summer"},
+        {"a word that was painted over stays so", Text(72, 600, "Tea"),
+         Text(72, 300, "Winter") + "0 g 60 290 90 20 re f\n", u"Tea|", u"Winter"},
+        {"a marker hides nothing", Text(72, 600, "Tea with mint"), "q 1 1 0 rg /Marker gs /Group Do Q\n",
+         u"Tea with mint|", u""},
     };
     for (const auto& c : cases) {
         std::u16string onIt, behind, ignored;
