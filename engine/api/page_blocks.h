@@ -274,6 +274,7 @@ struct ParagraphBlock : BlockBase {
     enum class Kind : uint8_t { Text, Heading, Item } kind = Kind::Text;
     int32_t level = 0;         // of a heading from 1, of an item from 0
     std::u16string mark = {};  // of an item: "•", "3.", "b)"
+    int64_t markColor = -1;    // of one on a picture; else it has that of its text
     int32_t list = 0;          // items that count on have the same, from 1
     enum class Align : uint8_t { Start, End, Center, Justify } align = Align::Start;
     bool readsLeft = false;

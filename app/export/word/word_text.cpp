@@ -306,8 +306,11 @@ std::string WordText::Paragraph(const ParagraphBlock& block, const ParagraphSurr
     const std::string hanging = block.margin ? "" : std::exchange(hanging_, {});
 
     std::string xml = Beginning(block, PropertiesXml(block, surroundings, startsPage, before));
-    if (block.kind == ParagraphBlock::Kind::Item && !IsCounted(block) && !block.pieces.empty())
-        xml += Run({block.mark + u"\t", block.pieces[0].look});
+    if (block.kind == ParagraphBlock::Kind::Item && !IsCounted(block) && !block.pieces.empty()) {
+        BlockLook look = block.pieces[0].look;
+        if (block.markColor >= 0) look.color = static_cast<uint32_t>(block.markColor);
+        xml += Run({block.mark + u"\t", look});
+    }
     xml += hanging;
     // An equation that stands alone is written larger than one in a text.
     if (block.pieces.size() == 1 && block.pieces[0].picture.formula) {

@@ -291,6 +291,7 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
             }
             bottom = paragraph.bottom + paragraph.last.below;
             if (laidText > 0 && !areWhole) Narrow(block, RoomOfLines(sheet, paragraph));
+            if (block.kind == ParagraphBlock::Kind::Item) block.markColor = LookOfWord(sheet, paragraph.words[0]).color;
             // The sides are its own, so that lines that are nearly as long as each other say nothing.
             if (isLine) block.align = Align::Center;
             if (isAtRight) {

@@ -745,6 +745,7 @@ TEST(DrawnBlocks, TheTextsOfADarkPageStandOnItsPicture) {
         EXPECT_EQ(pdfWriteSheetGround(opened.document, sheet, {sheet.pictures.at(0).box}, {}, &file), -1);
         for (const DrawnText& text : ArrangeSheets({std::move(sheet)}).drawnTexts) {
             for (const ParagraphBlock& paragraph : text.paragraphs) {
+                if (paragraph.markColor == 0xFF) onIt += u"(red) ";
                 for (const BlockPiece& piece : paragraph.pieces) onIt += piece.text;
                 onIt += u'|';
             }
@@ -766,6 +767,9 @@ TEST(DrawnBlocks, TheTextsOfADarkPageStandOnItsPicture) {
         {"a number begins a line of its own",
          Text(72, 600, "1. Trout with almonds") + Text(72, 588, "2. Beans with bacon"), "",
          u"1. Trout with almonds|2. Beans with bacon|", u""},
+        {"a ball that is text keeps its colour",
+         "1 0 0 rg\n" + Text(60, 600, "\\267") + "1 g\n" + Text(72, 600, "Tea with mint"), "", u"(red) Tea with mint|",
+         u""},
         {"a ball in front of an item stays drawn", Text(72, 600, "Tea with mint"),
          "q 1 0 0 1 60 602 cm 0 0 m 0 4 4 4 4 0 c f Q\n", u"Tea with mint|", u""},
         {"what runs aslant stays drawn", Text(72, 600, "Tea with mint"), aslant, u"Tea with mint|", u""},
