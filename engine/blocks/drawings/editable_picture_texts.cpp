@@ -9,6 +9,7 @@
 
 #include "engine/blocks/drawings/charts.h"
 #include "engine/blocks/drawings/page_pictures.h"
+#include "engine/blocks/paragraphs/line_starts.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/fonts/system/substitute_font.h"
@@ -152,14 +153,15 @@ bool BeginsItem(const PageSheet& sheet, const SheetLine& line) {
     return mark && mark->kind == ListMark::Kind::Number;
 }
 
-// Lines behind which the next word would have had room are whole, as in a list of names. So is the end of one before
-// the next number.
+// Lines behind which the next word would have had room are whole, as in a list of names. So are the end of one before
+// the next number, and the lines of a program on a page that is laid.
 std::vector<std::vector<SheetLine>> PartBehindShortLines(const PageSheet& sheet, std::vector<SheetLine> lines,
-                                                         double width) {
+                                                         double width, bool isLaid) {
     std::vector<std::vector<SheetLine>> parts;
     double last = -HUGE_VAL;
     for (SheetLine& line : lines) {
-        if (last + kUsualBlank * line.size + FirstWordOf(sheet, line) < width || BeginsItem(sheet, line))
+        if (last + kUsualBlank * line.size + FirstWordOf(sheet, line) < width || BeginsItem(sheet, line) ||
+            (isLaid && IsOfFixedWidth(sheet, line) && IsOfFixedWidth(sheet, parts.back().back())))
             parts.emplace_back();
         last = line.Width();
         parts.back().push_back(std::move(line));
@@ -270,7 +272,7 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
     const bool isLine = lines.size() == 1, isAtRight = AreAtRight(lines, sides);
     const size_t count = lines.size();
     const std::vector<std::vector<SheetLine>> parts =
-        PartBehindShortLines(sheet, std::move(lines), isAtRight ? HUGE_VAL : width);
+        PartBehindShortLines(sheet, std::move(lines), isAtRight ? HUGE_VAL : width, laidText > 0);
     const bool areWhole = laidText > 0 && parts.size() == count;
     DrawnText text;
     double bottom = -HUGE_VAL, room = HUGE_VAL;

@@ -767,6 +767,8 @@ TEST(DrawnBlocks, TheTextsOfADarkPageStandOnItsPicture) {
         {"a number begins a line of its own",
          Text(72, 600, "1. Trout with almonds") + Text(72, 588, "2. Beans with bacon"), "",
          u"1. Trout with almonds|2. Beans with bacon|", u""},
+        {"the lines of a program stay apart", Text(72, 600, "Open(door);") + Text(72, 588, "Sit(chair);"), "",
+         u"Open(door);|Sit(chair);|", u""},
         {"a ball that is text keeps its colour",
          "1 0 0 rg\n" + Text(60, 600, "\\267") + "1 g\n" + Text(72, 600, "Tea with mint"), "", u"(red) Tea with mint|",
          u""},
