@@ -49,7 +49,8 @@ class TextGrouper {
         const double gap = std::max(one.left, other.left) - std::min(one.right, other.right);
         if (one.picture != other.picture || std::abs(one.size - other.size) > kSameSize * size) return false;
         const bool isLine = AreOnOneLine(one, other) && gap < kWidestGap * size;
-        const bool isBelow = down > kLowest * size && down < kHighest * size && gap < 0;
+        const bool isBelow =
+            down > kLowest * size && down < kHighest * size && gap < 0 && one.isPaintedOver == other.isPaintedOver;
         return (isLine || isBelow) && !IsLineBetween(MiddleOfWord(one), MiddleOfWord(other), isLine);
     }
     bool IsLineBetween(Point one, Point other, bool isLine) const {
@@ -370,7 +371,12 @@ void LayTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std::vecto
     TextGrouper(words, lines).Group();
     if (std::ranges::max(words, {}, &SheetWord::drawnText).drawnText > kMostTexts) return;
     const std::set<int32_t> alone = TextsInPictureAlone(sheet, others);
+    std::set<int32_t> seen;
+    for (const SheetWord& word : words) {
+        if (!word.isPaintedOver) seen.insert(word.drawnText);
+    }
     std::erase_if(words, [&](const SheetWord& word) {
+        if (!seen.contains(word.drawnText)) return isShown(word);
         if (alone.contains(word.drawnText)) return false;
         sheet.drawnWords.push_back(word);
         sheet.drawnWords.back().picture = 0;

@@ -220,19 +220,31 @@ class InkReader : DraftReader {
         }
     }
 
-    // Words that somebody has painted over would come back as text. The middle of each tells.
+    // What lies over a word as a whole. A line through it does not.
+    VisibleContent::Cover CoverOf(const VisibleContent& visible, const SheetWord& word) const {
+        using enum VisibleContent::Cover;
+        VisibleContent::Cover least = Shape;
+        for (size_t i = word.start; i < word.end && least != None; ++i) {
+            if (i >= flow_.places.size()) return None;  // a sign that is drawn
+            const TextPlace& place = flow_.places[i];
+            const TextRun& run = page_.Run(place.run);
+            if (run.opIndex < 0) return None;  // what its form paints may lie below it
+            const CharExtent letter = CharOffsetInRun(run, static_cast<size_t>(place.unit));
+            for (const double height : {0.1, 0.4}) {  // of small letters, in parts of their size
+                const Point at = run.At((letter.start + letter.end) / 2, height * run.fontSize * run.font->em);
+                least = std::min(least, visible.CoverOf(run.opIndex, at));
+            }
+        }
+        return least;
+    }
+
+    // Words that somebody has painted over would come back as text.
     void HideWordsPaintedOver() {
-        constexpr double kMiddle = 0.25;  // of small letters, in parts of their size
         const VisibleContent visible = draft_.readVisible();
         for (SheetWord& word : sheet_.words) {
-            const size_t middle = (word.start + word.end) / 2;
-            if (middle >= flow_.places.size()) continue;  // a sign that is drawn
-            const TextPlace& place = flow_.places[middle];
-            const TextRun& run = page_.Run(place.run);
-            if (run.opIndex < 0) continue;  // what its form paints may lie below it
-            const CharExtent letter = CharOffsetInRun(run, static_cast<size_t>(place.unit));
-            const Point at = run.At((letter.start + letter.end) / 2, kMiddle * run.fontSize * run.font->em);
-            word.isInvisible |= visible.CoverOf(run.opIndex, at) != VisibleContent::Cover::None;
+            const VisibleContent::Cover cover = CoverOf(visible, word);
+            word.isInvisible |= cover != VisibleContent::Cover::None;
+            word.isPaintedOver = cover == VisibleContent::Cover::Shape;
         }
     }
 
