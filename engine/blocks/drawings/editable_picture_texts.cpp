@@ -154,6 +154,13 @@ bool BeginsItem(const PageSheet& sheet, const SheetLine& line) {
     return mark && mark->kind == ListMark::Kind::Number;
 }
 
+// Whether two lines are of a program. Running text in such a font has words where its lines end and begin.
+bool AreOfProgram(const PageSheet& sheet, const SheetLine& before, const SheetLine& line) {
+    const char16_t last = TextOfWord(sheet, before.words.back()).back(), first = TextOfWord(sheet, line.words[0])[0];
+    const bool runOn = (base::IsLetter(last) || last == u',' || last == u'-') && base::IsLetter(first);
+    return !runOn && IsOfFixedWidth(sheet, before) && IsOfFixedWidth(sheet, line);
+}
+
 // Lines behind which the next word would have had room are whole, as in a list of names. So are the end of one before
 // the next number, and the lines of a program on a page that is laid.
 std::vector<std::vector<SheetLine>> PartBehindShortLines(const PageSheet& sheet, std::vector<SheetLine> lines,
@@ -162,7 +169,7 @@ std::vector<std::vector<SheetLine>> PartBehindShortLines(const PageSheet& sheet,
     double last = -HUGE_VAL;
     for (SheetLine& line : lines) {
         if (last + kUsualBlank * line.size + FirstWordOf(sheet, line) < width || BeginsItem(sheet, line) ||
-            (isLaid && IsOfFixedWidth(sheet, line) && IsOfFixedWidth(sheet, parts.back().back())))
+            (isLaid && AreOfProgram(sheet, parts.back().back(), line)))
             parts.emplace_back();
         last = line.Width();
         parts.back().push_back(std::move(line));

@@ -769,6 +769,8 @@ TEST(DrawnBlocks, TheTextsOfADarkPageStandOnItsPicture) {
          u"1. Trout with almonds|2. Beans with bacon|", u""},
         {"the lines of a program stay apart", Text(72, 600, "Open(door);") + Text(72, 588, "Sit(chair);"), "",
          u"Open(door);|Sit(chair);|", u""},
+        {"a text in the font of a program runs on", Text(72, 600, "Trout with") + Text(72, 588, "white beans"), "",
+         u"Trout with white beans|", u""},
         {"a ball that is text keeps its colour",
          "1 0 0 rg\n" + Text(60, 600, "\\267") + "1 g\n" + Text(72, 600, "Tea with mint"), "", u"(red) Tea with mint|",
          u""},
