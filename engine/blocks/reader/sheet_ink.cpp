@@ -240,6 +240,7 @@ class InkReader : DraftReader {
 
     // Words that somebody has painted over would come back as text.
     void HideWordsPaintedOver() {
+        if (sheet_.words.size() > kMostCompared) return;  // all of them come behind the page
         const VisibleContent visible = draft_.readVisible();
         for (SheetWord& word : sheet_.words) {
             const VisibleContent::Cover cover = CoverOf(visible, word);
