@@ -212,8 +212,7 @@ void VisibleContentReader::AddPaint(const TextGState& state, bool isTransparent,
 }
 
 void VisibleContentReader::AddCover(const TextGState& state, VisibleContent::Cover kind, bool isEvenOdd) {
-    const bool isOpaque =
-        state.fillOpacity == 1 && !state.isBlended && !state.isMasked && !pen_.isBlended && !pen_.clipsToText;
+    const bool isOpaque = state.fillOpacity == 1 && !state.isBlended && !state.isMasked && !pen_.clipsToText;
     if (isHidden_ || !isOpaque || path_.empty()) return;
     const VisibleContent::Area area = TakeArea(isEvenOdd);
     const Rect seen = area.box.Intersected(found_.clips_[static_cast<size_t>(pen_.clip)].box);
@@ -257,7 +256,6 @@ void VisibleContentReader::BeginForm(const Matrix& matrix, const std::optional<R
     xobjects_.BeginForm(matrix, bbox);
     saved_.push_back(pen_);
     forms_.push_back(saved_.size());
-    pen_.isBlended |= state_.isBlended || state_.isMasked;
     if (!bbox) return;
     ForgetPath();
     AddRectangle(*bbox, matrix * state_.ctm);

@@ -93,7 +93,6 @@ class VisibleContentReader final : public ContentObserver {
         bool hasPattern = false;   // for areas
         bool hasShading = false;   // as that pattern
         bool clipsToText = false;  // text also becomes a part of the clip
-        bool isBlended = false;    // or masked: all of the form that it paints in
     };
 
     void FollowState(const PsrOp& op, const TextGState& state);

@@ -103,7 +103,10 @@ class TextInterpreter {
         state.ctm = matrix * state.ctm;
         if (const std::optional<Rect> box = ReadBBox(source_, form)) ClipTo(state, state.ctm.Apply(*box));
         const bool isGroup = source_.ResolveKeyDict(form, "Group") != nullptr;
-        if (isGroup) state.strokeOpacity = state.fillOpacity;
+        if (isGroup) {
+            state.strokeOpacity = state.fillOpacity;
+            state.isBlended |= state.isMasked;
+        }
 
         ContentObserver* observer = session_.options.observer;
         active.push_back(form.get());
@@ -112,6 +115,7 @@ class TextInterpreter {
         session_.isInWatermark |= IsMadeAsWatermark(form);
         TextInterpreter inner(session_, source_, source_.ResolveKeyDict(form, "Resources"), state, this);
         inner.groupOpacity_ = isGroup ? state.fillOpacity : groupOpacity_;
+        inner.isGroupBlended_ = isGroup ? state.isBlended : isGroupBlended_;
         inner.InterpretTextOps(*content);
         session_.isInWatermark = wasInWatermark;
         if (observer) observer->EndForm();
@@ -320,7 +324,8 @@ class TextInterpreter {
         if (set.fillOpacity >= 0) state.fillOpacity = groupOpacity_ * static_cast<float>(set.fillOpacity);
         if (set.strokeOpacity >= 0) state.strokeOpacity = groupOpacity_ * static_cast<float>(set.strokeOpacity);
         if (set.lineWidth >= 0) state.lineWidth = set.lineWidth;
-        if (!set.blendMode.empty()) state.isBlended = set.blendMode != "Normal" && set.blendMode != "Compatible";
+        if (!set.blendMode.empty())
+            state.isBlended = isGroupBlended_ || (set.blendMode != "Normal" && set.blendMode != "Compatible");
         if (set.softMask) state.isMasked = AsDict(set.softMask) != nullptr;  // else it is /None
         if (!set.font || set.font->Size() < 2) return;
         RunFont* font = FontOf(set.font->Get(0));
@@ -564,6 +569,7 @@ class TextInterpreter {
     int32_t opIndex_ = -1;      // within the page's own content
     std::optional<Rect> path_;  // the box of the one that is being built
     bool clips_ = false;
+    bool isGroupBlended_ = false;  // or masked; so is all that the stream shows
     std::unordered_map<std::string_view, const RunFont*> fonts_;
     std::unordered_map<std::string_view, StateParameters> graphicsStates_;
     std::unordered_map<std::string_view, const ColorSpace*> colorSpaces_;

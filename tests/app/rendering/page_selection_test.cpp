@@ -146,6 +146,7 @@ TEST(PageObjects, AreListedWithTheirPlacesAndMoved) {
 // Which object a click at 50 50 takes, by the order of drawing, of all objects and of texts alone; 0 for none.
 TEST(PageObjects, AClickTakesWhatIsSeenAtThePoint) {
     constexpr const char* kWords = "BT /F1 20 Tf 30 44 Td (below) Tj ET ";
+    const std::string normal = "/Subtype/Form/BBox[0 0 90 90]/Resources<</ExtGState<</N<</BM/Normal>>>>>>";
     const struct {
         std::string content;
         int ofAll, ofTexts;
@@ -166,6 +167,8 @@ TEST(PageObjects, AClickTakesWhatIsSeenAtThePoint) {
         {"0 0 m 90 70 l S", 0, 0},  // in the line's box, and far from it
         {std::string(kWords) + "0 0 90 90 re f", 2, 0},
         {std::string(kWords) + "/Box Do", 2, 0},                     // a form that is a white box
+        {std::string(kWords) + "/Marker gs /Group Do", 1, 1},        // a marker, though it sets a mode inside
+        {std::string(kWords) + "/Marker gs /Full Do", 2, 0},         // which counts where it is no group
         {std::string(kWords) + "q 90 0 0 90 0 0 cm /I Do Q", 2, 1},  // as some scans have their text
         {"q 90 0 0 90 0 0 cm /I Do Q 3 Tr " + std::string(kWords), 1, 2},
         {"q 90 0 0 90 0 0 cm /I Do Q /None gs " + std::string(kWords), 1, 2},
@@ -178,12 +181,14 @@ TEST(PageObjects, AClickTakesWhatIsSeenAtThePoint) {
             SmallPdf({"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[8 0 R 9 0 R]/D<</OFF[8 0 R]>>>>>>",
                       "<</Type/Pages/Kids[3 0 R]/Count 1>>",
                       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R/Resources<</Font<</F1 5 0 R>>"
-                      "/XObject<</I 6 0 R/Box 7 0 R>>/ExtGState<</Half<</ca .5>>/None<</ca 0/CA 0>>>>"
+                      "/XObject<</I 6 0 R/Box 7 0 R/Full 10 0 R/Group 11 0 R>>"
+                      "/ExtGState<</Half<</ca .5>>/None<</ca 0/CA 0>>/Marker<</BM/Multiply>>>>"
                       "/Properties<</Off 8 0 R/On 9 0 R>>>>>>",
                       PdfStreamText(c.content), "<</Type/Font/Subtype/Type1/BaseFont/Courier>>",
                       PdfStreamText("x", "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray"),
                       PdfStreamText("1 g 0 0 90 90 re f", "/Subtype/Form/BBox[0 0 90 90]"), "<</Type/OCG/Name(Off)>>",
-                      "<</Type/OCG/Name(On)>>"}));
+                      "<</Type/OCG/Name(On)>>", PdfStreamText("/N gs 0 0 90 90 re f", normal),
+                      PdfStreamText("/N gs 0 0 90 90 re f", normal + "/Group<</S/Transparency>>")}));
         const auto taken = [&](uint32_t kinds) {
             PageObjectList all, list;
             EXPECT_TRUE(LoadPageObjects(pdf.document, list, 1, kinds));
