@@ -78,7 +78,7 @@ struct SheetWord {
     bool followsBlank = false;                   // on its line
     bool endsWithBlank = false;                  // that is drawn, also where its line ends
     bool isInvisible = false;                    // only there to be found, as over the picture of a scan
-    bool isPaintedOver = false;                  // by a shape, on a page that is laid: nobody sees it
+    bool isPaintedOver = false;                  // on a page that is laid: nobody sees it
     bool isInitial = false;                      // it begins with a large letter that reaches into the lines below
     TextTurn turn = TextTurn::None;              // then its place is that in the cell when both are turned back
     int32_t cell = 0;                            // see PageTextItem

@@ -240,13 +240,19 @@ class InkReader : DraftReader {
 
     // Words that somebody has painted over would come back as text.
     void HideWordsPaintedOver() {
+        constexpr ptrdiff_t kFewest = 10;                 // on a scan; a photo may hide a page number
         if (sheet_.words.size() > kMostCompared) return;  // all of them come behind the page
         const VisibleContent visible = draft_.readVisible();
+        ptrdiff_t belowImages = 0;
         for (SheetWord& word : sheet_.words) {
             const VisibleContent::Cover cover = CoverOf(visible, word);
-            word.isInvisible |= cover != VisibleContent::Cover::None;
-            word.isPaintedOver = cover == VisibleContent::Cover::Shape;
+            word.isPaintedOver = cover != VisibleContent::Cover::None;
+            word.isInvisible |= word.isPaintedOver;
+            belowImages += cover == VisibleContent::Cover::Image;
         }
+        // The text of some scans lies below their image, which shows it.
+        if (belowImages < kFewest || 2 * belowImages <= std::ssize(sheet_.words)) return;
+        for (SheetWord& word : sheet_.words) word.isPaintedOver = false;
     }
 
     void FindTextsInPictures(const std::vector<Rect>& lines, const std::vector<Rect>& frames,

@@ -757,6 +757,7 @@ TEST(DrawnBlocks, TheTextsOfADarkPageStandOnItsPicture) {
     const std::string veils =
         "q /Veil gs 1 0 0 rg 0 0 m 0 900 200 900 200 0 c f 150 0 m 150 900 350 900 350 0 c f "
         "300 0 m 300 900 500 900 500 0 c f Q\n";
+    const std::string photo = "q 90 0 0 20 60 290 cm BI /W 1 /H 1 /BPC 8 /CS /G ID x EI Q\n";
     const std::string unknown = "/Span <</ActualText <FEFFFFFD>>> BDC\n" + Text(300, 600, "x") + "EMC\n";
     const struct {
         const char* what;
@@ -784,6 +785,9 @@ TEST(DrawnBlocks, TheTextsOfADarkPageStandOnItsPicture) {
          Text(72, 588, "Winter") + "0 g 60 586 90 10 re f\n", u"Tea|Milk|", u""},
         {"a word that was painted over stays so, with its text", Text(72, 600, "Tea"),
          Text(72, 300, "Winter tea") + "0 g 60 298 48 10 re f\n", u"Tea|", u"Winter tea"},
+        {"a word below a photo is gone", Text(72, 600, "Tea"), Text(72, 300, "Winter") + photo, u"Tea|", u""},
+        {"the text of a scan isn't", Text(72, 600, "Tea"), Text(72, 300, "A B C D E F G H I J K", 5) + photo, u"Tea|",
+         u"A B C D E F G H I J K"},
         {"a line through a word doesn't hide it", Text(72, 600, "Tea"), "1 0 0 rg 70 601.9 20 1.2 re f\n", u"Tea|",
          u""},
         {"a marker hides nothing", Text(72, 600, "Tea with mint"), "q 1 1 0 rg /Marker gs /Group Do Q\n",
