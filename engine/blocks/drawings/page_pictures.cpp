@@ -264,7 +264,11 @@ class PictureFinder {
     void Add(const DrawnGroup& group) {
         const Rect& box = group.box;
         if (std::max(box.Width(), box.Height()) < 2 * kLeastSide && !group.images) {
-            if (box.Height() > kLeastSide) shortWords_.push_back(box.Intersected(page_));
+            // What touches a line of text, such as a raised sign behind a word, belongs to that.
+            const Rect reach{box.x0 - kTouch, box.y0, box.x1 + kTouch, box.y1};
+            const auto touches = [&](const Rect& line) { return Overlap(line, reach); };
+            if (box.Height() > kLeastSide && std::ranges::none_of(lines_, touches))
+                shortWords_.push_back(box.Intersected(page_));
             return;
         }
         if (IsGround(group) && !AreRecognised(sheet_, box)) {

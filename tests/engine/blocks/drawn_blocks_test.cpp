@@ -1265,6 +1265,9 @@ TEST(DrawnBlocks, SmallWordsWhoseLettersAreDrawnAreAPicture) {
     EXPECT_LT(sheet.pictures[0].box.x0, 400.1);
     EXPECT_GT(sheet.pictures[0].box.x1, 455.6);
     EXPECT_TRUE(sheet.rules.empty());
+    const std::string raised = "q 1 0 0 1 102 604 cm 0 0 m 0 5 5 5 5 0 c f Q\n";
+    const std::string signs = raised + "1 0 0 1 40 0 cm\n" + raised;
+    EXPECT_TRUE(SheetOf(Opened(Text(80, 600, "boat") + Text(120, 600, "walk") + signs)).pictures.empty());
 }
 
 // Boxes to tick, and the balls in front of the items of slides
