@@ -12,8 +12,10 @@
 #include "engine/blocks/paragraphs/line_starts.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/blocks/sheet/sheet_places.h"
+#include "engine/content/reading/amounts.h"
 #include "engine/fonts/system/substitute_font.h"
 #include "platform/base/text.h"
+#include "platform/base/written_numbers.h"
 
 namespace tavro {
 namespace {
@@ -177,6 +179,19 @@ std::vector<std::vector<SheetLine>> PartBehindShortLines(const PageSheet& sheet,
     return parts;
 }
 
+// Whether most lines have amounts beside them, as dishes have their prices.
+bool AreBesideAmounts(const PageSheet& sheet, const std::vector<SheetLine>& lines) {
+    const auto isBesideAmount = [&](const SheetLine& line) {
+        const SheetWord* next = nullptr;
+        for (const SheetWord& word : sheet.words) {
+            const bool isBehind = word.left > line.right && AreOnOneLine(word, sheet.words[line.words[0]]);
+            if (isBehind && (!next || word.left < next->left)) next = &word;
+        }
+        return next && (IsAmount(LettersOf(sheet, *next)) || base::IsCurrency(LettersOf(sheet, *next)));
+    };
+    return 2 * std::ranges::count_if(lines, isBesideAmount) > std::ssize(lines);
+}
+
 // Such as an address at the right side of a letter, or amounts below each other.
 bool AreAtRight(const std::vector<SheetLine>& lines, const Span& sides) {
     const auto beginsAtLeft = [&](const SheetLine& line) { return AreAtOnePlace(line.left, sides.left); };
@@ -278,9 +293,10 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
     const Span sides = SidesAround(lines);
     const double width = sides.Width(), size = lines.back().size;
     const bool isLine = lines.size() == 1, isAtRight = AreAtRight(lines, sides);
+    const bool isList = laidText > 0 && AreBesideAmounts(sheet, lines);
     const size_t count = lines.size();
     const std::vector<std::vector<SheetLine>> parts =
-        PartBehindShortLines(sheet, std::move(lines), isAtRight ? HUGE_VAL : width, laidText > 0);
+        PartBehindShortLines(sheet, std::move(lines), isAtRight || isList ? HUGE_VAL : width, laidText > 0);
     const bool areWhole = laidText > 0 && parts.size() == count;
     DrawnText text;
     double bottom = -HUGE_VAL, room = HUGE_VAL;

@@ -765,6 +765,10 @@ TEST(DrawnBlocks, TheTextsOfADarkPageStandOnItsPicture) {
         std::u16string onIt, behind;
     } cases[] = {
         {"each in its place", Text(72, 600, "Soup") + Text(300, 600, "6,50"), "", u"Soup|6,50|", u""},
+        {"dishes that are nearly as long as each other keep their prices",
+         Text(72, 600, "Tea with mint") + Text(72, 588, "Black coffee") + Text(300, 600, "6,50") +
+             Text(300, 588, "13,50"),
+         "", u"Tea with mint|Black coffee|6,50|13,50|", u""},
         {"a number begins a line of its own",
          Text(72, 600, "1. Trout with almonds") + Text(72, 588, "2. Beans with bacon"), "",
          u"1. Trout with almonds|2. Beans with bacon|", u""},
