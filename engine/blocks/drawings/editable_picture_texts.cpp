@@ -192,9 +192,11 @@ bool AreBesideAmounts(const PageSheet& sheet, const std::vector<SheetLine>& line
     return 2 * std::ranges::count_if(lines, isBesideAmount) > std::ssize(lines);
 }
 
-// Such as an address at the right side of a letter, or amounts below each other.
-bool AreAtRight(const std::vector<SheetLine>& lines, const Span& sides) {
-    const auto beginsAtLeft = [&](const SheetLine& line) { return AreAtOnePlace(line.left, sides.left); };
+// Such as an address at the right side of a letter, or amounts below each other, which may all be as wide.
+bool AreAtRight(const PageSheet& sheet, const std::vector<SheetLine>& lines, const Span& sides) {
+    const auto beginsAtLeft = [&](const SheetLine& line) {
+        return AreAtOnePlace(line.left, sides.left) && !IsAmount(LettersOf(sheet, sheet.words[line.words[0]]));
+    };
     return 2 * std::ranges::count_if(lines, beginsAtLeft) <= std::ssize(lines) &&
            std::ranges::all_of(lines, [&](const SheetLine& line) {
                return AreAtOnePlace(line.right, sides.right) && line.tabs.empty();
@@ -292,7 +294,7 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
     std::vector<SheetLine> lines = LinesOfWords(sheet, indices);
     const Span sides = SidesAround(lines);
     const double width = sides.Width(), size = lines.back().size;
-    const bool isLine = lines.size() == 1, isAtRight = AreAtRight(lines, sides);
+    const bool isLine = lines.size() == 1, isAtRight = !isLine && AreAtRight(sheet, lines, sides);
     const bool isList = laidText > 0 && AreBesideAmounts(sheet, lines);
     const size_t count = lines.size();
     const std::vector<std::vector<SheetLine>> parts =

@@ -499,13 +499,17 @@ TEST(DrawnBlocks, TheTextsOfADiagramCanBeChanged) {
                     .pictures.empty());
 }
 
-// Within a card with a shadow, which is a picture. Joined in one text, the last line has no room.
+// Within a card with a shadow, which is a picture. Joined in one text, the last line has no room. Amounts are written
+// to the right side, also where all are as wide.
 TEST(DrawnBlocks, AnAddressAtTheRightSideOfAPictureKeepsItsLines) {
     const std::string card = "50 500 m 50 697 l 53 700 l 347 700 l 350 697 l 350 500 l f 1 g\n" +
                              Text(60, 680, "Lime Tree School") + Text(204, 600, "Harbour Road 112") +
-                             Text(246, 588, "BA1 1AA B") + Text(186, 576, "Phone 0117 496 0100");
+                             Text(246, 588, "BA1 1AA B") + Text(186, 576, "Phone 0117 496 0100") +
+                             Text(280, 530, "7,00") + Text(280, 518, "3,80");
     const DocumentBlocks blocks = ArrangeSheets({SheetOf(Opened(card))});
-    ASSERT_EQ(blocks.drawnTexts.size(), 2u);
+    ASSERT_EQ(blocks.drawnTexts.size(), 3u);
+    for (const ParagraphBlock& line : blocks.drawnTexts[2].paragraphs)
+        EXPECT_EQ(line.align, ParagraphBlock::Align::End);
     const DrawnText& address = blocks.drawnTexts[1];
     ASSERT_EQ(address.paragraphs.size(), 3u);
     for (const ParagraphBlock& line : address.paragraphs) EXPECT_EQ(line.align, ParagraphBlock::Align::End);
