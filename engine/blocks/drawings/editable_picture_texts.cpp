@@ -226,6 +226,17 @@ Span FreeBeside(const PageSheet& sheet, const Rect& box, int32_t text) {
     return {std::max(free.left, 0.0), std::max(free.right, 0.0)};
 }
 
+// How much room there is below a text until the next one.
+double FreeBelow(const PageSheet& sheet, const Rect& box, int32_t text) {
+    double free = sheet.height - box.y1;
+    for (const SheetWord& word : sheet.words) {
+        const Rect other = BoxOfWord(word);
+        if (word.drawnText != text && other.x0 < box.x1 && other.x1 > box.x0 && MiddleOf(other).y > box.y1)
+            free = std::min(free, other.y0 - box.y1);
+    }
+    return free;
+}
+
 // A line by itself stands where others begin or end, else its middle stays.
 ParagraphBlock::Align AlignOfLine(const PageSheet& sheet, const Rect& box, int32_t text) {
     size_t begin = 0, end = 0;
@@ -333,15 +344,18 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
     // Letters may be a little larger in another font, and more may be written, as far as the picture has room for it.
     constexpr double kLeast = 1, kLeastBelow = 0.3;  // points, and of the size of letters
     text.box.y1 = bottom;
-    if (areWhole) GiveRoomBeside(sheet, laidText, text);
-    text.box.y1 += std::clamp(picture.y1 - bottom, kLeastBelow * size, size);
-    if (areWhole) return text;
-    const bool isAtStart = text.paragraphs[0].align == Align::Start;
-    room = std::min(room, picture.x1 - sides.right);
-    if (!isAtStart) room = std::min(room, sides.left - picture.x0);
-    room = std::max(room, kLeast);
-    if (!isAtRight) text.box.x1 += room;
-    if (!isAtStart) text.box.x0 -= room;
+    if (areWhole) {
+        GiveRoomBeside(sheet, laidText, text);
+    } else {
+        const bool isAtStart = text.paragraphs[0].align == Align::Start;
+        room = std::min(room, picture.x1 - sides.right);
+        if (!isAtStart) room = std::min(room, sides.left - picture.x0);
+        room = std::max(room, kLeast);
+        if (!isAtRight) text.box.x1 += room;
+        if (!isAtStart) text.box.x0 -= room;
+    }
+    const double below = laidText > 0 ? FreeBelow(sheet, text.box, laidText) : std::min(picture.y1 - bottom, size);
+    text.box.y1 += std::max(below, kLeastBelow * size);
     return text;
 }
 

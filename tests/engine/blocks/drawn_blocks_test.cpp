@@ -809,6 +809,12 @@ TEST(DrawnBlocks, TheTextsOfADarkPageStandOnItsPicture) {
         EXPECT_TRUE(file == ground(Text(72, 650, "Coffee with milk") + c.drawn, ignored, ignored)) << c.what;
         EXPECT_EQ(file == ground("", ignored, ignored), c.drawn.empty()) << c.what;
     }
+    for (const int below : {18, 60}) {
+        const std::string texts = Text(72, 600, "More can be written") + Text(72, 600 - below, "until here");
+        const DocumentBlocks blocks = ArrangeSheets({SheetOf(Opened(dark + texts))});
+        ASSERT_EQ(blocks.drawnTexts.size(), 2u);
+        EXPECT_NEAR(blocks.drawnTexts[0].box.y1, blocks.drawnTexts[1].box.y0, 2) << below;
+    }
 }
 
 // Its numbers, the titles of its axes and its legend; not the text below.
