@@ -391,6 +391,7 @@ struct DocumentSection {
     double gap = 0;                   // between columns
     std::vector<double> widths = {};  // of columns that aren't equally wide
     bool areColumnsTurned = false;    // the first one stands at the end
+    bool areColumnsApart = false;     // no text goes on from one to the next, as on a menu
     bool startsPage = true;
     double before = 0;  // free room above it on its page
     bool isMirrored = false;

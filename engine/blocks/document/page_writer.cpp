@@ -34,9 +34,9 @@ void PlaceIn(const DocumentSection& section, double hair, FlowBand& band) {
     if (section.columns != 1 || band.isWholePage) return;
     const Span& sides = band.columns[0].sides;
     const double room = section.width - section.end - sides.left - kRounded;
-    const bool isFurtherOut = sides.left - section.start <= -kLeast;
-    const double before = isFurtherOut ? sides.left - section.start : 0;
-    const double behind = isFurtherOut ? section.width - section.end - sides.right : 0;
+    const bool isElsewhere = std::abs(sides.left - section.start) >= kLeast;
+    const double before = isElsewhere ? sides.left - section.start : 0;
+    const double behind = isElsewhere ? section.width - section.end - sides.right : 0;
     for (FlowBlock& block : band.columns[0].blocks) {
         if (block.Table()) block.Table()->block.start += before;
         if (PictureBlock* picture = block.Picture();
@@ -48,7 +48,7 @@ void PlaceIn(const DocumentSection& section, double hair, FlowBand& band) {
         text.end = text.end < 0 || text.end > hair ? text.end - hair : 0;  // beyond the side, where it is less than 0
         // A line to write on that reaches beyond the side would go over into the next line.
         for (TabStop& tab : text.tabs) tab.position = tab.hasLine ? std::min(tab.position, room) : tab.position;
-        if (!isFurtherOut) continue;
+        if (!isElsewhere) continue;
         const bool isCentered = text.align == ParagraphBlock::Align::Center;
         if (text.align != ParagraphBlock::Align::End) text.start += before;
         if (isCentered || text.end > 0) text.end = isCentered ? text.end + behind : std::max(text.end + behind, 0.0);
@@ -157,6 +157,11 @@ void PageWriter::WriteBands(const PageSheet& sheet, std::vector<FlowBand>& bands
     const bool hasBlocks = !bands[0].columns[0].blocks.empty();
     if (hasBlocks) joiner_.SetStart(pages_.heads.starts[page_], bands[0].columns[0]);
     const bool hasNewHeads = BeginsPart(), beginsPage = hasBlocks && document_.pages.back().start != PageStart::GoesOn;
+    // Word processors put no columns outside of the margins with which their page begins.
+    sides_ = measures_.sides;
+    for (const FlowBand& band : bands) {
+        for (const FlowColumn& column : band.columns) sides_ = band.isCentered ? sides_.United(column.sides) : sides_;
+    }
     bool isFirst = true;
     double above = -1;
     for (FlowBand& band : bands) {
@@ -194,7 +199,7 @@ DocumentSection& PageWriter::SectionFor(const PageSheet& sheet, const FlowBand& 
     };
     const auto columns = static_cast<int32_t>(band.beside);
     const bool isAlone = columns == 1;
-    Span sides = measures_.sides;
+    Span sides = band.isCentered ? kNowhere : sides_;
     for (const FlowColumn& column : band.columns) {
         if (!isAlone) sides = {std::min(sides.left, column.sides.left), std::max(sides.right, column.sides.right)};
     }
@@ -216,6 +221,7 @@ DocumentSection& PageWriter::SectionFor(const PageSheet& sheet, const FlowBand& 
     section.start = sides.left;
     section.end = std::max(sheet.width - sides.right + (isAlone ? measures_.hair : 0), 0.0);
     section.gap = band.gap;
+    section.areColumnsApart = band.isCentered;
     section.areColumnsTurned = band.columns.size() > 1 && band.columns[1].sides.left < band.columns[0].sides.left;
     section.top = measures_.top;
     section.bottom = std::max(measures_.height - measures_.bottom, 0.0);

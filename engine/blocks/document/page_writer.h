@@ -46,6 +46,7 @@ class PageWriter {
     DocumentBlocks& document_;
     KnownPages& pages_;
     DocumentMeasures measures_ = pages_.papers.at(0);  // for the paper of the page
+    Span sides_ = {};                                  // between which the text of the page runs
     BlockJoiner joiner_;
     NoteWriter notes_;
     size_t page_ = 0;  // from 0

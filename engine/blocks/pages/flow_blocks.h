@@ -46,7 +46,8 @@ struct FlowBand {
     std::vector<FlowColumn> columns;
     double gap = 0;
     size_t beside = 1;         // how many columns there are; the last ones may be empty
-    bool isParted = false;     // by a line or a colour: nothing goes on from one column to the other
+    bool isParted = false;     // nothing goes on from one column to the other, as beside a line or a colour
+    bool isCentered = false;   // as PageBand has it
     bool isWholePage = false;  // of a page that is a picture: it has the measures of its own sheet
 };
 Span HeightsOf(const FlowBand& band);  // where its first block begins and its last one ends

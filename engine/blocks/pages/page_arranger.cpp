@@ -62,7 +62,8 @@ class PageArranger {
             FlowBand& flow = bands.emplace_back();
             flow.gap = band.gap;
             flow.beside = band.columns.size();
-            flow.isParted = sidebar > 0;
+            flow.isCentered = band.isCentered;
+            flow.isParted = sidebar > 0 || band.isCentered;
             if (sidebar == 0 && &band == &found[0] && IsInFirstColumn(band)) {
                 flow.beside = before_.size();
                 flow.gap = std::max(before_[1].left - before_[0].right, before_[0].left - before_[1].right);

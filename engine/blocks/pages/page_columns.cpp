@@ -27,7 +27,7 @@ struct Strip {
 };
 using Strips = std::vector<Strip>;
 
-constexpr double kCloseAbove = 12, kSameEdge = 1.5;
+constexpr double kCloseAbove = 12, kSameEdge = 1.5, kSameMiddle = 3;
 
 // Where columns of other pages begin, a gutter is no wide blank.
 Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vector<Rect>& obstacles,
@@ -96,7 +96,7 @@ struct Side {
     size_t lines = 0, words = 0, weight = 0, small = 0;  // lines that begin with a small letter
     double left = HUGE_VAL, right = -HUGE_VAL, top = HUGE_VAL;
     std::vector<std::pair<double, size_t>> texts;  // their widths and weights
-    std::vector<double> lefts;
+    std::vector<double> lefts, middles;
     std::vector<SideRow> rows;
 
     void Add(const Strip& strip) {
@@ -110,6 +110,7 @@ struct Side {
         small += strip.beginsSmall;
         texts.emplace_back(strip.box.Width(), strip.weight);
         lefts.push_back(strip.box.x0);
+        middles.push_back(MiddleOf(strip.box).x);
         const double y = strip.box.y1;
         if (rows.empty() || y - rows.back().y > strip.size / 2) rows.push_back({y, strip.initial, false});
         rows.back().endsWithNumber = strip.endsWithNumber;
@@ -138,13 +139,16 @@ struct Side {
     }
     // Whether lines are a column: they may be short, as long as most begin at one place, or at those of its own
     // columns.
-    bool IsColumn() const {
+    bool IsColumn() const { return AreAtFewPlaces(lefts, kAtOnePlace); }
+    // Whether they have their middles there instead.
+    bool IsCentered() const { return AreAtFewPlaces(middles, kSameMiddle) && !IsColumn(); }
+    bool AreAtFewPlaces(const std::vector<double>& places, double apart) const {
         constexpr size_t kLeastLines = 3, kMostColumns = 4;
         const auto isSide = [&](double x) {
-            const auto same = std::ranges::count_if(lefts, [&](double own) { return AreAtOnePlace(own, x); });
+            const auto same = std::ranges::count_if(places, [&](double own) { return std::abs(own - x) < apart; });
             return kMostColumns * static_cast<size_t>(same) > lines;
         };
-        return lines >= kLeastLines && 2 * static_cast<size_t>(std::ranges::count_if(lefts, isSide)) > lines;
+        return lines >= kLeastLines && 2 * static_cast<size_t>(std::ranges::count_if(places, isSide)) > lines;
     }
     // Whether these are the last lines of a text that began in columns before.
     bool IsRest() const { return lines > 0 && 2 * small >= lines && !IsColumn(); }
@@ -247,8 +251,8 @@ bool AreVerses(const Side& left, const Side& right, Drawn& drawn) {
 }
 
 // Whether the rows of one side stand anywhere beside those of the other one. Cells have a line or their middle at the
-// height of others: then most are as far from the next line, or in the middle between two.
-bool HaveOwnHeights(const Side& left, const Side& right) {
+// height of others: then most are as far from the next line, by no more than `farthest`, or in the middle between two.
+bool HaveOwnHeights(const Side& left, const Side& right, double farthest = HUGE_VAL) {
     constexpr size_t kLeast = 5;
     constexpr double kSame = 0.5;
     const Side &fewer = left.rows.size() < right.rows.size() ? left : right, &more = &fewer == &left ? right : left;
@@ -261,7 +265,7 @@ bool HaveOwnHeights(const Side& left, const Side& right) {
         ++all;
         if (std::min(above, below) < kSame || std::abs(above - below) < kSame)
             ++areCells;
-        else
+        else if (std::min(above, below) < farthest)
             distances.push_back(std::min(above, below));
     }
     return all >= kLeast && 2 * (areCells + MostAtOnePlace(distances, kSame)) <= all;
@@ -272,6 +276,14 @@ bool IsTextBesideColumn(const Side& left, const Side& right, Drawn& drawn) {
     constexpr size_t kMostTurns = 2;
     return ((left.IsText() && right.IsColumn()) || (right.IsText() && left.IsColumn())) &&
            HaveOwnHeights(left, right) && CountTurns(drawn) <= kMostTurns;
+}
+
+// Whether centred lines stand beside others, as two songs or the panels of a menu do. They are written one after the
+// other, and may all be as far apart.
+bool AreCenteredBeside(const Side& left, const Side& right, Drawn& drawn) {
+    constexpr size_t kMostTurns = 2;
+    return HaveOwnHeights(left, right, kTouch) && CountTurns(drawn) <= kMostTurns && left.IsCentered() &&
+           right.IsCentered();
 }
 
 // Columns stand side by side: what ends before the other one begins, or has a gap where that stands, is no neighbour of
@@ -304,8 +316,9 @@ double BottomOfRows(const std::vector<const Strip*>& byTop, double x) {
 }
 
 // The best interval for a gutter that ends at x; there are columns without any room between them. `isKnown`: columns of
-// other pages begin there. `gap` is one between tables.
-Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap) {
+// other pages begin there. `gap` is one between tables. With `areCentered` it parts only columns whose lines have their
+// middles at one place.
+Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap, bool areCentered) {
     Split best;
     Side left, right;
     Drawn drawn;
@@ -337,6 +350,7 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap) {
         const bool areRows = AreCellsBesideTexts(left, right) || AreCellsBesideTexts(right, left);
         const bool areInTurns = weight > best.weight && AreWrittenInTurns(left, right, drawn);
         const bool areTexts = weight > best.weight && !areRows && !areInTurns && left.IsText() && right.IsText();
+        const bool areBeside = weight > best.weight && areCentered && AreCenteredBeside(left, right, drawn);
         const bool areShort =
             areTables || (!areInTurns && AreList(left, right)) ||
             (weight > best.weight && AreVerses(left, right, drawn)) ||
@@ -346,10 +360,10 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap) {
             (isKnown && (left.IsText() || right.IsText()) &&
              std::min(left.rows.size(), right.rows.size()) >= kLeastRows && CountTurns(drawn) <= kMostTurns) ||
             (isKnown && left.IsRest() && right.IsRest());
-        const bool isFound = areTexts || (weight > best.weight && areShort);
-        // The last line of what stands above both may be short.
-        if (isFound)
-            best = {x, std::max(left.top, right.top) - above, bottom, right.left - left.right, weight, !areTexts};
+        const bool isFound = areCentered ? areBeside : areTexts || (weight > best.weight && areShort);
+        // The last line of what stands above both may be short. Each panel of a menu begins by itself.
+        const double top = areBeside ? std::min(left.top, right.top) : std::max(left.top, right.top);
+        if (isFound) best = {x, top - above, bottom, right.left - left.right, weight, !areTexts};
         clear();
         return isFound;
     };
@@ -393,9 +407,10 @@ std::optional<Split> FindSplit(const Strips& strips, const std::vector<double>& 
     }
     std::ranges::sort(lefts);
     Split best;
-    const auto tryAt = [&](double x, bool isKnown, const Rect* gap = nullptr) {
-        const Split split = SplitAt(byTop, x - 0.2, isKnown, gap);
-        if (split.weight > best.weight) best = split;
+    const auto tryAt = [&](double x, bool isKnown, const Rect* gap = nullptr, bool areCentered = false) {
+        const Split split = SplitAt(byTop, x - 0.2, isKnown, gap, areCentered);
+        if (split.weight > best.weight || (areCentered && split.weight > 0 && split.weight == best.weight))
+            best = split;
     };
     std::vector<bool> areTaken(lefts.size());
     const auto take = [&](size_t index) {
@@ -413,6 +428,16 @@ std::optional<Split> FindSplit(const Strips& strips, const std::vector<double>& 
         for (size_t i = from; i-- > kLeastLines && lefts[from] - lefts[i] < kWidestIndent;) {
             if (!AreAtOnePlace(lefts[i + 1], lefts[i]) || i == kLeastLines) take(i);
         }
+    }
+    // The lines of a column may have their middle at one place.
+    std::vector<Span> centered;
+    for (const Strip& strip : strips) centered.push_back({strip.box.x0, strip.box.x1});
+    std::ranges::sort(centered, {}, &Span::Middle);
+    for (size_t from = 0, to = 0; from < centered.size(); from = to) {
+        double left = HUGE_VAL;
+        for (; to < centered.size() && centered[to].Middle() - centered[from].Middle() < kSameMiddle; ++to)
+            left = std::min(left, centered[to].left);
+        if (to - from >= kLeastLines) tryAt(left, false, nullptr, true);
     }
     // The title of a leaflet stands in the middle of its column.
     for (const double x : known) tryAt(x, true);
@@ -596,9 +621,41 @@ bool IsTextAtRight(const PageSheet& sheet, const ColumnPart& column) {
     return 2 * MostAtOnePlace(starts) < starts.size();
 }
 
+// Where most lines of a column have their middle, unless they begin or end at one place.
+std::optional<double> MiddleOfLines(const PageSheet& sheet, const ColumnPart& column) {
+    const std::vector<SheetLine> lines = LinesOfWords(sheet, column.words);
+    std::vector<double> middles;
+    for (const SheetLine& line : lines) middles.push_back((line.left + line.right) / 2);
+    if (2 * MostAtOnePlace(middles, kSameMiddle) <= lines.size() ||
+        2 * MostAtOnePlace(lines, &SheetLine::left) > lines.size() ||
+        2 * MostAtOnePlace(lines, &SheetLine::right) > lines.size())
+        return {};
+    std::ranges::sort(middles);
+    return middles[middles.size() / 2];
+}
+
+// Columns of centred lines lie around the middles of these.
+bool PutAroundMiddles(const PageSheet& sheet, PageBand& band) {
+    constexpr double kGap = 12;
+    std::vector<double> middles;
+    double half = HUGE_VAL;
+    for (const ColumnPart& column : band.columns) {
+        const std::optional<double> middle = MiddleOfLines(sheet, column);
+        if (!middle) return false;
+        half = std::min({half, *middle, sheet.width - *middle});
+        if (!middles.empty()) half = std::min(half, (*middle - middles.back() - kGap) / 2);
+        middles.push_back(*middle);
+    }
+    for (size_t i = 0; i < middles.size(); ++i) band.columns[i].sides = {middles[i] - half, middles[i] + half};
+    band.gap = kGap;
+    band.isCentered = true;
+    return true;
+}
+
 // Columns are equally wide, also where the text of one ends early. But none reaches over its paper.
 void LevelWidths(const PageSheet& sheet, PageBand& band) {
     constexpr double kGap = 12, kWidestGutter = 50;
+    if (PutAroundMiddles(sheet, band)) return;
     if (band.isList || band.gap > kWidestGutter) {
         // A text at the right side has its room in front of it.
         Span& last = band.columns.back().sides;

@@ -31,7 +31,8 @@ struct ColumnPart {
 struct PageBand {
     std::vector<ColumnPart> columns;
     double gap = 0;
-    bool isList = false;  // such as an index: the lines don't tell how wide its columns are
+    bool isList = false;      // such as an index: the lines don't tell how wide its columns are
+    bool isCentered = false;  // so are the lines of each column, and no text goes on from one to the next
 };
 // `obstacles` are the boxes of what is no text. Where columns begin that other pages have been shown to have
 // (`known`), short lines make them, too. `gaps` lie between tables that stand side by side: they part columns, whatever

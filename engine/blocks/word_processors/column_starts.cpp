@@ -147,7 +147,9 @@ void SetColumnStarts(DocumentBlocks& document) {
         for (size_t i = 0; i < blocks.size(); ++i) {
             BlockBase& base = BaseOf(blocks[i]);
             if (base.startsPage || (i == 0 && document.sections[k].startsPage)) growth.height = 0;
-            if (base.columnStart) {
+            if (base.columnStart && base.columnStart->isOnSamePage && document.sections[k].areColumnsApart) {
+                base.startsColumn = true;
+            } else if (base.columnStart) {
                 if (i > 0) BaseOf(blocks[i - 1]).endsPage = true;
                 const double usual = rooms.Above(blocks[i]);
                 if (base.columnStart->isOnSamePage) {

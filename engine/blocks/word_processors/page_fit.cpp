@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <map>
+#include <ranges>
 #include <set>
 
 #include "engine/blocks/paragraphs/line_boxes.h"
@@ -25,7 +26,7 @@ struct PlacedPart {
 };
 // The parts of one section on a page.
 struct PlacedBand {
-    bool hasColumns = false;
+    bool hasColumns = false, areParted = false;  // these hold by themselves
     std::vector<PlacedPart> parts = {};
 };
 
@@ -156,6 +157,22 @@ class PageFitter {
     double excess_ = 0;
 };
 
+// The bands of a page with each of its last columns alone, if nothing goes on from one to the next: a line that goes
+// over would push all others on. They are told by where they begin.
+std::map<double, std::vector<PlacedBand>> ColumnsOf(const std::vector<PlacedBand>& bands) {
+    if (bands.empty() || !bands.back().areParted) return {{0, bands}};
+    std::map<double, std::vector<PlacedBand>> columns;
+    for (const PlacedPart& part : bands.back().parts) {
+        std::vector<PlacedBand>& column = columns[part.part->box.x0];
+        if (column.empty()) {
+            column = bands;
+            column.back() = {.areParted = true};
+        }
+        column.back().parts.push_back(part);
+    }
+    return columns;
+}
+
 // Whether nothing but lines to write on is there.
 bool IsToWriteOn(const ParagraphBlock& text) {
     return std::ranges::all_of(text.pieces, [](const BlockPiece& piece) {
@@ -188,6 +205,7 @@ void FitPages(DocumentBlocks& document) {
         }
         for (auto& [page, band] : bands) {
             band.hasColumns = section.columns > 1;
+            band.areParted = section.areColumnsApart;
             if (!band.hasColumns) std::ranges::stable_sort(band.parts, {}, &PlacedPart::Top);
             pages[page].push_back(std::move(band));
         }
@@ -204,7 +222,7 @@ void FitPages(DocumentBlocks& document) {
             if (last) room.bottom = last->height - last->bottom;
         }
     }
-    std::vector<double> widest;
+    std::vector<std::map<double, double>> widest(pages.size());  // rooms that may stay, by columns
     for (size_t page = 0; page < pages.size(); ++page) {
         // Where a page that ends there flows over, one with a line or two comes behind it. Those that had room have it
         // still. On a slide a line or two may take another one in a font that is hardly wider.
@@ -216,14 +234,20 @@ void FitPages(DocumentBlocks& document) {
         double spare = lines * document.bodyPitch;
         if (document.areLettersSpaced && endsThere) spare = std::max(spare, kGrowth * (room.bottom - room.top));
         room.bottom -= spare;
-        widest.push_back(PageFitter(pages[page], room, endsThere, document.drawnTexts).Fit(document.body.size));
+        for (const auto& [x, column] : ColumnsOf(pages[page])) {
+            const double letters = column.empty() || !column.back().areParted ? document.body.size : 0;
+            widest[page][x] = PageFitter(column, room, endsThere, document.drawnTexts).Fit(letters);
+        }
     }
     for (DocumentSection& section : document.sections) {
         for (DocumentBlock& block : section.blocks) {
             BlockBase& base = BaseOf(block);
-            if (!base.parts.empty()) base.before = std::min(base.before, widest[base.parts[0].page]);
-            if (&block == &section.blocks[0] && !base.parts.empty())
-                section.before = std::min(section.before, widest[base.parts[0].page]);
+            if (base.parts.empty()) continue;
+            const std::map<double, double>& rooms = widest[base.parts[0].page];
+            const auto own = rooms.find(base.parts[0].box.x0);
+            const double least = std::ranges::min(rooms | std::views::values);
+            base.before = std::min(base.before, section.columns > 1 && own != rooms.end() ? own->second : least);
+            if (&block == &section.blocks[0]) section.before = std::min(section.before, least);
         }
     }
 }

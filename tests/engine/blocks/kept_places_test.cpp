@@ -119,6 +119,24 @@ TEST(KeptPlaces, VersesStayInTheirColumn) {
     EXPECT_EQ(Described({ShownLines(lines)}), "2 columns:\n" + columns);
 }
 
+// Two words of a song, or a dish and its price, stand in the middle of their column, and none beside one of the other.
+TEST(KeptPlaces, CentredLinesStayInTheirColumn) {
+    const char* const texts[] = {"Lamps", "Winter lamps", "4.50", "Boats of the harbour"};
+    for (const double lower : {5.0, 16.0, -30.0}) {
+        std::vector<Line> lines;
+        std::string columns;
+        for (const size_t side : {0, 1}) {
+            for (size_t i = 0; i < 16; ++i) {
+                const std::string text = texts[(i + side) % 4];
+                const double y = 600 - 13 * static_cast<double>(i + i / 4) - (side == 0 ? 0 : lower);
+                lines.push_back({(side == 0 ? 140 : 360) - 3 * static_cast<double>(text.size()), y, text});
+                columns += text + '\n';
+            }
+        }
+        EXPECT_EQ(Described({ShownLines(lines)}), "2 columns:\n" + columns) << lower;
+    }
+}
+
 // So are these, but nothing parts them into verses.
 TEST(KeptPlaces, AnswersWrittenBehindAllQuestionsStayBesideThem) {
     std::vector<Line> lines;
