@@ -87,7 +87,7 @@ struct Split {
 
 // An entry of an index or a menu, or what else stands on a line of a side.
 struct SideRow {
-    double y = 0;
+    double y = 0, middle = 0;  // of its letters
     char16_t initial = 0;
     bool endsWithNumber = false;
 };
@@ -112,7 +112,8 @@ struct Side {
         lefts.push_back(strip.box.x0);
         middles.push_back(MiddleOf(strip.box).x);
         const double y = strip.box.y1;
-        if (rows.empty() || y - rows.back().y > strip.size / 2) rows.push_back({y, strip.initial, false});
+        if (rows.empty() || y - rows.back().y > strip.size / 2)
+            rows.push_back({y, MiddleOf(strip.box).y, strip.initial, false});
         rows.back().endsWithNumber = strip.endsWithNumber;
     }
     // Lines of a text fill their column; cells of a table mostly don't.
@@ -278,12 +279,35 @@ bool IsTextBesideColumn(const Side& left, const Side& right, Drawn& drawn) {
            HaveOwnHeights(left, right) && CountTurns(drawn) <= kMostTurns;
 }
 
+// Where verses, or the cells of a table, have their middles: there is more room between them than between their lines.
+std::vector<double> MiddlesOfParts(const std::vector<SideRow>& rows) {
+    constexpr double kFarther = 1.2;
+    double pitch = HUGE_VAL;
+    for (size_t i = 1; i < rows.size(); ++i) pitch = std::min(pitch, rows[i].middle - rows[i - 1].middle);
+    std::vector<double> middles;
+    for (size_t from = 0, to = 1; from < rows.size(); from = to++) {
+        while (to < rows.size() && rows[to].middle - rows[to - 1].middle < kFarther * pitch) ++to;
+        middles.push_back((rows[from].middle + rows[to - 1].middle) / 2);
+    }
+    return middles;
+}
+
+// Whether cells stand beside each other that have their middles at one height, however many lines there are in each.
+bool AreCellsAroundMiddles(const Side& left, const Side& right) {
+    constexpr double kSame = 1;
+    const std::vector<double> cells = MiddlesOfParts(left.rows), others = MiddlesOfParts(right.rows);
+    const auto beside = std::ranges::count_if(cells, [&](double y) {
+        return std::ranges::any_of(others, [&](double other) { return std::abs(other - y) < kSame; });
+    });
+    return 2 * static_cast<size_t>(beside) > std::min(cells.size(), others.size());
+}
+
 // Whether centred lines stand beside others, as two songs or the panels of a menu do. They are written one after the
 // other, and may all be as far apart.
 bool AreCenteredBeside(const Side& left, const Side& right, Drawn& drawn) {
     constexpr size_t kMostTurns = 2;
     return HaveOwnHeights(left, right, kTouch) && CountTurns(drawn) <= kMostTurns && left.IsCentered() &&
-           right.IsCentered();
+           right.IsCentered() && !AreCellsAroundMiddles(left, right);
 }
 
 // Columns stand side by side: what ends before the other one begins, or has a gap where that stands, is no neighbour of

@@ -137,6 +137,27 @@ TEST(KeptPlaces, CentredLinesStayInTheirColumn) {
     }
 }
 
+// Some programs write a table column by column. Its cells have one to three lines, around the middle of their row.
+TEST(KeptPlaces, CentredCellsOfSeveralLinesStayInTheirRow) {
+    const char* const texts[] = {"Lamps", "Winter lamps", "Ida Berg", "Boats of the harbour"};
+    std::vector<Line> lines;
+    for (const size_t side : {0, 1}) {
+        const double size = side == 0 ? 10 : 7;
+        for (size_t row = 0; row < 12; ++row) {
+            const size_t count = 1 + (side == 0 ? row : row / 2 + 1) % 3;
+            for (size_t i = 0; i < count; ++i) {
+                const std::string text = texts[(row + i + side) % 4];
+                const double middle = 640 - 42 * static_cast<double>(row),
+                             above = (static_cast<double>(count - 1) / 2 - static_cast<double>(i)) * 1.15 * size;
+                lines.push_back({(side == 0 ? 140 : 360) - 0.3 * size * static_cast<double>(text.size()),
+                                 middle + above - 0.3 * size, text, size});
+            }
+        }
+    }
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_EQ(text.find("columns"), text.npos) << text;
+}
+
 // So are these, but nothing parts them into verses.
 TEST(KeptPlaces, AnswersWrittenBehindAllQuestionsStayBesideThem) {
     std::vector<Line> lines;
