@@ -371,22 +371,24 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap, bool
         const bool areTables = gap && std::max(left.top, right.top) <= gap->y0 && bottom >= gap->y1;
         const size_t textWeight = AreBeside(left, right) ? std::min(left.weight, right.weight) : 0;
         const size_t weight = std::max<size_t>(textWeight, areTables ? 1 : 0);
+        if (weight <= best.weight || (areCentered && !AreCenteredBeside(left, right, drawn))) {
+            clear();
+            return false;
+        }
         const bool areRows = AreCellsBesideTexts(left, right) || AreCellsBesideTexts(right, left);
-        const bool areInTurns = weight > best.weight && AreWrittenInTurns(left, right, drawn);
-        const bool areTexts = weight > best.weight && !areRows && !areInTurns && left.IsText() && right.IsText();
-        const bool areBeside = weight > best.weight && areCentered && AreCenteredBeside(left, right, drawn);
+        const bool areInTurns = AreWrittenInTurns(left, right, drawn);
+        const bool areTexts = !areRows && !areInTurns && left.IsText() && right.IsText();
         const bool areShort =
-            areTables || (!areInTurns && AreList(left, right)) ||
-            (weight > best.weight && AreVerses(left, right, drawn)) ||
-            (weight > best.weight && IsTextBesideColumn(left, right, drawn)) ||
+            areTables || (!areInTurns && AreList(left, right)) || AreVerses(left, right, drawn) ||
+            IsTextBesideColumn(left, right, drawn) ||
             (isKnown && !areRows && (left.IsText() || left.IsColumn()) && (right.IsText() || right.IsColumn())) ||
             // A column may be full of formulas. Rows of a table are written in turns.
             (isKnown && (left.IsText() || right.IsText()) &&
              std::min(left.rows.size(), right.rows.size()) >= kLeastRows && CountTurns(drawn) <= kMostTurns) ||
             (isKnown && left.IsRest() && right.IsRest());
-        const bool isFound = areCentered ? areBeside : areTexts || (weight > best.weight && areShort);
+        const bool isFound = areCentered || areTexts || areShort;
         // The last line of what stands above both may be short. Each panel of a menu begins by itself.
-        const double top = areBeside ? std::min(left.top, right.top) : std::max(left.top, right.top);
+        const double top = areCentered ? std::min(left.top, right.top) : std::max(left.top, right.top);
         if (isFound) best = {x, top - above, bottom, right.left - left.right, weight, !areTexts};
         clear();
         return isFound;
