@@ -35,6 +35,7 @@ void PlaceIn(const DocumentSection& section, double hair, FlowBand& band) {
     const Span& sides = band.columns[0].sides;
     const double room = section.width - section.end - sides.left - kRounded;
     const bool isElsewhere = std::abs(sides.left - section.start) >= kLeast;
+    const bool isWithin = isElsewhere && sides.left > section.start;  // as above columns that are wider
     const double before = isElsewhere ? sides.left - section.start : 0;
     const double behind = isElsewhere ? section.width - section.end - sides.right : 0;
     for (FlowBlock& block : band.columns[0].blocks) {
@@ -51,7 +52,8 @@ void PlaceIn(const DocumentSection& section, double hair, FlowBand& band) {
         if (!isElsewhere) continue;
         const bool isCentered = text.align == ParagraphBlock::Align::Center;
         if (text.align != ParagraphBlock::Align::End) text.start += before;
-        if (isCentered || text.end > 0) text.end = isCentered ? text.end + behind : std::max(text.end + behind, 0.0);
+        if (isCentered || text.end > 0 || isWithin)
+            text.end = isCentered ? text.end + behind : std::max(text.end + behind, 0.0);
         for (TabStop& tab : text.tabs) tab.position += before;
     }
 }

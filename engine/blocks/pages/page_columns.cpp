@@ -96,7 +96,7 @@ struct Side {
     size_t lines = 0, words = 0, weight = 0, small = 0;  // lines that begin with a small letter
     double left = HUGE_VAL, right = -HUGE_VAL, top = HUGE_VAL;
     std::vector<std::pair<double, size_t>> texts;  // their widths and weights
-    std::vector<double> lefts, middles;
+    std::vector<double> lefts, middles, tops;
     std::vector<SideRow> rows;
 
     void Add(const Strip& strip) {
@@ -111,6 +111,7 @@ struct Side {
         texts.emplace_back(strip.box.Width(), strip.weight);
         lefts.push_back(strip.box.x0);
         middles.push_back(MiddleOf(strip.box).x);
+        tops.push_back(strip.box.y0);
         const double y = strip.box.y1;
         if (rows.empty() || y - rows.back().y > strip.size / 2)
             rows.push_back({y, MiddleOf(strip.box).y, strip.initial, false});
@@ -143,6 +144,16 @@ struct Side {
     bool IsColumn() const { return AreAtFewPlaces(lefts, kAtOnePlace); }
     // Whether they have their middles there instead.
     bool IsCentered() const { return AreAtFewPlaces(middles, kSameMiddle) && !IsColumn(); }
+    // Where these begin. The last line of what stands above both sides may be short, and has its middle elsewhere.
+    double TopOfCentered() const {
+        std::vector<double> sorted = middles;
+        const auto middle = sorted.begin() + static_cast<ptrdiff_t>(sorted.size() / 2);
+        std::ranges::nth_element(sorted, middle);
+        for (size_t i = 0; i < middles.size(); ++i) {
+            if (std::abs(middles[i] - *middle) < kSameMiddle) return tops[i];
+        }
+        return top;
+    }
     bool AreAtFewPlaces(const std::vector<double>& places, double apart) const {
         constexpr size_t kLeastLines = 3, kMostColumns = 4;
         const auto isSide = [&](double x) {
@@ -388,7 +399,8 @@ Split SplitAt(const Strips& byTop, double x, bool isKnown, const Rect* gap, bool
             (isKnown && left.IsRest() && right.IsRest());
         const bool isFound = areCentered || areTexts || areShort;
         // The last line of what stands above both may be short. Each panel of a menu begins by itself.
-        const double top = areCentered ? std::min(left.top, right.top) : std::max(left.top, right.top);
+        const double top =
+            areCentered ? std::min(left.TopOfCentered(), right.TopOfCentered()) : std::max(left.top, right.top);
         if (isFound) best = {x, top - above, bottom, right.left - left.right, weight, !areTexts};
         clear();
         return isFound;

@@ -137,6 +137,29 @@ TEST(KeptPlaces, CentredLinesStayInTheirColumn) {
     }
 }
 
+// The last line of a text above them is no part of the first column, and its other lines end where they did.
+TEST(KeptPlaces, ATextAboveCentredColumnsStaysAsWide) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 4; ++i)
+        lines.push_back({72, 700.0 - 12 * i, "the lamps of the old harbour are lit at night when the boats"});
+    lines.push_back({72, 652, "come home."});
+    for (const size_t side : {0, 1}) {
+        for (size_t i = 0; i < 16; ++i) {
+            const std::string text =
+                std::array{"Lamps", "Winter lamps", "Ida Berg", "Boats of the harbour"}[(i + side) % 4];
+            const double y = 600 - 13 * static_cast<double>(i + i / 4) - (side == 0 ? 0 : 5);
+            lines.push_back({(side == 0 ? 140 : 370) - 3 * static_cast<double>(text.size()), y, text});
+        }
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    ASSERT_EQ(document.sections.size(), 2);
+    ASSERT_EQ(document.sections[0].blocks.size(), 1);
+    const auto& text = std::get<ParagraphBlock>(document.sections[0].blocks[0]);
+    EXPECT_TRUE(TextOf(text).ends_with("come home.")) << TextOf(text);
+    EXPECT_NEAR(document.sections[0].start + text.start, 72, 1);
+    EXPECT_NEAR(document.sections[0].width - document.sections[0].end - text.end, 72 + 6 * 60, 3);
+}
+
 // Some programs write a table column by column. Its cells have one to three lines, around the middle of their row.
 TEST(KeptPlaces, CentredCellsOfSeveralLinesStayInTheirRow) {
     const char* const texts[] = {"Lamps", "Winter lamps", "Ida Berg", "Boats of the harbour"};
