@@ -814,6 +814,28 @@ TEST(KeptPlaces, OnlyColumnsAboveAWideTextNeedABreak) {
     EXPECT_EQ(broken, u"West");
 }
 
+// A column of a menu that fills its page gives room between its parts, as its last line would push on those beside it.
+TEST(KeptPlaces, AFullCentredColumnHasRoomForItsLastLine) {
+    std::vector<Line> lines;
+    for (const size_t side : {0, 1}) {
+        for (size_t i = 0; i < (side == 0 ? 45 : 24); ++i) {
+            const std::string text =
+                std::array{"Lamps", "Winter lamps", "Ida Berg", "Boats of the harbour"}[(i + side) % 4];
+            const double y = 680 - 13 * static_cast<double>(i) - 9 * static_cast<double>(i / 4) - (side == 0 ? 0 : 5);
+            lines.push_back({(side == 0 ? 140 : 370) - 3 * static_cast<double>(text.size()), y, text});
+        }
+    }
+    const DocumentBlocks document = BlocksOf({ShownLines(lines)});
+    double widest[] = {0, 0};
+    size_t column = 0;
+    for (const DocumentBlock& block : document.sections.at(0).blocks) {
+        column += BaseOf(block).startsColumn;
+        widest[column] = std::max(widest[column], BaseOf(block).before);
+    }
+    EXPECT_EQ(column, 1);
+    EXPECT_LT(widest[0] + 0.5, widest[1]);
+}
+
 // As browsers draw borders: with black inside, the text on it couldn't be read.
 TEST(KeptPlaces, AFilledRingIsAFrame) {
     const std::string text = ShownLines({{84, 640, "Reply slip"}, {84, 620, "Name of the child"}});
