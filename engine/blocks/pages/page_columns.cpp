@@ -146,21 +146,20 @@ struct Side {
     bool IsCentered() const { return AreAtFewPlaces(middles, kSameMiddle) && !IsColumn(); }
     // Where these begin. The last line of what stands above both sides may be short, and has its middle elsewhere.
     double TopOfCentered() const {
-        std::vector<double> sorted = middles;
-        const auto middle = sorted.begin() + static_cast<ptrdiff_t>(sorted.size() / 2);
-        std::ranges::nth_element(sorted, middle);
         for (size_t i = 0; i < middles.size(); ++i) {
-            if (std::abs(middles[i] - *middle) < kSameMiddle) return tops[i];
+            if (HasMany(middles, middles[i], kSameMiddle)) return i == 0 ? top : tops[i];
         }
         return top;
     }
     bool AreAtFewPlaces(const std::vector<double>& places, double apart) const {
-        constexpr size_t kLeastLines = 3, kMostColumns = 4;
-        const auto isSide = [&](double x) {
-            const auto same = std::ranges::count_if(places, [&](double own) { return std::abs(own - x) < apart; });
-            return kMostColumns * static_cast<size_t>(same) > lines;
-        };
+        constexpr size_t kLeastLines = 3;
+        const auto isSide = [&](double x) { return HasMany(places, x, apart); };
         return lines >= kLeastLines && 2 * static_cast<size_t>(std::ranges::count_if(places, isSide)) > lines;
+    }
+    bool HasMany(const std::vector<double>& places, double x, double apart) const {
+        constexpr size_t kMostColumns = 4;
+        const auto same = std::ranges::count_if(places, [&](double own) { return std::abs(own - x) < apart; });
+        return kMostColumns * static_cast<size_t>(same) > lines;
     }
     // Whether these are the last lines of a text that began in columns before.
     bool IsRest() const { return lines > 0 && 2 * small >= lines && !IsColumn(); }
