@@ -671,20 +671,23 @@ std::optional<double> MiddleOfLines(const PageSheet& sheet, const ColumnPart& co
     return middles[middles.size() / 2];
 }
 
-// Columns of centred lines lie around the middles of these.
+// Columns of centred lines lie around the middles of these. They have room for longer lines, but not up to the edge of
+// the paper.
 bool PutAroundMiddles(const PageSheet& sheet, PageBand& band) {
-    constexpr double kGap = 12;
+    constexpr double kGap = 12, kMargin = 24;
     std::vector<double> middles;
-    double half = HUGE_VAL;
+    double step = HUGE_VAL, half = HUGE_VAL, widest = 0;
     for (const ColumnPart& column : band.columns) {
         const std::optional<double> middle = MiddleOfLines(sheet, column);
         if (!middle) return false;
-        half = std::min({half, *middle, sheet.width - *middle});
-        if (!middles.empty()) half = std::min(half, (*middle - middles.back() - kGap) / 2);
+        if (!middles.empty()) step = std::min(step, *middle - middles.back());
+        half = std::min({half, *middle - kMargin, sheet.width - kMargin - *middle});
+        widest = std::max(widest, column.sides.Width());
         middles.push_back(*middle);
     }
+    half = std::min(std::max(half, widest / 2), (step - kGap) / 2);
     for (size_t i = 0; i < middles.size(); ++i) band.columns[i].sides = {middles[i] - half, middles[i] + half};
-    band.gap = kGap;
+    band.gap = step - 2 * half;
     band.isCentered = true;
     return true;
 }
