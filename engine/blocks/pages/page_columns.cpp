@@ -671,8 +671,8 @@ std::optional<double> MiddleOfLines(const PageSheet& sheet, const ColumnPart& co
     return middles[middles.size() / 2];
 }
 
-// Columns of centred lines lie around the middles of these. They have room for longer lines, but not up to the edge of
-// the paper.
+// Columns of centred lines lie around the middles of these, if all have room for the longest line. They may take longer
+// ones, but not up to the edge of the paper.
 bool PutAroundMiddles(const PageSheet& sheet, PageBand& band) {
     constexpr double kGap = 12, kMargin = 24;
     std::vector<double> middles;
@@ -685,7 +685,8 @@ bool PutAroundMiddles(const PageSheet& sheet, PageBand& band) {
         widest = std::max(widest, column.sides.Width());
         middles.push_back(*middle);
     }
-    half = std::min(std::max(half, widest / 2), (step - kGap) / 2);
+    half = std::min(half, (step - kGap) / 2);
+    if (2 * half < widest) return false;
     for (size_t i = 0; i < middles.size(); ++i) band.columns[i].sides = {middles[i] - half, middles[i] + half};
     band.gap = step - 2 * half;
     band.isCentered = true;

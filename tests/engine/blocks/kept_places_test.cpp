@@ -181,6 +181,21 @@ TEST(KeptPlaces, CentredCellsOfSeveralLinesStayInTheirRow) {
     EXPECT_EQ(text.find("columns"), text.npos) << text;
 }
 
+// A long text in the middle of its column has room for its lines beside a narrow one.
+TEST(KeptPlaces, CentredColumnsMayBeOfUnlikeWidths) {
+    std::vector<Line> lines;
+    for (int i = 0; i < 20; ++i) {
+        const std::string wide = i % 2 ? "the lamps of the old harbour are lit again" : "all boats are home",
+                          narrow = i % 2 ? "it is winter" : "lamps";
+        lines.push_back({190 - 3.0 * static_cast<double>(wide.size()), 640.0 - 14 * i, wide});
+        lines.push_back({400 - 3.0 * static_cast<double>(narrow.size()), 633.0 - 13 * i, narrow});
+    }
+    std::ranges::stable_sort(lines, {}, [](const Line& line) { return line.x > 320; });
+    const DocumentSection section = BlocksOf({ShownLines(lines)}).sections.at(0);
+    EXPECT_EQ(section.columns, 2);
+    EXPECT_LE(section.start, 64);  // where its longest lines begin
+}
+
 // So are these, but nothing parts them into verses.
 TEST(KeptPlaces, AnswersWrittenBehindAllQuestionsStayBesideThem) {
     std::vector<Line> lines;
