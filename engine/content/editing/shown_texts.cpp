@@ -146,7 +146,8 @@ class TextFinder {
             page_.Run(flow_.places[found_.texts[static_cast<size_t>(TextOf(before))].stretch.start].run);
         const bool looksAlike = LooksAlike(before, run) || LooksAlike(first, run) || LendsLetters(before, run) ||
                                 (one.readsLeft != other.readsLeft && LendsNumbers(before, run)) ||
-                                (IsWithinWord(place) && HasSizeLike(before, run) && IsPaintedAlike(before, run));
+                                (HasSizeLike(before, run) &&
+                                 (IsWithinNumber(place) || (IsWithinWord(place) && IsPaintedAlike(before, run))));
         return looksAlike && (base::IsMark(flow_.text[place]) || Touches(last, place));
     }
 
@@ -157,6 +158,21 @@ class TextFinder {
         };
         return isOfWord(place - 1) && isOfWord(place) &&
                flow_.places[place - 1].readsLeft == flow_.places[place].readsLeft;
+    }
+
+    // The point, comma or minus of a number may have another font or colour than its digits, as in formulas and where
+    // these are links. Room behind a comma parts two numbers: "[0, 1]".
+    bool IsWithinNumber(size_t place) const {
+        constexpr std::u16string_view kSigns = u".,:'\u2019/-\u2010\u2011\u2012\u2013\u2212";
+        constexpr double kRoom = 0.08;  // of the size
+        const auto isDigit = [&](size_t at) { return at < flow_.text.size() && base::IsDigit(flow_.text[at]); };
+        const size_t sign = isDigit(place) ? place - 1 : place;
+        if (kSigns.find(flow_.text[sign]) == kSigns.npos || !isDigit(sign - 1) || !isDigit(sign + 1)) return false;
+        const TextRun &before = page_.Run(flow_.places[sign - 1].run), &run = page_.Run(flow_.places[sign].run);
+        // What stands in front of the sign may be an exponent, which is a text of its own.
+        if (sign < place && (before.opIndex < 0 || TextOf(before) != TextOf(run))) return false;
+        return flow_.text[sign] != u',' ||
+               GapBetween(ExtentAlong(run, sign), ExtentAlong(run, sign + 1)) < kRoom * run.size;
     }
 
     int32_t KnownTextOf(const TextRun& run) const {
