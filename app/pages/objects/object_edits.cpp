@@ -405,6 +405,15 @@ size_t LetterAt(const PageObjectList& list, const PageObject& object, tavro::Poi
     return place;
 }
 
+// Whether a fixed blank parts the thousands of a number: "1 250,00".
+bool IsWithinNumber(std::u16string_view text, size_t blank) {
+    constexpr size_t kDigits = 3;
+    size_t from = blank, to = blank + 1;
+    while (from > 0 && base::IsDigit(text[from - 1])) --from;
+    while (to < text.size() && base::IsDigit(text[to])) ++to;
+    return from < blank && blank - from <= kDigits && to - blank - 1 == kDigits;
+}
+
 }  // namespace
 
 tavro::Rect BoxOf(const PageObject& object) {
@@ -458,7 +467,8 @@ std::pair<size_t, size_t> WordInText(const PageObjectList& list, const PageObjec
         size_t from = place, end = place;
         while (from > 0 && isDot(from - 1)) --from;
         while (end < text.size() && isDot(end)) ++end;
-        return text[place] == u' ' || text[place] == u'\u00A0' || (end > place && end - from >= kLeastDots);
+        return text[place] == u' ' || (text[place] == u'\u00A0' && !IsWithinNumber(text, place)) ||
+               (end > place && end - from >= kLeastDots);
     };
     const size_t place = std::min(static_cast<size_t>(caret), text.size());
     size_t start = place, end = place;
