@@ -414,6 +414,14 @@ bool IsWithinNumber(std::u16string_view text, size_t blank) {
     return from < blank && blank - from <= kDigits && to - blank - 1 == kDigits;
 }
 
+// Whether a bracket parts a number from the name in front of it and from what comes behind: "Fax(030)", "f(2)=4".
+bool IsAroundNumber(std::u16string_view text, size_t place) {
+    if (text[place] != u'(' && text[place] != u')') return false;
+    const size_t open = text.rfind(u'(', place);
+    return open != text.npos && open > 0 && base::IsLetter(text[open - 1]) && open + 1 < text.size() &&
+           base::IsDigit(text[open + 1]);
+}
+
 }  // namespace
 
 tavro::Rect BoxOf(const PageObject& object) {
@@ -468,7 +476,7 @@ std::pair<size_t, size_t> WordInText(const PageObjectList& list, const PageObjec
         while (from > 0 && isDot(from - 1)) --from;
         while (end < text.size() && isDot(end)) ++end;
         return text[place] == u' ' || (text[place] == u'\u00A0' && !IsWithinNumber(text, place)) ||
-               (end > place && end - from >= kLeastDots);
+               IsAroundNumber(text, place) || (end > place && end - from >= kLeastDots);
     };
     const size_t place = std::min(static_cast<size_t>(caret), text.size());
     size_t start = place, end = place;

@@ -511,6 +511,8 @@ TEST_F(Objects, ADoubleClickTakesTheWordUnderIt) {
         {Line(72, 700, "Introduction to it"), "73 704", "Foreword", "Forewordtoit"},
         {Line(72, 700, "costs 100") + "1 g 60 690 200 30 re f 0 g " + Line(72, 700, "costs 250 net"), "112 704", "300",
          "costs100costs300net"},
+        // A number in brackets behind its name
+        {Line(72, 700, "Fax(030)4"), "105 703", "040", "Fax(040)4"},
     };
     for (const auto& c : cases) {
         Open(PagesPdf({{c.content}}), std::string(c.text) + ".pdf");
