@@ -412,7 +412,7 @@ double WidthOfCodes(const TextRun& run, const TextParameters& state, std::span<c
         decoded.clear();
         run.font->face->Decode(piece.bytes, decoded);
         for (const TextCode& code : decoded) {
-            width += (vertical ? -code.verticalAdvance : code.width) * size +
+            width += (vertical ? -code.verticalAdvance : code.width) * piece.size * size +
                      (state.charSpacing + (code.isSpace ? state.wordSpacing : 0)) * spacing;
         }
     }

@@ -21,7 +21,7 @@ class StringWriter {
 
     void Add(const CodePiece& piece) {
         if (piece.bytes.empty() && piece.number == 0) return;
-        UseFont(piece.fontAlias, piece.scale);
+        UseFont(piece.fontAlias, piece.scale, piece.size);
         Rise(piece.rise);
         if (!piece.actualText.empty()) {
             std::string span = "/Span <</ActualText <FEFF";
@@ -56,14 +56,15 @@ class StringWriter {
         text_ += "] TJ " + operations + " [";
     }
 
-    void UseFont(const std::string& alias, double scale = 1) {
-        if (alias == otherFont_) return;
+    void UseFont(const std::string& alias, double scale = 1, double size = 1) {
+        if (alias == otherFont_ && size == size_) return;
         const TextGState own = TextStateAt(content_, run_.opIndex);
         const PsrOperand name = PsrOperand::OfText(PsrOperandKind::Name, alias.empty() ? own.fontAlias : alias);
-        const double factor = alias.empty() ? 1 : run_.font->em * scale;
+        const double factor = size * (alias.empty() ? 1 : run_.font->em * scale);
         EndString();
         otherFont_ = alias;
         scale_ = factor;
+        size_ = size;
         text_ += "] TJ " + SerializeOperand(name) + " " +
                  SerializeOperation({own.fontSize * factor}, PsrOperator::Font) + " [";
     }
@@ -79,7 +80,7 @@ class StringWriter {
     const TextRun& run_;
     const bool asHex_;
     std::string text_, bytes_, otherFont_;
-    double scale_ = 1, rise_ = 0;
+    double scale_ = 1, size_ = 1, rise_ = 0;
 };
 
 // The string with its edits; nothing when two touch the same bytes.
@@ -104,8 +105,9 @@ bool ChangesCodes(const StringEdit& edit) {
 }
 
 bool NeedsArray(const StringEdit& edit) {
-    return std::ranges::any_of(edit.codes,
-                               [](const CodePiece& p) { return p.number != 0 || p.rise != 0 || !p.fontAlias.empty(); });
+    return std::ranges::any_of(edit.codes, [](const CodePiece& p) {
+        return p.number != 0 || p.rise != 0 || p.size != 1 || !p.fontAlias.empty();
+    });
 }
 
 bool AddChangesOfRun(const PsrContent& content, const TextRun& run, std::span<const StringEdit> edits,

@@ -15,6 +15,7 @@ struct CodePiece {
     std::string bytes = {};
     std::string fontAlias = {};  // among the page's resources; empty for the font of the text around it
     double scale = 1;            // of another font, whose letters may be higher or lower
+    double size = 1;             // of small capitals, in parts of the size of the text around
     double width = 0;            // of codes in another font, in parts of the size of the text around
     double number = 0;           // behind the codes, as a TJ array has it in the font of the text around
     double rise = 0;             // above the line, in parts of the size of the text around

@@ -87,6 +87,7 @@ struct RunEdit {
     RunPart part;
     std::u16string text = {};
     bool closesGap = false;
+    double smallCapitals = 1;  // how large letters behind an initial are against it
 };
 
 class Replacement {
@@ -300,6 +301,21 @@ class Replacement {
         if (found != edits.end()) std::iter_swap(edits.begin(), found);
     }
 
+    // Office programs make small capitals by size: how large those of a text are against its initial. Else 1.
+    double ScaleOfSmallCapitals(const Difference& difference, std::span<const RunEdit> edits) const {
+        constexpr double kLeast = 0.6, kMost = 0.95;
+        const auto isCapital = [](char16_t unit) { return base::IsLetter(unit) && !base::IsLowerCase(unit); };
+        if (edits.size() < 2 || std::ranges::none_of(difference.text, isCapital) ||
+            std::ranges::any_of(difference.text, base::IsLowerCase))
+            return 1;
+        const TextRun &initial = page_.Run(edits[0].part.run), &next = page_.Run(edits[1].part.run);
+        const double scale = std::round(1000.0 * next.size / initial.size) / 1000;
+        const bool areSmall = scale > kLeast && scale < kMost && isCapital(initial.text.back()) &&
+                              isCapital(next.text.front()) && ShareBaseline(initial, next) &&
+                              initial.font->face->BaseName() == next.font->face->BaseName();
+        return areSmall ? scale : 1;
+    }
+
     std::optional<std::vector<RunEdit>> RunEditsFor(const Difference& difference) const {
         std::vector<RunEdit> edits;
         for (const RunPart& part : PartsIn(difference.start, difference.end)) edits.push_back({part});
@@ -308,8 +324,9 @@ class Replacement {
             if (!insertion) return {};
             edits.push_back(*insertion);
         }
-        if (edits.size() > 1) PreferOwnFont(difference.text, edits);
-        if (!edits.empty()) edits[0].text = AsDrawn(difference.text);
+        const double smallCapitals = ScaleOfSmallCapitals(difference, edits);
+        if (edits.size() > 1 && smallCapitals == 1) PreferOwnFont(difference.text, edits);
+        if (!edits.empty()) edits[0].text = AsDrawn(difference.text), edits[0].smallCapitals = smallCapitals;
         CloseGaps(difference, edits);
         return edits;
     }
@@ -403,6 +420,25 @@ class Replacement {
         return true;
     }
 
+    // Letters behind others are small, and initials, digits and signs are not.
+    bool EncodeSmallCapitals(const TextRun& run, std::u16string_view old, const RunEdit& edit,
+                             std::vector<CodePiece>& codes) const {
+        const auto isSmall = [&](size_t i) {
+            return i > 0 && base::IsLetter(edit.text[i]) && base::IsLetter(edit.text[i - 1]);
+        };
+        for (size_t from = 0, to = 0; from < edit.text.size(); from = to) {
+            while (to < edit.text.size() && isSmall(to) == isSmall(from)) ++to;
+            const size_t first = codes.size();
+            if (!Encode(run, old, edit.text.substr(from, to - from), codes)) return false;
+            if (!isSmall(from)) continue;
+            for (CodePiece& piece : std::span(codes).subspan(first)) {
+                piece.size = edit.smallCapitals;
+                piece.width *= edit.smallCapitals;
+            }
+        }
+        return true;
+    }
+
     // Drawn as capitals, and said to be small letters.
     bool IsSmallCapital(const TextRun& run) const {
         if (!ActualTextOf(&run)) return false;
@@ -423,7 +459,10 @@ class Replacement {
         if (edit.closesGap) return result.start = result.end = 0, result;
         if (ActualTextOf(&run)) result.start = 0, result.end = run.raw.size();
         const std::u16string_view old = std::u16string_view(run.text).substr(from, to - from);
-        const bool isEncoded = Encode(run, old, IsSmallCapital(run) ? Capitals(edit.text) : edit.text, result.codes);
+        const bool isEncoded =
+            edit.smallCapitals < 1
+                ? EncodeSmallCapitals(run, old, edit, result.codes)
+                : Encode(run, old, IsSmallCapital(run) ? Capitals(edit.text) : edit.text, result.codes);
         if (isTraced_) Trace(edit, isEncoded ? &result : nullptr);
         return isEncoded ? std::optional(result) : std::nullopt;
     }
@@ -732,7 +771,7 @@ class Replacement {
             if (piece.fontAlias.empty()) run.font->face->Decode(piece.bytes, decoded);
             size_t byte = 0;
             for (const TextCode& code : decoded) {
-                codes.push_back({.bytes = piece.bytes.substr(byte, code.byteCount)});
+                codes.push_back({.bytes = piece.bytes.substr(byte, code.byteCount), .size = piece.size});
                 byte += code.byteCount;
             }
             if (decoded.empty()) {

@@ -121,6 +121,8 @@ TEST(TextReplacement, WhatTouchesTheNewTextMovesAlongAndNothingElse) {
          "/He 10 Tf () Tj /F1 10 Tf 5 0 Td [500(second)] TJ"},
         // Small capitals
         {"(T) Tj /F1 8 Tf 5 0 Td (OM) Tj", "TOM", "THOM", "(T) Tj /F1 8 Tf 5 0 Td (HOM) Tj"},
+        {"(T) Tj /F1 8 Tf 5 0 Td (OM) Tj", "TOM", "ANN 1",
+         "[(A)] TJ /F1 8 Tf [(NN)] TJ /F1 10 Tf [( 1)] TJ /F1 8 Tf 5 0 Td () Tj"},
         // The next column gives way only to a text that would run into it.
         {"(Net) Tj 25 0 Td (Tax) Tj", "Net", "Nett", "(Nett) Tj 25 0 Td (Tax) Tj"},
         {"(Net) Tj 25 0 Td (Tax) Tj", "Net", "Gross", "(Gross) Tj 25 0 Td [-250(Tax)] TJ"},
