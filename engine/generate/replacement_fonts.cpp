@@ -67,7 +67,8 @@ FontFamilyStyle MostAlike(std::span<const std::string> families, const PageFont&
     if (!isKnown || (style.family == kSerifFamily && letters.hasSerifs)) {
         style.family = letters.hasSerifs.value_or(false) ? kSerifFamily : kPlainFamily;
     }
-    style.bold = letters.isBold.value_or(style.bold);
+    // The stems of typewriter letters are thin, also of bold ones.
+    if (!letters.isFixedPitch || !style.bold) style.bold = letters.isBold.value_or(style.bold);
     return style;
 }
 

@@ -358,6 +358,24 @@ TEST_F(Objects, LettersThatTheFontLacksComeInALikeOneAndUndoLeavesNothingOfIt) {
     EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(original, 1));
 }
 
+// The stems of its own letters are no wider than those of a plain font.
+TEST_F(Objects, ALetterThatABoldTypewriterFontLacksIsBold) {
+    std::string widths;
+    for (int code = 32; code < 127; ++code) widths += " 600";
+    Open(SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>",
+         PdfStreamText(Line(72, 700, "word")),
+         "<</Type/Font/Subtype/TrueType/BaseFont/Typist-Bold/Encoding/WinAnsiEncoding/FirstChar 32/LastChar "
+         "126/Widths[" +
+             widths + "]/FontDescriptor<</Type/FontDescriptor/FontName/Typist-Bold/Flags 33/FontFile2 6 0 R>>>>",
+         PdfStreamText(
+             base::ReadWholeFile(base::FindSystemFont("Liberation Mono", false, false, true).value().path).value())}));
+    Run({"command f-edit-text", "page 1 click 80 703 double", "set Text = Ж", "press Apply"});
+    const std::string fonts = Judge({"pdffonts", Saved()});
+    EXPECT_TRUE(std::regex_search(fonts, std::regex(R"(\+\w*Mono\w*-Bold)"))) << fonts;
+}
+
 TEST_F(Objects, ATextThatIsDividedAmongFontsMovesAsOne) {
     const std::string content = "BT /S 20 Tf 72 700 Td (bad) Tj /F 20 Tf 200 0 Td (stays) Tj ET";
     Write("rest.pdf", FewLettersPdf("BT /F 20 Tf 272 700 Td (stays) Tj ET"));
