@@ -161,6 +161,11 @@ struct Side {
         const auto same = std::ranges::count_if(places, [&](double own) { return std::abs(own - x) < apart; });
         return kMostColumns * static_cast<size_t>(same) > lines;
     }
+    // Whether sentences go on from line to line, and fill most of them. Cells don't.
+    bool IsRunningOn() const {
+        constexpr double kFull = 0.75;
+        return 6 * small > lines && words > 2 * lines && 2 * Filled(kFull * (right - left)).first > lines;
+    }
     // Whether these are the last lines of a text that began in columns before.
     bool IsRest() const { return lines > 0 && 2 * small >= lines && !IsColumn(); }
     std::pair<size_t, size_t> Filled(double width) const {
@@ -201,7 +206,7 @@ bool AreList(const Side& left, const Side& right) {
 bool AreCellsBesideTexts(const Side& cells, const Side& texts) {
     constexpr double kSameLine = 1.5, kFull = 0.85;
     constexpr size_t kLeastRows = 3;
-    if (cells.rows.size() <= kLeastRows) return false;
+    if (cells.rows.size() <= kLeastRows || cells.IsRunningOn()) return false;
     size_t beside = 0, open = 0;
     auto text = texts.rows.begin();
     for (const SideRow& row : cells.rows) {
@@ -234,11 +239,7 @@ size_t CountTurns(Drawn& drawn) {
 bool AreWrittenInTurns(const Side& left, const Side& right, Drawn& drawn) {
     constexpr size_t kLeastRows = 3, kMostLines = 8;  // of a row, on the side that has fewer
     const size_t rows = std::min(left.rows.size(), right.rows.size());
-    // Sentences go on from line to line, and fill most of them.
-    constexpr double kFull = 0.75;
-    const bool goesOn = 6 * left.small > left.lines && left.words > 2 * left.lines &&
-                        2 * left.Filled(kFull * (left.right - left.left)).first > left.lines;
-    if (rows < kLeastRows || goesOn) return false;
+    if (rows < kLeastRows || left.IsRunningOn()) return false;
     const size_t turns = CountTurns(drawn);
     return turns > 1 && kMostLines * turns > rows;
 }

@@ -249,6 +249,15 @@ TEST(Blocks, ThreeColumnsAndThoseOfAnIndexAreNoTables) {
     text.back() = '\n';
     EXPECT_EQ(Described({ShownLines(lines)}), "3 columns:\n" + text);
 
+    // The lines of the middle one may stand between those of the others.
+    lines.clear();
+    for (int i = 0; i < 36; ++i) {
+        const std::string word(1, static_cast<char>('a' + i % 12));
+        lines.push_back({40.0 + 150 * (i / 12), 620.0 - 12 * (i % 12) - (i / 12 == 1 ? 6 : 0),
+                         word + "nd so it all goes on here,", 8});
+    }
+    EXPECT_EQ(Described({ShownLines(lines)}), "3 columns:\n" + text);
+
     lines.clear();
     text = "2 columns:\n";
     for (int i = 0; i < 16; ++i) {
