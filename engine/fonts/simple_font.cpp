@@ -85,12 +85,18 @@ SimpleFont::SimpleFont(const ObjectSource& source, const IPtr<IPdfDict>& font) {
         std::array<std::u16string_view, 256> texts;
         std::transform(codes_.begin(), codes_.end(), texts.begin(), [](const TextCode& code) { return code.text; });
         const std::array<uint32_t, 256> glyphs = encoding.Glyphs(texts);
+        const bool isTrueType = description_.program->AsSfnt() && !description_.program->AsCff();
         for (TextCode& code : codes_) {
             code.glyph = glyphs[code.code];
             // Fonts for formulas may call their minus "C0", which is a bracket in others.
             if (base::GlyphOutline outline; code.text.empty() && encoding.Names()[code.code] != ".notdef" &&
                                             Outline(code, outline) && IsMinus(outline))
                 code.text = nameTexts_[code.code] = u"\u2212";
+            // Other readers draw no "two.prop" where the file says "two".
+            if (isTrueType || description_.program->GlyphByName(encoding.Names()[code.code]) >= 0) continue;
+            const std::u16string drawn = GlyphNameToText(description_.program->GlyphName(code.glyph));
+            if (!drawn.empty() && drawn == encoding.Text(static_cast<uint8_t>(code.code)))
+                isTextDoubtful_.set(code.code);
         }
     } else {
         ReadShownTexts(encoding);

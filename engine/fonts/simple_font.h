@@ -36,7 +36,9 @@ class SimpleFont final : public PageFont {
     ToUnicodeMap toUnicode_;
     std::array<std::u16string, 256> nameTexts_;  // for codes that toUnicode_ lacks
     std::bitset<256> isNamed_;                   // by the file, not by the font program's own encoding alone
-    std::bitset<256> isTextDoubtful_;         // guessed for a code that /ToUnicode leaves out, so mostly an unused one
+    // Guessed for a code that /ToUnicode leaves out, so mostly an unused one; or its glyph is not the one that is
+    // named.
+    std::bitset<256> isTextDoubtful_;
     std::vector<std::u16string> shownTexts_;  // by code: what a substitute draws
     std::array<TextCode, 256> codes_;
 };

@@ -364,6 +364,10 @@ TEST(PageFont, EncodesWhatItCanShow) {
     // Its program has codes of its own for "A" and "B".
     const auto named = Load(
         "<</Subtype/Type1/BaseFont/X/Encoding<</Differences[200/B]>>/FontDescriptor<</FontFile3 10 0 R>>>>", {cff});
+    // "B" has another name there.
+    const auto renamed =
+        Load("<</Subtype/Type1/BaseFont/X/Encoding<</Differences[66/uni0042]>>/FontDescriptor<</FontFile3 10 0 R>>>>",
+             {cff});
     const auto composite = Load(
         "<</Subtype/Type0/Encoding/Identity-H/ToUnicode 11 0 R/DescendantFonts[<</Subtype/CIDFontType0"
         "/FontDescriptor<</FontFile3 10 0 R>>>>]>>",
@@ -413,6 +417,7 @@ TEST(PageFont, EncodesWhatItCanShow) {
         {*fewWidths, u"b", false, ""},      {*boxes, u"A", true, "A"},
         {*boxes, u"B", false, ""},          {*type3, u"x", true, "A"},
         {*type3, u"B", false, ""},          {*placed, u"\u20AC", true, "\0\x24"s},
+        {*renamed, u"A", true, "A"},        {*renamed, u"B", false, ""},
     };
     for (const auto& row : rows) {
         std::string bytes;
