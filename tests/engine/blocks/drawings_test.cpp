@@ -175,6 +175,31 @@ TEST(Blocks, BoxesToTickAreSignsOfTheText) {
               "☐ Yes\t■ No\t☐ Later\t☐ Never\n");
 }
 
+TEST(Blocks, OnlyATickTicksABox) {
+    const std::string box = "72 649 9 9 re s\n", cross = "74 651 m 79 656 l S 74 656 m 79 651 l S\n";
+    const std::string shadow = "73 649 m 73 648 l 82 648 l 82 657 l 81 657 l 81 649 l f\n";
+    const struct {
+        const char* what;
+        std::string drawn;
+        const char* sign;
+    } cases[] = {
+        {"a shadow", shadow + box, "☐"},
+        {"a shadow and a tick", shadow + box + cross, "☒"},
+        {"a second frame", box + "73 650 7 7 re s\n", "☐"},
+        {"a light square on a dark one", "72 649 9 9 re f 1 g 73 650 7 7 re f 0 g\n", "☐"},
+        {"the stroke of a pen", box + "73 653 m 76 650 l 84 662 l S\n", "☒"},
+        {"such a stroke from the box below", box + "73 633 m 76 630 l 84 652 l S\n", "☐"},
+    };
+    for (const auto& c : cases)
+        EXPECT_TRUE(Described({c.drawn + ShownLines({{90, 650, "Tea"}})}).starts_with(c.sign)) << c.what;
+
+    // Round ones are pictures, with what is in them.
+    const std::string ring = "1 8 m 1 14 11 14 11 8 c 11 2 1 2 1 8 c s\n",
+                      dot = "5 8 m 5 10 8 10 8 8 c 8 6 5 6 5 8 c f\n";
+    const std::string round = "q 1 0 0 1 72 646 cm " + ring + dot + "Q q 1 0 0 1 72 616 cm " + ring + "Q\n";
+    EXPECT_EQ(Described({round + ShownLines({{90, 650, "Tea"}, {90, 620, "Milk"}})}), "* Tea\n* Milk\n");
+}
+
 TEST(Blocks, PicturesMayBePartOfATextOrACell) {
     const std::string lines = ShownLines({{72, 600, "Press"}, {130, 600, "to begin."}, {72, 500, "A logo"}});
     EXPECT_EQ(Described({lines + Image(108, 597, 14, 14) + Image(115, 475, 60, 60)}),
