@@ -92,7 +92,7 @@ class InkReader : DraftReader {
         std::erase_if(drawn.fields, [&](const Rect& field) { return std::ranges::count(ticks, field) > 0; });
         checkBoxes_ = TakeCheckBoxes(sheet_, hollow, shapes, comments, squares, ticks);
         TickLetters(hollow, shapes, comments);
-        TakeLetters(shapes);
+        TakeLetters(shapes, squares);
         const std::vector<Rect> drawings = BoxesOfDrawings(sheet_, drawn.boxes, shapes);
         for (const Rect& box : HollowBoxes(sheet_, drawn.boxes)) shapes.push_back(box);
         shapes.insert(shapes.end(), drawings.begin(), drawings.end());
@@ -161,10 +161,14 @@ class InkReader : DraftReader {
                    letter.Height() > kLeast * height && std::max(letter.Width(), letter.Height()) < kMost * height;
         });
     }
-    void TakeLetters(std::vector<Rect>& shapes) {
+    void TakeLetters(std::vector<Rect>& shapes, const std::vector<Rect>& squares) {
         if (shapes.size() > kMostCompared || IsOfLines(sheet_)) return;
-        const auto bars =
-            std::ranges::stable_partition(sheet_.rules, [&](const Rect& rule) { return !IsLetterAmong(shapes, rule); });
+        // A box to tick has its shadow beside it.
+        const auto isSideOfBox = [&](const Rect& rule) {
+            return std::ranges::any_of(squares, [&](const Rect& box) { return IsWithin(rule, Around(box, 1)); });
+        };
+        const auto bars = std::ranges::stable_partition(
+            sheet_.rules, [&](const Rect& rule) { return !IsLetterAmong(shapes, rule) || isSideOfBox(rule); });
         shapes.insert(shapes.end(), bars.begin(), bars.end());
         sheet_.rules.erase(bars.begin(), bars.end());
     }

@@ -200,6 +200,19 @@ TEST(Blocks, OnlyATickTicksABox) {
     EXPECT_EQ(Described({round + ShownLines({{90, 650, "Tea"}, {90, 620, "Milk"}})}), "* Tea\n* Milk\n");
 }
 
+// Beside their shadows, their sides look like letters.
+TEST(Blocks, BoxesToTickMayBeAllThatAColumnHas) {
+    std::string table;
+    for (const double x : {66, 186, 246}) table += Rule(x, 560, 0.5, 60);
+    for (const double y : {560, 600, 620}) table += Rule(66, y, 180, 0.5);
+    for (const double y : {586, 568})
+        table += "q 1 0 0 1 210 " + std::to_string(y) +
+                 " cm .33 w 0 0 7 7 re S 7.1 7 m 7 -.1 l -.2 -.2 l .5 -.6 l 7.6 -.6 l 7.6 6.5 l f Q\n";
+    EXPECT_EQ(
+        Described({ShownLines({{72, 606, "Name"}, {190, 606, "Yes"}, {72, 587, "Ann"}, {72, 569, "Ben"}}) + table}),
+        "|Name|Yes|\n|AnnBen|**|\n");
+}
+
 TEST(Blocks, PicturesMayBePartOfATextOrACell) {
     const std::string lines = ShownLines({{72, 600, "Press"}, {130, 600, "to begin."}, {72, 500, "A logo"}});
     EXPECT_EQ(Described({lines + Image(108, 597, 14, 14) + Image(115, 475, 60, 60)}),
