@@ -213,6 +213,15 @@ TEST(Blocks, BoxesToTickMayBeAllThatAColumnHas) {
         "|Name|Yes|\n|AnnBen|**|\n");
 }
 
+TEST(Blocks, ALineToSignOnStaysBesideATypedOne) {
+    const DocumentBlocks document =
+        BlocksOf({ShownLines({{72, 600, "Signature:"}, {300, 600, "Date:__________"}}) + Rule(140, 598, 130, 0.5)});
+    const auto& text = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
+    EXPECT_EQ(TextOf(text), "Signature:\t\tDate:\t");
+    ASSERT_EQ(text.tabs.size(), 3u);
+    EXPECT_TRUE(text.tabs[0].hasLine && !text.tabs[1].hasLine && text.tabs[2].hasLine);
+}
+
 TEST(Blocks, PicturesMayBePartOfATextOrACell) {
     const std::string lines = ShownLines({{72, 600, "Press"}, {130, 600, "to begin."}, {72, 500, "A logo"}});
     EXPECT_EQ(Described({lines + Image(108, 597, 14, 14) + Image(115, 475, 60, 60)}),
