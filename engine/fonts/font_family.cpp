@@ -139,14 +139,17 @@ bool IsFixedWidth(std::u16string_view family) {
 }
 
 char16_t MeaningOfSign(SignFont font, char16_t unit) {
-    // Some programs give the signs of Wingdings as the letters that stand at their codes.
+    // Some programs give the signs of Wingdings and Dingbats as the letters that stand at their codes.
     constexpr char16_t kMiddleDot = 0xB7;
-    const bool isWingding = font == SignFont::Wingdings;
-    const bool isLetter = isWingding && unit > u' ' && unit <= 0xFF && unit != kMiddleDot;
+    const bool isWingding = font == SignFont::Wingdings, isDingbat = font == SignFont::Dingbats;
+    // Others count them from "!" on.
+    const bool isLetter =
+        (isWingding || isDingbat) && unit > (isDingbat ? u'0' : u' ') && unit <= 0xFF && unit != kMiddleDot;
     if (!isLetter && (unit < 0xF020 || unit > 0xF0FF)) return unit;
     const auto code = static_cast<uint8_t>(unit);
-    const char32_t meant =
-        isWingding ? WingdingToUnicode(code) : GlyphNameToUnicode(NamesOfEncoding(NamedEncoding::Symbol)[code]);
+    const char32_t meant = isWingding  ? WingdingToUnicode(code)
+                           : isDingbat ? DingbatToUnicode(NamesOfEncoding(NamedEncoding::ZapfDingbats)[code])
+                                       : GlyphNameToUnicode(NamesOfEncoding(NamedEncoding::Symbol)[code]);
     return meant > 0 && meant < 0x10000 ? static_cast<char16_t>(meant) : unit;
 }
 

@@ -57,7 +57,7 @@ void CountLists(DocumentBlocks& document) {
             const std::optional<ListMark> parsed = ParseListMark(text->mark);
             if (!parsed && std::ranges::any_of(text->mark, base::IsDigit)) continue;
             // So do boxes: each is ticked by itself.
-            if (text->mark.find_first_of(u"☐☑☒") != text->mark.npos) continue;
+            if (text->mark.find_first_of(u"☐☑☒❏") != text->mark.npos) continue;
             const ListMark mark = parsed.value_or(ListMark{});
             // How much deeper than a list this item stands
             const auto depthIn = [&](const OpenList& list) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <string_view>
 
 #include "engine/blocks/drawings/touching_shapes.h"
@@ -43,6 +44,21 @@ std::vector<Rect> SquaresOf(const std::vector<Rect>& rules) {
         }
     }
     return squares;
+}
+
+// Frames in each other are one box.
+std::vector<Rect> OuterOnes(std::vector<Rect> squares) {
+    constexpr double kFrame = 4;  // points, of both sides; a cell may have a box in it
+    if (squares.size() > kMostCompared) return squares;
+    std::ranges::stable_sort(squares, std::greater(), &Rect::Width);
+    std::vector<Rect> outer;
+    for (const Rect& square : squares) {
+        const bool isInner = std::ranges::any_of(outer, [&](const Rect& one) {
+            return IsWithin(square, Around(one, 1)) && one.Width() - square.Width() < kFrame;
+        });
+        if (!isInner) outer.push_back(square);
+    }
+    return outer;
 }
 
 bool IsTick(std::u16string_view text) {
@@ -103,9 +119,30 @@ void AddTicks(PageSheet& sheet, const std::vector<Rect>& ticks, std::vector<Rect
 
 }  // namespace
 
-std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, std::vector<Rect>& shapes, std::vector<Rect>& comments,
-                                     std::vector<Rect>& drawnSquares, const std::vector<Rect>& ticks) {
-    const std::vector<Rect> squares = SquaresOf(sheet.rules);
+bool TakeTicks(const Rect& box, const std::vector<Rect>& hollow, std::vector<Rect>& shapes,
+               std::vector<Rect>& comments) {
+    constexpr double kMiddle = 0.25, kLargest = 3;  // of its sides
+    const double side = box.Width();
+    const Rect around = Around(box, 1), middle = Around(box, -kMiddle * side);
+    // The stroke of a pen ends in the line above. It belongs to the box that it begins in.
+    const auto isInk = [&](const Rect& mark) {
+        return Overlap(mark, middle) && std::max(mark.Width(), mark.Height()) < kLargest * side &&
+               (IsWithin(mark, around) || box.Contains({mark.x0 + side / 2, mark.y1 - side / 2}));
+    };
+    const bool isTicked = std::ranges::count_if(shapes, isInk) + std::ranges::count_if(comments, isInk) >
+                          std::ranges::count_if(hollow, isInk);
+    const auto isOwn = [&](const Rect& mark) {
+        return IsWithin(mark, around) || (isInk(mark) && std::ranges::count(hollow, mark) == 0);
+    };
+    std::erase_if(shapes, isOwn);
+    std::erase_if(comments, isOwn);
+    return isTicked;
+}
+
+std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, const std::vector<Rect>& hollow, std::vector<Rect>& shapes,
+                                     std::vector<Rect>& comments, std::vector<Rect>& drawnSquares,
+                                     const std::vector<Rect>& ticks) {
+    const std::vector<Rect> squares = OuterOnes(SquaresOf(sheet.rules));
     std::vector<CheckBox> boxes;
     for (const Rect& square : squares) {
         const auto touching =
@@ -114,7 +151,7 @@ std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, std::vector<Rect>& shapes
         if (touching > 1 || !IsBesideText(sheet, square, found.isTicked)) continue;
         const Rect around = Around(square, 1);
         const auto isInside = [&](const Rect& one) { return IsWithin(one, around); };
-        found.isTicked |= std::erase_if(shapes, isInside) + std::erase_if(comments, isInside) > 0;
+        found.isTicked |= TakeTicks(square, hollow, shapes, comments);
         std::erase_if(sheet.rules, isInside);
         found.isFilled = IsFilled(sheet, square);
         std::erase_if(sheet.areas, [&](const SheetArea& area) { return isInside(area.box); });

@@ -10,6 +10,7 @@
 #include "engine/blocks/paragraphs/shaded_texts.h"
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/blocks/sheet/table_rules.h"
+#include "engine/content/reading/amounts.h"
 
 namespace tavro {
 namespace {
@@ -600,19 +601,27 @@ class HeadFinder {
     }
 
     // The first and the last row of a table may have a cell that comes again on other pages, such as "paid". What only
-    // this page has on its line shows that it is a row.
+    // this page has on its line shows that it is a row. Several amounts do so by themselves, as those of the totals.
     static std::vector<PossibleHeads> WithoutRows(const std::vector<PageSheet>& sheets,
                                                   std::vector<PossibleHeads> possible) {
         for (size_t page = 0; page < possible.size(); ++page) {
-            std::map<std::pair<bool, size_t>, std::pair<bool, bool>> lines;  // whether they are rows, and other ones
+            constexpr int kFewestAmounts = 3;
+            struct Line {
+                bool isRow = false, isOther = false, isKnown = false;
+                int amounts = 0;  // that only this page has
+            };
+            std::map<std::pair<bool, size_t>, Line> lines;
             for (const PossibleHead& thing : possible[page].things) {
                 if (thing.picture) continue;
-                auto& [isRow, isOther] = lines[{thing.isAtTop, thing.row}];
-                isRow = isRow || IsRow(sheets[page], thing);
-                isOther = isOther || !thing.isKnown;
+                Line& line = lines[{thing.isAtTop, thing.row}];
+                line.isRow = line.isRow || IsRow(sheets[page], thing);
+                (thing.isKnown ? line.isKnown : line.isOther) = true;
+                line.amounts += possible.size() > 1 && !thing.isKnown && IsAmount(thing.text);
             }
             std::erase_if(possible[page].things, [&](const PossibleHead& thing) {
-                return !thing.picture && lines[{thing.isAtTop, thing.row}] == std::pair(true, true);
+                const Line& line = lines[{thing.isAtTop, thing.row}];
+                return !thing.picture &&
+                       ((line.isRow && line.isOther) || (line.isKnown && line.amounts >= kFewestAmounts));
             });
         }
         return possible;

@@ -63,6 +63,18 @@ double PitchAround(const ColumnLines& column, size_t i) {
     return least < kFarthest * column.lines[i].size ? least : 0;
 }
 
+// Whether nothing but short lines at its end is in a cell, as the labels of totals are. It may keep them off its side.
+bool AreLabelsAtEnd(const ColumnLines& column) {
+    constexpr double kLeastRoom = 0.4, kPadding = 0.1;  // of the width of the cell
+    const auto goesOn = [](const LineStart& start) { return start.isSmallLetter; };
+    return column.isCell && std::ranges::none_of(column.starts, goesOn) &&
+           std::ranges::all_of(column.lines, [&](const SheetLine& line) {
+               return IsEvenWith(line.right, column.lines[0].right) &&
+                      line.left - column.sides.left > kLeastRoom * column.sides.Width() &&
+                      column.sides.right - line.right < kPadding * column.sides.Width();
+           });
+}
+
 }  // namespace
 
 LineEnd EndOfLine(const ColumnLines& column, size_t i) {
@@ -94,7 +106,8 @@ LineEnd EndOfLine(const ColumnLines& column, size_t i) {
     const SheetLine& next = column.lines[i + 1];
     end.isAboveAddress =
         next.words.size() == 1 && IsWebAddress(TextOfWord(column.sheet, next.words[0])) && !end.isWrapped;
-    const bool isAtEnd = IsAtEnd(column, line) && std::abs(line.left - next.left) > kAtOnePlace;
+    const bool isAtEnd =
+        (IsAtEnd(column, line) || AreLabelsAtEnd(column)) && std::abs(line.left - next.left) > kAtOnePlace;
     if (isAtEnd || AreCentered(column, i, i + 1)) {
         end.room = column.sides.Width() - line.Width();
         end.roomAmongLines = std::max(next.Width() - line.Width(), 0.0);

@@ -127,7 +127,10 @@ void AddLineToFillIn(const ColumnLines& column, const SheetLine& line, Paragraph
         const bool isBehindBlank =
             !std::exchange(isOnDots, false) && before != SIZE_MAX && (word.followsBlank || !isNext) && !isAtTab;
         if (block.pieces.empty()) block.pieces.push_back({u"", LookOfWord(column.sheet, line.words[i])});
-        if (isAtTab) addTab(column.WordAt(line, *tab).left, false);
+        if (isAtTab) {
+            for (const Span& drawn : LinesToWriteOn(column, line, *tab - 1)) addTab(drawn.right, true);
+            addTab(column.WordAt(line, *tab).left, false);
+        }
         const std::u16string_view text = TextOfWord(column.sheet, line.words[i]);
         const bool areDots = !isAsWritten && AreDotsToWriteOn(text);
         if (!areDots && !IsLineToWriteOn(text)) {
@@ -147,6 +150,7 @@ void AddLineToFillIn(const ColumnLines& column, const SheetLine& line, Paragraph
         reach = std::max<double>(reach, word.right);
         before = i;
     }
+    AddLinesToWriteOn(column, line, block, writer);
 }
 
 // Whether something was typed on a line to write on, or on dots.

@@ -86,11 +86,13 @@ class InkReader : DraftReader {
         TakeRoundShapes(shapes);
         drawn.codes = TakeBarcodes(sheet_);
         shapes.insert(shapes.end(), drawn.codes.begin(), drawn.codes.end());
+        const std::vector<Rect> hollow = Placed(ink_.hollow);
         std::vector<Rect> squares = Placed(ink_.squares);
         const std::vector<Rect> ticks = Placed(page_.ticks);
         std::erase_if(drawn.fields, [&](const Rect& field) { return std::ranges::count(ticks, field) > 0; });
-        checkBoxes_ = TakeCheckBoxes(sheet_, shapes, comments, squares, ticks);
-        TakeLetters(shapes);
+        checkBoxes_ = TakeCheckBoxes(sheet_, hollow, shapes, comments, squares, ticks);
+        TickLetters(hollow, shapes, comments);
+        TakeLetters(shapes, squares);
         const std::vector<Rect> drawings = BoxesOfDrawings(sheet_, drawn.boxes, shapes);
         for (const Rect& box : HollowBoxes(sheet_, drawn.boxes)) shapes.push_back(box);
         shapes.insert(shapes.end(), drawings.begin(), drawings.end());
@@ -103,7 +105,7 @@ class InkReader : DraftReader {
         for (const Fraction& fraction : fractions_) {
             if (sheet_.isMirrored) drawn.formulas.push_back(fraction.box);
         }
-        AddDrawnSigns(shapes, comments, std::move(squares));
+        AddDrawnSigns(hollow, shapes, comments, std::move(squares), RoundBoxes(shapes));
         const std::vector<Rect> lines = sheet_.rules;
         std::vector<Rect> frames = FindClosedBoxes(sheet_);
         for (const std::vector<Rect>* others : {&drawn.boxes, &shapes})
@@ -159,10 +161,14 @@ class InkReader : DraftReader {
                    letter.Height() > kLeast * height && std::max(letter.Width(), letter.Height()) < kMost * height;
         });
     }
-    void TakeLetters(std::vector<Rect>& shapes) {
+    void TakeLetters(std::vector<Rect>& shapes, const std::vector<Rect>& squares) {
         if (shapes.size() > kMostCompared || IsOfLines(sheet_)) return;
-        const auto bars =
-            std::ranges::stable_partition(sheet_.rules, [&](const Rect& rule) { return !IsLetterAmong(shapes, rule); });
+        // A box to tick has its shadow beside it.
+        const auto isSideOfBox = [&](const Rect& rule) {
+            return std::ranges::any_of(squares, [&](const Rect& box) { return IsWithin(rule, Around(box, 1)); });
+        };
+        const auto bars = std::ranges::stable_partition(
+            sheet_.rules, [&](const Rect& rule) { return !IsLetterAmong(shapes, rule) || isSideOfBox(rule); });
         shapes.insert(shapes.end(), bars.begin(), bars.end());
         sheet_.rules.erase(bars.begin(), bars.end());
     }
@@ -307,10 +313,44 @@ class InkReader : DraftReader {
         FindDrawnTexts(sheet_, lines, frames, others);
     }
 
+    // Circles that stand alone, as round boxes to tick do, when some are ticked. Those of a diagram are joined with its
+    // other parts.
+    std::vector<Rect> RoundBoxes(const std::vector<Rect>& shapes) const {
+        constexpr double kLeast = 8, kLargestTick = 3;  // points, below which there is no picture, and of the circle
+        std::vector<Rect> rings = Placed(ink_.rings);
+        if (rings.size() + shapes.size() > kMostCompared) return {};
+        std::erase_if(rings, [&](const Rect& ring) {
+            const auto touches = [&](const Rect& one) { return Overlap(one, ring, 1); };
+            const auto isLarge = [&](const Rect& one) {
+                return std::max(one.Width(), one.Height()) > kLargestTick * ring.Width() && touches(one);
+            };
+            return ring.Height() < kLeast || !IsBoxToTick(ring) || std::ranges::any_of(sheet_.rules, touches) ||
+                   std::ranges::any_of(shapes, isLarge);
+        });
+        const auto isTicked = [&](const Rect& ring) {
+            return std::ranges::any_of(shapes,
+                                       [&](const Rect& one) { return one != ring && one.Contains(MiddleOf(ring)); });
+        };
+        const auto ticked = std::ranges::count_if(rings, isTicked);
+        return ticked > 0 && ticked < std::ssize(rings) ? rings : std::vector<Rect>();
+    }
+
+    // Boxes that are letters may be ticked with a pen.
+    void TickLetters(const std::vector<Rect>& hollow, std::vector<Rect>& shapes, std::vector<Rect>& comments) {
+        constexpr std::u16string_view kBoxes = u"\u2610\u25A1\u25FB\u274F\u2750\u2751\u2752";
+        for (const SheetWord& word : sheet_.words) {
+            char16_t& sign = sheet_.text[word.start];
+            if (word.end == word.start + 1 && kBoxes.find(sign) != kBoxes.npos &&
+                TakeTicks(BoxOfWord(word), hollow, shapes, comments))
+                sign = kTickedBox;
+        }
+    }
+
     // Signs that are drawn in front of words: slides have small balls and triangles there, forms boxes to tick.
-    void AddDrawnSigns(std::vector<Rect>& shapes, std::vector<Rect>& comments, std::vector<Rect> squares) {
+    void AddDrawnSigns(const std::vector<Rect>& hollow, std::vector<Rect>& shapes, std::vector<Rect>& comments,
+                       std::vector<Rect> squares, const std::vector<Rect>& rings) {
         constexpr double kLeast = 0.15, kMost = 0.8, kFarthest = 2.5, kAside = 0.3;  // of the size of letters
-        constexpr double kLeastStop = 0.05, kLargestStop = 0.35, kTouching = 0.1;
+        constexpr double kLeastStop = 0.05, kLargestStop = 0.35, kTouching = 0.1, kLeastRing = 0.65;
         if (shapes.size() + squares.size() > kMostCompared) return;
         const std::vector<SheetWord>& words = sheet_.words;
         for (size_t i = 0; i < words.size(); ++i) {
@@ -321,9 +361,15 @@ class InkReader : DraftReader {
                 return std::abs(MiddleOf(box).y - MiddleHeightOf(word)) < kAside * word.size && gap > 0 &&
                        gap < kFarthest * word.size && (before < 0 || before > word.left || before < box.x0 + 1);
             };
+            // Round boxes stay pictures, which show whether there is a tick in them.
+            const auto isInRing = [&](const Rect& box) {
+                return std::ranges::any_of(rings, [&](const Rect& ring) {
+                    return ring.Height() > kLeastRing * word.size && ring.Contains(MiddleOf(box));
+                });
+            };
             const auto isBullet = [&](const Rect& box) {
                 return std::max(box.Width(), box.Height()) < kMost * word.size &&
-                       std::min(box.Width(), box.Height()) > kLeast * word.size && isBefore(box);
+                       std::min(box.Width(), box.Height()) > kLeast * word.size && isBefore(box) && !isInRing(box);
             };
             // Forms draw the point in front of the cents. One with other shapes around it is a part of these.
             const auto isStop = [&](const Rect& box) {
@@ -337,7 +383,7 @@ class InkReader : DraftReader {
             if (const auto square = std::ranges::find_if(squares, isBefore); square != squares.end()) {
                 const auto isInside = [&, box = Around(*square, 1)](const Rect& mark) { return IsWithin(mark, box); };
                 std::erase_if(sheet_.rules, isInside);
-                const bool isTicked = std::erase_if(shapes, isInside) + std::erase_if(comments, isInside) > 0;
+                const bool isTicked = TakeTicks(*square, hollow, shapes, comments);
                 InsertSign(i++, *square, isTicked ? kTickedBox : kEmptyBox);
                 squares.erase(square);
             } else if (const auto shape = std::ranges::find_if(shapes, isBullet); before < 0 && shape != shapes.end()) {

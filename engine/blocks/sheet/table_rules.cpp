@@ -5,6 +5,7 @@
 #include <iterator>
 #include <map>
 #include <numeric>
+#include <optional>
 
 #include "engine/blocks/sheet/sheet_places.h"
 #include "engine/content/reading/page_ink.h"
@@ -185,6 +186,34 @@ std::vector<TableGrid> GridsOf(const PageSheet& sheet) {
 // Lines that stand close to each other share an edge, at the place of the first one.
 bool IsAt(double edge, double place) {
     return place >= edge - kAtOnePlace && place <= edge + kLeastCell;
+}
+
+// Short lines that stand on a level one, from its start to its end and equally far apart, leave places for letters. The
+// room behind their label belongs to them.
+std::optional<Rect> PlacesForLetters(const PageSheet& sheet, const TableGrid& grid) {
+    constexpr double kNarrowest = 8, kWidest = 30, kSame = 1.5;  // points
+    constexpr size_t kFewest = 4;
+    if (grid.levels.size() != 1 || grid.xs.size() < kFewest) return {};
+    const Rect& level = grid.levels[0];
+    const double width = level.Width() / static_cast<double>(grid.xs.size() - 1);
+    if (width < kNarrowest || width > kWidest) return {};
+    for (size_t i = 0; i < grid.xs.size(); ++i) {
+        if (std::abs(grid.xs[i] - level.x0 - width * static_cast<double>(i)) > kSame) return {};
+    }
+    const bool areOnLine = std::ranges::all_of(
+        grid.uprights, [&](const Rect& line) { return line.Height() < width && std::abs(line.y1 - level.y1) < kSame; });
+    if (!areOnLine) return {};
+    constexpr double kFarthest = 60, kBlank = 3;
+    Rect places{level.x0, level.y1 - width, level.x1, level.y1};
+    double label = 0;
+    for (const SheetWord& word : sheet.words) {
+        const double y = MiddleHeightOf(word), gap = level.x0 - word.right;
+        if (y > places.y0 && y < places.y1 && gap > kBlank && gap < kFarthest)
+            label = std::max<double>(label, word.right);
+    }
+    if (label == 0) return {};
+    places.x0 = label + kBlank;
+    return places;
 }
 
 }  // namespace
@@ -392,6 +421,7 @@ std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>
                                    [&](const SheetWord& word) { return box.Contains(MiddleOfWord(word)); });
     };
     for (const TableGrid& grid : GroupRules(sheet)) {
+        if (const std::optional<Rect> places = PlacesForLetters(sheet, grid)) boxes.push_back(*places);
         if (grid.xs.size() < 2 || grid.ys.size() < 2) continue;
         const bool isOne = grid.ys.size() == 2;
         if (IsClosed(grid) && (isOne || !hasWords(grid.Box()))) {

@@ -23,6 +23,15 @@ bool IsNil(std::u16string_view text) {
     return last == text.npos || base::IsCurrency(text.substr(0, last + 1));
 }
 
+bool AreSignsOfNumber(std::u16string_view text) {
+    constexpr std::u16string_view kSigns = u"()-\u2010\u2011\u2012\u2013\u2212";
+    std::u16string currency;
+    for (const char16_t unit : text) {
+        if (kSigns.find(unit) == kSigns.npos && !base::IsNumberBlank(unit)) currency += unit;
+    }
+    return !base::TrimmedNumber(text).empty() && (currency.empty() || base::IsCurrency(currency));
+}
+
 bool IsYear(std::u16string_view text) {
     return text.size() == 4 && (text.starts_with(u"19") || text.starts_with(u"20")) &&
            std::ranges::all_of(text, IsDigit);

@@ -11,6 +11,8 @@ bool IsAmount(std::u16string_view text);
 
 // "-", "$ -": nothing, among numbers.
 bool IsNil(std::u16string_view text);
+// "₹", "−", "(₪": what may stand around digits, and none of these.
+bool AreSignsOfNumber(std::u16string_view text);
 
 // "2025" by itself.
 bool IsYear(std::u16string_view text);

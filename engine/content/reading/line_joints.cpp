@@ -291,6 +291,7 @@ class LineJoints {
         signsStandBefore_ = sign != line.end() && std::none_of(line.begin(), number, [](const PageTextItem& item) {
                                 return IsAmount(item.text);
                             });
+        FindPartsOfNumbers();
         stretches_.resize(line.size());
         for (size_t first = 1, end = 0; first < line.size(); first = std::max(end, first + 1)) {
             for (end = first; end < line.size() && line[end].blanks == 1 && FreeAt(end) < kMostStretch; ++end) {
@@ -325,7 +326,7 @@ class LineJoints {
         const double gap = gaps_[i], height = std::max(item.height, before.height);
         if (item.isRaised || GoesOnAsNumber(before, item, gap)) return Joint::Touching;
         if (gap > kWordGap * height / 2 && HasEdgeBetween(before.right, item.left)) return Joint::Cell;
-        if (FollowsItsMinus(i)) return Joint::Touching;
+        if (arePartsOfNumber_[i]) return gap > kWordGap * height ? Joint::Word : Joint::Touching;
         // Accounts have the sign at the left edge of the cell, however far the number stands from it.
         if (IsFilledUp(i)) return Joint::Word;
         if (IsAmount(before.text) && i + 1 < line_.size() && IsFilledUp(i + 1)) return Joint::Cell;
@@ -347,6 +348,33 @@ class LineJoints {
         if (habits_.areDrawn) return gap > kPlacedApart * height && !IsLeftOutBlank(i) ? Joint::Cell : Joint::Unclear;
         const bool isBehindNumber = last >= Joint::Unclear && IsTextBehindNumber(i);
         return gap > kUnclearGap * height || isBehindNumber ? Joint::Unclear : Joint::Word;
+    }
+
+    // Signs that another font draws make one number with the digits that they touch: "(", "₩", "31,288)".
+    void FindPartsOfNumbers() {
+        constexpr double kBlank = 0.4;  // text heights
+        arePartsOfNumber_.resize(line_.size());
+        const auto touch = [&](size_t i) {
+            return i < line_.size() && std::abs(gaps_[i]) <= kWordGap * line_[i].height;
+        };
+        // A blank may part the currency from the digits: "(5.48 ₴)".
+        const auto isPart = [&](size_t i, size_t gap) {
+            if (i >= line_.size() || !AreSignsOfNumber(line_[i].text)) return false;
+            const size_t next = gap == i ? i + 1 : i - 1;
+            return touch(gap) ||
+                   (gaps_[gap] < kBlank * line_[i].height && IsCurrencySign(line_[i].text) && next < line_.size() &&
+                    AreSignsOfNumber(line_[next].text) && touch(std::max(i, next)));
+        };
+        for (size_t i = 0; i < line_.size(); ++i) {
+            if (std::ranges::none_of(line_[i].text, IsDigit)) continue;
+            size_t first = i, last = i;
+            while (first > 0 && isPart(first - 1, first)) --first;
+            while (isPart(last + 1, last + 1)) ++last;
+            std::u16string number;
+            for (size_t part = first; part <= last; ++part) number += line_[part].text;
+            if (!IsAmount(number)) continue;
+            for (size_t part = first + 1; part <= last; ++part) arePartsOfNumber_[part] = true;
+        }
     }
 
     // Whether a currency stands between this number and another one, and is nearer to that. The mark of a footnote is
@@ -491,7 +519,8 @@ class LineJoints {
     const BlankHabits& habits_;
     const std::vector<double>& edges_;
     std::vector<double> gaps_;
-    std::vector<double> stretches_;  // how many text heights a justified line adds to each blank
+    std::vector<bool> arePartsOfNumber_;  // with what stands before them
+    std::vector<double> stretches_;       // how many text heights a justified line adds to each blank
 };
 
 // Lines may surround several columns of text, or a whole table: these don't tell its cells.

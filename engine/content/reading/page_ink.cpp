@@ -256,7 +256,7 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
             if (!isStroked && state.fillOpacity < 1 && sheerShapes.size() < kMostMarks) {
                 sheerShapes.push_back({seen, state.fillColor});
             } else {
-                AddBox(shapes, Grown(part.box, width / 2));
+                AddShape(part, width, isFilled && !(isStroked && state.strokeColor != state.fillColor));
             }
             LayOver(seen, -1);
             continue;
@@ -280,12 +280,23 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
         // Around a text, a cell or a page lines may be thicker.
         const bool isThin = width <= std::max(isFilled ? kThickestRule : kThickestBar, kThickestFrame * thickness);
         if (isStroked && isOpen && isThin) {
-            AddBox(shapes, Grown(part.box, width / 2));
+            AddShape(part, width, isFilled);
             continue;
         }
         if (isStroked && !isOpen && (isThin || !isFilled)) AddFrame(part.box, width, isThin, state);
         if (isFilled) AddFilling(part.box, state);
     }
+}
+
+void PageInk::AddShape(const Part& part, double width, bool isFilled) {
+    constexpr double kLargest = 20, kUpright = 0.6, kRound = 0.7;  // the last two of its box
+    const Rect box = Grown(part.box, width / 2);
+    AddBox(shapes, box);
+    if (std::max(box.Width(), box.Height()) > kLargest) return;
+    const double around = isFilled ? 0 : std::abs(part.turn) / 2 / (part.box.Width() * part.box.Height());
+    const bool hasSides = part.upright > kUpright * part.box.Height();
+    if (around > kRound || hasSides) AddBox(hollow, box);
+    if (around > kRound && !hasSides) AddBox(rings, box);
 }
 
 void PageInk::AddFrame(const Rect& box, double width, bool isThin, const TextGState& state) {
@@ -298,8 +309,19 @@ void PageInk::AddFrame(const Rect& box, double width, bool isThin, const TextGSt
     }
 }
 
+// A white square on a slightly larger dark one is a box to tick, too.
+void PageInk::AddSquareAround(const Rect& box, uint32_t color) {
+    constexpr double kWidestFrame = 3;  // of both sides
+    constexpr uint32_t kDark = 0x80;
+    if (color != kWhite || areas.empty() || !IsBoxToTick(areas.back().box)) return;
+    const auto& [frame, ink, isSheer, isPattern] = areas.back();
+    const bool isDark = std::max({ink >> 16 & 0xFF, ink >> 8 & 0xFF, ink & 0xFF}) < kDark;
+    if (isDark && frame.Intersected(box) == box && frame.Width() - box.Width() < kWidestFrame) AddBox(squares, frame);
+}
+
 void PageInk::AddFilling(const Rect& box, const TextGState& state) {
     const Rect seen = box.Intersected(clip_);
+    AddSquareAround(box, state.fillColor);
     // A pattern is as good as a picture, unless it is a mere line, or the ground of the page.
     const bool isPicture = IsPattern(state) && std::min(seen.Width(), seen.Height()) > kThickestBar &&
                            2 * seen.Width() * seen.Height() < page_.Width() * page_.Height();

@@ -28,7 +28,9 @@ class PageInk final : public ContentObserver {
     std::vector<Rect> boxes;        // of areas and rules, those that are drawn by their corners like any polygon
     std::vector<Rect> roundEnds;    // of areas, those that have two round corners
     std::vector<Rect> dots;         // too short for rules, as those of a code are
-    std::vector<Rect> squares;      // small ones of the rules, as those that are to be ticked
+    std::vector<Rect> squares;      // small frames, as those that are to be ticked
+    std::vector<Rect> hollow;       // small shapes that leave their middle free, as frames and shadows do
+    std::vector<Rect> rings;        // round ones of these
     std::vector<Rect> drawings;     // of comments: none of the shapes
     std::vector<Rect> covers;       // those of them that are texts on a ground
     std::vector<Rect> handwriting;  // and those that are strokes
@@ -82,7 +84,9 @@ class PageInk final : public ContentObserver {
     void AddBox(std::vector<Rect>& to, const Rect& box);
     void AddRule(const Rect& box, uint32_t ink, double opacity);
     void AddArea(const Rect& box, uint32_t ink, double opacity, bool isPattern = false);
+    void AddShape(const Part& part, double width, bool isFilled);
     void AddFrame(const Rect& box, double width, bool isThin, const TextGState& state);
+    void AddSquareAround(const Rect& box, uint32_t color);
     void AddFilling(const Rect& box, const TextGState& state);
     void AddCover(std::vector<Rect>& to, const Rect& box);  // of which the colours aren't known
     void LayOver(const Rect& box, int64_t color);

@@ -263,6 +263,17 @@ bool FitInto(std::span<const Span> columns, std::span<const Span> others) {
     });
 }
 
+// Whether a row of texts heads the numbers right below it, each its own one.
+bool AreHeadings(std::span<const Row> rows) {
+    if (rows.size() < 2 || rows[0].chunks.size() < 3 || rows[0].chunks.size() != rows[1].chunks.size()) return false;
+    for (size_t i = 0; i < rows[0].chunks.size(); ++i) {
+        const Chunk &heading = rows[0].chunks[i], &cell = rows[1].chunks[i];
+        if (heading.isNumber || cell.isNumber != (i > 0) || heading.left > cell.right || heading.right < cell.left)
+            return false;
+    }
+    return true;
+}
+
 std::vector<Table> FindTables(std::vector<Row>& rows) {
     constexpr double kFar = 3.5, kFarther = 8, kWider = 1.5;  // text heights, and of the usual distance
     constexpr double kMoreWhite = 1.25;                       // than between the lines of a table
@@ -272,16 +283,17 @@ std::vector<Table> FindTables(std::vector<Row>& rows) {
     double white = 0;  // the widest between its lines
     bool hasAmounts = false;
     bool isClose = false;  // to the block before: its headings part it
+    bool isOther = false;  // it has headings as that one has, and may begin a column where that one does by chance
     const auto end = [&] {
-        const bool mayFit = std::exchange(isClose, false);
+        const bool mayFit = std::exchange(isClose, false), hasToFit = std::exchange(isOther, false);
         white = 0;
         hasAmounts = false;
         if (block.empty()) return;
         rows[block.front()].beginsPart = true;
         Table next(std::exchange(block, {}), rows);
         for (auto table = tables.rbegin(); table != tables.rend(); ++table) {
-            if (!GoOn(table->Columns(), next.Columns()) && !(mayFit && FitInto(next.Columns(), table->Columns())))
-                continue;
+            const bool fits = (mayFit || hasToFit) && FitInto(next.Columns(), table->Columns());
+            if (!fits && (hasToFit || !GoOn(table->Columns(), next.Columns()))) continue;
             table->Append(next.Rows());
             return;
         }
@@ -321,8 +333,11 @@ std::vector<Table> FindTables(std::vector<Row>& rows) {
                 endsTable |= isCovered(before) || isCovered(row);
             }
             if (endsTable || areHeadings) {
+                const bool areAlike =
+                    AreHeadings(std::span(rows).subspan(block.front())) && AreHeadings(std::span(rows).subspan(i));
                 end();
                 isClose = !endsTable;
+                isOther = areAlike;
             }
         }
         block.push_back(i);

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <set>
 #include <utility>
@@ -76,6 +77,57 @@ void ShareColumnsOf(std::span<const TablePart> parts) {
     }
 }
 
+using RowSpan = std::span<PageTextRow>;
+
+// The column of a table whose numbers end where this one does, or stand between the same lines; -1 for none.
+int32_t ColumnAbove(RowSpan table, const PageTextCell& sum) {
+    constexpr double kSameEdge = 1;  // points
+    const auto areAtOnePlace = [](double one, double other) { return std::abs(one - other) < kSameEdge; };
+    for (const PageTextRow& row : table) {
+        for (const PageTextCell& cell : row.cells) {
+            const bool isInSameRoom =
+                areAtOnePlace(cell.room.left, sum.room.left) && areAtOnePlace(cell.room.right, sum.room.right);
+            if (IsAmount(cell.text) && (areAtOnePlace(cell.right, sum.right) || isInSameRoom)) return cell.column;
+        }
+    }
+    return -1;
+}
+
+// The totals of an invoice may stand far below its table, or in a box of their own. They go below what they sum up.
+void PutSumsBelowNumbers(RowSpan table, RowSpan sums) {
+    const int32_t column = ColumnAbove(table, sums[0].cells.back());
+    const auto isSum = [&](const PageTextRow& row) {
+        return row.cells.size() == 2 && !IsAmount(row.cells[0].text) && IsAmount(row.cells[1].text) &&
+               ColumnAbove(table, row.cells[1]) == column;
+    };
+    if (column < 2 || !std::ranges::all_of(sums, isSum)) return;
+    for (PageTextRow& sum : sums) {
+        int32_t label = 0;
+        for (const PageTextRow& row : table) {
+            for (const PageTextCell& cell : row.cells) {
+                if (cell.column < column - 1 && cell.right < sum.cells[0].left)
+                    label = std::max(label, cell.column + 1);
+            }
+        }
+        sum.cells[0].column = label;
+        if (label > 0) sum.cells[0].text.erase(0, sum.cells[0].text.find_first_not_of(u' '));
+        sum.cells[1].column = column;
+    }
+}
+
+void PutSumsBelowNumbers(PageTextLayout& page) {
+    RowSpan table;
+    for (auto first = page.rows.begin(), end = first; first != page.rows.end(); first = end) {
+        end = std::find_if(first, page.rows.end(), [&](const PageTextRow& row) { return row.table != first->table; });
+        if (first->table < 0) continue;
+        // The last line of a page may end with its number.
+        const bool isFoot = end - first == 1 && end == page.rows.end() && !HasCents(first->cells.back().text);
+        if (!table.empty() && !isFoot) PutSumsBelowNumbers(table, {first, end});
+        if (std::ranges::any_of(first, end, [](const PageTextRow& row) { return row.cells.size() > 2; }))
+            table = {first, end};
+    }
+}
+
 }  // namespace
 
 void ShareColumns(std::span<PageTextLayout* const> pages) {
@@ -104,6 +156,7 @@ void ShareColumns(std::span<PageTextLayout* const> pages) {
         if (chain.size() > 1) ShareColumnsOf(chain);
     }
     for (PageTextLayout* page : pages) {
+        PutSumsBelowNumbers(*page);
         for (const PageTextRow& row : page->rows) {
             page->columnCount = std::max(page->columnCount, row.cells.back().column + 1);
         }

@@ -4,6 +4,7 @@
 #include <bit>
 #include <cmath>
 
+#include "engine/content/reading/amounts.h"
 #include "engine/content/reading/characters.h"
 #include "engine/content/reading/text_line.h"
 #include "platform/base/text.h"
@@ -15,6 +16,7 @@ namespace {
 // Parts of the size of the letters
 constexpr double kOverlap = 1;  // how far a run may begin before the last glyph of the one before
 constexpr double kRepeatTolerance = 0.15;
+constexpr double kTouching = 0.2;  // between digits and their sign
 
 // The way in which a run is written on the page, with a length of 1.
 Point DirectionOf(const TextRun& run) {
@@ -153,7 +155,8 @@ class FlowBuilder {
         flow_.places.reserve(units);
         if (page_.hasRightToLeft) readsLeft_ = UsualOrder(runs);
         const TextRun* before = nullptr;
-        for (int32_t index : runs) {
+        for (size_t i = 0; i < runs.size(); ++i) {
+            const int32_t index = runs[i];
             const TextRun& run = page_.Run(index);
             if (run.text.empty() && before && !ShareBaseline(*before, run)) continue;
             // Amounts of spreadsheets may be drawn before the blanks in front of them.
@@ -161,6 +164,7 @@ class FlowBuilder {
                 !FollowsOnLine(page_, *before, run))
                 continue;
             const bool isJoined = before && ShareActualText(page_, *before, run);
+            if (before && !isJoined && PutSignInPlace(*before, runs.subspan(i))) continue;
             if (!before || !FollowsOnLine(page_, *before, run)) {
                 EndLine();
                 const bool goesOn = isJoined || (before && FollowsInColumn(*before, run));
@@ -178,6 +182,56 @@ class FlowBuilder {
     void Add(char16_t unit, TextPlace place) {
         flow_.text += unit;
         flow_.places.push_back(place);
+    }
+
+    // Where what begins at `x` stands among the first pieces of the line.
+    TextLine::iterator PlaceInLine(size_t pieces, double x) {
+        const auto end = line_.begin() + static_cast<ptrdiff_t>(pieces);
+        return std::find_if(line_.begin(), end, [&](const LinePiece& piece) { return piece.start > x; });
+    }
+
+    // Whether a run is a sign beside digits of the line, or in the room that they leave.
+    bool IsSignOfDigits(const TextRun& run) {
+        const double start = Along(direction_, run);
+        const auto next = PlaceInLine(line_.size(), start);
+        if (next == line_.end()) return false;
+        const auto touchesDigits = [&](double gap, auto piece, auto end) {
+            // Another sign and a blank may stand between them.
+            for (int i = 0; i < 2 && piece != end && !base::IsDigit(piece->first); ++i) {
+                if (!IsBlank(piece->first) && !AreSignsOfNumber({&piece->first, 1})) return false;
+                ++piece;
+            }
+            return std::abs(gap) < kTouching * run.size && piece != end && base::IsDigit(piece->first);
+        };
+        const auto last = std::make_reverse_iterator(next);
+        const double room = last == line_.rend() ? 0 : start - last->end;
+        return room > -kTouching * run.size &&
+               (touchesDigits(next->start - start - run.glyphs[0].end * run.scale, next, line_.end()) ||
+                touchesDigits(next->start - start - run.advance * run.scale, next, line_.end()) ||
+                touchesDigits(room, last, line_.rend()));
+    }
+
+    // The signs that a font lacks are drawn behind the digits that they belong to: "-₹5.00".
+    bool PutSignInPlace(const TextRun& before, std::span<const int32_t> runs) {
+        constexpr double kSameLine = 0.05;  // of the size of letters
+        constexpr size_t kLongest = 5;
+        const TextRun& run = page_.Run(runs[0]);
+        if (page_.hasRightToLeft || run.text.size() > kLongest || run.size != before.size) return false;
+        const auto isNext = [&](const TextRun& next) {
+            const double gap = Along(direction_, next) - Along(direction_, run) - run.advance * run.scale;
+            return ShareBaseline(run, next) && std::abs(gap) < kTouching * run.size;
+        };
+        if (!ShareBaseline(before, run, kSameLine) || !AreSignsOfNumber(run.text) ||
+            run.text.find_first_not_of(u"()") == run.text.npos || (runs.size() > 1 && isNext(page_.Run(runs[1]))) ||
+            !IsSignOfDigits(run))
+            return false;
+        const size_t drawn = line_.size();
+        AppendRunToLine(runs[0], false);
+        for (size_t i = drawn; i < line_.size(); ++i) {
+            const auto sign = line_.begin() + static_cast<ptrdiff_t>(i);
+            std::rotate(PlaceInLine(i, sign->start), sign, sign + 1);
+        }
+        return true;
     }
 
     void AppendRunToLine(int32_t index, bool isJoined) {

@@ -175,6 +175,53 @@ TEST(Blocks, BoxesToTickAreSignsOfTheText) {
               "☐ Yes\t■ No\t☐ Later\t☐ Never\n");
 }
 
+TEST(Blocks, OnlyATickTicksABox) {
+    const std::string box = "72 649 9 9 re s\n", cross = "74 651 m 79 656 l S 74 656 m 79 651 l S\n";
+    const std::string shadow = "73 649 m 73 648 l 82 648 l 82 657 l 81 657 l 81 649 l f\n";
+    const struct {
+        const char* what;
+        std::string drawn;
+        const char* sign;
+    } cases[] = {
+        {"a shadow", shadow + box, "☐"},
+        {"a shadow and a tick", shadow + box + cross, "☒"},
+        {"a second frame", box + "73 650 7 7 re s\n", "☐"},
+        {"a light square on a dark one", "72 649 9 9 re f 1 g 73 650 7 7 re f 0 g\n", "☐"},
+        {"the stroke of a pen", box + "73 653 m 76 650 l 84 662 l S\n", "☒"},
+        {"such a stroke from the box below", box + "73 633 m 76 630 l 84 652 l S\n", "☐"},
+    };
+    for (const auto& c : cases)
+        EXPECT_TRUE(Described({c.drawn + ShownLines({{90, 650, "Tea"}})}).starts_with(c.sign)) << c.what;
+
+    // Round ones are pictures, with what is in them.
+    const std::string ring = "1 8 m 1 14 11 14 11 8 c 11 2 1 2 1 8 c s\n",
+                      dot = "5 8 m 5 10 8 10 8 8 c 8 6 5 6 5 8 c f\n";
+    const std::string round = "q 1 0 0 1 72 646 cm " + ring + dot + "Q q 1 0 0 1 72 616 cm " + ring + "Q\n";
+    EXPECT_EQ(Described({round + ShownLines({{90, 650, "Tea"}, {90, 620, "Milk"}})}), "* Tea\n* Milk\n");
+}
+
+// Beside their shadows, their sides look like letters.
+TEST(Blocks, BoxesToTickMayBeAllThatAColumnHas) {
+    std::string table;
+    for (const double x : {66, 186, 246}) table += Rule(x, 560, 0.5, 60);
+    for (const double y : {560, 600, 620}) table += Rule(66, y, 180, 0.5);
+    for (const double y : {586, 568})
+        table += "q 1 0 0 1 210 " + std::to_string(y) +
+                 " cm .33 w 0 0 7 7 re S 7.1 7 m 7 -.1 l -.2 -.2 l .5 -.6 l 7.6 -.6 l 7.6 6.5 l f Q\n";
+    EXPECT_EQ(
+        Described({ShownLines({{72, 606, "Name"}, {190, 606, "Yes"}, {72, 587, "Ann"}, {72, 569, "Ben"}}) + table}),
+        "|Name|Yes|\n|AnnBen|**|\n");
+}
+
+TEST(Blocks, ALineToSignOnStaysBesideATypedOne) {
+    const DocumentBlocks document =
+        BlocksOf({ShownLines({{72, 600, "Signature:"}, {300, 600, "Date:__________"}}) + Rule(140, 598, 130, 0.5)});
+    const auto& text = std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0));
+    EXPECT_EQ(TextOf(text), "Signature:\t\tDate:\t");
+    ASSERT_EQ(text.tabs.size(), 3u);
+    EXPECT_TRUE(text.tabs[0].hasLine && !text.tabs[1].hasLine && text.tabs[2].hasLine);
+}
+
 TEST(Blocks, PicturesMayBePartOfATextOrACell) {
     const std::string lines = ShownLines({{72, 600, "Press"}, {130, 600, "to begin."}, {72, 500, "A logo"}});
     EXPECT_EQ(Described({lines + Image(108, 597, 14, 14) + Image(115, 475, 60, 60)}),
@@ -244,13 +291,14 @@ TEST(Blocks, ADrawingBehindTheEndsOfLinesTakesNoWords) {
 
 // They are drawn by lines, or as shapes with a ground.
 TEST(Blocks, BoxesForLettersStandInOneLine) {
-    std::string frames, shapes;
+    std::string frames, shapes, places = Rule(150, 597, 90, 0.5) + Rule(240, 597, 0.5, 6);
     for (int i = 0; i < 6; ++i) {
         const std::string box = std::to_string(110 + 27 * i) + " 597 18 15.6 re ";
         frames += box + "S\n";
         shapes += "1 g " + box + "f 0 g " + box + "S\n";
+        places += Rule(150 + 15 * i, 597, 0.5, 6);
     }
-    for (const std::string& boxes : {frames, shapes}) {
+    for (const std::string& boxes : {frames, shapes, places}) {
         const std::string text = Described({ShownLines({{72, 600, "Code:"}, {72, 560, "The end."}}) + boxes});
         EXPECT_EQ(text, "Code: *\nThe end.\n");
     }

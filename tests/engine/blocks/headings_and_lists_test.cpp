@@ -35,6 +35,18 @@ TEST(Blocks, ASignInFrontOfItemsIsTheirMark) {
               "\u2022 Harbours\n\u2022 Lamps\n");
 }
 
+// Each of them can be ticked.
+TEST(Blocks, BoxesInFrontOfTextsAreNoBullets) {
+    for (const auto& [sign, isList] : {std::pair("274F", false), std::pair("2022", true)}) {
+        std::string text;
+        for (const double y : {600, 588, 576})
+            text += std::string("/Span<</ActualText<FEFF") + sign + ">>>BDC " + Line{72, y, "n"}.Shown() + "EMC " +
+                    Line{90, y, "Tea"}.Shown();
+        const DocumentBlocks document = BlocksOf({text});
+        EXPECT_EQ(std::get<ParagraphBlock>(document.sections.at(0).blocks.at(0)).list > 0, isList) << sign;
+    }
+}
+
 TEST(Blocks, HeadingsAreToldFromOtherBoldAndLargeTexts) {
     // Above a long text
     const auto titlesOf = [](std::vector<Line> lines) {

@@ -86,6 +86,25 @@ TEST(Blocks, TheTotalAboveAFootIsNoneOfIt) {
 }
 
 // From page 10 on the number moves what stands beside it, and a plan that is shown again is no head of two pages.
+// Its zeros come again on the next page, as a foot does.
+TEST(Blocks, TheTotalsOfEachPageAreARow) {
+    std::vector<std::string> pages;
+    for (const int page : {3, 4, 5}) {
+        std::vector<Line> lines;
+        const auto add = [&](double y, const std::string& name, int number) {
+            lines.push_back({72, y, name});
+            for (int i = 0; i < 5; ++i)
+                lines.push_back({150.0 + 60 * i, y, i % 4 ? std::to_string(page * number + i) : "0"});
+        };
+        for (int row = 0; row < 8; ++row) add(600 - 60 * row, "Ward " + std::to_string(row + 1), 100 + 17 * row);
+        add(80, "Totals", 1000);
+        pages.push_back(ShownLines(lines));
+    }
+    const std::string text = Described(pages);
+    for (const char* totals : {"Totals|0|3001|3002|3003|0|", "Totals|0|5001|5002|5003|0|"})
+        EXPECT_NE(text.find(totals), std::string::npos) << text;
+}
+
 TEST(Blocks, SlidesHaveOneFoot) {
     std::vector<std::string> pages;
     for (int i = 1; i <= 12; ++i) {

@@ -407,6 +407,20 @@ TEST(Blocks, AmountsEndAtOnePlace) {
         EXPECT_EQ(table.rows[row].cells.at(1).paragraphs.at(0).align, ParagraphBlock::Align::End);
 }
 
+// They stand off the side of their cell.
+TEST(Blocks, EachLabelOfTotalsHasItsLine) {
+    std::string drawn;
+    for (const double x : {72, 272, 372}) drawn += Rule(x, 540, 0.5, 80);
+    for (const double y : {540, 600, 620}) drawn += Rule(72, y, 300, 0.5);
+    const DocumentBlocks document = BlocksOf({drawn + ShownLines({{80, 606, "Paint"},
+                                                                  {326, 606, "835.00"},
+                                                                  {224, 586, "Net sum"},
+                                                                  {236, 574, "VAT 2"},
+                                                                  {230, 562, "To pay"}})});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
+    EXPECT_EQ(table.rows.at(1).cells.at(0).paragraphs.size(), 3u);
+}
+
 TEST(Blocks, ColumnsOfAFrameMayHaveNoLinesBetweenThem) {
     const std::vector<Line> lines{{80, 646, "Lamps of all the streets"},
                                   {80, 626, "Harbour"},

@@ -156,6 +156,11 @@ TEST(PageText, ReadsAsPeopleDo) {
         {"10 Tc (123) Tj", "1 2 3"},
         // Blanks in front of an amount that was written before them
         {"(Fee) Tj 90 0 Td (12.50) Tj -30 0 Td (     ) Tj 70 0 Td (EUR) Tj", "Fee 12.50 EUR"},
+        // The signs of numbers, which another font draws behind the digits
+        {"[(-) -500 (5.00)] TJ 5 0 Td ($) Tj 40 0 Td (7) Tj", "-$5.00 7"},
+        {"[(\\(5.00) -500 (\\))] TJ 25 0 Td ($) Tj", "(5.00$)"},
+        {"(5.00) Tj -10 0 Td (-$) Tj", "-$5.00"},
+        {"(-1) Tj -10 0 Td (-) Tj 5 0 Td (2) Tj", "-1\n-2"},
         // The hyphen of a divided word stands a little apart in a justified line, and a dash behind a blank.
         {"(promi) Tj 26.5 0 Td (-) Tj -26.5 -14 Td (nently) Tj", "promi-\nnently"},
         {"(word) Tj 22.5 0 Td (-) Tj", "word -"},

@@ -201,6 +201,11 @@ TEST(PageLayout, AmountsWithACommonRightEndAreOneColumn) {
     const auto amount = [](double right, double y, const char16_t* text) {
         return Item(right - 5.0 * static_cast<double>(std::u16string_view(text).size()), right, y, text);
     };
+    const auto drawn = [](int32_t cell, double left, double right, const char16_t* text) {
+        PageTextItem item = Item(left, right, 700, text);
+        item.cell = cell;
+        return item;
+    };
     const struct {
         const char* what;
         std::vector<PageTextItem> items;
@@ -257,6 +262,10 @@ TEST(PageLayout, AmountsWithACommonRightEndAreOneColumn) {
          {Item(0, 5, 700, u"2"), Item(50, 70, 700, u"Gifts"), Item(98, 101, 700, u"-"), Item(101, 107, 700, u"₹"),
           amount(115, 700, u"5"), amount(150, 700, u"-"), Item(181, 187, 700, u"₹"), amount(200, 700, u"68")},
          "2|Gifts|-₹ 5|-|₹ 68;"},
+        {"signs that are drawn apart from the digits that they touch",
+         {Item(0, 5, 700, u"3"), drawn(1, 60, 70, u"1"), drawn(2, 98, 101, u"("), drawn(3, 101, 107, u"₩"),
+          drawn(4, 107, 140, u"31,288)"), drawn(5, 170, 175, u"-")},
+         "3|1|(₩31,288)|-;"},
         {"hours are no sums",
          {Item(0, 25, 700, u"10.00"), Item(28, 33, 700, u"-"), Item(36, 61, 700, u"12.30")},
          "10.00 - 12.30;"},

@@ -181,6 +181,28 @@ TEST(TableNumbers, StandWhereThePageShowsThem) {
              TextUpTo(280, 628, "12,00") + TextUpTo(320, 628, "28,00"),
          "Item|Income|South|Costs;Post|=14|=16232.50|=58.00;Food|=3343.00|=14269.00|=94.00;Day|Income|Costs|Rest;"
          "Monday|=40.00|=12.00|=28.00;/"},
+        {"headings of such a table, one of which begins where a column above does",
+         Table({72, 180, 220, 300}, {{"Payments", "Hours", "Rate", "Amount"},
+                                     {"Nights", "4.00", "27.02", "108.08"},
+                                     {"Sundays", "160.00", "25.19", "4,030.40"}}) +
+             Table({72, 205, 300}, {{},
+                                    {},
+                                    {},
+                                    {},
+                                    {"Taken off", "This month", "This year"},
+                                    {"Income tax", "854.01", "7,686.10"},
+                                    {"Union", "61.00", "610.01"}}),
+         "Payments|Hours|Rate|Amount;Nights|=4.00|=27.02|=108.08;Sundays|=160.00|=25.19|=4030.40;Taken off|This "
+         "month|This year;Income tax|=854.01|=7686.10;Union|=61.00|=610.01;/"},
+        {"totals far below an invoice",
+         Table({72, 250, 330, 420}, {{"Item", "Qty", "Price", "Amount"},
+                                     {"Bench", "2", "120.00", "240.00"},
+                                     {"Lamp", "1", "35.50", "35.50"},
+                                     {"Desk", "1", "60.00", "60.00"}}) +
+             TextAt(290, 590, "Net") + TextUpTo(420, 590, "335.50") + TextAt(290, 575, "VAT 10%") +
+             TextUpTo(420, 575, "33.55") + TextAt(72, 540, "Thank you"),
+         "Item|Qty|Price|Amount;Bench|=2|=120.00|=240.00;Lamp|=1|=35.50|=35.50;Desk|=1|=60.00|=60.00;||Net|=335.50;"
+         "||VAT 10%|=33.55;Thank you;/"},
     };
     for (const auto& [what, page, expected] : cases) EXPECT_EQ(Sheets({page}), expected) << what;
 }
