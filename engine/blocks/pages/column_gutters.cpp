@@ -13,7 +13,7 @@ namespace {
 
 // An entry of an index or a menu, or what else stands on a line of a side.
 struct SideRow {
-    double y = 0, middle = 0;  // of its letters
+    double y = 0, middle = 0, size = 0;  // of its letters
     char16_t initial = 0;
     bool endsWithNumber = false;
 };
@@ -40,7 +40,7 @@ struct Side {
         tops.push_back(strip.box.y0);
         const double y = strip.box.y1;
         if (rows.empty() || y - rows.back().y > strip.size / 2)
-            rows.push_back({y, MiddleOf(strip.box).y, strip.initial, false});
+            rows.push_back({y, MiddleOf(strip.box).y, strip.size, strip.initial, false});
         rows.back().endsWithNumber = strip.endsWithNumber;
     }
     // Lines of a text fill their column; cells of a table mostly don't.
@@ -87,7 +87,7 @@ struct Side {
         const auto same = std::ranges::count_if(places, [&](double own) { return std::abs(own - x) < apart; });
         return kMostColumns * static_cast<size_t>(same) > lines;
     }
-    // Whether sentences go on from line to line, and fill most of them. Cells don't.
+    // Whether sentences go on from line to line, and fill most of them. Hardly any cells do.
     bool IsRunningOn() const {
         constexpr double kFull = 0.75;
         return 6 * small > lines && words > 2 * lines && 2 * Filled(kFull * (right - left)).first > lines;
@@ -130,14 +130,19 @@ bool AreList(const Side& left, const Side& right) {
 // Whether one side has the short cells of a table's rows, and the other their long texts: then each line of the first
 // one stands beside one of the second, which goes on where the first has none.
 bool AreCellsBesideTexts(const Side& cells, const Side& texts) {
-    constexpr double kSameLine = 1.5, kFull = 0.85;
+    constexpr double kSameLine = 1.5, kFull = 0.85, kLeastPitch = 0.8;
     constexpr size_t kLeastRows = 3;
-    if (cells.rows.size() <= kLeastRows || cells.IsRunningOn()) return false;
+    if (cells.rows.size() <= kLeastRows) return false;
+    // Beside running text, lines that are nearer to each other than they are high belong to two columns.
+    const double least = cells.IsRunningOn() ? kLeastPitch : 0;
     size_t beside = 0, open = 0;
+    double before = -HUGE_VAL;
     auto text = texts.rows.begin();
     for (const SideRow& row : cells.rows) {
         size_t between = 0;
-        for (; text != texts.rows.end() && text->y < row.y - kSameLine; ++text) ++between;
+        for (; text != texts.rows.end() && text->y < row.y - kSameLine; ++text)
+            between += std::min(text->y - before, row.y - text->y) > least * row.size;
+        before = row.y;
         beside += text != texts.rows.end() && text->y < row.y + kSameLine;
         open += between > 1 || (between == 1 && text != texts.rows.end());
         if (text != texts.rows.end() && text->y < row.y + kSameLine) ++text;

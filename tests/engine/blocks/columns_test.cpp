@@ -279,6 +279,21 @@ TEST(Blocks, ThreeColumnsAndThoseOfAnIndexAreNoTables) {
     EXPECT_EQ(Described({ShownLines(lines)}), text);
 }
 
+TEST(Blocks, SentencesInTheCellsOfATableAreNoColumns) {
+    std::vector<Line> lines;
+    for (int row = 0; row < 6; ++row) {
+        const double y = 630 - 30 * row;
+        lines.insert(lines.end(), {{30, y, "Lamps of the harbour are lit", 8},
+                                   {178, y, "--lamps=" + std::to_string(row), 8},
+                                   {232, y, "The number tells how many of them he", 8},
+                                   {232, y - 10, "counts before the night comes, and it", 8},
+                                   {232, y - 20, "may well be that there are none.", 8}});
+        if (row % 3 == 2) lines.push_back({30, y - 10, "by old Hugo every evening.", 8});
+    }
+    const std::string text = Described({ShownLines(lines)});
+    EXPECT_TRUE(text.starts_with("|Lamps of the harbour are lit|--lamps=0|")) << text;
+}
+
 // Each half of its rows ends with a number, as the entries of an index do. But those are written one column after the
 // other.
 TEST(Blocks, AListOfPeopleInGroupsIsATable) {
