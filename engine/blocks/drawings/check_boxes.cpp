@@ -13,6 +13,7 @@ namespace tavro {
 namespace {
 
 constexpr double kSmallest = 5, kLargest = 16;  // points
+constexpr double kFrame = 4;                    // that frames in each other differ by
 
 bool IsSide(double length, double thickness) {
     return length > kSmallest && length < kLargest && thickness < 2;
@@ -46,19 +47,11 @@ std::vector<Rect> SquaresOf(const std::vector<Rect>& rules) {
     return squares;
 }
 
-// Frames in each other are one box.
-std::vector<Rect> OuterOnes(std::vector<Rect> squares) {
-    constexpr double kFrame = 4;  // points, of both sides; a cell may have a box in it
-    if (squares.size() > kMostCompared) return squares;
-    std::ranges::stable_sort(squares, std::greater(), &Rect::Width);
-    std::vector<Rect> outer;
-    for (const Rect& square : squares) {
-        const bool isInner = std::ranges::any_of(outer, [&](const Rect& one) {
-            return IsWithin(square, Around(one, 1)) && one.Width() - square.Width() < kFrame;
-        });
-        if (!isInner) outer.push_back(square);
-    }
-    return outer;
+// Frames in each other are one box. A cell may have a box in it, too.
+bool AreOneBox(const Rect& one, const Rect& other) {
+    const Point middle = MiddleOf(one), next = MiddleOf(other);
+    return AreAtOnePlace(middle.x, next.x) && AreAtOnePlace(middle.y, next.y) &&
+           std::abs(one.Width() - other.Width()) < kFrame;
 }
 
 bool IsTick(std::u16string_view text) {
@@ -142,13 +135,21 @@ bool TakeTicks(const Rect& box, const std::vector<Rect>& hollow, std::vector<Rec
 std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, const std::vector<Rect>& hollow, std::vector<Rect>& shapes,
                                      std::vector<Rect>& comments, std::vector<Rect>& drawnSquares,
                                      const std::vector<Rect>& ticks) {
-    const std::vector<Rect> squares = OuterOnes(SquaresOf(sheet.rules));
+    std::vector<Rect> squares = SquaresOf(sheet.rules);
+    std::ranges::stable_sort(squares, std::greater(), &Rect::Width);
     std::vector<CheckBox> boxes;
     for (const Rect& square : squares) {
-        const auto touching =
-            std::ranges::count_if(squares, [&](const Rect& other) { return Overlap(square, other, 1); });
+        const auto isOwn = [&](const Rect& other) { return AreOneBox(square, other); };
+        const auto touches = [&](const Rect& other) { return Overlap(square, other, 1) && !isOwn(other); };
+        // The faces of a solid are drawn several times, too, but their lines go on.
+        const auto goesOn = [&](const Rect& rule) {
+            return Overlap(square, rule, 1) && !IsWithin(rule, Around(square, kFrame));
+        };
+        const bool isInDrawing = std::ranges::count_if(squares, isOwn) > 1 && std::ranges::any_of(sheet.rules, goesOn);
         CheckBox found{square};
-        if (touching > 1 || !IsBesideText(sheet, square, found.isTicked)) continue;
+        if (isInDrawing || std::ranges::any_of(squares, touches) || std::ranges::any_of(boxes, isOwn, &CheckBox::box) ||
+            !IsBesideText(sheet, square, found.isTicked))
+            continue;
         const Rect around = Around(square, 1);
         const auto isInside = [&](const Rect& one) { return IsWithin(one, around); };
         found.isTicked |= TakeTicks(square, hollow, shapes, comments);

@@ -338,6 +338,7 @@ class InkReader : DraftReader {
     // Boxes that are letters may be ticked with a pen.
     void TickLetters(const std::vector<Rect>& hollow, std::vector<Rect>& shapes, std::vector<Rect>& comments) {
         constexpr std::u16string_view kBoxes = u"\u2610\u25A1\u25FB\u274F\u2750\u2751\u2752";
+        if (shapes.size() > kMostCompared) return;
         for (const SheetWord& word : sheet_.words) {
             char16_t& sign = sheet_.text[word.start];
             if (word.end == word.start + 1 && kBoxes.find(sign) != kBoxes.npos &&

@@ -193,6 +193,10 @@ TEST(Blocks, OnlyATickTicksABox) {
     for (const auto& c : cases)
         EXPECT_TRUE(Described({c.drawn + ShownLines({{90, 650, "Tea"}})}).starts_with(c.sign)) << c.what;
 
+    // The face of a solid is none.
+    const std::string face = "100 649 9 9 re s ", faces = face + face + "109 649 20 9 re s 100 658 9 20 re s\n";
+    EXPECT_EQ(Described({faces + ShownLines({{72, 650, "Tea"}})}).find("☐"), std::string::npos);
+
     // Round ones are pictures, with what is in them.
     const std::string ring = "1 8 m 1 14 11 14 11 8 c 11 2 1 2 1 8 c s\n",
                       dot = "5 8 m 5 10 8 10 8 8 c 8 6 5 6 5 8 c f\n";
