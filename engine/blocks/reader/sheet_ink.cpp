@@ -66,6 +66,19 @@ class InkReader : DraftReader {
             drawn.images.insert(drawn.images.end(), grounds.begin(), grounds.end());
     }
 
+    // The recognised text of some scans lies below their image. They draw little else.
+    void FindWordsBelowScan(const DrawnBoxes& drawn) {
+        constexpr size_t kMostShapes = 100;
+        const auto isOfPage = [&](const Rect& image) { return CoversPage(sheet_, image); };
+        if (drawn.shapes.size() > kMostShapes || std::ranges::none_of(drawn.images, isOfPage)) return;
+        const VisibleContent visible = draft_.readVisible();
+        for (SheetWord& word : sheet_.words) {
+            if (word.isInvisible || CoverOf(visible, word) != VisibleContent::Cover::Image) continue;
+            word.isInvisible = true;
+            ChangeLook(word, [](BlockLook& look) { look.color = 0; });
+        }
+    }
+
     void AddInk(const std::vector<Rect>& sideways) {
         for (const PageInk::Area& area : ink_.areas) {
             // Slides are laid on any gradient, as on a picture: it counts as dark.
@@ -109,6 +122,7 @@ class InkReader : DraftReader {
         for (const std::vector<Rect>* others : {&drawn.boxes, &shapes})
             frames.insert(frames.end(), others->begin(), others->end());
         AddDarkGround(drawn);
+        FindWordsBelowScan(drawn);
         FindPictures(sheet_, drawn);
         LayComments(sheet_, comments, CoversOfWords(), Placed(ink_.handwriting));
         FindTextsInPictures(lines, frames, WithOwnWords(drawn));

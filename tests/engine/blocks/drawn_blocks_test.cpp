@@ -605,6 +605,11 @@ TEST(DrawnBlocks, WhatWasRecognisedOnAPictureComesBelowIt) {
     std::string strips;
     for (int i = 0; i < 4; ++i) strips += image("480 0 0 170 10 " + std::to_string(10 + 170 * i));
     EXPECT_EQ(SheetOf(Opened(strips + recognised)).look, Sheet::Look::Scan);
+
+    // Or lie over its words.
+    const std::string scan = image("500 0 0 700 0 0");
+    EXPECT_EQ(SheetOf(Opened(above + scan)).look, Sheet::Look::Scan);
+    EXPECT_EQ(SheetOf(Opened(above + "/Marker gs " + scan)).look, Sheet::Look::Text) << "paper that lets them through";
 }
 
 // Their bars are straight lines, as those between narrow columns are. Thick ones are areas, as cells are.
