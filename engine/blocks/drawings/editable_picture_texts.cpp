@@ -116,14 +116,16 @@ bool LieOverEachOther(const std::vector<const SheetWord*>& words) {
     return false;
 }
 
-// The texts with words that lie over others, can't be seen or read, or are part of what isn't only text.
+// The texts with words that lie over others or below the longest paper, can't be seen or read, or are part of what
+// isn't only text.
 std::set<int32_t> TextsInPictureAlone(const PageSheet& sheet, const std::vector<Rect>& others) {
     const std::vector<SheetWord>& words = sheet.words;
     std::set<int32_t> texts;
     for (const SheetWord& word : words) {
         const auto isInIt = [&](const Rect& box) { return Overlap(BoxOfWord(word), box); };
         const bool isKnown = LettersOf(sheet, word).find(kUnknownSign) == std::u16string_view::npos;
-        if (word.isInvisible || !isKnown || std::ranges::any_of(others, isInIt)) texts.insert(word.drawnText);
+        if (word.isInvisible || !isKnown || word.y > kMostPaper || std::ranges::any_of(others, isInIt))
+            texts.insert(word.drawnText);
         for (const SheetWord* other = &word + 1; other != words.data() + words.size(); ++other) {
             if (LieOverEachOther(word, *other)) texts.insert({word.drawnText, other->drawnText});
         }

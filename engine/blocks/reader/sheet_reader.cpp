@@ -366,7 +366,7 @@ class SheetMaker : DraftReader {
 
 Matrix ShownToSheet(const PageGeometry& geometry, int32_t quarterTurn, bool isMirrored) {
     // Word processors take no larger paper. On pages as long as those of the web, text goes on below that.
-    constexpr double kMostPaper = 1584, kLong = 2.5;
+    constexpr double kLong = 2.5;
     const bool isLong = geometry.Height() > kLong * geometry.Width();
     const double side = isLong ? geometry.Width() : std::max(geometry.Width(), geometry.Height());
     const double scale = std::min(1.0, kMostPaper / side);

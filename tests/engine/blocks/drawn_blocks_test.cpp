@@ -822,6 +822,15 @@ TEST(DrawnBlocks, TheTextsOfADarkPageStandOnItsPicture) {
     }
 }
 
+// No paper is as long as some pages of the web.
+TEST(DrawnBlocks, WhatStandsBelowTheLongestPaperComesBehindADarkPage) {
+    const Sheet sheet =
+        SheetOf(Opened("0 0 .4 rg 0 0 500 700 re f 1 g\n" + Text(40, 600, "Mill") + Text(40, 100, "Bridge"),
+                       "/CropBox[0 0 200 700]/UserUnit 3"));
+    ASSERT_EQ(sheet.drawnWords.size(), 1u);
+    EXPECT_EQ(WordsOf(sheet), u"Bridge");
+}
+
 // Its numbers, the titles of its axes and its legend; not the text below.
 TEST(DrawnBlocks, AChartWithoutAFrameKeepsWhatStandsAroundIt) {
     const std::string text = "A text of the page that says what all of this is about";
