@@ -194,6 +194,20 @@ bool AreBesideAmounts(const PageSheet& sheet, const std::vector<SheetLine>& line
     return 2 * std::ranges::count_if(lines, isBesideAmount) > std::ssize(lines);
 }
 
+// Such as the entries of a legend: one of three lines of a text that runs on mostly begins with a small letter.
+bool AreLabels(const PageSheet& sheet, const std::vector<SheetLine>& lines) {
+    constexpr size_t kFewest = 3;
+    return lines.size() >= kFewest && std::ranges::none_of(lines, [&](const SheetLine& line) {
+               return base::IsLowerCase(TextOfWord(sheet, line.words[0])[0]);
+           });
+}
+
+// Dishes with their prices, or prices alone.
+bool EndWithAmounts(const PageSheet& sheet, const std::vector<SheetLine>& lines) {
+    return std::ranges::all_of(lines,
+                               [&](const SheetLine& line) { return IsAmount(TextOfWord(sheet, line.words.back())); });
+}
+
 // Such as an address at the right side of a letter, or amounts below each other, which may all be as wide.
 bool AreAtRight(const PageSheet& sheet, const std::vector<SheetLine>& lines, const Span& sides) {
     const auto beginsAtLeft = [&](const SheetLine& line) {
@@ -308,7 +322,8 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
     const Span sides = SidesAround(lines);
     const double width = sides.Width(), size = lines.back().size;
     const bool isLine = lines.size() == 1, isAtRight = !isLine && AreAtRight(sheet, lines, sides);
-    const bool isList = laidText > 0 && AreBesideAmounts(sheet, lines);
+    const bool isList =
+        laidText > 0 && (AreBesideAmounts(sheet, lines) || AreLabels(sheet, lines) || EndWithAmounts(sheet, lines));
     const size_t count = lines.size();
     const std::vector<std::vector<SheetLine>> parts =
         PartBehindShortLines(sheet, std::move(lines), isAtRight || isList ? HUGE_VAL : width, laidText > 0);

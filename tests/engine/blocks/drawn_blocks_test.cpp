@@ -778,6 +778,12 @@ TEST(DrawnBlocks, TheTextsOfADarkPageStandOnItsPicture) {
          Text(72, 600, "Tea with mint") + Text(72, 588, "Black coffee") + Text(300, 600, "6,50") +
              Text(300, 588, "13,50"),
          "", u"Tea with mint|Black coffee|6,50|13,50|", u""},
+        {"entries of a legend stay apart",
+         Text(72, 600, "Quiet garden") + Text(72, 588, "Climbing way") + Text(72, 576, "Apple stands"), "",
+         u"Quiet garden|Climbing way|Apple stands|", u""},
+        {"so do dishes that end with their prices",
+         Text(72, 600, "Soup of leek 6,-") + Text(72, 588, "Stew of lamb 7,-"), "",
+         u"Soup of leek 6,-|Stew of lamb 7,-|", u""},
         {"a number begins a line of its own",
          Text(72, 600, "1. Trout with almonds") + Text(72, 588, "2. Beans with bacon"), "",
          u"1. Trout with almonds|2. Beans with bacon|", u""},
