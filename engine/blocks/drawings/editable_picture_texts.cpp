@@ -300,18 +300,19 @@ double RoomOfLines(const PageSheet& sheet, const PlacedParagraph& text) {
 }
 
 // Gives a text of lines that are whole more room, as far as there is any: another font may be wider.
-void GiveRoomBeside(const PageSheet& sheet, int32_t number, DrawnText& text) {
+void GiveRoomBeside(const PageSheet& sheet, int32_t number, double size, DrawnText& text) {
     using Align = ParagraphBlock::Align;
-    constexpr double kMore = 0.5;  // of its width
+    constexpr double kMore = 0.5, kLetters = 4;  // of its width, and of its letters' size, for a price with more digits
+    constexpr double kFilled = 0.95;             // programs measure narrow letters roughly
     if (text.paragraphs.size() == 1) text.paragraphs[0].align = AlignOfLine(sheet, text.box, number);
     const Align align = text.paragraphs[0].align;
     const bool isSame = std::ranges::all_of(text.paragraphs, [&](const auto& one) { return one.align == align; });
     Span free = FreeBeside(sheet, text.box, number);
-    const double more = isSame ? kMore * text.box.Width() : 0;
+    const double more = isSame ? std::max(kMore * text.box.Width(), kLetters * size) : 0;
     if (align == Align::Center) free.left = free.right = std::min(free.left, free.right);
     if (align != Align::Start) text.box.x0 -= std::min(free.left, more);
     if (align != Align::End) text.box.x1 += std::min(free.right, more);
-    for (ParagraphBlock& paragraph : text.paragraphs) Narrow(paragraph, text.box.Width());
+    for (ParagraphBlock& paragraph : text.paragraphs) Narrow(paragraph, kFilled * text.box.Width());
 }
 
 // `laidText` is the number of one that stands on a page as a whole, or 0.
@@ -346,7 +347,9 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
                 block.before = std::max(top - bottom, 0.0);
             }
             bottom = paragraph.bottom + paragraph.last.below;
-            if (laidText > 0 && !areWhole) Narrow(block, RoomOfLines(sheet, paragraph));
+            // Wider letters of whole lines may take some room beside them, but prices stay below each other.
+            constexpr double kLonger = 1.08;
+            if (laidText > 0) Narrow(block, (areWhole ? kLonger : 1) * RoomOfLines(sheet, paragraph));
             if (block.kind == ParagraphBlock::Kind::Item) block.markColor = LookOfWord(sheet, paragraph.words[0]).color;
             // The sides are its own, so that lines that are nearly as long as each other say nothing.
             if (isLine) block.align = Align::Center;
@@ -362,7 +365,7 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
     constexpr double kLeast = 1, kLeastBelow = 0.3;  // points, and of the size of letters
     text.box.y1 = bottom;
     if (areWhole) {
-        GiveRoomBeside(sheet, laidText, text);
+        GiveRoomBeside(sheet, laidText, size, text);
     } else {
         const bool isAtStart = text.paragraphs[0].align == Align::Start;
         room = std::min(room, picture.x1 - sides.right);

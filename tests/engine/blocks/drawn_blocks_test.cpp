@@ -826,6 +826,15 @@ TEST(DrawnBlocks, TheTextsOfADarkPageStandOnItsPicture) {
         ASSERT_EQ(blocks.drawnTexts.size(), 2u);
         EXPECT_NEAR(blocks.drawnTexts[0].box.y1, blocks.drawnTexts[1].box.y0, 2) << below;
     }
+
+    // Programs measure letters roughly, and prices get more digits.
+    const std::string line(100, 'x'), price = "6,50";
+    const DocumentBlocks blocks = ArrangeSheets(
+        {SheetOf(Opened(dark + Text(72, 600, line, 5) + Text(377, 600, price, 5) + Text(300, 500, price)))});
+    ASSERT_EQ(blocks.drawnTexts.size(), 3u);
+    const DrawnText& text = blocks.drawnTexts[0];
+    EXPECT_LT(300 * text.paragraphs.at(0).pieces.at(0).look.stretch, 0.97 * text.box.Width());
+    EXPECT_GT(blocks.drawnTexts[2].box.Width(), 60);
 }
 
 // No paper is as long as some pages of the web.
