@@ -635,11 +635,14 @@ static std::u16string ShortDescription(const std::u16string& words) {
 }
 
 // A picture as it is written. Where nobody has said what it shows, its words do, and can be found.
-WordPicture WordText::Drawn(const tavro::ShownPicture& block, const StoredPicture& picture) {
+WordPicture WordText::Drawn(const tavro::ShownPicture& block, const StoredPicture& picture, bool isWholePage) {
     WordPicture drawn{++drawings_, picture.id, block.width, block.height,
                       block.alternate.empty() ? ShortDescription(picture.words) : block.alternate};
     if (!picture.ground.empty()) {
-        drawn.texts = {.number = ++drawings_, .ground = picture.ground, .box = {0, 0, block.width, block.height}};
+        drawn.texts = {.number = ++drawings_,
+                       .ground = picture.ground,
+                       .box = {0, 0, block.width, block.height},
+                       .areOnPaper = isWholePage};
         AddTexts(block, drawn);
     }
     return drawn;
@@ -654,8 +657,8 @@ void WordText::AddTexts(const tavro::ShownPicture& block, WordPicture& drawn) {
         std::string xml;
         for (const ParagraphBlock& paragraph : text.paragraphs) xml += inside.Paragraph(paragraph);
         links = std::move(inside.links);
-        drawn.texts.shapes += TextShape(++drawings_, text.box, xml);
-        drawn.texts.box = drawn.texts.box.United(text.box);
+        drawn.texts.shapes += (drawn.texts.areOnPaper ? TextOnPaper : TextShape)(++drawings_, text.box, xml);
+        if (!drawn.texts.areOnPaper) drawn.texts.box = drawn.texts.box.United(text.box);
     }
 }
 
@@ -671,7 +674,7 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphS
     }
     if (stored.id.empty()) return {};
     for (const tavro::BlockGround& ground : block.grounds) HangBehind(ground, block.before);
-    const WordPicture drawn = Drawn(block, stored);
+    const WordPicture drawn = Drawn(block, stored, block.isWholePage);
     const char* const align = AlignName(block.align);
     // Some programs end over texts on a picture that stands in a line. It hangs on an empty one that is as high as both
     // the picture and the room above it, which is left out where a page begins.

@@ -95,7 +95,7 @@ class WordText {
     void HangBehind(const tavro::BlockGround& ground, double above);
     std::string WatermarkXml(const tavro::BlockGround& ground);
     std::string FrameXml(const tavro::BlockGround& ground);
-    WordPicture Drawn(const tavro::ShownPicture& block, const StoredPicture& picture);
+    WordPicture Drawn(const tavro::ShownPicture& block, const StoredPicture& picture, bool isWholePage = false);
     void AddTexts(const tavro::ShownPicture& block, WordPicture& drawn);
 
     const tavro::DocumentBlocks& document_;

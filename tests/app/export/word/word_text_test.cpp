@@ -102,6 +102,20 @@ TEST_F(WordTexts, APictureWithTextsOnItHangsOnAnEmptyLine) {
     EXPECT_TRUE(Has(line, R"(<w:br w:type="column"/>)") && Has(line, R"(w:line="20")")) << xml;
 }
 
+// A longer name is cut off in the box of a group.
+TEST_F(WordTexts, TextsOfAPageThatIsAPictureGrow) {
+    document.drawnTexts = {{.page = 1, .picture = 0, .box = {9, 20, 50, 32}, .paragraphs = {TextOf(u"Ann Lee")}}};
+    WordText boxes(document, drawings,
+                   [](const tavro::ShownPicture&) { return StoredPicture{.id = "rId1", .ground = "rId2"}; });
+    tavro::PictureBlock page;
+    page.page = 1;
+    page.width = page.height = 900;
+    page.isWholePage = true;
+    const std::string xml = boxes.Picture(page), box = xml.substr(std::min(xml.find("Requires=\"wps\""), xml.size()));
+    EXPECT_FALSE(Has(xml, "<wpg:wgp")) << xml;
+    EXPECT_TRUE(Has(box, R"(relativeFrom="page"><wp:posOffset>114300<)") && Has(box, "<a:spAutoFit/>")) << xml;
+}
+
 // No cell holds what lies over several, and its title stays with the table.
 TEST_F(WordTexts, ALineInFrontOfATableHoldsWhatLiesOnIt) {
     tavro::TableBlock table;
