@@ -240,7 +240,9 @@ class PictureFinder {
         // Texts of a slide that stand on what is drawn for them
         const bool isSlide =
             hasBackground_ && sheet_.width > sheet_.height && (!drawn_.shapes.empty() || !sheet_.areas.empty());
-        if (sheet_.look == PageSheet::Look::Text && (isSlide || IsMostlyColoured(sheet_)))
+        // Light letters on a photo are lost where they come on white paper.
+        const bool isOnPhoto = hasBackground_ && drawn_.areWordsLight;
+        if (sheet_.look == PageSheet::Look::Text && (isSlide || isOnPhoto || IsMostlyColoured(sheet_)))
             sheet_.look = PageSheet::Look::Tangled;
     }
 

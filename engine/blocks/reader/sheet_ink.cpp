@@ -49,21 +49,25 @@ class InkReader : DraftReader {
         return placed;
     }
 
-    // Light letters of a slide that have no ground of their own stand on that of the page. Whatever shape this has, it
-    // is as good as a photo.
-    void AddDarkGround(DrawnBoxes& drawn) const {
-        constexpr size_t kMostWords = 150;  // with more it is a text that people go on writing in
-        if (sheet_.width <= sheet_.height || sheet_.words.size() > kMostWords) return;
-        std::vector<Rect> grounds, others;
-        for (const Rect& shape : drawn.shapes) (CoversPage(sheet_, shape) ? grounds : others).push_back(shape);
-        for (const SheetArea& area : sheet_.areas) {
-            if (!CoversPage(sheet_, area.box)) others.push_back(area.box);
-        }
+    // Whether most letters are light and have no ground of their own. On a page with more words people go on writing.
+    bool AreWordsLight(const std::vector<Rect>& shapes) const {
+        constexpr size_t kMostWords = 1000;
+        if (sheet_.words.size() > kMostWords) return false;
+        std::vector<Rect> others = shapes;
+        for (const SheetArea& area : sheet_.areas) others.push_back(area.box);
+        std::erase_if(others, [&](const Rect& other) { return CoversPage(sheet_, other); });
         const auto isOnGround = [&](const SheetWord& word) {
             return IsLight(LookAt(word.start).color) && !IsInOneOf(others, MiddleOfWord(word));
         };
-        if (2 * std::ranges::count_if(sheet_.words, isOnGround) > std::ssize(sheet_.words))
-            drawn.images.insert(drawn.images.end(), grounds.begin(), grounds.end());
+        return 2 * std::ranges::count_if(sheet_.words, isOnGround) > std::ssize(sheet_.words);
+    }
+
+    // Whatever shape the ground of a slide with light letters has, it is as good as a photo.
+    void AddDarkGround(DrawnBoxes& drawn) const {
+        constexpr size_t kMostWords = 150;  // with more it is a text that people go on writing in
+        if (!drawn.areWordsLight || sheet_.width <= sheet_.height || sheet_.words.size() > kMostWords) return;
+        std::ranges::copy_if(drawn.shapes, std::back_inserter(drawn.images),
+                             [&](const Rect& shape) { return CoversPage(sheet_, shape); });
     }
 
     // The recognised text of some scans lies below their image. They draw little else.
@@ -121,8 +125,9 @@ class InkReader : DraftReader {
         std::vector<Rect> frames = FindClosedBoxes(sheet_);
         for (const std::vector<Rect>* others : {&drawn.boxes, &shapes})
             frames.insert(frames.end(), others->begin(), others->end());
-        AddDarkGround(drawn);
         FindWordsBelowScan(drawn);
+        drawn.areWordsLight = AreWordsLight(drawn.shapes);
+        AddDarkGround(drawn);
         FindPictures(sheet_, drawn);
         LayComments(sheet_, comments, CoversOfWords(), Placed(ink_.handwriting));
         FindTextsInPictures(lines, frames, WithOwnWords(drawn));

@@ -129,6 +129,8 @@ TEST(DrawnBlocks, APictureOfThePageStaysBehindItsWords) {
     EXPECT_EQ(SheetOf(Opened(picture + Text(72, 600, "Typed"), slide)).look, Sheet::Look::Text);
     EXPECT_EQ(SheetOf(Opened(picture + box + Text(72, 600, "Typed"), slide)).look, Sheet::Look::Tangled);
 
+    EXPECT_EQ(SheetOf(Opened(picture + "1 g\n" + Text(72, 600, "Soup"))).look, Sheet::Look::Tangled) << "a menu";
+
     // A stamp is a picture itself.
     const OpenedPdf stamped = Opened(picture, "/Annots[<</Subtype/Stamp/Name/Draft/Rect[72 100 200 130]>>]");
     EXPECT_EQ(SheetOf(stamped).look, Sheet::Look::Scan);
