@@ -159,6 +159,11 @@ int64_t Twips(double points) {
     return std::llround(std::clamp(points * 20, -kMost, kMost));
 }
 
+int64_t LineOfPage(const tavro::PictureBlock& page) {
+    constexpr double kHair = 1;
+    return Twips(page.height - 2 * tavro::kEdgeOfPicturePage - kHair);
+}
+
 // The target of a relationship is a URI, and many links are none.
 std::string UriOf(const std::string& address) {
     constexpr std::string_view kAllowed = "-._~:/?#[]@!$&'()*+,;=%";
@@ -681,14 +686,13 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphS
     const bool isWhole = block.isWholePage, hangs = isWhole || !drawn.texts.shapes.empty();
     const bool beginsPage = isWhole || (block.columnStart && !block.startsColumn);
     const double above = hangs && !beginsPage ? block.before : 0;
-    constexpr double kHair = 1;
-    const double height = isWhole ? block.height - 2 * tavro::kEdgeOfPicturePage - kHair : above + block.height;
-    std::string xml;
+    std::string xml = isWhole ? FillXml(R"(<w:pStyle w:val="Page{0}"/>)", {LineOfPage(block)}) : "";
     if (surroundings.keepsNext) xml += "<w:keepNext/>";
     if (std::exchange(startsPage_, false) || block.startsPage) xml += "<w:pageBreakBefore/>";
-    xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}"{2}/>)",
-                   {Twips(block.before - above), Twips(surroundings.after),
-                    hangs ? FillXml(R"( w:line="{0}" w:lineRule="exact")", {Twips(height)}) : ""});
+    xml += FillXml(
+        R"(<w:spacing w:before="{0}" w:after="{1}"{2}/>)",
+        {Twips(block.before - above), Twips(surroundings.after),
+         hangs && !isWhole ? FillXml(R"( w:line="{0}" w:lineRule="exact")", {Twips(above + block.height)}) : ""});
     if (!hangs && (block.start != 0 || block.end != 0))
         xml += FillXml(R"(<w:ind w:left="{0}" w:right="{1}"/>)", {Twips(block.start), Twips(block.end)});
     if (!hangs && align) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});

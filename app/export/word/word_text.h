@@ -37,6 +37,9 @@ class WordLinks {
 };
 
 inline constexpr char kNoteStyle[] = "FootnoteText";
+// A page that is a picture hangs on a line as high as itself. That height is of a style, "Page" and these twips: else
+// the next paragraphs that somebody writes would have it, too.
+int64_t LineOfPage(const tavro::PictureBlock& page);
 
 struct ParagraphSurroundings {
     double after = 0;          // free room below it
