@@ -612,6 +612,12 @@ TEST(DrawnBlocks, WhatWasRecognisedOnAPictureComesBelowIt) {
     const std::string scan = image("500 0 0 700 0 0");
     EXPECT_EQ(SheetOf(Opened(above + scan)).look, Sheet::Look::Scan);
     EXPECT_EQ(SheetOf(Opened(above + "/Marker gs " + scan)).look, Sheet::Look::Text) << "paper that lets them through";
+
+    // Design tools draw their letters, and lay such a text over them.
+    std::string drawn;
+    for (int i = 0; i < 6; ++i) drawn += "100 " + std::to_string(480 - 14 * i) + " m 140 500 200 500 300 480 c f\n";
+    EXPECT_EQ(SheetOf(Opened(drawn + recognised)).look, Sheet::Look::Scan);
+    EXPECT_EQ(SheetOf(Opened(recognised)).look, Sheet::Look::Text) << "it would be an empty picture";
 }
 
 // Their bars are straight lines, as those between narrow columns are. Thick ones are areas, as cells are.
