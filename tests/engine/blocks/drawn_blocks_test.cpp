@@ -873,6 +873,19 @@ TEST(DrawnBlocks, AChartWithoutAFrameKeepsWhatStandsAroundIt) {
     }
 }
 
+TEST(DrawnBlocks, TheEntriesOfALegendStayBesideTheirColours) {
+    std::string page =
+        Text(60, 650, "Members by town") + "0 0 1 rg 60 500 m 60 620 220 620 220 500 c 220 380 60 380 60 500 c f\n";
+    int y = 540;
+    for (const char* entry : {"upper town", "harbours", "mill area", "orchards"}) {
+        page += "1 0 0 rg 300 " + std::to_string(y) + " 7 7 re f 0 g\n" + Text(312, y, entry);
+        y -= 14;
+    }
+    const std::vector<ParagraphBlock> texts = TextsOf(page);
+    ASSERT_EQ(texts.size(), 5u);
+    for (size_t i = 1; i < texts.size(); ++i) EXPECT_NEAR(texts[i].start, 252, 1);
+}
+
 // Between two shapes, beside the last one, and in a box that the drawing reaches into
 TEST(DrawnBlocks, WordsAroundTheShapesOfADiagramBelongToIt) {
     const std::string arrow = "160 520 m 190 520 l S 190 516 m 198 520 l 190 524 l f\n";
