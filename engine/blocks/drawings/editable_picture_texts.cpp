@@ -308,10 +308,14 @@ void GiveRoomBeside(const PageSheet& sheet, int32_t number, double size, DrawnTe
     const Align align = text.paragraphs[0].align;
     const bool isSame = std::ranges::all_of(text.paragraphs, [&](const auto& one) { return one.align == align; });
     Span free = FreeBeside(sheet, text.box, number);
-    const double more = isSame ? std::max(kMore * text.box.Width(), kLetters * size) : 0;
+    // A dish may become as long as the lines of its page are before it breaks, and moves those below.
+    const double more = std::max(kMore * text.box.Width(), kLetters * size);
+    const Span all = SidesAround(sheet.words);
+    free.left = isSame ? std::min(free.left, std::max(more, text.box.x0 - all.left)) : 0;
+    free.right = isSame ? std::min(free.right, std::max(more, all.right - text.box.x1)) : 0;
     if (align == Align::Center) free.left = free.right = std::min(free.left, free.right);
-    if (align != Align::Start) text.box.x0 -= std::min(free.left, more);
-    if (align != Align::End) text.box.x1 += std::min(free.right, more);
+    if (align != Align::Start) text.box.x0 -= free.left;
+    if (align != Align::End) text.box.x1 += free.right;
     for (ParagraphBlock& paragraph : text.paragraphs) Narrow(paragraph, kFilled * text.box.Width());
 }
 
