@@ -219,6 +219,15 @@ bool AreAtRight(const PageSheet& sheet, const std::vector<SheetLine>& lines, con
            });
 }
 
+// Such as the dates of a flyer. Lines that are all as long as each other say nothing.
+bool AreCentered(const std::vector<SheetLine>& lines, const Span& sides) {
+    const double middle = (sides.left + sides.right) / 2;
+    return std::ranges::any_of(lines, [&](const SheetLine& line) { return !AreAtOnePlace(line.left, sides.left); }) &&
+           std::ranges::all_of(lines, [&](const SheetLine& line) {
+               return AreAtOnePlace((line.left + line.right) / 2, middle) && line.tabs.empty();
+           });
+}
+
 // By how much a text may become wider on each side so that no word goes up into the line above.
 double RoomBeside(const PageSheet& sheet, const std::vector<SheetLine>& part, double width) {
     constexpr double kUsual = 0.1, kPart = 0.4;
@@ -327,6 +336,7 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
     const Span sides = SidesAround(lines);
     const double width = sides.Width(), size = lines.back().size;
     const bool isLine = lines.size() == 1, isAtRight = !isLine && AreAtRight(sheet, lines, sides);
+    const bool areCentered = laidText > 0 && AreCentered(lines, sides);
     const bool isList =
         laidText > 0 && (AreBesideAmounts(sheet, lines) || AreLabels(sheet, lines) || EndWithAmounts(sheet, lines));
     const size_t count = lines.size();
@@ -357,8 +367,8 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
             if (block.kind == ParagraphBlock::Kind::Item) block.markColor = LookOfWord(sheet, paragraph.words[0]).color;
             // The sides are its own, so that lines that are nearly as long as each other say nothing.
             if (isLine) block.align = Align::Center;
-            if (isAtRight) {
-                block.align = Align::End;
+            if (isAtRight || areCentered) {
+                block.align = isAtRight ? Align::End : Align::Center;
                 block.indent = block.start = block.end = 0;
             }
             if (block.align == Align::Justify) block.align = Align::Start;

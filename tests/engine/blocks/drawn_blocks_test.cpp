@@ -835,6 +835,13 @@ TEST(DrawnBlocks, TheTextsOfADarkPageStandOnItsPicture) {
         EXPECT_NEAR(blocks.drawnTexts[0].box.y1, blocks.drawnTexts[1].box.y0, 2) << below;
     }
 
+    // They stay so when one gets longer.
+    const DocumentBlocks centered = ArrangeSheets({SheetOf(
+        Opened(dark + Text(70, 600, "Saturday evening") + Text(94, 588, "At seven") + Text(91, 576, "Town Hall")))});
+    ASSERT_EQ(centered.drawnTexts.size(), 1u);
+    for (const ParagraphBlock& line : centered.drawnTexts[0].paragraphs)
+        EXPECT_TRUE(line.align == ParagraphBlock::Align::Center && line.start == 0);
+
     // Programs measure letters roughly, and prices get more digits.
     const std::string line(100, 'x'), price = "6,50";
     const DocumentBlocks blocks = ArrangeSheets(
