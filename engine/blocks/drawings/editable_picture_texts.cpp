@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <map>
 #include <optional>
 #include <set>
@@ -340,40 +341,42 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
     const bool isList =
         laidText > 0 && (AreBesideAmounts(sheet, lines) || AreLabels(sheet, lines) || EndWithAmounts(sheet, lines));
     const size_t count = lines.size();
-    const std::vector<std::vector<SheetLine>> parts =
-        PartBehindShortLines(sheet, std::move(lines), isAtRight || isList ? HUGE_VAL : width, laidText > 0);
-    const bool areWhole = laidText > 0 && parts.size() == count;
-    DrawnText text;
-    double bottom = -HUGE_VAL, room = HUGE_VAL;
-    for (const std::vector<SheetLine>& part : parts) {
+    std::vector<PlacedParagraph> placed;
+    double room = HUGE_VAL;
+    for (const std::vector<SheetLine>& part :
+         PartBehindShortLines(sheet, std::move(lines), isAtRight || isList ? HUGE_VAL : width, laidText > 0)) {
         room = std::min(room, RoomBeside(sheet, part, width));
-        for (PlacedParagraph& paragraph : ParagraphsOf(sheet, part, sides, pitches)) {
-            ParagraphBlock& block = paragraph.block;
-            // Nothing says how far a single line would be from the next one.
-            if (paragraph.lines == 1) {
-                block.pitch = paragraph.tightest;
-                paragraph.first.SetHeight(paragraph.tightest);
-            }
-            const double top = paragraph.top - paragraph.first.above;
-            if (text.paragraphs.empty()) {
-                text.box = {sides.left, top, sides.right, top};
-            } else {
-                block.before = std::max(top - bottom, 0.0);
-            }
-            bottom = paragraph.bottom + paragraph.last.below;
-            // Wider letters of whole lines may take some room beside them, but prices stay below each other.
-            constexpr double kLonger = 1.08;
-            if (laidText > 0) Narrow(block, (areWhole ? kLonger : 1) * RoomOfLines(sheet, paragraph));
-            if (block.kind == ParagraphBlock::Kind::Item) block.markColor = LookOfWord(sheet, paragraph.words[0]).color;
-            // The sides are its own, so that lines that are nearly as long as each other say nothing.
-            if (isLine) block.align = Align::Center;
-            if (isAtRight || areCentered) {
-                block.align = isAtRight ? Align::End : Align::Center;
-                block.indent = block.start = block.end = 0;
-            }
-            if (block.align == Align::Justify) block.align = Align::Start;
-            text.paragraphs.push_back(std::move(block));
+        std::ranges::move(ParagraphsOf(sheet, part, sides, pitches), std::back_inserter(placed));
+    }
+    const bool areWhole = laidText > 0 && placed.size() == count;
+    DrawnText text;
+    double bottom = -HUGE_VAL;
+    for (PlacedParagraph& paragraph : placed) {
+        ParagraphBlock& block = paragraph.block;
+        // Nothing says how far a single line would be from the next one.
+        if (paragraph.lines == 1) {
+            block.pitch = paragraph.tightest;
+            paragraph.first.SetHeight(paragraph.tightest);
         }
+        const double top = paragraph.top - paragraph.first.above;
+        if (text.paragraphs.empty()) {
+            text.box = {sides.left, top, sides.right, top};
+        } else {
+            block.before = std::max(top - bottom, 0.0);
+        }
+        bottom = paragraph.bottom + paragraph.last.below;
+        // Wider letters of whole lines may take some room beside them, but prices stay below each other.
+        constexpr double kLonger = 1.08;
+        if (laidText > 0) Narrow(block, (areWhole ? kLonger : 1) * RoomOfLines(sheet, paragraph));
+        if (block.kind == ParagraphBlock::Kind::Item) block.markColor = LookOfWord(sheet, paragraph.words[0]).color;
+        // The sides are its own, so that lines that are nearly as long as each other say nothing.
+        if (isLine) block.align = Align::Center;
+        if (isAtRight || areCentered) {
+            block.align = isAtRight ? Align::End : Align::Center;
+            block.indent = block.start = block.end = 0;
+        }
+        if (block.align == Align::Justify) block.align = Align::Start;
+        text.paragraphs.push_back(std::move(block));
     }
     // Letters may be a little larger in another font, and more may be written, as far as the picture has room for it.
     constexpr double kLeast = 1, kLeastBelow = 0.3;  // points, and of the size of letters
