@@ -10,6 +10,7 @@
 
 #include "engine/blocks/drawings/charts.h"
 #include "engine/blocks/drawings/page_pictures.h"
+#include "engine/blocks/paragraphs/line_boxes.h"
 #include "engine/blocks/paragraphs/line_starts.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/blocks/sheet/sheet_places.h"
@@ -357,6 +358,14 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
         if (paragraph.lines == 1) {
             block.pitch = paragraph.tightest;
             paragraph.first.SetHeight(paragraph.tightest);
+        }
+        // Lines that are closer than their letters ask for would come lower and lower beside their prices.
+        const LineBox tight = BoxOfTightLineAbove(paragraph.top - bottom);
+        if (laidText > 0 && paragraph.lines == 1 && tight.above < paragraph.first.above &&
+            tight.Height() > kClosestLines * paragraph.size) {
+            paragraph.first = paragraph.last = tight;
+            block.pitch = tight.Height();
+            block.isPitchExact = true;
         }
         const double top = paragraph.top - paragraph.first.above;
         if (text.paragraphs.empty()) {

@@ -842,6 +842,14 @@ TEST(DrawnBlocks, TheTextsOfADarkPageStandOnItsPicture) {
     for (const ParagraphBlock& line : centered.drawnTexts[0].paragraphs)
         EXPECT_TRUE(line.align == ParagraphBlock::Align::Center && line.start == 0);
 
+    // Lines that are close to each other don't come lower than their prices.
+    const DocumentBlocks tight = ArrangeSheets({SheetOf(
+        Opened(dark + Text(72, 600, "Quiet garden") + Text(72, 591, "Climbing way") + Text(72, 582, "Apples")))});
+    ASSERT_EQ(tight.drawnTexts.size(), 1u);
+    ASSERT_EQ(tight.drawnTexts[0].paragraphs.size(), 3u);
+    EXPECT_TRUE(tight.drawnTexts[0].paragraphs[2].isPitchExact);
+    EXPECT_NEAR(tight.drawnTexts[0].paragraphs[2].pitch, 9, 0.5);
+
     // Programs measure letters roughly, and prices get more digits.
     const std::string line(100, 'x'), price = "6,50";
     const DocumentBlocks blocks = ArrangeSheets(
