@@ -70,14 +70,22 @@ class InkReader : DraftReader {
                              [&](const Rect& shape) { return CoversPage(sheet_, shape); });
     }
 
-    // The recognised text of some scans lies below their image. They draw little else.
-    void FindWordsBelowScan(const DrawnBoxes& drawn) {
-        constexpr size_t kMostShapes = 100;
-        const auto isOfPage = [&](const Rect& image) { return CoversPage(sheet_, image); };
-        if (drawn.shapes.size() > kMostShapes || std::ranges::none_of(drawn.images, isOfPage)) return;
-        const VisibleContent visible = draft_.readVisible();
+    // The recognised text of some scans lies below their image.
+    void FindWordsBelowScan() {
+        constexpr size_t kMostStrips = 1000;
+        std::vector<PageInk::Cover> images = ink_.imageCovers;
+        if (images.size() > kMostStrips) return;
+        for (PageInk::Cover& image : images) image.box = toSheet_.Apply(image.box);
+        const auto isBelowImage = [&](const SheetWord& word) {
+            if (word.start >= flow_.places.size()) return false;  // a sign that is drawn
+            const TextRun& run = page_.Run(flow_.places[word.start].run);
+            return run.annotation == 0 && std::ranges::any_of(images, [&](const PageInk::Cover& image) {
+                       return image.place >= run.OpSeq && image.box.Contains(MiddleOfWord(word));
+                   });
+        };
+        if (2 * std::ranges::count_if(sheet_.words, isBelowImage) <= std::ssize(sheet_.words)) return;
         for (SheetWord& word : sheet_.words) {
-            if (word.isInvisible || CoverOf(visible, word) != VisibleContent::Cover::Image) continue;
+            if (word.isInvisible || !isBelowImage(word)) continue;
             word.isInvisible = true;
             ChangeLook(word, [](BlockLook& look) { look.color = 0; });
         }
@@ -125,7 +133,7 @@ class InkReader : DraftReader {
         std::vector<Rect> frames = FindClosedBoxes(sheet_);
         for (const std::vector<Rect>* others : {&drawn.boxes, &shapes})
             frames.insert(frames.end(), others->begin(), others->end());
-        FindWordsBelowScan(drawn);
+        FindWordsBelowScan();
         drawn.areWordsLight = AreWordsLight(drawn.shapes);
         AddDarkGround(drawn);
         FindPictures(sheet_, drawn);

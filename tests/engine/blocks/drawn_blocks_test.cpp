@@ -30,7 +30,7 @@ OpenedPdf Opened(const std::string& content, const std::string& entries = {}, co
     return OpenedPdf(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                                "<</Type/Page/Parent 2 0 R/MediaBox[0 0 500 700]/Contents 5 0 R/Resources<</ExtGState<<"
                                "/Veil<</ca .3>>/Marker<</BM/Multiply>>"
-                               "/Sheer<</ca .5>>/Thick<</LW 12>>>>/XObject<</Group 7 0 R>>/Font<</F 4 0 R>>"
+                               "/Sheer<</ca .5>>/Thick<</LW 12>>>>/XObject<</Group 7 0 R/Scan 8 0 R>>/Font<</F 4 0 R>>"
                                "/Pattern<</Pale<</PatternType 2/Shading<</ShadingType 2/ColorSpace/DeviceRGB"
                                "/Coords[0 0 0 700]/Domain[0 9]/Function<</FunctionType 2/Domain[0 9]/N 1/C0[1 1 1]"
                                "/C1[.99 .99 1]>>>>>>/Dusk<</PatternType 2/Shading<</ShadingType 2"
@@ -43,7 +43,10 @@ OpenedPdf Opened(const std::string& content, const std::string& entries = {}, co
                                PdfStreamText(look, "/Subtype/Form/BBox[0 0 80 40]/Resources<</Font<</F 4 0 R>>>>"),
                                PdfStreamText("/Full gs 72 590 200 20 re f",
                                              "/Subtype/Form/BBox[0 0 500 700]/Group<</S/Transparency>>"
-                                             "/Resources<</ExtGState<</Full<</ca 1/BM/Normal>>>>>>")}));
+                                             "/Resources<</ExtGState<</Full<</ca 1/BM/Normal>>>>>>"),
+                               PdfStreamText("x",
+                                             "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8"
+                                             "/ColorSpace/DeviceGray")}));
 }
 
 std::u16string WordsOf(const Sheet& sheet) {
@@ -609,9 +612,12 @@ TEST(DrawnBlocks, WhatWasRecognisedOnAPictureComesBelowIt) {
     EXPECT_EQ(SheetOf(Opened(strips + recognised)).look, Sheet::Look::Scan);
 
     // Or lie over its words.
-    const std::string scan = image("500 0 0 700 0 0");
-    EXPECT_EQ(SheetOf(Opened(above + scan)).look, Sheet::Look::Scan);
-    EXPECT_EQ(SheetOf(Opened(above + "/Marker gs " + scan)).look, Sheet::Look::Text) << "paper that lets them through";
+    const std::string upper = "q 500 0 0 350 0 350 cm /Scan Do Q ", lower = "q 500 0 0 350 0 0 cm /Scan Do Q ";
+    EXPECT_EQ(SheetOf(Opened(above + upper + lower)).look, Sheet::Look::Scan);
+    EXPECT_EQ(SheetOf(Opened(upper + above + lower)).look, Sheet::Look::Text) << "typed on it";
+    EXPECT_EQ(SheetOf(Opened(above + "/Marker gs " + upper + lower)).look, Sheet::Look::Text)
+        << "paper that lets them through";
+    EXPECT_NE(SheetOf(Opened("7 Tr " + above + upper + lower)).look, Sheet::Look::Scan) << "painted through them";
 
     // Design tools draw their letters, and lay such a text over them.
     std::string drawn;
