@@ -48,16 +48,20 @@ constexpr char kGroup[] =
     R"(<wpg:wgp xmlns:wpg="{0}" xmlns:wps="{1}"><wpg:cNvGrpSpPr/><wpg:grpSpPr><a:xfrm><a:off x="0" y="0"/>)"
     R"(<a:ext cx="{2}" cy="{3}"/><a:chOff x="{4}" y="{5}"/><a:chExt cx="{2}" cy="{3}"/></a:xfrm></wpg:grpSpPr>{6}</wpg:wgp>)";
 
+constexpr char kGrows[] = "spAutoFit", kStays[] = "noAutofit";
 constexpr char kTextShape[] =
     R"(<wps:wsp><wps:cNvPr id="{0}" name="Text {0}"/><wps:cNvSpPr txBox="1"/><wps:spPr><a:xfrm><a:off x="{1}" y="{2}"/>)"
     R"(<a:ext cx="{3}" cy="{4}"/></a:xfrm><a:prstGeom prst="rect"><a:avLst/></a:prstGeom><a:noFill/><a:ln><a:noFill/>)"
     R"(</a:ln></wps:spPr><wps:txbx><w:txbxContent>{5}</w:txbxContent></wps:txbx><wps:bodyPr wrap="square" lIns="0" )"
-    R"(tIns="0" rIns="0" bIns="0" anchor="t"><a:noAutofit/></wps:bodyPr></wps:wsp>)";
+    R"(tIns="0" rIns="0" bIns="0" anchor="t"><a:{6}/></wps:bodyPr></wps:wsp>)";
+constexpr char kGraphicOfText[] =
+    R"(<wp:docPr id="{0}" name="Text {0}"/><wp:cNvGraphicFramePr/><a:graphic><a:graphicData uri="{1}">{2})"
+    R"(</a:graphicData></a:graphic>)";
 
-// A group of shapes and its picture: programs that know no such groups show the latter.
+// Shapes, and the picture that programs show that don't know such: those of the namespace {0}, whose prefix is {1}.
 constexpr char kAlternatives[] =
     R"(<mc:AlternateContent xmlns:mc="http://schemas.openxmlformats.org/markup-compatibility/2006">)"
-    R"(<mc:Choice xmlns:wpg="{0}" Requires="wpg">{1}</mc:Choice><mc:Fallback>{2}</mc:Fallback></mc:AlternateContent>)";
+    R"(<mc:Choice xmlns:{1}="{0}" Requires="{1}">{2}</mc:Choice><mc:Fallback>{3}</mc:Fallback></mc:AlternateContent>)";
 
 constexpr char kTextDocument[] =
     R"(<w:document xmlns:w="{0}"><w:body>{1}<w:sectPr><w:pgSz w:w="12240" w:h="15840"/></w:sectPr></w:body></w:document>)";
@@ -73,26 +77,28 @@ int64_t Emu(double points) {
 }
 
 std::string GraphicXml(const WordPicture& picture, bool withTexts) {
+    const bool isGroup = withTexts && !picture.texts.areOnPaper;
     const int64_t number = withTexts ? picture.texts.number : picture.number;
     const int64_t width = Emu(picture.width), height = Emu(picture.height);
     std::string graphic =
         FillXml(kPicture, {number, width, height, withTexts ? picture.texts.ground : picture.relationship});
-    if (withTexts) {
+    if (isGroup) {
         const tavro::Rect& box = picture.texts.box;
         graphic = FillXml(kGroup, {kGroupNamespace, kShapeNamespace, Emu(box.Width()), Emu(box.Height()), Emu(box.x0),
                                    Emu(box.y0), graphic + picture.texts.shapes});
     }
-    return FillXml(kGraphic, {number, base::XmlEscape(picture.alternate),
-                              withTexts ? kGroupNamespace : kPictureNamespace, graphic});
+    return FillXml(
+        kGraphic, {number, base::XmlEscape(picture.alternate), isGroup ? kGroupNamespace : kPictureNamespace, graphic});
 }
 
 // `drawing` makes it of the graphic and its box.
 template <class Drawing>
 std::string RunOf(const WordPicture& picture, const std::string& look, const Drawing& drawing) {
+    const WordPicture::Texts& texts = picture.texts;
     std::string xml = drawing(GraphicXml(picture, false), tavro::Rect{0, 0, picture.width, picture.height});
-    if (!picture.texts.shapes.empty())
-        xml = FillXml(kAlternatives, {kGroupNamespace, drawing(GraphicXml(picture, true), picture.texts.box), xml});
-    return "<w:r>" + look + xml + "</w:r>";
+    if (!texts.shapes.empty())
+        xml = FillXml(kAlternatives, {kGroupNamespace, "wpg", drawing(GraphicXml(picture, true), texts.box), xml});
+    return "<w:r>" + look + xml + "</w:r>" + (texts.areOnPaper ? texts.shapes : "");
 }
 
 std::string PictureParagraph(int32_t page, PageSize size) {
@@ -109,7 +115,18 @@ int64_t PaperTwips(double points) {
 }  // namespace
 
 std::string TextShape(int64_t number, const tavro::Rect& box, const std::string& paragraphs) {
-    return FillXml(kTextShape, {number, Emu(box.x0), Emu(box.y0), Emu(box.Width()), Emu(box.Height()), paragraphs});
+    return FillXml(kTextShape,
+                   {number, Emu(box.x0), Emu(box.y0), Emu(box.Width()), Emu(box.Height()), paragraphs, kStays});
+}
+
+std::string TextOnPaper(int64_t number, const tavro::Rect& box, const std::string& paragraphs) {
+    const int64_t width = Emu(box.Width()), height = Emu(box.Height());
+    const std::string shape = FillXml(kTextShape, {number, "0", "0", width, height, paragraphs, kGrows});
+    const std::string drawing =
+        FillXml(kFloatingPictureRun, {number, width, height, FillXml(kGraphicOfText, {number, kShapeNamespace, shape}),
+                                      FillXml("<wp:posOffset>{0}</wp:posOffset>", {Emu(box.x0)}), Emu(box.y0),
+                                      "<wp:wrapNone/>", "0", "page", "page"});
+    return "<w:r>" + FillXml(kAlternatives, {kShapeNamespace, "wps", drawing, ""}) + "</w:r>";
 }
 
 std::string PictureRun(const WordPicture& picture, double below) {

@@ -20,11 +20,14 @@ struct WordPicture {
     struct Texts {
         int64_t number = 0;
         std::string shapes = {}, ground = {};
-        tavro::Rect box = {};  // around them and the picture, from its corner
+        tavro::Rect box = {};     // around them and the picture, from its corner
+        bool areOnPaper = false;  // each by itself, and not in a group with the picture
     } texts = {};
 };
 // A text on a picture, with its place from the picture's corner.
 std::string TextShape(int64_t number, const tavro::Rect& box, const std::string& paragraphs);
+// One of its own, with its place on the paper. It grows with its text.
+std::string TextOnPaper(int64_t number, const tavro::Rect& box, const std::string& paragraphs);
 // A picture in a line of text; its lower side is so far below that.
 std::string PictureRun(const WordPicture& picture, double below = 0);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <set>
 
 #include "app/export/office/office_package.h"
 #include "app/export/word/word_text.h"
@@ -34,6 +35,24 @@ constexpr char kHeadingStyle[] =
     R"(<w:style w:type="paragraph" w:styleId="Heading{0}"><w:name w:val="heading {0}"/><w:basedOn w:val="Normal"/>)"
     R"(<w:next w:val="Normal"/><w:qFormat/><w:pPr><w:keepNext/><w:spacing w:before="240" w:after="60"/>)"
     R"(<w:outlineLvl w:val="{1}"/></w:pPr>{2}</w:style>)";
+
+constexpr char kStyleOfPage[] =
+    R"(<w:style w:type="paragraph" w:customStyle="1" w:styleId="Page{0}"><w:name w:val="Page {0}"/>)"
+    R"(<w:basedOn w:val="Normal"/><w:next w:val="Normal"/><w:semiHidden/><w:pPr>)"
+    R"(<w:spacing w:line="{0}" w:lineRule="exact"/></w:pPr></w:style>)";
+
+std::string StylesOfPages(const tavro::DocumentBlocks& document) {
+    std::set<int64_t> lines;
+    for (const tavro::DocumentSection& section : document.sections) {
+        for (const tavro::DocumentBlock& block : section.blocks) {
+            const auto* picture = std::get_if<tavro::PictureBlock>(&block);
+            if (picture && picture->isWholePage) lines.insert(LineOfPage(*picture));
+        }
+    }
+    std::string styles;
+    for (const int64_t line : lines) styles += FillXml(kStyleOfPage, {line});
+    return styles;
+}
 
 // What the list is that an item begins: "(a)" is a letter between brackets.
 std::string LevelXml(int32_t level, const ParagraphBlock* item) {
@@ -67,7 +86,7 @@ std::string BuildStylesXml(const tavro::DocumentBlocks& document) {
     return PartXml(
         kStyles,
         {kWordNamespaces, FontXml(document.body.font), ColorXml(document.body.color),
-         std::max<int64_t>(std::llround(2 * document.body.size), 2), headings,
+         std::max<int64_t>(std::llround(2 * document.body.size), 2), headings + StylesOfPages(document),
          LookXml(LookOfNotes(document), document.body),
          (document.body.spacing == 0 ? "" : FillXml(R"(<w:spacing w:val="{0}"/>)", {Twips(document.body.spacing)})) +
              (document.areLettersKerned ? R"(<w:kern w:val="2"/>)" : "")});

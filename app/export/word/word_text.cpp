@@ -159,6 +159,11 @@ int64_t Twips(double points) {
     return std::llround(std::clamp(points * 20, -kMost, kMost));
 }
 
+int64_t LineOfPage(const tavro::PictureBlock& page) {
+    constexpr double kHair = 1;
+    return Twips(page.height - 2 * tavro::kEdgeOfPicturePage - kHair);
+}
+
 // The target of a relationship is a URI, and many links are none.
 std::string UriOf(const std::string& address) {
     constexpr std::string_view kAllowed = "-._~:/?#[]@!$&'()*+,;=%";
@@ -635,11 +640,14 @@ static std::u16string ShortDescription(const std::u16string& words) {
 }
 
 // A picture as it is written. Where nobody has said what it shows, its words do, and can be found.
-WordPicture WordText::Drawn(const tavro::ShownPicture& block, const StoredPicture& picture) {
+WordPicture WordText::Drawn(const tavro::ShownPicture& block, const StoredPicture& picture, bool isWholePage) {
     WordPicture drawn{++drawings_, picture.id, block.width, block.height,
                       block.alternate.empty() ? ShortDescription(picture.words) : block.alternate};
     if (!picture.ground.empty()) {
-        drawn.texts = {.number = ++drawings_, .ground = picture.ground, .box = {0, 0, block.width, block.height}};
+        drawn.texts = {.number = ++drawings_,
+                       .ground = picture.ground,
+                       .box = {0, 0, block.width, block.height},
+                       .areOnPaper = isWholePage};
         AddTexts(block, drawn);
     }
     return drawn;
@@ -654,8 +662,8 @@ void WordText::AddTexts(const tavro::ShownPicture& block, WordPicture& drawn) {
         std::string xml;
         for (const ParagraphBlock& paragraph : text.paragraphs) xml += inside.Paragraph(paragraph);
         links = std::move(inside.links);
-        drawn.texts.shapes += TextShape(++drawings_, text.box, xml);
-        drawn.texts.box = drawn.texts.box.United(text.box);
+        drawn.texts.shapes += (drawn.texts.areOnPaper ? TextOnPaper : TextShape)(++drawings_, text.box, xml);
+        if (!drawn.texts.areOnPaper) drawn.texts.box = drawn.texts.box.United(text.box);
     }
 }
 
@@ -671,21 +679,20 @@ std::string WordText::Picture(const tavro::PictureBlock& block, const ParagraphS
     }
     if (stored.id.empty()) return {};
     for (const tavro::BlockGround& ground : block.grounds) HangBehind(ground, block.before);
-    const WordPicture drawn = Drawn(block, stored);
+    const WordPicture drawn = Drawn(block, stored, block.isWholePage);
     const char* const align = AlignName(block.align);
     // Some programs end over texts on a picture that stands in a line. It hangs on an empty one that is as high as both
     // the picture and the room above it, which is left out where a page begins.
     const bool isWhole = block.isWholePage, hangs = isWhole || !drawn.texts.shapes.empty();
     const bool beginsPage = isWhole || (block.columnStart && !block.startsColumn);
     const double above = hangs && !beginsPage ? block.before : 0;
-    constexpr double kHair = 1;
-    const double height = isWhole ? block.height - 2 * tavro::kEdgeOfPicturePage - kHair : above + block.height;
-    std::string xml;
+    std::string xml = isWhole ? FillXml(R"(<w:pStyle w:val="Page{0}"/>)", {LineOfPage(block)}) : "";
     if (surroundings.keepsNext) xml += "<w:keepNext/>";
     if (std::exchange(startsPage_, false) || block.startsPage) xml += "<w:pageBreakBefore/>";
-    xml += FillXml(R"(<w:spacing w:before="{0}" w:after="{1}"{2}/>)",
-                   {Twips(block.before - above), Twips(surroundings.after),
-                    hangs ? FillXml(R"( w:line="{0}" w:lineRule="exact")", {Twips(height)}) : ""});
+    xml += FillXml(
+        R"(<w:spacing w:before="{0}" w:after="{1}"{2}/>)",
+        {Twips(block.before - above), Twips(surroundings.after),
+         hangs && !isWhole ? FillXml(R"( w:line="{0}" w:lineRule="exact")", {Twips(above + block.height)}) : ""});
     if (!hangs && (block.start != 0 || block.end != 0))
         xml += FillXml(R"(<w:ind w:left="{0}" w:right="{1}"/>)", {Twips(block.start), Twips(block.end)});
     if (!hangs && align) xml += FillXml(R"(<w:jc w:val="{0}"/>)", {align});

@@ -37,6 +37,9 @@ class WordLinks {
 };
 
 inline constexpr char kNoteStyle[] = "FootnoteText";
+// A page that is a picture hangs on a line as high as itself. That height is of a style, "Page" and these twips: else
+// the next paragraphs that somebody writes would have it, too.
+int64_t LineOfPage(const tavro::PictureBlock& page);
 
 struct ParagraphSurroundings {
     double after = 0;          // free room below it
@@ -95,7 +98,7 @@ class WordText {
     void HangBehind(const tavro::BlockGround& ground, double above);
     std::string WatermarkXml(const tavro::BlockGround& ground);
     std::string FrameXml(const tavro::BlockGround& ground);
-    WordPicture Drawn(const tavro::ShownPicture& block, const StoredPicture& picture);
+    WordPicture Drawn(const tavro::ShownPicture& block, const StoredPicture& picture, bool isWholePage = false);
     void AddTexts(const tavro::ShownPicture& block, WordPicture& drawn);
 
     const tavro::DocumentBlocks& document_;

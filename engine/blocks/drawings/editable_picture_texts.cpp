@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <map>
 #include <optional>
 #include <set>
@@ -9,6 +10,7 @@
 
 #include "engine/blocks/drawings/charts.h"
 #include "engine/blocks/drawings/page_pictures.h"
+#include "engine/blocks/paragraphs/line_boxes.h"
 #include "engine/blocks/paragraphs/line_starts.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/blocks/sheet/sheet_places.h"
@@ -116,14 +118,16 @@ bool LieOverEachOther(const std::vector<const SheetWord*>& words) {
     return false;
 }
 
-// The texts with words that lie over others, can't be seen or read, or are part of what isn't only text.
+// The texts with words that lie over others or below the longest paper, can't be seen or read, or are part of what
+// isn't only text.
 std::set<int32_t> TextsInPictureAlone(const PageSheet& sheet, const std::vector<Rect>& others) {
     const std::vector<SheetWord>& words = sheet.words;
     std::set<int32_t> texts;
     for (const SheetWord& word : words) {
         const auto isInIt = [&](const Rect& box) { return Overlap(BoxOfWord(word), box); };
         const bool isKnown = LettersOf(sheet, word).find(kUnknownSign) == std::u16string_view::npos;
-        if (word.isInvisible || !isKnown || std::ranges::any_of(others, isInIt)) texts.insert(word.drawnText);
+        if (word.isInvisible || !isKnown || word.y > kMostPaper || std::ranges::any_of(others, isInIt))
+            texts.insert(word.drawnText);
         for (const SheetWord* other = &word + 1; other != words.data() + words.size(); ++other) {
             if (LieOverEachOther(word, *other)) texts.insert({word.drawnText, other->drawnText});
         }
@@ -192,6 +196,20 @@ bool AreBesideAmounts(const PageSheet& sheet, const std::vector<SheetLine>& line
     return 2 * std::ranges::count_if(lines, isBesideAmount) > std::ssize(lines);
 }
 
+// Such as the entries of a legend: one of three lines of a text that runs on mostly begins with a small letter.
+bool AreLabels(const PageSheet& sheet, const std::vector<SheetLine>& lines) {
+    constexpr size_t kFewest = 3;
+    return lines.size() >= kFewest && std::ranges::none_of(lines, [&](const SheetLine& line) {
+               return base::IsLowerCase(TextOfWord(sheet, line.words[0])[0]);
+           });
+}
+
+// Dishes with their prices, or prices alone.
+bool EndWithAmounts(const PageSheet& sheet, const std::vector<SheetLine>& lines) {
+    return std::ranges::all_of(lines,
+                               [&](const SheetLine& line) { return IsAmount(TextOfWord(sheet, line.words.back())); });
+}
+
 // Such as an address at the right side of a letter, or amounts below each other, which may all be as wide.
 bool AreAtRight(const PageSheet& sheet, const std::vector<SheetLine>& lines, const Span& sides) {
     const auto beginsAtLeft = [&](const SheetLine& line) {
@@ -200,6 +218,15 @@ bool AreAtRight(const PageSheet& sheet, const std::vector<SheetLine>& lines, con
     return 2 * std::ranges::count_if(lines, beginsAtLeft) <= std::ssize(lines) &&
            std::ranges::all_of(lines, [&](const SheetLine& line) {
                return AreAtOnePlace(line.right, sides.right) && line.tabs.empty();
+           });
+}
+
+// Such as the dates of a flyer. Lines that are all as long as each other say nothing.
+bool AreCentered(const std::vector<SheetLine>& lines, const Span& sides) {
+    const double middle = (sides.left + sides.right) / 2;
+    return std::ranges::any_of(lines, [&](const SheetLine& line) { return !AreAtOnePlace(line.left, sides.left); }) &&
+           std::ranges::all_of(lines, [&](const SheetLine& line) {
+               return AreAtOnePlace((line.left + line.right) / 2, middle) && line.tabs.empty();
            });
 }
 
@@ -284,18 +311,23 @@ double RoomOfLines(const PageSheet& sheet, const PlacedParagraph& text) {
 }
 
 // Gives a text of lines that are whole more room, as far as there is any: another font may be wider.
-void GiveRoomBeside(const PageSheet& sheet, int32_t number, DrawnText& text) {
+void GiveRoomBeside(const PageSheet& sheet, int32_t number, double size, DrawnText& text) {
     using Align = ParagraphBlock::Align;
-    constexpr double kMore = 0.5;  // of its width
+    constexpr double kMore = 0.5, kLetters = 4;  // of its width, and of its letters' size, for a price with more digits
+    constexpr double kFilled = 0.95;             // programs measure narrow letters roughly
     if (text.paragraphs.size() == 1) text.paragraphs[0].align = AlignOfLine(sheet, text.box, number);
     const Align align = text.paragraphs[0].align;
     const bool isSame = std::ranges::all_of(text.paragraphs, [&](const auto& one) { return one.align == align; });
     Span free = FreeBeside(sheet, text.box, number);
-    const double more = isSame ? kMore * text.box.Width() : 0;
+    // A dish may become as long as the lines of its page are before it breaks, and moves those below.
+    const double more = std::max(kMore * text.box.Width(), kLetters * size);
+    const Span all = SidesAround(sheet.words);
+    free.left = isSame ? std::min(free.left, std::max(more, text.box.x0 - all.left)) : 0;
+    free.right = isSame ? std::min(free.right, std::max(more, all.right - text.box.x1)) : 0;
     if (align == Align::Center) free.left = free.right = std::min(free.left, free.right);
-    if (align != Align::Start) text.box.x0 -= std::min(free.left, more);
-    if (align != Align::End) text.box.x1 += std::min(free.right, more);
-    for (ParagraphBlock& paragraph : text.paragraphs) Narrow(paragraph, text.box.Width());
+    if (align != Align::Start) text.box.x0 -= free.left;
+    if (align != Align::End) text.box.x1 += free.right;
+    for (ParagraphBlock& paragraph : text.paragraphs) Narrow(paragraph, kFilled * text.box.Width());
 }
 
 // `laidText` is the number of one that stands on a page as a whole, or 0.
@@ -306,46 +338,60 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
     const Span sides = SidesAround(lines);
     const double width = sides.Width(), size = lines.back().size;
     const bool isLine = lines.size() == 1, isAtRight = !isLine && AreAtRight(sheet, lines, sides);
-    const bool isList = laidText > 0 && AreBesideAmounts(sheet, lines);
+    const bool areCentered = laidText > 0 && AreCentered(lines, sides);
+    const bool isList =
+        laidText > 0 && (AreBesideAmounts(sheet, lines) || AreLabels(sheet, lines) || EndWithAmounts(sheet, lines));
     const size_t count = lines.size();
-    const std::vector<std::vector<SheetLine>> parts =
-        PartBehindShortLines(sheet, std::move(lines), isAtRight || isList ? HUGE_VAL : width, laidText > 0);
-    const bool areWhole = laidText > 0 && parts.size() == count;
-    DrawnText text;
-    double bottom = -HUGE_VAL, room = HUGE_VAL;
-    for (const std::vector<SheetLine>& part : parts) {
+    std::vector<PlacedParagraph> placed;
+    double room = HUGE_VAL;
+    for (const std::vector<SheetLine>& part :
+         PartBehindShortLines(sheet, std::move(lines), isAtRight || isList ? HUGE_VAL : width, laidText > 0)) {
         room = std::min(room, RoomBeside(sheet, part, width));
-        for (PlacedParagraph& paragraph : ParagraphsOf(sheet, part, sides, pitches)) {
-            ParagraphBlock& block = paragraph.block;
-            // Nothing says how far a single line would be from the next one.
-            if (paragraph.lines == 1) {
-                block.pitch = paragraph.tightest;
-                paragraph.first.SetHeight(paragraph.tightest);
-            }
-            const double top = paragraph.top - paragraph.first.above;
-            if (text.paragraphs.empty()) {
-                text.box = {sides.left, top, sides.right, top};
-            } else {
-                block.before = std::max(top - bottom, 0.0);
-            }
-            bottom = paragraph.bottom + paragraph.last.below;
-            if (laidText > 0 && !areWhole) Narrow(block, RoomOfLines(sheet, paragraph));
-            if (block.kind == ParagraphBlock::Kind::Item) block.markColor = LookOfWord(sheet, paragraph.words[0]).color;
-            // The sides are its own, so that lines that are nearly as long as each other say nothing.
-            if (isLine) block.align = Align::Center;
-            if (isAtRight) {
-                block.align = Align::End;
-                block.indent = block.start = block.end = 0;
-            }
-            if (block.align == Align::Justify) block.align = Align::Start;
-            text.paragraphs.push_back(std::move(block));
+        std::ranges::move(ParagraphsOf(sheet, part, sides, pitches), std::back_inserter(placed));
+    }
+    const bool areWhole = laidText > 0 && placed.size() == count;
+    DrawnText text;
+    double bottom = -HUGE_VAL;
+    for (PlacedParagraph& paragraph : placed) {
+        ParagraphBlock& block = paragraph.block;
+        // Nothing says how far a single line would be from the next one.
+        if (paragraph.lines == 1) {
+            block.pitch = paragraph.tightest;
+            paragraph.first.SetHeight(paragraph.tightest);
         }
+        // Lines that are closer than their letters ask for would come lower and lower beside their prices.
+        const LineBox tight = BoxOfTightLineAbove(paragraph.top - bottom);
+        if (laidText > 0 && paragraph.lines == 1 && tight.above < paragraph.first.above &&
+            tight.Height() > kClosestLines * paragraph.size) {
+            paragraph.first = paragraph.last = tight;
+            block.pitch = tight.Height();
+            block.isPitchExact = true;
+        }
+        const double top = paragraph.top - paragraph.first.above;
+        if (text.paragraphs.empty()) {
+            text.box = {sides.left, top, sides.right, top};
+        } else {
+            block.before = std::max(top - bottom, 0.0);
+        }
+        bottom = paragraph.bottom + paragraph.last.below;
+        // Wider letters of whole lines may take some room beside them, but prices stay below each other.
+        constexpr double kLonger = 1.08;
+        if (laidText > 0) Narrow(block, (areWhole ? kLonger : 1) * RoomOfLines(sheet, paragraph));
+        if (block.kind == ParagraphBlock::Kind::Item) block.markColor = LookOfWord(sheet, paragraph.words[0]).color;
+        // The sides are its own, so that lines that are nearly as long as each other say nothing.
+        if (isLine) block.align = Align::Center;
+        if (isAtRight || areCentered) {
+            block.align = isAtRight ? Align::End : Align::Center;
+            block.indent = block.start = block.end = 0;
+        }
+        if (block.align == Align::Justify) block.align = Align::Start;
+        text.paragraphs.push_back(std::move(block));
     }
     // Letters may be a little larger in another font, and more may be written, as far as the picture has room for it.
     constexpr double kLeast = 1, kLeastBelow = 0.3;  // points, and of the size of letters
     text.box.y1 = bottom;
     if (areWhole) {
-        GiveRoomBeside(sheet, laidText, text);
+        GiveRoomBeside(sheet, laidText, size, text);
     } else {
         const bool isAtStart = text.paragraphs[0].align == Align::Start;
         room = std::min(room, picture.x1 - sides.right);

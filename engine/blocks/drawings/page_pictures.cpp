@@ -163,6 +163,17 @@ bool AreRecognised(const PageSheet& sheet, const Rect& box) {
     return 2 * invisible > all;
 }
 
+// Whether words are there only so that others can be found, whose letters are drawn as shapes.
+bool AreOverDrawnLetters(const PageSheet& sheet, const std::vector<Rect>& shapes) {
+    if (std::max(sheet.words.size(), shapes.size()) > kMostCompared) return false;
+    const auto isOverShape = [&](const SheetWord& word) {
+        return word.isInvisible && std::ranges::any_of(shapes, [&](const Rect& shape) {
+                   return Overlap(BoxOfWord(word), shape) && !CoversPage(sheet, shape);
+               });
+    };
+    return 2 * std::ranges::count_if(sheet.words, isOverShape) > std::ssize(sheet.words);
+}
+
 // How much of a page a test holds for, as far as a few hundred points tell.
 template <class Test>
 double ShareOfPage(const PageSheet& sheet, const Test& holds) {
@@ -236,11 +247,14 @@ class PictureFinder {
         constexpr double kCovered = 0.8;
         const auto isOnImage = [&](Point point) { return IsInOneOf(drawn_.images, point); };
         hasBackground_ |= areRecognised && ShareOfPage(sheet_, isOnImage) >= kCovered;
-        if (hasBackground_ && (areRecognised || sheet_.words.empty())) sheet_.look = PageSheet::Look::Scan;
+        if ((hasBackground_ && (areRecognised || sheet_.words.empty())) || AreOverDrawnLetters(sheet_, drawn_.shapes))
+            sheet_.look = PageSheet::Look::Scan;
         // Texts of a slide that stand on what is drawn for them
         const bool isSlide =
             hasBackground_ && sheet_.width > sheet_.height && (!drawn_.shapes.empty() || !sheet_.areas.empty());
-        if (sheet_.look == PageSheet::Look::Text && (isSlide || IsMostlyColoured(sheet_)))
+        // Light letters on a photo are lost where they come on white paper.
+        const bool isOnPhoto = hasBackground_ && drawn_.areWordsLight;
+        if (sheet_.look == PageSheet::Look::Text && (isSlide || isOnPhoto || IsMostlyColoured(sheet_)))
             sheet_.look = PageSheet::Look::Tangled;
     }
 

@@ -17,6 +17,7 @@ struct DrawnBoxes {
     std::vector<Rect> formulas = {};  // that can only be shown
     std::vector<Rect> codes = {};     // some of the shapes
     std::vector<Rect> fields = {};    // of a form
+    bool areWordsLight = false;       // most of them, and without grounds of their own
 };
 // Finds what of a sheet is picture and not text: photos, formulas, and drawings with the words in them. Takes those
 // words, rules and areas out of the sheet. Frames and backgrounds of text are no pictures, and are left out; those of

@@ -372,7 +372,9 @@ class PageArranger {
         std::vector<SheetLine> lines = LinesOfWords(sheet_, words);
         column.sides = SidesOf(part, lines, isAlone);
         const double lowest = lines.empty() ? 0 : lines.back().y;
-        if (mayHaveNotes_) column.notes = TakeFootnotes(sheet_, lines, column.sides, measures_.bodySize, waitingMarks_);
+        // Behind a picture of the page all is text.
+        if (mayHaveNotes_ && sheet_.look == PageSheet::Look::Text)
+            column.notes = TakeFootnotes(sheet_, lines, column.sides, measures_.bodySize, waitingMarks_);
         if (!column.notes.empty()) {
             column.notesHeight = lowest - column.notes[0].top;
             words = WordsOf(lines);

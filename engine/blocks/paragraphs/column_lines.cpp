@@ -56,6 +56,7 @@ ColumnLines::ColumnLines(const PageSheet& sheetOfLines, const std::vector<SheetL
         const std::u16string_view first = TextOfWord(sheet, lines[i].words[0]);
         starts[i].isMark = marks[i].isThere || IsLabel(first) || MarkLengthOf(first) > 0;
         starts[i].isSureMark = marks[i].isThere && marks[i].isSure;
+        if (!isCell && HasKey(sheet, lines[i])) starts[i].isMark = starts[i].isSureMark = starts[i].isLabelled = true;
         if (starts[i].isMark) starts[i].isSmallLetter = starts[i].isIdeograph = false;
     }
     for (size_t i = 1; i < lines.size(); ++i) {

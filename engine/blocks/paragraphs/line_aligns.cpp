@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/blocks/paragraphs/contents_entries.h"
+#include "engine/blocks/paragraphs/line_starts.h"
 
 namespace tavro {
 bool EndAllAt(const ColumnLines& column, double right) {
@@ -59,7 +60,7 @@ bool IsInMiddle(const ColumnLines& column, const SheetLine& line) {
 bool IsAtEnd(const ColumnLines& column, const SheetLine& line) {
     constexpr double kNear = 2;  // the widest line of a column may reach out of it
     return line.left - column.sides.left > 0.4 * column.sides.Width() &&
-           std::abs(column.sides.right - line.right) < kNear;
+           std::abs(column.sides.right - line.right) < kNear && !HasKey(column.sheet, line);
 }
 
 bool AreTwoAtEnd(const ColumnLines& column, size_t first, size_t end) {

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/blocks/paragraphs/line_starts.h"
+
 namespace tavro {
 namespace {
 
@@ -37,6 +39,8 @@ bool EndLinesBeside(const PageSheet& sheet, const Rect& box, std::vector<SheetLi
     if (box.x1 < sides.left + kTouch || box.x0 > sides.right - kTouch) return true;
     for (SheetLine* line : left) line->limit = std::min(line->limit, box.x0 - kTouch);
     if (!left.empty()) EndLinesAround(sheet, lines, static_cast<size_t>(left.front() - lines.data()), left.size());
+    // The entries of a legend stay beside their colours.
+    if (std::ranges::all_of(right, [&](const SheetLine* line) { return HasKey(sheet, *line); })) return true;
     double start = HUGE_VAL;
     for (const SheetLine* line : right) start = std::min(start, line->left);
     for (SheetLine* line : right) {

@@ -84,6 +84,19 @@ double TextBehindLabel(const PageSheet& sheet, const SheetLine& line) {
     return IsLabel(label) ? WordAt(sheet, line, line.tabs[0]).left - line.shift : 0;
 }
 
+bool HasKey(const PageSheet& sheet, const SheetLine& line) {
+    constexpr double kLowest = 0.3, kHighest = 1.5, kWidest = 4, kFarthest = 2;  // of the size of letters
+    const SheetWord& first = sheet.words[line.words[0]];
+    const double middle = MiddleOfWord(first).y;
+    return std::ranges::any_of(sheet.areas, [&](const SheetArea& area) {
+        const Rect& box = area.box;
+        const double gap = first.left - box.x1;
+        return area.color != kWhite && gap > 0 && gap < kFarthest * line.size && box.y0 < middle && box.y1 > middle &&
+               box.Height() > kLowest * line.size && box.Height() < kHighest * line.size &&
+               box.Width() < kWidest * line.size;
+    });
+}
+
 std::vector<LineStart> StartsOfLines(const PageSheet& sheet, const std::vector<SheetLine>& lines) {
     std::vector<LineStart> starts;
     for (const SheetLine& line : lines) {

@@ -49,21 +49,46 @@ class InkReader : DraftReader {
         return placed;
     }
 
-    // Light letters of a slide that have no ground of their own stand on that of the page. Whatever shape this has, it
-    // is as good as a photo.
-    void AddDarkGround(DrawnBoxes& drawn) const {
-        constexpr size_t kMostWords = 150;  // with more it is a text that people go on writing in
-        if (sheet_.width <= sheet_.height || sheet_.words.size() > kMostWords) return;
-        std::vector<Rect> grounds, others;
-        for (const Rect& shape : drawn.shapes) (CoversPage(sheet_, shape) ? grounds : others).push_back(shape);
-        for (const SheetArea& area : sheet_.areas) {
-            if (!CoversPage(sheet_, area.box)) others.push_back(area.box);
-        }
+    // Whether most letters are light and have no ground of their own. On a page with more words people go on writing.
+    bool AreWordsLight(const std::vector<Rect>& shapes) const {
+        constexpr size_t kMostWords = 1000;
+        if (sheet_.words.size() > kMostWords) return false;
+        std::vector<Rect> others = shapes;
+        for (const SheetArea& area : sheet_.areas) others.push_back(area.box);
+        std::erase_if(others, [&](const Rect& other) { return CoversPage(sheet_, other); });
         const auto isOnGround = [&](const SheetWord& word) {
             return IsLight(LookAt(word.start).color) && !IsInOneOf(others, MiddleOfWord(word));
         };
-        if (2 * std::ranges::count_if(sheet_.words, isOnGround) > std::ssize(sheet_.words))
-            drawn.images.insert(drawn.images.end(), grounds.begin(), grounds.end());
+        return 2 * std::ranges::count_if(sheet_.words, isOnGround) > std::ssize(sheet_.words);
+    }
+
+    // Whatever shape the ground of a slide with light letters has, it is as good as a photo.
+    void AddDarkGround(DrawnBoxes& drawn) const {
+        constexpr size_t kMostWords = 150;  // with more it is a text that people go on writing in
+        if (!drawn.areWordsLight || sheet_.width <= sheet_.height || sheet_.words.size() > kMostWords) return;
+        std::ranges::copy_if(drawn.shapes, std::back_inserter(drawn.images),
+                             [&](const Rect& shape) { return CoversPage(sheet_, shape); });
+    }
+
+    // The recognised text of some scans lies below their image.
+    void FindWordsBelowScan() {
+        constexpr size_t kMostStrips = 1000;
+        std::vector<PageInk::Cover> images = ink_.imageCovers;
+        if (images.size() > kMostStrips) return;
+        for (PageInk::Cover& image : images) image.box = toSheet_.Apply(image.box);
+        const auto isBelowImage = [&](const SheetWord& word) {
+            if (word.start >= flow_.places.size()) return false;  // a sign that is drawn
+            const TextRun& run = page_.Run(flow_.places[word.start].run);
+            return run.annotation == 0 && std::ranges::any_of(images, [&](const PageInk::Cover& image) {
+                       return image.place >= run.OpSeq && image.box.Contains(MiddleOfWord(word));
+                   });
+        };
+        if (2 * std::ranges::count_if(sheet_.words, isBelowImage) <= std::ssize(sheet_.words)) return;
+        for (SheetWord& word : sheet_.words) {
+            if (word.isInvisible || !isBelowImage(word)) continue;
+            word.isInvisible = true;
+            ChangeLook(word, [](BlockLook& look) { look.color = 0; });
+        }
     }
 
     void AddInk(const std::vector<Rect>& sideways) {
@@ -110,6 +135,8 @@ class InkReader : DraftReader {
         std::vector<Rect> frames = FindClosedBoxes(sheet_);
         for (const std::vector<Rect>* others : {&drawn.boxes, &shapes})
             frames.insert(frames.end(), others->begin(), others->end());
+        FindWordsBelowScan();
+        drawn.areWordsLight = AreWordsLight(drawn.shapes);
         AddDarkGround(drawn);
         FindPictures(sheet_, drawn);
         LayComments(sheet_, comments, CoversOfWords(), Placed(ink_.handwriting));

@@ -97,11 +97,14 @@ class SheetMaker : DraftReader {
     // Lines of a page that was scanned askew run up or down. Else each would be cut into several.
     void LevelLines() {
         constexpr double kMost = 0.1, kLeast = 0.001;
+        constexpr double kFarthest = 3;  // of the size of letters; a price may stand between the lines of its dish
         std::vector<SheetWord>& words = sheet_.words;
         std::vector<base::WeightedValue> slopes;
         for (size_t i = 1; i < words.size(); ++i) {
             const double along = words[i].left - words[i - 1].left;
-            if (words[i].followsBlank && along > 0) slopes.push_back({(words[i].y - words[i - 1].y) / along, along});
+            const bool isNear = words[i].left - words[i - 1].right < kFarthest * words[i].size;
+            if (words[i].followsBlank && along > 0 && isNear)
+                slopes.push_back({(words[i].y - words[i - 1].y) / along, along});
         }
         const double slope = base::MedianOf(std::move(slopes));
         if (std::abs(slope) < kLeast || std::abs(slope) > kMost) return;
@@ -363,7 +366,7 @@ class SheetMaker : DraftReader {
 
 Matrix ShownToSheet(const PageGeometry& geometry, int32_t quarterTurn, bool isMirrored) {
     // Word processors take no larger paper. On pages as long as those of the web, text goes on below that.
-    constexpr double kMostPaper = 1584, kLong = 2.5;
+    constexpr double kLong = 2.5;
     const bool isLong = geometry.Height() > kLong * geometry.Width();
     const double side = isLong ? geometry.Width() : std::max(geometry.Width(), geometry.Height());
     const double scale = std::min(1.0, kMostPaper / side);

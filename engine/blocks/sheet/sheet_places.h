@@ -121,6 +121,8 @@ constexpr double kSizeOfMarks = 0.87;
 constexpr double kUsualBlank = 0.25;  // of the size of letters
 constexpr double kToNextLine = 1.8;   // of the size of letters: another line of the same text is no farther below
 
+constexpr double kMostPaper = 1584;  // points: word processors take no larger one
+
 // Whether two pages, or what holds for them, have the same paper.
 bool IsSamePaper(const auto& one, const auto& other) {
     return std::abs(one.width - other.width) < 1 && std::abs(one.height - other.height) < 1;

@@ -334,6 +334,8 @@ void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&,
     if (!runs.empty() &&
         (textClips_.empty() || !(textClips_.back().box == clip_) || textClips_.back().opacity != state.fillOpacity))
         textClips_.push_back({runs[0].OpSeq, clip_, state.fillOpacity});
+    if (!runs.empty()) lastText_ = runs[0].OpSeq;
+    isSheer_ = state.fillOpacity < 1 || state.isBlended || state.isMasked || ClipsToText(state.renderMode);
     ctm_ = state.ctm;
     const auto point = [&](int index) {
         return state.ctm.Apply(Point{OperandNumberOr(op, index, 0), OperandNumberOr(op, index + 1, 0)});
@@ -412,8 +414,11 @@ void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&,
     }
 }
 
-void PageInk::Image(const Matrix& ctm, bool) {
-    if (!isHidden_) AddCover(images, ctm.Apply(Rect{0, 0, 1, 1}));
+void PageInk::Image(const Matrix& ctm, bool isOpaque) {
+    if (isHidden_) return;
+    const Rect box = ctm.Apply(Rect{0, 0, 1, 1});
+    AddCover(images, box);
+    if (isOpaque && !isSheer_ && lastText_ > 0) imageCovers.push_back({lastText_, box.Intersected(clip_)});
 }
 
 void PageInk::BeginForm(const Matrix& matrix, const std::optional<Rect>& bbox) {

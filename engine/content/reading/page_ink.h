@@ -40,6 +40,11 @@ class PageInk final : public ContentObserver {
         int32_t mark;   // the marked content that it is in, by its MCID
     };
     std::vector<Mark> textMarks;  // in rising order
+    struct Cover {
+        int32_t place;  // of the last text before it: TextRun::OpSeq
+        Rect box;
+    };
+    std::vector<Cover> imageCovers;  // of images that one can't see through
     // What the clips leave of a text, which may be nothing. Those of the page don't hold for comments and fields.
     const Rect& ClipOf(const TextRun& run) const;
     double OpacityOf(const TextRun& run) const;
@@ -104,13 +109,14 @@ class PageInk final : public ContentObserver {
     std::vector<size_t> forms_;
     Matrix ctm_;
     std::vector<Part> path_;
-    struct Cover {
+    struct ColorCover {
         Rect box;
         int64_t color;  // -1 where it has several
     };
-    std::vector<Cover> covers_;  // what lies on the white paper so far
+    std::vector<ColorCover> covers_;  // what lies on the white paper so far
     Point start_, at_;
-    bool clips_ = false, clipsEvenOdd_ = false, isHidden_ = false;
+    bool clips_ = false, clipsEvenOdd_ = false, isHidden_ = false, isSheer_ = false;
+    int32_t lastText_ = 0;        // TextRun::OpSeq
     std::vector<int32_t> marks_;  // marked content that is open
     std::vector<TextClip> textClips_;
 };

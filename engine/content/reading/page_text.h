@@ -23,6 +23,7 @@ struct RunFont {
     double em = 1;            // how large its letters are: Type 3 fonts may be drawn to any scale
     double ascent = 0, descent = 0;
     bool isOfExtGState = false;  // selected by gs somewhere, so that the last Tf need not name it
+    bool isEmpty = false;        // its letters draw nothing: design tools lay such a text over drawn ones
 };
 
 struct TextGlyph {

@@ -199,8 +199,20 @@ class TextInterpreter {
         font.ascent = face->Ascent();
         font.descent = face->Descent();
         font.face = std::move(face);
-        if (font.face->AsType3()) MeasureType3(font);
+        if (const PageFont::Type3* type3 = font.face->AsType3()) {
+            MeasureType3(font);
+            font.isEmpty = std::ranges::none_of(type3->glyphProcedures,
+                                                [&](const IPtr<IPdfStreamObj>& glyph) { return DrawsAnything(glyph); });
+        }
         return known = &font;
+    }
+
+    bool DrawsAnything(const IPtr<IPdfStreamObj>& glyph) const {
+        using enum PsrOperator;
+        return glyph && std::ranges::any_of(StreamContent(session_.cache, source_, glyph)->ops, [](const PsrOp& op) {
+                   return (op.op >= Stroke && op.op < EndPath) || ShowsText(op.op) || op.op == Shading ||
+                          op.op == XObject || op.op == InlineImage;
+               });
     }
 
     void SetFont() {
@@ -450,7 +462,7 @@ class TextInterpreter {
         run.toPage = toText * tracker_.matrices.tm * state.ctm;
         run.raw = bytes;
         run.itemIndex = itemIndex;
-        run.isInvisible = IsTextInvisible(state);
+        run.isInvisible = IsTextInvisible(state) || state.font->isEmpty;
         run.color = state.fillColor;
         run.isOutlined = state.renderMode == 2;
         run.advance = PlaceGlyphs(bytes, AlongRun(state, vertical));

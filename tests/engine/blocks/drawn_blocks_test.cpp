@@ -30,7 +30,7 @@ OpenedPdf Opened(const std::string& content, const std::string& entries = {}, co
     return OpenedPdf(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                                "<</Type/Page/Parent 2 0 R/MediaBox[0 0 500 700]/Contents 5 0 R/Resources<</ExtGState<<"
                                "/Veil<</ca .3>>/Marker<</BM/Multiply>>"
-                               "/Sheer<</ca .5>>/Thick<</LW 12>>>>/XObject<</Group 7 0 R>>/Font<</F 4 0 R>>"
+                               "/Sheer<</ca .5>>/Thick<</LW 12>>>>/XObject<</Group 7 0 R/Scan 8 0 R>>/Font<</F 4 0 R>>"
                                "/Pattern<</Pale<</PatternType 2/Shading<</ShadingType 2/ColorSpace/DeviceRGB"
                                "/Coords[0 0 0 700]/Domain[0 9]/Function<</FunctionType 2/Domain[0 9]/N 1/C0[1 1 1]"
                                "/C1[.99 .99 1]>>>>>>/Dusk<</PatternType 2/Shading<</ShadingType 2"
@@ -43,7 +43,10 @@ OpenedPdf Opened(const std::string& content, const std::string& entries = {}, co
                                PdfStreamText(look, "/Subtype/Form/BBox[0 0 80 40]/Resources<</Font<</F 4 0 R>>>>"),
                                PdfStreamText("/Full gs 72 590 200 20 re f",
                                              "/Subtype/Form/BBox[0 0 500 700]/Group<</S/Transparency>>"
-                                             "/Resources<</ExtGState<</Full<</ca 1/BM/Normal>>>>>>")}));
+                                             "/Resources<</ExtGState<</Full<</ca 1/BM/Normal>>>>>>"),
+                               PdfStreamText("x",
+                                             "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8"
+                                             "/ColorSpace/DeviceGray")}));
 }
 
 std::u16string WordsOf(const Sheet& sheet) {
@@ -128,6 +131,8 @@ TEST(DrawnBlocks, APictureOfThePageStaysBehindItsWords) {
     const std::string slide = "/CropBox[0 300 500 700]", box = "0 0 1 rg 60 580 90 40 re f 0 g\n";
     EXPECT_EQ(SheetOf(Opened(picture + Text(72, 600, "Typed"), slide)).look, Sheet::Look::Text);
     EXPECT_EQ(SheetOf(Opened(picture + box + Text(72, 600, "Typed"), slide)).look, Sheet::Look::Tangled);
+
+    EXPECT_EQ(SheetOf(Opened(picture + "1 g\n" + Text(72, 600, "Soup"))).look, Sheet::Look::Tangled) << "a menu";
 
     // A stamp is a picture itself.
     const OpenedPdf stamped = Opened(picture, "/Annots[<</Subtype/Stamp/Name/Draft/Rect[72 100 200 130]>>]");
@@ -605,6 +610,20 @@ TEST(DrawnBlocks, WhatWasRecognisedOnAPictureComesBelowIt) {
     std::string strips;
     for (int i = 0; i < 4; ++i) strips += image("480 0 0 170 10 " + std::to_string(10 + 170 * i));
     EXPECT_EQ(SheetOf(Opened(strips + recognised)).look, Sheet::Look::Scan);
+
+    // Or lie over its words.
+    const std::string upper = "q 500 0 0 350 0 350 cm /Scan Do Q ", lower = "q 500 0 0 350 0 0 cm /Scan Do Q ";
+    EXPECT_EQ(SheetOf(Opened(above + upper + lower)).look, Sheet::Look::Scan);
+    EXPECT_EQ(SheetOf(Opened(upper + above + lower)).look, Sheet::Look::Text) << "typed on it";
+    EXPECT_EQ(SheetOf(Opened(above + "/Marker gs " + upper + lower)).look, Sheet::Look::Text)
+        << "paper that lets them through";
+    EXPECT_NE(SheetOf(Opened("7 Tr " + above + upper + lower)).look, Sheet::Look::Scan) << "painted through them";
+
+    // Design tools draw their letters, and lay such a text over them.
+    std::string drawn;
+    for (int i = 0; i < 6; ++i) drawn += "100 " + std::to_string(480 - 14 * i) + " m 140 500 200 500 300 480 c f\n";
+    EXPECT_EQ(SheetOf(Opened(drawn + recognised)).look, Sheet::Look::Scan);
+    EXPECT_EQ(SheetOf(Opened(recognised)).look, Sheet::Look::Text) << "it would be an empty picture";
 }
 
 // Their bars are straight lines, as those between narrow columns are. Thick ones are areas, as cells are.
@@ -773,6 +792,12 @@ TEST(DrawnBlocks, TheTextsOfADarkPageStandOnItsPicture) {
          Text(72, 600, "Tea with mint") + Text(72, 588, "Black coffee") + Text(300, 600, "6,50") +
              Text(300, 588, "13,50"),
          "", u"Tea with mint|Black coffee|6,50|13,50|", u""},
+        {"entries of a legend stay apart",
+         Text(72, 600, "Quiet garden") + Text(72, 588, "Climbing way") + Text(72, 576, "Apple stands"), "",
+         u"Quiet garden|Climbing way|Apple stands|", u""},
+        {"so do dishes that end with their prices",
+         Text(72, 600, "Soup of leek 6,-") + Text(72, 588, "Stew of lamb 7,-"), "",
+         u"Soup of leek 6,-|Stew of lamb 7,-|", u""},
         {"a number begins a line of its own",
          Text(72, 600, "1. Trout with almonds") + Text(72, 588, "2. Beans with bacon"), "",
          u"1. Trout with almonds|2. Beans with bacon|", u""},
@@ -815,6 +840,39 @@ TEST(DrawnBlocks, TheTextsOfADarkPageStandOnItsPicture) {
         ASSERT_EQ(blocks.drawnTexts.size(), 2u);
         EXPECT_NEAR(blocks.drawnTexts[0].box.y1, blocks.drawnTexts[1].box.y0, 2) << below;
     }
+
+    // They stay so when one gets longer.
+    const DocumentBlocks centered = ArrangeSheets({SheetOf(
+        Opened(dark + Text(70, 600, "Saturday evening") + Text(94, 588, "At seven") + Text(91, 576, "Town Hall")))});
+    ASSERT_EQ(centered.drawnTexts.size(), 1u);
+    for (const ParagraphBlock& line : centered.drawnTexts[0].paragraphs)
+        EXPECT_TRUE(line.align == ParagraphBlock::Align::Center && line.start == 0);
+
+    // Lines that are close to each other don't come lower than their prices.
+    const DocumentBlocks tight = ArrangeSheets({SheetOf(
+        Opened(dark + Text(72, 600, "Quiet garden") + Text(72, 591, "Climbing way") + Text(72, 582, "Apples")))});
+    ASSERT_EQ(tight.drawnTexts.size(), 1u);
+    ASSERT_EQ(tight.drawnTexts[0].paragraphs.size(), 3u);
+    EXPECT_TRUE(tight.drawnTexts[0].paragraphs[2].isPitchExact);
+    EXPECT_NEAR(tight.drawnTexts[0].paragraphs[2].pitch, 9, 0.5);
+
+    // Programs measure letters roughly, and prices get more digits.
+    const std::string line(100, 'x'), price = "6,50";
+    const DocumentBlocks blocks = ArrangeSheets(
+        {SheetOf(Opened(dark + Text(72, 600, line, 5) + Text(377, 600, price, 5) + Text(300, 500, price)))});
+    ASSERT_EQ(blocks.drawnTexts.size(), 3u);
+    const DrawnText& text = blocks.drawnTexts[0];
+    EXPECT_LT(300 * text.paragraphs.at(0).pieces.at(0).look.stretch, 0.97 * text.box.Width());
+    EXPECT_GT(blocks.drawnTexts[2].box.Width(), 60);
+}
+
+// No paper is as long as some pages of the web.
+TEST(DrawnBlocks, WhatStandsBelowTheLongestPaperComesBehindADarkPage) {
+    const Sheet sheet =
+        SheetOf(Opened("0 0 .4 rg 0 0 500 700 re f 1 g\n" + Text(40, 600, "Mill") + Text(40, 100, "Bridge"),
+                       "/CropBox[0 0 200 700]/UserUnit 3"));
+    ASSERT_EQ(sheet.drawnWords.size(), 1u);
+    EXPECT_EQ(WordsOf(sheet), u"Bridge");
 }
 
 // Its numbers, the titles of its axes and its legend; not the text below.
@@ -834,6 +892,19 @@ TEST(DrawnBlocks, AChartWithoutAFrameKeepsWhatStandsAroundIt) {
         EXPECT_EQ(WordsOf(sheet), words + u" " + words) << plot;
         EXPECT_FALSE(sheet.pictures[0].hasTexts) << plot;
     }
+}
+
+TEST(DrawnBlocks, TheEntriesOfALegendStayBesideTheirColours) {
+    std::string page =
+        Text(60, 650, "Members by town") + "0 0 1 rg 60 500 m 60 620 220 620 220 500 c 220 380 60 380 60 500 c f\n";
+    int y = 540;
+    for (const char* entry : {"upper town", "harbours", "mill area", "orchards"}) {
+        page += "1 0 0 rg 300 " + std::to_string(y) + " 7 7 re f 0 g\n" + Text(312, y, entry);
+        y -= 14;
+    }
+    const std::vector<ParagraphBlock> texts = TextsOf(page);
+    ASSERT_EQ(texts.size(), 5u);
+    for (size_t i = 1; i < texts.size(); ++i) EXPECT_NEAR(texts[i].start, 252, 1);
 }
 
 // Between two shapes, beside the last one, and in a box that the drawing reaches into

@@ -15,6 +15,16 @@ TEST(Blocks, FootnotesHangOnTheirMarks) {
               "Five degrees.Nobody knows why.");
 }
 
+// Its picture shows all of the page, and the text comes behind that.
+TEST(Blocks, AScanHasNoFootnotes) {
+    const std::vector<Line> lines{
+        {72, 600, "The harbour is cold."}, {192, 604, "1", 6}, {72, 100, "1", 5}, {76, 97, "Five degrees.", 8}};
+    const DocumentBlocks document = BlocksOf({"q 504 0 0 700 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID x EI Q 3 Tr " +
+                                              ShownLines(lines) + Rule(72, 110, 100, 0.5)});
+    const auto* picture = std::get_if<PictureBlock>(&document.sections.at(0).blocks.at(0));
+    EXPECT_TRUE(picture && picture->isWholePage && document.footnotes.empty());
+}
+
 // On the paper it would drive them from their page in some programs.
 TEST(Blocks, ACommentOnAFootnoteHangsOnTheText) {
     const std::vector<Line> lines{

@@ -543,4 +543,15 @@ TEST(Blocks, TextThatWasScannedAskewHasWholeLines) {
     EXPECT_EQ(Described({content}), text);
 }
 
+TEST(Blocks, APriceBetweenTheLinesOfItsDishTellsNoSlope) {
+    std::string content;
+    for (int y = 600; y > 300; y -= 60)
+        content += Line{72, y + 5.0, "Soup", 18}.Shown() + Line{300, y + 0.0, "4,50", 18}.Shown();
+    const OpenedPdf opened(DocumentOf({content}));
+    Sheet sheet;
+    ASSERT_EQ(pdfReadSheet(opened.document, 1, &sheet), -1);
+    ASSERT_EQ(sheet.words.size(), 10u);
+    for (const SheetWord& word : sheet.words) EXPECT_FLOAT_EQ(word.y, std::round(word.y));
+}
+
 }  // namespace tavro

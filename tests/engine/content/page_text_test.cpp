@@ -350,5 +350,19 @@ TEST(PageText, NoLetterGrowsIntoActualText) {
     EXPECT_NEAR(widthOfFirst("(\\1) Tj /Span <</ActualText <FEFF0924>>> BDC (\\2) Tj EMC"), 5, 0.01);
 }
 
+// Design tools draw their letters as shapes, and lay a text over them.
+TEST(PageText, LettersThatDrawNothingAreInvisible) {
+    for (const char* drawn : {"", "0 0 400 600 re n", "0 0 400 600 re f"}) {
+        const TextPage page(
+            "/Fm Do",
+            {PdfStreamText("BT /N 10 Tf (a) Tj ET", "/Subtype/Form/Resources<</Font<</N 10 0 R>>>>"),
+             "<</Type/Font/Subtype/Type3/FontBBox[0 0 500 700]/FontMatrix[.001 0 0 .001 0 0]/FirstChar 97"
+             "/Widths[500]/Encoding<</Differences[97/a]>>/CharProcs<</a 11 0 R>>>>",
+             PdfStreamText("500 0 d0 " + std::string(drawn))},
+            "/XObject<</Fm 9 0 R>>");
+        EXPECT_EQ(page.text->runs.at(0).isInvisible, std::string(drawn).find(" f") == std::string::npos) << drawn;
+    }
+}
+
 }  // namespace
 }  // namespace tavro

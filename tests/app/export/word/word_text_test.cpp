@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "app/export/word/word_parts.h"
+
 using namespace rireriredor::exports;
 
 namespace {
@@ -100,6 +102,35 @@ TEST_F(WordTexts, APictureWithTextsOnItHangsOnAnEmptyLine) {
     picture.startsColumn = true;
     const std::string xml = boxes.Picture(picture), line = xml.substr(0, xml.find("</w:p>"));
     EXPECT_TRUE(Has(line, R"(<w:br w:type="column"/>)") && Has(line, R"(w:line="20")")) << xml;
+}
+
+// A longer name is cut off in the box of a group.
+TEST_F(WordTexts, TextsOfAPageThatIsAPictureGrow) {
+    document.drawnTexts = {{.page = 1, .picture = 0, .box = {9, 20, 50, 32}, .paragraphs = {TextOf(u"Ann Lee")}}};
+    WordText boxes(document, drawings,
+                   [](const tavro::ShownPicture&) { return StoredPicture{.id = "rId1", .ground = "rId2"}; });
+    tavro::PictureBlock page;
+    page.page = 1;
+    page.width = page.height = 900;
+    page.isWholePage = true;
+    const std::string xml = boxes.Picture(page), box = xml.substr(std::min(xml.find("Requires=\"wps\""), xml.size()));
+    EXPECT_FALSE(Has(xml, "<wpg:wgp")) << xml;
+    EXPECT_TRUE(Has(box, R"(relativeFrom="page"><wp:posOffset>114300<)") && Has(box, "<a:spAutoFit/>")) << xml;
+}
+
+// What is written behind it would take a page for each line.
+TEST_F(WordTexts, NoTextInheritsTheHeightOfAPageThatIsAPicture) {
+    tavro::PictureBlock page;
+    page.height = 449;
+    page.isWholePage = true;
+    const std::string xml = text.Picture(page);
+    EXPECT_TRUE(Has(xml, R"(<w:pStyle w:val="Page8000"/>)") && !Has(xml, "w:line=")) << xml;
+    document.sections.resize(1);
+    document.sections[0].blocks = {page, page};
+    const std::string styles = BuildStylesXml(document),
+                      style = styles.substr(std::min(styles.find("Page8000"), styles.size()));
+    EXPECT_TRUE(Has(style, R"(<w:next w:val="Normal"/>)") && Has(style, R"(w:line="8000" w:lineRule="exact")"))
+        << styles;
 }
 
 // No cell holds what lies over several, and its title stays with the table.
