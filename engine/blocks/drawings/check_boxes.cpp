@@ -4,10 +4,12 @@
 #include <cmath>
 #include <functional>
 #include <string_view>
+#include <utility>
 
 #include "engine/blocks/drawings/touching_shapes.h"
 #include "engine/blocks/sheet/sheet_lines.h"
-#include "engine/content/reading/page_ink.h"
+#include "engine/blocks/sheet/sheet_places.h"
+#include "engine/content/reading/characters.h"
 
 namespace tavro {
 namespace {
@@ -110,6 +112,62 @@ void AddTicks(PageSheet& sheet, const std::vector<Rect>& ticks, std::vector<Rect
     }
 }
 
+// Whether a word is the tick in a box. Fields may lie on any letters.
+bool IsTypedTick(const CheckBox& one, const SheetWord& word) {
+    return !one.isField && one.box.Contains(MiddleOfWord(word));
+}
+
+// The word next to a box on its line, and how far away that is. Those behind an upright line are far.
+std::pair<size_t, double> FindWordBeside(const PageSheet& sheet, const CheckBox& one) {
+    constexpr double kFar = 1000;  // points
+    const double middle = MiddleOf(one.box).y;
+    std::pair<size_t, double> found(sheet.words.size(), HUGE_VAL);
+    for (size_t i = 0; i < sheet.words.size(); ++i) {
+        const SheetWord& word = sheet.words[i];
+        if (IsTypedTick(one, word) || std::abs(MiddleHeightOf(word) - middle) > word.size / 2) continue;
+        const double left = std::min<double>(word.right, one.box.x1), right = std::max<double>(word.left, one.box.x0);
+        const auto parts = [&](const Rect& rule) {
+            return rule.Height() > rule.Width() && rule.y0 < middle && rule.y1 > middle && rule.x0 > left &&
+                   rule.x1 < right;
+        };
+        double gap = right - left;
+        if (gap < found.second && std::ranges::any_of(sheet.rules, parts)) gap += kFar;
+        if (gap < found.second) found = {i, gap};
+    }
+    return found;
+}
+
+// Makes a box a sign of the text next to it. Fields that are on stand by themselves where there is none.
+void AddCheckBox(const CheckBox& one, PageSheet& sheet, std::vector<PageTextItem>& items) {
+    constexpr double kInFront = 2.5, kBehind = 1;  // of the size of letters
+    const std::u16string sign(1, one.isTicked ? kTickedBox : kEmptyBox);
+    const auto [next, gap] = FindWordBeside(sheet, one);
+    const bool hasNext = next < sheet.words.size();
+    const bool isBehind = hasNext && sheet.words[next].right < MiddleOf(one.box).x;
+    if (!hasNext || gap > (isBehind ? kBehind : kInFront) * sheet.words[next].size) {
+        if (!one.isField) return;
+        items.push_back({.left = one.box.x0,
+                         .right = one.box.x1,
+                         .y = hasNext ? items[next].y : -one.box.y1,
+                         .height = hasNext ? items[next].height : one.box.Height(),
+                         .text = sign,
+                         .order = static_cast<int32_t>(items.size()),
+                         .middle = hasNext ? items[next].middle : Point()});
+        return;
+    }
+    for (size_t i = 0; i < sheet.words.size(); ++i) {
+        if (IsTypedTick(one, sheet.words[i])) items[i].height = sheet.words[i].size = 0;
+    }
+    const std::u16string_view own = TextOfWord(sheet, static_cast<uint32_t>(next));
+    std::u16string& text = items[next].text;
+    if (isBehind != IsRightToLeft(own[0])) {
+        text += u' ' + sign;
+    } else {
+        text.insert(text.find(own), sign + u' ');
+    }
+    if (isBehind) sheet.words[next].right = static_cast<float>(one.box.x1);
+}
+
 }  // namespace
 
 bool TakeTicks(const Rect& box, const std::vector<Rect>& hollow, std::vector<Rect>& shapes,
@@ -130,6 +188,18 @@ bool TakeTicks(const Rect& box, const std::vector<Rect>& hollow, std::vector<Rec
     std::erase_if(shapes, isOwn);
     std::erase_if(comments, isOwn);
     return isTicked;
+}
+
+void TickLetters(PageSheet& sheet, const std::vector<Rect>& hollow, std::vector<Rect>& shapes,
+                 std::vector<Rect>& comments) {
+    constexpr std::u16string_view kBoxes = u"\u2610\u25A1\u25FB\u274F\u2750\u2751\u2752";
+    if (shapes.size() > kMostCompared) return;
+    for (const SheetWord& word : sheet.words) {
+        char16_t& sign = sheet.text[word.start];
+        if (word.end == word.start + 1 && kBoxes.find(sign) != kBoxes.npos &&
+            TakeTicks(BoxOfWord(word), hollow, shapes, comments))
+            sign = kTickedBox;
+    }
 }
 
 std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, const std::vector<Rect>& hollow, std::vector<Rect>& shapes,
@@ -160,6 +230,33 @@ std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, const std::vector<Rect>& 
     }
     AddTicks(sheet, ticks, shapes, drawnSquares, boxes);
     return boxes;
+}
+
+void AddCheckBoxes(PageTextItems& items, PageSheet sheet, const PageInk& ink, const std::vector<Rect>& ticks) {
+    constexpr double kFarthest = 1e12;  // fields may have any place
+    const Matrix toSheet = items.turn * Matrix{1, 0, 0, -1, 0, 0};
+    const auto placed = [&](std::vector<Rect> boxes) {
+        for (Rect& box : boxes) box = toSheet.Apply(box);
+        return boxes;
+    };
+    const std::vector<Rect> hollow = placed(ink.hollow), fields = placed(ticks);
+    std::vector<Rect> shapes = placed(ink.shapes), comments = placed(ink.drawings), squares = placed(ink.squares);
+    std::vector<CheckBox> boxes = TakeCheckBoxes(sheet, hollow, shapes, comments, squares, fields);
+    TickLetters(sheet, hollow, shapes, comments);
+    for (uint32_t i = 0; i < sheet.words.size(); ++i) items.words[i].text = TextOfWord(sheet, i);
+    // The colours of a legend look like filled ones. Those that lines lead to are parts of a drawing.
+    const bool mayBeLegend = std::ranges::any_of(boxes, &CheckBox::isFilled);
+    for (CheckBox& one : boxes)
+        one.isField = std::ranges::any_of(fields, [&](const Rect& field) { return Overlap(one.box, field); });
+    std::erase_if(boxes, [&](const CheckBox& one) {
+        const Rect& box = one.box;
+        const bool isPlaced = std::abs(box.x0) + std::abs(box.x1) + std::abs(box.y0) + std::abs(box.y1) < kFarthest;
+        const auto touches = [&](const Rect& rule) { return Overlap(box, rule, 1); };
+        return !isPlaced || (!one.isField && (mayBeLegend || std::ranges::any_of(sheet.rules, touches)));
+    });
+    std::ranges::sort(boxes, {}, [](const CheckBox& one) { return one.box.x0; });
+    for (const CheckBox& one : boxes) AddCheckBox(one, sheet, items.words);
+    std::erase_if(items.words, [](const PageTextItem& word) { return word.height <= 0; });
 }
 
 }  // namespace tavro

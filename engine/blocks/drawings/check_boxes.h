@@ -2,7 +2,9 @@
 
 #include <vector>
 
+#include "engine/api/page_tables.h"
 #include "engine/blocks/sheet/page_sheet.h"
+#include "engine/content/reading/page_ink.h"
 
 namespace tavro {
 
@@ -16,10 +18,16 @@ struct CheckBox {
 // `hollow` are shapes that are no ticks, such as frames and shadows.
 bool TakeTicks(const Rect& box, const std::vector<Rect>& hollow, std::vector<Rect>& shapes,
                std::vector<Rect>& comments);
+// Boxes that are letters may be ticked with a pen.
+void TickLetters(PageSheet& sheet, const std::vector<Rect>& hollow, std::vector<Rect>& shapes,
+                 std::vector<Rect>& comments);
 // Takes the lines and ticks of such boxes out of what is drawn, by the page or by comments. Squares that touch each
 // other are for letters, or a table's cells. `ticks` are fields that are on: what the page draws there is their box.
 std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, const std::vector<Rect>& hollow, std::vector<Rect>& shapes,
                                      std::vector<Rect>& comments, std::vector<Rect>& drawnSquares,
                                      const std::vector<Rect>& ticks);
+// Makes them signs of the text beside them, for spreadsheets. `sheet` has the words of the page, and `ticks` are as
+// above, but in its user space.
+void AddCheckBoxes(PageTextItems& items, PageSheet sheet, const PageInk& ink, const std::vector<Rect>& ticks);
 
 }  // namespace tavro

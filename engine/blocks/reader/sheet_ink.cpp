@@ -116,7 +116,7 @@ class InkReader : DraftReader {
         const std::vector<Rect> ticks = Placed(page_.ticks);
         std::erase_if(drawn.fields, [&](const Rect& field) { return std::ranges::count(ticks, field) > 0; });
         checkBoxes_ = TakeCheckBoxes(sheet_, hollow, shapes, comments, squares, ticks);
-        TickLetters(hollow, shapes, comments);
+        TickLetters(sheet_, hollow, shapes, comments);
         TakeLetters(shapes, squares);
         const std::vector<Rect> drawings = BoxesOfDrawings(sheet_, drawn.boxes, shapes);
         for (const Rect& box : HollowBoxes(sheet_, drawn.boxes)) shapes.push_back(box);
@@ -360,18 +360,6 @@ class InkReader : DraftReader {
         };
         const auto ticked = std::ranges::count_if(rings, isTicked);
         return ticked > 0 && ticked < std::ssize(rings) ? rings : std::vector<Rect>();
-    }
-
-    // Boxes that are letters may be ticked with a pen.
-    void TickLetters(const std::vector<Rect>& hollow, std::vector<Rect>& shapes, std::vector<Rect>& comments) {
-        constexpr std::u16string_view kBoxes = u"\u2610\u25A1\u25FB\u274F\u2750\u2751\u2752";
-        if (shapes.size() > kMostCompared) return;
-        for (const SheetWord& word : sheet_.words) {
-            char16_t& sign = sheet_.text[word.start];
-            if (word.end == word.start + 1 && kBoxes.find(sign) != kBoxes.npos &&
-                TakeTicks(BoxOfWord(word), hollow, shapes, comments))
-                sign = kTickedBox;
-        }
     }
 
     // Signs that are drawn in front of words: slides have small balls and triangles there, forms boxes to tick.

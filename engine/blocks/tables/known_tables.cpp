@@ -46,33 +46,6 @@ void AddRowsOfFrames(const PageSheet& sheet, const WordIndices& words, std::vect
     }
 }
 
-// A sheet with as much of a page as tells its tables.
-PageSheet SheetOf(const PageTextItems& items, const PageInk& ink, int32_t page) {
-    PageSheet sheet;
-    sheet.page = page;
-    sheet.looks.emplace_back();
-    sheet.lookStarts.push_back({0, 0});
-    for (const PageTextItem& item : items.words) {
-        SheetWord& word = sheet.words.emplace_back();
-        word.left = static_cast<float>(item.left);
-        word.right = static_cast<float>(item.right);
-        word.y = static_cast<float>(-item.y);
-        word.size = static_cast<float>(item.height);
-        word.start = static_cast<uint32_t>(sheet.text.size());
-        sheet.text += item.text;
-        word.end = static_cast<uint32_t>(sheet.text.size());
-        word.blanks = item.blanks;
-        word.followsBlank = item.followsBlank;
-        word.cell = item.cell;
-        const auto mark = std::ranges::lower_bound(ink.textMarks, item.source, {}, &PageInk::Mark::place);
-        if (mark != ink.textMarks.end() && mark->place == item.source) word.mark = mark->mark;
-    }
-    const Matrix toSheet = items.turn * Matrix{1, 0, 0, -1, 0, 0};
-    for (const Rect& rule : ink.rules) sheet.rules.push_back(toSheet.Apply(rule));
-    for (const PageInk::Area& area : ink.areas) sheet.areas.push_back({toSheet.Apply(area.box), area.color});
-    return sheet;
-}
-
 // Tells words their cells. Tables in cells count as tables of their own. A list there that only its texts tell may
 // leave out the columns that have none: its places tell more, below the headings in boxes.
 void SetCells(PageTextItems& items, const CellGrid& table, int32_t& number) {
@@ -99,6 +72,32 @@ std::vector<CellGrid> FindKnownTables(const PageSheet& sheet, const WordIndices&
     AddTaggedTables(sheet, words, tables);
     AddRowsOfFrames(sheet, words, tables);
     return tables;
+}
+
+PageSheet SheetOf(const PageTextItems& items, const PageInk& ink, int32_t page) {
+    PageSheet sheet;
+    sheet.page = page;
+    sheet.looks.emplace_back();
+    sheet.lookStarts.push_back({0, 0});
+    for (const PageTextItem& item : items.words) {
+        SheetWord& word = sheet.words.emplace_back();
+        word.left = static_cast<float>(item.left);
+        word.right = static_cast<float>(item.right);
+        word.y = static_cast<float>(-item.y);
+        word.size = static_cast<float>(item.height);
+        word.start = static_cast<uint32_t>(sheet.text.size());
+        sheet.text += item.text;
+        word.end = static_cast<uint32_t>(sheet.text.size());
+        word.blanks = item.blanks;
+        word.followsBlank = item.followsBlank;
+        word.cell = item.cell;
+        const auto mark = std::ranges::lower_bound(ink.textMarks, item.source, {}, &PageInk::Mark::place);
+        if (mark != ink.textMarks.end() && mark->place == item.source) word.mark = mark->mark;
+    }
+    const Matrix toSheet = items.turn * Matrix{1, 0, 0, -1, 0, 0};
+    for (const Rect& rule : ink.rules) sheet.rules.push_back(toSheet.Apply(rule));
+    for (const PageInk::Area& area : ink.areas) sheet.areas.push_back({toSheet.Apply(area.box), area.color});
+    return sheet;
 }
 
 void FindKnownCells(PageTextItems& items, const PageInk& ink, int32_t page, const std::vector<ContentTag>& tags) {

@@ -8,7 +8,6 @@
 
 #include "engine/content/reading/amounts.h"
 #include "engine/content/reading/characters.h"
-#include "engine/content/reading/ticked_letters.h"
 #include "engine/fonts/font_family.h"
 #include "platform/base/median.h"
 
@@ -198,38 +197,6 @@ void LayBelow(double bottom, std::span<const int32_t> drawings, std::vector<Page
     }
 }
 
-// A tick stands on the line beside it.
-void AddTicks(const PageText& page, PageTextItems& items) {
-    constexpr double kMiddle = 0.3;  // of letters, in their size
-    constexpr size_t kMostCompared = 20'000'000;
-    const size_t count = items.words.size() * page.ticks.size() < kMostCompared ? items.words.size() : 0;
-    for (const Rect& tick : page.ticks) {
-        const Rect box = items.turn.Apply(tick);
-        const double middle = (box.y0 + box.y1) / 2;
-        PageTextItem added{.left = box.x0,
-                           .right = box.x1,
-                           .y = middle - kMiddle * box.Height(),
-                           .height = box.Height(),
-                           .text = std::u16string(1, kTick),
-                           .order = static_cast<int32_t>(items.words.size()),
-                           .middle = {(tick.x0 + tick.x1) / 2, (tick.y0 + tick.y1) / 2}};
-        double nearest = HUGE_VAL;
-        for (const PageTextItem& word : std::span(items.words).first(count)) {
-            const double gap = std::max(word.left - box.x1, box.x0 - word.right);
-            if (std::abs(word.y + kMiddle * word.height - middle) > word.height / 2 || gap > nearest) continue;
-            nearest = gap;
-            added.y = word.y;
-            added.height = word.height;
-            // That of a letter in the field stands in front of it, or it would look like that of the next one.
-            const double letter = (word.left + word.right) / 2;
-            if (letter < box.x0 || letter > box.x1 || box.Width() > 2 * word.height) continue;
-            added.left = word.left - box.Width();
-            added.right = word.left;
-        }
-        items.words.push_back(std::move(added));
-    }
-}
-
 }  // namespace
 
 int32_t QuarterTurnOf(Point start, Point end) {
@@ -294,7 +261,6 @@ PageTextItems PlaceWords(const PageText& page, const TextFlow& flow, std::span<c
         StandingText(items.words, baselines).LayDown();
         LayBelow(turn.Apply(page.visibleBox).y0, drawings, items.words);
     }
-    AddTicks(page, items);
     std::erase_if(items.words, [](const PageTextItem& word) {
         const double extent = std::abs(word.left) + std::abs(word.right) + std::abs(word.y) + word.height;
         return !(extent < kFarthest) || word.height <= kLeastHeight;

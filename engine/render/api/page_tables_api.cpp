@@ -1,10 +1,12 @@
 #include "engine/api/page_tables.h"
 
 #include "engine/api/page_blocks.h"
+#include "engine/blocks/drawings/check_boxes.h"
 #include "engine/blocks/tables/known_tables.h"
 #include "engine/content/reading/corrected_text.h"
 #include "engine/content/reading/placed_words.h"
 #include "engine/document/api/api_frame.h"
+#include "engine/render/page_marks.h"
 #include "engine/render/text_of_page.h"
 
 namespace tavro {
@@ -48,6 +50,9 @@ int32_t pdfReadTextItems(Handle document, int32_t number, PageTextItems* items, 
         const GlyphCount count = CountGlyphs(*page, runs);
         items->glyphs = count.all;
         items->unreadable = count.unreadable;
+        const PageMarks marks = MarksOfPage(doc, number - 1);
+        shown.ink.AddAnnotations(marks.drawings, {}, {}, {});
+        AddCheckBoxes(*items, SheetOf(*items, shown.ink, number), shown.ink, page->ticks);
         FindKnownCells(*items, shown.ink, number, tags ? *tags : std::vector<ContentTag>());
         return true;
     });

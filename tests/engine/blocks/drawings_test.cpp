@@ -102,6 +102,19 @@ TEST(Blocks, BoxesToWriteInStandBesideTheirLabels) {
     EXPECT_GT(section.width - section.start - section.end - answer.start - answer.end, 17);
 }
 
+// The rows of a spreadsheet
+static std::string CellsOf(const std::string& page, const std::string& annotation = {}) {
+    const OpenedPdf opened(DocumentOf({page}, {}, annotation));
+    PageTextItems items;
+    EXPECT_TRUE(pdfReadTextItems(opened.document, 1, &items));
+    std::string text;
+    for (const PageTextRow& row : ArrangeTextItems(std::move(items)).rows) {
+        for (const PageTextCell& cell : row.cells) text += base::EncodeUtf8(cell.text) + '|';
+        text.back() = '\n';
+    }
+    return text;
+}
+
 // What a field draws and what the page has below it makes no difference.
 TEST(Blocks, FieldsThatAreOnAreTickedBoxes) {
     const struct {
@@ -128,12 +141,7 @@ TEST(Blocks, FieldsThatAreOnAreTickedBoxes) {
         for (const DocumentBlock& block : document.sections.at(0).blocks) text += Describe(block);
         EXPECT_EQ(text, c.text) << c.what;
 
-        const OpenedPdf opened(DocumentOf({page}, {}, field));
-        PageTextItems items;
-        ASSERT_TRUE(pdfReadTextItems(opened.document, 1, &items));
-        const std::vector<PageTextRow> rows = ArrangeTextItems(std::move(items)).rows;
-        ASSERT_EQ(rows.size(), 1u) << c.what;
-        EXPECT_EQ(rows[0].cells.at(0).text.substr(0, 1), u"\u2612") << c.what;
+        EXPECT_EQ(CellsOf(page, field), c.text) << c.what;
     }
 }
 
@@ -166,13 +174,17 @@ TEST(Blocks, BoxesToTickAreSignsOfTheText) {
     for (const double x : {66, 186, 366}) drawn += Rule(x, 590, 0.5, 25);
     const std::string text = Described({lines + drawn + "f "});
     EXPECT_EQ(text.substr(0, text.find("Code")), "☐ Yes\t☒ No\n|Lamp|one\t☐ two|\n");  // it is the mark of "one"
+    EXPECT_EQ(CellsOf(lines + drawn + "f "), "☐ Yes|☒ No\nLamp|☐ one|☐ two\nCode\n");
+    const std::string letter = "/Span<</ActualText<FEFF274F>>>BDC " + Line{72, 600, "n"}.Shown() + "EMC ";
+    EXPECT_EQ(CellsOf(letter + "73 603 m 76 600 l 84 612 l S\n" + Line{84, 600, "Tea"}.Shown()), "☒ Tea\n");
 
     // Filled in with a pen; forms print a pale ground, or the sides as two squares with outlines.
     const std::string words =
         ShownLines({{84, 650, "Yes"}, {144, 650, "No"}, {204, 650, "Later"}, {274, 650, "Never"}});
-    EXPECT_EQ(Described({".9 g 73 650 7 7 re f 0 0 .8 rg 133 650 7 7 re f " + box(72, 649) + box(132, 649) +
-                         ".1 w 0 g 192 649 9 9 re 200 650 -7 7 re B q /Sheer gs 262 649 9 9 re B Q " + words}),
-              "☐ Yes\t■ No\t☐ Later\t☐ Never\n");
+    const std::string filled = ".9 g 73 650 7 7 re f 0 0 .8 rg 133 650 7 7 re f " + box(72, 649) + box(132, 649) +
+                               ".1 w 0 g 192 649 9 9 re 200 650 -7 7 re B q /Sheer gs 262 649 9 9 re B Q " + words;
+    EXPECT_EQ(Described({filled}), "☐ Yes\t■ No\t☐ Later\t☐ Never\n");
+    EXPECT_EQ(CellsOf(filled), "Yes|No|Later|Never\n") << "as the legend of a chart";
 }
 
 TEST(Blocks, OnlyATickTicksABox) {
