@@ -17,22 +17,14 @@ namespace {
 
 constexpr std::string_view kSerif = "Times New Roman", kSans = "Arial", kFixed = "Courier New";
 
-// Widely known families; those that are installed here are known by the system.
+// Families for which every desktop has letters as wide, fonts of signs, and those of other scripts. What else is
+// installed here is known by the system.
 constexpr std::string_view kFamilies =
-    "Times New Roman,Courier New,Arial Narrow,Arial Black,Arial Unicode MS,Comic Sans MS,Trebuchet MS,"
-    "Century Gothic,Segoe UI,Century Schoolbook,Book Antiqua,Bookman Old Style,Gill Sans MT,Lucida Console,"
-    "Palatino Linotype,Lucida Sans,Franklin Gothic,Liberation Sans,DejaVu Sans,Liberation Serif,"
-    "DejaVu Serif,Liberation Mono,DejaVu Sans Mono,Noto Sans,Noto Serif,Open Sans,Source Sans Pro,"
-    "Lucida Sans Unicode,Microsoft YaHei,MS Gothic,MS Mincho,Malgun Gothic,Liberation Sans Narrow,Calibri,"
-    "Calibri Light,Cambria,Cambria Math,Candara,Consolas,Constantia,Corbel,Georgia,Verdana,Tahoma,"
-    "Garamond,Impact,Aptos,Century,Rockwell,Perpetua,Bell MT,Bodoni MT,Baskerville Old Face,"
-    "Helvetica Neue,Avenir Next,Optima,Futura,Didot,Menlo,Monaco,Roboto,Lato,Montserrat,Ubuntu,"
-    "Cantarell,PT Sans,PT Serif,Merriweather,Raleway,Poppins,Inter,Carlito,Caladea,Source Serif Pro,"
-    "Source Code Pro,Fira Sans,Brush Script MT,Copperplate Gothic Bold,Arial Rounded MT Bold,Sylfaen,"
-    "Ebrima,Gabriola,Leelawadee,Nirmala UI,Segoe Print,Segoe Script,Segoe UI Symbol,Tw Cen MT,Gill Sans,"
-    "Palatino,SimSun,NSimSun,SimHei,KaiTi,FangSong,DengXian,MingLiU,PMingLiU,Microsoft JhengHei,"
-    "MS PMincho,MS PGothic,Meiryo,Yu Gothic,Yu Mincho,Batang,Gulim,Dotum,Arabic Typesetting,"
-    "Simplified Arabic,Traditional Arabic,David,Miriam,Narkisim,FrankRuehl,Symbol,Wingdings,Webdings";
+    "Times New Roman,Arial Narrow,Courier New,Calibri,Cambria,Cambria Math,Verdana,Palatino Linotype,Palatino,"
+    "Bookman Old Style,Century Schoolbook,Symbol,Wingdings,Webdings,Segoe UI Symbol,"
+    "Microsoft YaHei,MS Gothic,MS Mincho,Malgun Gothic,Leelawadee,Nirmala UI,SimSun,NSimSun,SimHei,KaiTi,FangSong,"
+    "DengXian,MingLiU,PMingLiU,Microsoft JhengHei,MS PMincho,MS PGothic,Meiryo,Yu Gothic,Yu Mincho,Batang,Gulim,Dotum,"
+    "Arabic Typesetting,Simplified Arabic,Traditional Arabic,David,Miriam,Narkisim,FrankRuehl,Ebrima,Sylfaen";
 
 // Names of their own for widely known families, and fonts that have nothing but signs. By how they begin, in lower
 // case.

@@ -276,7 +276,10 @@ TEST(PageFont, FamiliesAreAsWideAsTheFont) {
                                        {"Helvetica-Condensed-Bold", u"Arial Narrow"},
                                        {"Helvetica-Narrow", u"Arial Narrow"},
                                        {"MPDFAA+DejaVuSansCondensed", u"Arial"},
-                                       {"Times-Condensed", u"Times New Roman"}})
+                                       {"Times-Condensed", u"Times New Roman"},
+                                       // not installed, so that each word processor would take another one
+                                       {"SegoeUI", u"Arial"},
+                                       {"Garamond-Bold", u"Times New Roman"}})
         EXPECT_EQ(FamilyOfFont(*Load("<</Subtype/Type1/BaseFont/"s + name + ">>")).family, family) << name;
 }
 
