@@ -89,6 +89,7 @@ std::string BuildStylesXml(const tavro::DocumentBlocks& document) {
          std::max<int64_t>(std::llround(2 * document.body.size), 2), headings + StylesOfPages(document),
          LookXml(LookOfNotes(document), document.body),
          (document.body.spacing == 0 ? "" : FillXml(R"(<w:spacing w:val="{0}"/>)", {Twips(document.body.spacing)})) +
+             (document.body.stretch == 1 ? "" : StretchXml(document.body.stretch)) +
              (document.areLettersKerned ? R"(<w:kern w:val="2"/>)" : "")});
 }
 

@@ -283,12 +283,12 @@ TEST(Blocks, LettersKeepTheirDistances) {
 // their font likes: word processors space them like letters.
 TEST(Blocks, LinesStayAsLongInOurLetters) {
     constexpr double kSize = 10, kOurs = 0.6 * kSize;
-    const auto spacingOf = [](const std::u16string& text, double advance, double blank) {
+    const auto bodyOf = [](const char16_t* font, const std::u16string& text, double advance, double blank) {
         Sheet sheet;
         sheet.page = 1;
         sheet.width = 595;
         sheet.height = 842;
-        sheet.looks.push_back({.font = u"Courier New", .size = kSize});
+        sheet.looks.push_back({.font = font, .size = kSize});
         sheet.lookStarts.push_back({0, 0});
         const double width = static_cast<double>(text.size()) * advance;
         for (int i = 0; i < 40; ++i) {
@@ -305,10 +305,15 @@ TEST(Blocks, LinesStayAsLongInOurLetters) {
             word.blankWidth = static_cast<float>(word.followsBlank ? blank : 0);
             sheet.words.push_back(word);
         }
-        return ArrangeSheets({sheet}).body.spacing;
+        return ArrangeSheets({sheet}).body;
     };
-    EXPECT_NEAR(spacingOf(u"lamp", 5.25, 5.25), 5.25 - kOurs, 0.13);
-    EXPECT_NEAR(spacingOf(u"lamps", 6.4, 5), (5 * 6.4 + 5) / 6 - kOurs, 0.06);
+    EXPECT_NEAR(bodyOf(u"Courier New", u"lamp", 5.25, 5.25).spacing, 5.25 - kOurs, 0.13);
+    EXPECT_NEAR(bodyOf(u"Courier New", u"lamps", 6.4, 5).spacing, (5 * 6.4 + 5) / 6 - kOurs, 0.06);
+
+    // Letters of other fonts are stretched. On the page these and the blank are a fifth and a tenth wider.
+    const BlockLook wide = bodyOf(u"Times New Roman", u"lamp", 6, 2.75);
+    EXPECT_NEAR(wide.stretch, 1.19, 0.001);
+    EXPECT_EQ(wide.spacing, 0);
 }
 
 TEST(Blocks, BlanksBehindASentenceStay) {
