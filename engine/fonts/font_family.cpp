@@ -16,6 +16,8 @@ namespace tavro {
 namespace {
 
 constexpr std::string_view kSerif = "Times New Roman", kSans = "Arial", kFixed = "Courier New";
+// Fonts of PostScript, for thin letters and those by hand. Linux desktops have them under other names, as Word has.
+constexpr std::string_view kLight = "ITC Avant Garde Gothic", kHand = "ITC Zapf Chancery";
 
 // Families for which every desktop has letters as wide, fonts of signs, and those of other scripts. What else is
 // installed here is known by the system.
@@ -88,7 +90,8 @@ FontFamilyLook FamilyOfFont(const PageFont& font) {
     look.isItalic |= lower.ends_with("ital") || lower.ends_with("obli");
     const auto found = [&](std::string_view family) {
         // DejaVu's condensed letters, which many invoices have, are as wide as those of Arial.
-        if (family == kSans && !lower.starts_with("dejavu") && ContainsIgnoreCase(lower, {"condensed", "narrow"}))
+        const bool isSans = family == kSans || family == kLight;
+        if (isSans && !lower.starts_with("dejavu") && ContainsIgnoreCase(lower, {"condensed", "narrow"}))
             family = "Arial Narrow";
         look.family = base::DecodeUtf8(family);
         return look;
@@ -109,7 +112,8 @@ FontFamilyLook FamilyOfFont(const PageFont& font) {
     const std::string_view first = std::string_view(description.baseName).substr(0, description.baseName.find('-'));
     if (const auto place = known.find(Joined(first)); place != known.end()) return found(place->second);
     for (const auto& row : kBeginnings) {
-        if (lower.starts_with(row.start)) return found(row.family);
+        if (!lower.starts_with(row.start)) continue;
+        return found(row.family == kSans && font.LookOfLetters().isLight ? kLight : row.family);
     }
     for (const auto& row : kTexFonts) {
         // Their sizes follow.
@@ -121,7 +125,10 @@ FontFamilyLook FamilyOfFont(const PageFont& font) {
     const PageFont::LetterLook& letters = font.LookOfLetters();
     look.isBold |= letters.isBold.value_or(false);
     if (letters.isFixedPitch) return found(kFixed);
-    if (letters.hasSerifs) return found(*letters.hasSerifs ? kSerif : kSans);
+    if (ContainsIgnoreCase(lower, {"script", "handwrit", "bradleyhand", "patrickhand", "brush", "chancery", "corsiva",
+                                   "calligra", "caveat", "vibes", "pacifico"}))
+        return found(kHand);
+    if (letters.hasSerifs) return found(*letters.hasSerifs ? kSerif : letters.isLight ? kLight : kSans);
     return found(description.substituteStyle.family);
 }
 
