@@ -87,6 +87,10 @@ void FindBody(DocumentBlocks& document, const LinePitches& pitches) {
     const LookCounter& looks =
         IsTextBesidePrograms(letters, static_cast<double>(all.Letters()) - letters) ? withoutPrograms : all;
     document.body = looks.Most() ? *looks.Most() : BlockLook{.font = u"Times New Roman", .size = 11};
+    document.fonts = {document.body.font};
+    ForEachParagraph(document, [&](const ParagraphBlock& text) {
+        for (const BlockPiece& piece : text.pieces) document.fonts.insert(piece.look.font);
+    });
     document.bodyPitch = pitches.Of(document.body.size);
     document.bodyBelow = document.body.size * BoxOfFamily(document.body.font).below;
 }
