@@ -147,7 +147,7 @@ class SpacingFinder {
         // Whether letters are spaced: there is as much room behind narrow ones as behind wide ones, with or without the
         // last of a word.
         bool AreSpaced() const {
-            constexpr double kLess = 0.5;
+            constexpr double kLess = 0.25;
             return std::min(UnevennessOf(0, false), UnevennessOf(1, false)) <
                    kLess * std::min(UnevennessOf(0, true), UnevennessOf(1, true));
         }
