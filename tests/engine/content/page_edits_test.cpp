@@ -124,6 +124,9 @@ TEST(TextReplacement, WhatTouchesTheNewTextMovesAlongAndNothingElse) {
         {"(T) Tj /F1 8 Tf 5 0 Td (OM) Tj", "TOM", "THOM", "(T) Tj /F1 8 Tf 5 0 Td (HOM) Tj"},
         {"(T) Tj /F1 8 Tf 5 0 Td (OM) Tj", "TOM", "ANN 1",
          "[(A)] TJ /F1 8 Tf [(NN)] TJ /F1 10 Tf [( 1)] TJ /F1 8 Tf 5 0 Td () Tj"},
+        {"(T) Tj /F1 8 Tf 5 0 Td (OM) Tj", "TOM", "ATOM",
+         "[(A)] TJ /F1 8 Tf [(TO)] TJ /F1 10 Tf [()] TJ /F1 8 Tf 5 0 Td [-1000(M)] TJ"},
+        {"(T) Tj /F1 8 Tf 5 0 Td (OM) Tj", "TOM", "OM", "(O) Tj /F1 8 Tf 5 0 Td (M) Tj"},
         // The next column gives way only to a text that would run into it.
         {"(Net) Tj 25 0 Td (Tax) Tj", "Net", "Nett", "(Nett) Tj 25 0 Td (Tax) Tj"},
         {"(Net) Tj 25 0 Td (Tax) Tj", "Net", "Gross", "(Gross) Tj 25 0 Td [-250(Tax)] TJ"},
