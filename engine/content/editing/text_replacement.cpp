@@ -308,8 +308,9 @@ class Replacement {
     static double ScaleOfSmallCapitals(const TextRun& initial, const TextRun& next) {
         constexpr double kLeast = 0.6, kMost = 0.95;
         const double scale = std::round(1000.0 * next.size / initial.size) / 1000;
-        const bool areSmall = scale > kLeast && scale < kMost && IsCapital(initial.text.back()) &&
-                              IsCapital(next.text.front()) && ShareBaseline(initial, next) &&
+        const bool areSmall = scale > kLeast && scale < kMost && !initial.font->isOfExtGState &&
+                              IsCapital(initial.text.back()) && IsCapital(next.text.front()) &&
+                              ShareBaseline(initial, next) &&
                               initial.font->face->BaseName() == next.font->face->BaseName();
         return areSmall ? scale : 1;
     }

@@ -408,6 +408,8 @@ TEST(TextReplacement, GoesToAnotherFontAndBackForLettersThatAreMissing) {
         const std::string edited = Replaced(page, {{"b", c.by}}, EncodeTextForFont, inOther);
         EXPECT_TRUE(edited.ends_with(c.expected)) << edited;
     }
+    const TextPage capitals("/G gs (T) Tj /F1 7 Tf 4.5 0 Td (OM) Tj", {}, "/ExtGState<</G<</Font[5 0 R 9]>>>>");
+    EXPECT_EQ(Replaced(capitals, {{"TOM", "ANN"}}), "/G gs (ANN) Tj /F1 7 Tf 4.5 0 Td () Tj");
 }
 
 TEST(TextReplacement, JoinedLettersHaveTheFormsThatTheirNeighboursAskFor) {
