@@ -230,7 +230,9 @@ TEST(ShownTexts, AreWhatPeopleTakeForOneText) {
         {"/F1 10 Tf 100 700 Td 1 0 0 rg (1) Tj 0 g (-) Tj 1 0 0 rg (3) Tj", {"1-3"}},
         {"/F1 10 Tf 100 700 Td ([0) Tj /He 11 Tf 10 0 Td (,) Tj /F1 10 Tf 6.6 0 Td (1]) Tj", {"[0", ",", "1]"}},
         {"/F1 8 Tf 100 704 Td (2) Tj /He 11 Tf 4 -4 Td (/) Tj /F1 10 Tf 5.5 0 Td (2) Tj", {"2", "/", "2"}},
-        // A list in code, and a volume with its pages
+        // An index, a list in code, and a volume with its pages
+        {"/F1 10 Tf 100 700 Td (b) Tj /F1 7 Tf 5 -2 Td (1) Tj /He 8 Tf 3.5 0 Td (,) Tj /F1 7 Tf 4 0 Td (2) Tj",
+         {"b", "1", ",", "2"}},
         {"/F1 10 Tf 100 700 Td 1 0 0 rg (3) Tj 0 g (,) Tj 1 0 0 rg (1) Tj", {"3", ",", "1"}},
         {"/F1 11 Tf 100 700 Td (25) Tj /F1 10 Tf 11 0 Td (:64) Tj", {"25", ":64"}},
         // On a page that is turned
