@@ -23,6 +23,7 @@ namespace {
 struct TablePart {
     PageTextLayout* page;
     int32_t table;
+    auto operator<=>(const TablePart&) const = default;
 };
 
 void ShareColumnsOf(std::span<const TablePart> parts) {
@@ -115,14 +116,25 @@ void PutSumsBelowNumbers(RowSpan table, RowSpan sums) {
     }
 }
 
-void PutSumsBelowNumbers(PageTextLayout& page) {
+// Whether a table of several columns stands above this one on its page.
+bool IsBelowOther(const TablePart& part) {
+    for (const PageTextRow& row : part.page->rows) {
+        if (row.table == part.table) break;
+        if (row.table >= 0 && row.cells.size() > 2) return true;
+    }
+    return false;
+}
+
+// `longOnes` go on over several pages, and keep their columns.
+void PutSumsBelowNumbers(PageTextLayout& page, const std::set<TablePart>& longOnes) {
     RowSpan table;
     for (auto first = page.rows.begin(), end = first; first != page.rows.end(); first = end) {
         end = std::find_if(first, page.rows.end(), [&](const PageTextRow& row) { return row.table != first->table; });
         if (first->table < 0) continue;
         // The last line of a page may end with its number.
         const bool isFoot = end - first == 1 && end == page.rows.end() && !HasCents(first->cells.back().text);
-        if (!table.empty() && !isFoot) PutSumsBelowNumbers(table, {first, end});
+        if (!table.empty() && !isFoot && !longOnes.contains({&page, first->table}))
+            PutSumsBelowNumbers(table, {first, end});
         if (std::ranges::any_of(first, end, [](const PageTextRow& row) { return row.cells.size() > 2; }))
             table = {first, end};
     }
@@ -133,6 +145,14 @@ void PutSumsBelowNumbers(PageTextLayout& page) {
 void ShareColumns(std::span<PageTextLayout* const> pages) {
     for (size_t i = 1; i < pages.size(); ++i) FindNumbersOverBreak(pages[i - 1]->rows, pages[i]->rows);
     std::vector<std::vector<TablePart>> chains;
+    std::set<TablePart> longOnes;
+    const auto share = [&] {
+        for (const std::vector<TablePart>& chain : chains) {
+            if (chain.size() < 2) continue;
+            ShareColumnsOf(chain);
+            if (!std::ranges::all_of(chain, IsBelowOther)) longOnes.insert(chain.begin(), chain.end());
+        }
+    };
     for (PageTextLayout* page : pages) {
         std::vector<std::vector<TablePart>> next;
         for (size_t table = 0; table < page->tables.size() - page->knownTables; ++table) {
@@ -147,16 +167,12 @@ void ShareColumns(std::span<PageTextLayout* const> pages) {
             parts.push_back({page, static_cast<int32_t>(table)});
             next.push_back(std::move(parts));
         }
-        for (const std::vector<TablePart>& chain : chains) {
-            if (chain.size() > 1) ShareColumnsOf(chain);
-        }
+        share();
         chains = std::move(next);
     }
-    for (const std::vector<TablePart>& chain : chains) {
-        if (chain.size() > 1) ShareColumnsOf(chain);
-    }
+    share();
     for (PageTextLayout* page : pages) {
-        PutSumsBelowNumbers(*page);
+        PutSumsBelowNumbers(*page, longOnes);
         for (const PageTextRow& row : page->rows) {
             page->columnCount = std::max(page->columnCount, row.cells.back().column + 1);
         }

@@ -257,6 +257,15 @@ TEST(TableNumbers, AddUp) {
         std::vector<std::string> pages;
         const char* expected;
     } cases[] = {
+        {"a list far below another table, which goes on on the next page",
+         {Table(four,
+                {{"Item", "Qty", "Price", "Sum"}, {"Bench", "2", "12.00", "24.00"}, {"Lamp", "1", "3.50", "3.50"}}) +
+              TextAt(300, 590, "Rent") + TextUpTo(440, 590, "600.10") + TextAt(300, 575, "Post") +
+              TextUpTo(440, 575, "44.20"),
+          Table({300, 440}, {{"Wages", "50.30"}, {"Tax", "7.25"}, {"Tea", "3.10"}})},
+         "Item|Qty|Price|Sum;Bench|=2|=12.00|=24.00;Lamp|=1|=3.50|=3.50;"
+         "                                        Rent|=600.10;                                        Post|=44.20;/"
+         "Wages|=50.30;Tax|=7.25;Tea|=3.10;/"},
         {"blanks between thousands",
          {Table(two, {{"Papier", "4 835,50"}, {"Lampe", "10 930,16"}, {"Chaise", "9 022,86"}})},
          "Papier|=4835.50;Lampe|=10930.16;Chaise|=9022.86;/"},
