@@ -80,7 +80,8 @@ void ShareColumnsOf(std::span<const TablePart> parts) {
 
 using RowSpan = std::span<PageTextRow>;
 
-// The column of a table whose numbers end where this one does, or stand between the same lines; -1 for none.
+// The column of a table whose numbers end where this one does, or stand between the same lines; -1 for none. The
+// numbers of formulas, "(3.1)", are none.
 int32_t ColumnAbove(RowSpan table, const PageTextCell& sum) {
     constexpr double kSameEdge = 1;  // points
     const auto areAtOnePlace = [](double one, double other) { return std::abs(one - other) < kSameEdge; };
@@ -88,7 +89,9 @@ int32_t ColumnAbove(RowSpan table, const PageTextCell& sum) {
         for (const PageTextCell& cell : row.cells) {
             const bool isInSameRoom =
                 areAtOnePlace(cell.room.left, sum.room.left) && areAtOnePlace(cell.room.right, sum.room.right);
-            if (IsAmount(cell.text) && (areAtOnePlace(cell.right, sum.right) || isInSameRoom)) return cell.column;
+            if (IsAmount(cell.text) && !cell.text.starts_with(u'(') &&
+                (areAtOnePlace(cell.right, sum.right) || isInSameRoom))
+                return cell.column;
         }
     }
     return -1;

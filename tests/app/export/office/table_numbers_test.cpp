@@ -203,6 +203,12 @@ TEST(TableNumbers, StandWhereThePageShowsThem) {
              TextUpTo(420, 575, "33.55") + TextAt(72, 540, "Thank you"),
          "Item|Qty|Price|Amount;Bench|=2|=120.00|=240.00;Lamp|=1|=35.50|=35.50;Desk|=1|=60.00|=60.00;||Net|=335.50;"
          "||VAT 10%|=33.55;Thank you;/"},
+        {"the numbers of formulas far below others",
+         Table({72, 250, 330, 420},
+               {{"Sum", "Sign", "Of", "Number"}, {"All", "s", "r", "(3.11)"}, {"Rest", "r", "s", "(3.12)"}}) +
+             TextAt(290, 590, "r or s") + TextUpTo(420, 590, "(3.13)") + TextAt(72, 540, "The end"),
+         "Sum|Sign||Of|Number;All||s|r|(3.11);Rest||r|s|(3.12);                                        r or "
+         "s|(3.13);The end;/"},
     };
     for (const auto& [what, page, expected] : cases) EXPECT_EQ(Sheets({page}), expected) << what;
 }
