@@ -104,7 +104,10 @@ void PutSumsBelowNumbers(RowSpan table, RowSpan sums) {
         return row.cells.size() == 2 && !IsAmount(row.cells[0].text) && IsAmount(row.cells[1].text) &&
                ColumnAbove(table, row.cells[1]) == column;
     };
-    if (column < 2 || !std::ranges::all_of(sums, isSum)) return;
+    // The entries of an index have pages.
+    constexpr size_t kLongestPage = 3;
+    const auto mayBePage = [](const PageTextRow& row) { return row.cells.back().text.size() <= kLongestPage; };
+    if (column < 2 || std::ranges::all_of(sums, mayBePage) || !std::ranges::all_of(sums, isSum)) return;
     for (PageTextRow& sum : sums) {
         int32_t label = 0;
         for (const PageTextRow& row : table) {

@@ -203,6 +203,13 @@ TEST(TableNumbers, StandWhereThePageShowsThem) {
              TextUpTo(420, 575, "33.55") + TextAt(72, 540, "Thank you"),
          "Item|Qty|Price|Amount;Bench|=2|=120.00|=240.00;Lamp|=1|=35.50|=35.50;Desk|=1|=60.00|=60.00;||Net|=335.50;"
          "||VAT 10%|=33.55;Thank you;/"},
+        {"the pages of an index far below a table",
+         Table({72, 250, 330, 420},
+               {{"Item", "Qty", "Price", "Amount"}, {"Bench", "2", "120", "240"}, {"Lamp", "1", "35", "35"}}) +
+             TextAt(290, 590, "Bench") + TextUpTo(420, 590, "5") + TextAt(290, 575, "Lamp") + TextUpTo(420, 575, "12") +
+             TextAt(72, 540, "The end"),
+         "Item|Qty|Price|Amount;Bench|=2|=120|=240;Lamp|=1|=35|=35;                                        Bench|=5;   "
+         "                                     Lamp|=12;The end;/"},
         {"the numbers of formulas far below others",
          Table({72, 250, 330, 420},
                {{"Sum", "Sign", "Of", "Number"}, {"All", "s", "r", "(3.11)"}, {"Rest", "r", "s", "(3.12)"}}) +
