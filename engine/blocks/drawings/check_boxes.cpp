@@ -121,8 +121,8 @@ bool TakeTicks(const Rect& box, const std::vector<Rect>& hollow, std::vector<Rec
     // stands there.
     const auto isInk = [&](const Rect& mark) {
         return Overlap(mark, middle) && std::max(mark.Width(), mark.Height()) < kLargest * side &&
-               (IsWithin(mark, around) ||
-                (mark.Height() > side / 2 && box.Contains({mark.x0 + side / 2, mark.y1 - side / 2})));
+               (IsWithin(mark, around) || middle.Contains(MiddleOf(mark)) ||
+                (2 * mark.Height() > mark.Width() && box.Contains({mark.x0 + side / 2, mark.y1 - side / 2})));
     };
     const bool isTicked = std::ranges::count_if(shapes, isInk) + std::ranges::count_if(comments, isInk) >
                           std::ranges::count_if(hollow, isInk);
