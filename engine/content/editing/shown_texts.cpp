@@ -111,8 +111,9 @@ class TextFinder {
         if (found_.crossings.contains(run.opIndex)) return;
         int32_t& text = TextOf(run);
         if (text < 0) {
-            text = place > 0 && BelongsToTextBefore(place) ? TextOf(page_.Run(flow_.places[place - 1].run))
-                                                           : static_cast<int32_t>(found_.texts.size());
+            text = place > 0 && (BelongsToTextBefore(place) || IsWithinOperation(place))
+                       ? TextOf(page_.Run(flow_.places[place - 1].run))
+                       : static_cast<int32_t>(found_.texts.size());
             if (text == static_cast<int32_t>(found_.texts.size())) {
                 found_.texts.push_back({{place, place}, {}, objects_[static_cast<size_t>(run.opIndex)]});
             }
@@ -126,6 +127,17 @@ class TextFinder {
                                         [](const TextPlace& between) { return between.run < 0; }) &&
                             flow_.text.find(u'\n', stretch.end) >= place;
         if (isNext) stretch.end = place + 1;
+    }
+
+    // Whether a sign that another font draws stands in the room that a number leaves for it: "-₹5.00".
+    bool IsWithinOperation(size_t place) const {
+        const int32_t before = flow_.places[place - 1].run, run = flow_.places[place].run;
+        if (page_.hasRightToLeft || before < 0 || page_.Run(before).opIndex < 0 || TextOf(page_.Run(before)) < 0)
+            return false;
+        const auto next = std::find_if(flow_.places.begin() + static_cast<ptrdiff_t>(place), flow_.places.end(),
+                                       [&](const TextPlace& one) { return one.run != run; });
+        return next != flow_.places.end() && next->run >= 0 &&
+               page_.Run(next->run).opIndex == page_.Run(before).opIndex;
     }
 
     // Whether a place in another operation than the one before it belongs to the same text.

@@ -62,6 +62,7 @@ void PageInk::AddPoint(Point point, bool isOfCurve) {
     const double x = std::abs(point.x - at_.x), y = std::abs(point.y - at_.y);
     if (std::min(x, y) > std::max(kLevel, kLeaning * std::max(x, y))) part.isBent = true;
     if (!isOfCurve && x < kLevel) part.upright = std::max(part.upright, y);
+    if (!isOfCurve && std::min(x, y) >= kLevel) part.slanted = std::max(part.slanted, y);
     part.box = part.box.United({point.x, point.y, point.x, point.y});
     part.turn += (at_.x - start_.x) * (point.y - start_.y) - (at_.y - start_.y) * (point.x - start_.x);
     // Only where it turns there is a corner. Some programs begin a rectangle in the middle of a side.
@@ -294,7 +295,9 @@ void PageInk::AddShape(const Part& part, double width, bool isFilled) {
     AddBox(shapes, box);
     if (std::max(box.Width(), box.Height()) > kLargest) return;
     const double around = isFilled ? 0 : std::abs(part.turn) / 2 / (part.box.Width() * part.box.Height());
-    const bool hasSides = part.upright > kUpright * part.box.Height();
+    // A tick may begin upright, but then it goes up through the middle.
+    const double side = kUpright * part.box.Height();
+    const bool hasSides = part.upright > side && part.slanted < side;
     if (around > kRound || hasSides) AddBox(hollow, box);
     if (around > kRound && !hasSides) AddBox(rings, box);
 }

@@ -67,8 +67,8 @@ class PageInk final : public ContentObserver {
         Rect box;
         bool isRectangle = false, isBent = false, isPolygon = false, beganLevel = false;
         int32_t points = 0;
-        double turn = 0;     // twice its area: above 0 when its corners go round one way, below it for the other
-        double upright = 0;  // its longest upright side
+        double turn = 0;  // twice its area: above 0 when its corners go round one way, below it for the other
+        double upright = 0, slanted = 0;  // its longest sides of these kinds
         bool IsPlain() const { return !isBent && (points == 4 || points == 5); }
     };
 

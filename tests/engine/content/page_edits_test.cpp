@@ -238,6 +238,8 @@ TEST(ShownTexts, AreWhatPeopleTakeForOneText) {
         // On a page that is turned
         {"/F1 10 Tf -1 0 0 -1 300 400 Tm (Rent ) Tj (is due) Tj", {"Rent is due"}},
         {"/F1 10 Tf 0 -1 1 0 300 400 Tm (Rent ) Tj (is due) Tj", {"Rent is due"}},
+        // The currency is drawn into the room that the number leaves for it.
+        {"/F1 10 Tf 100 700 Td [(-) -500 (5.00)] TJ /He 10 Tf 5 0 Td ($) Tj", {"-$5.00"}},
     };
     for (const auto& [content, texts] : cases) {
         const TextPage page("BT " + std::string(content) + " ET");
