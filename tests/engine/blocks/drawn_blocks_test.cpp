@@ -618,6 +618,8 @@ TEST(DrawnBlocks, WhatWasRecognisedOnAPictureComesBelowIt) {
     EXPECT_EQ(SheetOf(Opened(above + "/Marker gs " + upper + lower)).look, Sheet::Look::Text)
         << "paper that lets them through";
     EXPECT_NE(SheetOf(Opened("7 Tr " + above + upper + lower)).look, Sheet::Look::Scan) << "painted through them";
+    EXPECT_EQ(SheetOf(Opened(above + "0 0 500 700 re 60 60 380 580 re W* n " + upper + lower)).look, Sheet::Look::Text)
+        << "a photo around them";
 
     // Design tools draw their letters, and lay such a text over them.
     std::string drawn;
