@@ -620,6 +620,8 @@ TEST(DrawnBlocks, WhatWasRecognisedOnAPictureComesBelowIt) {
     EXPECT_NE(SheetOf(Opened("7 Tr " + above + upper + lower)).look, Sheet::Look::Scan) << "painted through them";
     EXPECT_EQ(SheetOf(Opened(above + "0 0 500 700 re 60 60 380 580 re W* n " + upper + lower)).look, Sheet::Look::Text)
         << "a photo around them";
+    const Sheet leftover = SheetOf(Opened(above + "q 400 0 0 300 60 350 cm /Scan Do Q " + Text(72, 300, "Harbour")));
+    EXPECT_TRUE(leftover.pictures.empty()) << "a photo hides them";
 
     // Design tools draw their letters, and lay such a text over them.
     std::string drawn;
