@@ -628,6 +628,9 @@ TEST(DrawnBlocks, WhatWasRecognisedOnAPictureComesBelowIt) {
     for (int i = 0; i < 6; ++i) drawn += "100 " + std::to_string(480 - 14 * i) + " m 140 500 200 500 300 480 c f\n";
     EXPECT_EQ(SheetOf(Opened(drawn + recognised)).look, Sheet::Look::Scan);
     EXPECT_EQ(SheetOf(Opened(recognised)).look, Sheet::Look::Text) << "it would be an empty picture";
+    const std::string frame = "70 340 m 400 300 500 400 400 510 c 200 540 70 500 70 340 c S\n";
+    EXPECT_EQ(SheetOf(Opened(above + image("300 0 0 150 80 350") + recognised + frame)).look, Sheet::Look::Text)
+        << "a clipping in a frame";
 }
 
 // Their bars are straight lines, as those between narrow columns are. Thick ones are areas, as cells are.
