@@ -871,6 +871,16 @@ TEST(DrawnBlocks, TheTextsOfADarkPageStandOnItsPicture) {
     const DrawnText& text = blocks.drawnTexts[0];
     EXPECT_LT(300 * text.paragraphs.at(0).pieces.at(0).look.stretch, 0.97 * text.box.Width());
     EXPECT_GT(blocks.drawnTexts[2].box.Width(), 60);
+
+    // A dish has the room up to its price, and a text in a panel none beyond that.
+    const auto widthOfFirst = [&](const std::string& beside) {
+        return ArrangeSheets({SheetOf(Opened(dark + Text(72, 600, "Soup of leek") + Text(350, 600, beside) +
+                                             Text(72, 500, "Tea")))})
+            .drawnTexts.at(0)
+            .box.Width();
+    };
+    EXPECT_GT(widthOfFirst("6,50"), 270);
+    EXPECT_LT(widthOfFirst("Stew"), 150);
 }
 
 // No paper is as long as some pages of the web.
