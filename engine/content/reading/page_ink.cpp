@@ -345,11 +345,11 @@ void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&,
     };
     switch (op.op) {
         case Save:
-            saved_.emplace_back(clip_, clipHole_);
+            saved_.emplace_back(clip_, clipHole_, isClipBox_);
             break;
         case Restore:
             if (saved_.size() > (forms_.empty() ? 0 : forms_.back())) {
-                std::tie(clip_, clipHole_) = saved_.back();
+                std::tie(clip_, clipHole_, isClipBox_) = saved_.back();
                 saved_.pop_back();
             }
             break;
@@ -411,6 +411,7 @@ void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&,
                 for (const Part& part : path_) box = box.United(part.box);
                 if (clipsEvenOdd_ && path_.size() == 2) clipHole_ = path_[0].box.Intersected(path_[1].box);
                 clip_ = clip_.Intersected(box);
+                isClipBox_ &= path_.size() == 1 && path_[0].IsPlain();
             }
             clips_ = false;
             path_.clear();
@@ -421,11 +422,12 @@ void PageInk::Image(const Matrix& ctm, bool isOpaque) {
     if (isHidden_) return;
     const Rect box = ctm.Apply(Rect{0, 0, 1, 1});
     AddCover(images, box);
-    if (isOpaque && !isSheer_ && lastText_ > 0) imageCovers.push_back({lastText_, box.Intersected(clip_)});
+    if (isOpaque && !isSheer_ && isClipBox_ && lastText_ > 0)
+        imageCovers.push_back({lastText_, box.Intersected(clip_)});
 }
 
 void PageInk::BeginForm(const Matrix& matrix, const std::optional<Rect>& bbox) {
-    saved_.emplace_back(clip_, clipHole_);
+    saved_.emplace_back(clip_, clipHole_, isClipBox_);
     forms_.push_back(saved_.size());
     if (bbox) clip_ = clip_.Intersected((matrix * ctm_).Apply(*bbox));
 }
@@ -437,7 +439,7 @@ void PageInk::EndForm() {
     clips_ = false;
     saved_.resize(forms_.back());
     forms_.pop_back();
-    std::tie(clip_, clipHole_) = saved_.back();
+    std::tie(clip_, clipHole_, isClipBox_) = saved_.back();
     saved_.pop_back();
 }
 

@@ -548,15 +548,34 @@ TEST(Blocks, TextThatWasScannedAskewHasWholeLines) {
     EXPECT_EQ(Described({content}), text);
 }
 
-TEST(Blocks, APriceBetweenTheLinesOfItsDishTellsNoSlope) {
-    std::string content;
-    for (int y = 600; y > 300; y -= 60)
-        content += Line{72, y + 5.0, "Soup", 18}.Shown() + Line{300, y + 0.0, "4,50", 18}.Shown();
+std::vector<SheetWord> WordsOn(const std::string& content) {
     const OpenedPdf opened(DocumentOf({content}));
     Sheet sheet;
-    ASSERT_EQ(pdfReadSheet(opened.document, 1, &sheet), -1);
-    ASSERT_EQ(sheet.words.size(), 10u);
-    for (const SheetWord& word : sheet.words) EXPECT_FLOAT_EQ(word.y, std::round(word.y));
+    EXPECT_EQ(pdfReadSheet(opened.document, 1, &sheet), -1);
+    return sheet.words;
+}
+
+TEST(Blocks, ATableThatWasScannedAskewHasLevelRows) {
+    for (const char* paint : {"", "3 Tr "}) {
+        std::string content = paint;
+        for (int y = 600; y > 400; y -= 20) {
+            for (const double x : {72, 180, 270, 360}) content += Line{x, y - 0.02 * x, "1234"}.Shown();
+        }
+        const std::vector<SheetWord> words = WordsOn(content);
+        ASSERT_EQ(words.size(), 40u);
+        for (size_t i = 0; i < words.size(); ++i) EXPECT_NEAR(words[i].y, words[i - i % 4].y, 0.1) << paint;
+    }
+}
+
+TEST(Blocks, AFewWordsOfAPageTellNoSlope) {
+    for (const double down : {5, 1}) {
+        std::string content;
+        for (int y = 600; y > 300; y -= 60) {
+            content += Line{72, y + down, "Soup", 18}.Shown();
+            if (down > 1 || y == 600) content += Line{300, y + 0.0, "4,50", 18}.Shown();
+        }
+        for (const SheetWord& word : WordsOn(content)) EXPECT_FLOAT_EQ(word.y, std::round(word.y)) << down;
+    }
 }
 
 }  // namespace tavro
