@@ -4,6 +4,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <variant>
 #include <vector>
@@ -441,6 +442,7 @@ struct DocumentBlocks {
     bool areLinesCountedByPage = false;     // and not through the document
     bool areLettersKerned = false;          // "To" is narrower than its letters
     bool areLettersSpaced = false;          // beyond what their font has: another one may need more room
+    std::set<std::u16string> fonts = {};    // of all texts
     BlockLook body = {};                    // of most of the text
     double bodyPitch = 0, bodyBelow = 0;    // of its lines: the distance, and what they have below their baselines
     std::vector<BlockLook> headings = {};   // how most headings of each level look

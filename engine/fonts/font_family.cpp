@@ -16,23 +16,17 @@ namespace tavro {
 namespace {
 
 constexpr std::string_view kSerif = "Times New Roman", kSans = "Arial", kFixed = "Courier New";
+// Fonts of PostScript, for thin letters and those by hand. Linux desktops have them under other names, as Word has.
+constexpr std::string_view kLight = "ITC Avant Garde Gothic", kHand = "ITC Zapf Chancery";
 
-// Widely known families; those that are installed here are known by the system.
+// Families for which every desktop has letters as wide, fonts of signs, and those of other scripts. What else is
+// installed here is known by the system.
 constexpr std::string_view kFamilies =
-    "Times New Roman,Courier New,Arial Narrow,Arial Black,Arial Unicode MS,Comic Sans MS,Trebuchet MS,"
-    "Century Gothic,Segoe UI,Century Schoolbook,Book Antiqua,Bookman Old Style,Gill Sans MT,Lucida Console,"
-    "Palatino Linotype,Lucida Sans,Franklin Gothic,Liberation Sans,DejaVu Sans,Liberation Serif,"
-    "DejaVu Serif,Liberation Mono,DejaVu Sans Mono,Noto Sans,Noto Serif,Open Sans,Source Sans Pro,"
-    "Lucida Sans Unicode,Microsoft YaHei,MS Gothic,MS Mincho,Malgun Gothic,Liberation Sans Narrow,Calibri,"
-    "Calibri Light,Cambria,Cambria Math,Candara,Consolas,Constantia,Corbel,Georgia,Verdana,Tahoma,"
-    "Garamond,Impact,Aptos,Century,Rockwell,Perpetua,Bell MT,Bodoni MT,Baskerville Old Face,"
-    "Helvetica Neue,Avenir Next,Optima,Futura,Didot,Menlo,Monaco,Roboto,Lato,Montserrat,Ubuntu,"
-    "Cantarell,PT Sans,PT Serif,Merriweather,Raleway,Poppins,Inter,Carlito,Caladea,Source Serif Pro,"
-    "Source Code Pro,Fira Sans,Brush Script MT,Copperplate Gothic Bold,Arial Rounded MT Bold,Sylfaen,"
-    "Ebrima,Gabriola,Leelawadee,Nirmala UI,Segoe Print,Segoe Script,Segoe UI Symbol,Tw Cen MT,Gill Sans,"
-    "Palatino,SimSun,NSimSun,SimHei,KaiTi,FangSong,DengXian,MingLiU,PMingLiU,Microsoft JhengHei,"
-    "MS PMincho,MS PGothic,Meiryo,Yu Gothic,Yu Mincho,Batang,Gulim,Dotum,Arabic Typesetting,"
-    "Simplified Arabic,Traditional Arabic,David,Miriam,Narkisim,FrankRuehl,Symbol,Wingdings,Webdings";
+    "Times New Roman,Arial Narrow,Courier New,Calibri,Cambria,Cambria Math,Verdana,Palatino Linotype,Palatino,"
+    "Bookman Old Style,Century Schoolbook,Symbol,Wingdings,Webdings,Segoe UI Symbol,"
+    "Microsoft YaHei,MS Gothic,MS Mincho,Malgun Gothic,Leelawadee,Nirmala UI,SimSun,NSimSun,SimHei,KaiTi,FangSong,"
+    "DengXian,MingLiU,PMingLiU,Microsoft JhengHei,MS PMincho,MS PGothic,Meiryo,Yu Gothic,Yu Mincho,Batang,Gulim,Dotum,"
+    "Arabic Typesetting,Simplified Arabic,Traditional Arabic,David,Miriam,Narkisim,FrankRuehl,Ebrima,Sylfaen";
 
 // Names of their own for widely known families, and fonts that have nothing but signs. By how they begin, in lower
 // case.
@@ -96,7 +90,8 @@ FontFamilyLook FamilyOfFont(const PageFont& font) {
     look.isItalic |= lower.ends_with("ital") || lower.ends_with("obli");
     const auto found = [&](std::string_view family) {
         // DejaVu's condensed letters, which many invoices have, are as wide as those of Arial.
-        if (family == kSans && !lower.starts_with("dejavu") && ContainsIgnoreCase(lower, {"condensed", "narrow"}))
+        const bool isSans = family == kSans || family == kLight;
+        if (isSans && !lower.starts_with("dejavu") && ContainsIgnoreCase(lower, {"condensed", "narrow"}))
             family = "Arial Narrow";
         look.family = base::DecodeUtf8(family);
         return look;
@@ -117,7 +112,8 @@ FontFamilyLook FamilyOfFont(const PageFont& font) {
     const std::string_view first = std::string_view(description.baseName).substr(0, description.baseName.find('-'));
     if (const auto place = known.find(Joined(first)); place != known.end()) return found(place->second);
     for (const auto& row : kBeginnings) {
-        if (lower.starts_with(row.start)) return found(row.family);
+        if (!lower.starts_with(row.start)) continue;
+        return found(row.family == kSans && font.LookOfLetters().isLight ? kLight : row.family);
     }
     for (const auto& row : kTexFonts) {
         // Their sizes follow.
@@ -129,7 +125,10 @@ FontFamilyLook FamilyOfFont(const PageFont& font) {
     const PageFont::LetterLook& letters = font.LookOfLetters();
     look.isBold |= letters.isBold.value_or(false);
     if (letters.isFixedPitch) return found(kFixed);
-    if (letters.hasSerifs) return found(*letters.hasSerifs ? kSerif : kSans);
+    if (ContainsIgnoreCase(lower, {"script", "handwrit", "bradleyhand", "patrickhand", "brush", "chancery", "corsiva",
+                                   "calligra", "caveat", "vibes", "pacifico"}))
+        return found(kHand);
+    if (letters.hasSerifs) return found(*letters.hasSerifs ? kSerif : letters.isLight ? kLight : kSans);
     return found(description.substituteStyle.family);
 }
 

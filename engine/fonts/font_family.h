@@ -11,8 +11,8 @@ struct FontFamilyLook {
     std::u16string family;
     bool isBold = false, isItalic = false;
 };
-// What a word processor calls the font: "Times New Roman" and bold for "TimesNewRomanPS-BoldMT". Fonts that hardly
-// anybody has beside the program that brings them go by a common one that looks like their letters.
+// What a word processor calls the font: "Times New Roman" and bold for "TimesNewRomanPS-BoldMT". Fonts that this
+// computer lacks go by a common one that looks like their letters.
 FontFamilyLook FamilyOfFont(const PageFont& font);
 bool IsFixedWidth(std::u16string_view family);
 

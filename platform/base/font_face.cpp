@@ -2,7 +2,9 @@
 #include FT_FREETYPE_H
 #include FT_ADVANCES_H
 #include FT_OUTLINE_H
+#include FT_TRUETYPE_TABLES_H
 
+#include <iterator>
 #include <mutex>
 #include <utility>
 
@@ -186,6 +188,17 @@ bool FontFace::NeedsInstructions() const {
 double FontFace::UnitsPerEm() const {
     return state_->unitsPerEm;
 }
+std::string FontFace::Panose() const {
+    return state_->With(std::string(), [](FT_Face face) {
+        std::string digits;
+        const auto* table = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
+        for (size_t i = 0; table && i < std::size(table->panose); ++i) {
+            for (const int half : {table->panose[i] >> 4, table->panose[i] & 15}) digits += "0123456789ABCDEF"[half];
+        }
+        return digits;
+    });
+}
+
 double FontFace::Ascent() const {
     return state_->ascent;
 }

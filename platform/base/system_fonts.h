@@ -56,8 +56,9 @@ class FontFace {
     bool NeedsInstructions() const;
     double UnitsPerEm() const;
     double Ascent() const;
-    double Descent() const;     // negative below the line
-    double LineHeight() const;  // from one baseline to the next
+    double Descent() const;      // negative below the line
+    double LineHeight() const;   // from one baseline to the next
+    std::string Panose() const;  // what its letters look like: "020B0604020202020204"; empty when it doesn't say
 
   private:
     FontFace();

@@ -151,6 +151,7 @@ class WordDocumentWriter {
 
     void WriteParts(const DocumentBlocks& blocks) {
         AddPart("styles.xml", "styles", "styles", BuildStylesXml(blocks));
+        AddPart("fontTable.xml", "fontTable", "fontTable", BuildFontTableXml(blocks));
         AddPart("settings.xml", "settings", "settings", BuildSettingsXml(blocks));
         AddPart("numbering.xml", "numbering", "numbering", BuildNumberingXml(blocks));
         if (!blocks.footnotes.empty()) WriteFootnotes(blocks);

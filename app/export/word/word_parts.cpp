@@ -7,6 +7,7 @@
 
 #include "app/export/office/office_package.h"
 #include "app/export/word/word_text.h"
+#include "platform/base/system_fonts.h"
 #include "platform/base/text.h"
 #include "platform/base/xml.h"
 
@@ -73,6 +74,51 @@ std::string LevelXml(int32_t level, const ParagraphBlock* item) {
                    {level, start, format, text, left, hanging});
 }
 
+// Two fonts each whose letters are as wide, and what they look like
+constexpr struct {
+    const char *font, *other, *panose;
+} kAlikes[] = {{"Arial", "Liberation Sans", "020B0604020202020204"},
+               {"Arial Narrow", "Liberation Sans Narrow", "020B0606020202030204"},
+               {"Bookman Old Style", "URW Bookman", "02050604050505020204"},
+               {"Calibri", "Carlito", "020F0502020204030204"},
+               {"Cambria", "Caladea", "02040503050406030204"},
+               {"Century Gothic", "ITC Avant Garde Gothic", "020B0502020202020204"},
+               {"Century Schoolbook", "C059", "02040604050505020304"},
+               {"Courier New", "Liberation Mono", "02070309020205020404"},
+               {"Monotype Corsiva", "ITC Zapf Chancery", "03010101010201010101"},
+               {"Palatino Linotype", "P052", "02040502050505030304"},
+               {"Times New Roman", "Liberation Serif", "02020603050405020304"},
+               {"Verdana", "DejaVu Sans", "020B0604030504040204"}};
+
+// Empty for a font of which nothing is known, or that has no letters.
+std::string FontDescriptionXml(const std::u16string& name) {
+    const std::string font = base::EncodeUtf8(name);
+    std::string alike, panose;
+    for (const auto& row : kAlikes) {
+        if (font != row.font && font != row.other) continue;
+        alike = font == row.font ? row.other : row.font;
+        panose = row.panose;
+    }
+    if (panose.empty()) {
+        const std::optional<base::FontFile> file = base::FindSystemFont(font, false, false, true);
+        const std::shared_ptr<base::FontFace> face = file ? base::FontFace::Open(*file) : nullptr;
+        if (face) panose = face->Panose();
+    }
+    // The kind of font, its serifs and its pitch stand at their places.
+    const bool isByHand = panose.starts_with("03"), isFixed = panose.substr(0, 8).ends_with("09");
+    if (!isByHand && !panose.starts_with("02")) return "";
+    const bool hasSerifs = panose.substr(2, 2) < "0B";
+    if (alike.empty()) alike = isFixed ? "Courier New" : hasSerifs ? "Times New Roman" : "Arial";
+    return FillXml(R"(<w:font w:name="{0}"><w:altName w:val="{1}"/><w:panose1 w:val="{2}"/><w:family w:val="{3}"/>)"
+                   R"(<w:pitch w:val="{4}"/></w:font>)",
+                   {base::XmlEscape(name), alike, panose,
+                    isByHand    ? "script"
+                    : isFixed   ? "modern"
+                    : hasSerifs ? "roman"
+                                : "swiss",
+                    isFixed ? "fixed" : "variable"});
+}
+
 }  // namespace
 
 std::string BuildStylesXml(const tavro::DocumentBlocks& document) {
@@ -89,7 +135,14 @@ std::string BuildStylesXml(const tavro::DocumentBlocks& document) {
          std::max<int64_t>(std::llround(2 * document.body.size), 2), headings + StylesOfPages(document),
          LookXml(LookOfNotes(document), document.body),
          (document.body.spacing == 0 ? "" : FillXml(R"(<w:spacing w:val="{0}"/>)", {Twips(document.body.spacing)})) +
+             (document.body.stretch == 1 ? "" : StretchXml(document.body.stretch)) +
              (document.areLettersKerned ? R"(<w:kern w:val="2"/>)" : "")});
+}
+
+std::string BuildFontTableXml(const tavro::DocumentBlocks& document) {
+    std::string fonts;
+    for (const std::u16string& font : document.fonts) fonts += FontDescriptionXml(font);
+    return PartXml("<w:fonts {0}>{1}</w:fonts>", {kWordNamespaces, fonts});
 }
 
 std::string BuildNumberingXml(const tavro::DocumentBlocks& document) {

@@ -8,6 +8,8 @@
 namespace rireriredor::exports {
 
 std::string BuildStylesXml(const tavro::DocumentBlocks& document);
+// What the fonts are like, for programs that lack them.
+std::string BuildFontTableXml(const tavro::DocumentBlocks& document);
 std::string BuildNumberingXml(const tavro::DocumentBlocks& document);
 std::string BuildSettingsXml(const tavro::DocumentBlocks& document);
 

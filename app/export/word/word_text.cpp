@@ -210,6 +210,10 @@ std::string FontXml(const std::u16string& font) {
     return FillXml(R"(<w:rFonts w:ascii="{0}" w:hAnsi="{0}" w:eastAsia="{0}" w:cs="{0}"/>)", {base::XmlEscape(font)});
 }
 
+std::string StretchXml(double stretch) {
+    return FillXml(R"(<w:w w:val="{0}"/>)", {std::clamp<int64_t>(std::llround(100 * stretch), 1, 600)});
+}
+
 std::string LookXml(const BlockLook& look, const BlockLook& base, bool readsLeft) {
     std::string xml;
     const auto toggle = [&](bool BlockLook::*is, const char* name) {
@@ -224,8 +228,7 @@ std::string LookXml(const BlockLook& look, const BlockLook& base, bool readsLeft
     if (look.isShadowed) xml += "<w:shadow/>";
     if (look.color != base.color) xml += FillXml(R"(<w:color w:val="{0}"/>)", {ColorXml(look.color)});
     if (look.spacing != base.spacing) xml += FillXml(R"(<w:spacing w:val="{0}"/>)", {Twips(look.spacing)});
-    if (look.stretch != base.stretch)
-        xml += FillXml(R"(<w:w w:val="{0}"/>)", {std::clamp<int64_t>(std::llround(100 * look.stretch), 1, 600)});
+    if (look.stretch != base.stretch) xml += StretchXml(look.stretch);
     if (look.shift != base.shift) xml += FillXml(R"(<w:position w:val="{0}"/>)", {std::llround(2 * look.shift)});
     if (look.size != base.size)
         xml +=

@@ -117,6 +117,7 @@ class WordText {
 std::string LookXml(const tavro::BlockLook& look, const tavro::BlockLook& base, bool readsLeft = false);
 tavro::BlockLook LookOfNotes(const tavro::DocumentBlocks& document);
 std::string FontXml(const std::u16string& font);
+std::string StretchXml(double stretch);
 std::string ColorXml(int64_t color);  // "FF8000" for 0x0080FF, "auto" for none
 
 }  // namespace rireriredor::exports

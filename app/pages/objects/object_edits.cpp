@@ -405,13 +405,22 @@ size_t LetterAt(const PageObjectList& list, const PageObject& object, tavro::Poi
     return place;
 }
 
-// Whether a fixed blank parts the thousands of a number: "1 250,00".
+// Whether a fixed blank parts the thousands of a number, "1 250,00", and not a telephone number or two numbers.
 bool IsWithinNumber(std::u16string_view text, size_t blank) {
-    constexpr size_t kDigits = 3;
-    size_t from = blank, to = blank + 1;
-    while (from > 0 && base::IsDigit(text[from - 1])) --from;
-    while (to < text.size() && base::IsDigit(text[to])) ++to;
-    return from < blank && blank - from <= kDigits && to - blank - 1 == kDigits;
+    constexpr char16_t kBlank = u'\u00A0';
+    const auto isOfNumber = [&](size_t i) { return i < text.size() && (base::IsDigit(text[i]) || text[i] == kBlank); };
+    size_t from = blank, to = blank;
+    while (isOfNumber(from - 1)) --from;
+    while (isOfNumber(to)) ++to;
+    while (from < blank && text[from] == kBlank) ++from;
+    while (to > blank && text[to - 1] == kBlank) --to;
+    const bool isDecimal =
+        from > 1 && (text[from - 1] == u',' || text[from - 1] == u'.') && base::IsDigit(text[from - 2]);
+    if (from == blank || to == blank || text[from] == u'0' || isDecimal) return false;
+    for (size_t i = from; i < to; ++i) {
+        if ((text[i] == kBlank) != ((to - i) % 4 == 0)) return false;
+    }
+    return true;
 }
 
 // Whether a bracket parts a number from the name in front of it and from what comes behind: "Fax(030)", "f(2)=4".

@@ -62,6 +62,7 @@ constexpr TabParagraph kTabIntroductions[] = {
      u"Recognize Text comes first there, and its text then comes behind each picture. A menu, a slide or a poster "
      u"keeps its look, and its texts can be changed where they stand. A text box with a frame is a remark on the "
      u"page; one without is text of the page, and on white it takes the place of the words below it. "
+     u"A font that this computer lacks becomes a common one that looks like it, and is as wide as on the page. "
      u"Only files of Word 97-2003 take another "
      u"program, LibreOffice Writer."},
     {"Comment",

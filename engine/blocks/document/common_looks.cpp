@@ -49,11 +49,14 @@ namespace {
 class LookCounter {
   public:
     void Add(const BlockPiece& piece, bool isHeading = false) {
-        BlockLook look{
-            .font = piece.look.font, .size = piece.look.size, .spacing = piece.look.spacing, .color = piece.look.color};
+        BlockLook look{.font = piece.look.font,
+                       .size = piece.look.size,
+                       .spacing = piece.look.spacing,
+                       .stretch = piece.look.stretch,
+                       .color = piece.look.color};
         if (isHeading) std::tie(look.isBold, look.isItalic) = std::tie(piece.look.isBold, piece.look.isItalic);
-        const auto [place, isNew] =
-            places_.try_emplace({look.color, look.size, look.font, look.isBold, look.isItalic}, looks_.size());
+        const auto [place, isNew] = places_.try_emplace(
+            {look.color, look.size, look.stretch, look.font, look.isBold, look.isItalic}, looks_.size());
         if (isNew) looks_.emplace_back(look, 0);
         looks_[place->second].second += piece.text.size();
         letters_ += piece.text.size();
@@ -67,7 +70,7 @@ class LookCounter {
   private:
     std::vector<std::pair<BlockLook, size_t>> looks_;
     size_t letters_ = 0;
-    std::map<std::tuple<uint32_t, double, std::u16string, bool, bool>, size_t> places_;  // what a counted look has
+    std::map<std::tuple<uint32_t, double, double, std::u16string, bool, bool>, size_t> places_;  // by what a look has
 };
 
 }  // namespace
@@ -84,6 +87,10 @@ void FindBody(DocumentBlocks& document, const LinePitches& pitches) {
     const LookCounter& looks =
         IsTextBesidePrograms(letters, static_cast<double>(all.Letters()) - letters) ? withoutPrograms : all;
     document.body = looks.Most() ? *looks.Most() : BlockLook{.font = u"Times New Roman", .size = 11};
+    document.fonts = {document.body.font};
+    ForEachParagraph(document, [&](const ParagraphBlock& text) {
+        for (const BlockPiece& piece : text.pieces) document.fonts.insert(piece.look.font);
+    });
     document.bodyPitch = pitches.Of(document.body.size);
     document.bodyBelow = document.body.size * BoxOfFamily(document.body.font).below;
 }

@@ -239,18 +239,24 @@ double RoomBeside(const PageSheet& sheet, const std::vector<SheetLine>& part, do
     return room;
 }
 
-// How much room there is on both sides of a text until something else is written there.
-Span FreeBeside(const PageSheet& sheet, const Rect& box, int32_t text) {
+struct FreeSide {
+    double room;
+    const SheetWord* end = nullptr;  // what is written there
+};
+
+// How much room there is at the left and the right of a text until something else is written there.
+std::pair<FreeSide, FreeSide> FreeBeside(const PageSheet& sheet, const Rect& box, int32_t text) {
     constexpr double kGap = 1;
-    Span free{box.x0, sheet.width - box.x1};
+    FreeSide left{box.x0}, right{sheet.width - box.x1};
     for (const SheetWord& word : sheet.words) {
         const Rect other = BoxOfWord(word);
         const bool isBeside = other.x0 >= box.x1 || other.x1 <= box.x0;
         if (word.drawnText == text || !isBeside || MiddleOf(other).y > box.y1 || MiddleOf(other).y < box.y0) continue;
-        double& side = MiddleOf(other).x < MiddleOf(box).x ? free.left : free.right;
-        side = std::min(side, std::max(other.x0 - box.x1, box.x0 - other.x1) - kGap);
+        FreeSide& side = MiddleOf(other).x < MiddleOf(box).x ? left : right;
+        const double room = std::max(std::max(other.x0 - box.x1, box.x0 - other.x1) - kGap, 0.0);
+        if (room < side.room) side = {room, &word};
     }
-    return {std::max(free.left, 0.0), std::max(free.right, 0.0)};
+    return {left, right};
 }
 
 // How much room there is below a text until the next one.
@@ -318,12 +324,21 @@ void GiveRoomBeside(const PageSheet& sheet, int32_t number, double size, DrawnTe
     if (text.paragraphs.size() == 1) text.paragraphs[0].align = AlignOfLine(sheet, text.box, number);
     const Align align = text.paragraphs[0].align;
     const bool isSame = std::ranges::all_of(text.paragraphs, [&](const auto& one) { return one.align == align; });
-    Span free = FreeBeside(sheet, text.box, number);
-    // A dish may become as long as the lines of its page are before it breaks, and moves those below.
     const double more = std::max(kMore * text.box.Width(), kLetters * size);
+    const auto isPrice = [&](const SheetWord& end) {
+        return std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
+            return word.drawnText == end.drawnText && IsAmount(LettersOf(sheet, word));
+        });
+    };
+    // A dish may become as long as the lines of its page are before it breaks, and moves those below. What has other
+    // texts beside it may stand in a panel.
+    const auto growth = [&](const FreeSide& side, double toLongest) {
+        const bool isAlone = !side.end || isPrice(*side.end);
+        return isSame ? std::min(side.room, isAlone ? std::max(more, toLongest) : more) : 0;
+    };
+    const auto [left, right] = FreeBeside(sheet, text.box, number);
     const Span all = SidesAround(sheet.words);
-    free.left = isSame ? std::min(free.left, std::max(more, text.box.x0 - all.left)) : 0;
-    free.right = isSame ? std::min(free.right, std::max(more, all.right - text.box.x1)) : 0;
+    Span free{growth(left, text.box.x0 - all.left), growth(right, all.right - text.box.x1)};
     if (align == Align::Center) free.left = free.right = std::min(free.left, free.right);
     if (align != Align::Start) text.box.x0 -= free.left;
     if (align != Align::End) text.box.x1 += free.right;

@@ -164,10 +164,11 @@ bool AreRecognised(const PageSheet& sheet, const Rect& box) {
 }
 
 // Whether words are there only so that others can be found, whose letters are drawn as shapes.
-bool AreOverDrawnLetters(const PageSheet& sheet, const std::vector<Rect>& shapes) {
-    if (std::max(sheet.words.size(), shapes.size()) > kMostCompared) return false;
+bool AreOverDrawnLetters(const PageSheet& sheet, const DrawnBoxes& drawn) {
+    if (std::max(sheet.words.size(), drawn.shapes.size()) > kMostCompared) return false;
     const auto isOverShape = [&](const SheetWord& word) {
-        return word.isInvisible && std::ranges::any_of(shapes, [&](const Rect& shape) {
+        return word.isInvisible && !IsInOneOf(drawn.images, MiddleOfWord(word)) &&
+               std::ranges::any_of(drawn.shapes, [&](const Rect& shape) {
                    return Overlap(BoxOfWord(word), shape) && !CoversPage(sheet, shape);
                });
     };
@@ -247,7 +248,7 @@ class PictureFinder {
         constexpr double kCovered = 0.8;
         const auto isOnImage = [&](Point point) { return IsInOneOf(drawn_.images, point); };
         hasBackground_ |= areRecognised && ShareOfPage(sheet_, isOnImage) >= kCovered;
-        if ((hasBackground_ && (areRecognised || sheet_.words.empty())) || AreOverDrawnLetters(sheet_, drawn_.shapes))
+        if ((hasBackground_ && (areRecognised || sheet_.words.empty())) || AreOverDrawnLetters(sheet_, drawn_))
             sheet_.look = PageSheet::Look::Scan;
         // Texts of a slide that stand on what is drawn for them
         const bool isSlide =

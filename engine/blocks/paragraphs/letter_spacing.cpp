@@ -24,9 +24,11 @@ Letters LettersOf(const BlockLook& look) {
 
 // The font with a look's letters; null where we know only those of one in its place.
 std::shared_ptr<const SubstituteFont> FontOf(const BlockLook& look) {
-    constexpr std::string_view kBuiltin[] = {"Times New Roman", "Arial", "Courier New", "Calibri"};
+    constexpr std::string_view kCommon[] = {"Times New Roman",  "Arial",        "Courier New",
+                                            "Calibri",          "Arial Narrow", "ITC Avant Garde Gothic",
+                                            "ITC Zapf Chancery"};
     const std::string family = base::EncodeUtf8(look.font);
-    const bool isKnown = std::ranges::count(kBuiltin, family) > 0 || base::FindSystemFont(family, false, false, true);
+    const bool isKnown = std::ranges::count(kCommon, family) > 0 || base::FindSystemFont(family, false, false, true);
     return isKnown ? SubstituteFont::For({family, look.isBold, look.isItalic, ""}) : nullptr;
 }
 
@@ -53,9 +55,8 @@ class SpacingFinder {
         constexpr size_t kShortest = 4, kEnough = 2000;
         const auto text = std::u16string_view(sheet.text).substr(word.start, word.end - word.start);
         const BlockLook& look = LookAt(sheet, word.start);
-        if (text.size() < kShortest || look.isRaised || look.isLowered || !(look == LookAt(sheet, word.end - 1)))
-            return;
-        if (std::ranges::all_of(text, IsSquare)) {
+        if (look.isRaised || look.isLowered || !(look == LookAt(sheet, word.end - 1))) return;
+        if (text.size() >= kShortest && std::ranges::all_of(text, IsSquare)) {
             const auto count = static_cast<double>(text.size());
             const double width = count * look.size * look.stretch;
             squares_[LettersOf(look)].push_back((word.right - word.left - width) / (count - 1));
@@ -65,10 +66,14 @@ class SpacingFinder {
         const auto [place, isNew] = found_.try_emplace(LettersOf(look));
         Samples& samples = place->second;
         if (isNew) samples.font = FontOf(look);
+        const double width = samples.font ? WidthOf(text, look, *samples.font) : 0;
+        samples.drawnWidth += word.right - word.left;
+        samples.width += width;
+        ++samples.words;
+        if (text.size() < kShortest) return;
         samples.leastDrawn = std::min<double>(samples.leastDrawn, word.letterSpacing);
         samples.mostDrawn = std::max<double>(samples.mostDrawn, word.letterSpacing);
         if (!samples.font || samples.spacings.size() >= kEnough) return;
-        const double width = WidthOf(text, look, *samples.font);
         // Behind the last letter there is none, but its width counts, too.
         const double count = static_cast<double>(text.size()) - 0.5;
         samples.spacings.push_back({(word.right - word.left - width) / count, count});
@@ -76,14 +81,17 @@ class SpacingFinder {
         if (word.blanks == 1) samples.blanks.push_back(word.blankWidth - WidthOf(u" ", look, *samples.font));
     }
 
-    double Of(const BlockLook& look) const {
-        const double measured = Measured(look);
-        return measured == 0 ? Drawn(look) : measured;
+    // What gives the letters the width that they have on the page.
+    void Fit(BlockLook& look) const {
+        look.spacing = Measured(look);
+        if (look.spacing == 0) look.spacing = Drawn(look);
+        if (look.spacing == 0) look.stretch *= StretchOf(look);
     }
 
   private:
+    static constexpr size_t kLeastWords = 3;
+
     double Measured(const BlockLook& look) const {
-        constexpr size_t kLeastWords = 3;
         constexpr double kLeast = 0.1, kLeastShare = 0.01;  // the share is of the size
         const auto place = found_.find(LettersOf(look));
         if (place == found_.end() || place->second.spacings.size() < kLeastWords) return OfSquares(look);
@@ -91,10 +99,21 @@ class SpacingFinder {
         const double spacing = SpacingOfLine(base::MedianOf(samples.spacings), samples, look.size);
         if (std::abs(spacing) < std::max(kLeast, kLeastShare * look.size)) return 0;
         // Much more may be that of letters that are stretched. Those of typewriters are wider, and differ by more.
-        const SubstituteFont& font = *samples.font;
-        const double most = (font.Advance(u'i') == font.Advance(u'm') ? 0.1 : 0.08) * look.size;
-        if (spacing < -most || (spacing > most && !samples.AreSpaced())) return 0;
+        const double most = 0.1 * look.size;
+        if (samples.IsFixedPitch() ? std::abs(spacing) > most : !samples.AreSpaced()) return 0;
         return std::round(spacing / kStep) * kStep;
+    }
+
+    // Other letters than those of the page are narrower or wider, each by as much.
+    double StretchOf(const BlockLook& look) const {
+        constexpr double kLeast = 0.6, kMost = 1.6, kSame = 0.02, kPercent = 0.01;
+        const auto place = found_.find(LettersOf(look));
+        if (place == found_.end() || place->second.spacings.size() < kLeastWords) return 1;
+        const Samples& samples = place->second;
+        const double stretch = samples.StretchOfLines(WidthOf(u" ", look, *samples.font));
+        if (samples.IsFixedPitch() || stretch < kLeast || stretch > kMost) return 1;
+        if (std::abs(stretch - 1) < kSame && !samples.AreOthers()) return 1;
+        return std::round(stretch / kPercent) * kPercent;
     }
 
     // A title may be the only text of its kind, and in letters that we don't know. All its words are spaced out alike.
@@ -112,13 +131,34 @@ class SpacingFinder {
         std::vector<double> widths;                   // of a letter in each of those words
         std::vector<double> blanks;                   // how much wider they are than ours
         double leastDrawn = HUGE_VAL, mostDrawn = 0;  // by which words are spaced on the page, in any font
+        double drawnWidth = 0, width = 0;             // of all words, on the page and in our letters
+        size_t words = 0;
+
+        bool IsFixedPitch() const { return font->Advance(u'i') == font->Advance(u'm'); }
+        // How much wider lines are on the page. Their blanks count, as they are where no line is justified.
+        double StretchOfLines(double blank) const {
+            std::vector<double> wider = blanks;
+            const auto low = wider.begin() + std::ssize(wider) / 4;
+            std::ranges::nth_element(wider, low);
+            const auto count = static_cast<double>(words);
+            return (drawnWidth + count * (blank + (wider.empty() ? 0 : *low))) / (width + count * blank);
+        }
 
         // Whether letters are spaced: there is as much room behind narrow ones as behind wide ones, with or without the
         // last of a word.
         bool AreSpaced() const {
-            constexpr double kLess = 0.5;
+            constexpr double kLess = 0.25;
             return std::min(UnevennessOf(0, false), UnevennessOf(1, false)) <
                    kLess * std::min(UnevennessOf(0, true), UnevennessOf(1, true));
+        }
+        // Whether the letters are others than ours: some words differ by more than others.
+        bool AreOthers() const {
+            constexpr size_t kLeastWords = 10;
+            constexpr double kSame = 0.01;
+            double apart = widths.size() < kLeastWords ? -HUGE_VAL : 0;
+            for (size_t i = 0; i < widths.size(); ++i)
+                apart += std::abs(spacings[i].value / widths[i] - (drawnWidth / width - 1));
+            return apart > kSame * static_cast<double>(widths.size());
         }
         double UnevennessOf(double without, bool areStretched) const {
             std::vector<base::WeightedValue> shares;
@@ -144,7 +184,6 @@ class SpacingFinder {
 
     // Justified lines are wider by up to one sign, and the last ones of their paragraphs aren't.
     double OfSquares(const BlockLook& look) const {
-        constexpr size_t kLeastWords = 3;
         constexpr double kLeast = 0.03;  // of the size
         const auto place = squares_.find(LettersOf(look));
         if (place == squares_.end() || place->second.size() < kLeastWords) return 0;
@@ -176,16 +215,16 @@ void MeasureLetterSpacing(std::vector<PageSheet>& sheets) {
         if (sheet.look == PageSheet::Look::Text) continue;
         for (const SheetWord& word : sheet.drawnWords) finder.Add(sheet, word);
     }
-    std::map<Letters, double> spacings;  // most pages have the same letters
+    std::map<Letters, BlockLook> fitted;  // most pages have the same letters
     for (PageSheet& sheet : sheets) {
         for (BlockLook& look : sheet.looks) {
             if (look.isRaised || look.isLowered) {
                 look.spacing = 0;
                 continue;
             }
-            const auto [known, isNew] = spacings.try_emplace(LettersOf(look));
-            if (isNew) known->second = finder.Of(look);
-            look.spacing = known->second;
+            const auto [known, isNew] = fitted.try_emplace(LettersOf(look), look);
+            if (isNew) finder.Fit(known->second);
+            std::tie(look.spacing, look.stretch) = std::tie(known->second.spacing, known->second.stretch);
         }
     }
 }

@@ -73,9 +73,15 @@ class InkReader : DraftReader {
     // The recognised text of some scans lies below their image.
     void FindWordsBelowScan() {
         constexpr size_t kMostStrips = 1000;
+        constexpr double kCovered = 0.8;
         std::vector<PageInk::Cover> images = ink_.imageCovers;
         if (images.size() > kMostStrips) return;
-        for (PageInk::Cover& image : images) image.box = toSheet_.Apply(image.box);
+        double covered = 0;
+        for (PageInk::Cover& image : images) {
+            image.box = toSheet_.Apply(image.box).Intersected({0, 0, sheet_.width, sheet_.height});
+            if (!image.box.IsEmpty()) covered += AreaOf(image.box);
+        }
+        if (covered < kCovered * sheet_.width * sheet_.height) return;  // what a photo hides stays in it
         const auto isBelowImage = [&](const SheetWord& word) {
             if (word.start >= flow_.places.size()) return false;  // a sign that is drawn
             const TextRun& run = page_.Run(flow_.places[word.start].run);

@@ -97,15 +97,16 @@ class SheetMaker : DraftReader {
     // Lines of a page that was scanned askew run up or down. Else each would be cut into several.
     void LevelLines() {
         constexpr double kMost = 0.1, kLeast = 0.001;
-        constexpr double kFarthest = 3;  // of the size of letters; a price may stand between the lines of its dish
+        constexpr double kLower = 0.25;  // of the size of letters; a price may stand between the lines of its dish
+        constexpr double kFewest = 0.4;  // of all words
         std::vector<SheetWord>& words = sheet_.words;
         std::vector<base::WeightedValue> slopes;
         for (size_t i = 1; i < words.size(); ++i) {
-            const double along = words[i].left - words[i - 1].left;
-            const bool isNear = words[i].left - words[i - 1].right < kFarthest * words[i].size;
-            if (words[i].followsBlank && along > 0 && isNear)
-                slopes.push_back({(words[i].y - words[i - 1].y) / along, along});
+            const double along = words[i].left - words[i - 1].left, down = words[i].y - words[i - 1].y;
+            const bool isOnLine = words[i].isInvisible || std::abs(down) < kLower * words[i].size;
+            if (words[i].followsBlank && along > 0 && isOnLine) slopes.push_back({down / along, along});
         }
+        if (kFewest * static_cast<double>(words.size()) > static_cast<double>(slopes.size())) return;
         const double slope = base::MedianOf(std::move(slopes));
         if (std::abs(slope) < kLeast || std::abs(slope) > kMost) return;
         for (SheetWord& word : words) {

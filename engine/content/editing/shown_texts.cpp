@@ -111,8 +111,9 @@ class TextFinder {
         if (found_.crossings.contains(run.opIndex)) return;
         int32_t& text = TextOf(run);
         if (text < 0) {
-            text = place > 0 && BelongsToTextBefore(place) ? TextOf(page_.Run(flow_.places[place - 1].run))
-                                                           : static_cast<int32_t>(found_.texts.size());
+            text = place > 0 && (BelongsToTextBefore(place) || IsWithinOperation(place))
+                       ? TextOf(page_.Run(flow_.places[place - 1].run))
+                       : static_cast<int32_t>(found_.texts.size());
             if (text == static_cast<int32_t>(found_.texts.size())) {
                 found_.texts.push_back({{place, place}, {}, objects_[static_cast<size_t>(run.opIndex)]});
             }
@@ -126,6 +127,17 @@ class TextFinder {
                                         [](const TextPlace& between) { return between.run < 0; }) &&
                             flow_.text.find(u'\n', stretch.end) >= place;
         if (isNext) stretch.end = place + 1;
+    }
+
+    // Whether a sign that another font draws stands in the room that a number leaves for it: "-₹5.00".
+    bool IsWithinOperation(size_t place) const {
+        const int32_t before = flow_.places[place - 1].run, run = flow_.places[place].run;
+        if (page_.hasRightToLeft || before < 0 || page_.Run(before).opIndex < 0 || TextOf(page_.Run(before)) < 0)
+            return false;
+        const auto next = std::find_if(flow_.places.begin() + static_cast<ptrdiff_t>(place), flow_.places.end(),
+                                       [&](const TextPlace& one) { return one.run != run; });
+        return next != flow_.places.end() && next->run >= 0 &&
+               page_.Run(next->run).opIndex == page_.Run(before).opIndex;
     }
 
     // Whether a place in another operation than the one before it belongs to the same text.
@@ -161,18 +173,34 @@ class TextFinder {
     }
 
     // The point, comma or minus of a number may have another font or colour than its digits, as in formulas and where
-    // these are links. Room behind a comma parts two numbers: "[0, 1]".
+    // these are links. Commas and colons part numbers as well: those of a list have room behind them or another colour,
+    // "[0, 1]", or are an index or marks of notes, and a volume looks different from its pages.
     bool IsWithinNumber(size_t place) const {
         constexpr std::u16string_view kSigns = u".,:'\u2019/-\u2010\u2011\u2012\u2013\u2212";
         constexpr double kRoom = 0.08;  // of the size
         const auto isDigit = [&](size_t at) { return at < flow_.text.size() && base::IsDigit(flow_.text[at]); };
         const size_t sign = isDigit(place) ? place - 1 : place;
         if (kSigns.find(flow_.text[sign]) == kSigns.npos || !isDigit(sign - 1) || !isDigit(sign + 1)) return false;
-        const TextRun &before = page_.Run(flow_.places[sign - 1].run), &run = page_.Run(flow_.places[sign].run);
+        const TextRun &before = page_.Run(flow_.places[sign - 1].run), &run = page_.Run(flow_.places[sign].run),
+                      &behind = page_.Run(flow_.places[sign + 1].run);
         // What stands in front of the sign may be an exponent, which is a text of its own.
         if (sign < place && (before.opIndex < 0 || TextOf(before) != TextOf(run))) return false;
-        return flow_.text[sign] != u',' ||
-               GapBetween(ExtentAlong(run, sign), ExtentAlong(run, sign + 1)) < kRoom * run.size;
+        const bool isComma = flow_.text[sign] == u',';
+        if ((isComma || flow_.text[sign] == u':') && (behind.opIndex < 0 || !LooksAlike(before, behind))) return false;
+        return !isComma || (IsPaintedAlike(before, run) && !HangsOnOther(sign - 1) &&
+                            GapBetween(ExtentAlong(run, sign), ExtentAlong(run, sign + 1)) < kRoom * run.size);
+    }
+
+    // An index and a raised mark are smaller than what stands in front of them, and on a line of their own.
+    bool HangsOnOther(size_t place) const {
+        constexpr float kSmaller = 0.9F;
+        constexpr double kLineTolerance = 0.05;  // of the size
+        const TextRun& run = page_.Run(flow_.places[place].run);
+        while (place > 0 && flow_.places[place - 1].run >= 0) {
+            const TextRun& before = page_.Run(flow_.places[--place].run);
+            if (run.size < kSmaller * before.size && !ShareBaseline(before, run, kLineTolerance)) return true;
+        }
+        return false;
     }
 
     int32_t KnownTextOf(const TextRun& run) const {

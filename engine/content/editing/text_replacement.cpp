@@ -123,6 +123,7 @@ class Replacement {
                          std::u16string(newText.substr(same, newText.size() - same - sameEnd))};
         // What comes in front of a text looks like its first letter and takes its place. What lies below it stays.
         if (least.start == least.end && least.start == stretch.start) GrowRight(least);
+        TakeSmallCapital(least);
         TakeWholeCharacters(least);
         if (IsInvisible(RunAt(least.start)) || IsInvisible(RunAt(least.start - 1))) TakeWholeWord(least);
         TakeReorderedWord(least);
@@ -301,19 +302,38 @@ class Replacement {
         if (found != edits.end()) std::iter_swap(edits.begin(), found);
     }
 
-    // Office programs make small capitals by size: how large those of a text are against its initial. Else 1.
-    double ScaleOfSmallCapitals(const Difference& difference, std::span<const RunEdit> edits) const {
+    static bool IsCapital(char16_t unit) { return base::IsLetter(unit) && !base::IsLowerCase(unit); }
+
+    // Office programs make small capitals by size: how large those behind an initial are against it. Else 1.
+    static double ScaleOfSmallCapitals(const TextRun& initial, const TextRun& next) {
         constexpr double kLeast = 0.6, kMost = 0.95;
-        const auto isCapital = [](char16_t unit) { return base::IsLetter(unit) && !base::IsLowerCase(unit); };
-        if (edits.size() < 2 || std::ranges::none_of(difference.text, isCapital) ||
-            std::ranges::any_of(difference.text, base::IsLowerCase))
-            return 1;
-        const TextRun &initial = page_.Run(edits[0].part.run), &next = page_.Run(edits[1].part.run);
         const double scale = std::round(1000.0 * next.size / initial.size) / 1000;
-        const bool areSmall = scale > kLeast && scale < kMost && isCapital(initial.text.back()) &&
-                              isCapital(next.text.front()) && ShareBaseline(initial, next) &&
+        const bool areSmall = scale > kLeast && scale < kMost && !initial.font->isOfExtGState &&
+                              IsCapital(initial.text.back()) && IsCapital(next.text.front()) &&
+                              ShareBaseline(initial, next) &&
                               initial.font->face->BaseName() == next.font->face->BaseName();
         return areSmall ? scale : 1;
+    }
+
+    double ScaleOfSmallCapitals(const Difference& difference, std::span<const RunEdit> edits) const {
+        if (edits.size() < 2 || std::ranges::none_of(difference.text, IsCapital) ||
+            std::ranges::any_of(difference.text, base::IsLowerCase))
+            return 1;
+        return ScaleOfSmallCapitals(page_.Run(edits[0].part.run), page_.Run(edits[1].part.run));
+    }
+
+    // A new initial leaves the old one behind itself, which is small then, and the next letter tells how small: "MARK"
+    // becomes "CLARK". One that goes leaves its size to the next letter.
+    void TakeSmallCapital(Difference& difference) const {
+        const bool isInsertion = difference.start == difference.end;
+        const size_t initial = isInsertion ? difference.end : difference.end - 1;
+        const bool isOther =
+            isInsertion ? !base::IsLetter(flow_.text[difference.start - 1]) && IsCapital(difference.text.back())
+                        : difference.text.size() != 1;
+        const TextRun *run = RunAt(initial), *next = RunAt(initial + 1);
+        if (!isOther || !run || !next || ScaleOfSmallCapitals(*run, *next) == 1) return;
+        if (std::ranges::any_of(difference.text, base::IsLowerCase)) return;
+        while (difference.end < initial + 2) GrowRight(difference);
     }
 
     std::optional<std::vector<RunEdit>> RunEditsFor(const Difference& difference) const {

@@ -24,10 +24,13 @@ bool IsNil(std::u16string_view text) {
 }
 
 bool AreSignsOfNumber(std::u16string_view text) {
-    constexpr std::u16string_view kSigns = u"()-\u2010\u2011\u2012\u2013\u2212";
+    constexpr std::u16string_view kBrackets = u"()", kMinuses = u"-\u2010\u2011\u2012\u2013\u2212";
+    if (text.find_first_of(kMinuses) != text.find_last_of(kMinuses)) return false;
     std::u16string currency;
     for (const char16_t unit : text) {
-        if (kSigns.find(unit) == kSigns.npos && !base::IsNumberBlank(unit)) currency += unit;
+        if (kBrackets.find(unit) == kBrackets.npos && kMinuses.find(unit) == kMinuses.npos &&
+            !base::IsNumberBlank(unit))
+            currency += unit;
     }
     return !base::TrimmedNumber(text).empty() && (currency.empty() || base::IsCurrency(currency));
 }

@@ -62,6 +62,7 @@ void PageInk::AddPoint(Point point, bool isOfCurve) {
     const double x = std::abs(point.x - at_.x), y = std::abs(point.y - at_.y);
     if (std::min(x, y) > std::max(kLevel, kLeaning * std::max(x, y))) part.isBent = true;
     if (!isOfCurve && x < kLevel) part.upright = std::max(part.upright, y);
+    if (!isOfCurve && std::min(x, y) >= kLevel) part.slanted = std::max(part.slanted, y);
     part.box = part.box.United({point.x, point.y, point.x, point.y});
     part.turn += (at_.x - start_.x) * (point.y - start_.y) - (at_.y - start_.y) * (point.x - start_.x);
     // Only where it turns there is a corner. Some programs begin a rectangle in the middle of a side.
@@ -294,7 +295,9 @@ void PageInk::AddShape(const Part& part, double width, bool isFilled) {
     AddBox(shapes, box);
     if (std::max(box.Width(), box.Height()) > kLargest) return;
     const double around = isFilled ? 0 : std::abs(part.turn) / 2 / (part.box.Width() * part.box.Height());
-    const bool hasSides = part.upright > kUpright * part.box.Height();
+    // A tick may begin upright, but then it goes up through the middle.
+    const double side = kUpright * part.box.Height();
+    const bool hasSides = part.upright > side && part.slanted < side;
     if (around > kRound || hasSides) AddBox(hollow, box);
     if (around > kRound && !hasSides) AddBox(rings, box);
 }
@@ -342,11 +345,11 @@ void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&,
     };
     switch (op.op) {
         case Save:
-            saved_.emplace_back(clip_, clipHole_);
+            saved_.emplace_back(clip_, clipHole_, isClipBox_);
             break;
         case Restore:
             if (saved_.size() > (forms_.empty() ? 0 : forms_.back())) {
-                std::tie(clip_, clipHole_) = saved_.back();
+                std::tie(clip_, clipHole_, isClipBox_) = saved_.back();
                 saved_.pop_back();
             }
             break;
@@ -408,6 +411,7 @@ void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&,
                 for (const Part& part : path_) box = box.United(part.box);
                 if (clipsEvenOdd_ && path_.size() == 2) clipHole_ = path_[0].box.Intersected(path_[1].box);
                 clip_ = clip_.Intersected(box);
+                isClipBox_ &= path_.size() == 1 && path_[0].IsPlain();
             }
             clips_ = false;
             path_.clear();
@@ -418,11 +422,12 @@ void PageInk::Image(const Matrix& ctm, bool isOpaque) {
     if (isHidden_) return;
     const Rect box = ctm.Apply(Rect{0, 0, 1, 1});
     AddCover(images, box);
-    if (isOpaque && !isSheer_ && lastText_ > 0) imageCovers.push_back({lastText_, box.Intersected(clip_)});
+    if (isOpaque && !isSheer_ && isClipBox_ && lastText_ > 0)
+        imageCovers.push_back({lastText_, box.Intersected(clip_)});
 }
 
 void PageInk::BeginForm(const Matrix& matrix, const std::optional<Rect>& bbox) {
-    saved_.emplace_back(clip_, clipHole_);
+    saved_.emplace_back(clip_, clipHole_, isClipBox_);
     forms_.push_back(saved_.size());
     if (bbox) clip_ = clip_.Intersected((matrix * ctm_).Apply(*bbox));
 }
@@ -434,7 +439,7 @@ void PageInk::EndForm() {
     clips_ = false;
     saved_.resize(forms_.back());
     forms_.pop_back();
-    std::tie(clip_, clipHole_) = saved_.back();
+    std::tie(clip_, clipHole_, isClipBox_) = saved_.back();
     saved_.pop_back();
 }
 

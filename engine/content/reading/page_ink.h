@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -67,8 +68,8 @@ class PageInk final : public ContentObserver {
         Rect box;
         bool isRectangle = false, isBent = false, isPolygon = false, beganLevel = false;
         int32_t points = 0;
-        double turn = 0;     // twice its area: above 0 when its corners go round one way, below it for the other
-        double upright = 0;  // its longest upright side
+        double turn = 0;  // twice its area: above 0 when its corners go round one way, below it for the other
+        double upright = 0, slanted = 0;  // its longest sides of these kinds
         bool IsPlain() const { return !isBent && (points == 4 || points == 5); }
     };
 
@@ -103,9 +104,10 @@ class PageInk final : public ContentObserver {
     const TextClip* ClipAt(const TextRun& run) const;
     void FollowMarks(const PsrOp& op, std::span<const TextRun> runs);
 
-    Rect clip_, clipHole_;  // within which it shows nothing
+    Rect clip_, clipHole_;   // within which it shows nothing
+    bool isClipBox_ = true;  // else it is some other shape within that
     const Rect page_;
-    std::vector<std::pair<Rect, Rect>> saved_;  // clips
+    std::vector<std::tuple<Rect, Rect, bool>> saved_;  // clips
     std::vector<size_t> forms_;
     Matrix ctm_;
     std::vector<Part> path_;

@@ -23,6 +23,7 @@ namespace {
 struct TablePart {
     PageTextLayout* page;
     int32_t table;
+    auto operator<=>(const TablePart&) const = default;
 };
 
 void ShareColumnsOf(std::span<const TablePart> parts) {
@@ -79,7 +80,8 @@ void ShareColumnsOf(std::span<const TablePart> parts) {
 
 using RowSpan = std::span<PageTextRow>;
 
-// The column of a table whose numbers end where this one does, or stand between the same lines; -1 for none.
+// The column of a table whose numbers end where this one does, or stand between the same lines; -1 for none. The
+// numbers of formulas, "(3.1)", are none.
 int32_t ColumnAbove(RowSpan table, const PageTextCell& sum) {
     constexpr double kSameEdge = 1;  // points
     const auto areAtOnePlace = [](double one, double other) { return std::abs(one - other) < kSameEdge; };
@@ -87,7 +89,9 @@ int32_t ColumnAbove(RowSpan table, const PageTextCell& sum) {
         for (const PageTextCell& cell : row.cells) {
             const bool isInSameRoom =
                 areAtOnePlace(cell.room.left, sum.room.left) && areAtOnePlace(cell.room.right, sum.room.right);
-            if (IsAmount(cell.text) && (areAtOnePlace(cell.right, sum.right) || isInSameRoom)) return cell.column;
+            if (IsAmount(cell.text) && !cell.text.starts_with(u'(') &&
+                (areAtOnePlace(cell.right, sum.right) || isInSameRoom))
+                return cell.column;
         }
     }
     return -1;
@@ -100,7 +104,10 @@ void PutSumsBelowNumbers(RowSpan table, RowSpan sums) {
         return row.cells.size() == 2 && !IsAmount(row.cells[0].text) && IsAmount(row.cells[1].text) &&
                ColumnAbove(table, row.cells[1]) == column;
     };
-    if (column < 2 || !std::ranges::all_of(sums, isSum)) return;
+    // The entries of an index have pages.
+    constexpr size_t kLongestPage = 3;
+    const auto mayBePage = [](const PageTextRow& row) { return row.cells.back().text.size() <= kLongestPage; };
+    if (column < 2 || std::ranges::all_of(sums, mayBePage) || !std::ranges::all_of(sums, isSum)) return;
     for (PageTextRow& sum : sums) {
         int32_t label = 0;
         for (const PageTextRow& row : table) {
@@ -115,14 +122,25 @@ void PutSumsBelowNumbers(RowSpan table, RowSpan sums) {
     }
 }
 
-void PutSumsBelowNumbers(PageTextLayout& page) {
+// Whether a table of several columns stands above this one on its page.
+bool IsBelowOther(const TablePart& part) {
+    for (const PageTextRow& row : part.page->rows) {
+        if (row.table == part.table) break;
+        if (row.table >= 0 && row.cells.size() > 2) return true;
+    }
+    return false;
+}
+
+// `longOnes` go on over several pages, and keep their columns.
+void PutSumsBelowNumbers(PageTextLayout& page, const std::set<TablePart>& longOnes) {
     RowSpan table;
     for (auto first = page.rows.begin(), end = first; first != page.rows.end(); first = end) {
         end = std::find_if(first, page.rows.end(), [&](const PageTextRow& row) { return row.table != first->table; });
         if (first->table < 0) continue;
         // The last line of a page may end with its number.
         const bool isFoot = end - first == 1 && end == page.rows.end() && !HasCents(first->cells.back().text);
-        if (!table.empty() && !isFoot) PutSumsBelowNumbers(table, {first, end});
+        if (!table.empty() && !isFoot && !longOnes.contains({&page, first->table}))
+            PutSumsBelowNumbers(table, {first, end});
         if (std::ranges::any_of(first, end, [](const PageTextRow& row) { return row.cells.size() > 2; }))
             table = {first, end};
     }
@@ -133,6 +151,14 @@ void PutSumsBelowNumbers(PageTextLayout& page) {
 void ShareColumns(std::span<PageTextLayout* const> pages) {
     for (size_t i = 1; i < pages.size(); ++i) FindNumbersOverBreak(pages[i - 1]->rows, pages[i]->rows);
     std::vector<std::vector<TablePart>> chains;
+    std::set<TablePart> longOnes;
+    const auto share = [&] {
+        for (const std::vector<TablePart>& chain : chains) {
+            if (chain.size() < 2) continue;
+            ShareColumnsOf(chain);
+            if (!std::ranges::all_of(chain, IsBelowOther)) longOnes.insert(chain.begin(), chain.end());
+        }
+    };
     for (PageTextLayout* page : pages) {
         std::vector<std::vector<TablePart>> next;
         for (size_t table = 0; table < page->tables.size() - page->knownTables; ++table) {
@@ -147,16 +173,12 @@ void ShareColumns(std::span<PageTextLayout* const> pages) {
             parts.push_back({page, static_cast<int32_t>(table)});
             next.push_back(std::move(parts));
         }
-        for (const std::vector<TablePart>& chain : chains) {
-            if (chain.size() > 1) ShareColumnsOf(chain);
-        }
+        share();
         chains = std::move(next);
     }
-    for (const std::vector<TablePart>& chain : chains) {
-        if (chain.size() > 1) ShareColumnsOf(chain);
-    }
+    share();
     for (PageTextLayout* page : pages) {
-        PutSumsBelowNumbers(*page);
+        PutSumsBelowNumbers(*page, longOnes);
         for (const PageTextRow& row : page->rows) {
             page->columnCount = std::max(page->columnCount, row.cells.back().column + 1);
         }

@@ -72,8 +72,13 @@ bool IsDrawnAcross(const TextRun& one, const TextRun& other) {
     return large > kMuchLarger * small && !ShareBaseline(one, other, kLineTolerance * small / large);
 }
 
+// What comments and watermarks say is no part of the page's own lines.
+bool AreOfOneText(const TextRun& one, const TextRun& other) {
+    return (one.annotation == 0) == (other.annotation == 0) && one.isWatermark == other.isWatermark;
+}
+
 bool FollowsOnLine(const PageText& page, const TextRun& before, const TextRun& run) {
-    if ((run.annotation == 0) != (before.annotation == 0) || run.isWatermark != before.isWatermark) return false;
+    if (!AreOfOneText(before, run)) return false;
     if (!ShareBaseline(before, run) || IsDrawnAcross(before, run) || IsBelow(before, run))
         return IsInitialOf(before, run);
     if (page.hasRightToLeft) return true;  // its pieces may be drawn in any order
@@ -213,10 +218,12 @@ class FlowBuilder {
 
     // The signs that a font lacks are drawn behind the digits that they belong to: "-₹5.00".
     bool PutSignInPlace(const TextRun& before, std::span<const int32_t> runs) {
-        constexpr double kSameLine = 0.05;  // of the size of letters
-        constexpr size_t kLongest = 5;
+        constexpr double kSameLine = 0.05;                   // of the size of letters
+        constexpr size_t kLongest = 5, kLongestLine = 2000;  // each sign is looked for in all of it
         const TextRun& run = page_.Run(runs[0]);
-        if (page_.hasRightToLeft || run.text.size() > kLongest || run.size != before.size) return false;
+        if (page_.hasRightToLeft || run.text.size() > kLongest || run.size != before.size ||
+            line_.size() > kLongestLine || !AreOfOneText(before, run))
+            return false;
         const auto isNext = [&](const TextRun& next) {
             const double gap = Along(direction_, next) - Along(direction_, run) - run.advance * run.scale;
             return ShareBaseline(run, next) && std::abs(gap) < kTouching * run.size;

@@ -195,7 +195,8 @@ TEST_F(Objects, ADoubleClickTakesOneWordAlsoWhereNoBlanksPartThem) {
     for (const auto& [line, word, corrected, x] :
          {Case{"\u5BB6\u8CC3\u3092\u652F\u6255\u3046", "\u6599\u91D1", "\u6599\u91D1\u3092\u652F\u6255\u3046", 92},
           // Fixed blanks part words, and the thousands of one number.
-          Case{"Sum\u00A01\u00A0250,00", "99", "Sum99", 115},
+          Case{"Sum\u00A01\u00A0250,00", "99", "Sum99", 115}, Case{"Tel\u00A0030\u00A0123", "40", "Tel40123", 101},
+          Case{"by\u00A03.5\u00A0100\u00A0g", "4", "by4100g", 94},
           // Friday ends with the sign that silences its last letter.
           Case{"\u0E27\u0E31\u0E19\u0E28\u0E38\u0E01\u0E23\u0E4C", "5", "\u0E27\u0E31\u0E195", 100}}) {
         Open(PagesPdf({{Line(72, 700, "word")}}), std::to_string(x) + ".pdf");

@@ -618,12 +618,19 @@ TEST(DrawnBlocks, WhatWasRecognisedOnAPictureComesBelowIt) {
     EXPECT_EQ(SheetOf(Opened(above + "/Marker gs " + upper + lower)).look, Sheet::Look::Text)
         << "paper that lets them through";
     EXPECT_NE(SheetOf(Opened("7 Tr " + above + upper + lower)).look, Sheet::Look::Scan) << "painted through them";
+    EXPECT_EQ(SheetOf(Opened(above + "0 0 500 700 re 60 60 380 580 re W* n " + upper + lower)).look, Sheet::Look::Text)
+        << "a photo around them";
+    const Sheet leftover = SheetOf(Opened(above + "q 400 0 0 300 60 350 cm /Scan Do Q " + Text(72, 300, "Harbour")));
+    EXPECT_TRUE(leftover.pictures.empty()) << "a photo hides them";
 
     // Design tools draw their letters, and lay such a text over them.
     std::string drawn;
     for (int i = 0; i < 6; ++i) drawn += "100 " + std::to_string(480 - 14 * i) + " m 140 500 200 500 300 480 c f\n";
     EXPECT_EQ(SheetOf(Opened(drawn + recognised)).look, Sheet::Look::Scan);
     EXPECT_EQ(SheetOf(Opened(recognised)).look, Sheet::Look::Text) << "it would be an empty picture";
+    const std::string frame = "70 340 m 400 300 500 400 400 510 c 200 540 70 500 70 340 c S\n";
+    EXPECT_EQ(SheetOf(Opened(above + image("300 0 0 150 80 350") + recognised + frame)).look, Sheet::Look::Text)
+        << "a clipping in a frame";
 }
 
 // Their bars are straight lines, as those between narrow columns are. Thick ones are areas, as cells are.
@@ -864,6 +871,16 @@ TEST(DrawnBlocks, TheTextsOfADarkPageStandOnItsPicture) {
     const DrawnText& text = blocks.drawnTexts[0];
     EXPECT_LT(300 * text.paragraphs.at(0).pieces.at(0).look.stretch, 0.97 * text.box.Width());
     EXPECT_GT(blocks.drawnTexts[2].box.Width(), 60);
+
+    // A dish has the room up to its price, and a text in a panel none beyond that.
+    const auto widthOfFirst = [&](const std::string& beside) {
+        return ArrangeSheets({SheetOf(Opened(dark + Text(72, 600, "Soup of leek") + Text(350, 600, beside) +
+                                             Text(72, 500, "Tea")))})
+            .drawnTexts.at(0)
+            .box.Width();
+    };
+    EXPECT_GT(widthOfFirst("6,50"), 270);
+    EXPECT_LT(widthOfFirst("Stew"), 150);
 }
 
 // No paper is as long as some pages of the web.

@@ -85,7 +85,6 @@ TEST(Blocks, TheTotalAboveAFootIsNoneOfIt) {
     }
 }
 
-// From page 10 on the number moves what stands beside it, and a plan that is shown again is no head of two pages.
 // Its zeros come again on the next page, as a foot does.
 TEST(Blocks, TheTotalsOfEachPageAreARow) {
     std::vector<std::string> pages;
@@ -105,6 +104,7 @@ TEST(Blocks, TheTotalsOfEachPageAreARow) {
         EXPECT_NE(text.find(totals), std::string::npos) << text;
 }
 
+// From page 10 on the number moves what stands beside it, and a plan that is shown again is no head of two pages.
 TEST(Blocks, SlidesHaveOneFoot) {
     std::vector<std::string> pages;
     for (int i = 1; i <= 12; ++i) {

@@ -283,12 +283,12 @@ TEST(Blocks, LettersKeepTheirDistances) {
 // their font likes: word processors space them like letters.
 TEST(Blocks, LinesStayAsLongInOurLetters) {
     constexpr double kSize = 10, kOurs = 0.6 * kSize;
-    const auto spacingOf = [](const std::u16string& text, double advance, double blank) {
+    const auto bodyOf = [](const char16_t* font, const std::u16string& text, double advance, double blank) {
         Sheet sheet;
         sheet.page = 1;
         sheet.width = 595;
         sheet.height = 842;
-        sheet.looks.push_back({.font = u"Courier New", .size = kSize});
+        sheet.looks.push_back({.font = font, .size = kSize});
         sheet.lookStarts.push_back({0, 0});
         const double width = static_cast<double>(text.size()) * advance;
         for (int i = 0; i < 40; ++i) {
@@ -305,10 +305,15 @@ TEST(Blocks, LinesStayAsLongInOurLetters) {
             word.blankWidth = static_cast<float>(word.followsBlank ? blank : 0);
             sheet.words.push_back(word);
         }
-        return ArrangeSheets({sheet}).body.spacing;
+        return ArrangeSheets({sheet}).body;
     };
-    EXPECT_NEAR(spacingOf(u"lamp", 5.25, 5.25), 5.25 - kOurs, 0.13);
-    EXPECT_NEAR(spacingOf(u"lamps", 6.4, 5), (5 * 6.4 + 5) / 6 - kOurs, 0.06);
+    EXPECT_NEAR(bodyOf(u"Courier New", u"lamp", 5.25, 5.25).spacing, 5.25 - kOurs, 0.13);
+    EXPECT_NEAR(bodyOf(u"Courier New", u"lamps", 6.4, 5).spacing, (5 * 6.4 + 5) / 6 - kOurs, 0.06);
+
+    // Letters of other fonts are stretched. On the page these and the blank are a fifth and a tenth wider.
+    const BlockLook wide = bodyOf(u"Times New Roman", u"lamp", 6, 2.75);
+    EXPECT_NEAR(wide.stretch, 1.19, 0.001);
+    EXPECT_EQ(wide.spacing, 0);
 }
 
 TEST(Blocks, BlanksBehindASentenceStay) {
@@ -543,15 +548,34 @@ TEST(Blocks, TextThatWasScannedAskewHasWholeLines) {
     EXPECT_EQ(Described({content}), text);
 }
 
-TEST(Blocks, APriceBetweenTheLinesOfItsDishTellsNoSlope) {
-    std::string content;
-    for (int y = 600; y > 300; y -= 60)
-        content += Line{72, y + 5.0, "Soup", 18}.Shown() + Line{300, y + 0.0, "4,50", 18}.Shown();
+std::vector<SheetWord> WordsOn(const std::string& content) {
     const OpenedPdf opened(DocumentOf({content}));
     Sheet sheet;
-    ASSERT_EQ(pdfReadSheet(opened.document, 1, &sheet), -1);
-    ASSERT_EQ(sheet.words.size(), 10u);
-    for (const SheetWord& word : sheet.words) EXPECT_FLOAT_EQ(word.y, std::round(word.y));
+    EXPECT_EQ(pdfReadSheet(opened.document, 1, &sheet), -1);
+    return sheet.words;
+}
+
+TEST(Blocks, ATableThatWasScannedAskewHasLevelRows) {
+    for (const char* paint : {"", "3 Tr "}) {
+        std::string content = paint;
+        for (int y = 600; y > 400; y -= 20) {
+            for (const double x : {72, 180, 270, 360}) content += Line{x, y - 0.02 * x, "1234"}.Shown();
+        }
+        const std::vector<SheetWord> words = WordsOn(content);
+        ASSERT_EQ(words.size(), 40u);
+        for (size_t i = 0; i < words.size(); ++i) EXPECT_NEAR(words[i].y, words[i - i % 4].y, 0.1) << paint;
+    }
+}
+
+TEST(Blocks, AFewWordsOfAPageTellNoSlope) {
+    for (const double down : {5, 1}) {
+        std::string content;
+        for (int y = 600; y > 300; y -= 60) {
+            content += Line{72, y + down, "Soup", 18}.Shown();
+            if (down > 1 || y == 600) content += Line{300, y + 0.0, "4,50", 18}.Shown();
+        }
+        for (const SheetWord& word : WordsOn(content)) EXPECT_FLOAT_EQ(word.y, std::round(word.y)) << down;
+    }
 }
 
 }  // namespace tavro

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "engine/api/page_objects.h"
+#include "engine/api/text.h"
 #include "engine/content/editing/line_shift.h"
 #include "engine/content/editing/object_edits.h"
 #include "engine/content/editing/shown_texts.h"
@@ -123,6 +124,9 @@ TEST(TextReplacement, WhatTouchesTheNewTextMovesAlongAndNothingElse) {
         {"(T) Tj /F1 8 Tf 5 0 Td (OM) Tj", "TOM", "THOM", "(T) Tj /F1 8 Tf 5 0 Td (HOM) Tj"},
         {"(T) Tj /F1 8 Tf 5 0 Td (OM) Tj", "TOM", "ANN 1",
          "[(A)] TJ /F1 8 Tf [(NN)] TJ /F1 10 Tf [( 1)] TJ /F1 8 Tf 5 0 Td () Tj"},
+        {"(T) Tj /F1 8 Tf 5 0 Td (OM) Tj", "TOM", "ATOM",
+         "[(A)] TJ /F1 8 Tf [(TO)] TJ /F1 10 Tf [()] TJ /F1 8 Tf 5 0 Td [-1000(M)] TJ"},
+        {"(T) Tj /F1 8 Tf 5 0 Td (OM) Tj", "TOM", "OM", "(O) Tj /F1 8 Tf 5 0 Td (M) Tj"},
         // The next column gives way only to a text that would run into it.
         {"(Net) Tj 25 0 Td (Tax) Tj", "Net", "Nett", "(Nett) Tj 25 0 Td (Tax) Tj"},
         {"(Net) Tj 25 0 Td (Tax) Tj", "Net", "Gross", "(Gross) Tj 25 0 Td [-250(Tax)] TJ"},
@@ -226,14 +230,21 @@ TEST(ShownTexts, AreWhatPeopleTakeForOneText) {
         {"/F1 10 Tf 100 700 Td 1 0 0 rg (1) Tj 0 g (-) Tj 1 0 0 rg (3) Tj", {"1-3"}},
         {"/F1 10 Tf 100 700 Td ([0) Tj /He 11 Tf 10 0 Td (,) Tj /F1 10 Tf 6.6 0 Td (1]) Tj", {"[0", ",", "1]"}},
         {"/F1 8 Tf 100 704 Td (2) Tj /He 11 Tf 4 -4 Td (/) Tj /F1 10 Tf 5.5 0 Td (2) Tj", {"2", "/", "2"}},
+        // An index, a list in code, and a volume with its pages
+        {"/F1 10 Tf 100 700 Td (b) Tj /F1 7 Tf 5 -2 Td (1) Tj /He 8 Tf 3.5 0 Td (,) Tj /F1 7 Tf 4 0 Td (2) Tj",
+         {"b", "1", ",", "2"}},
+        {"/F1 10 Tf 100 700 Td 1 0 0 rg (3) Tj 0 g (,) Tj 1 0 0 rg (1) Tj", {"3", ",", "1"}},
+        {"/F1 11 Tf 100 700 Td (25) Tj /F1 10 Tf 11 0 Td (:64) Tj", {"25", ":64"}},
         // On a page that is turned
         {"/F1 10 Tf -1 0 0 -1 300 400 Tm (Rent ) Tj (is due) Tj", {"Rent is due"}},
         {"/F1 10 Tf 0 -1 1 0 300 400 Tm (Rent ) Tj (is due) Tj", {"Rent is due"}},
+        // The currency is drawn into the room that the number leaves for it.
+        {"/F1 10 Tf 100 700 Td [(-) -500 (5.00)] TJ /He 10 Tf 5 0 Td ($) Tj", {"-$5.00"}},
     };
     for (const auto& [content, texts] : cases) {
         const TextPage page("BT " + std::string(content) + " ET");
         const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
-        const DisplayList objects = InterpretGraphicsOps(*page.ops, *page.text, 0);
+        const DisplayList objects = InterpretGraphicsOps(*page.ops, *page.text, kPsrLoadMeasureText);
         std::vector<std::string> found;
         for (const ShownText& text : FindShownTexts(*page.ops, *page.text, flow, objects).texts) {
             found.push_back(
@@ -401,6 +412,8 @@ TEST(TextReplacement, GoesToAnotherFontAndBackForLettersThatAreMissing) {
         const std::string edited = Replaced(page, {{"b", c.by}}, EncodeTextForFont, inOther);
         EXPECT_TRUE(edited.ends_with(c.expected)) << edited;
     }
+    const TextPage capitals("/G gs (T) Tj /F1 7 Tf 4.5 0 Td (OM) Tj", {}, "/ExtGState<</G<</Font[5 0 R 9]>>>>");
+    EXPECT_EQ(Replaced(capitals, {{"TOM", "ANN"}}), "/G gs (ANN) Tj /F1 7 Tf 4.5 0 Td () Tj");
 }
 
 TEST(TextReplacement, JoinedLettersHaveTheFormsThatTheirNeighboursAskFor) {

@@ -12,6 +12,7 @@
 #include "engine/fonts/letter_shapes.h"
 #include "engine/fonts/sfnt/sfnt_font.h"
 #include "font_samples.h"
+#include "platform/base/files.h"
 #include "platform/base/text.h"
 
 namespace {
@@ -276,8 +277,25 @@ TEST(PageFont, FamiliesAreAsWideAsTheFont) {
                                        {"Helvetica-Condensed-Bold", u"Arial Narrow"},
                                        {"Helvetica-Narrow", u"Arial Narrow"},
                                        {"MPDFAA+DejaVuSansCondensed", u"Arial"},
-                                       {"Times-Condensed", u"Times New Roman"}})
+                                       {"Times-Condensed", u"Times New Roman"},
+                                       // not installed, so that each word processor would take another one
+                                       {"SegoeUI", u"Arial"},
+                                       {"Garamond-Bold", u"Times New Roman"},
+                                       {"SegoeScript", u"ITC Zapf Chancery"}})
         EXPECT_EQ(FamilyOfFont(*Load("<</Subtype/Type1/BaseFont/"s + name + ">>")).family, family) << name;
+}
+
+TEST(PageFont, ThinLettersGoByAThinFont) {
+    for (const auto& [file, family] :
+         {std::pair{"ITC Avant Garde Gothic", u"ITC Avant Garde Gothic"}, {"DejaVu Sans", u"Arial"}}) {
+        const std::string path = base::FindSystemFont(file, false, false)->path,
+                          program = base::ReadWholeFile(path).value();
+        const auto font = Load(
+            "<</Subtype/TrueType/BaseFont/Unheard/Encoding/WinAnsiEncoding/FontDescriptor"
+            "<</Flags 32/FontFile3 10 0 R>>>>",
+            {program});
+        EXPECT_EQ(FamilyOfFont(*font).family, family) << path;
+    }
 }
 
 TEST(PageFont, TracesEachFontOnce) {

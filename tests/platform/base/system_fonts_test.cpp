@@ -75,6 +75,7 @@ TEST(SystemFonts, AFaceServesManyThreads) {
     EXPECT_EQ(face->Ascent(), 1854);
     EXPECT_EQ(face->Descent(), -434);
     EXPECT_EQ(face->Advance(face->GlyphForCharacter('W')), 1933);
+    EXPECT_EQ(face->Panose(), "020B0604020202020204");
 
     GlyphOutline bar;
     ASSERT_TRUE(face->Outline(face->GlyphForCharacter('|'), bar));

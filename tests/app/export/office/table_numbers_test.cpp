@@ -203,6 +203,19 @@ TEST(TableNumbers, StandWhereThePageShowsThem) {
              TextUpTo(420, 575, "33.55") + TextAt(72, 540, "Thank you"),
          "Item|Qty|Price|Amount;Bench|=2|=120.00|=240.00;Lamp|=1|=35.50|=35.50;Desk|=1|=60.00|=60.00;||Net|=335.50;"
          "||VAT 10%|=33.55;Thank you;/"},
+        {"the pages of an index far below a table",
+         Table({72, 250, 330, 420},
+               {{"Item", "Qty", "Price", "Amount"}, {"Bench", "2", "120", "240"}, {"Lamp", "1", "35", "35"}}) +
+             TextAt(290, 590, "Bench") + TextUpTo(420, 590, "5") + TextAt(290, 575, "Lamp") + TextUpTo(420, 575, "12") +
+             TextAt(72, 540, "The end"),
+         "Item|Qty|Price|Amount;Bench|=2|=120|=240;Lamp|=1|=35|=35;                                        Bench|=5;   "
+         "                                     Lamp|=12;The end;/"},
+        {"the numbers of formulas far below others",
+         Table({72, 250, 330, 420},
+               {{"Sum", "Sign", "Of", "Number"}, {"All", "s", "r", "(3.11)"}, {"Rest", "r", "s", "(3.12)"}}) +
+             TextAt(290, 590, "r or s") + TextUpTo(420, 590, "(3.13)") + TextAt(72, 540, "The end"),
+         "Sum|Sign||Of|Number;All||s|r|(3.11);Rest||r|s|(3.12);                                        r or "
+         "s|(3.13);The end;/"},
     };
     for (const auto& [what, page, expected] : cases) EXPECT_EQ(Sheets({page}), expected) << what;
 }
@@ -257,6 +270,15 @@ TEST(TableNumbers, AddUp) {
         std::vector<std::string> pages;
         const char* expected;
     } cases[] = {
+        {"a list far below another table, which goes on on the next page",
+         {Table(four,
+                {{"Item", "Qty", "Price", "Sum"}, {"Bench", "2", "12.00", "24.00"}, {"Lamp", "1", "3.50", "3.50"}}) +
+              TextAt(300, 590, "Rent") + TextUpTo(440, 590, "600.10") + TextAt(300, 575, "Post") +
+              TextUpTo(440, 575, "44.20"),
+          Table({300, 440}, {{"Wages", "50.30"}, {"Tax", "7.25"}, {"Tea", "3.10"}})},
+         "Item|Qty|Price|Sum;Bench|=2|=12.00|=24.00;Lamp|=1|=3.50|=3.50;"
+         "                                        Rent|=600.10;                                        Post|=44.20;/"
+         "Wages|=50.30;Tax|=7.25;Tea|=3.10;/"},
         {"blanks between thousands",
          {Table(two, {{"Papier", "4 835,50"}, {"Lampe", "10 930,16"}, {"Chaise", "9 022,86"}})},
          "Papier|=4835.50;Lampe|=10930.16;Chaise|=9022.86;/"},

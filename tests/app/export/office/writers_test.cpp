@@ -69,6 +69,9 @@ TEST_F(Writers, AWordDocumentHasHeadingsListsTablesAndDrawings) {
     const auto [width, height] = PixelsOf(package.Part("word/media/image1.png"));
     EXPECT_NEAR(width, 200 * 220 / 72.0, 10);
     EXPECT_NEAR(height, width, 2);  // with the points that the curve is drawn to
+    EXPECT_HAS(package.Part("word/fontTable.xml"),
+               R"(<w:font w:name="Arial"><w:altName w:val="Liberation Sans"/><w:panose1 w:val="020B0604020202020204"/>)"
+               R"(<w:family w:val="swiss"/><w:pitch w:val="variable"/></w:font>)");
 }
 
 // Word processors make one table of two that touch, and put a picture that hangs in a cell where that stands.
