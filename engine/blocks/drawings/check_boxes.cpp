@@ -9,6 +9,7 @@
 #include "engine/blocks/drawings/touching_shapes.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/blocks/sheet/sheet_places.h"
+#include "engine/content/reading/amounts.h"
 #include "engine/content/reading/characters.h"
 
 namespace tavro {
@@ -144,7 +145,8 @@ void AddCheckBox(const CheckBox& one, PageSheet& sheet, std::vector<PageTextItem
     const auto [next, gap] = FindWordBeside(sheet, one);
     const bool hasNext = next < sheet.words.size();
     const bool isBehind = hasNext && sheet.words[next].right < MiddleOf(one.box).x;
-    if (!hasNext || gap > (isBehind ? kBehind : kInFront) * sheet.words[next].size) {
+    // With a sign, a price would be a text that nobody can add up.
+    if (!hasNext || gap > (isBehind ? kBehind : kInFront) * sheet.words[next].size || HasCents(items[next].text)) {
         if (!one.isField) return;
         items.push_back({.left = one.box.x0,
                          .right = one.box.x1,

@@ -175,6 +175,7 @@ TEST(Blocks, BoxesToTickAreSignsOfTheText) {
     const std::string text = Described({lines + drawn + "f "});
     EXPECT_EQ(text.substr(0, text.find("Code")), "☐ Yes\t☒ No\n|Lamp|one\t☐ two|\n");  // it is the mark of "one"
     EXPECT_EQ(CellsOf(lines + drawn + "f "), "☐ Yes|☒ No\nLamp|☐ one|☐ two\nCode\n");
+    EXPECT_EQ(CellsOf(box(72, 599) + ShownLines({{84, 600, "12.50"}})), "12.50\n") << "a price stays a number";
     const std::string letter = "/Span<</ActualText<FEFF274F>>>BDC " + Line{72, 600, "n"}.Shown() + "EMC ";
     EXPECT_EQ(CellsOf(letter + "73 603 m 76 600 l 84 612 l S\n" + Line{84, 600, "Tea"}.Shown()), "☒ Tea\n");
 
