@@ -106,13 +106,14 @@ class SpacingFinder {
 
     // Other letters than those of the page are narrower or wider, each by as much.
     double StretchOf(const BlockLook& look) const {
-        constexpr double kLeast = 0.6, kMost = 1.6, kSame = 0.02, kPercent = 0.01;
+        constexpr double kLeast = 0.6, kMost = 1.6, kSame = 0.025, kPercent = 0.01;
         const auto place = found_.find(LettersOf(look));
         if (place == found_.end() || place->second.spacings.size() < kLeastWords) return 1;
         const Samples& samples = place->second;
         const double stretch = samples.StretchOfLines(WidthOf(u" ", look, *samples.font));
         if (samples.IsFixedPitch() || stretch < kLeast || stretch > kMost) return 1;
-        if (std::abs(stretch - 1) < kSame && !samples.AreOthers()) return 1;
+        // Letters that are kerned are a little narrower, too.
+        if (std::abs(stretch - 1) < kSame) return 1;
         return std::round(stretch / kPercent) * kPercent;
     }
 
@@ -150,15 +151,6 @@ class SpacingFinder {
             constexpr double kLess = 0.25;
             return std::min(UnevennessOf(0, false), UnevennessOf(1, false)) <
                    kLess * std::min(UnevennessOf(0, true), UnevennessOf(1, true));
-        }
-        // Whether the letters are others than ours: some words differ by more than others.
-        bool AreOthers() const {
-            constexpr size_t kLeastWords = 10;
-            constexpr double kSame = 0.01;
-            double apart = widths.size() < kLeastWords ? -HUGE_VAL : 0;
-            for (size_t i = 0; i < widths.size(); ++i)
-                apart += std::abs(spacings[i].value / widths[i] - (drawnWidth / width - 1));
-            return apart > kSame * static_cast<double>(widths.size());
         }
         double UnevennessOf(double without, bool areStretched) const {
             std::vector<base::WeightedValue> shares;
