@@ -24,9 +24,8 @@ Letters LettersOf(const BlockLook& look) {
 
 // The font with a look's letters; null where we know only those of one in its place.
 std::shared_ptr<const SubstituteFont> FontOf(const BlockLook& look) {
-    constexpr std::string_view kCommon[] = {"Times New Roman",  "Arial",        "Courier New",
-                                            "Calibri",          "Arial Narrow", "ITC Avant Garde Gothic",
-                                            "ITC Zapf Chancery"};
+    constexpr std::string_view kCommon[] = {"Times New Roman", "Arial",        "Courier New",
+                                            "Calibri",         "Arial Narrow", "ITC Zapf Chancery"};
     const std::string family = base::EncodeUtf8(look.font);
     const bool isKnown = std::ranges::count(kCommon, family) > 0 || base::FindSystemFont(family, false, false, true);
     return isKnown ? SubstituteFont::For({family, look.isBold, look.isItalic, ""}) : nullptr;
