@@ -82,7 +82,7 @@ const std::unordered_map<std::string, std::string>& KnownFamilies() {
 
 FontFamilyLook FamilyOfFont(const PageFont& font) {
     const FontDescription& description = font.Description();
-    FontFamilyLook look{{}, description.substituteStyle.bold, description.substituteStyle.italic};
+    FontFamilyLook look{{}, description.substituteStyle.bold, description.substituteStyle.italic, {}};
     std::string_view name = description.baseName;
     const std::string lower = Joined(name);
     look.isBold |= lower.ends_with("medi") || lower.find("mediital") != std::string::npos ||
@@ -120,6 +120,7 @@ FontFamilyLook FamilyOfFont(const PageFont& font) {
         look.isItalic = row.isItalic;
         return found(row.family);
     }
+    look.standsFor = description.baseName;
     const PageFont::LetterLook& letters = font.LookOfLetters();
     look.isBold |= letters.isBold.value_or(false);
     if (letters.isFixedPitch) return found(kFixed);

@@ -16,10 +16,11 @@
 namespace tavro {
 namespace {
 
-using Letters = std::tuple<std::u16string, double, double, bool, bool>;  // family, size, stretch, bold, italic
+// family, the one that it stands for, size, stretch, bold, italic
+using Letters = std::tuple<std::u16string, std::string, double, double, bool, bool>;
 
 Letters LettersOf(const BlockLook& look) {
-    return {look.font, look.size, look.stretch, look.isBold, look.isItalic};
+    return {look.font, look.standsFor, look.size, look.stretch, look.isBold, look.isItalic};
 }
 
 // The font with a look's letters; null where we know only those of one in its place.
@@ -211,11 +212,12 @@ void MeasureLetterSpacing(std::vector<PageSheet>& sheets) {
         for (BlockLook& look : sheet.looks) {
             if (look.isRaised || look.isLowered) {
                 look.spacing = 0;
-                continue;
+            } else {
+                const auto [known, isNew] = fitted.try_emplace(LettersOf(look), look);
+                if (isNew) finder.Fit(known->second);
+                std::tie(look.spacing, look.stretch) = std::tie(known->second.spacing, known->second.stretch);
             }
-            const auto [known, isNew] = fitted.try_emplace(LettersOf(look), look);
-            if (isNew) finder.Fit(known->second);
-            std::tie(look.spacing, look.stretch) = std::tie(known->second.spacing, known->second.stretch);
+            look.standsFor.clear();
         }
     }
 }
