@@ -76,6 +76,7 @@ class SpacingFinder {
         if (!samples.font || samples.spacings.size() >= kEnough) return;
         // Behind the last letter there is none, but its width counts, too.
         const double count = static_cast<double>(text.size()) - 0.5;
+        samples.spaced += word.letterSpacing > 0;
         samples.spacings.push_back({(word.right - word.left - width) / count, count});
         samples.widths.push_back(width / static_cast<double>(text.size()));
         if (word.blanks == 1) samples.blanks.push_back(word.blankWidth - WidthOf(u" ", look, *samples.font));
@@ -133,7 +134,7 @@ class SpacingFinder {
         std::vector<double> blanks;                   // how much wider they are than ours
         double leastDrawn = HUGE_VAL, mostDrawn = 0;  // by which words are spaced on the page, in any font
         double drawnWidth = 0, width = 0;             // of all words, on the page and in our letters
-        size_t words = 0;
+        size_t words = 0, spaced = 0;                 // those whose letters stand apart on the page
 
         bool IsFixedPitch() const { return font->Advance(u'i') == font->Advance(u'm'); }
         // How much wider lines are on the page. Their blanks count, as they are where no line is justified.
@@ -145,10 +146,11 @@ class SpacingFinder {
             return (drawnWidth + count * (blank + (wider.empty() ? 0 : *low))) / (width + count * blank);
         }
 
-        // Whether letters are spaced: there is as much room behind narrow ones as behind wide ones, with or without the
-        // last of a word.
+        // Whether letters are spaced, as drawn or by their widths: there is as much room behind narrow ones as behind
+        // wide ones, with or without the last of a word.
         bool AreSpaced() const {
             constexpr double kLess = 0.25;
+            if (2 * spaced > spacings.size()) return true;
             return std::min(UnevennessOf(0, false), UnevennessOf(1, false)) <
                    kLess * std::min(UnevennessOf(0, true), UnevennessOf(1, true));
         }

@@ -316,6 +316,10 @@ TEST(Blocks, LinesStayAsLongInOurLetters) {
     const Sheet wide = sheetOf(serif, u"lamp", 6, 2.75);
     EXPECT_NEAR(ArrangeSheets({wide}).body.stretch, 1.19, 0.001);
     EXPECT_EQ(ArrangeSheets({wide}).body.spacing, 0);
+    // Those that stand apart on the page do so in any font, also where some are kerned.
+    Sheet apart = wide;
+    for (size_t i = 1; i < apart.words.size(); ++i) apart.words[i].letterSpacing = 1;
+    EXPECT_NEAR(ArrangeSheets({apart}).body.spacing, 1, 0.2);
     // Those of the same font aren't, be they kerned or beside others that it stands for.
     const Sheet same = sheetOf(serif, u"lamp", 5, 2.5), kerned = sheetOf(serif, u"lamp", 5, 2.5, 0.6);
     EXPECT_EQ(ArrangeSheets({kerned}).body.stretch, 1);
