@@ -22,13 +22,14 @@
 namespace tavro {
 
 struct BlockLook {
-    std::u16string font = {};  // its family, as word processors name it
-    double size = 0;           // of the letters
-    double spacing = 0;        // between them, more than the font has: ArrangeSheets finds it
-    double stretch = 1;        // how wide they are against those of the font
-    double shift = 0;          // by which they stand above their line
-    uint32_t color = 0;        // 0x00BBGGRR
-    int64_t highlight = -1;    // the colour behind it
+    std::u16string font = {};    // its family, as word processors name it
+    std::string standsFor = {};  // another one, until ArrangeSheets has found how wide its letters are
+    double size = 0;             // of the letters
+    double spacing = 0;          // between them, more than the font has: ArrangeSheets finds it
+    double stretch = 1;          // how wide they are against those of the font
+    double shift = 0;            // by which they stand above their line
+    uint32_t color = 0;          // 0x00BBGGRR
+    int64_t highlight = -1;      // the colour behind it
     bool isBold = false, isItalic = false, isUnderlined = false, isStruck = false, isShadowed = false;
     bool isRaised = false, isLowered = false;
     std::string link = {};    // an address

@@ -16,8 +16,8 @@ namespace tavro {
 namespace {
 
 constexpr std::string_view kSerif = "Times New Roman", kSans = "Arial", kFixed = "Courier New";
-// Fonts of PostScript, for thin letters and those by hand. Linux desktops have them under other names, as Word has.
-constexpr std::string_view kLight = "ITC Avant Garde Gothic", kHand = "ITC Zapf Chancery";
+// A font of PostScript. Linux desktops have it under another name, as Word has.
+constexpr std::string_view kHand = "ITC Zapf Chancery";
 
 // Families for which every desktop has letters as wide, fonts of signs, and those of other scripts. What else is
 // installed here is known by the system.
@@ -82,7 +82,7 @@ const std::unordered_map<std::string, std::string>& KnownFamilies() {
 
 FontFamilyLook FamilyOfFont(const PageFont& font) {
     const FontDescription& description = font.Description();
-    FontFamilyLook look{{}, description.substituteStyle.bold, description.substituteStyle.italic};
+    FontFamilyLook look{{}, description.substituteStyle.bold, description.substituteStyle.italic, {}};
     std::string_view name = description.baseName;
     const std::string lower = Joined(name);
     look.isBold |= lower.ends_with("medi") || lower.find("mediital") != std::string::npos ||
@@ -90,8 +90,7 @@ FontFamilyLook FamilyOfFont(const PageFont& font) {
     look.isItalic |= lower.ends_with("ital") || lower.ends_with("obli");
     const auto found = [&](std::string_view family) {
         // DejaVu's condensed letters, which many invoices have, are as wide as those of Arial.
-        const bool isSans = family == kSans || family == kLight;
-        if (isSans && !lower.starts_with("dejavu") && ContainsIgnoreCase(lower, {"condensed", "narrow"}))
+        if (family == kSans && !lower.starts_with("dejavu") && ContainsIgnoreCase(lower, {"condensed", "narrow"}))
             family = "Arial Narrow";
         look.family = base::DecodeUtf8(family);
         return look;
@@ -112,8 +111,7 @@ FontFamilyLook FamilyOfFont(const PageFont& font) {
     const std::string_view first = std::string_view(description.baseName).substr(0, description.baseName.find('-'));
     if (const auto place = known.find(Joined(first)); place != known.end()) return found(place->second);
     for (const auto& row : kBeginnings) {
-        if (!lower.starts_with(row.start)) continue;
-        return found(row.family == kSans && font.LookOfLetters().isLight ? kLight : row.family);
+        if (lower.starts_with(row.start)) return found(row.family);
     }
     for (const auto& row : kTexFonts) {
         // Their sizes follow.
@@ -122,13 +120,14 @@ FontFamilyLook FamilyOfFont(const PageFont& font) {
         look.isItalic = row.isItalic;
         return found(row.family);
     }
+    look.standsFor = description.baseName;
     const PageFont::LetterLook& letters = font.LookOfLetters();
     look.isBold |= letters.isBold.value_or(false);
     if (letters.isFixedPitch) return found(kFixed);
     if (ContainsIgnoreCase(lower, {"script", "handwrit", "bradleyhand", "patrickhand", "brush", "chancery", "corsiva",
                                    "calligra", "caveat", "vibes", "pacifico"}))
         return found(kHand);
-    if (letters.hasSerifs) return found(*letters.hasSerifs ? kSerif : letters.isLight ? kLight : kSans);
+    if (letters.hasSerifs) return found(*letters.hasSerifs ? kSerif : kSans);
     return found(description.substituteStyle.family);
 }
 

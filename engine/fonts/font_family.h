@@ -10,6 +10,7 @@ namespace tavro {
 struct FontFamilyLook {
     std::u16string family;
     bool isBold = false, isItalic = false;
+    std::string standsFor;  // a font that this computer lacks
 };
 // What a word processor calls the font: "Times New Roman" and bold for "TimesNewRomanPS-BoldMT". Fonts that this
 // computer lacks go by a common one that looks like their letters.

@@ -119,16 +119,14 @@ std::optional<double> ContrastOf(const PageFont& font) {
     return contrasts.empty() ? std::nullopt : std::optional(Middle(contrasts));
 }
 
-// The width of the first letter that the font has; 0 for none.
-double WidthOfAny(const PageFont& font, std::u16string_view letters) {
-    for (const char16_t letter : letters)
-        if (const std::optional<TextCode> code = CodeOf(font, letter)) return code->width;
-    return 0;
-}
-
 bool IsFixedPitch(const PageFont& font) {
     constexpr double kRounding = 0.002;
-    const double narrow = WidthOfAny(font, u"iltjfrI1"), wide = WidthOfAny(font, u"mwMWNOhnd");
+    const auto widthOfFirst = [&](std::u16string_view letters) {
+        for (const char16_t letter : letters)
+            if (const std::optional<TextCode> code = CodeOf(font, letter)) return code->width;
+        return 0.0;
+    };
+    const double narrow = widthOfFirst(u"iltjfrI1"), wide = widthOfFirst(u"mwMWNOhnd");
     return narrow > 0 && std::abs(wide - narrow) <= kRounding * wide;
 }
 
@@ -137,7 +135,7 @@ PageFont::LetterLook LookOf(const PageFont& font) {
     constexpr std::u16string_view kLetters = u"liIrTfFPnmhHkpqNMK";
     constexpr size_t kWithOneStem = 8;
     constexpr double kFoot = 0.02, kStem = 0.25, kWider = 1.45;  // of the size; how much wider a stem with serifs ends
-    constexpr double kBold = 0.112, kLight = 0.122, kSansContrast = 0.54;  // of the size, and of the width
+    constexpr double kBold = 0.112, kSansContrast = 0.54;
     PageFont::LetterLook look;
     look.isFixedPitch = IsFixedPitch(font);
     if (IsOfBitmaps(font)) {
@@ -158,10 +156,7 @@ PageFont::LetterLook LookOf(const PageFont& font) {
     if (with + without > 0 || contrast) {
         look.hasSerifs = (contrast && *contrast < kSansContrast) || 2 * with > without;
     }
-    if (!stems.empty()) {
-        look.isBold = Middle(stems) > kBold;
-        look.isLight = Middle(stems) < kLight * WidthOfAny(font, u"nuhdbpqo");
-    }
+    if (!stems.empty()) look.isBold = Middle(stems) > kBold;
     return look;
 }
 

@@ -55,7 +55,6 @@ class PageFont {
     struct LetterLook {
         std::optional<bool> hasSerifs;
         std::optional<bool> isBold;
-        bool isLight = false;       // thin strokes for their width
         bool isFixedPitch = false;  // narrow letters take as much room as wide ones
     };
     const LetterLook& LookOfLetters() const;

@@ -16,17 +16,17 @@
 namespace tavro {
 namespace {
 
-using Letters = std::tuple<std::u16string, double, double, bool, bool>;  // family, size, stretch, bold, italic
+// family, the one that it stands for, size, stretch, bold, italic
+using Letters = std::tuple<std::u16string, std::string, double, double, bool, bool>;
 
 Letters LettersOf(const BlockLook& look) {
-    return {look.font, look.size, look.stretch, look.isBold, look.isItalic};
+    return {look.font, look.standsFor, look.size, look.stretch, look.isBold, look.isItalic};
 }
 
 // The font with a look's letters; null where we know only those of one in its place.
 std::shared_ptr<const SubstituteFont> FontOf(const BlockLook& look) {
-    constexpr std::string_view kCommon[] = {"Times New Roman",  "Arial",        "Courier New",
-                                            "Calibri",          "Arial Narrow", "ITC Avant Garde Gothic",
-                                            "ITC Zapf Chancery"};
+    constexpr std::string_view kCommon[] = {"Times New Roman", "Arial",        "Courier New",
+                                            "Calibri",         "Arial Narrow", "ITC Zapf Chancery"};
     const std::string family = base::EncodeUtf8(look.font);
     const bool isKnown = std::ranges::count(kCommon, family) > 0 || base::FindSystemFont(family, false, false, true);
     return isKnown ? SubstituteFont::For({family, look.isBold, look.isItalic, ""}) : nullptr;
@@ -76,6 +76,7 @@ class SpacingFinder {
         if (!samples.font || samples.spacings.size() >= kEnough) return;
         // Behind the last letter there is none, but its width counts, too.
         const double count = static_cast<double>(text.size()) - 0.5;
+        samples.spaced += word.letterSpacing > 0;
         samples.spacings.push_back({(word.right - word.left - width) / count, count});
         samples.widths.push_back(width / static_cast<double>(text.size()));
         if (word.blanks == 1) samples.blanks.push_back(word.blankWidth - WidthOf(u" ", look, *samples.font));
@@ -106,13 +107,14 @@ class SpacingFinder {
 
     // Other letters than those of the page are narrower or wider, each by as much.
     double StretchOf(const BlockLook& look) const {
-        constexpr double kLeast = 0.6, kMost = 1.6, kSame = 0.02, kPercent = 0.01;
+        constexpr double kLeast = 0.6, kMost = 1.6, kSame = 0.025, kPercent = 0.01;
         const auto place = found_.find(LettersOf(look));
         if (place == found_.end() || place->second.spacings.size() < kLeastWords) return 1;
         const Samples& samples = place->second;
         const double stretch = samples.StretchOfLines(WidthOf(u" ", look, *samples.font));
         if (samples.IsFixedPitch() || stretch < kLeast || stretch > kMost) return 1;
-        if (std::abs(stretch - 1) < kSame && !samples.AreOthers()) return 1;
+        // Letters that are kerned are a little narrower, too.
+        if (std::abs(stretch - 1) < kSame) return 1;
         return std::round(stretch / kPercent) * kPercent;
     }
 
@@ -132,7 +134,7 @@ class SpacingFinder {
         std::vector<double> blanks;                   // how much wider they are than ours
         double leastDrawn = HUGE_VAL, mostDrawn = 0;  // by which words are spaced on the page, in any font
         double drawnWidth = 0, width = 0;             // of all words, on the page and in our letters
-        size_t words = 0;
+        size_t words = 0, spaced = 0;                 // those whose letters stand apart on the page
 
         bool IsFixedPitch() const { return font->Advance(u'i') == font->Advance(u'm'); }
         // How much wider lines are on the page. Their blanks count, as they are where no line is justified.
@@ -144,21 +146,13 @@ class SpacingFinder {
             return (drawnWidth + count * (blank + (wider.empty() ? 0 : *low))) / (width + count * blank);
         }
 
-        // Whether letters are spaced: there is as much room behind narrow ones as behind wide ones, with or without the
-        // last of a word.
+        // Whether letters are spaced, as drawn or by their widths: there is as much room behind narrow ones as behind
+        // wide ones, with or without the last of a word.
         bool AreSpaced() const {
             constexpr double kLess = 0.25;
+            if (2 * spaced > spacings.size()) return true;
             return std::min(UnevennessOf(0, false), UnevennessOf(1, false)) <
                    kLess * std::min(UnevennessOf(0, true), UnevennessOf(1, true));
-        }
-        // Whether the letters are others than ours: some words differ by more than others.
-        bool AreOthers() const {
-            constexpr size_t kLeastWords = 10;
-            constexpr double kSame = 0.01;
-            double apart = widths.size() < kLeastWords ? -HUGE_VAL : 0;
-            for (size_t i = 0; i < widths.size(); ++i)
-                apart += std::abs(spacings[i].value / widths[i] - (drawnWidth / width - 1));
-            return apart > kSame * static_cast<double>(widths.size());
         }
         double UnevennessOf(double without, bool areStretched) const {
             std::vector<base::WeightedValue> shares;
@@ -220,11 +214,12 @@ void MeasureLetterSpacing(std::vector<PageSheet>& sheets) {
         for (BlockLook& look : sheet.looks) {
             if (look.isRaised || look.isLowered) {
                 look.spacing = 0;
-                continue;
+            } else {
+                const auto [known, isNew] = fitted.try_emplace(LettersOf(look), look);
+                if (isNew) finder.Fit(known->second);
+                std::tie(look.spacing, look.stretch) = std::tie(known->second.spacing, known->second.stretch);
             }
-            const auto [known, isNew] = fitted.try_emplace(LettersOf(look), look);
-            if (isNew) finder.Fit(known->second);
-            std::tie(look.spacing, look.stretch) = std::tie(known->second.spacing, known->second.stretch);
+            look.standsFor.clear();
         }
     }
 }

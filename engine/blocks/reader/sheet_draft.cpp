@@ -40,6 +40,7 @@ uint32_t LookFinder::Of(const TextRun& run) {
     if (isNew) family = FamilyOfFont(*run.font->face);
     BlockLook look;
     look.font = family.family;
+    look.standsFor = family.standsFor;
     look.size = RoundedSize(SizeOf(run));
     look.color = run.isInvisible ? 0 : run.color;
     if (knowsStretch) look.stretch = StretchOf(run);

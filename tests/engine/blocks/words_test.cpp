@@ -283,12 +283,13 @@ TEST(Blocks, LettersKeepTheirDistances) {
 // their font likes: word processors space them like letters.
 TEST(Blocks, LinesStayAsLongInOurLetters) {
     constexpr double kSize = 10, kOurs = 0.6 * kSize;
-    const auto bodyOf = [](const char16_t* font, const std::u16string& text, double advance, double blank) {
+    const auto sheetOf = [](const BlockLook& look, const std::u16string& text, double advance, double blank,
+                            double kerning = 0) {
         Sheet sheet;
         sheet.page = 1;
         sheet.width = 595;
         sheet.height = 842;
-        sheet.looks.push_back({.font = font, .size = kSize});
+        sheet.looks.push_back(look);
         sheet.lookStarts.push_back({0, 0});
         const double width = static_cast<double>(text.size()) * advance;
         for (int i = 0; i < 40; ++i) {
@@ -297,7 +298,7 @@ TEST(Blocks, LinesStayAsLongInOurLetters) {
             sheet.text += text;
             word.end = static_cast<uint32_t>(sheet.text.size());
             word.left = static_cast<float>(72 + i % 10 * (width + blank));
-            word.right = static_cast<float>(word.left + width);
+            word.right = static_cast<float>(word.left + width - i % 2 * kerning);
             word.y = static_cast<float>(100 + i / 10 * 12);
             word.size = static_cast<float>(kSize);
             word.followsBlank = i % 10 > 0;
@@ -305,15 +306,26 @@ TEST(Blocks, LinesStayAsLongInOurLetters) {
             word.blankWidth = static_cast<float>(word.followsBlank ? blank : 0);
             sheet.words.push_back(word);
         }
-        return ArrangeSheets({sheet}).body;
+        return sheet;
     };
-    EXPECT_NEAR(bodyOf(u"Courier New", u"lamp", 5.25, 5.25).spacing, 5.25 - kOurs, 0.13);
-    EXPECT_NEAR(bodyOf(u"Courier New", u"lamps", 6.4, 5).spacing, (5 * 6.4 + 5) / 6 - kOurs, 0.06);
+    const BlockLook typed{.font = u"Courier New", .size = kSize}, serif{.font = u"Times New Roman", .size = kSize};
+    EXPECT_NEAR(ArrangeSheets({sheetOf(typed, u"lamp", 5.25, 5.25)}).body.spacing, 5.25 - kOurs, 0.13);
+    EXPECT_NEAR(ArrangeSheets({sheetOf(typed, u"lamps", 6.4, 5)}).body.spacing, (5 * 6.4 + 5) / 6 - kOurs, 0.06);
 
     // Letters of other fonts are stretched. On the page these and the blank are a fifth and a tenth wider.
-    const BlockLook wide = bodyOf(u"Times New Roman", u"lamp", 6, 2.75);
-    EXPECT_NEAR(wide.stretch, 1.19, 0.001);
-    EXPECT_EQ(wide.spacing, 0);
+    const Sheet wide = sheetOf(serif, u"lamp", 6, 2.75);
+    EXPECT_NEAR(ArrangeSheets({wide}).body.stretch, 1.19, 0.001);
+    EXPECT_EQ(ArrangeSheets({wide}).body.spacing, 0);
+    // Those that stand apart on the page do so in any font, also where some are kerned.
+    Sheet apart = wide;
+    for (size_t i = 1; i < apart.words.size(); ++i) apart.words[i].letterSpacing = 1;
+    EXPECT_NEAR(ArrangeSheets({apart}).body.spacing, 1, 0.2);
+    // Those of the same font aren't, be they kerned or beside others that it stands for.
+    const Sheet same = sheetOf(serif, u"lamp", 5, 2.5), kerned = sheetOf(serif, u"lamp", 5, 2.5, 0.6);
+    EXPECT_EQ(ArrangeSheets({kerned}).body.stretch, 1);
+    Sheet other = wide;
+    other.looks[0].standsFor = "Wide";
+    EXPECT_EQ(ArrangeSheets({same, same, other}).body.stretch, 1);
 }
 
 TEST(Blocks, BlanksBehindASentenceStay) {

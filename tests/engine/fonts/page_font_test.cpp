@@ -285,19 +285,6 @@ TEST(PageFont, FamiliesAreAsWideAsTheFont) {
         EXPECT_EQ(FamilyOfFont(*Load("<</Subtype/Type1/BaseFont/"s + name + ">>")).family, family) << name;
 }
 
-TEST(PageFont, ThinLettersGoByAThinFont) {
-    for (const auto& [file, family] :
-         {std::pair{"ITC Avant Garde Gothic", u"ITC Avant Garde Gothic"}, {"DejaVu Sans", u"Arial"}}) {
-        const std::string path = base::FindSystemFont(file, false, false)->path,
-                          program = base::ReadWholeFile(path).value();
-        const auto font = Load(
-            "<</Subtype/TrueType/BaseFont/Unheard/Encoding/WinAnsiEncoding/FontDescriptor"
-            "<</Flags 32/FontFile3 10 0 R>>>>",
-            {program});
-        EXPECT_EQ(FamilyOfFont(*font).family, family) << path;
-    }
-}
-
 TEST(PageFont, TracesEachFontOnce) {
     const IPtr<IPdfDict> fonts = NewPdfDict();
     for (const char* alias : {"F1", "F2", "F3"}) fonts->Set(alias, NewPdfNull());
