@@ -210,8 +210,9 @@ class FlowBuilder {
         };
         const auto last = std::make_reverse_iterator(next);
         const double room = last == line_.rend() ? 0 : start - last->end;
-        return room > -kTouching * run.size &&
-               (touchesDigits(next->start - start - run.glyphs[0].end * run.scale, next, line_.end()) ||
+        const double rest = next->start - start - run.glyphs[0].end * run.scale;
+        return std::min({room, rest, room + rest}) > -kTouching * run.size &&  // else it lies over them
+               (touchesDigits(rest, next, line_.end()) ||
                 touchesDigits(next->start - start - run.advance * run.scale, next, line_.end()) ||
                 touchesDigits(room, last, line_.rend()));
     }

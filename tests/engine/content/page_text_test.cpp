@@ -163,6 +163,7 @@ TEST(PageText, ReadsAsPeopleDo) {
         {"(-1) Tj -10 0 Td (-) Tj 5 0 Td (2) Tj", "-1\n-2"},
         {"(5.00) Tj /Artifact <</Subtype/Watermark>> BDC -5 0 Td (-) Tj EMC", "5.00\n-"},
         {"(12345) Tj -2 0 Td (---) Tj", "12345\n---"},  // crossed out
+        {"(1463) Tj 9.9 0 Td (-) Tj", "1463-"},
         // The hyphen of a divided word stands a little apart in a justified line, and a dash behind a blank.
         {"(promi) Tj 26.5 0 Td (-) Tj -26.5 -14 Td (nently) Tj", "promi-\nnently"},
         {"(word) Tj 22.5 0 Td (-) Tj", "word -"},
