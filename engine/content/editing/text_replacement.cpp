@@ -844,11 +844,15 @@ class Replacement {
         const TextGState state = TextStateAt(content_, run.opIndex);
         const double width = WidthOfCodes(run, state, edits[0].codes), unit = WayOfNumber(run, state);
         if (width <= 0 || unit == 0) return;
-        const double excess = 1 - part.width / run.scale / width;
         std::vector<CodePiece> codes = SingleCodes(run, edits[0].codes);
+        // The last letter of a longer word would reach over the blank behind it.
+        const double room = part.width / run.scale, last = WidthOfCodes(run, state, {&codes.back(), 1});
+        const double kept = width > room && room > last ? last : 0;
+        const double excess = (width - room) / (width - kept);
         constexpr double kWidestGap = 0.08;  // of the size of the letters; wider ones count as blanks
         double rest = 0;
         for (CodePiece& piece : codes) {
+            if (kept > 0 && &piece == &codes.back()) break;
             const double way = -excess * WidthOfCodes(run, state, {&piece, 1});
             const double taken = std::min(way, kWidestGap * run.fontSize * std::abs(state.horizScale));
             piece.number += taken / unit;
