@@ -177,12 +177,13 @@ bool TakeTicks(const Rect& box, const std::vector<Rect>& hollow, std::vector<Rec
     constexpr double kMiddle = 0.25, kLargest = 3;  // of its sides
     const double side = box.Width();
     const Rect around = Around(box, 1), middle = Around(box, -kMiddle * side);
-    // The stroke of a pen ends in the line above. It belongs to the box that it begins in. A flat one crosses out what
-    // stands there.
+    // The stroke of a pen ends in the line above. It belongs to the box that it begins in, and a large cross to that of
+    // its middle. A flat one crosses out what stands there.
     const auto isInk = [&](const Rect& mark) {
         return Overlap(mark, middle) && std::max(mark.Width(), mark.Height()) < kLargest * side &&
                (IsWithin(mark, around) || middle.Contains(MiddleOf(mark)) ||
-                (2 * mark.Height() > mark.Width() && box.Contains({mark.x0 + side / 2, mark.y1 - side / 2})));
+                (2 * mark.Height() > mark.Width() &&
+                 (box.Contains(MiddleOf(mark)) || box.Contains({mark.x0 + side / 2, mark.y1 - side / 2}))));
     };
     const bool isTicked = std::ranges::count_if(shapes, isInk) + std::ranges::count_if(comments, isInk) >
                           std::ranges::count_if(hollow, isInk);

@@ -655,7 +655,7 @@ class Replacement {
         }
         if (!AddRestOfActualTexts(edits)) return {};
         const std::optional<ReplacedPart> part = PartOf(difference, edits);
-        if (part && part->isInvisible) FitIntoOldPlace(*part, edits);
+        if (part && part->isInvisible) FitIntoOldPlace(*part, HasOnlyGapBehind(difference.end), edits);
         if (!part || !part->isInvisible) KeepGapOfSpacing(difference, edits);
         AddRepeats(edits);
         AddCopies(difference, edits);
@@ -837,18 +837,30 @@ class Replacement {
         edits[0].codes = std::move(codes);
     }
 
-    // The picture of a word does not grow with the text that lies over it.
-    void FitIntoOldPlace(const ReplacedPart& part, std::vector<StringEdit>& edits) const {
+    // Whether no blank parts a word from the next one, but a gap as wide.
+    bool HasOnlyGapBehind(size_t end) const {
+        constexpr double kWidest = 0.6;  // of the size of the letters
+        const TextRun *last = RunAt(end - 1), *next = RunAt(end + 1);
+        return last && next && !RunAt(end) && ShareBaseline(*last, *next) &&
+               ExtentAt(*last, end + 1).start - ExtentAt(*last, end - 1).end < kWidest * last->size;
+    }
+
+    // The picture of a word does not grow with the text that lies over it, whose last letter would fill a gap behind
+    // it.
+    void FitIntoOldPlace(const ReplacedPart& part, bool hasOnlyGapBehind, std::vector<StringEdit>& edits) const {
         if (edits.empty() || edits[0].closesGap) return;
         const TextRun& run = page_.Run(edits[0].run);
         const TextGState state = TextStateAt(content_, run.opIndex);
         const double width = WidthOfCodes(run, state, edits[0].codes), unit = WayOfNumber(run, state);
         if (width <= 0 || unit == 0) return;
-        const double excess = 1 - part.width / run.scale / width;
         std::vector<CodePiece> codes = SingleCodes(run, edits[0].codes);
+        const double room = part.width / run.scale, last = WidthOfCodes(run, state, {&codes.back(), 1});
+        const double kept = hasOnlyGapBehind && width > room && room > last ? last : 0;
+        const double excess = (width - room) / (width - kept);
         constexpr double kWidestGap = 0.08;  // of the size of the letters; wider ones count as blanks
         double rest = 0;
         for (CodePiece& piece : codes) {
+            if (kept > 0 && &piece == &codes.back()) break;
             const double way = -excess * WidthOfCodes(run, state, {&piece, 1});
             const double taken = std::min(way, kWidestGap * run.fontSize * std::abs(state.horizScale));
             piece.number += taken / unit;

@@ -203,6 +203,7 @@ TEST(Blocks, OnlyATickTicksABox) {
         {"the stroke of a pen", box + "73 653 m 76 650 l 84 662 l S\n", "☒"},
         {"one that begins upright", box + "74 655 m 74 651 l 80 657 l S\n", "☒"},
         {"a cross beyond all its sides", box + "67 644 m 86 663 l S 67 663 m 86 644 l S\n", "☒"},
+        {"one that is beside its middle", box + "64 642 m 83 661 l S 64 661 m 83 642 l S\n", "☒"},
         {"one through the text", box + "74 652 m 92 655 94 655 98 656 c S\n", "☐"},
         {"such a stroke from the box below", box + "73 633 m 76 630 l 84 652 l S\n", "☐"},
     };

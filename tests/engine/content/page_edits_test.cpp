@@ -136,8 +136,11 @@ TEST(TextReplacement, WhatTouchesTheNewTextMovesAlongAndNothingElse) {
         {"[(a )17(W)80(o)] TJ", "Wo", "o", "[(a )17()80 -80(o)] TJ"},
         {"3 Tc (,r) Tj 0 Tc 13 0 Td (es) Tj", "res", "rues", "3 Tc [(,r)300(u)300()] TJ 0 Tc 13 0 Td [-500(es)] TJ"},
         // Recognised words stay over their pictures, and a longer one is pressed together.
+        {"3 Tr (modem ) Tj 30 0 Td (age) Tj", "modem", "modern",
+         "3 Tr [(m)83.333(o)83.333(d)83.333(e)83.333(r)83.333(n)83.333( )] TJ 30 0 Td (age) Tj"},
+        // It does not fill the gap that stands for a blank.
         {"3 Tr (modem) Tj 30 0 Td (age) Tj", "modem", "modern",
-         "3 Tr [(m)83.333(o)83.333(d)83.333(e)83.333(r)83.333(n)83.333()] TJ 30 0 Td (age) Tj"},
+         "3 Tr [(m)100(o)100(d)100(e)100(r)100(n)] TJ 30 0 Td (age) Tj"},
         // A shorter one does not fall into letters.
         {"3 Tr (code) Tj 30 0 Td (age) Tj", "code", "cod", "3 Tr [(c)-80(o)-80(d)-340()] TJ 30 0 Td (age) Tj"},
     };
