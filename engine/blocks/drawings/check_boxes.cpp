@@ -119,33 +119,40 @@ bool IsTypedTick(const CheckBox& one, const SheetWord& word) {
     return !one.isField && one.box.Contains(MiddleOfWord(word));
 }
 
-// Whether a box is what a line ends with from `first` on, up to the next gap: there they stand behind their texts.
-bool EndsWithBox(const PageSheet& sheet, const std::vector<Rect>& boxes, const Rect& first) {
+// Whether boxes have their texts on the left. Those that end a line, up to the next gap from `first` on, stand behind
+// them.
+bool HaveTextsOnLeft(const PageSheet& sheet, const std::vector<Rect>& boxes, const Rect& first) {
     constexpr double kGap = 1.5;  // of the box
     const double middle = MiddleOf(first).y;
     std::vector<std::tuple<double, double, bool>> parts;
+    bool readsLeft = false;
     for (const Rect& box : boxes) {
-        if (box.x0 > first.x0 && box.y0 < middle && box.y1 > middle) parts.emplace_back(box.x0, box.x1, true);
+        if (box.y0 < middle && box.y1 > middle) parts.emplace_back(box.x0, box.x1, true);
     }
-    for (const SheetWord& word : sheet.words) {
-        if (word.left > first.x0 && std::abs(MiddleHeightOf(word) - middle) < word.size / 2)
-            parts.emplace_back(word.left, word.right, false);
+    for (uint32_t i = 0; i < sheet.words.size(); ++i) {
+        const SheetWord& word = sheet.words[i];
+        if (std::abs(MiddleHeightOf(word) - middle) >= word.size / 2) continue;
+        parts.emplace_back(word.left, word.right, false);
+        readsLeft |= word.end > word.start && IsRightToLeft(sheet.text[word.start]);
+    }
+    if (readsLeft) {
+        for (auto& [left, right, isBox] : parts) left = -std::exchange(right, -left);
     }
     std::ranges::sort(parts);
     bool endsWithBox = true;
-    double end = first.x1;
+    double end = readsLeft ? -first.x0 : first.x1;
     for (const auto& [left, right, isBox] : parts) {
         if (left > end + kGap * first.Height()) break;
-        if ((left + right) / 2 < end) continue;  // a typed tick, or the field on a box
+        if ((left + right) / 2 < end) continue;  // in front, a typed tick, or the field on a box
         end = right;
         endsWithBox = isBox;
     }
-    return endsWithBox;
+    return endsWithBox != readsLeft;
 }
 
 // The word next to a box on its line, and how far away that is. Those behind an upright line are far. Between two that
 // are about as near, it is the one on the side where the line has the texts of its boxes.
-std::pair<size_t, double> FindWordBeside(const PageSheet& sheet, const CheckBox& one, bool isBehind) {
+std::pair<size_t, double> FindWordBeside(const PageSheet& sheet, const CheckBox& one, bool isOnLeft) {
     constexpr double kFar = 1000;     // points
     constexpr double kAsNear = 0.25;  // of the size of letters
     const double middle = MiddleOf(one.box).y;
@@ -159,7 +166,7 @@ std::pair<size_t, double> FindWordBeside(const PageSheet& sheet, const CheckBox&
             return rule.Height() > rule.Width() && rule.y0 < middle && rule.y1 > middle && rule.x0 > left &&
                    rule.x1 < right;
         };
-        const double more = (word.right < MiddleOf(one.box).x) == isBehind ? 0 : kAsNear * word.size;
+        const double more = (word.right < MiddleOf(one.box).x) == isOnLeft ? 0 : kAsNear * word.size;
         double gap = right - left;
         if (gap + more < nearest && std::ranges::any_of(sheet.rules, parts)) gap += kFar;
         if (gap + more >= nearest) continue;
@@ -174,7 +181,7 @@ void AddCheckBox(const CheckBox& one, const std::vector<Rect>& boxes, PageSheet&
                  std::vector<PageTextItem>& items) {
     constexpr double kInFront = 2.5, kBehind = 1;  // of the size of letters
     const std::u16string sign(1, one.isTicked ? kTickedBox : kEmptyBox);
-    const auto [next, gap] = FindWordBeside(sheet, one, EndsWithBox(sheet, boxes, one.box));
+    const auto [next, gap] = FindWordBeside(sheet, one, HaveTextsOnLeft(sheet, boxes, one.box));
     const bool hasNext = next < sheet.words.size();
     const bool isBehind = hasNext && sheet.words[next].right < MiddleOf(one.box).x;
     // With a sign, a price would be a text that nobody can add up.

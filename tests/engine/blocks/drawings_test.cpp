@@ -186,6 +186,12 @@ TEST(Blocks, BoxesToTickAreSignsOfTheText) {
         "Sex|☐ man ☐ woman\n");
     EXPECT_EQ(CellsOf(box(93, 599) + box(123, 599) + ShownLines({{72, 600, "Yes"}, {105, 600, "No!"}})),
               "Yes ☐|No! ☐\n");
+    const auto hebrew = [](double x, const char* letters) {
+        return "/Span<</ActualText<FEFF" + std::string(letters) + ">>>BDC " + Line{x, 600, "nnn"}.Shown() + "EMC\n";
+    };
+    EXPECT_EQ(CellsOf(box(93, 599) + box(123, 599) + hebrew(72, "05D005D005D0") + hebrew(105, "05D105D105D1") +
+                      hebrew(135, "05D205D205D2")),
+              "\u2610 \u05D0\u05D0\u05D0|\u05D2\u05D2\u05D2 \u2610 \u05D1\u05D1\u05D1\n");
     const std::string letter = "/Span<</ActualText<FEFF274F>>>BDC " + Line{72, 600, "n"}.Shown() + "EMC ";
     EXPECT_EQ(CellsOf(letter + "73 603 m 76 600 l 84 612 l S\n" + Line{84, 600, "Tea"}.Shown()), "☒ Tea\n");
 
