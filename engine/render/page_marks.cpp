@@ -83,8 +83,8 @@ class MarkCollector {
   private:
     void AddField(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
         const IPtr<IPdfDict> look = source.ResolveKeyDict(annotation, "MK");
-        if (look && !source.Numbers(look->Get("BC")).empty())
-            marks_.fields.push_back(AnnotRect(source, annotation).value_or(Rect{}).Normalised());
+        marks_.allFields.push_back(AnnotRect(source, annotation).value_or(Rect{}).Normalised());
+        if (look && !source.Numbers(look->Get("BC")).empty()) marks_.fields.push_back(marks_.allFields.back());
     }
 
     // "D:20260312093000+01'00'" is half past nine where it was written.

@@ -14,6 +14,7 @@ struct PageMarks {
     std::vector<Rect> covers;            // callouts among them that have a ground
     std::vector<Rect> strokes;           // ink among them
     std::vector<Rect> fields;            // of a form, that have frames
+    std::vector<Rect> allFields;         // with a frame or without
     std::vector<SheetComment> comments;  // what is written in any of them, and in notes
 };
 PageMarks MarksOfPage(const TTavroPdfDoc& doc, int32_t pageIndex);

@@ -62,9 +62,17 @@ class LookCounter {
         letters_ += piece.text.size();
     }
     size_t Letters() const { return letters_; }
+    // Text may have letters of several widths: how wide most are says nothing about their size.
     const BlockLook* Most() const {
-        return looks_.empty() ? nullptr
-                              : &std::ranges::max_element(looks_, {}, &std::pair<BlockLook, size_t>::second)->first;
+        const auto withoutStretch = [](const BlockLook& look) {
+            return std::tuple(look.color, look.size, look.font, look.isBold, look.isItalic);
+        };
+        std::map<std::tuple<uint32_t, double, std::u16string, bool, bool>, size_t> letters;
+        for (const auto& [look, count] : looks_) letters[withoutStretch(look)] += count;
+        const auto most = std::ranges::max_element(looks_, {}, [&](const auto& entry) {
+            return std::pair(letters[withoutStretch(entry.first)], entry.second);
+        });
+        return most == looks_.end() ? nullptr : &most->first;
     }
 
   private:

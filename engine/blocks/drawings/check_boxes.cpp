@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <string_view>
+#include <tuple>
 #include <utility>
 
 #include "engine/blocks/drawings/touching_shapes.h"
@@ -118,11 +119,45 @@ bool IsTypedTick(const CheckBox& one, const SheetWord& word) {
     return !one.isField && one.box.Contains(MiddleOfWord(word));
 }
 
-// The word next to a box on its line, and how far away that is. Those behind an upright line are far.
-std::pair<size_t, double> FindWordBeside(const PageSheet& sheet, const CheckBox& one) {
-    constexpr double kFar = 1000;  // points
+// Whether boxes have their texts on the left. Those that end a line, up to the next gap from `first` on, stand behind
+// them.
+bool HaveTextsOnLeft(const PageSheet& sheet, const std::vector<Rect>& boxes, const Rect& first) {
+    constexpr double kGap = 1.5;  // of the box
+    const double middle = MiddleOf(first).y;
+    std::vector<std::tuple<double, double, bool>> parts;
+    bool readsLeft = false;
+    for (const Rect& box : boxes) {
+        if (box.y0 < middle && box.y1 > middle) parts.emplace_back(box.x0, box.x1, true);
+    }
+    for (uint32_t i = 0; i < sheet.words.size(); ++i) {
+        const SheetWord& word = sheet.words[i];
+        if (std::abs(MiddleHeightOf(word) - middle) >= word.size / 2) continue;
+        parts.emplace_back(word.left, word.right, false);
+        readsLeft |= word.end > word.start && IsRightToLeft(sheet.text[word.start]);
+    }
+    if (readsLeft) {
+        for (auto& [left, right, isBox] : parts) left = -std::exchange(right, -left);
+    }
+    std::ranges::sort(parts);
+    bool endsWithBox = true;
+    double end = readsLeft ? -first.x0 : first.x1;
+    for (const auto& [left, right, isBox] : parts) {
+        if (left > end + kGap * first.Height()) break;
+        if ((left + right) / 2 < end) continue;  // in front, a typed tick, or the field on a box
+        end = right;
+        endsWithBox = isBox;
+    }
+    return endsWithBox != readsLeft;
+}
+
+// The word next to a box on its line, and how far away that is. Those behind an upright line are far. Between two that
+// are about as near, it is the one on the side where the line has the texts of its boxes.
+std::pair<size_t, double> FindWordBeside(const PageSheet& sheet, const CheckBox& one, bool isOnLeft) {
+    constexpr double kFar = 1000;     // points
+    constexpr double kAsNear = 0.25;  // of the size of letters
     const double middle = MiddleOf(one.box).y;
     std::pair<size_t, double> found(sheet.words.size(), HUGE_VAL);
+    double nearest = HUGE_VAL;
     for (size_t i = 0; i < sheet.words.size(); ++i) {
         const SheetWord& word = sheet.words[i];
         if (IsTypedTick(one, word) || std::abs(MiddleHeightOf(word) - middle) > word.size / 2) continue;
@@ -131,18 +166,22 @@ std::pair<size_t, double> FindWordBeside(const PageSheet& sheet, const CheckBox&
             return rule.Height() > rule.Width() && rule.y0 < middle && rule.y1 > middle && rule.x0 > left &&
                    rule.x1 < right;
         };
+        const double more = (word.right < MiddleOf(one.box).x) == isOnLeft ? 0 : kAsNear * word.size;
         double gap = right - left;
-        if (gap < found.second && std::ranges::any_of(sheet.rules, parts)) gap += kFar;
-        if (gap < found.second) found = {i, gap};
+        if (gap + more < nearest && std::ranges::any_of(sheet.rules, parts)) gap += kFar;
+        if (gap + more >= nearest) continue;
+        nearest = gap + more;
+        found = {i, gap};
     }
     return found;
 }
 
 // Makes a box a sign of the text next to it. Fields that are on stand by themselves where there is none.
-void AddCheckBox(const CheckBox& one, PageSheet& sheet, std::vector<PageTextItem>& items) {
+void AddCheckBox(const CheckBox& one, const std::vector<Rect>& boxes, PageSheet& sheet,
+                 std::vector<PageTextItem>& items) {
     constexpr double kInFront = 2.5, kBehind = 1;  // of the size of letters
     const std::u16string sign(1, one.isTicked ? kTickedBox : kEmptyBox);
-    const auto [next, gap] = FindWordBeside(sheet, one);
+    const auto [next, gap] = FindWordBeside(sheet, one, HaveTextsOnLeft(sheet, boxes, one.box));
     const bool hasNext = next < sheet.words.size();
     const bool isBehind = hasNext && sheet.words[next].right < MiddleOf(one.box).x;
     // With a sign, a price would be a text that nobody can add up.
@@ -260,7 +299,10 @@ void AddCheckBoxes(PageTextItems& items, PageSheet sheet, const PageInk& ink, co
         return !isPlaced || (!one.isField && (mayBeLegend || std::ranges::any_of(sheet.rules, touches)));
     });
     std::ranges::sort(boxes, {}, [](const CheckBox& one) { return one.box.x0; });
-    for (const CheckBox& one : boxes) AddCheckBox(one, sheet, items.words);
+    std::vector<Rect> all = placed(ink.fields);  // also those that are off
+    std::erase_if(all, [](const Rect& field) { return !IsBoxToTick(field); });
+    for (const CheckBox& one : boxes) all.push_back(one.box);
+    for (const CheckBox& one : boxes) AddCheckBox(one, all, sheet, items.words);
     std::erase_if(items.words, [](const PageTextItem& word) { return word.height <= 0; });
 }
 

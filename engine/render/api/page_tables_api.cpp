@@ -51,7 +51,7 @@ int32_t pdfReadTextItems(Handle document, int32_t number, PageTextItems* items, 
         items->glyphs = count.all;
         items->unreadable = count.unreadable;
         const PageMarks marks = MarksOfPage(doc, number - 1);
-        shown.ink.AddAnnotations(marks.drawings, {}, {}, {});
+        shown.ink.AddAnnotations(marks.drawings, {}, {}, marks.allFields);
         AddCheckBoxes(*items, SheetOf(*items, shown.ink, number), shown.ink, page->ticks);
         FindKnownCells(*items, shown.ink, number, tags ? *tags : std::vector<ContentTag>());
         return true;

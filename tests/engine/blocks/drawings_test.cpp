@@ -143,6 +143,10 @@ TEST(Blocks, FieldsThatAreOnAreTickedBoxes) {
 
         EXPECT_EQ(CellsOf(page, field), c.text) << c.what;
     }
+    const std::string on = "<</Subtype/Widget/FT/Btn/T(a)/V/Yes/AS/Yes/Rect[93 599 102 608]>>";
+    const std::string off = "<</Subtype/Widget/FT/Btn/T(b)/V/Off/AS/Off/Rect[126 599 135 608]>>";
+    EXPECT_EQ(CellsOf(ShownLines({{72, 600, "Yes"}, {105, 600, "No!"}}), on + off), "Yes \u2612|No!\n")
+        << "the one that is off ends the line";
 }
 
 TEST(Blocks, WordsOfAFieldThatIsOnStay) {
@@ -176,6 +180,18 @@ TEST(Blocks, BoxesToTickAreSignsOfTheText) {
     EXPECT_EQ(text.substr(0, text.find("Code")), "☐ Yes\t☒ No\n|Lamp|one\t☐ two|\n");  // it is the mark of "one"
     EXPECT_EQ(CellsOf(lines + drawn + "f "), "☐ Yes|☒ No\nLamp|☐ one|☐ two\nCode\n");
     EXPECT_EQ(CellsOf(box(72, 599) + ShownLines({{84, 600, "12.50"}})), "12.50\n") << "a price stays a number";
+    // As near to the text in front as to the one behind: what ends the line tells.
+    EXPECT_EQ(
+        CellsOf(box(93, 599) + box(123, 599) + ShownLines({{72, 600, "Sex"}, {105, 600, "man"}, {135, 600, "woman"}})),
+        "Sex|☐ man ☐ woman\n");
+    EXPECT_EQ(CellsOf(box(93, 599) + box(123, 599) + ShownLines({{72, 600, "Yes"}, {105, 600, "No!"}})),
+              "Yes ☐|No! ☐\n");
+    const auto hebrew = [](double x, const char* letters) {
+        return "/Span<</ActualText<FEFF" + std::string(letters) + ">>>BDC " + Line{x, 600, "nnn"}.Shown() + "EMC\n";
+    };
+    EXPECT_EQ(CellsOf(box(93, 599) + box(123, 599) + hebrew(72, "05D005D005D0") + hebrew(105, "05D105D105D1") +
+                      hebrew(135, "05D205D205D2")),
+              "\u2610 \u05D0\u05D0\u05D0|\u05D2\u05D2\u05D2 \u2610 \u05D1\u05D1\u05D1\n");
     const std::string letter = "/Span<</ActualText<FEFF274F>>>BDC " + Line{72, 600, "n"}.Shown() + "EMC ";
     EXPECT_EQ(CellsOf(letter + "73 603 m 76 600 l 84 612 l S\n" + Line{84, 600, "Tea"}.Shown()), "☒ Tea\n");
 

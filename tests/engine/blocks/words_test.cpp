@@ -326,6 +326,11 @@ TEST(Blocks, LinesStayAsLongInOurLetters) {
     Sheet other = wide;
     other.looks[0].standsFor = "Wide";
     EXPECT_EQ(ArrangeSheets({same, same, other}).body.stretch, 1);
+    // Letters of several widths are of one size, or most of a text would be headings above its small print.
+    Sheet wider = sheetOf(serif, u"lamp", 7, 3);
+    wider.looks[0].standsFor = "Wider";
+    const Sheet small = sheetOf({.font = u"Times New Roman", .size = kSize - 1}, u"lamp", 4.5, 2.25);
+    EXPECT_EQ(ArrangeSheets({same, other, wider, small, small}).body.size, kSize);
 }
 
 TEST(Blocks, BlanksBehindASentenceStay) {
