@@ -114,11 +114,6 @@ void AddTicks(PageSheet& sheet, const std::vector<Rect>& ticks, std::vector<Rect
     }
 }
 
-// Whether a word is the tick in a box. Fields may lie on any letters.
-bool IsTypedTick(const CheckBox& one, const SheetWord& word) {
-    return !one.isField && one.box.Contains(MiddleOfWord(word));
-}
-
 // Whether boxes have their texts on the left. Those that end a line, up to the next gap from `first` on, stand behind
 // them.
 bool HaveTextsOnLeft(const PageSheet& sheet, const std::vector<Rect>& boxes, const Rect& first) {
@@ -210,6 +205,10 @@ void AddCheckBox(const CheckBox& one, const std::vector<Rect>& boxes, PageSheet&
 }
 
 }  // namespace
+
+bool IsTypedTick(const CheckBox& one, const SheetWord& word) {
+    return !one.isField && one.box.Contains(MiddleOfWord(word));
+}
 
 bool TakeTicks(const Rect& box, const std::vector<Rect>& hollow, std::vector<Rect>& shapes,
                std::vector<Rect>& comments) {

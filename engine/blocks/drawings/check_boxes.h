@@ -14,6 +14,8 @@ struct CheckBox {
     bool isTicked = false, isFilled = false;
     bool isField = false;  // that is on: it may lie anywhere
 };
+// Whether a word is the tick in a box. Fields may lie on any letters.
+bool IsTypedTick(const CheckBox& one, const SheetWord& word);
 // Takes what is drawn in such a box, also where it reaches out of it, and tells whether somebody has ticked it.
 // `hollow` are shapes that are no ticks, such as frames and shadows.
 bool TakeTicks(const Rect& box, const std::vector<Rect>& hollow, std::vector<Rect>& shapes,

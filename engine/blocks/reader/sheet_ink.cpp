@@ -471,10 +471,8 @@ class InkReader : DraftReader {
         std::vector<Rect> boxes;
         for (const CheckBox& one : checkBoxes_) boxes.push_back(one.box);
         std::erase_if(sheet_.words, [&](const SheetWord& word) {
-            const auto isAround = [&](const CheckBox& one) {
-                return !one.isField && one.box.Contains(MiddleOfWord(word));
-            };
-            if (std::ranges::none_of(checkBoxes_, isAround)) return false;
+            if (std::ranges::none_of(checkBoxes_, [&](const CheckBox& one) { return IsTypedTick(one, word); }))
+                return false;
             const auto tick = std::u16string_view(sheet_.text).substr(word.start, word.end - word.start);
             sheet_.lostLetters -= SumOfLetters(tick);
             return true;
