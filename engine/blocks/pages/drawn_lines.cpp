@@ -116,8 +116,9 @@ class LineAdder {
             behind->block.lineAbove = LineAt(sheet_, lines[0], below - y);
             next->top = std::min(below, y);
         } else if (constexpr double kLeast = 0.6; y - above > kLeast * bodySize_) {  // or else it is below words
-            const double room = std::min(y - above, bodySize_);
-            blocks.insert(next, isWhole && IsForShow(lines[0]) ? BorderOf(lines[0], room) : LineOf(lines, room));
+            const double room = y - above;
+            blocks.insert(next, isWhole && IsForShow(lines[0]) ? BorderOf(lines[0], std::min(room, bodySize_))
+                                                               : LineOf(lines, room));
         }
     }
 
@@ -151,11 +152,11 @@ class LineAdder {
         text.start = start;
     }
 
-    // Tabs draw it, so that several may stand beside each other.
+    // Tabs draw it, so that several may stand beside each other. Word processors make them as high as the usual text.
     FlowBlock LineOf(const std::vector<Rect>& lines, double room) const {
         PlacedParagraph placed;
         constexpr double kLetters = 0.8, kPitch = 1.2;
-        const double size = kLetters * room, y = lines[0].y0;
+        const double size = kLetters * std::min(room, bodySize_), y = lines[0].y0;
         ParagraphBlock& text = placed.block;
         BlockPiece piece;
         piece.look.size = size;
@@ -173,9 +174,10 @@ class LineAdder {
             text.tabs.push_back({.position = end - column_.sides.left, .hasLine = true});
         }
         text.pieces.push_back(std::move(piece));
-        text.pitch = kPitch * size;
+        text.pitch = std::min(room, kPitch * bodySize_);
         placed.size = size;
-        return {std::move(placed), y - size, y};
+        const double top = y - text.pitch;
+        return {std::move(placed), top, y};
     }
 
     const PageSheet& sheet_;

@@ -791,6 +791,15 @@ TEST(Blocks, DotsOfContentsAreTabs) {
     }
 }
 
+TEST(Blocks, LinesForNotesAreAsFarApartAsOnPaper) {
+    std::string page = ShownLines(TextFrom(680, 3));
+    for (const double y : {630, 608, 586}) page += Rule(72, y, 360, 0.5);
+    const DocumentBlocks document = BlocksOf({page});
+    const auto& last = std::get<ParagraphBlock>(document.sections.at(0).blocks.back());
+    EXPECT_NEAR(last.before + last.pitch, 22, 0.1);
+    EXPECT_GE(last.pitch, 11.5) << "tabs are no lower than the usual letters";
+}
+
 // Word processors draw the dots by themselves, right behind the text.
 TEST(Blocks, AFullStopBeforeDotsOfContentsStays) {
     std::vector<Line> lines;
