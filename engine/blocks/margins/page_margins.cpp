@@ -94,7 +94,7 @@ void SetSides(const std::vector<Span>& lines, DocumentMeasures& measures) {
     const bool areShort = reaching < 3 || sides.Width() < shortest;
     const bool isEvenPaper = missing > 0 && (missing < letters / 2 || (areShort && missing > word));
     // Word processors wrap a line that is as wide as its column, but take no word more into it for so little.
-    constexpr double kLeast = 0.15, kHair = 1.2;
+    constexpr double kLeast = 0.5, kHair = 1.2;
     const double more = std::max(isEvenPaper ? missing : 0, kLeast);
     measures.hair = std::max(kHair - more, 0.0);
     measures.sides = {sides.left, sides.right + more + measures.hair};

@@ -46,6 +46,16 @@ TEST(Blocks, EachPageKeepsWhatItsMarginsSay) {
     }
 }
 
+// Their letters may be a little wider there.
+TEST(Blocks, TheLongestLineHasRoomInWordProcessors) {
+    std::string page = ShownLines(
+        {{72, 640, "Please bring the sheet to the office before the end."}, {72, 628, "Whoever has paid may go."}});
+    for (const double y : {520, 540, 560, 580, 600}) page += Rule(66, y, 300, 0.5) + ShownLines({{72, y + 5, "Name"}});
+    for (const double x : {66, 160, 366}) page += Rule(x, 520, 0.5, 80.5);
+    const DocumentSection section = BlocksOf({page}).sections.at(0);
+    EXPECT_GT(section.width - section.end, 72 + 52 * 6 + 0.4);
+}
+
 // By chance it has the number of the page.
 TEST(Blocks, TheLastItemOfAPageIsNoFoot) {
     std::vector<Line> items, rest = TextFrom(640, 6);
