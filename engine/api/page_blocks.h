@@ -166,7 +166,7 @@ struct Sheet {
     std::vector<SheetArea> coloredRules = {};  // those of them that aren't black
     std::vector<SheetArea> areas = {};         // backgrounds
     std::vector<SheetPicture> pictures = {};   // photos and drawings, with all that stands in them
-    std::vector<SheetCells> pictureRows = {};  // tables that pictures tell
+    std::vector<SheetCells> pictureRows = {};  // tables that pictures tell, and lines to write on
     std::vector<SheetGround> grounds = {};
     std::vector<SheetComment> comments = {};
     // A page that isn't Text is a picture as a whole, and what words there are come behind it. The texts of one that is

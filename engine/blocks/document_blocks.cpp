@@ -10,6 +10,7 @@
 #include "engine/blocks/pages/facing_pages.h"
 #include "engine/blocks/pages/page_columns.h"
 #include "engine/blocks/paragraphs/text_habits.h"
+#include "engine/blocks/sheet/lined_forms.h"
 #include "engine/blocks/sheet/sheet_tags.h"
 
 namespace tavro {
@@ -50,6 +51,9 @@ DocumentBlocks Arrange(std::vector<PageSheet> sheets, const std::vector<ContentT
     pages.papers = MeasureMargins(sheets, pages.heads.kinds, measures);
     document.arePagesWhole = pages.papers[0].arePagesWhole;
     if (document.arePagesWhole) std::ranges::fill(pages.heads.starts, PageStart::Other);
+
+    // How wide a form is doesn't tell how wide the text may be.
+    for (PageSheet& sheet : sheets) std::ranges::move(FindLinedForms(sheet), std::back_inserter(sheet.pictureRows));
 
     // Page by page
     std::vector<std::pair<int32_t, SheetComment>> comments;  // by their pages

@@ -303,8 +303,19 @@ std::vector<TableGrid::Cell> TableGrid::Cells() const {
 }
 
 std::vector<TableGrid> FindGrids(const PageSheet& sheet) {
+    constexpr double kHighest = 0.6;  // of the page
     std::vector<TableGrid> grids = GridsOf(sheet);
-    std::erase_if(grids, [](const TableGrid& grid) { return grid.xs.size() < 3 || grid.ys.size() < 2; });
+    // A frame around a form is a cell that has it inside.
+    const auto isAroundForm = [&](const TableGrid& grid) {
+        const Rect box = grid.Box();
+        return grid.xs.size() == 2 && IsClosed(grid) && box.Height() < kHighest * sheet.height &&
+               std::ranges::any_of(sheet.pictureRows, [&](const SheetCells& cells) {
+                   return box.Contains({cells.xs[0], cells.ys[0]}) && box.Contains({cells.xs.back(), cells.ys.back()});
+               });
+    };
+    std::erase_if(grids, [&](const TableGrid& grid) {
+        return grid.ys.size() < 2 || (grid.xs.size() < 3 && !isAroundForm(grid));
+    });
     return grids;
 }
 

@@ -191,6 +191,20 @@ void KeepHeight(TableCellBlock& cell, const CellText& text, double height) {
         cell.paragraphs[i].isPitchExact |= text.paragraphs[i].lineHeight > cell.paragraphs[i].pitch;
 }
 
+// Nothing but its first row can keep a table away from the top of the cell in which it stands. Lines beside it
+// would grow with it.
+void AddRoomAbove(TableBlock& inner, double room) {
+    TableRowBlock& first = inner.rows.front();
+    const auto hasLine = [](const TableCellBlock& cell) {
+        return cell.lines.above || cell.lines.before || cell.lines.behind;
+    };
+    if (std::ranges::any_of(first.cells, hasLine)) return;
+    first.height += room;
+    for (TableCellBlock& cell : first.cells) {
+        if (cell.place == TableCellBlock::Place::Top && !cell.paragraphs.empty()) cell.paragraphs[0].before += room;
+    }
+}
+
 // Gives rows the height that they have on the page, and each text its place in there. `ys` are their edges.
 void FitRows(TableBlock& table, const PageSheet& sheet, const std::vector<double>& ys,
              const std::vector<CellText>& texts) {
@@ -275,6 +289,7 @@ void SetLines(TableBlock& table, const PageSheet& sheet, const std::vector<Span>
             uprights.Add((rule.x0 + rule.x1) / 2, rule.y0, rule.y1);
     }
     for (size_t row = 0; row < table.rows.size(); ++row) {
+        bool isBehindLabel = false;  // which has no line
         for (TableCellBlock& cell : table.rows[row].cells) {
             const auto left = static_cast<size_t>(cell.column);
             const size_t right = std::min(left + static_cast<size_t>(cell.columns), xs.size() - 1);
@@ -283,6 +298,10 @@ void SetLines(TableBlock& table, const PageSheet& sheet, const std::vector<Span>
                           .below = levels.IsDrawn(bottom, left, right),
                           .before = uprights.IsDrawn(left, row, bottom),
                           .behind = uprights.IsDrawn(right, row, bottom)};
+            // What one writes there stands on the line, and not below that of the row before.
+            const bool isEmpty = cell.paragraphs.empty() && cell.tables.empty();
+            if (isBehindLabel && isEmpty && cell.lines.below) cell.place = TableCellBlock::Place::Bottom;
+            isBehindLabel = !isEmpty && !cell.lines.below;
         }
     }
     // Lines below words are none of the table's.
@@ -611,6 +630,8 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
             const double start = box.x0 + block.sidePadding;
             if (lines.empty() && inner.size() == 1 && !one.grid->texts.empty())
                 PutInCell(one, {start, box.y0, box.x1 - block.sidePadding, box.y1});
+            else if (lines.empty() && &one == &inner.front())
+                AddRoomAbove(one.block, one.box.y0 - box.y0);
             one.block.start -= start;
             table.words.insert(table.words.end(), one.words.begin(), one.words.end());
         }

@@ -11,10 +11,9 @@ std::string Frame(double x, double y, double width, double height) {
 }
 
 // The height of each row, and for each of its cells the sides that have lines and where its text stands.
-std::string RowsOf(const std::string& page) {
-    const DocumentBlocks document = BlocksOf({page});
+std::string RowsOf(const TableBlock& table) {
     std::string found;
-    for (const TableRowBlock& row : std::get<TableBlock>(document.sections.at(0).blocks.at(0)).rows) {
+    for (const TableRowBlock& row : table.rows) {
         found += std::to_string(std::lround(row.height));
         for (const TableCellBlock& cell : row.cells) {
             const TableCellBlock::Lines& lines = cell.lines;
@@ -24,10 +23,15 @@ std::string RowsOf(const std::string& page) {
             if (lines.before) found += '<';
             if (lines.behind) found += '>';
             found += "tmb"[static_cast<size_t>(cell.place)];
+            for (const InnerTable& inner : cell.tables) found += "{\n" + RowsOf(*inner.block) + '}';
         }
         found += '\n';
     }
     return found;
+}
+std::string RowsOf(const std::string& page) {
+    const DocumentBlocks document = BlocksOf({page});
+    return RowsOf(std::get<TableBlock>(document.sections.at(0).blocks.at(0)));
 }
 
 std::string UnderlinedIn(const TableBlock& table) {
@@ -419,6 +423,105 @@ TEST(Blocks, EachLabelOfTotalsHasItsLine) {
                                                                   {230, 562, "To pay"}})});
     const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
     EXPECT_EQ(table.rows.at(1).cells.at(0).paragraphs.size(), 3u);
+}
+
+// Of the cells to write in nothing is drawn but their lower sides.
+TEST(Blocks, LinesBesideTheLabelsOfAFormAreThoseOfItsCells) {
+    const auto linesAt = [](const std::vector<double>& xs) {
+        std::string lines;
+        for (const double y : {629, 605, 581}) {
+            for (const double x : xs) lines += Rule(x, y, 100, 0.5);
+        }
+        return lines;
+    };
+    const std::vector<Line> labels{{72, 640, "Name"}, {72, 616, "Street"}, {72, 592, "Town"}};
+    const auto with = [&](const std::vector<Line>& others) { return ShownLines(labels) + ShownLines(others); };
+    struct Case {
+        const char* name;
+        std::string page;
+        const char* expected;
+    };
+    const std::vector<Case> cases{
+        {"empty", with({}) + linesAt({150}), "|Name||\n|Street||\n|Town||\n"},
+        {"filled in", with({{152, 616, "Oak Lane"}}) + linesAt({150}), "|Name||\n|Street|Oak Lane|\n|Town||\n"},
+        {"two a row", with({{270, 640, "Age"}, {270, 616, "Class"}, {270, 592, "Born"}}) + linesAt({150, 310}),
+         "|Name||Age||\n|Street||Class||\n|Town||Born||\n"},
+        {"with what is counted", with({{255, 640, "days"}, {255, 592, "hours a day"}}) + linesAt({150}),
+         "|Name||days|\n|Street|||\n|Town||hours a day|\n"},
+        {"captions", with({{150, 620, "Date", 6}, {150, 596, "Place", 6}, {150, 572, "Sign", 6}}) + linesAt({150}),
+         "|Name||\n|Street|Date|\n|Town|Place|\nSign\n"},
+        {"captions above the next labels",
+         ShownLines({{72, 634, "Name"},
+                     {150, 623, "given", 5},
+                     {72, 610, "Street"},
+                     {150, 599, "number", 5},
+                     {72, 586, "Town"},
+                     {150, 575, "code", 5}}) +
+             linesAt({150}),
+         "|Name||\n||given|\n|Street||\n||number|\n|Town||\ncode\n"},
+        {"below a text", with({{72, 652, "Please"}}) + linesAt({150}), "Please\n|Name||\n|Street||\n|Town||\n"},
+        {"a label of two lines",
+         ShownLines(
+             {{72, 665, "Please"}, {72, 651, "Who"}, {72, 640, "are you"}, {72, 616, "Street"}, {72, 592, "Town"}}) +
+             linesAt({150}),
+         "Please\n|Whoare you||\n|Street||\n|Town||\n"},
+        {"a heading between",
+         with({{72, 574, "Parents"}, {72, 544, "Mother"}}) + linesAt({150}) + Rule(150, 533, 100, 0.5),
+         "|Name||\n|Street||\n|Town||\nParents\n|Mother||\n"},
+        {"a sentence between",
+         with({{72, 574, "Whom we call"}, {152, 574, "at night"}, {72, 544, "Mother"}}) + linesAt({150}) +
+             Rule(150, 533, 100, 0.5),
+         "|Name||\n|Street||\n|Town||\nWhom we call at night\n|Mother||\n"},
+        {"parts of a text", with({{152, 616, "Oak Lane"}, {152, 592, "Wickham"}}) + linesAt({150}),
+         "Name\n\t\t\nStreet\tOak Lane\n\t\t\nTown\tWickham\n\t\t\n"},
+        {"notes",
+         ShownLines({{72, 640, "The heron is"}, {72, 616, "in the water"}, {72, 592, "for its fish."}}) +
+             linesAt({150}),
+         "The heron is\n\t\t\nin the water\n\t\t\nfor its fish.\n\t\t\n"},
+        {"texts below the lines",
+         ShownLines({{72, 640, "School"},
+                     {150, 620, "Lund"},
+                     {72, 604, "Work"},
+                     {150, 584, "Ferry"},
+                     {72, 568, "More"},
+                     {150, 548, "Songs"}}) +
+             Rule(150, 632, 100, 0.5) + Rule(150, 596, 100, 0.5) + Rule(150, 560, 100, 0.5),
+         "School\nLund\nWork\nFerry\nMore\nSongs\n"},
+        {"below a table",
+         with({{152, 658, "May"}, {204, 658, "June"}}) + linesAt({150}) + Frame(150, 653, 100, 17) +
+             Rule(200, 653, 0.5, 17),
+         "|May|June|\n|Name||\n|Street||\n|Town||\n"},
+        {"a mark at the lines of music",
+         ShownLines({{72, 640, "4"}}) + Rule(150, 629, 100, 0.5) + Rule(150, 617, 100, 0.5), "4\n\t\t\n\t\t\n"},
+        {"lines drawn twice", with({}) + linesAt({150}) + Rule(150, 630.4, 100, 0.5) + Rule(150, 606.4, 100, 0.5),
+         "|Name||\n|Street||\n|Town||\n"},
+        {"in a frame", with({}) + linesAt({150}) + Frame(60, 570, 240, 90), "|{\n|Name||\n|Street||\n|Town||\n}|\n"},
+        {"in two frames",
+         with({{270, 640, "Age"}, {270, 616, "Class"}, {270, 592, "Born"}}) + linesAt({150, 310}) +
+             Frame(60, 570, 200, 90) + Frame(262, 570, 200, 90),
+         "|NameStreetTown|AgeClassBorn|\n"},
+    };
+    for (const Case& c : cases) EXPECT_EQ(Described({c.page}), c.expected) << c.name;
+    // Nor do they tell how far the text above them may go.
+    const std::vector<Line> text{{72, 680, std::string(54, 'a')}, {72, 668, std::string(52, 'b')}};
+    const DocumentSection section = BlocksOf({with(text) + linesAt({180, 290})}).sections[0];
+    EXPECT_NEAR(section.end, section.start, 1);
+    EXPECT_EQ(RowsOf(cases[0].page), "18 t bb\n24 t abb\n24 t abb\n");
+}
+
+TEST(Blocks, TablesInCellsStandWhereTheyAre) {
+    const std::string form = ShownLines({{72, 640, "Name"}, {72, 616, "Street"}, {72, 592, "Town"}}) +
+                             Rule(150, 629, 100, 0.5) + Rule(150, 605, 100, 0.5) + Rule(150, 581, 100, 0.5);
+    EXPECT_EQ(RowsOf(form + Frame(60, 570, 240, 120)), "120 ab<>t{\n61 t bb\n24 t abb\n24 t abb\n}\n");
+    // An upright line would reach into the room above.
+    std::string open = ShownLines({{80, 646, "Prices"}});
+    for (int i = 0; i < 4; ++i) {
+        const double y = 606 - 22 * i;
+        open += ShownLines({{314, y, "Lamp"}, {424, y, std::to_string(i + 3)}});
+        if (i < 3) open += Rule(310, y - 6, 170, 0.5);
+    }
+    open += Rule(400, 534, 0.5, 86) + Frame(72, 510, 220, 150) + Frame(292, 510, 200, 150);
+    EXPECT_EQ(RowsOf(open), "150 ab<>t ab<>t{\n20 b>t b<t\n22 ab>t ab<t\n22 ab>t ab<t\n22 a>t a<t\n}\n");
 }
 
 TEST(Blocks, ColumnsOfAFrameMayHaveNoLinesBetweenThem) {
