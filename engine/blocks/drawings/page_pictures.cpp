@@ -195,6 +195,38 @@ void MakeWhole(PageSheet& sheet) {
     });
 }
 
+// Whether a page shows several slides and hardly anything else, as handouts do.
+bool HasSlides(const PageSheet& sheet, std::vector<Rect> boxes) {
+    constexpr double kNarrowest = 0.2;                  // of the page
+    constexpr size_t kMostInside = 2;                   // lines: tables have more
+    constexpr ptrdiff_t kFewest = 3, kMostOthers = 12;  // slides, and words as of a head and a foot
+    constexpr size_t kMostLines = 300;                  // more texts can't stand on a picture
+    constexpr size_t kLinesOfCard = 4;                  // at most: slides have more
+    std::ranges::move(FindClosedBoxes(sheet, kMostInside), std::back_inserter(boxes));
+    for (const SheetArea& area : sheet.areas) boxes.push_back(area.box);
+    std::erase_if(boxes, [&](const Rect& box) {
+        return box.Width() < kNarrowest * sheet.width || !IsScreen(box.Width(), box.Height()) ||
+               std::ranges::all_of(WordsIn(sheet, box), &SheetWord::isInvisible);
+    });
+    if (boxes.size() < 2 || boxes.size() > kMostCompared) return false;
+    const size_t lines = LinesOfText(sheet).size();
+    if (lines > kMostLines) return false;
+    return std::ranges::any_of(boxes, [&](const Rect& slide) {
+        std::vector<Rect> alike;
+        for (const Rect& box : boxes) {
+            const auto touches = [&](const Rect& other) { return Overlap(other, box, kTouch); };
+            if (AreAtOnePlace(box.Width(), slide.Width()) && AreAtOnePlace(box.Height(), slide.Height()) &&
+                std::ranges::none_of(alike, touches))
+                alike.push_back(box);
+        }
+        const auto isOther = [&](const SheetWord& word) { return !IsInOneOf(alike, MiddleOfWord(word)); };
+        // The last page may have but the first row.
+        const bool isRow = alike.size() == 2 && AreAtOnePlace(alike[0].y0, alike[1].y0);
+        return (std::ssize(alike) >= kFewest || isRow) && lines > kLinesOfCard * alike.size() &&
+               std::ranges::count_if(sheet.words, isOther) <= kMostOthers;
+    });
+}
+
 class PictureFinder {
   public:
     PictureFinder(PageSheet& sheet, const DrawnBoxes& drawn)
@@ -255,7 +287,8 @@ class PictureFinder {
             hasBackground_ && sheet_.width > sheet_.height && (!drawn_.shapes.empty() || !sheet_.areas.empty());
         // Light letters on a photo are lost where they come on white paper.
         const bool isOnPhoto = hasBackground_ && drawn_.areWordsLight;
-        if (sheet_.look == PageSheet::Look::Text && (isSlide || isOnPhoto || IsMostlyColoured(sheet_)))
+        if (sheet_.look == PageSheet::Look::Text &&
+            (isSlide || isOnPhoto || IsMostlyColoured(sheet_) || HasSlides(sheet_, drawn_.images)))
             sheet_.look = PageSheet::Look::Tangled;
     }
 

@@ -132,13 +132,11 @@ double FarthestLine(const std::vector<PageSheet>& sheets, const DocumentMeasures
     return right > measures.sides.right + kLeast ? right : measures.sides.right;
 }
 
-// Slides are as wide as a screen, 4:3, 16:10 or 16:9, or have letters that can be read from afar.
+// Slides have the sides of a screen, or letters that can be read from afar.
 bool AreSlides(const DocumentMeasures& measures) {
-    constexpr double kSame = 0.01, kLargeLetters = 16;
-    const double ratio = measures.width / measures.height;
-    return ratio > 1 && (measures.bodySize >= kLargeLetters ||
-                         std::ranges::any_of(std::initializer_list<double>{4.0 / 3, 1.6, 16.0 / 9},
-                                             [&](double screen) { return std::abs(ratio - screen) < kSame; }));
+    constexpr double kLargeLetters = 16;
+    return measures.width > measures.height &&
+           (measures.bodySize >= kLargeLetters || IsScreen(measures.width, measures.height));
 }
 
 // Lines that are all centred, as on a certificate, don't tell how wide the text may be: a longer name has to find its

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <initializer_list>
 #include <ranges>
 #include <vector>
 
@@ -120,6 +121,13 @@ constexpr double kSizeOfMarks = 0.87;
 
 constexpr double kUsualBlank = 0.25;  // of the size of letters
 constexpr double kToNextLine = 1.8;   // of the size of letters: another line of the same text is no farther below
+
+// Whether something is as wide as a screen, 4:3, 16:10 or 16:9, as slides are.
+inline bool IsScreen(double width, double height) {
+    constexpr double kSame = 0.01;
+    return std::ranges::any_of(std::initializer_list<double>{4.0 / 3, 1.6, 16.0 / 9},
+                               [&](double screen) { return std::abs(width / height - screen) < kSame; });
+}
 
 constexpr double kMostPaper = 1584;  // points: word processors take no larger one
 

@@ -352,10 +352,12 @@ std::vector<TableGrid> FindFrames(const PageSheet& sheet) {
     return frames;
 }
 
-std::vector<Rect> FindClosedBoxes(const PageSheet& sheet) {
+std::vector<Rect> FindClosedBoxes(const PageSheet& sheet, size_t mostInside) {
     std::vector<Rect> boxes;
     for (const TableGrid& grid : GroupRules(sheet)) {
-        if (grid.xs.size() == 2 && grid.ys.size() == 2 && IsClosed(grid)) boxes.push_back(grid.Box());
+        const auto [fewer, more] = std::minmax({grid.xs.size(), grid.ys.size()});
+        if (fewer > 1 && more <= 2 + mostInside && grid.Cells().size() <= 1 + mostInside && IsClosed(grid))
+            boxes.push_back(grid.Box());
     }
     return boxes;
 }

@@ -41,8 +41,8 @@ std::vector<TableGrid> FindGrids(const PageSheet& sheet);
 std::vector<bool> FindWordsInGrids(const PageSheet& sheet);
 // Frames around text, with one column. What is as high as most of the page, or has a table in it, is none.
 std::vector<TableGrid> FindFrames(const PageSheet& sheet);
-// Boxes of drawn lines without any lines in them, whatever else stands there.
-std::vector<Rect> FindClosedBoxes(const PageSheet& sheet);
+// Boxes of drawn lines with no more lines across them, whatever else stands there.
+std::vector<Rect> FindClosedBoxes(const PageSheet& sheet, size_t mostInside = 0);
 // Boxes around most of a page, whatever stands in them.
 std::vector<Rect> FindPageFrames(const PageSheet& sheet);
 // Boxes in which something is to be written: one box, a row of them for letters, or a field that is not in a table.

@@ -764,6 +764,36 @@ TEST(DrawnBlocks, ASlideIsDarkWhateverShapeItsGroundHas) {
     }
 }
 
+TEST(DrawnBlocks, SeveralSlidesOnAPageStayWhereTheyAre) {
+    const auto page = [](int slides, int height, const std::string& more = {}, const std::string& inside = {},
+                         int lines = 5) {
+        std::string content = more;
+        for (int i = 0; i < slides; ++i) {
+            const int y = 560 - 150 * i;
+            content += "60 " + std::to_string(y) + " 160 " + std::to_string(height) + " re S\n";
+            for (int line = 0; line < lines; ++line) content += Text(72, y + 90 - 15 * line, "Lamps of the");
+            content += "q 1 0 0 1 60 " + std::to_string(y) + " cm " + inside + " Q\n";
+        }
+        return SheetOf(Opened(content)).look;
+    };
+    EXPECT_EQ(page(3, 120), Sheet::Look::Tangled);
+    EXPECT_EQ(page(2, 120), Sheet::Look::Text) << "two drawings, say";
+    EXPECT_EQ(page(3, 110), Sheet::Look::Text) << "cards";
+    EXPECT_EQ(page(3, 120, {}, {}, 2), Sheet::Look::Text) << "cards with names";
+    EXPECT_EQ(page(3, 120, Text(240, 600, "a b c d e f g") + Text(240, 580, "a b c d e f g")), Sheet::Look::Text)
+        << "beside a text";
+    const std::string level = "0 50 m 160 50 l S ", upright = "80 0 m 80 120 l S";
+    EXPECT_EQ(page(3, 120, {}, level), Sheet::Look::Tangled) << "below a title";
+    EXPECT_EQ(page(3, 120, {}, level + upright), Sheet::Look::Text) << "tables";
+    EXPECT_EQ(page(3, 120, "3 Tr "), Sheet::Look::Text) << "photos with recognised words";
+    EXPECT_EQ(page(1, 120, "q 1 0 0 1 180 0 cm 60 560 160 120 re S " + Text(72, 650, "Lamps") + "Q\n", {}, 10),
+              Sheet::Look::Tangled)
+        << "the last page";
+    std::string numbers;
+    for (int i = 0; i < 110; ++i) numbers += Text(8 + 15 * (i % 10), 4 + 5 * (i / 10), "17", 4);
+    EXPECT_EQ(page(3, 120, {}, numbers), Sheet::Look::Text) << "the months of a year";
+}
+
 TEST(DrawnBlocks, TheTextsOfADarkPageStandOnItsPicture) {
     const std::string dark = "0 0 .4 rg 0 0 500 700 re f 1 g\n";
     const auto ground = [&](const std::string& texts, std::u16string& onIt, std::u16string& behind) {
