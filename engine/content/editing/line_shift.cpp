@@ -493,7 +493,8 @@ struct PlacedPath {
     Matrix ctm;
     Rect box;  // along the line
 };
-std::vector<PlacedPath> PathsAlong(const Matrix& toLine, const PsrContent& content, const DisplayList& objects) {
+std::vector<PlacedPath> PathsAlong(const Matrix& toLine, const PsrContent& content, const DisplayList& objects,
+                                   PsrCommandKind kind) {
     std::vector<PlacedPath> paths;
     TextStateTracker tracker;
     size_t entry = 0;
@@ -502,7 +503,7 @@ std::vector<PlacedPath> PathsAlong(const Matrix& toLine, const PsrContent& conte
         for (; entry < objects.ranges.size() && objects.ranges[entry].last <= static_cast<int32_t>(i); ++entry) {
             const auto* path = static_cast<const PsrPathRecord*>(objects.commands[entry].data);
             const Matrix& ctm = tracker.state.ctm;
-            if (objects.commands[entry].kind != kPsrPath || !path || !path->pointCount || !ctm.IsInvertible()) continue;
+            if (objects.commands[entry].kind != kind || !path || !path->pointCount || !ctm.IsInvertible()) continue;
             paths.push_back({entry, ctm, (ctm * toLine).Apply(Rect{path->x0, path->y0, path->x1, path->y1})});
         }
     }
@@ -523,6 +524,12 @@ bool IsFilled(const PlacedPath& path, const DisplayList& objects) {
     constexpr int32_t kStroked = 1, kClosedAndStroked = 4;
     const int32_t paint = static_cast<const PsrPathRecord*>(objects.commands[path.entry].data)->paint;
     return paint != kStroked && paint != kClosedAndStroked;
+}
+
+bool IsBox(const PlacedPath& path, const DisplayList& objects) {
+    constexpr int32_t kPoints = 5;
+    return IsFilled(path, objects) &&
+           static_cast<const PsrPathRecord*>(objects.commands[path.entry].data)->pointCount <= kPoints;
 }
 
 // Whether a filled shape was drawn over something that the line shows there. Backgrounds come before their text.
@@ -561,11 +568,6 @@ bool IsHighlight(const PlacedPath& path, std::span<const PlacedPath> paths, cons
                  const DisplayList& objects, const PageText& page, const MovedLine& line) {
     const double size = page.Run(line.run).size, near = size / 2;
     const Rect &box = path.box, around{box.x0 - near, box.y0 - near, box.x1 + near, box.y1 + near};
-    const auto isBox = [&](const PlacedPath& shape) {
-        constexpr int32_t kPoints = 5;
-        return IsFilled(shape, objects) &&
-               static_cast<const PsrPathRecord*>(objects.commands[shape.entry].data)->pointCount <= kPoints;
-    };
     const auto isWithin = [&box](const Rect& other, double gap) {
         return other.x0 < box.x1 + gap && other.x1 > box.x0 - gap && other.y0 < box.y1 + gap && other.y1 > box.y0 - gap;
     };
@@ -575,11 +577,24 @@ bool IsHighlight(const PlacedPath& path, std::span<const PlacedPath> paths, cons
                isWithin((run.toPage * toLine).Apply(Rect{0, 0, run.advance, run.fontSize / 2}), -kNearEnough * size);
     };
     const auto isNear = [&](const PlacedPath& other) {
-        const bool isGround = isBox(other) && other.box.United(around) == other.box;
+        const bool isGround = IsBox(other, objects) && other.box.United(around) == other.box;
         return &other != &path && !isGround && isWithin(other.box, near);
     };
-    return isBox(path) && std::ranges::none_of(page.runs, isTextBelow) && std::ranges::none_of(paths, isNear) &&
-           !IsOnPicture(path, around, toLine, content, objects);
+    return IsBox(path, objects) && std::ranges::none_of(page.runs, isTextBelow) &&
+           std::ranges::none_of(paths, isNear) && !IsOnPicture(path, around, toLine, content, objects);
+}
+
+// Whether a clip holds for some of the line's text.
+bool ClipsLine(const PlacedPath& clip, const PsrContent& content, const DisplayList& objects, const PageText& page,
+               const TextRun& line) {
+    const int32_t first = objects.ranges[clip.entry].last + 1;
+    auto end = static_cast<size_t>(first);
+    for (int depth = 0; end < content.ops.size() && depth >= 0; ++end) {
+        depth += (content.ops[end].op == PsrOperator::Save) - (content.ops[end].op == PsrOperator::Restore);
+    }
+    return std::ranges::any_of(page.runs, [&](const TextRun& run) {
+        return run.opIndex >= first && run.opIndex < static_cast<int32_t>(end) && ShareBaseline(line, run);
+    });
 }
 
 }  // namespace
@@ -589,7 +604,7 @@ std::vector<ContentChange> MoveRulesOfLine(const PsrContent& content, const Page
     if (!HasMoved(line)) return {};
     constexpr double kWhole = 0.999;
     const LineShift shift(page, line);
-    const std::vector<PlacedPath> paths = PathsAlong(shift.ToLine(), content, objects);
+    const std::vector<PlacedPath> paths = PathsAlong(shift.ToLine(), content, objects, kPsrPath);
     std::vector<ContentChange> changes;
     for (const PlacedPath& path : paths) {
         const auto& [entry, ctm, box] = path;
@@ -609,50 +624,26 @@ std::vector<ContentChange> MoveRulesOfLine(const PsrContent& content, const Page
     return changes;
 }
 
-std::vector<ContentChange> WidenClipsOfLine(const PsrContent& content, const PageText& page, const MovedLine& line) {
+std::vector<ContentChange> WidenClipsOfLine(const PsrContent& content, const PageText& page, const DisplayList& objects,
+                                            const MovedLine& line) {
     if (!HasMoved(line)) return {};
     const LineShift shift(page, line);
-    struct Clip {
-        const PsrOp* rectangle;
-        Matrix toLine;
-    };
-    std::vector<std::vector<Clip>> clips(1);  // by depth of saved states
-    TextStateTracker tracker;
-    const int32_t text = page.Run(line.run).opIndex;
-    for (int32_t i = 0; i < text; ++i) {
-        const PsrOp& op = content.ops[static_cast<size_t>(i)];
-        tracker.Follow(op);
-        if (op.op == PsrOperator::Save) clips.emplace_back();
-        if (op.op == PsrOperator::Restore && clips.size() > 1) clips.pop_back();
-        const PsrOp* before = i > 0 ? &op - 1 : nullptr;
-        const bool clipsToRectangle = (op.op == PsrOperator::Clip || op.op == PsrOperator::ClipEvenOdd) && before &&
-                                      before->op == PsrOperator::Rectangle && (i == 1 || !IsPartOfPath(*(before - 1)));
-        if (clipsToRectangle) {
-            clips.back().push_back({before, tracker.state.ctm * shift.ToLine()});
-        }
-    }
+    const Matrix& toLine = shift.ToLine();
+    const TextRun& text = page.Run(line.run);
+    const double baseline = toLine.Apply(text.At(0, 0)).y;
     std::vector<ContentChange> changes;
-    for (const std::vector<Clip>& ofDepth : clips) {
-        for (const auto& [rectangle, toLine] : ofDepth) {
-            const auto number = [op = rectangle](int i) { return OperandNumberOr(*op, i, 0); };
-            const Rect own = Rect{number(0), number(1), number(0) + number(2), number(1) + number(3)}.Normalised();
-            Rect box = toLine.Apply(own);
-            // What was hidden before stays so.
-            const double tolerance = kNearEnough * page.Run(line.run).size;
-            const auto shows = [&](double from, double to) {
-                return from >= box.x0 - tolerance && to <= box.x1 + tolerance;
-            };
-            const bool showsCell = shows(line.from, line.to);
-            const double start = (showsCell ? line.from : line.start) + line.before,
-                         end = (showsCell ? line.to : line.end) + line.behind;
-            const bool wasWhole = showsCell || shows(line.start, line.end);
-            if (!wasWhole || (start >= box.x0 && end <= box.x1) || !toLine.IsInvertible()) continue;
-            box.x0 = std::min(box.x0, start);
-            box.x1 = std::max(box.x1, end);
-            const Rect wide = toLine.Inverted().Apply(box);
-            changes.push_back({rectangle->start, rectangle->end,
-                               SerializeOperation({wide.x0, wide.y0, wide.Width(), wide.Height()}, rectangle->op)});
-        }
+    for (const PlacedPath& clip : PathsAlong(toLine, content, objects, kPsrClip)) {
+        const Rect& box = clip.box;
+        // One may be as high as the page.
+        const std::optional<LineShift::Way> way = shift.Of({box.x0, baseline, box.x1, baseline + text.size});
+        if (!way || !IsBox(clip, objects)) continue;
+        const Rect wide = box.United((toLine.Inverted() * way->matrix * toLine).Apply(box));
+        if (wide.Width() < box.Width() + kAlmost || !ClipsLine(clip, content, objects, page, text)) continue;
+        const double stretch = wide.Width() / box.Width();
+        const Matrix own = clip.ctm * toLine, grow{stretch, 0, 0, 1, wide.x0 - stretch * box.x0, 0};
+        const std::vector<ContentChange> more =
+            TransformPath(content, objects.ranges[clip.entry], own * grow * own.Inverted());
+        changes.insert(changes.end(), more.begin(), more.end());
     }
     return changes;
 }

@@ -58,7 +58,8 @@ class LineShift {
 // Underlines and backgrounds
 std::vector<ContentChange> MoveRulesOfLine(const PsrContent& content, const PageText& page, const DisplayList& objects,
                                            const MovedLine& line);
-// What a line is clipped to, such as a cell of a sheet, becomes as wide as the line.
-std::vector<ContentChange> WidenClipsOfLine(const PsrContent& content, const PageText& page, const MovedLine& line);
+// The boxes that a line is clipped to, such as a cell of a sheet, go with its text and only get wider.
+std::vector<ContentChange> WidenClipsOfLine(const PsrContent& content, const PageText& page, const DisplayList& objects,
+                                            const MovedLine& line);
 
 }  // namespace tavro

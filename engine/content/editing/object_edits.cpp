@@ -106,7 +106,8 @@ DisplayList::OpRange WithTextObject(const PsrContent& content, DisplayList::OpRa
     return {first, last < count && is(last, EndText) ? last : range.last};
 }
 
-// The path itself with other points: within a text object no matrix can be set for it alone.
+}  // namespace
+
 std::vector<ContentChange> TransformPath(const PsrContent& content, DisplayList::OpRange range, const Matrix& m) {
     std::vector<ContentChange> changes;
     for (const PsrOp& op : OpsIn(content, range)) {
@@ -131,6 +132,8 @@ std::vector<ContentChange> TransformPath(const PsrContent& content, DisplayList:
     }
     return changes;
 }
+
+namespace {
 
 // Where text stands: the matrix of its line, and from there to where it begins and ends.
 struct PlaceInLine {
@@ -262,7 +265,7 @@ std::vector<ContentChange> TransformOperations(const PsrContent& content, Displa
     if (!std::isfinite(m.a + m.b + m.c + m.d + m.e + m.f)) return {};
     const DisplayList::OpRange own = std::exchange(range, WithTextObject(content, range));
     if (range.first != own.first && std::ranges::any_of(OpsIn(content, own), IsPartOfPath)) {
-        return TransformPath(content, own, m);
+        return TransformPath(content, own, m);  // no matrix can be set for it alone
     }
     const std::optional<std::string> state = StateAgain(content, range);
     if (!state) return {};

@@ -23,6 +23,8 @@ std::vector<ContentChange> PutInPlaceOf(const PsrContent& content, const PageTex
 std::vector<DisplayList::OpRange> TextsOnOneWay(const PsrContent& content, std::vector<int32_t> ops);
 // The text matrix with which a text operation begins.
 Matrix TextMatrixAt(const PsrContent& content, const PageText& page, int32_t op);
+// The path itself with other points.
+std::vector<ContentChange> TransformPath(const PsrContent& content, DisplayList::OpRange range, const Matrix& matrix);
 // Draws operations through a matrix; text with the whole text object that it is in. Nothing where that would change
 // what is drawn later: for text that clips it, and for a text object that restores a state from outside itself.
 std::vector<ContentChange> TransformOperations(const PsrContent& content, DisplayList::OpRange range,

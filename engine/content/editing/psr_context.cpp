@@ -231,7 +231,7 @@ bool PSRContext::Replace(TextStretch stretch, std::u16string_view newText, const
     if (!strings) return false;
     RemoveCrossings(*strings);
     std::vector<ContentChange> changes = MoveRulesOfLine(*content_, *text_, objects_, moved_);
-    Append(changes, WidenClipsOfLine(*content_, *text_, moved_));
+    Append(changes, WidenClipsOfLine(*content_, *text_, objects_, moved_));
     return AddEdit(changes, *strings);
 }
 

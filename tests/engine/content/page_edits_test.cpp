@@ -354,25 +354,35 @@ TEST(TextReplacement, UnderlinesGoWithTheirText) {
 }
 
 TEST(TextReplacement, WhatALineIsClippedToGrowsWithIt) {
+    // "on", from 0 to 10, becomes "once", which needs 10 points more. "two" stands from 15 to 30.
     const struct {
-        const char *clip, *expected;  // around "on", 10 points wide, which becomes "once"
+        const char *before, *clip, *behind;
+        double x0, x1;
     } cases[] = {
-        {"0 -5 12 20 re W n ", "0 -5 20 20 re W n "},
-        {"2 0 0 2 0 0 cm 0 -2.5 6 10 re W* n .5 0 0 .5 0 0 cm ",
-         "2 0 0 2 0 0 cm 0 -2.5 10 10 re W* n .5 0 0 .5 0 0 cm "},
-        {"0 -5 8 20 re W n ", "0 -5 8 20 re W n "},  // hid a part of it before
-        {"0 -5 90 20 re W n ", "0 -5 90 20 re W n "},
-        {"q 0 -5 12 20 re W n Q ", "q 0 -5 12 20 re W n Q "},
-        {"0 -5 12 20 re f ", "0 -5 12 20 re f "},
+        {"", "0 -5 12 20 re W n", "", 0, 22},
+        {"", "0 -5 m 12 -5 l 12 15 l 0 15 l h W* n", "", 0, 22},
+        {"2 0 0 2 0 0 cm", "0 -2.5 6 10 re W* n", ".5 0 0 .5 0 0 cm", 0, 11},
+        {"", "14 -5 17 20 re W n", "", 14, 41},   // moves with its word
+        {"", "0 -400 34 800 re W n", "", 0, 41},  // also of other lines
+        {"", "0 -5 22 20 re W n", "", 0, 32},     // what was hidden stays so
+        {"", "0 -5 90 20 re W n", "", 0, 90},
+        {"q", "0 -5 12 20 re W n", "Q", 0, 12},
+        {"", "0 -5 m 6 9 l 12 -5 l 12 15 l 6 11 l 0 15 l h W n", "", 0, 12},  // no box
     };
     for (const auto& c : cases) {
-        const TextPage page(c.clip + "BT /F1 10 Tf (on) Tj ET"s);
+        const TextPage page(c.before + " "s + c.clip + " " + c.behind + " BT /F1 10 Tf (on ) Tj (two) Tj ET");
         const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
         MovedLine moved;
         ASSERT_TRUE(ReplaceText(*page.ops, *page.text, flow, TableCellsOf(*page.text, flow), {0, 2}, u"once",
                                 EncodeTextForFont, {}, &moved));
-        EXPECT_EQ(Edited(*page.ops, WidenClipsOfLine(*page.ops, *page.text, moved)),
-                  c.expected + "BT /F1 10 Tf (on) Tj ET"s);
+        const DisplayList objects = InterpretGraphicsOps(*page.ops, *page.text, 0);
+        const auto edited = ParseContentOps(Edited(*page.ops, WidenClipsOfLine(*page.ops, *page.text, objects, moved)));
+        for (const PsrCommand& command : InterpretGraphicsOps(*edited, *page.text, 0).commands) {
+            if (command.kind != kPsrClip) continue;
+            const auto* clip = static_cast<const PsrPathRecord*>(command.data);
+            EXPECT_NEAR(clip->x0, c.x0, 0.01) << c.clip;
+            EXPECT_NEAR(clip->x1, c.x1, 0.01) << c.clip;
+        }
     }
 }
 
