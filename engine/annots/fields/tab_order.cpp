@@ -5,9 +5,11 @@
 #include <unordered_set>
 
 #include "engine/annots/annotation_entries.h"
+#include "engine/cos/doc_importer.h"
 #include "engine/document/annotations.h"
 #include "engine/document/fields.h"
 #include "engine/document/records/catalog_records.h"
+#include "engine/document/source/import_source.h"
 #include "engine/document/structure.h"
 
 namespace tavro {
@@ -48,17 +50,27 @@ void SortByRows(std::vector<PlacedWidget>& widgets) {
     }
 }
 
-// The objects to which the structure's elements refer, in reading order.
-std::unordered_map<int32_t, size_t> PlacesInStructure(const TTavroPdfDoc& doc) {
-    const ObjectSource table(&doc.objects);
+// The objects to which the structure's elements refer, in reading order. Nothing when the page has no part in it.
+std::unordered_map<int32_t, size_t> PlacesInStructure(const TTavroPdfDoc& doc, const TTavroPdfPage& page) {
+    // The structure comes into the document when that is saved. Until then it is read in the file.
+    const std::shared_ptr<ImportSource>& file = doc.import->primary;
+    const bool isInFile = !doc.catalog->structTreeRoot && file && page.sourcePage.source == file->id &&
+                          doc.PageOfSource(page.sourcePage) == page.Index();
+    if (!isInFile && !IsInStructure(doc, page)) return {};
+    const ObjectSource table = isInFile ? file->Objects() : ObjectSource(&doc.objects);
     std::unordered_map<int32_t, size_t> places;
     std::unordered_set<const IPdfDict*> seen;
-    std::vector<IPtr<IPdfObj>> open{doc.objects.Get(static_cast<uint32_t>(doc.catalog->structTreeRoot))};
+    std::vector<IPtr<IPdfObj>> open{isInFile ? table.ResolveKey(file->parser->GetCatalog(), "StructTreeRoot")
+                                             : doc.objects.Get(static_cast<uint32_t>(doc.catalog->structTreeRoot))};
     while (!open.empty()) {
         const IPtr<IPdfDict> dict = table.ResolveDict(open.back());
         open.pop_back();
         if (!dict || !seen.insert(dict.get()).second) continue;
-        if (dict->Has("Obj")) places.emplace(RefObjNum(dict->Get("Obj")), places.size());
+        if (dict->Has("Obj")) {
+            const int32_t object = RefObjNum(dict->Get("Obj"));
+            const uint32_t copy = isInFile ? file->importer->MappedObjectNumber(static_cast<uint32_t>(object)) : 0;
+            places.emplace(isInFile ? static_cast<int32_t>(copy) : object, places.size());
+        }
         const IPtr<IPdfArray> kids = table.ResolveKeyArray(dict, "K");
         if (!kids && dict->Has("K")) open.push_back(dict->Get("K"));
         for (uint32_t i = kids ? static_cast<uint32_t>(kids->Size()) : 0; i-- > 0;) open.push_back(kids->Get(i));
@@ -85,8 +97,8 @@ std::vector<int32_t> WidgetsInTabOrder(TTavroPdfDoc& doc, int32_t pageIndex) {
         SortByRows(widgets);
         turn();
     }
-    if (order == "S" && IsInStructure(doc, *page)) {
-        const std::unordered_map<int32_t, size_t> places = PlacesInStructure(doc);
+    if (order == "S") {
+        const std::unordered_map<int32_t, size_t> places = PlacesInStructure(doc, *page);
         std::ranges::stable_sort(widgets, {}, [&](const PlacedWidget& widget) {
             const auto place = places.find(widget.object);
             return place == places.end() ? places.size() : place->second;

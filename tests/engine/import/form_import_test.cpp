@@ -1,8 +1,10 @@
 #include "engine/annots/fields/field_creation.h"
+#include "engine/annots/fields/tab_order.h"
 #include "engine/document/annotations.h"
 #include "engine/document/fields.h"
 #include "engine/document/objects.h"
 #include "engine/document/records/action_records.h"
+#include "engine/document/records/catalog_records.h"
 #include "opened_document.h"
 #include "platform/base/text.h"
 
@@ -163,6 +165,22 @@ TEST(FormImport, FindsTheWayUpThatAFileLeavesOut) {
     const FormFieldEntry& field = *FindFieldEntry(doc, FindFieldByName(doc, "choice"));
     ASSERT_EQ(field.KidHandles.size(), 2u);
     EXPECT_EQ(GetNameStr(GetInheritedFieldValue(doc, field.KidHandles[0], "V")), "b");
+}
+
+// The structure comes into the document with the rest of the catalogue.
+TEST(FormImport, TabFollowsTheStructureFromTheStart) {
+    OpenedDocument doc(SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]>>/StructTreeRoot 6 0 R>>",
+         "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Tabs/S/Annots[4 0 R 5 0 R]>>",
+         "<</Subtype/Widget/FT/Tx/T(last)/Rect[0 0 1 1]>>", "<</Subtype/Widget/FT/Tx/T(first)/Rect[0 0 1 1]>>",
+         "<</Type/StructTreeRoot/K<</S/Form/P 6 0 R/K[<</Type/OBJR/Obj 5 0 R>><</Type/OBJR/Obj 4 0 R>>]>>>>"}));
+    ProcessPendingPages(doc);
+    const std::vector<int32_t> order = {FindFieldByName(doc, "first"), FindFieldByName(doc, "last")};
+    EXPECT_EQ(WidgetsInTabOrder(doc, 0), order);
+    ImportCatalog(doc);
+    EXPECT_NE(doc.catalog->structTreeRoot, 0);
+    EXPECT_EQ(WidgetsInTabOrder(doc, 0), order);
 }
 
 }  // namespace
