@@ -338,6 +338,22 @@ class LineMover {
         return -number * WayOfNumber(run, state) * run.scale;
     }
 
+    // Blanks in front of a text that moves back give way, but for one: what went back over them would count as another
+    // line. Gives where they begin, and takes their width off the way.
+    static size_t GiveWay(const TextRun& run, size_t start, const Stop& stop, double& way) {
+        const auto isBlank = [&](size_t glyph) {
+            const TextGlyph& one = run.glyphs[glyph];
+            return one.byte >= start && one.unit < run.text.size() && IsBlank(run.text[one.unit]);
+        };
+        auto glyph = static_cast<size_t>(std::ranges::lower_bound(run.glyphs, stop.byte, {}, &TextGlyph::byte) -
+                                         run.glyphs.begin());
+        const double end = PlaceOfByte(run, stop.byte), wanted = way;
+        while (way < 0 && glyph > 1 && isBlank(glyph - 1) && isBlank(glyph - 2)) {
+            way = wanted + (end - run.glyphs[--glyph].start) * run.scale;
+        }
+        return glyph < run.glyphs.size() ? run.glyphs[glyph].byte : stop.byte;
+    }
+
     // Gives how far the text behind the run is off its old place.
     double Place(size_t i, const TextParameters& state, double carried) {
         const auto index = static_cast<int32_t>(i);
@@ -360,7 +376,11 @@ class LineMover {
             pass(stop.byte);
             const std::optional<double> wanted = Wanted(index, state, stop);
             if (!wanted || unit == 0 || std::abs(*wanted - carried) <= kNoWay * run.size) continue;
-            moves_.push_back({index, stop.byte, stop.byte, {{.number = (*wanted - carried) / unit}}});
+            double way = *wanted - carried;
+            const size_t from =
+                way < 0 ? GiveWay(run, edit == edits.begin() ? 0 : (*std::prev(edit))->end, stop, way) : stop.byte;
+            moves_.push_back(
+                {index, from, stop.byte, {{.number = std::abs(way) > kNoWay * run.size ? way / unit : 0}}});
             carried = *wanted;
         }
         pass(run.raw.size() + 1);

@@ -162,11 +162,11 @@ TEST(TextReplacement, WhatStandsInAnotherColumnStaysThere) {
          "0 -20 Td (a b c d e f g h i j k l m n o p) Tj"},
         // A row in one string, filled up with blanks
         {"(Oak      1 250.00) Tj 0 -12 Td (Tin          9.50) Tj", "Oak", "Oaks",
-         "[(Oaks      )500(1 250.00)] TJ 0 -12 Td (Tin          9.50) Tj"},
+         "(Oaks     1 250.00) Tj 0 -12 Td (Tin          9.50) Tj"},
         {"(Oak      1 250.00) Tj 0 -12 Td (Tin          9.50) Tj", "250", "50",
          "[(Oak      )-500(1 50.00)] TJ 0 -12 Td (Tin          9.50) Tj"},
         {"(Oak      1 250.00) Tj 0 -12 Td (Tin          9.50) Tj", "250", "8250",
-         "[(Oak      )500(1 8250.00)] TJ 0 -12 Td (Tin          9.50) Tj"},
+         "(Oak     1 8250.00) Tj 0 -12 Td (Tin          9.50) Tj"},
         // What comes in front of a number isn't in the column before, whose text ends with a blank.
         {"[(Oak ) -5000 (52 )] TJ 0 -12 Td [(Tin ) -5000 (17 )] TJ", "Oak 52", "Oak 352",
          "[(Oak ) -5000 500(352 )] TJ 0 -12 Td [(Tin ) -5000 (17 )] TJ"},
