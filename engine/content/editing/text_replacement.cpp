@@ -736,7 +736,7 @@ class Replacement {
         if (losesFirst) part.width += KerningAt(line, difference.end);
         if (isInsertion && part.cell.kept == KeptEdge::Left) part.width += KerningAt(line, difference.start);
         for (size_t place = around.start; place < around.end; ++place) {
-            if (!RunAt(place) || (place >= difference.start && place < difference.end)) continue;
+            if (!isOnLine(RunAt(place)) || (place >= difference.start && place < difference.end)) continue;
             const Extent kept = ExtentAt(line, place);
             const double middle = (kept.start + kept.end) / 2;
             if (middle > part.start && middle < part.end) part.width -= kept.end - kept.start;

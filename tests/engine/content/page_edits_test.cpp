@@ -130,6 +130,10 @@ TEST(TextReplacement, WhatTouchesTheNewTextMovesAlongAndNothingElse) {
         // The next column gives way only to a text that would run into it.
         {"(Net) Tj 25 0 Td (Tax) Tj", "Net", "Nett", "(Nett) Tj 25 0 Td (Tax) Tj"},
         {"(Net) Tj 25 0 Td (Tax) Tj", "Net", "Gross", "(Gross) Tj 25 0 Td [-250(Tax)] TJ"},
+        // An empty paragraph, whose text is the end of its line, joins the lines around it to one in the page's text.
+        {"9 90 Td (abc) Tj 0 -12 Td /Span<</ActualText(\\n)>>BDC ( ) Tj EMC 0 -12 Td (def) Tj 20 0 Td (g) Tj", "def",
+         "abcd",
+         "9 90 Td (abc) Tj 0 -12 Td /Span<</ActualText(\\n)>>BDC ( ) Tj EMC 0 -12 Td (abcd) Tj 20 0 Td [-500(g)] TJ"},
         // The kerning of two letters is none of a third one's.
         {"[(2 V)100(oda)] TJ", "Voda", "oda", "[(2 )100 -100(oda)] TJ"},
         {"[(W)80(o)] TJ", "Wo", "Wio", "[(Wi)80 -80(o)] TJ"},
