@@ -172,9 +172,9 @@ class TextFinder {
                flow_.places[place - 1].readsLeft == flow_.places[place].readsLeft;
     }
 
-    // The point, comma or minus of a number may have another font or colour than its digits, as in formulas and where
-    // these are links. Commas and colons part numbers as well: those of a list have room behind them or another colour,
-    // "[0, 1]", or are an index or marks of notes, and a volume looks different from its pages.
+    // The point, comma or minus of a number may have another font than its digits, as in formulas. In another colour it
+    // parts numbers, such as links to pages. Commas and colons part them as well: those of a list have room behind
+    // them, "[0, 1]", or are an index or marks of notes, and a volume looks different from its pages.
     bool IsWithinNumber(size_t place) const {
         constexpr std::u16string_view kSigns = u".,:'\u2019/-\u2010\u2011\u2012\u2013\u2212";
         constexpr double kRoom = 0.08;  // of the size
@@ -187,7 +187,8 @@ class TextFinder {
         if (sign < place && (before.opIndex < 0 || TextOf(before) != TextOf(run))) return false;
         const bool isComma = flow_.text[sign] == u',';
         if ((isComma || flow_.text[sign] == u':') && (behind.opIndex < 0 || !LooksAlike(before, behind))) return false;
-        return !isComma || (IsPaintedAlike(before, run) && !HangsOnOther(sign - 1) &&
+        if (!IsPaintedAlike(before, run)) return false;
+        return !isComma || (!HangsOnOther(sign - 1) &&
                             GapBetween(ExtentAlong(run, sign), ExtentAlong(run, sign + 1)) < kRoom * run.size);
     }
 

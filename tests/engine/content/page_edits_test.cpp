@@ -232,9 +232,10 @@ TEST(ShownTexts, AreWhatPeopleTakeForOneText) {
         // A unit, and a large initial
         {"/F1 10 Tf 100 700 Td (0.3) Tj /He 8 Tf 15 0 Td (XX) Tj", {"0.3", "XX"}},
         {"/F1 24 Tf 100 700 Td (O) Tj /F1 10 Tf 12 0 Td (nce) Tj", {"O", "nce"}},
-        // A number whose point has another font, one with links, an interval, and what stands behind an exponent
+        // A number whose point has another font, numbers that are links, an interval, and what stands behind an
+        // exponent
         {"/F1 10 Tf 100 700 Td (is 0) Tj /He 11 Tf 20 0 Td (.) Tj /F1 10 Tf 5.5 0 Td (01) Tj", {"is 0.01"}},
-        {"/F1 10 Tf 100 700 Td 1 0 0 rg (1) Tj 0 g (-) Tj 1 0 0 rg (3) Tj", {"1-3"}},
+        {"/F1 10 Tf 100 700 Td 1 0 0 rg (1) Tj 0 g (-) Tj 1 0 0 rg (3) Tj", {"1", "-", "3"}},
         {"/F1 10 Tf 100 700 Td ([0) Tj /He 11 Tf 10 0 Td (,) Tj /F1 10 Tf 6.6 0 Td (1]) Tj", {"[0", ",", "1]"}},
         {"/F1 8 Tf 100 704 Td (2) Tj /He 11 Tf 4 -4 Td (/) Tj /F1 10 Tf 5.5 0 Td (2) Tj", {"2", "/", "2"}},
         // An index, a list in code, and a volume with its pages
