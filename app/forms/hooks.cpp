@@ -166,6 +166,8 @@ FeatureHooks Hooks() {
         .isTyping = IsFieldEditorChanged,
         .commitTyping = EndFieldEdit,
         .setTypingAside = SetFieldEditAside,
+        .deselectAll = LeaveField,  // or what is typed for another tool would change the field
+        .dropSelection = LeaveField,
     };
 }
 

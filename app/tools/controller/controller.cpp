@@ -106,7 +106,7 @@ void SelectTool(ToolKind kind, int32_t command) {
     if (IsTextKind(kind) && !tools.textShapeChosen) GiveTextToolItsBorder(kind);
     ClearSelection();
     ClearImageSelection();
-    ClearShapeSelection();
+    features::DropSelection();
     if (ToolUsesFormatPanel(kind)) tools.panelClosedByUser = false;
     ShowFormatPanel(ToolUsesFormatPanel(kind));
     RefreshFormatPanel();

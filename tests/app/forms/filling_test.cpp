@@ -135,6 +135,20 @@ TEST_F(Filling, KeysForABoxDoNothingElsewhere) {
     EXPECT_EQ(CurrentPage(), 2);
 }
 
+TEST_F(Filling, WhatIsTypedForAToolThatWasChosenChangesNoField) {
+    Open(OrderForm());
+    Run({"page 1 click 100 280", "type Ann", "key Enter"});
+    for (const char* tool : {"f-tool-typewriter", "f-fs-sign-type", "f-edit-text", "f-tool-pencil"}) {
+        Run({std::string("command ") + tool, "type Paul Berger", "key Tab", "key Esc", "key Esc"});
+        EXPECT_EQ(Value(u"buyer.name"), "Ann") << tool;
+        Run({"page 1 click 30 20", std::string("command ") + tool, "type Paul Berger"});
+        EXPECT_EQ(Value(u"gift"), "Yes") << tool;
+        Run({"key Tab", "key Shift+Tab", "key Space"});
+        EXPECT_EQ(Value(u"gift"), "Off") << tool << ": Tab leads back to the box";
+        Run({"key Esc", "key Esc", "command hand", "page 1 click 100 280", "key Enter"});
+    }
+}
+
 TEST_F(Filling, RedoHasTheWordsThatEscapeGaveUp) {
     Open(OrderForm());
     Run({"page 1 click 100 60", "type many words", "key Esc"});
