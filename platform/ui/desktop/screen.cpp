@@ -18,8 +18,11 @@ namespace {
 int givenDpi = 0;
 int knownDpi = 0;  // what the windows were told last
 
+// Desktops tell their scale by the resolution, by a variable for Qt, or in both ways.
 int DesktopDpi() {
-    return std::max(48, static_cast<int>(std::lround(QApplication::primaryScreen()->logicalDotsPerInch())));
+    const double told = std::max(QApplication::primaryScreen()->logicalDotsPerInch(),
+                                 96 * qEnvironmentVariable("QT_SCALE_FACTOR").toDouble());
+    return std::max(48, static_cast<int>(std::lround(told)));
 }
 
 // A window that was too large for the screen after a change: the next one begins with what it should have been, unless

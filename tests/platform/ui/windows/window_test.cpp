@@ -340,4 +340,7 @@ TEST(Window, HearsOfANewResolution) {
     EXPECT_EQ(window.Count(WM_DPICHANGED), 1u);
     window.on.clear();
     SetDpi(0);
+    setenv("QT_SCALE_FACTOR", "1.5", 1);
+    EXPECT_EQ(GetDpiForWindow(window.window), 144u) << "some desktops tell it in no other way";
+    unsetenv("QT_SCALE_FACTOR");
 }
