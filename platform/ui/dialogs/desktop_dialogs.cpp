@@ -162,7 +162,7 @@ class FileDialog final : public QFileDialog {
     void FitToScreen() {
         static TypesByName types;
         setIconProvider(&types);
-        resize(Scaled(760), Scaled(480));
+        resize(QSize(Scaled(760), Scaled(480)).boundedTo(screen()->availableSize() * 0.9));
         if (auto* halves = findChild<QSplitter*>("splitter")) halves->setSizes({Scaled(130), Scaled(610)});
         if (const auto* files = findChild<QTreeView*>("treeView")) {
             int column = 0;

@@ -9,6 +9,7 @@
 #include <QKeyEvent>
 #include <QMessageBox>
 #include <QMimeData>
+#include <QScreen>
 #include <QUrl>
 #include <QWindow>
 #include <filesystem>
@@ -402,8 +403,14 @@ TEST(Files, OpenAndSave) {
             Key(VK_RETURN);
         });
     };
-    InNextDialog([] { Key(VK_ESCAPE); });
+    SetDpi(192);
+    InNextDialog([] {
+        const QWidget* files = QApplication::activeWindow();
+        EXPECT_TRUE(files->screen()->availableGeometry().contains(files->frameGeometry()));
+        Key(VK_ESCAPE);
+    });
     EXPECT_FALSE(GetOpenFileNameW(&dialog));
+    SetDpi(0);
     answer(u"old ü.pdf");
     EXPECT_TRUE(GetOpenFileNameW(&dialog));
     EXPECT_EQ(std::u16string(name), path + u"/old ü.pdf");
