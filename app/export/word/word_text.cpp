@@ -259,9 +259,11 @@ std::string WordText::LookXml(const BlockLook& look, bool readsLeft) const {
 std::string WordText::Run(const BlockPiece& piece) {
     if (piece.footnote > 0) {
         const std::u16string& mark = document_.footnotes[static_cast<size_t>(piece.footnote) - 1].mark;
+        std::string signs;  // LibreOffice writes a text of several signs a second time
+        for (const char16_t sign : mark) signs += TextXml({&sign, 1});
         return FillXml(
             R"(<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr><w:footnoteReference{1} w:id="{0}"/>{2}</w:r>)",
-            {piece.footnote, mark.empty() ? "" : R"( w:customMarkFollows="1")", TextXml(mark)});
+            {piece.footnote, mark.empty() ? "" : R"( w:customMarkFollows="1")", signs});
     }
     if (piece.picture.formula) return FormulaXml(*piece.picture.formula, piece.look.size, piece.look.highlight);
     if (piece.picture.page > 0) {

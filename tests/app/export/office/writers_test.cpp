@@ -235,19 +235,21 @@ TEST_F(Writers, ColumnsThatEndWithATableHaveALineBehindIt) {
     EXPECT_LT(text.find("</w:p>", table), end) << text;
 }
 
-// As a text of its own the mark would come twice in programs that write it themselves.
-TEST_F(Writers, ANoteHasItsOwnMarkAsASign) {
+// As one text the mark would come twice in programs that write it themselves.
+TEST_F(Writers, ANoteHasItsOwnMarkAsSigns) {
     const auto text = [](int size, int x, int y, const std::string& words) {
         return "BT/F " + std::to_string(size) + " Tf " + std::to_string(x) + ' ' + std::to_string(y) + " Td(" + words +
                ")Tj ET\n";
     };
     const OpenedPdf document(
-        SamplePdf({{text(12, 72, 700, "The harbour is cold in spring.") + text(7, 227, 704, "*") +
-                    "72 112 100 0.5 re f\n" + text(5, 72, 103, "*") + text(8, 80, 100, "Five degrees.")}}));
+        SamplePdf({{text(12, 72, 700, "The harbour is cold in spring.") + text(7, 227, 704, "10") +
+                    "72 112 100 0.5 re f\n" + text(5, 72, 103, "10") + text(8, 80, 100, "Five degrees.")}}));
     ASSERT_TRUE(WriteWordDocument(document.document, target).ok);
     const ReadPackage package(target);
-    EXPECT_HAS(package.Part("word/document.xml"), R"(<w:footnoteReference w:customMarkFollows="1" w:id="1"/>)");
-    EXPECT_HAS(package.Part("word/footnotes.xml"), R"(<w:sym w:font="Times New Roman" w:char="002A"/>)");
+    EXPECT_HAS(package.Part("word/document.xml"),
+               R"(<w:footnoteReference w:customMarkFollows="1" w:id="1"/>)"
+               R"(<w:t xml:space="preserve">1</w:t><w:t xml:space="preserve">0</w:t></w:r>)");
+    EXPECT_HAS(package.Part("word/footnotes.xml"), R"(<w:sym w:font="Times New Roman" w:char="0031"/>)");
     EXPECT_HAS(package.Part("word/styles.xml"), R"(<w:basedOn w:val="Normal"/><w:rPr><w:sz w:val="16"/>)");
 }
 
