@@ -429,7 +429,7 @@ class PossibleHeadFinder {
             }
             // What stands beside the page's number is no text, whatever it says.
             if (count == 0 || (known < count && !hasNumber && !isAtPlace && row >= outside) ||
-                IsInTable(page, isAtTop, row) || (isAtTop && row == 0 && BeginsInSentence(page)))
+                IsInTable(page, isAtTop, row) || (isAtTop ? row == 0 && BeginsInSentence(page) : IsNote(page, row)))
                 break;
             if (isApart) running.ends.push_back(row + 1);
         }
@@ -446,6 +446,14 @@ class PossibleHeadFinder {
         const double widest = std::ranges::max(lines, {}, &SheetLine::Width).Width();
         return first.tabs.empty() && first.words.size() > 1 && first.Width() > kFull * widest &&
                letter < kFirstWithoutCase && base::IsLowerCase(letter);
+    }
+
+    // A footnote may say the same as one some pages before, with a number that has grown by as much. "1)" in a form is
+    // of its foot.
+    bool IsNote(size_t page, size_t rowOfFoot) const {
+        const uint32_t first = LinesOf(page).rbegin()[static_cast<ptrdiff_t>(rowOfFoot)].words[0];
+        return LookOfWord(sheets_[page], first).isRaised &&
+               std::ranges::all_of(TextOfWord(sheets_[page], first), base::IsDigit);
     }
 
     void KeepRunning(const std::vector<Place>& places) {

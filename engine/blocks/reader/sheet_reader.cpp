@@ -215,6 +215,16 @@ class SheetMaker : DraftReader {
             const Rect *clip = page_.Run(run).clip, *nextClip = page_.Run(next).clip;
             return clip && nextClip && !(*clip == *nextClip);
         };
+        // A blank may stand before the mark of a footnote. Behind a number that would be a fraction, or a code.
+        const auto isNumber = [&](size_t i) {
+            return i < words.size() && std::ranges::all_of(TextOfWord(sheet_, static_cast<uint32_t>(i)), base::IsDigit);
+        };
+        const auto isNoteBehind = [&](size_t mark, size_t other) {
+            const std::u16string_view text = TextOfWord(sheet_, static_cast<uint32_t>(other));
+            return mark == other + 1 && words[mark].y < words[other].y && isNumber(mark) && text.size() > 1 &&
+                   std::ranges::any_of(text, base::IsLetter) && !base::IsDigit(text.back()) &&
+                   !(isNumber(mark + 1) && words[mark + 1].left < words[mark].right);
+        };
         const auto belongs = [&](const SheetWord& mark, const SheetWord& other) {
             const auto own = static_cast<size_t>(&mark - words.data()), to = static_cast<size_t>(&other - words.data());
             // The limits of a sum stand under it.
@@ -230,7 +240,7 @@ class SheetMaker : DraftReader {
             if (isWord && (gap < -kOver * height || (mark.start > other.start) != (mark.left > other.left)))
                 return false;
             return mark.size < kSizeOfMarks * height && mark.size > kSmallest * height && offset > kLeast * height &&
-                   offset < kMost * height && gap < kNear * height;
+                   offset < kMost * height && gap < (isNoteBehind(own, to) ? 2 : 1) * kNear * height;
         };
         // What stands within brackets is none of theirs, however high they are.
         const auto isSign = [&](const SheetWord& other, std::u16string_view signs) {
@@ -250,10 +260,14 @@ class SheetMaker : DraftReader {
             SheetWord& word = words[i];
             if (word.end - word.start > kLongest) continue;
             const SheetWord* base = nullptr;
-            if (i > 0 && belongs(word, words[i - 1]) && !isSign(words[i - 1], u"([{") && !goesOnBehindBracket(i))
-                base = &words[i - 1];
-            if (!base && i + 1 < words.size() && belongs(word, words[i + 1]) && !isSign(words[i + 1], u")]}"))
+            if (i + 1 < words.size() && belongs(word, words[i + 1]) && !isSign(words[i + 1], u")]}"))
                 base = &words[i + 1];
+            // A number that begins the next line belongs to that, however near the one above is.
+            const bool beginsLine = i > 0 && base && isNumber(i) && word.left < words[i - 1].left &&
+                                    word.y > words[i - 1].y && word.y < base->y;
+            if (i > 0 && !beginsLine && belongs(word, words[i - 1]) && !isSign(words[i - 1], u"([{") &&
+                !goesOnBehindBracket(i))
+                base = &words[i - 1];
             if (!base) continue;
             const bool isRaised = word.y < base->y;
             ChangeLook(word, [&](BlockLook& look) {

@@ -2,17 +2,41 @@
 
 namespace tavro {
 
+// Also behind a blank, and where the second note comes close below a short one
 TEST(Blocks, FootnotesHangOnTheirMarks) {
-    std::vector<Line> lines{
-        {72, 600, "The harbour"},     {138, 604, "1", 6},       {144, 600, "is cold, and so are both of its libraries"},
-        {390, 604, "2", 6},           {72, 588, "everywhere."}, {72, 100, "1", 5},
-        {76, 97, "Five degrees.", 8}, {72, 88, "2", 5},         {76, 85, "Nobody knows why.", 8}};
-    const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(72, 110, 100, 0.5)});
-    EXPECT_EQ(Describe(document.sections.at(0).blocks.at(0)),
-              "The harbour^1 is cold, and so are both of its libraries^2 everywhere.\n");
-    ASSERT_EQ(document.footnotes.size(), 2u);
-    EXPECT_EQ(TextOf(document.footnotes[0].text[0]) + TextOf(document.footnotes[1].text[0]),
-              "Five degrees.Nobody knows why.");
+    const struct { double blank, pitch; } cases[] = {{0, 12}, {4, 12}, {0, 8.5}};
+    for (const auto& [blank, pitch] : cases) {
+        std::vector<Line> lines{{72, 600, "The harbour"},
+                                {138 + blank, 604, "1", 6},
+                                {144 + 2 * blank, 600, "is cold, and so are both of its libraries"},
+                                {390 + 3 * blank, 604, "2", 6},
+                                {72, 588, "everywhere."},
+                                {72, 100, "1", 5},
+                                {76, 97, "www.degrees.example", 8},
+                                {72, 100 - pitch, "2", 5},
+                                {76, 97 - pitch, "Nobody knows why.", 8}};
+        const DocumentBlocks document = BlocksOf({ShownLines(lines) + Rule(72, 110, 100, 0.5)});
+        std::string text = Describe(document.sections.at(0).blocks.at(0));
+        std::erase(text, ' ');
+        EXPECT_EQ(text, "Theharbour^1iscold,andsoarebothofitslibraries^2everywhere.\n");
+        ASSERT_EQ(document.footnotes.size(), 2u);
+        EXPECT_EQ(TextOf(document.footnotes[0].text[0]) + TextOf(document.footnotes[1].text[0]),
+                  "www.degrees.exampleNobody knows why.");
+    }
+}
+
+// A foot that counts on with the pages would look alike.
+TEST(Blocks, ANoteMayComeAgainOnEachPage) {
+    std::vector<std::string> pages;
+    for (int i = 0; i < 6; ++i) {
+        const std::string mark = std::to_string(i + 1), name(9, static_cast<char>('k' + i));
+        pages.push_back(
+            ShownLines({{72, 600, name}, {126, 604, mark, 6}, {72, 60, mark, 5}, {76, 57, "In winter.", 8}}) +
+            ShownLines(TextFrom(580, 30)) + Rule(72, 70, 100, 0.5));
+    }
+    const DocumentBlocks document = BlocksOf(pages);
+    EXPECT_EQ(document.footnotes.size(), 6u);
+    EXPECT_EQ(HeadsOf(document), "_\n");
 }
 
 // Its picture shows all of the page, and the text comes behind that.
