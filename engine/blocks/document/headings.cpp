@@ -70,17 +70,23 @@ bool HasNumberAlone(const ParagraphBlock& text) {
            std::ranges::all_of(number, [](char16_t unit) { return unit == u'.' || base::IsDigit(unit); });
 }
 
-// "2.2.1 Authors" in other letters than the text has
+// "2.2.1 Authors" in another font than the text has, or in italics alone: so may be "1.5 m of water" and the entries of
+// a list of contents.
 bool IsNumberedTitle(const ParagraphBlock& text, const BlockLook& body) {
     constexpr size_t kLongest = 100;
     std::u16string all;
+    bool hasOwnFont = true;
     for (const BlockPiece& piece : text.pieces) {
         all += piece.text;
-        if (piece.look.font == body.font) return false;
+        hasOwnFont &= piece.look.font != body.font;
+        if (piece.look.font == body.font && piece.look.isItalic == body.isItalic) return false;
     }
     const size_t end = all.find_first_not_of(u"0123456789.");
-    return end != all.npos && end > 2 && all.size() < kLongest && all.substr(1, end - 1).find(u'.') != all.npos &&
-           (all[end] == u' ' || all[end] == u'\t');
+    if (end == all.npos || end < 3 || end + 1 == all.size() || all.size() >= kLongest ||
+        all.substr(1, end - 1).find(u'.') == all.npos || (all[end] != u' ' && all[end] != u'\t'))
+        return false;
+    const char16_t first = all[end + 1];
+    return hasOwnFont || (base::IsLetter(first) && !base::IsLowerCase(first) && !base::IsDigit(all.back()));
 }
 
 bool IsPicture(const DocumentBlock& block) {

@@ -63,7 +63,8 @@ inline std::string DocumentOf(const std::vector<std::string>& pages, const std::
         objects.push_back("<</Type/Page/Parent 2 0 R/Annots[" + annotations +
                           "]/MediaBox[0 0 504 700]/Resources<</Font<</F 3 0 R/B 4 0 "
                           "R/H<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"
-                          "/M<</Type/Font/Subtype/Type1/BaseFont/CMSY10>>/S<</Type/Font/Subtype/TrueType/Encoding"
+                          "/I<</Type/Font/Subtype/Type1/BaseFont/Courier-Oblique>>/M<</Type/Font/Subtype/Type1/"
+                          "BaseFont/CMSY10>>/S<</Type/Font/Subtype/TrueType/Encoding"
                           "/WinAnsiEncoding/BaseFont/OpenSymbol>>>>/ExtGState<</Sheer<</ca .2>>>>>>/Contents " +
                           content + " 0 R>>");
         objects.push_back(PdfStreamText(page));
