@@ -72,13 +72,18 @@ void CountNotes(DocumentBlocks& document) {
         std::ranges::all_of(document.footnotes,
                             [&](const NoteBlock& note) { return isNumber(note, ++counts[note.page]); }) &&
         counts.size() > 1;
-    int32_t next = 1;
+    std::vector<NoteBlock*> counted;
     for (NoteBlock& note : document.footnotes) {
-        if (document.areNotesCountedByPage || isNumber(note, next)) {
-            note.mark.clear();
-            ++next;
-        }
+        if (document.areNotesCountedByPage || isNumber(note, static_cast<int32_t>(counted.size()) + 1))
+            counted.push_back(&note);
     }
+    // Where these are few, each chapter begins with 1, and comes to the next number of the document by chance.
+    if (2 * counted.size() < document.footnotes.size()) {
+        size_t first = 0;
+        while (first < counted.size() && counted[first] == counted[0] + first) ++first;
+        counted.resize(first);
+    }
+    for (NoteBlock* note : counted) note->mark.clear();
 }
 
 }  // namespace

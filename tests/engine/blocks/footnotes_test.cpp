@@ -25,18 +25,30 @@ TEST(Blocks, FootnotesHangOnTheirMarks) {
     }
 }
 
-// A foot that counts on with the pages would look alike.
-TEST(Blocks, ANoteMayComeAgainOnEachPage) {
+DocumentBlocks PagesWithNotes(const std::vector<std::string>& marks) {
     std::vector<std::string> pages;
-    for (int i = 0; i < 6; ++i) {
-        const std::string mark = std::to_string(i + 1), name(9, static_cast<char>('k' + i));
+    for (const std::string& mark : marks) {
+        const std::string name(9, static_cast<char>('k' + pages.size()));
         pages.push_back(
             ShownLines({{72, 600, name}, {126, 604, mark, 6}, {72, 60, mark, 5}, {76, 57, "In winter.", 8}}) +
             ShownLines(TextFrom(580, 30)) + Rule(72, 70, 100, 0.5));
     }
-    const DocumentBlocks document = BlocksOf(pages);
+    return BlocksOf(pages);
+}
+
+// A foot that counts on with the pages would look alike.
+TEST(Blocks, ANoteMayComeAgainOnEachPage) {
+    const DocumentBlocks document = PagesWithNotes({"1", "2", "3", "4", "5", "6"});
     EXPECT_EQ(document.footnotes.size(), 6u);
     EXPECT_EQ(HeadsOf(document), "_\n");
+}
+
+// Or a new note in the first chapter would change the third number of the second one.
+TEST(Blocks, NotesThatCountAnewKeepTheirNumbers) {
+    std::u16string marks;
+    for (const NoteBlock& note : PagesWithNotes({"1", "2", "1", "2", "3", "1", "2"}).footnotes)
+        marks += note.mark + u'/';
+    EXPECT_EQ(marks, u"//1/2/3/1/2/");
 }
 
 // Its picture shows all of the page, and the text comes behind that.
