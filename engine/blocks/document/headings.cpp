@@ -1,6 +1,7 @@
 #include "engine/blocks/document/whole_text.h"
 
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <utility>
 
@@ -215,17 +216,16 @@ void FindHeadings(DocumentBlocks& document) {
         const Alike& alike = counts[{entry.first.size, entry.first.isBold}];
         return alike.all >= kMany && 2 * alike.aboveAlike > alike.all;
     });
-    // The lines of a title page may each have a look of their own. They share a level where there are too few.
-    size_t spare = found.size() > kMostLevels ? found.size() - kMostLevels : 0;
+    // The lines of a title page may each have a look of their own. Where there are too few levels, looks that are rare
+    // share that of the look before.
+    std::vector<size_t> sizes;
+    for (const auto& [look, headings] : found) sizes.push_back(headings.size());
+    std::ranges::sort(sizes, std::greater());
+    const size_t rare = sizes.size() > kMostLevels ? sizes[kMostLevels] : 0;
     int32_t level = 0;
-    bool isAlone = false;
     for (auto& [look, headings] : found) {
-        const bool wasAlone = std::exchange(isAlone, headings.size() == 1);
-        if (spare > 0 && wasAlone && isAlone)
-            --spare;
-        else
-            level = std::min(level + 1, static_cast<int32_t>(kMostLevels));
-        for (ParagraphBlock* heading : headings) MakeHeading(*heading, level);
+        level += headings.size() > rare;
+        for (ParagraphBlock* heading : headings) MakeHeading(*heading, std::max(level, 1));
     }
 }
 

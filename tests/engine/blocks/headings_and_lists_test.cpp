@@ -28,6 +28,21 @@ TEST(Blocks, HeadingsAndListsHaveTheirLevels) {
                   text);
 }
 
+// A list of contents has three levels, mostly.
+TEST(Blocks, TheLinesOfATitlePageLeaveChaptersTheirLevels) {
+    std::vector<Line> title, text;
+    for (int i = 0; i < 6; ++i) title.push_back({72, 640.0 - 80 * i, "Harbours", 32.0 - 2 * i});
+    for (const double y : {640, 400}) {
+        text.insert(text.end(), {{72, y, "Lamps", 18}, {72, y - 100, "Oil", 14}});
+        for (const double top : {y - 30, y - 130}) {
+            for (const Line& line : TextFrom(top, 3)) text.push_back(line);
+        }
+    }
+    const std::string found = Described({ShownLines(title), ShownLines(text)});
+    EXPECT_NE(found.find("H1 Lamps\n"), found.npos) << found;
+    EXPECT_NE(found.find("H2 Oil\n"), found.npos) << found;
+}
+
 // Some programs count the signs of a font as they use them: the first one is then an exclamation mark.
 TEST(Blocks, ASignInFrontOfItemsIsTheirMark) {
     EXPECT_EQ(Described({ShownLines(
