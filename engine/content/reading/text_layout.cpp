@@ -149,6 +149,17 @@ bool IsOnPage(const PageText& page, const Rect& place) {
     return seen.Width() >= 0 && seen.Height() >= 0;
 }
 
+// Whether a clip leaves no more than the feet or the heads of the letters. Printers that work in bands draw a line that
+// lies across two of them once for each.
+bool IsCutOff(const TextRun& run) {
+    constexpr double kMiddle = 0.3;  // of letters, in their size
+    if (!run.clip) return false;
+    const double middle = kMiddle * run.fontSize * run.font->em;
+    const Point start = run.At(0, middle), end = run.At(run.advance, middle);
+    const Rect seen = Rect{start.x, start.y, end.x, end.y}.Normalised().Intersected(*run.clip);
+    return seen.Width() < 0 || seen.Height() < 0;
+}
+
 class FlowBuilder {
   public:
     explicit FlowBuilder(const PageText& page) : page_(page) {}
@@ -418,7 +429,7 @@ std::vector<int32_t> ReadableRuns(const PageText& page) {
         const int32_t repeated = run.text.empty() || run.advance == 0 ? -1 : seen.Add(index);
         if (repeated < 0) {
             runs.push_back(index);
-        } else if (!run.isInvisible) {
+        } else if (!run.isInvisible && !IsCutOff(run)) {
             topmost.emplace_back(std::ranges::lower_bound(runs, repeated) - runs.begin(), index);
         }
     }

@@ -70,6 +70,12 @@ std::string CutAt(int right, int x, int y, const std::string& text) {
            TextAt(x, y, text) + "Q\n";
 }
 
+// As much of a text as is seen between two heights.
+std::string InBand(int bottom, int top, int x, int y, const std::string& text) {
+    return "q 0 " + std::to_string(bottom) + " 600 " + std::to_string(top - bottom) + " re W n " + TextAt(x, y, text) +
+           "Q\n";
+}
+
 // Cells between lines, 15 points high.
 std::string Lines(const std::vector<int>& places, int top, int bottom) {
     std::string content;
@@ -104,6 +110,11 @@ TEST(TableNumbers, StandWhereThePageShowsThem) {
          TextAt(72, 700, "Tea") + "BT /F 10 Tf 150 700 Td [(12)-3000(CHF 4.90)] TJ ET\n" + TextAt(72, 685, "Pen") +
              "BT /F 10 Tf 150 685 Td [(10)-3000(CHF 7.30)] TJ ET\n",
          "Tea|=12|=4.90;Pen|=10|=7.30;/"},
+        {"a row that a printer drew in two bands, each of which cuts it off",
+         TextAt(72, 700, "Lamp") + TextUpTo(200, 700, "4") + InBand(686, 700, 72, 685, "Chair") +
+             InBand(686, 700, 190, 685, "7") + InBand(670, 686, 72, 685, "Chair") + InBand(670, 686, 190, 685, "7") +
+             TextAt(72, 670, "Table") + TextUpTo(200, 670, "5"),
+         "Lamp|=4;Chair|=7;Table|=5;/"},
         {"a number right in front of the next cell",
          TextUpTo(100, 700, "1") + TextAt(103, 700, "04002300") + TextAt(200, 700, "dark red") +
              TextUpTo(100, 685, "2") + TextAt(103, 685, "04002301") + TextAt(200, 685, "light blue"),
