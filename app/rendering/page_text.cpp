@@ -96,14 +96,24 @@ TextPiece PageText::PieceOf(const tavro::PsrFindResult& match) const {
     return piece;
 }
 
-TextPiece PageText::Between(const float* from, const float* to) const {
+TextPiece PageText::Select(const float* from, const float* to, bool isDragged) const {
     tavro::PsrFindResult match = NewResult();
-    return loaded_ && tavro::pdfPSRSelectText(context_, from, to, &match) ? PieceOf(match) : TextPiece();
+    if (!loaded_ || !tavro::pdfPSRSelectText(context_, from, to, &match, isDragged)) return {};
+    TextPiece piece = PieceOf(match);
+    const auto f = [](double value) { return static_cast<float>(value); };
+    tavro::Rect box;
+    int32_t goesOn = 0;
+    for (int32_t line = 0; tavro::pdfPSRSelectedLine(context_, line, &box, &goesOn); ++line)
+        piece.boxes.push_back({page_, f(box.x0), f(box.y0), f(box.x1), f(box.y1), {}, goesOn != 0});
+    return piece;
+}
+
+TextPiece PageText::Between(const float* from, const float* to) const {
+    return Select(from, to, false);
 }
 
 TextPiece PageText::RunningText() const {
-    tavro::PsrFindResult match = NewResult();
-    return loaded_ && tavro::pdfPSRSelectText(context_, nullptr, nullptr, &match, true) ? PieceOf(match) : TextPiece();
+    return Select(nullptr, nullptr, true);
 }
 
 std::vector<TextPiece> PageText::FindAll(const std::u16string& text, bool matchCase) const {
@@ -172,10 +182,17 @@ bool SelectionRects(tavro::Handle document, const PagePoint& start, const PagePo
     return rects->size() > before;
 }
 
-std::u16string TextBetween(tavro::Handle document, const PagePoint& start, const PagePoint& end) {
+std::u16string TextBetween(tavro::Handle document, const PagePoint& start, const PagePoint& end,
+                           std::vector<SelectionRect>* boxes) {
     std::u16string text;
     ForEachPart(document, start, end, [&](const TextPiece& part) {
-        if (!text.empty() && !part.text.empty() && text.back() != u'\n') text += u"\r\n";
+        if (part.text.empty()) return;
+        const bool isNewLine = !text.empty() && text.back() != u'\n';
+        if (isNewLine) text += u"\r\n";
+        if (boxes) {
+            if (!isNewLine && !boxes->empty()) boxes->pop_back();  // of the empty line that this goes on
+            boxes->insert(boxes->end(), part.boxes.begin(), part.boxes.end());
+        }
         for (const char16_t unit : part.text) {
             if (unit == u'\n') text += u'\r';
             // A zero, which is what some fonts say of their letters, would end the text on the clipboard.

@@ -16,13 +16,15 @@ struct SelectionRect {
     float minX, minY, maxX, maxY;
     // The corners of a line that leans: its box also covers parts of others then.
     std::optional<tavro::TTextQuad> leaning = {};
+    bool goesOn = false;  // on the baseline of the one before: told of TextPiece::boxes
 
     tavro::Rect Box() const { return {minX, minY, maxX, maxY}; }
 };
 
 struct TextPiece {
     std::u16string text;
-    std::vector<SelectionRect> lines;
+    std::vector<SelectionRect> lines;  // to be painted
+    std::vector<SelectionRect> boxes;  // of selected text: one for each of its lines
 };
 
 // The text of one page, read when the object is made. For one thread at a time.
@@ -44,6 +46,7 @@ class PageText {
 
   private:
     TextPiece PieceOf(const tavro::PsrFindResult& match) const;
+    TextPiece Select(const float* from, const float* to, bool isDragged) const;
 
     tavro::Handle document_, context_;
     int32_t page_;
@@ -67,8 +70,9 @@ constexpr float kBeyondPage = 1e9f;
 // The text between two points, line by line in its own order. Appends to `rects`; false when there is nothing.
 bool SelectionRects(tavro::Handle document, const PagePoint& start, const PagePoint& end,
                     std::vector<SelectionRect>* rects);
-// The text between two points, with CR LF between the lines.
-std::u16string TextBetween(tavro::Handle document, const PagePoint& start, const PagePoint& end);
+// The text between two points, with CR LF between the lines. `boxes` get one for each line.
+std::u16string TextBetween(tavro::Handle document, const PagePoint& start, const PagePoint& end,
+                           std::vector<SelectionRect>* boxes = nullptr);
 const std::vector<SelectionRect>& PageLineBoxes(tavro::Handle document, int32_t page);
 // Has to be called whenever pages have changed or another document is shown.
 void ForgetPageText();

@@ -66,6 +66,9 @@ int32_t pdfFindPageWithText(Handle document, int32_t page, int32_t flags, const 
 // what is dragged over. The match's text has tabs between the columns of a table, and holds until the next selection.
 int32_t pdfPSRSelectText(Handle context, const float* from, const float* to, PsrFindResult* match,
                          bool isDragged = false);
+// The box around a line of that text, from 0, on the page, and whether it stands on the baseline of the one before.
+// Unlike the match it has as many lines as line feeds, and one.
+int32_t pdfPSRSelectedLine(Handle context, int32_t line, Rect* box, int32_t* goesOn);
 
 // Four corners, x and y: top left, top right, bottom right and bottom left as the text stands.
 struct TTextQuad {

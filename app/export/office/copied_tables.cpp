@@ -65,10 +65,14 @@ bool IsTable(std::span<const std::u16string_view> texts, bool isAll) {
     return (isAll ? certain > 0 : certain > 1 && gaps >= kLeastGaps) && 2 * certain > rows;
 }
 
+bool HasText(std::u16string_view line) {
+    return line.find_first_not_of(u" \t\u00A0\u2002\u2003\u3000") != line.npos;
+}
+
 // Cells that have blanks behind them up to the next one come as lines of their own, though they stand in one.
 bool HasCellsAsLines(std::span<const std::u16string_view> texts, Lines lines) {
-    const auto hasText = [](std::u16string_view line) { return line.find_first_not_of(u" \u00A0") != line.npos; };
-    return !lines.empty() && static_cast<size_t>(std::ranges::count_if(texts, hasText)) >= 2 * lines.size();
+    return !lines.empty() &&
+           std::ranges::count_if(texts, HasText) >= 2 * std::ranges::count(lines, false, &SelectionRect::goesOn);
 }
 
 // How far a line stands from the one before it; negative where they overlap.
@@ -120,17 +124,6 @@ size_t EndOfTable(std::span<const std::u16string_view> texts, Lines lines, size_
     return end;
 }
 
-// The line to which a word belongs; that of a row also covers what another line wrote between its cells.
-const SelectionRect* LineAt(Lines lines, int32_t page, tavro::Point point) {
-    const SelectionRect* found = nullptr;
-    for (const SelectionRect& line : lines) {
-        if (line.page != page || !line.Box().Contains(point)) continue;
-        if (!found || line.Box().Width() * line.Box().Height() < found->Box().Width() * found->Box().Height())
-            found = &line;
-    }
-    return found;
-}
-
 std::string CellHtml(std::u16string_view text, const std::optional<CellNumber>& number) {
     // LibreOffice's way to say what number a text shows, in American English (1033). "@" keeps a text that looks like
     // one: it would become the number that it is in the country of the spreadsheet.
@@ -155,8 +148,12 @@ struct Part {
 // of text keeps its columns.
 class Arranger {
   public:
-    Arranger(tavro::Handle document, Lines lines, std::vector<Part>& parts)
-        : lines_(lines), parts_(parts), all_(document, DocumentNumbers::kFewPages) {
+    Arranger(tavro::Handle document, std::span<const std::u16string_view> texts, Lines lines, std::vector<Part>& parts)
+        : texts_(texts),
+          lines_(lines),
+          parts_(parts),
+          isInRow_(lines.size()),
+          all_(document, DocumentNumbers::kFewPages) {
         std::vector<tavro::ContentTag> tags;
         tavro::pdfReadTags(document, &tags);
         for (size_t first = 0, end = 0; first < lines.size(); first = end) {
@@ -171,9 +168,30 @@ class Arranger {
         PageTextLayout layout = ArrangeTextItems(std::move(words_));
         numbers_.emplace(layout, &all_);
         for (PageTextRow& row : layout.rows) {
+            for (const PageTextCell& cell : row.cells) {
+                for (const int32_t word : cell.words) isInRow_[lineOfWord_[static_cast<size_t>(word)]] = true;
+            }
             parts[static_cast<size_t>(std::lround(-row.y / kApart))].rows.push_back(std::move(row));
         }
     }
+
+    void AddPart(const Part& part) {
+        const bool isTable = part.IsTable();
+        if (isTable) AddTable(part);
+        // Watermarks and text that is cut off stand in no row.
+        for (size_t i = part.first; i < part.end; ++i) {
+            if (!isTable || (!isInRow_[i] && HasText(texts_[i]))) AddLine(texts_[i]);
+        }
+    }
+
+    TextWithTables Take() {
+        result_.html = "<html><head><meta charset=\"utf-8\"></head><body>" + result_.html + "</body></html>";
+        return std::move(result_);
+    }
+
+  private:
+    static constexpr double kApart = 1e6;  // points: much more than a page is high
+    static constexpr int32_t kMostTables = 10'000;
 
     void AddLine(std::u16string_view line) {
         AddText(line);
@@ -186,29 +204,32 @@ class Arranger {
         result_.html += "</table>";
     }
 
-    TextWithTables Take() {
-        result_.html = "<html><head><meta charset=\"utf-8\"></head><body>" + result_.html + "</body></html>";
-        return std::move(result_);
+    // The line to which a word belongs: that of a row also covers what another line wrote between its cells, and may
+    // end with blanks that cover more.
+    std::optional<size_t> LineOf(const tavro::PageTextItem& word, int32_t page) const {
+        std::optional<size_t> found;
+        std::pair<bool, double> best;
+        for (size_t i = 0; i < lines_.size(); ++i) {
+            const tavro::Rect box = lines_[i].Box();
+            if (lines_[i].page != page || !box.Contains(word.middle)) continue;
+            const std::pair rank{texts_[i].find(word.text) == texts_[i].npos, box.Width() * box.Height()};
+            if (found && rank >= best) continue;
+            found = i;
+            best = rank;
+        }
+        return found;
     }
 
-  private:
-    static constexpr double kApart = 1e6;  // points: much more than a page is high
-    static constexpr int32_t kMostTables = 10'000;
-
     void AddWords(const tavro::PageTextItems& page, int32_t number) {
-        const auto partOf = [&](const tavro::PageTextItem& word) -> const Part* {
-            const SelectionRect* line = LineAt(lines_, number, word.middle);
-            if (!line) return nullptr;
-            const auto index = static_cast<size_t>(line - lines_.data());
-            const auto part = std::ranges::upper_bound(parts_, index, {}, &Part::end);
-            return part->mayBeTable ? &*part : nullptr;
-        };
         for (tavro::PageTextItem word : page.words) {
-            const Part* part = partOf(word);
-            if (!part) continue;
-            word.y -= kApart * static_cast<double>(part - parts_.data());
+            const std::optional<size_t> line = LineOf(word, number);
+            if (!line) continue;
+            const auto part = std::ranges::upper_bound(parts_, *line, {}, &Part::end);
+            if (!part->mayBeTable) continue;
+            lineOfWord_.push_back(*line);
+            word.y -= kApart * static_cast<double>(part - parts_.begin());
             word.order = static_cast<int32_t>(words_.words.size());
-            if (word.known.table) word.known.table += kMostTables * static_cast<int32_t>(part - parts_.data() + 1);
+            if (word.known.table) word.known.table += kMostTables * static_cast<int32_t>(part - parts_.begin() + 1);
             words_.words.push_back(std::move(word));
         }
         for (const Part& part : parts_) {
@@ -251,9 +272,12 @@ class Arranger {
         AddText(text);
     }
 
+    std::span<const std::u16string_view> texts_;
     Lines lines_;
     std::vector<Part>& parts_;
+    std::vector<bool> isInRow_;  // whether a word of the line is
     tavro::PageTextItems words_;
+    std::vector<size_t> lineOfWord_;
     DocumentNumbers all_;
     std::optional<NumberReader> numbers_;
     TextWithTables result_;
@@ -266,8 +290,8 @@ TextWithTables ArrangeCopiedTables(tavro::Handle document, const std::u16string&
                                    const std::vector<SelectionRect>& lines) {
     const std::vector<std::u16string_view> texts = LinesOf(text);
     std::vector<Part> parts;
+    if (texts.size() != lines.size()) return {};
     const bool hasCellsAsLines = HasCellsAsLines(texts, lines);
-    if (!hasCellsAsLines && texts.size() != lines.size()) return {};
     for (size_t i = 0, end = 0; i < lines.size(); i = end) {
         if (hasCellsAsLines) {
             while (end < lines.size() && lines[end].page == lines[i].page) ++end;
@@ -278,17 +302,11 @@ TextWithTables ArrangeCopiedTables(tavro::Handle document, const std::u16string&
             {i, end, hasCellsAsLines || IsTable(std::span(texts).subspan(i, end - i), end - i == texts.size())});
     }
     if (std::ranges::none_of(parts, &Part::mayBeTable)) return {};
-    Arranger arranger(document, lines, parts);
+    Arranger arranger(document, texts, lines, parts);
     // Words may stand no further apart than in a text.
     if (!(hasCellsAsLines ? std::ranges::all_of(parts, &Part::IsTable) : std::ranges::any_of(parts, &Part::IsTable)))
         return {};
-    for (const Part& part : parts) {
-        if (part.IsTable()) {
-            arranger.AddTable(part);
-        } else {
-            for (size_t i = part.first; i < part.end; ++i) arranger.AddLine(texts[i]);
-        }
-    }
+    for (const Part& part : parts) arranger.AddPart(part);
     return arranger.Take();
 }
 

@@ -151,10 +151,10 @@ std::vector<SelectionRect> SelectionTextRects() {
     return App().selection.lines;
 }
 
-std::u16string ExtractSelection() {
+std::u16string ExtractSelection(std::vector<SelectionRect>* boxes) {
     if (!App().hasDocument || App().selection.lines.empty()) return {};
     const auto [first, last] = OrderedEnds();
-    const std::u16string text = TextBetween(App().document.working.document, first, last);
+    const std::u16string text = TextBetween(App().document.working.document, first, last, boxes);
     TraceCopy(App().selection.lines, text);
     return text;
 }
@@ -172,8 +172,9 @@ TextPiece SelectionOnPage(int32_t page) {
 }
 
 void CopySelection() {
-    const std::u16string text = ExtractSelection();
-    const exports::TextWithTables arranged = exports::ArrangeTables(text, App().selection.lines);
+    std::vector<SelectionRect> lines;
+    const std::u16string text = ExtractSelection(&lines);
+    const exports::TextWithTables arranged = exports::ArrangeTables(text, lines);
     arranged.text.empty() ? CopyText(text) : CopyTextAndHtml(arranged.text, arranged.html);
 }
 

@@ -114,17 +114,42 @@ std::vector<TextStretch> PSRContext::PiecesOf(TextStretch stretch) {
     return {{std::min(stretch.start, end), end}};
 }
 
-std::u16string PSRContext::CopyOf(TextStretch stretch) {
+std::u16string PSRContext::CopyOf(TextStretch stretch, std::vector<CopiedLine>& lines) {
     const auto runAt = [&](size_t place) -> const TextRun& { return text_->Run(flow_.places[place].run); };
     std::u16string text;
+    std::vector<TextPlace> line;
+    int32_t before = -1;  // the last run
+    lines.clear();
+    const auto endLine = [&] {
+        const std::vector<RunPart> parts = tavro::RunPartsOf(line);
+        line.clear();
+        if (parts.empty()) {
+            lines.push_back({lines.empty() ? Rect() : lines.back().box, true});
+            return;
+        }
+        std::optional<Rect> box;
+        for (const TextQuad& quad : QuadsOf(*text_, parts)) {
+            for (const Point& p : {quad.topLeft, quad.topRight, quad.bottomRight, quad.bottomLeft})
+                box = box ? box->United({p.x, p.y, p.x, p.y}) : Rect{p.x, p.y, p.x, p.y};
+        }
+        lines.push_back({*box, before >= 0 && ShareBaseline(text_->Run(before), text_->Run(parts[0].run))});
+        before = parts.back().run;
+    };
+    const auto add = [&](char16_t unit, const TextPlace& place) {
+        text += unit;
+        line.push_back(place);
+        if (unit == u'\n') endLine();
+    };
     size_t end = 0;
     for (const TextStretch& piece : PiecesOf(stretch)) {
         // Cells that aren't written one after the other
         if (!text.empty() && !IsBlank(text.back()))
-            text += ShareBaseline(runAt(end - 1), runAt(piece.start)) ? u'\t' : u'\n';
+            add(ShareBaseline(runAt(end - 1), runAt(piece.start)) ? u'\t' : u'\n', {});
         end = piece.end;
-        for (size_t i = piece.start; i < end; ++i) text += flow_.places[i].endsColumn ? u'\t' : flow_.text[i];
+        for (size_t i = piece.start; i < end; ++i)
+            add(flow_.places[i].endsColumn ? u'\t' : flow_.text[i], flow_.places[i]);
     }
+    endLine();
     return text;
 }
 

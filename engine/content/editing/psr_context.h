@@ -45,7 +45,11 @@ class PSRContext : public LObject {
     const TextFlow& Flow();
     const std::vector<TextCell>& Cells();
     std::u16string TextOf(TextStretch stretch);
-    std::u16string CopyOf(TextStretch stretch);  // with tabs between the columns of a table
+    struct CopiedLine {
+        Rect box;
+        bool goesOn;  // on the baseline of the one before
+    };
+    std::u16string CopyOf(TextStretch stretch, std::vector<CopiedLine>& lines);  // with tabs between columns of a table
     std::vector<RunPart> RunPartsOf(TextStretch stretch);
     const std::vector<TextQuad>& LinesOf(TextStretch stretch);  // holds until the next call
     // The text that an entry of Objects() is a part of; null for other objects and text that cannot be read.
@@ -76,6 +80,7 @@ class PSRContext : public LObject {
     TextStretch selection;
     std::deque<std::u16string> matchTexts;  // of matches; they stay until the context goes
     std::u16string selectedText;            // until the next selection
+    std::vector<CopiedLine> selectedLines;  // of that text
     std::u16string rectText;
     std::vector<std::string> fontNames;  // families for letters that a replaced text's font lacks
 

@@ -174,8 +174,17 @@ int32_t pdfPSRSelectText(Handle handle, const float* from, const float* to, PsrF
         const TextStretch selected = from || to || isDragged
                                          ? context.SelectBetween(from ? &start : nullptr, to ? &end : nullptr)
                                          : context.SelectAll();
-        context.selectedText = context.CopyOf(selected);
+        context.selectedText = context.CopyOf(selected, context.selectedLines);
         return FillMatch(context, selected, context.selectedText, *match);
+    });
+}
+
+int32_t pdfPSRSelectedLine(Handle handle, int32_t line, Rect* box, int32_t* goesOn) {
+    return WithContext(handle, [&](PSRContext& context) {
+        if (!box || !goesOn || line < 0 || static_cast<size_t>(line) >= context.selectedLines.size()) return false;
+        *box = context.selectedLines[static_cast<size_t>(line)].box;
+        *goesOn = context.selectedLines[static_cast<size_t>(line)].goesOn;
+        return true;
     });
 }
 

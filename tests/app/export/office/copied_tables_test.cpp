@@ -21,6 +21,12 @@ void Drag(float x, float y, float toX, float toY) {
     MoveSelection(to.x, to.y);
 }
 
+std::string CopiedHtml() {
+    std::vector<SelectionRect> lines;
+    const std::u16string text = ExtractSelection(&lines);
+    return exports::ArrangeCopiedTables(ActiveDocument(), text, lines).html;
+}
+
 }  // namespace
 
 TEST_F(CopiedTables, ColumnsAndNumbersArriveInASpreadsheetAndOtherTextStaysAsItIs) {
@@ -32,12 +38,37 @@ TEST_F(CopiedTables, ColumnsAndNumbersArriveInASpreadsheetAndOtherTextStaysAsItI
     EXPECT_EQ(base::EncodeUtf8(ClipboardText()),
               "The account of the last month\r\nRent\t1.391,98\r\nWages\t\t2.532,22\r\nPost\t82,87\r\nTax\t\t12,50\r\n"
               "Sum\t1.474,85\t2.544,72\r\nWith kind regards");
-    const std::string html =
-        exports::ArrangeCopiedTables(ActiveDocument(), ExtractSelection(), SelectionTextRects()).html;
+    const std::string html = CopiedHtml();
     EXPECT_TRUE(Contains(html, "The account of the last month</p><table><tr><td>Rent</td><td sdval=\"1391.98\""))
         << html;
     EXPECT_TRUE(Contains(html, "<tr><td>Tax</td><td></td><td sdval=\"12.50\" sdnum=\"1033;0;0.00\">12,50</td></tr>"))
         << html;
+}
+
+// Some texts are painted as one, and others as several or not at all.
+TEST_F(CopiedTables, ATableKeepsItsEmptyCellsWhateverElseStandsOnThePage) {
+    const struct {
+        const char* what;
+        std::string written;
+        const char* copied;
+    } cases[] = {
+        {"texts beside each other, written from the right",
+         TextAt(150, 400, "Harbour Bank") + TextAt(20, 400, "Quay 7"), "\r\nHarbour Bank\r\nQuay 7"},
+        {"a tiny blank", "BT /F 0.5 Tf 20 400 Td ( ) Tj ET ", "\r\n "},
+        {"a large first letter", "BT /F 40 Tf 20 400 Td (I) Tj /F 10 Tf 12 24 Td (n May) Tj ET ", "\r\nIn May"},
+        {"a watermark", "/Artifact <</Subtype/Watermark>> BDC " + TextAt(60, 670, "DRAFT") + "EMC ", "\r\nDRAFT"},
+        {"text that is cut off", "q 0 0 9 9 re W n " + TextAt(60, 670, "(see below)") + "Q ", "\r\n(see below)"},
+    };
+    for (const auto& [what, written, copied] : cases) {
+        Open(SamplePdf({{Row(680, "Rent", "1.391,98", "") + Row(660, "Wages", "", "2.532,22") +
+                         Row(640, "Post", "82,87", "") + written}}),
+             std::string(what) + ".pdf");
+        SelectAll();
+        CopySelection();
+        EXPECT_EQ(base::EncodeUtf8(ClipboardText()),
+                  "Rent\t1.391,98\r\nWages\t\t2.532,22\r\nPost\t82,87" + std::string(copied))
+            << what;
+    }
 }
 
 // A spreadsheet would make the number of them that they are in its own country.
@@ -45,8 +76,7 @@ TEST_F(CopiedTables, TextsThatLookLikeNumbersStayTexts) {
     Open(SamplePdf({{TextAt(50, 700, "Smith") + TextAt(150, 700, "02139") + TextAt(250, 700, "12.400") +
                      TextAt(50, 680, "Lee") + TextAt(150, 680, "94105") + TextAt(250, 680, "14.650")}}));
     SelectAll();
-    const std::string html =
-        exports::ArrangeCopiedTables(ActiveDocument(), ExtractSelection(), SelectionTextRects()).html;
+    const std::string html = CopiedHtml();
     for (const std::string text : {"02139", "12.400"})
         EXPECT_TRUE(Contains(html, "<td sdnum=\"1033;0;@\">" + text + "</td>")) << html;
 }
@@ -151,6 +181,18 @@ TEST_F(CopiedTables, TextThatGoesOnInASecondColumnIsReadAfterTheFirst) {
     EXPECT_TRUE(Contains(base::EncodeUtf8(ClipboardText()), "other\r\nRent\t12,50\r\nTax\t3,00\r\nand"));
 }
 
+// Journals number the lines of what is sent to them, and write the numbers first.
+TEST_F(CopiedTables, NumbersBesideTheLinesOfATextMakeNoTable) {
+    std::string numbers, text;
+    for (int i = 1; i < 10; ++i) {
+        numbers += TextAt(20, 700 - 12 * i, std::to_string(i));
+        text += TextAt(50, 700 - 12 * i, "one word after the other");
+    }
+    Open(SamplePdf({{numbers + text}}));
+    SelectAll();
+    EXPECT_EQ(CopiedHtml(), "");
+}
+
 // Mail programs and Writer would make a table of it.
 TEST_F(CopiedTables, ListsAndTextThatStandsApartAreNoTable) {
     Open(SamplePdf({{TextAt(20, 760, "A. Writer") + TextAt(150, 760, "B. Reader") + TextAt(20, 700, "1.") +
@@ -162,5 +204,5 @@ TEST_F(CopiedTables, ListsAndTextThatStandsApartAreNoTable) {
     SelectAll();
     const std::u16string text = ExtractSelection();
     EXPECT_EQ(std::ranges::count(text, u'\t'), 7) << base::EncodeUtf8(text);
-    EXPECT_EQ(exports::ArrangeCopiedTables(ActiveDocument(), text, SelectionTextRects()).html, "");
+    EXPECT_EQ(CopiedHtml(), "");
 }
