@@ -124,14 +124,14 @@ size_t EndOfTable(std::span<const std::u16string_view> texts, Lines lines, size_
     return end;
 }
 
-std::string CellHtml(std::u16string_view text, const std::optional<CellNumber>& number) {
+std::string CellHtml(std::u16string_view text, const std::optional<CellNumber>& number, const std::string& width) {
     // LibreOffice's way to say what number a text shows, in American English (1033). "@" keeps a text that looks like
     // one: it would become the number that it is in the country of the spreadsheet.
     const std::string value = number ? " sdval=\"" + number->value + "\"" : "";
     const std::string format = number ? number->format : std::ranges::any_of(text, base::IsDigit) ? "@" : "";
     const std::string shown =
         format.empty() ? "" : " sdnum=\"1033;0;" + base::XmlEscape(base::DecodeUtf8(format)) + "\"";
-    return "<td" + value + shown + ">" + base::XmlEscape(text) + "</td>";
+    return "<td" + value + shown + width + ">" + base::XmlEscape(text) + "</td>";
 }
 
 // Some lines of the selection that are one table, or none.
@@ -172,6 +172,23 @@ class Arranger {
                 for (const int32_t word : cell.words) isInRow_[lineOfWord_[static_cast<size_t>(word)]] = true;
             }
             parts[static_cast<size_t>(std::lround(-row.y / kApart))].rows.push_back(std::move(row));
+        }
+    }
+
+    // A spreadsheet lays the tables of a text over each other by how wide their columns are: all tables get the same
+    // ones.
+    void FindWidths() {
+        constexpr size_t kLetter = 8, kSides = 8;  // pixels
+        if (std::ranges::count_if(parts_, &Part::IsTable) < 2) return;
+        for (const Part& part : parts_) {
+            if (!part.IsTable()) continue;
+            for (const PageTextRow& row : part.rows) {
+                widths_.resize(std::max(widths_.size(), static_cast<size_t>(row.cells.back().column) + 1), kSides);
+                for (const PageTextCell& cell : row.cells) {
+                    size_t& width = widths_[static_cast<size_t>(cell.column)];
+                    width = std::max(width, kSides + kLetter * cell.text.size());
+                }
+            }
         }
     }
 
@@ -256,6 +273,10 @@ class Arranger {
         result_.text += line;
     }
 
+    std::string WidthOf(int32_t column) const {
+        return widths_.empty() ? "" : " width=\"" + std::to_string(widths_[static_cast<size_t>(column)]) + "\"";
+    }
+
     void AddRow(const PageTextRow& row) {
         std::u16string text;
         int32_t before = -1;
@@ -263,10 +284,11 @@ class Arranger {
         for (const PageTextCell& cell : row.cells) {
             const std::u16string_view shown = std::u16string_view(cell.text).substr(cell.text.find_first_not_of(u' '));
             text.append(static_cast<size_t>(cell.column - std::max(before, 0)), u'\t');
-            for (int32_t empty = before + 1; empty < cell.column; ++empty) result_.html += "<td></td>";
+            for (int32_t empty = before + 1; empty < cell.column; ++empty)
+                result_.html += "<td" + WidthOf(empty) + "></td>";
             before = cell.column;
             text += shown;
-            result_.html += CellHtml(shown, numbers_->Read(row, cell));
+            result_.html += CellHtml(shown, numbers_->Read(row, cell), WidthOf(cell.column));
         }
         result_.html += "</tr>";
         AddText(text);
@@ -278,6 +300,7 @@ class Arranger {
     std::vector<bool> isInRow_;  // whether a word of the line is
     tavro::PageTextItems words_;
     std::vector<size_t> lineOfWord_;
+    std::vector<size_t> widths_;  // of the columns; none for a single table
     DocumentNumbers all_;
     std::optional<NumberReader> numbers_;
     TextWithTables result_;
@@ -306,6 +329,7 @@ TextWithTables ArrangeCopiedTables(tavro::Handle document, const std::u16string&
     // Words may stand no further apart than in a text.
     if (!(hasCellsAsLines ? std::ranges::all_of(parts, &Part::IsTable) : std::ranges::any_of(parts, &Part::IsTable)))
         return {};
+    arranger.FindWidths();
     for (const Part& part : parts) arranger.AddPart(part);
     return arranger.Take();
 }

@@ -181,6 +181,28 @@ TEST_F(CopiedTables, TextThatGoesOnInASecondColumnIsReadAfterTheFirst) {
     EXPECT_TRUE(Contains(base::EncodeUtf8(ClipboardText()), "other\r\nRent\t12,50\r\nTax\t3,00\r\nand"));
 }
 
+// A spreadsheet would push empty columns into each of them.
+TEST_F(CopiedTables, SeveralTablesShareTheWidthsOfTheirColumns) {
+    std::string text;
+    for (int y = 640; y > 560; y -= 12) text += TextAt(20, y, "In winter the hall is open three times a week");
+    const auto row = [](int y, const std::string& label, int x, const std::string& count) {
+        return TextAt(20, y, label) + TextAt(x, y, count) + TextAt(x + 60, y, "20");
+    };
+    Open(SamplePdf({{row(700, "Swimming in the lake", 200, "45") + row(680, "Rowing", 200, "60") + text +
+                     row(520, "Monday", 100, "9") + row(500, "Friday", 100, "14")}}));
+    SelectAll();
+    const std::string html = CopiedHtml();
+    const auto widthsOf = [&](std::string_view label) {
+        std::vector<int> widths;
+        for (size_t at = html.rfind("<tr>", html.find(label)), end = html.find("</tr>", at); at < end; ++at) {
+            if (html.compare(at, 7, "width=\"") == 0) widths.push_back(std::stoi(html.substr(at + 7)));
+        }
+        return widths;
+    };
+    EXPECT_EQ(widthsOf("Swimming").size(), 3u) << html;
+    EXPECT_EQ(widthsOf("Swimming"), widthsOf("Monday")) << html;
+}
+
 // Journals number the lines of what is sent to them, and write the numbers first.
 TEST_F(CopiedTables, NumbersBesideTheLinesOfATextMakeNoTable) {
     std::string numbers, text;
