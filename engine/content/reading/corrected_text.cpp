@@ -91,7 +91,7 @@ TextFlow Without(const TextFlow& flow, const std::vector<bool>& isGone) {
 }  // namespace
 
 TextFlow JoinCorrectedRuns(const PageText& page, std::span<const int32_t> runs) {
-    TextFlow flow = JoinTextRuns(page, runs);
+    TextFlow flow = JoinTextRuns(page, runs, true);  // columns may be written line by line
     if (page.whiteBoxes.empty()) return flow;
     std::vector<Piece> pieces;
     for (size_t i = 0; i < flow.text.size(); ++i) {

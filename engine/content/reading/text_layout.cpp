@@ -162,7 +162,7 @@ bool IsCutOff(const TextRun& run) {
 
 class FlowBuilder {
   public:
-    explicit FlowBuilder(const PageText& page) : page_(page) {}
+    FlowBuilder(const PageText& page, bool keepsOrder) : page_(page), keepsOrder_(keepsOrder) {}
 
     TextFlow Build(std::span<const int32_t> runs) {
         size_t units = 0;
@@ -182,6 +182,11 @@ class FlowBuilder {
             const bool isJoined = before && ShareActualText(page_, *before, run);
             if (before && !isJoined && PutSignInPlace(*before, runs.subspan(i))) continue;
             if (!before || !FollowsOnLine(page_, *before, run)) {
+                if (const size_t count = before && !isJoined ? StandsBeforeLine(*before, runs.subspan(i)) : 0) {
+                    PutFirst(runs.subspan(i, count));
+                    i += count - 1;
+                    continue;
+                }
                 EndLine();
                 const bool goesOn = isJoined || (before && FollowsInColumn(*before, run));
                 if (!goesOn && !flow_.text.empty() && flow_.text.back() != u'\n') Add(u'\n', {});
@@ -251,6 +256,30 @@ class FlowBuilder {
             std::rotate(PlaceInLine(i, sign->start), sign, sign + 1);
         }
         return true;
+    }
+
+    // How many runs one operator shows just in front of the line; 0 when they end elsewhere. Some programs write the
+    // label that begins a line behind it.
+    size_t StandsBeforeLine(const TextRun& before, std::span<const int32_t> runs) const {
+        constexpr double kSameLine = 0.05;  // of the size of letters
+        const TextRun& run = page_.Run(runs[0]);
+        if (keepsOrder_ || page_.hasRightToLeft || line_.empty() || !AreOfOneText(before, run) ||
+            !ShareBaseline(before, run, kSameLine))
+            return 0;
+        const auto isOther = [&](int32_t index) {
+            const TextRun& next = page_.Run(index);
+            return next.OpSeq != run.OpSeq || !ShareBaseline(run, next, kSameLine);
+        };
+        const auto count = static_cast<size_t>(std::ranges::find_if(runs, isOther) - runs.begin());
+        const TextRun& last = page_.Run(runs[count - 1]);
+        const double gap = line_.front().start - Along(direction_, last) - last.advance * last.scale;
+        return std::abs(gap) < kTouching * run.size ? count : 0;
+    }
+
+    void PutFirst(std::span<const int32_t> runs) {
+        const auto drawn = std::ssize(line_);
+        for (const int32_t run : runs) AppendRunToLine(run, false);
+        std::rotate(line_.begin(), line_.begin() + drawn, line_.end());
     }
 
     void AppendRunToLine(int32_t index, bool isJoined) {
@@ -376,6 +405,7 @@ class FlowBuilder {
     }
 
     const PageText& page_;
+    const bool keepsOrder_;
     TextFlow flow_;
     TextLine line_;
     Point direction_;
@@ -448,8 +478,8 @@ std::vector<int32_t> ReadableRunsIn(const PageText& page, const Rect& area) {
     return runs;
 }
 
-TextFlow JoinTextRuns(const PageText& page, std::span<const int32_t> runs) {
-    return FlowBuilder(page).Build(runs);
+TextFlow JoinTextRuns(const PageText& page, std::span<const int32_t> runs, bool keepsOrder) {
+    return FlowBuilder(page, keepsOrder).Build(runs);
 }
 
 TextFlow JoinRunsInReadingOrder(const PageText& page, std::vector<int32_t> runs) {

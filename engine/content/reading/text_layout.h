@@ -50,8 +50,9 @@ struct TextStretch {
 };
 
 // Runs in the order given, with the spaces and line feeds that their places ask for. Right-to-left text comes in the
-// order in which it is read, however it was drawn, and an accent that is drawn over a letter as a mark behind it.
-TextFlow JoinTextRuns(const PageText& page, std::span<const int32_t> runs);
+// order in which it is read, however it was drawn, and an accent that is drawn over a letter as a mark behind it. A
+// label that was written behind the line that it begins comes first, unless runs have to keep their order.
+TextFlow JoinTextRuns(const PageText& page, std::span<const int32_t> runs, bool keepsOrder = false);
 // Joins runs line by line, from the top down and from left to right, as the first of them stands.
 TextFlow JoinRunsInReadingOrder(const PageText& page, std::vector<int32_t> runs);
 

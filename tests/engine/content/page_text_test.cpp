@@ -164,6 +164,9 @@ TEST(PageText, ReadsAsPeopleDo) {
         {"(5.00) Tj /Artifact <</Subtype/Watermark>> BDC -5 0 Td (-) Tj EMC", "5.00\n-"},
         {"(12345) Tj -2 0 Td (---) Tj", "12345\n---"},  // crossed out
         {"(1463) Tj 9.9 0 Td (-) Tj", "1463-"},
+        // A label that was written behind its line, and a narrow column half a letter in front of the next one
+        {"( The boat) Tj -30 0 Td [(Fi) 10 (rst.)] TJ 0 -14 Td (Second.) Tj", "First. The boat\nSecond."},
+        {"(of the text) Tj -35 0 Td (column) Tj", "of the text\ncolumn"},
         // The hyphen of a divided word stands a little apart in a justified line, and a dash behind a blank.
         {"(promi) Tj 26.5 0 Td (-) Tj -26.5 -14 Td (nently) Tj", "promi-\nnently"},
         {"(word) Tj 22.5 0 Td (-) Tj", "word -"},
