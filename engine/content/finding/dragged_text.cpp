@@ -392,9 +392,37 @@ bool TextBodies::ReadsLeft(const Body& body, const Line& one, const Line& other)
     return (there ? there : all) > 0;  // rows of numbers go as the page does
 }
 
-// What stands between two places, row by row.
+// Some programs write the head and the foot of a page one after the other, and the headings and totals of a table last.
+std::optional<TextBodies::Order> TextBodies::LeavesOut(const Body& body, const Line& one, Point from, const Line& other,
+                                                       Point to) const {
+    const auto [first, last] = std::minmax({&one, &other});
+    if (first->Middle() - last->Middle() < first->box.Height()) return {};
+    const auto [left, right] = std::minmax({from.x, to.x});
+    const double start = first == &one ? from.x : to.x, end = first == &one ? to.x : from.x;
+    const bool readsLeft = ReadsLeft(body, one, other);
+    const auto standsBetween = [&](const Line& line) {
+        if (line.IsBeside(*first)) return readsLeft ? line.box.x0 <= start : line.box.x1 >= start;
+        if (line.IsBeside(*last)) return readsLeft ? line.box.x1 >= end : line.box.x0 <= end;
+        return line.Middle() < first->Middle() && line.Middle() > last->Middle();
+    };
+    std::vector<Line> between;
+    size_t read = 0, leftOut = 0;
+    for (const Line& line : body.lines) {
+        const bool isRead = &line >= first && &line <= last, isBetween = standsBetween(line);
+        if (isRead && !isBetween) return {};  // it would be lost
+        if (!isBetween || line.box.x1 < left || line.box.x0 > right) continue;
+        between.push_back(line);
+        (isRead ? read : leftOut) += line.end - line.start;
+    }
+    const bool isTable = !AreRunningText(between);
+    if (leftOut > read || (leftOut > 0 && isTable && !StandAboveEachOther(one.box, other.box)))
+        return isTable ? Order::InRows : Order::AsRead;
+    return {};
+}
+
+// What stands between two places.
 std::vector<TextStretch> TextBodies::StandingBetween(const Body& body, const Line* first, Point from, const Line* last,
-                                                     Point to) const {
+                                                     Point to, Order order) const {
     const bool readsLeft = ReadsLeft(body, *first, *last), isOneRow = first->IsBeside(*last);
     if (isOneRow ? (from.x > to.x) != readsLeft : first->Middle() < last->Middle()) {
         std::swap(first, last);
@@ -414,6 +442,14 @@ std::vector<TextStretch> TextBodies::StandingBetween(const Body& body, const Lin
         end = std::find_if(row + 1, cells.end(), [&](const Line& cell) { return !isOneRow && !cell.IsBeside(*row); });
         std::stable_sort(row, end, [&](const Line& cell, const Line& next) {
             return readsLeft ? cell.box.x1 > next.box.x1 : cell.box.x0 < next.box.x0;
+        });
+    }
+    if (order == Order::AsRead) {
+        const auto isOf = [](const Line& line, const Line& cell) {
+            return cell.start >= line.start && cell.start < line.end;
+        };
+        std::ranges::sort(cells, {}, [&](const Line& cell) {
+            return std::pair(isOf(*last, cell) - isOf(*first, cell), cell.start);  // between both ends
         });
     }
     std::vector<TextStretch> found;
@@ -448,9 +484,13 @@ std::vector<TextStretch> TextBodies::Between(const Point* from, const Point* to)
     const auto isUpright = [&](const Line& line) {
         return IsIdeographic(flow_.text[line.start]) && line.box.Width() < kWidestLetter * line.box.Height();
     };
-    if (from && to && !(isUpright(*first) && isUpright(*last)) &&
-        (LeadsAway(*body, *first, *last) || AreInRow(*body, *first, *last)))
-        return StandingBetween(*body, first, body->Place(*from), last, body->Place(*to));
+    if (from && to && !(isUpright(*first) && isUpright(*last))) {
+        const Point one = body->Place(*from), other = body->Place(*to);
+        const std::optional<Order> order = LeadsAway(*body, *first, *last) || AreInRow(*body, *first, *last)
+                                               ? Order::InRows
+                                               : LeavesOut(*body, *first, one, *last, other);
+        if (order) return StandingBetween(*body, first, one, last, other, *order);
+    }
     if (start > end) std::swap(start, end);
 
     // A blank goes with the text before it.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -58,8 +59,11 @@ class TextBodies {
     size_t PositionOn(const Body& body, const Line& line, Point place) const;
     static bool ReadsLeft(const Body& body, const Line& one, const Line& other);
     static bool LeadsAway(const Body& body, const Line& one, const Line& other);
+    // How what stands between two lines is taken, where the text leaves it out on the way from one to the other.
+    enum class Order { AsRead, InRows };
+    std::optional<Order> LeavesOut(const Body& body, const Line& one, Point from, const Line& other, Point to) const;
     std::vector<TextStretch> StandingBetween(const Body& body, const Line* first, Point from, const Line* last,
-                                             Point to) const;
+                                             Point to, Order order) const;
     void AddParts(const Body& body, const Line& line, double left, double right, std::vector<Line>& parts) const;
     std::vector<TextStretch> PiecesUnder(const Body& body, const Rect& mark) const;
 
