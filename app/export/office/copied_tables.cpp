@@ -101,7 +101,7 @@ bool BeginsWithNumber(std::u16string_view line) {
 // The end of the table that begins at a line. Some of its lines may have one cell only, such as a total at its end.
 size_t EndOfTable(std::span<const std::u16string_view> texts, Lines lines, size_t first) {
     constexpr size_t kMostSingleCells = 4;
-    constexpr double kNextRow = 2;  // heights of a line
+    constexpr double kNextRow = 2, kHighRow = 6;  // heights of a line
     size_t end = first + 1;
     tavro::Rect rows = lines[first].Box(), all = rows;  // the latter with the lines right below them
     for (size_t i = end, singles = 0; i < texts.size(); ++i) {
@@ -112,7 +112,10 @@ size_t EndOfTable(std::span<const std::u16string_view> texts, Lines lines, size_
         // may stand beside each other.
         const bool isNumber = BeginsWithNumber(texts[i]);
         const bool isWithin = (isNumber ? all : rows).Contains({(line.x0 + line.x1) / 2, (line.y0 + line.y1) / 2});
-        if (lines[i].page != lines[first].page || (distance.along > 0 && !isNear && !isWithin)) break;
+        // The next row begins at the left again, and lower where its cells have several lines.
+        const double middle = (line.x0 + line.x1) / 2, below = all.y0 - line.y1;
+        const bool isNextRow = middle > all.x0 && middle < all.x1 && below > 0 && below < kHighRow * distance.height;
+        if (lines[i].page != lines[first].page || (distance.along > 0 && !isNear && !isWithin && !isNextRow)) break;
         const bool mayGoOn = singles < kMostSingleCells;
         const bool isRow = isWithin || (mayGoOn && (IsCertainRow(texts[i]) || (i == end && isNear && isNumber)));
         singles = isRow || (mayGoOn && GoesUp(lines[i - 1], lines[i])) ? 0 : singles + 1;

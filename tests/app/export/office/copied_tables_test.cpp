@@ -109,6 +109,23 @@ TEST_F(CopiedTables, CellsOfSeveralLinesStayBesideEachOther) {
               "Binder\tFriday\t3.20");
 }
 
+// Browsers put the other cells of a row in the middle of its height.
+TEST_F(CopiedTables, TheNextRowMayBeginFurtherDown) {
+    const auto row = [](int y, const std::string& day, const std::string& first, const std::string& second) {
+        return TextAt(50, y, day) + TextAt(150, y + 8, first) + TextAt(150, y - 8, second) + TextUpTo(330, y, "-7.15") +
+               TextUpTo(400, y, "82.40");
+    };
+    Open(SamplePdf({{TextAt(50, 740, "Day") + TextAt(150, 740, "Booking") + TextUpTo(330, 740, "Amount") +
+                     TextUpTo(400, 740, "Balance") + row(700, "Monday", "Paper,", "all sizes") +
+                     row(650, "Tuesday", "Filing", "cabinet") + row(600, "Friday", "Desk", "lamp")}}));
+    SelectAll();
+    CopySelection();
+    EXPECT_EQ(base::EncodeUtf8(ClipboardText()),
+              "Day\tBooking\tAmount\tBalance\r\n\tPaper,\r\nMonday\t\t-7.15\t82.40\r\n\tall "
+              "sizes\r\n\tFiling\r\nTuesday\t\t-7.15\t82.40\r\n\tcabinet"
+              "\r\n\tDesk\r\nFriday\t\t-7.15\t82.40\r\n\tlamp");
+}
+
 TEST_F(CopiedTables, TheLastRowMayHaveALabelOfSeveralLines) {
     Open(SamplePdf({{TextAt(50, 720, "Food") + TextUpTo(330, 720, "1,153.19") + TextAt(50, 700, "Training") +
                      TextUpTo(330, 700, "108.26") + TextAt(50, 680, "Garden") + TextUpTo(330, 680, "763.04") +
