@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <map>
 #include <numeric>
 #include <optional>
@@ -107,17 +108,27 @@ std::vector<double> RowsWithoutLines(const PageSheet& sheet, const std::vector<C
     return {};
 }
 
+// The numbers that tell the rows between two lines of accounts, by their baselines.
+struct RowsOfNumbers {
+    std::vector<double> ys = {};
+    double pitch = HUGE_VAL;  // how close they are at least, anywhere in the table
+};
+
 // A text of several lines may begin above the others of its row. One beside which there is none, as the name of a
-// group, is a row by itself: it would have had room in the line above.
+// group, is a row by itself: it would have had room in the line above, or is as far from it as rows of numbers are.
 std::vector<double> TopsOfRows(const PageSheet& sheet, const std::vector<CellLines>& cells,
-                               const std::vector<double>& rows) {
+                               const std::vector<double>& rows, double pitch) {
+    constexpr double kCloser = 0.95;
     const size_t known = rows.size();
     std::vector<double> tops = rows;
     for (const auto& [box, lines] : cells) {
         const std::vector<LineStart> starts = StartsOfLines(sheet, lines);
+        const auto goesOn = [&, right = box.x1](size_t i) {
+            return right - lines[i - 1].right < starts[i].need + lines[i].size &&
+                   (lines[i].y - lines[i - 1].y < kCloser * pitch || starts[i].isSmallLetter);
+        };
         for (size_t first = 0, end = 0; first < lines.size(); first = end) {
-            for (end = first + 1;
-                 end < lines.size() && box.x1 - lines[end - 1].right < starts[end].need + lines[end].size; ++end) {
+            for (end = first + 1; end < lines.size() && goesOn(end); ++end) {
             }
             const double top = lines[first].y, bottom = lines[end - 1].y;
             size_t row = 0;
@@ -134,11 +145,12 @@ std::vector<double> TopsOfRows(const PageSheet& sheet, const std::vector<CellLin
     return tops;
 }
 
-// The edges of rows that no line parts.
-std::vector<double> EdgesWithoutLines(const PageSheet& sheet, const std::vector<CellLines>& cells) {
-    const std::vector<double> known = RowsWithoutLines(sheet, cells);
+// The edges of rows that no line parts. `numbers` tell them, if there are any.
+std::vector<double> EdgesWithoutLines(const PageSheet& sheet, const std::vector<CellLines>& cells,
+                                      const RowsOfNumbers& numbers) {
+    const std::vector<double> known = numbers.ys.empty() ? RowsWithoutLines(sheet, cells) : numbers.ys;
     if (known.empty()) return {};
-    const std::vector<double> rows = TopsOfRows(sheet, cells, known);
+    const std::vector<double> rows = TopsOfRows(sheet, cells, known, numbers.pitch);
     std::vector<double> edges;
     for (size_t i = 1; i < rows.size(); ++i) {
         double above = rows[i - 1];
@@ -164,7 +176,7 @@ class CellsOfGrid {
             const size_t row = IndexOf(grid.ys, middle.y), column = IndexOf(grid.xs, middle.x);
             if (row < grid.ys.size() - 1 && column < columns_) words_[row * columns_ + column].push_back(i);
         }
-        const std::vector<TableGrid::Cell> drawn = grid.Cells();
+        const std::vector<TableGrid::Cell> drawn = PartedByNumbers(grid.Cells());
         for (const TableGrid::Cell& cell : drawn) {
             if (WordsOf(cell).empty()) {
                 AddEmpty(cell);
@@ -187,6 +199,15 @@ class CellsOfGrid {
     }
 
     const std::vector<TableGrid::Cell>& Cells() const { return cells_; }
+    RowsOfNumbers NumbersIn(size_t row, size_t rows = 1) const {
+        RowsOfNumbers found;
+        for (size_t i = 0; i < numbers_.size(); ++i) {
+            const double y = numbers_[i], distance = i > 0 ? y - numbers_[i - 1] : HUGE_VAL;
+            found.pitch = std::min(found.pitch, distance);
+            if (y > grid_.ys[row] && y < grid_.ys[row + rows]) found.ys.push_back(y);
+        }
+        return found;
+    }
     WordIndices WordsOf(const TableGrid::Cell& cell) const {
         WordIndices words;
         for (size_t row = cell.row; row < cell.row + cell.rows; ++row) {
@@ -211,6 +232,48 @@ class CellsOfGrid {
     }
 
   private:
+    // Accounts have lines at their totals alone, and all their labels look like one cell. Several numbers between two
+    // lines, each beside a label, tell that each is in a row of its own, and so is all that stands there.
+    std::vector<TableGrid::Cell> PartedByNumbers(const std::vector<TableGrid::Cell>& drawn) {
+        for (const TableGrid::Cell& cell : drawn) FindNumbersBeside(cell);
+        std::ranges::sort(numbers_);
+        const auto isSame = [](double a, double b) { return b - a < kSameLine; };
+        numbers_.erase(std::unique(numbers_.begin(), numbers_.end(), isSame), numbers_.end());
+        std::vector<TableGrid::Cell> parted;
+        for (const TableGrid::Cell& cell : drawn) {
+            const WordIndices words = WordsOf(cell);
+            const bool isTurned = !words.empty() && sheet_.words[words[0]].turn != TextTurn::None;
+            const bool isWhole = isTurned || NumbersIn(cell.row, cell.rows).ys.empty();
+            const size_t rows = isWhole ? cell.rows : 1;
+            for (size_t row = 0; row < cell.rows; row += rows)
+                parted.push_back({cell.row + row, cell.column, rows, cell.columns});
+        }
+        return parted;
+    }
+
+    void FindNumbersBeside(const TableGrid::Cell& cell) {
+        if (cell.rows == 1) return;
+        const auto hasLetters = [&](const SheetLine& line) {
+            return !IsNumber(sheet_, line.words) && std::ranges::any_of(TextOfLine(sheet_, line), base::IsLetter);
+        };
+        const std::vector<SheetLine> texts = LinesOfWords(sheet_, WordsOf(cell));
+        std::vector<double> found;
+        for (size_t column = 0; column < columns_; ++column) {
+            const std::vector<SheetLine> numbers = LinesOfWords(sheet_, WordsOf({cell.row, column, cell.rows}));
+            if (std::ranges::any_of(numbers, hasLetters)) continue;
+            for (const SheetLine& number : numbers) {
+                const auto isLabel = [&](const SheetLine& text) { return AreLevel(text, number) && hasLetters(text); };
+                if (std::ranges::any_of(texts, isLabel)) found.push_back(number.y);
+            }
+        }
+        std::ranges::sort(found);
+        const auto areBetweenLines = [&](double a, double b) {
+            return b - a >= kSameLine && IndexOf(grid_.ys, a) == IndexOf(grid_.ys, b);
+        };
+        if (std::ranges::adjacent_find(found, areBetweenLines) != found.end())
+            numbers_.insert(numbers_.end(), found.begin(), found.end());
+    }
+
     // Labels beside the lines of a table look like one cell over all its rows.
     void Add(const TableGrid::Cell& cell) {
         const bool isRowByRow = HasTextInEachRow(cell);
@@ -317,6 +380,7 @@ class CellsOfGrid {
     const TableGrid& grid_;
     const size_t columns_;
     std::vector<WordIndices> words_;  // at each place of the grid
+    std::vector<double> numbers_;     // that tell rows
     std::vector<TableGrid::Cell> cells_;
 };
 
@@ -338,13 +402,14 @@ CellGrid CellsOf(const PageSheet& sheet, const TableGrid& grid, const WordIndice
     for (size_t row = 0; row < rows; ++row) {
         firsts.push_back(made.ys.size());
         made.ys.push_back(grid.ys[row]);
-        if (areJoined[row]) continue;
+        const RowsOfNumbers numbers = found.NumbersIn(row);
+        if (areJoined[row] && numbers.ys.empty()) continue;
         std::vector<CellLines> own;
         for (size_t i = 0; i < cells.size(); ++i) {
-            if (cells[i].row == row && !inside[i].empty())
+            if (cells[i].row == row && cells[i].rows == 1 && !inside[i].empty())
                 own.push_back({grid.BoxOf(cells[i]), LinesOfWords(sheet, inside[i])});
         }
-        for (const double edge : EdgesWithoutLines(sheet, own)) made.ys.push_back(edge);
+        for (const double edge : EdgesWithoutLines(sheet, own, numbers)) made.ys.push_back(edge);
     }
     firsts.push_back(made.ys.size());
     made.ys.push_back(grid.ys.back());

@@ -574,6 +574,19 @@ TEST(Blocks, LabelsBesideTheLinesOfATableStandInItsRows) {
     EXPECT_EQ(with({{80, 644, "Berg"}, {80, 630, "Quay 7"}, {80, 616, "Ulm"}}), "|BergQuay 7Ulm|1|2|\n|3|4|\n|5|6|\n");
 }
 
+// Accounts have lines at their totals alone, which may stand in a column of their own.
+TEST(Blocks, EachAmountStandsBesideItsLabel) {
+    std::string rules = Rule(72, 569, 270, 0.5) + Rule(72, 660, 270, 0.5);
+    for (const double y : {582, 595}) rules += Rule(252, y, 90, 0.5);
+    for (const double x : {72, 162, 252, 342}) rules += Rule(x, 569, 0.5, 91);
+    const std::vector<Line> lines{{80, 650, "Equipment"}, {80, 637, "Boats"}, {220, 637, "12"},
+                                  {80, 624, "Trailers"},  {220, 624, "13"},   {80, 611, "Ropes, paint"},
+                                  {80, 600, "and oil"},   {220, 600, "7"},    {80, 586, "Total"},
+                                  {300, 586, "32"},       {80, 573, "Debts"}, {220, 573, "5"}};
+    EXPECT_EQ(Described({rules + ShownLines(lines)}),
+              "|Equipment|||\n|Boats|12||\n|Trailers|13||\n|Ropes, paint and oil|7||\n|Total||32|\n|Debts|5||\n");
+}
+
 TEST(Blocks, ATitleAboveTheLineBetweenTwoCellsIsARowOfItsOwn) {
     const std::vector<Line> lines{{150, 648, "What our words mean"}, {80, 628, "Lamp"}, {230, 628, "Harbour"}};
     std::string rules = Rule(72, 600, 300, 0.5) + Rule(72, 660, 300, 0.5) + Rule(72, 600, 0.5, 60);
