@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <functional>
 #include <map>
 #include <numeric>
 #include <optional>
@@ -127,9 +126,19 @@ std::vector<double> TopsOfRows(const PageSheet& sheet, const std::vector<CellLin
             return right - lines[i - 1].right < starts[i].need + lines[i].size &&
                    (lines[i].y - lines[i - 1].y < kCloser * pitch || starts[i].isSmallLetter);
         };
+        const auto isKnown = [&](size_t i) {
+            return std::any_of(rows.begin(), rows.end(),
+                               [&](double row) { return std::abs(row - lines[i].y) < kSameLine; });
+        };
+        // What stands between two rows begins the lower one if that goes on with it.
+        const auto beginsRow = [&](size_t i) {
+            while (!isKnown(i) && i + 1 < lines.size() && goesOn(i + 1)) ++i;
+            return isKnown(i);
+        };
         for (size_t first = 0, end = 0; first < lines.size(); first = end) {
-            for (end = first + 1; end < lines.size() && goesOn(end); ++end) {
-            }
+            bool hasRow = isKnown(first);
+            for (end = first + 1; end < lines.size() && goesOn(end) && !(hasRow && beginsRow(end)); ++end)
+                hasRow |= isKnown(end);
             const double top = lines[first].y, bottom = lines[end - 1].y;
             size_t row = 0;
             while (row < known && (rows[row] < top - kSameLine || rows[row] > bottom + kSameLine)) ++row;
@@ -253,24 +262,33 @@ class CellsOfGrid {
 
     void FindNumbersBeside(const TableGrid::Cell& cell) {
         if (cell.rows == 1) return;
-        const auto hasLetters = [&](const SheetLine& line) {
-            return !IsNumber(sheet_, line.words) && std::ranges::any_of(TextOfLine(sheet_, line), base::IsLetter);
+        // Their headings may stand there, too. Lessons of a timetable have the numbers of their rooms.
+        const auto areNumbers = [&](const std::vector<SheetLine>& lines) {
+            const auto isNumber = [&](const SheetLine& line) { return IsNumber(sheet_, line.words); };
+            return 2 * std::ranges::count_if(lines, isNumber) > std::ssize(lines);
         };
-        const std::vector<SheetLine> texts = LinesOfWords(sheet_, WordsOf(cell));
+        const std::vector<SheetLine> labels = LinesOfWords(sheet_, WordsOf(cell));
+        if (areNumbers(labels)) return;
         std::vector<double> found;
         for (size_t column = 0; column < columns_; ++column) {
             const std::vector<SheetLine> numbers = LinesOfWords(sheet_, WordsOf({cell.row, column, cell.rows}));
-            if (std::ranges::any_of(numbers, hasLetters)) continue;
+            const bool isBeside = column < cell.column || column >= cell.column + cell.columns;
+            if (!isBeside || !areNumbers(numbers)) continue;
             for (const SheetLine& number : numbers) {
-                const auto isLabel = [&](const SheetLine& text) { return AreLevel(text, number) && hasLetters(text); };
-                if (std::ranges::any_of(texts, isLabel)) found.push_back(number.y);
+                const auto isLevel = [&](const SheetLine& label) { return AreLevel(label, number); };
+                if (std::ranges::any_of(labels, isLevel)) found.push_back(number.y);
             }
         }
         std::ranges::sort(found);
         const auto areBetweenLines = [&](double a, double b) {
             return b - a >= kSameLine && IndexOf(grid_.ys, a) == IndexOf(grid_.ys, b);
         };
-        if (std::ranges::adjacent_find(found, areBetweenLines) != found.end())
+        // The last rows on a page may be totals alone.
+        const auto hasNumber = [&](const SheetLine& label) {
+            return std::ranges::any_of(found, [&](double y) { return std::abs(y - label.y) < kSameLine; });
+        };
+        if ((labels.size() > 1 && std::ranges::all_of(labels, hasNumber) && HadRoom(cell, labels)) ||
+            std::ranges::adjacent_find(found, areBetweenLines) != found.end())
             numbers_.insert(numbers_.end(), found.begin(), found.end());
     }
 
@@ -282,14 +300,22 @@ class CellsOfGrid {
         if (!isRowByRow) cells_.push_back(cell);
     }
 
+    // Whether most lines of a cell had room for what stands below.
+    bool HadRoom(const TableGrid::Cell& cell, const std::vector<SheetLine>& lines) const {
+        const Rect box = grid_.BoxOf(cell);
+        const double room = box.Width() - 2 * (SidesAround(lines).left - box.x0);
+        size_t apart = 0;
+        for (size_t i = 1; i < lines.size(); ++i)
+            apart += !GoesOnBelow(sheet_, lines[i - 1].words, lines[i].words, room);
+        return 2 * apart >= lines.size();
+    }
+
     // Whether a cell over many rows has one line in each, at the same height, and most of these had room for what
     // stands below. The lines of a text are closer to each other than rows are.
     bool HasTextInEachRow(const TableGrid::Cell& cell) const {
         if (cell.rows < kManyRows) return false;
         const std::vector<SheetLine> lines = LinesOfWords(sheet_, WordsOf(cell));
         if (lines.size() != cell.rows) return false;
-        const Rect box = grid_.BoxOf(cell);
-        const double room = box.Width() - 2 * (SidesAround(lines).left - box.x0);
         // `part` is 0 for the upper sides of the rows and 1 for the lower ones.
         const auto areLevel = [&](double part) {
             const auto heightOf = [&](size_t i) {
@@ -298,11 +324,7 @@ class CellsOfGrid {
             return std::ranges::all_of(std::views::iota(size_t{0}, lines.size()),
                                        [&](size_t i) { return AreAtOnePlace(heightOf(i), heightOf(0)); });
         };
-        if (!areLevel(0) && !areLevel(0.5) && !areLevel(1)) return false;
-        size_t apart = 0;
-        for (size_t i = 1; i < lines.size(); ++i)
-            apart += !GoesOnBelow(sheet_, lines[i - 1].words, lines[i].words, room);
-        return 2 * apart > lines.size();
+        return (areLevel(0) || areLevel(0.5) || areLevel(1)) && HadRoom(cell, lines);
     }
 
     // A cell has a line along a whole side or none. Where lines run along a part of an empty one, as around the boxes

@@ -579,12 +579,18 @@ TEST(Blocks, EachAmountStandsBesideItsLabel) {
     std::string rules = Rule(72, 569, 270, 0.5) + Rule(72, 660, 270, 0.5);
     for (const double y : {582, 595}) rules += Rule(252, y, 90, 0.5);
     for (const double x : {72, 162, 252, 342}) rules += Rule(x, 569, 0.5, 91);
-    const std::vector<Line> lines{{80, 650, "Equipment"}, {80, 637, "Boats"}, {220, 637, "12"},
-                                  {80, 624, "Trailers"},  {220, 624, "13"},   {80, 611, "Ropes, paint"},
-                                  {80, 600, "and oil"},   {220, 600, "7"},    {80, 586, "Total"},
-                                  {300, 586, "32"},       {80, 573, "Debts"}, {220, 573, "5"}};
+    const std::vector<Line> lines{{80, 650, "Equipment"},     {80, 637, "Boats"}, {220, 637, "12"},
+                                  {80, 624, "Trailers, old"}, {220, 624, "13"},   {80, 613, "Ropes, paint"},
+                                  {80, 602, "and oil"},       {220, 602, "7"},    {80, 586, "Total"},
+                                  {300, 586, "32"},           {80, 573, "Debts"}, {220, 573, "5"}};
     EXPECT_EQ(Described({rules + ShownLines(lines)}),
-              "|Equipment|||\n|Boats|12||\n|Trailers|13||\n|Ropes, paint and oil|7||\n|Total||32|\n|Debts|5||\n");
+              "|Equipment|||\n|Boats|12||\n|Trailers, old|13||\n|Ropes, paint and oil|7||\n|Total||32|\n|Debts|5||\n");
+    // On the next page there may be totals alone, with a free row between them.
+    rules = Rule(72, 621, 270, 0.5) + Rule(72, 660, 270, 0.5) + Rule(162, 647, 180, 0.5) + Rule(162, 634, 180, 0.5);
+    for (const double x : {72, 162, 342}) rules += Rule(x, 621, 0.5, 39);
+    EXPECT_EQ(
+        Described({rules + ShownLines({{80, 650, "Debts"}, {300, 650, "5"}, {80, 624, "All"}, {300, 624, "27"}})}),
+        "|Debts|5|\n|||\n|All|27|\n");
 }
 
 TEST(Blocks, ATitleAboveTheLineBetweenTwoCellsIsARowOfItsOwn) {
