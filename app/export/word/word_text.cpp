@@ -416,9 +416,11 @@ std::string WordText::Beginning(const tavro::BlockBase& block, const std::string
 
 namespace {
 
-// How far a paragraph keeps away from the side that it stands at.
+// How far a paragraph keeps away from the side that it stands at, or from both.
 double SideOf(const ParagraphBlock& paragraph) {
-    return paragraph.align == ParagraphBlock::Align::End ? paragraph.end : paragraph.start;
+    return paragraph.align == Align::Center ? paragraph.start + paragraph.end
+           : paragraph.align == Align::End  ? paragraph.end
+                                            : paragraph.start;
 }
 
 // Words would be divided anywhere in a column that is narrower than they are, as with another font. It gets the room
@@ -598,9 +600,11 @@ std::string WordText::Table(const tavro::TableBlock& block) {
             }
             if (cell && cell->color >= 0)
                 xml += FillXml(R"(<w:shd w:val="clear" w:color="auto" w:fill="{0}"/>)", {ColorXml(cell->color)});
+            // A line that runs up would be cut off by the padding beside it.
             if (cell && cell->turn != tavro::TextTurn::None)
-                xml +=
-                    FillXml(R"(<w:textDirection w:val="{0}"/>)", {cell->turn == tavro::TextTurn::Up ? "btLr" : "tbRl"});
+                xml += FillXml(R"(<w:tcMar><w:left w:w="0" w:type="dxa"/><w:right w:w="0" w:type="dxa"/></w:tcMar>)"
+                               R"(<w:textDirection w:val="{0}"/>)",
+                               {cell->turn == tavro::TextTurn::Up ? "btLr" : "tbRl"});
             if (cell && cell->place != tavro::TableCellBlock::Place::Top)
                 xml += FillXml(R"(<w:vAlign w:val="{0}"/>)",
                                {cell->place == tavro::TableCellBlock::Place::Middle ? "center" : "bottom"});

@@ -355,7 +355,7 @@ class SheetMaker : DraftReader {
     void StoreLooks() {
         std::vector<SheetWord> words = sheet_.words;
         words.insert(words.end(), sheet_.drawnWords.begin(), sheet_.drawnWords.end());
-        if (!sheet_.drawnWords.empty()) std::ranges::stable_sort(words, {}, &SheetWord::start);
+        std::ranges::stable_sort(words, {}, &SheetWord::start);
         for (size_t w = 1; w < words.size(); ++w) {
             const SheetWord &before = words[w - 1], &word = words[w];
             // Signs and pictures have their text behind all others.

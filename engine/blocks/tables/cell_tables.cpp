@@ -387,7 +387,10 @@ TextTurn TurnOf(const PageSheet& sheet, const std::vector<SheetLine>& lines) {
 void FillTurnedCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines, const Rect& box,
                     const LinePitches& pitches) {
     ParagraphBlock& block = cell.paragraphs.emplace_back();
-    block.pitch = pitches.Of(lines.front().size);
+    // Its lines fill the column at most, or they would be cut off.
+    const double most = box.Width() / static_cast<double>(lines.size());
+    block.pitch = std::min(pitches.Of(lines.front().size), most);
+    block.isPitchExact = block.pitch == most;
     CellParagraph placed{{}, {box.x0, box.x1}};
     PieceWriter writer(sheet, block.pieces);
     for (const SheetLine& line : lines) {

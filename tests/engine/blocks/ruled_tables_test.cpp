@@ -606,9 +606,10 @@ TEST(Blocks, TextMayRunUpOrDownInItsCell) {
         return "BT /F 10 Tf " + std::string(matrix) + ' ' + std::to_string(x) + ' ' + std::to_string(y) + " Tm (" +
                text + ") Tj ET\n";
     };
-    std::string content = ShownLines({{80, 640, "Name"}, {80, 568, "Ada"}, {138, 568, "2"}, {160, 568, "3"}});
+    std::string content = ShownLines({{80, 640, "Name", 12}});
     content += turned("0 1 -1 0", 144, 584, "Reads") + turned("0 1 -1 0", 154, 584, "a book");
     content += turned("0 -1 1 0", 166, 653, "Runs all day") + turned("0 1 -1 0", 400, 584, "Axis");
+    content += ShownLines({{80, 568, "Ada"}, {138, 568, "2"}, {160, 568, "3"}});
     for (const double x : {72, 132, 158, 180}) content += Rule(x, 560, 0.5, 94);
     for (const double y : {560, 580, 654}) content += Rule(72, y, 108, 0.5);
     const DocumentBlocks document = BlocksOf({content});
@@ -617,7 +618,9 @@ TEST(Blocks, TextMayRunUpOrDownInItsCell) {
     EXPECT_EQ(table.rows[0].cells[0].turn, TextTurn::None);
     EXPECT_EQ(table.rows[0].cells[1].turn, TextTurn::Up);
     EXPECT_EQ(table.rows[0].cells[2].turn, TextTurn::Down);
-    EXPECT_LT(table.rows[0].cells[2].paragraphs[0].end, -3);  // it fills its cell, and stays one line in a wider font
+    const ParagraphBlock& down = table.rows[0].cells[2].paragraphs[0];
+    EXPECT_LT(down.end, -3);  // it fills its cell, and stays one line in a wider font
+    EXPECT_EQ(down.pieces[0].look.size, 10);
 }
 
 // Fonts ask for more, and rows would grow.

@@ -172,6 +172,20 @@ TEST_F(WordTexts, ColumnsHaveRoomForTheirWidestWord) {
     EXPECT_TRUE(Has(text.Table(table), R"(<w:gridCol w:w="2160"/><w:gridCol w:w="2160"/>)"));
     table.rows[0].cells[0].paragraphs[0].widestWord = 93.6;
     EXPECT_TRUE(Has(text.Table(table), R"(<w:gridCol w:w="2832"/><w:gridCol w:w="1531"/>)"));
+    // A text in the middle may reach over the padding on both sides.
+    word.align = tavro::ParagraphBlock::Align::Center;
+    word.start = word.end = -4;
+    word.widestWord = 107;
+    table.rows[0].cells[0] = {.column = 0, .paragraphs = {word}};
+    EXPECT_TRUE(Has(text.Table(table), R"(<w:gridCol w:w="2160"/><w:gridCol w:w="2160"/>)"));
+}
+
+// A line that runs up would be cut off.
+TEST_F(WordTexts, NoPaddingStandsBesideTurnedText) {
+    tavro::TableBlock table;
+    table.widths = {12};
+    table.rows.resize(1, {.cells = {{.paragraphs = {TextOf(u"Monday")}, .turn = tavro::TextTurn::Up}}});
+    EXPECT_TRUE(Has(text.Table(table), R"(<w:tcMar><w:left w:w="0" w:type="dxa"/><w:right w:w="0" w:type="dxa"/>)"));
 }
 
 TEST_F(WordTexts, OnlySmallTablesWithLinesStayWhole) {
