@@ -56,10 +56,12 @@ class SpacingFinder {
         const auto text = std::u16string_view(sheet.text).substr(word.start, word.end - word.start);
         const BlockLook& look = LookAt(sheet, word.start);
         if (look.isRaised || look.isLowered || !(look == LookAt(sheet, word.end - 1))) return;
-        if (text.size() >= kShortest && std::ranges::all_of(text, IsSquare)) {
+        if (std::ranges::any_of(text, IsIdeographic)) {
+            std::vector<double>& spacings = squares_[LettersOf(look)];
+            if (text.size() < kShortest || !std::ranges::all_of(text, IsSquare)) return;
             const auto count = static_cast<double>(text.size());
             const double width = count * look.size * look.stretch;
-            squares_[LettersOf(look)].push_back((word.right - word.left - width) / (count - 1));
+            spacings.push_back((word.right - word.left - width) / (count - 1));
             return;
         }
         if (!std::ranges::all_of(text, IsSimple)) return;
@@ -86,7 +88,8 @@ class SpacingFinder {
     void Fit(BlockLook& look) const {
         look.spacing = Measured(look);
         if (look.spacing == 0) look.spacing = Drawn(look);
-        if (look.spacing == 0) look.stretch *= StretchOf(look);
+        // Ideographs are as wide in any font, whatever the Latin letters beside them are.
+        if (look.spacing == 0 && !squares_.contains(LettersOf(look))) look.stretch *= StretchOf(look);
     }
 
   private:

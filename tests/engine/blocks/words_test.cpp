@@ -316,6 +316,8 @@ TEST(Blocks, LinesStayAsLongInOurLetters) {
     const Sheet wide = sheetOf(serif, u"lamp", 6, 2.75);
     EXPECT_NEAR(ArrangeSheets({wide}).body.stretch, 1.19, 0.001);
     EXPECT_EQ(ArrangeSheets({wide}).body.spacing, 0);
+    // Ideographs of the same font are as wide as they are high.
+    EXPECT_EQ(ArrangeSheets({wide, sheetOf(serif, u"\u6E2F", 10, 2.75)}).body.stretch, 1);
     // Those that stand apart on the page do so in any font, also where some are kerned.
     Sheet apart = wide;
     for (size_t i = 1; i < apart.words.size(); ++i) apart.words[i].letterSpacing = 1;
