@@ -10,6 +10,7 @@
 #include "app/export/word/word_formula.h"
 #include "platform/base/numbers.h"
 #include "platform/base/package_parts.h"
+#include "platform/base/system_fonts.h"
 #include "platform/base/text.h"
 #include "platform/base/text_direction.h"
 #include "platform/base/xml.h"
@@ -206,8 +207,23 @@ std::string ColorXml(int64_t color) {
     return text;
 }
 
+// Desktops without an East Asian font set its digits and Latin letters in much wider ones, and numbers would break.
+static std::u16string LatinFontFor(const std::u16string& font) {
+    constexpr std::u16string_view kWithSerifs[] = {u"Mincho", u"MingLiU", u"SimSun", u"FangSong", u"KaiTi", u"Batang"};
+    constexpr std::u16string_view kPlain[] = {u"MS Gothic", u"MS PGothic", u"Yu Gothic", u"Malgun Gothic",
+                                              u"Meiryo",    u"SimHei",     u"YaHei",     u"JhengHei",
+                                              u"Gulim",     u"Dotum",      u"DengXian"};
+    const auto isIn = [&](std::u16string_view part) { return font.find(part) != font.npos; };
+    const bool hasSerifs = std::ranges::any_of(kWithSerifs, isIn);
+    if (!hasSerifs && !std::ranges::any_of(kPlain, isIn)) return font;
+    static const std::vector<std::string> installed = base::ListTextFamilies();
+    if (std::ranges::binary_search(installed, base::EncodeUtf8(font))) return font;
+    return hasSerifs ? u"Times New Roman" : u"Calibri";
+}
+
 std::string FontXml(const std::u16string& font) {
-    return FillXml(R"(<w:rFonts w:ascii="{0}" w:hAnsi="{0}" w:eastAsia="{0}" w:cs="{0}"/>)", {base::XmlEscape(font)});
+    return FillXml(R"(<w:rFonts w:ascii="{1}" w:hAnsi="{1}" w:eastAsia="{0}" w:cs="{0}"/>)",
+                   {base::XmlEscape(font), base::XmlEscape(LatinFontFor(font))});
 }
 
 std::string StretchXml(double stretch) {

@@ -188,6 +188,15 @@ TEST_F(WordTexts, NoPaddingStandsBesideTurnedText) {
     EXPECT_TRUE(Has(text.Table(table), R"(<w:tcMar><w:left w:w="0" w:type="dxa"/><w:right w:w="0" w:type="dxa"/>)"));
 }
 
+// In place of a font that a desktop lacks there may be one with much wider digits.
+TEST_F(WordTexts, DigitsBesideIdeographsAreAsWideAsOnThePage) {
+    EXPECT_EQ(
+        FontXml(u"MS PMincho"),
+        R"(<w:rFonts w:ascii="Times New Roman" w:hAnsi="Times New Roman" w:eastAsia="MS PMincho" w:cs="MS PMincho"/>)");
+    EXPECT_TRUE(Has(FontXml(u"MS PGothic"), R"(w:ascii="Calibri")"));
+    EXPECT_TRUE(Has(FontXml(u"Century Gothic"), R"(w:ascii="Century Gothic")"));
+}
+
 TEST_F(WordTexts, OnlySmallTablesWithLinesStayWhole) {
     tavro::TableBlock table;
     table.widths = {200};
