@@ -7,6 +7,7 @@
 
 #include "engine/fonts/encoding/glyph_encodings.h"
 #include "engine/fonts/encoding/glyph_names.h"
+#include "engine/fonts/letter_shapes.h"
 #include "engine/fonts/system/standard_fonts.h"
 #include "platform/base/numbers.h"
 #include "platform/base/system_fonts.h"
@@ -26,7 +27,8 @@ constexpr std::string_view kFamilies =
     "Bookman Old Style,Century Schoolbook,Symbol,Wingdings,Webdings,Segoe UI Symbol,"
     "Microsoft YaHei,MS Gothic,MS Mincho,Malgun Gothic,Leelawadee,Nirmala UI,SimSun,NSimSun,SimHei,KaiTi,FangSong,"
     "DengXian,MingLiU,PMingLiU,Microsoft JhengHei,MS PMincho,MS PGothic,Meiryo,Yu Gothic,Yu Mincho,Batang,Gulim,Dotum,"
-    "Arabic Typesetting,Simplified Arabic,Traditional Arabic,David,Miriam,Narkisim,FrankRuehl,Ebrima,Sylfaen";
+    "Arabic Typesetting,Simplified Arabic,Traditional Arabic,David,Miriam,Narkisim,FrankRuehl,Ebrima,Sylfaen,"
+    "Kruti Dev 010,DevLys 010";
 
 // Names of their own for widely known families, and fonts that have nothing but signs. By how they begin, in lower
 // case.
@@ -124,6 +126,8 @@ FontFamilyLook FamilyOfFont(const PageFont& font) {
     const PageFont::LetterLook& letters = font.LookOfLetters();
     look.isBold |= letters.isBold.value_or(false);
     if (letters.isFixedPitch) return found(kFixed);
+    // Only who has the font can read its text.
+    if (!name.empty() && !AreLatin(font)) return found(name);
     if (ContainsIgnoreCase(lower, {"script", "handwrit", "bradleyhand", "patrickhand", "brush", "chancery", "corsiva",
                                    "calligra", "caveat", "vibes", "pacifico"}))
         return found(kHand);

@@ -167,6 +167,25 @@ const PageFont::LetterLook& PageFont::LookOfLetters() const {
     return look_;
 }
 
+bool AreLatin(const PageFont& font) {
+    constexpr double kHeight = 0.2, kLeastShare = 0.62;  // of the size, and of the letters
+    constexpr size_t kLeast = 8;
+    constexpr std::u16string_view kWithOneStroke = u"cfilrtFILPTY", kWithTwo = u"abdhnopquADHNORU";
+    size_t known = 0, alike = 0;
+    const auto count = [&](std::u16string_view letters, size_t strokes) {
+        for (const char16_t letter : letters) {
+            const std::optional<TextCode> code = CodeOf(font, letter);
+            const std::optional<Edges> edges = LetterOf(font, letter);
+            if (!edges || font.IsTextGuessed(code->code)) continue;
+            ++known;
+            alike += StrokesAt(*edges, kHeight).size() == strokes;
+        }
+    };
+    count(kWithOneStroke, 1);
+    count(kWithTwo, 2);
+    return known < kLeast || static_cast<double>(alike) > kLeastShare * static_cast<double>(known);
+}
+
 double ScaleToMatch(const PageFont& font, const SubstituteFont& other, char16_t letter) {
     constexpr double kLeast = 0.8, kMost = 1.25;
     const bool isDigit = letter >= u'0' && letter <= u'9', isCapital = base::FoldCase(letter) != letter;

@@ -283,6 +283,19 @@ TEST(PageFont, FamiliesAreAsWideAsTheFont) {
                                        {"Garamond-Bold", u"Times New Roman"},
                                        {"SegoeScript", u"ITC Zapf Chancery"}})
         EXPECT_EQ(FamilyOfFont(*Load("<</Subtype/Type1/BaseFont/"s + name + ">>")).family, family) << name;
+
+    // One whose letters are others than its codes say keeps its name: in any other its text would be nonsense.
+    constexpr int kFirst = 'A', kLast = 'z', kGlyphBefore = 29;
+    for (const bool isLatin : {true, false}) {
+        std::string cmap = Words({0, 1, 3, 1, 0, 12, 6, 10 + 2 * (kLast - kFirst + 1), 0, kFirst, kLast - kFirst + 1});
+        for (int code = kFirst; code <= kLast; ++code)
+            cmap += Words({(isLatin || code + 4 > kLast ? code : code + 4) - kGlyphBefore});
+        const auto font = Load(
+            "<</Subtype/TrueType/BaseFont/DevSundar-Bold/Encoding/WinAnsiEncoding/FontDescriptor<</Flags 32/FontFile2 "
+            "10 0 R>>>>",
+            {WithTable(LoadBuiltinFont("Arial", 0), "cmap", cmap)});
+        EXPECT_EQ(FamilyOfFont(*font).family, isLatin ? u"Arial" : u"DevSundar");
+    }
 }
 
 TEST(PageFont, TracesEachFontOnce) {
