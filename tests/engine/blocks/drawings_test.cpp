@@ -244,7 +244,8 @@ TEST(Blocks, BoxesToTickMayBeAllThatAColumnHas) {
     for (const double y : {560, 600, 620}) table += Rule(66, y, 180, 0.5);
     for (const double y : {586, 568})
         table += "q 1 0 0 1 210 " + std::to_string(y) +
-                 " cm .33 w 0 0 7 7 re S 7.1 7 m 7 -.1 l -.2 -.2 l .5 -.6 l 7.6 -.6 l 7.6 6.5 l f Q\n";
+                 " cm .35 .2 m 6.3 .3 l 6.6 .6 l 6.7 6.9 l 7 6.8 l 7 0 l .4 0 l f "
+                 "7.1 7 m 7 -.1 l -.2 -.2 l .5 -.6 l 7.6 -.6 l 7.6 6.5 l f .33 w 0 0 7 7 re S Q\n";
     EXPECT_EQ(
         Described({ShownLines({{72, 606, "Name"}, {190, 606, "Yes"}, {72, 587, "Ann"}, {72, 569, "Ben"}}) + table}),
         "|Name|Yes|\n|AnnBen|**|\n");

@@ -418,9 +418,9 @@ TEST(Blocks, EachLabelOfTotalsHasItsLine) {
     for (const double y : {540, 600, 620}) drawn += Rule(72, y, 300, 0.5);
     const DocumentBlocks document = BlocksOf({drawn + ShownLines({{80, 606, "Paint"},
                                                                   {326, 606, "835.00"},
-                                                                  {224, 586, "Net sum"},
-                                                                  {236, 574, "VAT 2"},
-                                                                  {230, 562, "To pay"}})});
+                                                                  {220, 586, "Net sum"},
+                                                                  {232, 574, "VAT 2"},
+                                                                  {226, 562, "To pay"}})});
     const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.at(0));
     EXPECT_EQ(table.rows.at(1).cells.at(0).paragraphs.size(), 3u);
 }
