@@ -136,7 +136,7 @@ class InkReader : DraftReader {
         for (const Fraction& fraction : fractions_) {
             if (sheet_.isMirrored) drawn.formulas.push_back(fraction.box);
         }
-        AddDrawnSigns(hollow, shapes, comments, std::move(squares), RoundBoxes(shapes));
+        AddDrawnSigns(shapes, RoundBoxes(shapes));
         const std::vector<Rect> lines = sheet_.rules;
         std::vector<Rect> frames = FindClosedBoxes(sheet_);
         for (const std::vector<Rect>* others : {&drawn.boxes, &shapes})
@@ -368,12 +368,11 @@ class InkReader : DraftReader {
         return ticked > 0 && ticked < std::ssize(rings) ? rings : std::vector<Rect>();
     }
 
-    // Signs that are drawn in front of words: slides have small balls and triangles there, forms boxes to tick.
-    void AddDrawnSigns(const std::vector<Rect>& hollow, std::vector<Rect>& shapes, std::vector<Rect>& comments,
-                       std::vector<Rect> squares, const std::vector<Rect>& rings) {
+    // Signs that are drawn in front of words, such as the small balls and triangles of slides.
+    void AddDrawnSigns(std::vector<Rect>& shapes, const std::vector<Rect>& rings) {
         constexpr double kLeast = 0.15, kMost = 0.8, kFarthest = 2.5, kAside = 0.3;  // of the size of letters
         constexpr double kLeastStop = 0.05, kLargestStop = 0.35, kTouching = 0.1, kLeastRing = 0.65;
-        if (shapes.size() + squares.size() > kMostCompared) return;
+        if (shapes.size() > kMostCompared) return;
         const std::vector<SheetWord>& words = sheet_.words;
         for (size_t i = 0; i < words.size(); ++i) {
             const SheetWord word = words[i];
@@ -402,13 +401,7 @@ class InkReader : DraftReader {
                        std::abs(word.left - box.x1) < kTouching * word.size &&
                        std::ranges::count_if(shapes, [&](const Rect& one) { return Overlap(box, one, 1); }) == 1;
             };
-            if (const auto square = std::ranges::find_if(squares, isBefore); square != squares.end()) {
-                const auto isInside = [&, box = Around(*square, 1)](const Rect& mark) { return IsWithin(mark, box); };
-                std::erase_if(sheet_.rules, isInside);
-                const bool isTicked = TakeTicks(*square, hollow, shapes, comments);
-                InsertSign(i++, *square, isTicked ? kTickedBox : kEmptyBox);
-                squares.erase(square);
-            } else if (const auto shape = std::ranges::find_if(shapes, isBullet); before < 0 && shape != shapes.end()) {
+            if (const auto shape = std::ranges::find_if(shapes, isBullet); before < 0 && shape != shapes.end()) {
                 InsertSign(i++, *shape, kBullet);
                 std::erase_if(shapes, isBullet);  // several make up a ball
             } else if (const auto stop = std::ranges::find_if(shapes, isStop); stop != shapes.end()) {

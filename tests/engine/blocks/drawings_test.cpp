@@ -202,6 +202,10 @@ TEST(Blocks, BoxesToTickAreSignsOfTheText) {
                                ".1 w 0 g 192 649 9 9 re 200 650 -7 7 re B q /Sheer gs 262 649 9 9 re B Q " + words;
     EXPECT_EQ(Described({filled}), "☐ Yes\t■ No\t☐ Later\t☐ Never\n");
     EXPECT_EQ(CellsOf(filled), "Yes|No|Later|Never\n") << "as the legend of a chart";
+    const std::string keys = "1 0 0 rg 73 650 7 7 re f 0 0 .8 rg 133 650 7 7 re f 1 1 0 rg 193 650 7 7 re f 0 g ";
+    EXPECT_EQ(Described({keys + box(72, 649) + box(132, 649) + box(192, 649) +
+                         ShownLines({{84, 650, "Games"}, {144, 650, "Exams"}, {204, 650, "Holidays"}})}),
+              "* Games\t* Exams\t* Holidays\n");
 }
 
 TEST(Blocks, OnlyATickTicksABox) {
@@ -222,6 +226,9 @@ TEST(Blocks, OnlyATickTicksABox) {
         {"one that is beside its middle", box + "64 642 m 83 661 l S 64 661 m 83 642 l S\n", "☒"},
         {"one through the text", box + "74 652 m 92 655 94 655 98 656 c S\n", "☐"},
         {"such a stroke from the box below", box + "73 633 m 76 630 l 84 652 l S\n", "☐"},
+        {"one whose box is close below", box + "72 637 9 9 re s 73 641 m 76 638 l 84 654 l S\n", "☐"},
+        {"a flat box", "70 649 14 8 re s\n", "☐"},
+        {"an icon", "70 649 14 8 re s 72 651 m 77 655 l 82 651 l h f\n", "*"},
     };
     for (const auto& c : cases)
         EXPECT_TRUE(Described({c.drawn + ShownLines({{90, 650, "Tea"}})}).starts_with(c.sign)) << c.what;
@@ -247,7 +254,11 @@ TEST(Blocks, BoxesToTickMayBeAllThatAColumnHas) {
                  " cm .33 w 0 0 7 7 re S 7.1 7 m 7 -.1 l -.2 -.2 l .5 -.6 l 7.6 -.6 l 7.6 6.5 l f Q\n";
     EXPECT_EQ(
         Described({ShownLines({{72, 606, "Name"}, {190, 606, "Yes"}, {72, 587, "Ann"}, {72, 569, "Ben"}}) + table}),
-        "|Name|Yes|\n|AnnBen|**|\n");
+        "|Name|Yes|\n|AnnBen|☐☐|\n");
+    // Far from what they are for, each ends its line.
+    EXPECT_EQ(
+        Described({"300 599 9 9 re s 300 586 9 9 re s\n" + ShownLines({{72, 600, "One child"}, {72, 587, "More"}})}),
+        "One child\t☐\nMore\t☐\n");
 }
 
 TEST(Blocks, ALineToSignOnStaysBesideATypedOne) {
