@@ -195,6 +195,18 @@ TEST(Blocks, BoxesToTickAreSignsOfTheText) {
     const std::string letter = "/Span<</ActualText<FEFF274F>>>BDC " + Line{72, 600, "n"}.Shown() + "EMC ";
     EXPECT_EQ(CellsOf(letter + "73 603 m 76 600 l 84 612 l S\n" + Line{84, 600, "Tea"}.Shown()), "☒ Tea\n");
 
+    // Of a font, drawn white or with nothing but a line.
+    const auto square = [](const std::string& look) {
+        return "q " + look + " /Span<</ActualText<FEFF25A0>>>BDC " + Line{72, 600, "n"}.Shown() + "EMC Q " +
+               Line{84, 600, "Tea"}.Shown();
+    };
+    const std::pair<const char*, const char*> looks[] = {
+        {"", "■ Tea\n"}, {"1 Tr", "☐ Tea\n"}, {"2 Tr", "■ Tea\n"}, {"1 g 2 Tr", "☐ Tea\n"}};
+    for (const auto& [look, shown] : looks) {
+        EXPECT_EQ(Described({square(look)}), shown) << look;
+        EXPECT_EQ(CellsOf(square(look)), shown) << look;
+    }
+
     // Filled in with a pen; forms print a pale ground, or the sides as two squares with outlines.
     const std::string words =
         ShownLines({{84, 650, "Yes"}, {144, 650, "No"}, {204, 650, "Later"}, {274, 650, "Never"}});
