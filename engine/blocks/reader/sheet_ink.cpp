@@ -39,7 +39,7 @@ class InkReader : DraftReader {
         AddPictureWords();
         AddFormulas();
         AddCheckBoxes();
-        if (!isTextAlone_) LayAreas(sheet_, Placed(ink_.dots));
+        if (!isTextAlone_) LayAreas(sheet_, codes_);
     }
 
   private:
@@ -112,13 +112,14 @@ class InkReader : DraftReader {
                          .boxes = Placed(ink_.boxes),
                          .fields = Placed(ink_.fields)};
         std::vector<Rect>&shapes = drawn.shapes, comments = Placed(ink_.drawings);
+        std::vector<Rect> dots = Placed(ink_.dots), squares = Placed(ink_.squares);
+        codes_ = TakeSquareCodes(sheet_, {&dots, &squares, &shapes, &drawn.images, &drawn.boxes});
         shapes.insert(shapes.begin(), sideways.begin(), sideways.end());
         AddSheerShapes(shapes);
         TakeRoundShapes(shapes);
         drawn.codes = TakeBarcodes(sheet_);
         shapes.insert(shapes.end(), drawn.codes.begin(), drawn.codes.end());
         const std::vector<Rect> hollow = Placed(ink_.hollow);
-        std::vector<Rect> squares = Placed(ink_.squares);
         const std::vector<Rect> ticks = Placed(page_.ticks);
         std::erase_if(drawn.fields, [&](const Rect& field) { return std::ranges::count(ticks, field) > 0; });
         checkBoxes_ = TakeCheckBoxes(sheet_, hollow, shapes, comments, squares, ticks);
@@ -127,7 +128,7 @@ class InkReader : DraftReader {
         const std::vector<Rect> drawings = BoxesOfDrawings(sheet_, drawn.boxes, shapes);
         for (const Rect& box : HollowBoxes(sheet_, drawn.boxes)) shapes.push_back(box);
         shapes.insert(shapes.end(), drawings.begin(), drawings.end());
-        plots_ = FindPlots(sheet_, Placed(ink_.dots), sideways);
+        plots_ = FindPlots(sheet_, dots, sideways);
         shapes.insert(shapes.end(), plots_.begin(), plots_.end());
         AddTurnedLines(sideways, shapes);
         formulaWords_ = ReadFormulas(draft_, fractions_, shapes);
@@ -644,7 +645,7 @@ class InkReader : DraftReader {
     const std::vector<Fraction>& fractions_;
     FormulaWords formulaWords_;
     std::vector<CheckBox> checkBoxes_;
-    std::vector<Rect> plots_;
+    std::vector<Rect> plots_, codes_;
 };
 
 }  // namespace
