@@ -187,8 +187,8 @@ double ShareOfPage(const PageSheet& sheet, const Test& holds) {
 }
 
 // Makes one picture of the page, with what is written across it.
-void MakeWhole(PageSheet& sheet) {
-    sheet.pictures = {{{0, 0, sheet.width, sheet.height}, sheet.look == PageSheet::Look::Scan}};
+void MakeWhole(PageSheet& sheet, bool hasPhoto) {
+    sheet.pictures = {{{0, 0, sheet.width, sheet.height}, hasPhoto || sheet.look == PageSheet::Look::Scan}};
     std::erase_if(sheet.grounds, [&](const SheetGround& ground) {
         if (ground.watermark.text.empty()) return false;
         AddWordsTo(sheet.pictures[0].words, ground.watermark.text);
@@ -236,7 +236,7 @@ class PictureFinder {
     void Find() {
         SortImages();
         FindLook();
-        if (sheet_.look != PageSheet::Look::Text) return MakeWhole(sheet_);
+        if (sheet_.look != PageSheet::Look::Text) return MakeWhole(sheet_, hasBackground_);
         if (hasBackground_) {
             sheet_.grounds.push_back({page_, true});
             photos_.clear();  // they are on it
@@ -246,7 +246,7 @@ class PictureFinder {
         const std::vector<DrawnGroup> groups = Groups();
         if (AreMostlyLetters(groups)) {
             sheet_.look = PageSheet::Look::Tangled;
-            return MakeWhole(sheet_);
+            return MakeWhole(sheet_, hasBackground_);
         }
         for (const DrawnGroup& group : groups) Add(group);
         AddEmptyBoxes();

@@ -132,7 +132,9 @@ TEST(DrawnBlocks, APictureOfThePageStaysBehindItsWords) {
     EXPECT_EQ(SheetOf(Opened(picture + Text(72, 600, "Typed"), slide)).look, Sheet::Look::Text);
     EXPECT_EQ(SheetOf(Opened(picture + box + Text(72, 600, "Typed"), slide)).look, Sheet::Look::Tangled);
 
-    EXPECT_EQ(SheetOf(Opened(picture + "1 g\n" + Text(72, 600, "Soup"))).look, Sheet::Look::Tangled) << "a menu";
+    const Sheet menu = SheetOf(Opened(picture + "1 g\n" + Text(72, 600, "Soup")));
+    EXPECT_EQ(menu.look, Sheet::Look::Tangled);
+    EXPECT_TRUE(menu.pictures.at(0).isPhoto) << "as a drawing it takes many times as much room";
 
     // A stamp is a picture itself.
     const OpenedPdf stamped = Opened(picture, "/Annots[<</Subtype/Stamp/Name/Draft/Rect[72 100 200 130]>>]");
