@@ -19,10 +19,12 @@
 namespace tavro {
 namespace {
 
-// Text that stands on a picture, such as a title on a banner or a name on a signature. Labels of a figure are short.
+// Text that stands on a picture, such as a title on a banner, a name on a signature or a programme on a badge. Labels
+// of a figure are short, and stand anywhere.
 bool IsOnPicture(const TextInside& text, const DrawnGroup& group) {
     constexpr size_t kMostLines = 5, kMostShapes = 3, kLeastLetters = 6;
-    return group.images > 0 && group.shapes <= kMostShapes && text.words > 0 && text.lines <= kMostLines &&
+    const bool isList = group.images == 1 && group.shapes == 0 && 2 * text.listed > text.lines;
+    return group.images > 0 && group.shapes <= kMostShapes && text.words > 0 && (text.lines <= kMostLines || isList) &&
            text.letters >= kLeastLetters * text.lines;
 }
 

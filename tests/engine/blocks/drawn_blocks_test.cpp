@@ -504,6 +504,15 @@ TEST(DrawnBlocks, TheTextsOfADiagramCanBeChanged) {
     EXPECT_TRUE(SheetOf(Opened(ticket)).pictures.at(0).hasTexts);
     EXPECT_TRUE(SheetOf(Opened(card + "50 603 m 150 612 300 594 450 603 c S\n" + Text(60, 622, "A night in Paris", 20)))
                     .pictures.empty());
+
+    // And so does a badge behind a programme, unlike a map behind as many names.
+    std::string programme = "q 400 0 0 200 50 500 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n", names = programme;
+    for (int i = 0; i < 7; ++i) {
+        programme += Text(100, 660 - 20 * i, "Round of the day " + std::to_string(i));
+        names += Text(100 + 30 * (i % 4), 660 - 20 * i, "Lake of the north");
+    }
+    EXPECT_TRUE(SheetOf(Opened(programme)).pictures.empty());
+    EXPECT_EQ(SheetOf(Opened(names)).pictures.size(), 1u);
 }
 
 // Within a card with a shadow, which is a picture. Joined in one text, the last line has no room. Amounts are written
