@@ -381,6 +381,10 @@ TEST(Blocks, PicturesMakeTheirPageNoHigher) {
     const std::vector<DocumentBlock> below = blocksOf(table + Image(80, 545, 50, 30));
     const ParagraphBlock& belowText = std::get<TableBlock>(below.at(0)).rows.at(0).cells.at(0).paragraphs.at(1);
     EXPECT_LT(belowText.before, 585 - 575);
+    // One at the edge of the paper stays there, though nothing but the table could hold it.
+    const std::vector<DocumentBlock> banner = blocksOf(table + Image(0, 630, 504, 70));
+    const auto* const onPaper = std::get_if<PictureBlock>(&banner.at(0));
+    EXPECT_TRUE(onPaper && onPaper->isOnPaper);
     // Those beside each other are one line, though one of them has a title.
     std::string wide = ShownLines({{80, 585, "Lamp"}, {80, 525, "Chair"}, {160, 525, "To sit on"}, {320, 587, "Lit"}});
     for (const double x : {72, 152, 432}) wide += Rule(x, 480, 1, 120);
