@@ -352,13 +352,18 @@ TEST(Blocks, ADrawingBehindTheEndsOfLinesTakesNoWords) {
 // They are drawn by lines, or as shapes with a ground.
 TEST(Blocks, BoxesForLettersStandInOneLine) {
     std::string frames, shapes, places = Rule(150, 597, 90, 0.5) + Rule(240, 597, 0.5, 6);
+    std::string date;
+    for (const int part : {120, 160, 200}) {
+        date += Rule(part, 597, 30, 0.5);
+        for (const int place : {0, 15, 30}) date += Rule(part + place, 597, 0.5, 6);
+    }
     for (int i = 0; i < 6; ++i) {
         const std::string box = std::to_string(110 + 27 * i) + " 597 18 15.6 re ";
         frames += box + "S\n";
         shapes += "1 g " + box + "f 0 g " + box + "S\n";
         places += Rule(150 + 15 * i, 597, 0.5, 6);
     }
-    for (const std::string& boxes : {frames, shapes, places}) {
+    for (const std::string& boxes : {frames, shapes, places, date}) {
         const std::string text = Described({ShownLines({{72, 600, "Code:"}, {72, 560, "The end."}}) + boxes});
         EXPECT_EQ(text, "Code: *\nThe end.\n");
     }
