@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <iterator>
+#include <set>
 #include <string_view>
 #include <tuple>
 #include <utility>
@@ -18,13 +20,13 @@ namespace {
 
 constexpr double kSmallest = 5, kLargest = 16;  // points
 constexpr double kFrame = 4;                    // that frames in each other differ by
+constexpr double kNear = 2.5, kAside = 0.3;     // of the size of letters: a text from its box
 
 bool IsSide(double length, double thickness) {
     return length > kSmallest && length < kLargest && thickness < 2;
 }
 
 std::vector<Rect> SquaresOf(const std::vector<Rect>& rules) {
-    constexpr double kSquare = 0.2;  // of a side
     std::vector<Rect> levels, uprights, squares;
     for (const Rect& rule : rules) {
         if (IsSide(rule.Width(), rule.Height())) levels.push_back(rule);
@@ -41,8 +43,7 @@ std::vector<Rect> SquaresOf(const std::vector<Rect>& rules) {
         const Rect& top = levels[i];
         for (size_t k = i + 1; k < levels.size() && levels[k].y0 < top.y0 + kLargest; ++k) {
             const Rect square = top.United(levels[k]);
-            if (!AreAtOnePlace(levels[k].x0, top.x0) || !AreAtOnePlace(levels[k].x1, top.x1) ||
-                std::abs(square.Height() - square.Width()) > kSquare * square.Width())
+            if (!AreAtOnePlace(levels[k].x0, top.x0) || !AreAtOnePlace(levels[k].x1, top.x1) || !IsBoxToTick(square))
                 continue;
             if (hasUpright(square.x0, square.y0, square.y1) && hasUpright(square.x1, square.y0, square.y1))
                 squares.push_back(square);
@@ -63,29 +64,54 @@ bool IsTick(std::u16string_view text) {
     return text.size() == 1 && kTicks.find(text[0]) != kTicks.npos;
 }
 
-// Whether somebody filled a box in, as with a blue pen. Forms print pale ones.
-bool IsFilled(const PageSheet& sheet, const Rect& box) {
-    constexpr uint32_t kDark = 0x99;  // on average
+// The colour that is in a box; null for none.
+const SheetArea* FillingOf(const PageSheet& sheet, const Rect& box) {
     const SheetArea* const area = AreaAt(sheet, MiddleOf(box));
-    return area && !area->isSheer && IsWithin(area->box, Around(box, 1)) &&
-           (area->color & 0xFF) + (area->color >> 8 & 0xFF) + (area->color >> 16 & 0xFF) < 3 * kDark;
+    return area && !area->isSheer && area->color != kWhite && IsWithin(area->box, Around(box, 1)) ? area : nullptr;
 }
 
-// Whether the words around a box say that it is one to tick. `isTicked` tells what stands in it.
-bool IsBesideText(const PageSheet& sheet, const Rect& box, bool& isTicked) {
-    constexpr double kNear = 2.5;  // of the size of letters
+// Whether somebody filled it in, as with a blue pen. Forms print pale ones.
+bool IsInk(const SheetArea* filling) {
+    constexpr uint32_t kDark = 0x99;  // on average
+    return filling &&
+           (filling->color & 0xFF) + (filling->color >> 8 & 0xFF) + (filling->color >> 16 & 0xFF) < 3 * kDark;
+}
+
+// Takes out of the squares what is a picture: the keys of a legend, which have several colours, and icons, which are
+// flat and have something in them.
+void TakeKeysAndIcons(const PageSheet& sheet, const std::vector<Rect>& hollow, const std::vector<Rect>& shapes,
+                      std::vector<Rect>& squares) {
+    constexpr double kFlat = 0.8;
+    if (squares.size() + shapes.size() + sheet.areas.size() > kMostCompared) return;
+    std::set<uint32_t> inks;
+    for (const Rect& square : squares) {
+        if (const SheetArea* const filling = FillingOf(sheet, square); IsInk(filling)) inks.insert(filling->color);
+    }
+    std::erase_if(squares, [&](const Rect& square) {
+        const auto isInside = [&](const Rect& one) {
+            return square.Contains(MiddleOf(one)) && !AreOneBox(square, one) && std::ranges::count(hollow, one) == 0;
+        };
+        return (inks.size() > 1 && FillingOf(sheet, square)) ||
+               (square.Height() < kFlat * square.Width() && std::ranges::any_of(shapes, isInside));
+    });
+}
+
+// Whether the words on its line say that a box is one to tick, and whether it is ticked by one. Filled ones have their
+// text near them: the corner of a code is none.
+bool IsBesideText(const PageSheet& sheet, CheckBox& one) {
+    const Rect& box = one.box;
     bool isBeside = false;
     for (uint32_t i = 0; i < sheet.words.size(); ++i) {
         const SheetWord& word = sheet.words[i];
         const Point middle = MiddleOfWord(word);
         if (box.Contains(middle)) {
             if (!IsTick(TextOfWord(sheet, i))) return false;
-            isTicked = true;
+            one.isTicked = true;
             continue;
         }
         const double gap = std::max(word.left - box.x1, box.x0 - word.right);
-        isBeside |= middle.y > box.y0 && middle.y < box.y1 && gap < kNear * word.size && gap > -kAtOnePlace &&
-                    box.Height() < kToNextLine * word.size;
+        isBeside |= middle.y > box.y0 && middle.y < box.y1 && (!one.isFilled || gap < kNear * word.size) &&
+                    gap > -kAtOnePlace && box.Height() < kToNextLine * word.size;
     }
     return isBeside;
 }
@@ -249,25 +275,40 @@ std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, const std::vector<Rect>& 
                                      std::vector<Rect>& comments, std::vector<Rect>& drawnSquares,
                                      const std::vector<Rect>& ticks) {
     std::vector<Rect> squares = SquaresOf(sheet.rules);
-    std::ranges::stable_sort(squares, std::greater(), &Rect::Width);
+    std::ranges::copy_if(drawnSquares, std::back_inserter(squares), [&](const Rect& drawn) {
+        return squares.size() + drawnSquares.size() < kMostCompared &&
+               std::ranges::none_of(squares, [&](const Rect& square) { return AreOneBox(square, drawn); });
+    });
+    // A pen's high tick reaches into the box above. Of frames in each other the outer one comes first, too.
+    std::ranges::stable_sort(squares, std::greater(), &Rect::y1);
+    TakeKeysAndIcons(sheet, hollow, shapes, squares);
     std::vector<CheckBox> boxes;
     for (const Rect& square : squares) {
         const auto isOwn = [&](const Rect& other) { return AreOneBox(square, other); };
         const auto touches = [&](const Rect& other) { return Overlap(square, other, 1) && !isOwn(other); };
-        // The faces of a solid are drawn several times, too, but their lines go on.
+        // Frames may touch, one below the other, if each has its text behind it. Lines alone are those of cells.
+        const auto isBehind = [&](const SheetWord& word) {
+            const double gap = word.left - square.x1;
+            return std::abs(MiddleHeightOf(word) - MiddleOf(square).y) < kAside * word.size && gap > 0 &&
+                   gap < kNear * word.size;
+        };
+        const bool isListed = std::ranges::any_of(drawnSquares, isOwn) && std::ranges::any_of(sheet.words, isBehind);
+        // The faces of a solid are drawn several times, too, but their lines go on. Those of a cell pass by.
         const auto goesOn = [&](const Rect& rule) {
-            return Overlap(square, rule, 1) && !IsWithin(rule, Around(square, kFrame));
+            const bool passes = std::max(square.x0 - rule.x0, square.y0 - rule.y0) > kFrame &&
+                                std::max(rule.x1 - square.x1, rule.y1 - square.y1) > kFrame;
+            return Overlap(square, rule, 1) && !passes &&
+                   std::ranges::none_of(squares, [&](const Rect& one) { return IsWithin(rule, Around(one, kFrame)); });
         };
         const bool isInDrawing = std::ranges::count_if(squares, isOwn) > 1 && std::ranges::any_of(sheet.rules, goesOn);
-        CheckBox found{square};
-        if (isInDrawing || std::ranges::any_of(squares, touches) || std::ranges::any_of(boxes, isOwn, &CheckBox::box) ||
-            !IsBesideText(sheet, square, found.isTicked))
+        CheckBox found{.box = square, .isFilled = IsInk(FillingOf(sheet, square))};
+        if (isInDrawing || (!isListed && std::ranges::any_of(squares, touches)) ||
+            std::ranges::any_of(boxes, isOwn, &CheckBox::box) || !IsBesideText(sheet, found))
             continue;
         const Rect around = Around(square, 1);
         const auto isInside = [&](const Rect& one) { return IsWithin(one, around); };
         found.isTicked |= TakeTicks(square, hollow, shapes, comments);
         std::erase_if(sheet.rules, isInside);
-        found.isFilled = IsFilled(sheet, square);
         std::erase_if(sheet.areas, [&](const SheetArea& area) { return isInside(area.box); });
         boxes.push_back(found);
     }

@@ -62,24 +62,6 @@ std::vector<Rect> AreasBehindNoText(const PageSheet& sheet) {
     return boxes;
 }
 
-// The boxes of codes that are made of dots, and of lines where those touch each other.
-std::vector<Rect> FindCodes(const PageSheet& sheet, std::vector<Rect> dots) {
-    constexpr size_t kLeastDots = 50;
-    constexpr double kLongest = 60, kLeastSide = 15, kLeastInk = 0.25;  // the last one of the code
-    if (dots.size() < kLeastDots) return {};
-    std::ranges::copy_if(sheet.rules, std::back_inserter(dots),
-                         [](const Rect& rule) { return std::max(rule.Width(), rule.Height()) < kLongest; });
-    std::vector<Rect> codes;
-    for (const DrawnGroup& group : GroupsOf(sheet, {}, dots)) {
-        const Rect& box = group.box;
-        if (group.shapes < kLeastDots || std::min(box.Width(), box.Height()) < kLeastSide) continue;
-        double ink = 0;
-        for (const Rect& dot : dots) ink += IsWithin(dot, box) ? AreaOf(dot) : 0;
-        if (ink > kLeastInk * AreaOf(box)) codes.push_back(box);
-    }
-    return codes;
-}
-
 // Bars and dots with round corners are pictures. In a row with words they would part that from the next one.
 std::vector<Rect> FindRoundBars(const PageSheet& sheet) {
     constexpr double kHighest = 2;  // of the size of letters
@@ -98,11 +80,11 @@ std::vector<Rect> FindRoundBars(const PageSheet& sheet) {
 
 }  // namespace
 
-void LayAreas(PageSheet& sheet, const std::vector<Rect>& dots) {
+void LayAreas(PageSheet& sheet, const std::vector<Rect>& codes) {
     constexpr size_t kMostPictures = 300;  // the page is drawn for each
     if (sheet.look != PageSheet::Look::Text || sheet.areas.size() > kMostCompared) return;
     std::vector<Rect> boxes = AreasBehindNoText(sheet), laid = FindRoundBars(sheet);
-    std::ranges::copy(FindCodes(sheet, dots), std::back_inserter(boxes));
+    boxes.insert(boxes.end(), codes.begin(), codes.end());
     // What touches is one picture, unless words stand between.
     for (const DrawnGroup& group : GroupsOf(sheet, {}, boxes)) {
         if (!HasWords(sheet, group.box)) laid.push_back(group.box);

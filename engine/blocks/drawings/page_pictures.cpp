@@ -13,15 +13,18 @@
 #include "engine/blocks/drawings/drawing_groups.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/blocks/sheet/table_rules.h"
+#include "platform/base/median.h"
 #include "platform/base/text.h"
 
 namespace tavro {
 namespace {
 
-// Text that stands on a picture, such as a title on a banner or a name on a signature. Labels of a figure are short.
+// Text that stands on a picture, such as a title on a banner, a name on a signature or a programme on a badge. Labels
+// of a figure are short, and stand anywhere.
 bool IsOnPicture(const TextInside& text, const DrawnGroup& group) {
     constexpr size_t kMostLines = 5, kMostShapes = 3, kLeastLetters = 6;
-    return group.images > 0 && group.shapes <= kMostShapes && text.words > 0 && text.lines <= kMostLines &&
+    const bool isList = group.images == 1 && group.shapes == 0 && 2 * text.listed > text.lines;
+    return group.images > 0 && group.shapes <= kMostShapes && text.words > 0 && (text.lines <= kMostLines || isList) &&
            text.letters >= kLeastLetters * text.lines;
 }
 
@@ -186,8 +189,8 @@ double ShareOfPage(const PageSheet& sheet, const Test& holds) {
 }
 
 // Makes one picture of the page, with what is written across it.
-void MakeWhole(PageSheet& sheet) {
-    sheet.pictures = {{{0, 0, sheet.width, sheet.height}, sheet.look == PageSheet::Look::Scan}};
+void MakeWhole(PageSheet& sheet, bool hasPhoto) {
+    sheet.pictures = {{{0, 0, sheet.width, sheet.height}, hasPhoto || sheet.look == PageSheet::Look::Scan}};
     std::erase_if(sheet.grounds, [&](const SheetGround& ground) {
         if (ground.watermark.text.empty()) return false;
         AddWordsTo(sheet.pictures[0].words, ground.watermark.text);
@@ -235,7 +238,7 @@ class PictureFinder {
     void Find() {
         SortImages();
         FindLook();
-        if (sheet_.look != PageSheet::Look::Text) return MakeWhole(sheet_);
+        if (sheet_.look != PageSheet::Look::Text) return MakeWhole(sheet_, hasBackground_);
         if (hasBackground_) {
             sheet_.grounds.push_back({page_, true});
             photos_.clear();  // they are on it
@@ -245,7 +248,7 @@ class PictureFinder {
         const std::vector<DrawnGroup> groups = Groups();
         if (AreMostlyLetters(groups)) {
             sheet_.look = PageSheet::Look::Tangled;
-            return MakeWhole(sheet_);
+            return MakeWhole(sheet_, hasBackground_);
         }
         for (const DrawnGroup& group : groups) Add(group);
         AddEmptyBoxes();
@@ -446,6 +449,42 @@ struct RowOfBars {
     }
 };
 
+// Whether nearly all places are whole steps from each other, as those of a code's squares.
+bool AreInSteps(std::vector<double> places) {
+    constexpr double kHair = 0.3, kNear = 0.15, kMostOthers = 0.2;  // points, of a step, and of them all
+    std::ranges::sort(places);
+    std::vector<double> gaps;
+    for (size_t i = 1; i < places.size(); ++i) {
+        if (const double gap = places[i] - places[i - 1]; gap > kHair) gaps.push_back(gap);
+    }
+    if (gaps.empty()) return false;
+    const double length = places.back() - places.front(), step = length / std::round(length / base::MedianOf(gaps));
+    const auto isOther = [&](double place) {
+        return std::abs(std::remainder(place - places.front(), step)) > kNear * step;
+    };
+    return static_cast<double>(std::ranges::count_if(places, isOther)) <
+           kMostOthers * static_cast<double>(places.size());
+}
+
+// What a code may be made of: scanners see the dark parts alone.
+std::vector<Rect> DarkParts(const PageSheet& sheet) {
+    constexpr uint32_t kLight = 0xC0C0C0;
+    std::vector<Rect> parts = sheet.rules;
+    for (const SheetArea& area : sheet.areas) {
+        if ((area.color & kLight) == 0) parts.push_back(area.box);
+    }
+    return parts;
+}
+
+void TakePartsOf(const std::vector<Rect>& codes, PageSheet& sheet, std::initializer_list<std::vector<Rect>*> others) {
+    const auto isOfCode = [&](const Rect& part) {
+        return std::ranges::any_of(codes, [&](const Rect& code) { return IsWithin(part, Around(code, 1)); });
+    };
+    std::erase_if(sheet.rules, isOfCode);
+    std::erase_if(sheet.areas, [&](const SheetArea& area) { return isOfCode(area.box); });
+    for (std::vector<Rect>* const parts : others) std::erase_if(*parts, isOfCode);
+}
+
 }  // namespace
 
 bool IsMostlyColoured(const PageSheet& sheet) {
@@ -462,11 +501,7 @@ bool IsMostlyColoured(const PageSheet& sheet) {
 
 std::vector<Rect> TakeBarcodes(PageSheet& sheet) {
     constexpr double kWidestGap = 8, kLeastHeight = 8;
-    std::vector<Rect> bars = sheet.rules, codes;
-    constexpr uint32_t kLight = 0xC0C0C0;  // scanners see dark bars alone
-    for (const SheetArea& area : sheet.areas) {
-        if ((area.color & kLight) == 0) bars.push_back(area.box);
-    }
+    std::vector<Rect> bars = DarkParts(sheet), codes;
     std::erase_if(bars, [&](const Rect& bar) { return bar.Height() <= std::max(kLeastHeight, bar.Width()); });
     std::ranges::sort(bars, {}, &Rect::x0);
     std::vector<RowOfBars> open;
@@ -483,16 +518,38 @@ std::vector<Rect> TakeBarcodes(PageSheet& sheet) {
         (row == open.end() ? open.emplace_back() : *row).Add(bar);
     }
     close(HUGE_VAL);
-    const auto isOfCode = [&](const Rect& bar) {
-        return std::ranges::any_of(codes, [&](const Rect& code) { return IsWithin(bar, Around(code, 1)); });
-    };
-    std::erase_if(sheet.rules, isOfCode);
-    std::erase_if(sheet.areas, [&](const SheetArea& area) { return isOfCode(area.box); });
     if (codes.empty()) return codes;
+    TakePartsOf(codes, sheet, {});
     for (const Rect& frame : FindClosedBoxes(sheet)) {
         const auto code = std::ranges::find_if(codes, [&](const Rect& one) { return IsWithin(one, frame); });
         if (code != codes.end() && WordsIn(sheet, frame).empty()) *code = Around(frame, 1);
     }
+    return codes;
+}
+
+std::vector<Rect> TakeSquareCodes(PageSheet& sheet, std::initializer_list<std::vector<Rect>*> marks) {
+    constexpr size_t kLeastParts = 50;
+    constexpr double kLongest = 60, kLeastSide = 15, kLeastInk = 0.25;  // the last one of the code
+    std::vector<Rect> parts = DarkParts(sheet), codes;
+    std::ranges::copy(**marks.begin(), std::back_inserter(parts));
+    std::erase_if(parts, [](const Rect& part) { return std::max(part.Width(), part.Height()) > kLongest; });
+    if (parts.size() < kLeastParts) return codes;
+    for (const DrawnGroup& group : GroupsOf(sheet, {}, parts)) {
+        const Rect& box = group.box;
+        if (group.shapes < kLeastParts || std::min(box.Width(), box.Height()) < kLeastSide) continue;
+        double ink = 0;
+        std::vector<double> lefts, tops;
+        for (const Rect& part : parts) {
+            if (!IsWithin(part, box)) continue;
+            ink += AreaOf(part);
+            lefts.push_back(part.x0);
+            tops.push_back(part.y0);
+        }
+        if (ink > kLeastInk * AreaOf(box) && AreInSteps(std::move(lefts)) && AreInSteps(std::move(tops)) &&
+            WordsIn(sheet, box).empty())
+            codes.push_back(box);
+    }
+    if (!codes.empty()) TakePartsOf(codes, sheet, marks);
     return codes;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <initializer_list>
 #include <string_view>
 #include <vector>
 
@@ -27,6 +28,10 @@ void FindPictures(PageSheet& sheet, const DrawnBoxes& drawn);
 // The boxes of barcodes, with the digits between their bars, and with the frame around them. Takes the bars out of the
 // sheet's rules and areas.
 std::vector<Rect> TakeBarcodes(PageSheet& sheet);
+
+// The boxes of codes that are made of squares, and of blocks of these. Takes what they are made of, and what is drawn
+// on them, out of the sheet's rules and areas and out of all `marks`. The first of these are the dots of the page.
+std::vector<Rect> TakeSquareCodes(PageSheet& sheet, std::initializer_list<std::vector<Rect>*> marks);
 
 // Of boxes that are drawn like any polygon, those that may belong to a drawing: with a label at most, unlike the ground
 // of a text and its empty lines, or the cells of a row.

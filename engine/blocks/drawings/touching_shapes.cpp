@@ -112,11 +112,12 @@ void MergeOverlapping(std::vector<DrawnGroup>& groups) {
 TextInside TextIn(const PageSheet& sheet, const Rect& box) {
     constexpr double kLongLine = 0.45;
     TextInside found;
-    double y = -1;
+    double y = -1, start = -1;
     Span sides;
     const auto end = [&] {
         if (y < 0) return;
         ++found.lines;
+        found.listed += AreAtOnePlace(sides.left, std::exchange(start, sides.left));
         found.longLines += sides.Width() > kLongLine * box.Width();
     };
     for (const SheetWord& word : sheet.words) {

@@ -39,9 +39,10 @@ void MergeOverlapping(std::vector<DrawnGroup>& groups);
 
 bool Overlap(const Rect& one, const Rect& other, double by = 0);
 
-// How much of the width of a box its lines of text fill, and how many lines there are.
+// How much of the width of a box its lines of text fill, how many lines there are, and how many of them begin below
+// the one before.
 struct TextInside {
-    size_t words = 0, letters = 0, longLines = 0, lines = 0;
+    size_t words = 0, letters = 0, longLines = 0, lines = 0, listed = 0;
     double area = 0;
 };
 TextInside TextIn(const PageSheet& sheet, const Rect& box);

@@ -396,6 +396,8 @@ class PageArranger {
         lines = LinesOfWords(sheet_, words);
         JoinPicturesBeside(sheet_, measures_, blocks, lines, column.sides);
         std::vector<bool> haveTextBeside(blocks.size());
+        const bool hasText =
+            !lines.empty() || std::ranges::any_of(blocks, [](const FlowBlock& block) { return block.Table(); });
         for (size_t i = 0; i < blocks.size(); ++i) {
             const Rect box = BoxOf(blocks[i]);
             if (blocks[i].Table()) haveTextBeside[i] = EndLinesBeside(sheet_, box, lines, column.sides, 2);
@@ -411,7 +413,7 @@ class PageArranger {
                                 IsBesideTitle(box, lines, column.sides);
             haveTextBeside[i] = picture->isBeside;
             if (!picture->isBeside &&
-                (IsBesideTable(blocks[i], blocks) || IsOutside(sheet_, measures_, blocks[i], lines, column.sides)))
+                (IsBesideTable(blocks[i], blocks) || IsOutside(sheet_, measures_, blocks[i], hasText, column.sides)))
                 PutOnPaper(sheet_, *picture);
         }
         EndLinesInFrames(sheet_, lines);

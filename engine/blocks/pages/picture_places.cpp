@@ -83,12 +83,12 @@ bool IsBesideTable(const FlowBlock& picture, const std::vector<FlowBlock>& block
     });
 }
 
-bool IsOutside(const PageSheet& sheet, const DocumentMeasures& measures, const FlowBlock& picture,
-               const std::vector<SheetLine>& lines, const Span& sides) {
+bool IsOutside(const PageSheet& sheet, const DocumentMeasures& measures, const FlowBlock& picture, bool hasText,
+               const Span& sides) {
     constexpr double kAbove = 12, kEdge = 12;
     const Rect box = BoxOf(picture);
     return picture.Picture() && (box.x0 > sides.right - kTouch || box.x1 < sides.left + kTouch ||
-                                 (!lines.empty() && (box.y0 < measures.top - kAbove || box.y1 > sheet.height - kEdge)));
+                                 (hasText && (box.y0 < measures.top - kAbove || box.y1 > sheet.height - kEdge)));
 }
 
 bool IsInMargin(const FlowBlock& picture, const std::vector<SheetLine>& lines, const Span& sides) {

@@ -76,8 +76,9 @@ bool EndsWithNumbers(const PageSheet& sheet, const SheetLine& line) {
 }  // namespace
 
 bool IsFilled(std::u16string_view word) {
-    constexpr std::u16string_view kFillers = u"_.\u2026";
+    constexpr std::u16string_view kFillers = u"_.\u2026", kBoxes = u"\u2610\u2612";
     constexpr size_t kLeast = 4;
+    if (word.size() == 1 && kBoxes.find(word[0]) != kBoxes.npos) return true;
     const size_t last = word.find_last_of(kFillers);
     return last != word.npos && last + 2 >= word.size() && last + 1 >= kLeast &&
            std::ranges::all_of(word.substr(last + 1 - kLeast, kLeast),

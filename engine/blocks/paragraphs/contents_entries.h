@@ -8,7 +8,7 @@
 
 namespace tavro {
 
-// Whether a word ends as a line to write on does, or one that dots fill.
+// Whether a word ends as a line to write on does, or one that dots fill, or is a box to tick.
 bool IsFilled(std::u16string_view word);
 bool HasLeader(const PageSheet& sheet, const SheetLine& line);
 // Whether a line ends where another one with dots does: chapters have no dots in front of their numbers, and their

@@ -86,14 +86,22 @@ double TextBehindLabel(const PageSheet& sheet, const SheetLine& line) {
 
 bool HasKey(const PageSheet& sheet, const SheetLine& line) {
     constexpr double kLowest = 0.3, kHighest = 1.5, kWidest = 4, kFarthest = 2;  // of the size of letters
+    constexpr double kHair = 1;
     const SheetWord& first = sheet.words[line.words[0]];
     const double middle = MiddleOfWord(first).y;
+    // An ornamental border is drawn piece by piece.
+    const auto goesOn = [&](const Rect& box) {
+        return std::ranges::any_of(sheet.areas, [&](const SheetArea& other) {
+            return other.color != kWhite && (other.box.y0 > middle || other.box.y1 < middle) &&
+                   !other.box.Intersected(Around(box, kHair)).IsEmpty();
+        });
+    };
     return std::ranges::any_of(sheet.areas, [&](const SheetArea& area) {
         const Rect& box = area.box;
         const double gap = first.left - box.x1;
         return area.color != kWhite && gap > 0 && gap < kFarthest * line.size && box.y0 < middle && box.y1 > middle &&
                box.Height() > kLowest * line.size && box.Height() < kHighest * line.size &&
-               box.Width() < kWidest * line.size;
+               box.Width() < kWidest * line.size && !goesOn(box);
     });
 }
 

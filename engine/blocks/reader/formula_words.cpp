@@ -18,11 +18,22 @@ namespace {
 constexpr size_t kMostLetters = 600;
 constexpr double kAscent = 0.7, kDescent = 0.2;  // how far capital letters reach, of their size
 
-// Whether a row of a formula is nothing but text with lines above or below it.
-bool IsLinedText(const FormulaRow& row) {
-    return std::ranges::all_of(row, [](const FormulaPart& part) {
-        const bool isLined = part.kind == FormulaPart::Kind::LineAbove || part.kind == FormulaPart::Kind::LineBelow;
-        return part.kind == FormulaPart::Kind::Text || (isLined && IsLinedText(part.rows[0]));
+bool HasWord(std::u16string_view text) {
+    constexpr ptrdiff_t kLeast = 3;  // letters
+    return std::search_n(text.begin(), text.end(), kLeast, true,
+                         [](char16_t unit, bool) { return base::IsLetter(unit); }) != text.end();
+}
+
+// Whether a row of a formula is nothing but text with lines above or below it. Where words are all that a text box has,
+// so is the line between them: it belongs to a title.
+bool IsLinedText(const FormulaRow& row, bool isAlone) {
+    return std::ranges::all_of(row, [&](const FormulaPart& part) {
+        using enum FormulaPart::Kind;
+        const bool isLined = part.kind == LineAbove || part.kind == LineBelow ||
+                             (part.kind == Fraction && isAlone && row.size() == 1 && HasWord(TextOfFormula(row)));
+        return part.kind == Text || (isLined && std::ranges::all_of(part.rows, [&](const FormulaRow& one) {
+                                         return IsLinedText(one, isAlone);
+                                     }));
     });
 }
 
@@ -264,7 +275,8 @@ class FormulaReader : DraftReader {
             const bool isAlone = found->size() == 1;
             for (FoundFormula& formula : *found) {
                 // Words may be underlined in a clip of their own, as spreadsheets print cells.
-                if (formula.isPlain || (IsLinedText(formula.row) && !HasLetterOfFormula(units))) continue;
+                if (formula.isPlain || (IsLinedText(formula.row, clip && isAlone) && !HasLetterOfFormula(units)))
+                    continue;
                 // The letters of each line have room above and below them, which is seen where a clip shows it.
                 constexpr double kRoom = 0.15;
                 formula.box.y0 -= kRoom * formula.size;

@@ -39,7 +39,7 @@ class InkReader : DraftReader {
         AddPictureWords();
         AddFormulas();
         AddCheckBoxes();
-        if (!isTextAlone_) LayAreas(sheet_, Placed(ink_.dots));
+        if (!isTextAlone_) LayAreas(sheet_, codes_);
     }
 
   private:
@@ -112,13 +112,14 @@ class InkReader : DraftReader {
                          .boxes = Placed(ink_.boxes),
                          .fields = Placed(ink_.fields)};
         std::vector<Rect>&shapes = drawn.shapes, comments = Placed(ink_.drawings);
+        std::vector<Rect> dots = Placed(ink_.dots), squares = Placed(ink_.squares);
+        codes_ = TakeSquareCodes(sheet_, {&dots, &squares, &shapes, &drawn.images, &drawn.boxes});
         shapes.insert(shapes.begin(), sideways.begin(), sideways.end());
         AddSheerShapes(shapes);
         TakeRoundShapes(shapes);
         drawn.codes = TakeBarcodes(sheet_);
         shapes.insert(shapes.end(), drawn.codes.begin(), drawn.codes.end());
         const std::vector<Rect> hollow = Placed(ink_.hollow);
-        std::vector<Rect> squares = Placed(ink_.squares);
         const std::vector<Rect> ticks = Placed(page_.ticks);
         std::erase_if(drawn.fields, [&](const Rect& field) { return std::ranges::count(ticks, field) > 0; });
         checkBoxes_ = TakeCheckBoxes(sheet_, hollow, shapes, comments, squares, ticks);
@@ -127,7 +128,7 @@ class InkReader : DraftReader {
         const std::vector<Rect> drawings = BoxesOfDrawings(sheet_, drawn.boxes, shapes);
         for (const Rect& box : HollowBoxes(sheet_, drawn.boxes)) shapes.push_back(box);
         shapes.insert(shapes.end(), drawings.begin(), drawings.end());
-        plots_ = FindPlots(sheet_, Placed(ink_.dots), sideways);
+        plots_ = FindPlots(sheet_, dots, sideways);
         shapes.insert(shapes.end(), plots_.begin(), plots_.end());
         AddTurnedLines(sideways, shapes);
         formulaWords_ = ReadFormulas(draft_, fractions_, shapes);
@@ -136,7 +137,7 @@ class InkReader : DraftReader {
         for (const Fraction& fraction : fractions_) {
             if (sheet_.isMirrored) drawn.formulas.push_back(fraction.box);
         }
-        AddDrawnSigns(hollow, shapes, comments, std::move(squares), RoundBoxes(shapes));
+        AddDrawnSigns(shapes, RoundBoxes(shapes));
         const std::vector<Rect> lines = sheet_.rules;
         std::vector<Rect> frames = FindClosedBoxes(sheet_);
         for (const std::vector<Rect>* others : {&drawn.boxes, &shapes})
@@ -368,12 +369,11 @@ class InkReader : DraftReader {
         return ticked > 0 && ticked < std::ssize(rings) ? rings : std::vector<Rect>();
     }
 
-    // Signs that are drawn in front of words: slides have small balls and triangles there, forms boxes to tick.
-    void AddDrawnSigns(const std::vector<Rect>& hollow, std::vector<Rect>& shapes, std::vector<Rect>& comments,
-                       std::vector<Rect> squares, const std::vector<Rect>& rings) {
+    // Signs that are drawn in front of words, such as the small balls and triangles of slides.
+    void AddDrawnSigns(std::vector<Rect>& shapes, const std::vector<Rect>& rings) {
         constexpr double kLeast = 0.15, kMost = 0.8, kFarthest = 2.5, kAside = 0.3;  // of the size of letters
         constexpr double kLeastStop = 0.05, kLargestStop = 0.35, kTouching = 0.1, kLeastRing = 0.65;
-        if (shapes.size() + squares.size() > kMostCompared) return;
+        if (shapes.size() > kMostCompared) return;
         const std::vector<SheetWord>& words = sheet_.words;
         for (size_t i = 0; i < words.size(); ++i) {
             const SheetWord word = words[i];
@@ -402,13 +402,7 @@ class InkReader : DraftReader {
                        std::abs(word.left - box.x1) < kTouching * word.size &&
                        std::ranges::count_if(shapes, [&](const Rect& one) { return Overlap(box, one, 1); }) == 1;
             };
-            if (const auto square = std::ranges::find_if(squares, isBefore); square != squares.end()) {
-                const auto isInside = [&, box = Around(*square, 1)](const Rect& mark) { return IsWithin(mark, box); };
-                std::erase_if(sheet_.rules, isInside);
-                const bool isTicked = TakeTicks(*square, hollow, shapes, comments);
-                InsertSign(i++, *square, isTicked ? kTickedBox : kEmptyBox);
-                squares.erase(square);
-            } else if (const auto shape = std::ranges::find_if(shapes, isBullet); before < 0 && shape != shapes.end()) {
+            if (const auto shape = std::ranges::find_if(shapes, isBullet); before < 0 && shape != shapes.end()) {
                 InsertSign(i++, *shape, kBullet);
                 std::erase_if(shapes, isBullet);  // several make up a ball
             } else if (const auto stop = std::ranges::find_if(shapes, isStop); stop != shapes.end()) {
@@ -651,7 +645,7 @@ class InkReader : DraftReader {
     const std::vector<Fraction>& fractions_;
     FormulaWords formulaWords_;
     std::vector<CheckBox> checkBoxes_;
-    std::vector<Rect> plots_;
+    std::vector<Rect> plots_, codes_;
 };
 
 }  // namespace

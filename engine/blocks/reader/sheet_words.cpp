@@ -219,7 +219,7 @@ class WordReader : DraftReader {
             const TextRun& run = page_.Run(place.run);
             if (place.run != lastRun) look = finder_.Of(run);
             lastRun = place.run;
-            sheet_.text[i] = MeaningOfSign(run.font->face->Description(), sheet_.text[i]);
+            sheet_.text[i] = MeaningOfSign(run, sheet_.text[i]);
             if (IsStretch(added, i)) sheet_.text[i] = kNoLetter;
             if (IsShownSoftHyphen(added, i)) sheet_.text[i] = u'-', hasShownSoftHyphens_ = true;
             looks_[i] = isMarked ? Marked(place, look) : look;

@@ -189,10 +189,10 @@ bool IsAt(double edge, double place) {
 }
 
 // Short lines that stand on a level one, from its start to its end and equally far apart, leave places for letters. The
-// room behind their label belongs to them.
+// room behind their label belongs to them, with the places before them: a date has three parts.
 std::optional<Rect> PlacesForLetters(const PageSheet& sheet, const TableGrid& grid) {
     constexpr double kNarrowest = 8, kWidest = 30, kSame = 1.5;  // points
-    constexpr size_t kFewest = 4;
+    constexpr size_t kFewest = 3;
     if (grid.levels.size() != 1 || grid.xs.size() < kFewest) return {};
     const Rect& level = grid.levels[0];
     const double width = level.Width() / static_cast<double>(grid.xs.size() - 1);
@@ -203,7 +203,7 @@ std::optional<Rect> PlacesForLetters(const PageSheet& sheet, const TableGrid& gr
     const bool areOnLine = std::ranges::all_of(
         grid.uprights, [&](const Rect& line) { return line.Height() < width && std::abs(line.y1 - level.y1) < kSame; });
     if (!areOnLine) return {};
-    constexpr double kFarthest = 60, kBlank = 3;
+    constexpr double kFarthest = 100, kBlank = 3;
     Rect places{level.x0, level.y1 - width, level.x1, level.y1};
     double label = 0;
     for (const SheetWord& word : sheet.words) {
@@ -434,7 +434,10 @@ std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>
                                    [&](const SheetWord& word) { return box.Contains(MiddleOfWord(word)); });
     };
     for (const TableGrid& grid : GroupRules(sheet)) {
-        if (const std::optional<Rect> places = PlacesForLetters(sheet, grid)) boxes.push_back(*places);
+        if (const std::optional<Rect> places = PlacesForLetters(sheet, grid)) {
+            std::erase_if(boxes, [&](const Rect& one) { return IsWithin(one, Around(*places, 1)); });
+            boxes.push_back(*places);
+        }
         if (grid.xs.size() < 2 || grid.ys.size() < 2) continue;
         const bool isOne = grid.ys.size() == 2;
         if (IsClosed(grid) && (isOne || !hasWords(grid.Box()))) {

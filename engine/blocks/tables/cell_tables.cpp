@@ -153,6 +153,7 @@ CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vecto
         CellParagraph& own = placed.paragraphs.emplace_back(CellParagraph{{}, sides, one.tightest});
         for (const size_t end = line + one.lines; line < end; ++line) {
             own.lines.push_back({lines[line].left, lines[line].right});
+            if (lines[line].pictureTop < lines[line].y) own.lineHeight = 0;  // it would be cut
             block.widestWord = std::max(block.widestWord, WidestWordOf(sheet, lines[line]));
         }
     }

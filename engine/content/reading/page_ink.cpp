@@ -39,9 +39,10 @@ Point MiddleOf(const Rect& box) {
 }  // namespace
 
 bool IsBoxToTick(const Rect& box) {
-    constexpr double kSmallest = 5, kLargest = 18, kSquare = 0.7;
+    constexpr double kSmallest = 5, kLargest = 18, kFlattest = 0.5, kNarrowest = 0.7;
     const auto [least, most] = std::minmax({box.Width(), box.Height()});
-    return least > kSmallest && most < kLargest && least > kSquare * most;
+    return least > kSmallest && most < kLargest && box.Height() > kFlattest * box.Width() &&
+           box.Width() > kNarrowest * box.Height();
 }
 
 void PageInk::AddPart(Point start) {

@@ -1,6 +1,7 @@
 #include "engine/content/reading/page_text.h"
 
 #include "engine/content/reading/characters.h"
+#include "engine/fonts/font_family.h"
 
 namespace tavro {
 
@@ -27,6 +28,12 @@ CharExtent CharOffsetInRun(const TextRun& run, size_t unit) {
     const double width = (run.glyphs[last].end - glyph.start) / static_cast<double>(count);
     const double start = glyph.start + width * static_cast<double>(place);
     return {start, start + width};
+}
+
+char16_t MeaningOfSign(const TextRun& run, char16_t unit) {
+    constexpr char16_t kFilledBox = 0x25A0, kEmptyBox = 0x2610;
+    const char16_t meant = MeaningOfSign(run.font->face->Description(), unit);
+    return meant == kFilledBox && run.isHollow ? kEmptyBox : meant;
 }
 
 bool IsTextGuessed(const TextRun& run, size_t unit) {

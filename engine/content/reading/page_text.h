@@ -61,6 +61,7 @@ struct TextRun {
     bool isInvisible = false;    // without paint or opacity, as the recognised text of a scan is
     bool isWatermark = false;    // as its marked content says
     bool isOutlined = false;     // filled and stroked, which makes it bolder than its font
+    bool isHollow = false;       // with a line around nothing, or around white
     const Rect* clip = nullptr;  // the box around what the clipping path shows; null for all
 
     double X() const { return toPage.e; }
@@ -80,6 +81,10 @@ struct CharExtent {
     double start, end;
 };
 CharExtent CharOffsetInRun(const TextRun& run, size_t unit);
+
+// What a letter of a run stands for: fonts of signs have codes of their own, and a square that is drawn hollow is an
+// empty box.
+char16_t MeaningOfSign(const TextRun& run, char16_t unit);
 
 // Whether the file says what other glyphs of the font mean, but not this one: its code alone tells little.
 bool IsTextGuessed(const TextRun& run, size_t unit);

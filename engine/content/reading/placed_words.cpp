@@ -8,7 +8,6 @@
 
 #include "engine/content/reading/amounts.h"
 #include "engine/content/reading/characters.h"
-#include "engine/fonts/font_family.h"
 #include "platform/base/median.h"
 
 namespace tavro {
@@ -48,7 +47,7 @@ std::u16string MeaningOfWord(const PageText& page, const TextFlow& flow, const P
     std::u16string text(word.text);
     for (size_t i = 0; i < text.size(); ++i) {
         const TextPlace& place = flow.places[word.place + i];
-        if (place.run >= 0) text[i] = MeaningOfSign(page.Run(place.run).font->face->Description().signs, text[i]);
+        if (place.run >= 0) text[i] = MeaningOfSign(page.Run(place.run), text[i]);
     }
     return text;
 }

@@ -464,7 +464,9 @@ class TextInterpreter {
         run.itemIndex = itemIndex;
         run.isInvisible = IsTextInvisible(state) || state.font->isEmpty;
         run.color = state.fillColor;
+        constexpr uint32_t kWhite = 0xFFFFFF;
         run.isOutlined = state.renderMode == 2;
+        run.isHollow = state.renderMode == 1 || (run.isOutlined && state.fillColor == kWhite);
         run.advance = PlaceGlyphs(bytes, AlongRun(state, vertical));
         EmitTextRun(run);
         TextAdvance(run.advance * forward);

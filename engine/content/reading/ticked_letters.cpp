@@ -4,8 +4,6 @@
 #include <string>
 #include <vector>
 
-#include "engine/fonts/font_family.h"
-
 namespace tavro {
 namespace {
 
@@ -28,7 +26,7 @@ std::vector<BoxLetter> BoxesOf(PageText& page) {
     std::vector<BoxLetter> boxes;
     for (TextRun& run : page.runs) {
         for (size_t i = 0; i < run.text.size() && run.annotation == 0; ++i) {
-            if (!IsBox(MeaningOfSign(run.font->face->Description(), run.text[i]))) continue;
+            if (!IsBox(MeaningOfSign(run, run.text[i]))) continue;
             const CharExtent extent = CharOffsetInRun(run, i);
             boxes.push_back({&run, i, run.At((extent.start + extent.end) / 2, kMiddle * run.fontSize * run.font->em)});
         }

@@ -195,6 +195,18 @@ TEST(Blocks, BoxesToTickAreSignsOfTheText) {
     const std::string letter = "/Span<</ActualText<FEFF274F>>>BDC " + Line{72, 600, "n"}.Shown() + "EMC ";
     EXPECT_EQ(CellsOf(letter + "73 603 m 76 600 l 84 612 l S\n" + Line{84, 600, "Tea"}.Shown()), "☒ Tea\n");
 
+    // Of a font, drawn white or with nothing but a line.
+    const auto square = [](const std::string& look) {
+        return "q " + look + " /Span<</ActualText<FEFF25A0>>>BDC " + Line{72, 600, "n"}.Shown() + "EMC Q " +
+               Line{84, 600, "Tea"}.Shown();
+    };
+    const std::pair<const char*, const char*> looks[] = {
+        {"", "■ Tea\n"}, {"1 Tr", "☐ Tea\n"}, {"2 Tr", "■ Tea\n"}, {"1 g 2 Tr", "☐ Tea\n"}};
+    for (const auto& [look, shown] : looks) {
+        EXPECT_EQ(Described({square(look)}), shown) << look;
+        EXPECT_EQ(CellsOf(square(look)), shown) << look;
+    }
+
     // Filled in with a pen; forms print a pale ground, or the sides as two squares with outlines.
     const std::string words =
         ShownLines({{84, 650, "Yes"}, {144, 650, "No"}, {204, 650, "Later"}, {274, 650, "Never"}});
@@ -202,6 +214,10 @@ TEST(Blocks, BoxesToTickAreSignsOfTheText) {
                                ".1 w 0 g 192 649 9 9 re 200 650 -7 7 re B q /Sheer gs 262 649 9 9 re B Q " + words;
     EXPECT_EQ(Described({filled}), "☐ Yes\t■ No\t☐ Later\t☐ Never\n");
     EXPECT_EQ(CellsOf(filled), "Yes|No|Later|Never\n") << "as the legend of a chart";
+    const std::string keys = "1 0 0 rg 73 650 7 7 re f 0 0 .8 rg 133 650 7 7 re f 1 1 0 rg 193 650 7 7 re f 0 g ";
+    EXPECT_EQ(Described({keys + box(72, 649) + box(132, 649) + box(192, 649) +
+                         ShownLines({{84, 650, "Games"}, {144, 650, "Exams"}, {204, 650, "Holidays"}})}),
+              "* Games\t* Exams\t* Holidays\n");
 }
 
 TEST(Blocks, OnlyATickTicksABox) {
@@ -222,6 +238,9 @@ TEST(Blocks, OnlyATickTicksABox) {
         {"one that is beside its middle", box + "64 642 m 83 661 l S 64 661 m 83 642 l S\n", "☒"},
         {"one through the text", box + "74 652 m 92 655 94 655 98 656 c S\n", "☐"},
         {"such a stroke from the box below", box + "73 633 m 76 630 l 84 652 l S\n", "☐"},
+        {"one whose box is close below", box + "72 637 9 9 re s 73 641 m 76 638 l 84 654 l S\n", "☐"},
+        {"a flat box", "70 649 14 8 re s\n", "☐"},
+        {"an icon", "70 649 14 8 re s 72 651 m 77 655 l 82 651 l h f\n", "*"},
     };
     for (const auto& c : cases)
         EXPECT_TRUE(Described({c.drawn + ShownLines({{90, 650, "Tea"}})}).starts_with(c.sign)) << c.what;
@@ -248,7 +267,11 @@ TEST(Blocks, BoxesToTickMayBeAllThatAColumnHas) {
                  "7.1 7 m 7 -.1 l -.2 -.2 l .5 -.6 l 7.6 -.6 l 7.6 6.5 l f .33 w 0 0 7 7 re S Q\n";
     EXPECT_EQ(
         Described({ShownLines({{72, 606, "Name"}, {190, 606, "Yes"}, {72, 587, "Ann"}, {72, 569, "Ben"}}) + table}),
-        "|Name|Yes|\n|AnnBen|**|\n");
+        "|Name|Yes|\n|AnnBen|☐☐|\n");
+    // Far from what they are for, each ends its line.
+    EXPECT_EQ(
+        Described({"300 599 9 9 re s 300 586 9 9 re s\n" + ShownLines({{72, 600, "One child"}, {72, 587, "More"}})}),
+        "One child\t☐\nMore\t☐\n");
 }
 
 TEST(Blocks, ALineToSignOnStaysBesideATypedOne) {
@@ -330,13 +353,18 @@ TEST(Blocks, ADrawingBehindTheEndsOfLinesTakesNoWords) {
 // They are drawn by lines, or as shapes with a ground.
 TEST(Blocks, BoxesForLettersStandInOneLine) {
     std::string frames, shapes, places = Rule(150, 597, 90, 0.5) + Rule(240, 597, 0.5, 6);
+    std::string date;
+    for (const int part : {120, 160, 200}) {
+        date += Rule(part, 597, 30, 0.5);
+        for (const int place : {0, 15, 30}) date += Rule(part + place, 597, 0.5, 6);
+    }
     for (int i = 0; i < 6; ++i) {
         const std::string box = std::to_string(110 + 27 * i) + " 597 18 15.6 re ";
         frames += box + "S\n";
         shapes += "1 g " + box + "f 0 g " + box + "S\n";
         places += Rule(150 + 15 * i, 597, 0.5, 6);
     }
-    for (const std::string& boxes : {frames, shapes, places}) {
+    for (const std::string& boxes : {frames, shapes, places, date}) {
         const std::string text = Described({ShownLines({{72, 600, "Code:"}, {72, 560, "The end."}}) + boxes});
         EXPECT_EQ(text, "Code: *\nThe end.\n");
     }
@@ -359,6 +387,10 @@ TEST(Blocks, PicturesMakeTheirPageNoHigher) {
     const std::vector<DocumentBlock> below = blocksOf(table + Image(80, 545, 50, 30));
     const ParagraphBlock& belowText = std::get<TableBlock>(below.at(0)).rows.at(0).cells.at(0).paragraphs.at(1);
     EXPECT_LT(belowText.before, 585 - 575);
+    // One at the edge of the paper stays there, though nothing but the table could hold it.
+    const std::vector<DocumentBlock> banner = blocksOf(table + Image(0, 630, 504, 70));
+    const auto* const onPaper = std::get_if<PictureBlock>(&banner.at(0));
+    EXPECT_TRUE(onPaper && onPaper->isOnPaper);
     // Those beside each other are one line, though one of them has a title.
     std::string wide = ShownLines({{80, 585, "Lamp"}, {80, 525, "Chair"}, {160, 525, "To sit on"}, {320, 587, "Lit"}});
     for (const double x : {72, 152, 432}) wide += Rule(x, 480, 1, 120);

@@ -132,7 +132,9 @@ TEST(DrawnBlocks, APictureOfThePageStaysBehindItsWords) {
     EXPECT_EQ(SheetOf(Opened(picture + Text(72, 600, "Typed"), slide)).look, Sheet::Look::Text);
     EXPECT_EQ(SheetOf(Opened(picture + box + Text(72, 600, "Typed"), slide)).look, Sheet::Look::Tangled);
 
-    EXPECT_EQ(SheetOf(Opened(picture + "1 g\n" + Text(72, 600, "Soup"))).look, Sheet::Look::Tangled) << "a menu";
+    const Sheet menu = SheetOf(Opened(picture + "1 g\n" + Text(72, 600, "Soup")));
+    EXPECT_EQ(menu.look, Sheet::Look::Tangled);
+    EXPECT_TRUE(menu.pictures.at(0).isPhoto) << "as a drawing it takes many times as much room";
 
     // A stamp is a picture itself.
     const OpenedPdf stamped = Opened(picture, "/Annots[<</Subtype/Stamp/Name/Draft/Rect[72 100 200 130]>>]");
@@ -502,6 +504,15 @@ TEST(DrawnBlocks, TheTextsOfADiagramCanBeChanged) {
     EXPECT_TRUE(SheetOf(Opened(ticket)).pictures.at(0).hasTexts);
     EXPECT_TRUE(SheetOf(Opened(card + "50 603 m 150 612 300 594 450 603 c S\n" + Text(60, 622, "A night in Paris", 20)))
                     .pictures.empty());
+
+    // And so does a badge behind a programme, unlike a map behind as many names.
+    std::string programme = "q 400 0 0 200 50 500 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n", names = programme;
+    for (int i = 0; i < 7; ++i) {
+        programme += Text(100, 660 - 20 * i, "Round of the day " + std::to_string(i));
+        names += Text(100 + 30 * (i % 4), 660 - 20 * i, "Lake of the north");
+    }
+    EXPECT_TRUE(SheetOf(Opened(programme)).pictures.empty());
+    EXPECT_EQ(SheetOf(Opened(names)).pictures.size(), 1u);
 }
 
 // Within a card with a shadow, which is a picture. Joined in one text, the last line has no room. Amounts are written
@@ -1185,15 +1196,34 @@ TEST(DrawnBlocks, WordsKeepTheirHeightWidthAndShadowWithinTheirLine) {
     }
 }
 
-// The bars of a plan, the bands of a letterhead, a code
+// Whatever its parts look like: a corner is like a box to tick, a long one like a line, and a logo may lie on them.
+TEST(DrawnBlocks, ACodeIsOnePicture) {
+    const auto part = [](int x, int y, int width, int height) {
+        return std::to_string(100 + 2 * x) + ' ' + std::to_string(400 + 2 * y) + ' ' + std::to_string(2 * width) + ' ' +
+               std::to_string(2 * height) + " re f\n";
+    };
+    std::string code;
+    for (const int x : {0, 14}) {
+        code +=
+            part(x, 14, 7, 1) + part(x, 20, 7, 1) + part(x, 15, 1, 5) + part(x + 6, 15, 1, 5) + part(x + 2, 16, 3, 3);
+    }
+    for (int i = 0; i < 13 * 21; ++i) {
+        if (i * i % 11 < 4) code += part(i % 21, i / 21, 1, 1);
+    }
+    const std::string logo = "q 8 0 0 8 117 417 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q\n";
+    const Sheet sheet = SheetOf(Opened(code + logo + Text(150, 432, "Payable by") + Text(150, 418, "Ann")));
+    EXPECT_TRUE(sheet.pictures.empty());
+    ASSERT_EQ(sheet.grounds.size(), 1u);
+    const Rect& box = sheet.grounds[0].box;
+    EXPECT_TRUE(std::abs(box.x0 - 100) < 1 && std::abs(box.y0 - 258) < 1 && std::abs(box.x1 - 142) < 3 &&
+                std::abs(box.y1 - 300) < 1);
+    EXPECT_EQ(WordsOf(sheet), u"Payable by Ann");
+}
+
+// The bars of a plan, the bands of a letterhead
 TEST(DrawnBlocks, ColouredAreasWithoutWordsLieBehindTheText) {
     const std::string lamps = Text(72, 600, "The lamps of the harbour are old") + Text(72, 580, "Boats are new");
     const std::string red = "1 0 0 rg ", end = " re f 0 g\n";
-    std::string code;
-    for (int i = 0; i < 400; ++i) {
-        if (i % 3 != 1)
-            code += std::to_string(100 + 2 * (i % 20)) + ' ' + std::to_string(400 + 2 * (i / 20)) + " 2 2 re f\n";
-    }
     const struct {
         const char* what;
         std::string content;
@@ -1231,7 +1261,6 @@ TEST(DrawnBlocks, ColouredAreasWithoutWordsLieBehindTheText) {
         {"another colour beside it", ".9 g 60 570 300 45 re f " + red + "360 570 50 45" + end, {{360, 85, 410, 130}}},
         {"white", "1 g 300 575 90 12" + end, {}},
         {"the colour of the page", ".9 g 0 0 500 700" + end, {}},
-        {"a code", code, {{100, 260, 140, 300}}},
         {"a row of dots", "[2 2] 0 d 2 w 72 400 m 400 400 l S\n", {}},
     };
     for (const auto& [what, content, areas] : cases) {

@@ -413,6 +413,12 @@ TEST(Blocks, AGroundBehindOneLineDoesNotEndItsText) {
     const std::string grounds = "0.8 g 72 558 162 10 re f 72 546 42 10 re f 0 g\n";
     const std::string text = Described({grounds + ShownLines(lines)});
     EXPECT_TRUE(text.ends_with("\nMeasure --harbour --degrees\nlibrary\n")) << text;
+
+    // Pieces of a border beside the lines are no keys of a legend.
+    std::string border = "0 .4 0 rg ";
+    for (int y = 300; y < 660; y += 12) border += "52 " + std::to_string(y) + " 12 12 re f ";
+    const std::string plain = ShownLines(TextFrom(600, 6));
+    EXPECT_EQ(Described({border + "0 g " + plain}), Described({plain}));
 }
 
 // In TeX's text one that can't be divided.

@@ -499,11 +499,18 @@ TEST(Blocks, CommentsStayBehindAClip) {
     EXPECT_NE(found.find("Call before noon"), std::string::npos) << found;
 }
 
-// Spreadsheets print each cell in a clip.
+// Spreadsheets print each cell in a clip, and word processors their text boxes.
 TEST(Blocks, UnderlinedCellsAreNoFormulas) {
     const std::string cell = "q 70 596 200 16 re W n " + Line{72, 600, "Guest list"}.Shown() + "Q\n";
     EXPECT_EQ(Described({cell + Rule(72, 598, 60, 0.6) + Line{72, 500, "We end at noon."}.Shown()}),
               "Guest list\nWe end at noon.\n");
+    const auto box = [](const std::string& above, const std::string& below) {
+        const double left = 300 - 3 * static_cast<double>(above.size()), width = 6 * static_cast<double>(above.size());
+        return Described({"q 72 580 430 40 re W n " + Line{left, 600, above}.Shown() + Rule(left, 598, width, 0.6) +
+                          Line{300 - 3 * static_cast<double>(below.size()), 588, below}.Shown() + "Q\n"});
+    };
+    EXPECT_EQ(box("PROGRAMME", "Music and games"), "PROGRAMME\nMusic and games\n");
+    EXPECT_EQ(box("120", "60"), "*\n") << "a fraction";
 }
 
 TEST(Blocks, TextThatClipsHideStaysOut) {
