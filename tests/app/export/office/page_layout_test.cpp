@@ -371,10 +371,10 @@ TEST(PageLayout, AHebrewWordThatIsWrittenOverWhereItEndsIsGone) {
 }
 
 TEST(PageLayout, ColumnsOfAHebrewPageBeginAtTheRight) {
-    const std::string table =
-        TextAt(100, 300, "cba", "H") + TextAt(200, 300, "m n") + TextAt(100, 280, "cba", "H") + TextAt(200, 280, "n m");
+    const std::string table = TextAt(100, 300, "cba", "H") + TextAt(200, 300, "m n") + TextAt(100, 280, "cba", "H") +
+                              TextAt(200, 280, "n m") + TextAt(100, 260, "cba", "H") + TextAt(200, 260, "3d001", "H");
     const OpenedPdf pdf(SamplePdf({{table}}));
     const PageTextLayout layout = CollectPageTextItems(pdf.document, 1);
     EXPECT_TRUE(layout.isMirrored);
-    EXPECT_EQ(Shown(layout), "m n|\u05D0\u05D1\u05D2;n m|\u05D0\u05D1\u05D2;");
+    EXPECT_EQ(Shown(layout), "m n|\u05D0\u05D1\u05D2;n m|\u05D0\u05D1\u05D2;3 001|\u05D0\u05D1\u05D2;");
 }
