@@ -156,7 +156,8 @@ PageFont::LetterLook LookOf(const PageFont& font) {
     if (with + without > 0 || contrast) {
         look.hasSerifs = (contrast && *contrast < kSansContrast) || 2 * with > without;
     }
-    if (!stems.empty()) look.isBold = Middle(stems) > kBold;
+    if (!stems.empty()) look.stem = Middle(stems);
+    if (!stems.empty()) look.isBold = look.stem > kBold;
     return look;
 }
 

@@ -272,6 +272,18 @@ TEST(PageFont, LettersTellWhatAFontLooksLike) {
     EXPECT_EQ(ScaleToMatch(*signs, *arial, u'k'), 1);
 }
 
+TEST(PageFont, BoldIsWhatItsNameOrItsLettersSay) {
+    const auto isBold = [](const char* name, int face) {
+        return FamilyOfFont(*Load("<</Subtype/TrueType/BaseFont/"s + name +
+                                      "/Encoding/WinAnsiEncoding/FontDescriptor<</Flags 262176/FontFile2 10 0 R>>>>",
+                                  {std::string(LoadBuiltinFont("Arial", face))}))
+            .isBold;
+    };
+    EXPECT_FALSE(isBold("Harbour", 0));
+    EXPECT_TRUE(isBold("Harbour", 1));
+    EXPECT_TRUE(isBold("Harbour-Bold", 0));
+}
+
 TEST(PageFont, FamiliesAreAsWideAsTheFont) {
     for (const auto& [name, family] : {std::pair{"Helvetica-Bold", u"Arial"},
                                        {"Helvetica-Condensed-Bold", u"Arial Narrow"},
