@@ -238,7 +238,12 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
         constexpr double kThickestLine = 0.25;
         const bool isLetter =
             isFilled && !isStroked && part.points > kMostCornersOfLine && thickness > kThickestLine * length;
-        if (!part.isBent && !isLetter && IsRule(thickness, length, kThickestBar) &&
+        const double cut = part.box.Width() * part.box.Height() - std::abs(part.turn) / 2;
+        // Some programs let a line end in points, which are half as high as it is thick.
+        constexpr double kMostPoints = 0.55;
+        const bool isPointed = part.points >= kMostCornersOfLine && part.points <= kMostCornersOfLine + 1 &&
+                               thickness < kThickestLine * length && cut < kMostPoints * thickness * thickness;
+        if ((!part.isBent || isPointed) && !isLetter && IsRule(thickness, length, kThickestBar) &&
             IsRule(width, length, kThickestLong) && part.points > 1) {
             if (length >= kShortestRule || !isFilled)
                 AddRule(Grown(part.box, width / 2), isStroked ? state.strokeColor : state.fillColor,
@@ -249,7 +254,6 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
             continue;
         }
         // The first and the last cell of a heading row may have two round corners.
-        const double cut = part.box.Width() * part.box.Height() - std::abs(part.turn) / 2;
         const bool isHeading = part.isBent && !isStroked && state.fillOpacity == 1 && path_.size() == 1 &&
                                part.upright > part.box.Height() - kLevel && thickness > kThickestBar &&
                                cut < kMostCut * thickness * thickness;

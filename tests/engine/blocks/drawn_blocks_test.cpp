@@ -214,7 +214,9 @@ TEST(DrawnBlocks, InkThatNobodySeesIsNone) {
                  {"a white stroke", "1 G 72 590 m 272 590 l S", 0},
                  {"white on blue", "0 0 1 rg 50 500 300 200 re f 1 g 72 590 200 0.5 re f", 1},
                  {"blue on blue", "0 0 1 rg 50 500 300 200 re f 72 590 200 0.5 re f", 0},
-                 {"black", "72 590 200 0.5 re f", 1}};
+                 {"black", "72 590 200 0.5 re f", 1},
+                 {"one that ends in points",
+                  "72 590 m 72.5 590.5 l 271.5 590.5 l 272 590 l 271.5 589.5 l 72.5 589.5 l 72 590 l h f", 1}};
     for (const auto& c : cases) {
         const OpenedPdf opened = Opened(c.content + std::string(" 0 g\n") + text);
         EXPECT_EQ(SheetOf(opened).rules.size(), c.rules) << c.what;
