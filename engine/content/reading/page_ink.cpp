@@ -140,6 +140,15 @@ double PageInk::OpacityOf(const TextRun& run) const {
     return clip ? clip->opacity : 1;
 }
 
+// As what machines are to find. Hollow letters have outlines, and thick lines are no areas.
+bool PageInk::IsUnseen(const TextGState& state, const TextRun& run) const {
+    constexpr double kHigh = 0.7;
+    if (state.fillColor != kWhite || run.isOutlined || run.glyphs.empty()) return false;
+    const Rect box = run.toPage.Apply(Rect{0, 0, run.glyphs.back().end, kHigh * run.fontSize});
+    return !IsSeen(box, kWhite) &&
+           std::ranges::none_of(rules, [&](const Rect& rule) { return rule.Contains(MiddleOf(box)); });
+}
+
 void PageInk::FollowMarks(const PsrOp& op, std::span<const TextRun> runs) {
     const int32_t mark = marks_.empty() ? -1 : marks_.back();
     if (op.op == PsrOperator::BeginMarked || op.op == PsrOperator::BeginMarkedProperties) {
@@ -342,6 +351,8 @@ void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&,
         (textClips_.empty() || !(textClips_.back().box == clip_) || textClips_.back().opacity != state.fillOpacity))
         textClips_.push_back({runs[0].OpSeq, clip_, state.fillOpacity});
     if (!runs.empty()) lastText_ = runs[0].OpSeq;
+    if (!runs.empty() && std::ranges::all_of(runs, [&](const TextRun& run) { return IsUnseen(state, run); }))
+        unseenTexts.push_back(lastText_);
     isSheer_ = state.fillOpacity < 1 || state.isBlended || state.isMasked || ClipsToText(state.renderMode);
     ctm_ = state.ctm;
     const auto point = [&](int index) {

@@ -45,7 +45,8 @@ class PageInk final : public ContentObserver {
         int32_t place;  // of the last text before it: TextRun::OpSeq
         Rect box;
     };
-    std::vector<Cover> imageCovers;  // of images that one can't see through
+    std::vector<Cover> imageCovers;    // of images that one can't see through
+    std::vector<int32_t> unseenTexts;  // white on white: TextRun::OpSeq, in rising order
     // What the clips leave of a text, which may be nothing. Those of the page don't hold for comments and fields.
     const Rect& ClipOf(const TextRun& run) const;
     double OpacityOf(const TextRun& run) const;
@@ -102,6 +103,7 @@ class PageInk final : public ContentObserver {
         double opacity;
     };
     const TextClip* ClipAt(const TextRun& run) const;
+    bool IsUnseen(const TextGState& state, const TextRun& run) const;
     void FollowMarks(const PsrOp& op, std::span<const TextRun> runs);
 
     Rect clip_, clipHole_;   // within which it shows nothing

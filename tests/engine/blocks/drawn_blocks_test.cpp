@@ -223,6 +223,24 @@ TEST(DrawnBlocks, InkThatNobodySeesIsNone) {
     }
 }
 
+// White texts may be for machines alone. Others can only be read on the colour that they stand on.
+TEST(DrawnBlocks, WhatIsWhiteOnWhiteStaysSo) {
+    const struct {
+        const char *what, *content;
+        uint32_t color;
+        int64_t highlight;
+    } cases[] = {{"on paper", "", 0xFFFFFF, -1},
+                 {"on blue", "0 0 1 rg 50 500 300 200 re f", 0xFFFFFF, 0xFF0000},
+                 {"on a thick line", "8 w 60 603 m 360 603 l S", 0, -1},
+                 {"hollow, as a box to tick", "2 Tr", 0, -1}};
+    for (const auto& c : cases) {
+        const Sheet sheet = SheetOf(Opened(c.content + std::string(" 1 g\n") + Text(72, 600, "ARCHIVE")));
+        const BlockLook& look = sheet.looks.at(sheet.lookStarts.at(0).look);
+        EXPECT_EQ(look.color, c.color) << c.what;
+        EXPECT_EQ(look.highlight, c.highlight) << c.what;
+    }
+}
+
 // Stripes and hairlines of web pages are black that one can see through.
 TEST(DrawnBlocks, ColoursAreWhatOneSeesOfThem) {
     const std::string stripe = "72 590 200 20 re f ", hole = "50 500 400 200 re 60 580 300 40 re W* n ";
