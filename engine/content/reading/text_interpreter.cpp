@@ -466,6 +466,7 @@ class TextInterpreter {
         run.color = state.fillColor;
         run.isOutlined = state.renderMode == 2;
         run.advance = PlaceGlyphs(bytes, AlongRun(state, vertical));
+        if (state.renderMode % kFirstClippingMode == kStrokedText) run.color = state.strokeColor;
         EmitTextRun(run);
         TextAdvance(run.advance * forward);
     }
