@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <optional>
 #include <tuple>
 #include <utility>
@@ -71,7 +72,12 @@ class PageInk final : public ContentObserver {
         int32_t points = 0;
         double turn = 0;  // twice its area: above 0 when its corners go round one way, below it for the other
         double upright = 0, slanted = 0;  // its longest sides of these kinds
-        bool IsPlain() const { return !isBent && (points == 4 || points == 5); }
+        // Printer drivers cut the corners of some rectangles by a hair.
+        bool IsPlain() const {
+            constexpr double kWhole = 0.9;
+            const bool isWhole = std::abs(turn) / 2 > kWhole * box.Width() * box.Height();
+            return !isBent && (points == 4 || points == 5 || isWhole);
+        }
     };
 
     // A rectangle within another one may leave a ring to fill: its four sides take the place of both.

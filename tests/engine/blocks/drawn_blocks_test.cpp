@@ -345,8 +345,10 @@ TEST(DrawnBlocks, AGradientBehindWordsIsAPicture) {
 TEST(DrawnBlocks, AFrameIsTheBorderOfItsText) {
     const std::string fromMiddle = "260 540 m 60 540 l 60 620 l 460 620 l 460 540 l 260 540 l h ";
     const std::string outer = "60 540 400 80 re ", inner = "61 541 398 78 re ";
-    for (const std::string& frame :
-         {Polygon(60, 540, 400, 80) + "S", outer + "S", fromMiddle + "S", outer + inner + "f*", inner + outer + "f*"}) {
+    const std::string cutCorners =  // of a printer driver
+        "61 619.3 m 60.7 619 l 459.3 619 l 459 619.3 l 459 540.7 l 459.3 541 l 60.7 541 l 61 540.7 l 61 619.3 l h ";
+    for (const std::string& frame : {Polygon(60, 540, 400, 80) + "S", outer + "S", fromMiddle + "S",
+                                     outer + inner + "f*", inner + outer + "f*", outer + cutCorners + "f"}) {
         const std::vector<ParagraphBlock> texts =
             TextsOf(Text(72, 660, "above") + frame + "\n" + Text(72, 600, "inside") + Text(72, 560, "last"));
         ASSERT_EQ(texts.size(), 3u) << frame;
