@@ -70,6 +70,11 @@ void ForEachPart(tavro::Handle document, const PagePoint& start, const PagePoint
 
 }  // namespace
 
+bool SelectionRect::Leans() const {
+    const float* p = quad ? quad->points : nullptr;
+    return p && std::min(std::abs(p[2] - p[0]), std::abs(p[3] - p[1])) > kLevel;
+}
+
 PageText::PageText(tavro::Handle document, int32_t page)
     : document_(document), context_(tavro::pdfCreatePSRContext(document, 0, 0)), page_(page) {
     tavro::PsrCommandList unused{};
@@ -90,8 +95,7 @@ TextPiece PageText::PieceOf(const tavro::PsrFindResult& match) const {
         const auto [minX, maxX] = std::minmax({p[0], p[2], p[4], p[6]});
         const auto [minY, maxY] = std::minmax({p[1], p[3], p[5], p[7]});
         if (std::max(maxX - minX, maxY - minY) <= kThinnest) continue;
-        piece.lines.push_back({page_, minX, minY, maxX, maxY});
-        if (std::min(std::abs(p[2] - p[0]), std::abs(p[3] - p[1])) > kLevel) piece.lines.back().leaning = quad;
+        piece.lines.push_back({page_, minX, minY, maxX, maxY, quad});
     }
     return piece;
 }

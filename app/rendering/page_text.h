@@ -14,11 +14,11 @@ namespace rireriredor {
 struct SelectionRect {
     int32_t page;
     float minX, minY, maxX, maxY;
-    // The corners of a line that leans: its box also covers parts of others then.
-    std::optional<tavro::TTextQuad> leaning = {};
-    bool goesOn = false;  // on the baseline of the one before: told of TextPiece::boxes
+    std::optional<tavro::TTextQuad> quad = {};  // its corners, in the direction of the text
+    bool goesOn = false;                        // on the baseline of the one before: told of TextPiece::boxes
 
     tavro::Rect Box() const { return {minX, minY, maxX, maxY}; }
+    bool Leans() const;  // the box also covers parts of others then
 };
 
 struct TextPiece {

@@ -87,6 +87,12 @@ FontFamilyLook FamilyOfFont(const PageFont& font) {
     FontFamilyLook look{{}, description.substituteStyle.bold, description.substituteStyle.italic, {}};
     std::string_view name = description.baseName;
     const std::string lower = Joined(name);
+    // Some programs mark their plain fonts as bold. Even half-bold letters have thicker stems.
+    constexpr double kThickestPlain = 0.103;
+    if (look.isBold && !ContainsIgnoreCase(lower, {"bold", "black", "heavy", "demi"})) {
+        const double stem = font.LookOfLetters().stem;
+        look.isBold = stem == 0 || stem > kThickestPlain;
+    }
     look.isBold |= lower.ends_with("medi") || lower.find("mediital") != std::string::npos ||
                    lower.find("semibold") != std::string::npos || lower.find("demi") != std::string::npos;
     look.isItalic |= lower.ends_with("ital") || lower.ends_with("obli");

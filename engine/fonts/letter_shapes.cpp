@@ -119,6 +119,29 @@ std::optional<double> ContrastOf(const PageFont& font) {
     return contrasts.empty() ? std::nullopt : std::optional(Middle(contrasts));
 }
 
+// Whether a glyph is made of rectangles beside each other. One in another is the frame of a letter that is missing.
+bool IsOfBars(const base::GlyphOutline& outline) {
+    constexpr int kMostPoints = 5;
+    std::vector<Rect> boxes;
+    int points = 0;
+    for (size_t i = 0; i < outline.verbs.size(); ++i) {
+        const Point to{outline.points[2 * i], outline.points[2 * i + 1]};
+        if (outline.verbs[i] == base::OutlineVerb::Move) {
+            boxes.push_back({to.x, to.y, to.x, to.y});
+            points = 0;
+        } else if (outline.verbs[i] != base::OutlineVerb::Line) {
+            return false;
+        }
+        const Point from = points > 0 ? Point{outline.points[2 * i - 2], outline.points[2 * i - 1]} : to;
+        if (++points > kMostPoints || (from.x != to.x && from.y != to.y)) return false;
+        boxes.back() = boxes.back().United({to.x, to.y, to.x, to.y});
+    }
+    return std::ranges::adjacent_find(boxes, [](const Rect& one, const Rect& other) {
+               const Rect both = one.United(other);
+               return both == one || both == other;
+           }) == boxes.end();
+}
+
 bool IsFixedPitch(const PageFont& font) {
     constexpr double kRounding = 0.002;
     const auto widthOfFirst = [&](std::u16string_view letters) {
@@ -156,7 +179,8 @@ PageFont::LetterLook LookOf(const PageFont& font) {
     if (with + without > 0 || contrast) {
         look.hasSerifs = (contrast && *contrast < kSansContrast) || 2 * with > without;
     }
-    if (!stems.empty()) look.isBold = Middle(stems) > kBold;
+    if (!stems.empty()) look.stem = Middle(stems);
+    if (!stems.empty()) look.isBold = look.stem > kBold;
     return look;
 }
 
@@ -200,6 +224,20 @@ double ScaleToMatch(const PageFont& font, const SubstituteFont& other, char16_t 
     }
     const double scale = scales.empty() ? 1 : Middle(scales);
     return scale >= kLeast && scale <= kMost ? scale : 1;  // else its small letters are drawn as capitals
+}
+
+bool AreBars(const PageFont& font) {
+    constexpr int kFewest = 2;
+    int bars = 0;
+    // "I", "i" and "l" are bars in other fonts, too.
+    for (const char16_t letter : std::u16string_view(u"0123456789ABCDEFGHJKLMNOPQRSTUVWXYZabcdefghjkmnopqrstuvwxyz")) {
+        const std::optional<TextCode> code = CodeOf(font, letter);
+        base::GlyphOutline outline;
+        if (!code || !font.Outline(*code, outline) || outline.verbs.empty()) continue;
+        if (!IsOfBars(outline)) return false;
+        ++bars;
+    }
+    return bars >= kFewest;
 }
 
 }  // namespace tavro

@@ -4,6 +4,9 @@
 
 namespace tavro {
 
+// Whether letters and digits are bars or squares: the font draws codes for machines.
+bool AreBars(const PageFont& font);
+
 // How much `other` is to be scaled so that a letter is as high as it would be in `font`: by letters of the same
 // kind that both have. 1 when there are none.
 double ScaleToMatch(const PageFont& font, const SubstituteFont& other, char16_t letter);

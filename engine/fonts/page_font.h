@@ -55,6 +55,7 @@ class PageFont {
     struct LetterLook {
         std::optional<bool> hasSerifs;
         std::optional<bool> isBold;
+        double stem = 0;            // how wide its upright strokes are, in its size; 0 where no letter tells
         bool isFixedPitch = false;  // narrow letters take as much room as wide ones
     };
     const LetterLook& LookOfLetters() const;

@@ -19,6 +19,7 @@
 #include "engine/api/page_assembly.h"
 #include "engine/api/pages.h"
 #include "engine/api/save.h"
+#include "engine/api/signatures.h"
 #include "engine/api/templates.h"
 #include "platform/base/disk_answer.h"
 #include "platform/base/files.h"
@@ -218,8 +219,9 @@ std::u16string AttachedFilesOf(Handle document) {
 }
 
 std::u16string RemarkOnPagesOf(Handle document) {
-    std::vector<std::u16string> things = {CountOf(std::ssize(ReadOutline(document)), u" bookmark"),
-                                          AttachedFilesOf(document)};
+    std::vector<std::u16string> things = {
+        CountOf(tavro::pdfImportKnownSignatures(document).count, u" digital signature"),
+        CountOf(std::ssize(ReadOutline(document)), u" bookmark"), AttachedFilesOf(document)};
     if (tavro::pdfImportIsTagged(document) == 1) things.push_back(u"the tags that screen readers use");
     std::erase(things, u"");
     std::u16string text = things.empty() ? u"" : u"Only pages are inserted, without ";

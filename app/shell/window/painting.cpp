@@ -36,10 +36,10 @@ void Mark(const std::vector<SelectionRect>& lines, const std::vector<int32_t>& v
     for (const SelectionRect& line : lines) {
         RECT rect;
         if (!std::ranges::count(visiblePages, line.page) || !PageToClientRect(line.page, line.Box(), rect)) continue;
-        if (line.leaning) {
+        if (line.Leans()) {
             std::array<POINT, 4> corners;
             for (size_t i = 0; i < corners.size(); ++i) {
-                const double x = line.leaning->points[2 * i], y = line.leaning->points[2 * i + 1];
+                const double x = line.quad->points[2 * i], y = line.quad->points[2 * i + 1];
                 PageToClientRect(line.page, {x, y, x, y}, rect);
                 corners[i] = {rect.left, rect.top};
             }

@@ -4,7 +4,6 @@
 #include <map>
 
 #include "app/annotwriters/geometry/plane.h"
-#include "app/annotwriters/text/page_lines.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/documents/foreign_file.h"
 #include "app/shell/documents/saving/saving.h"
@@ -36,6 +35,12 @@ Created InBox(ToolKind kind, int32_t page, const PdfRect& box) {
     Created shape = NewShape(kind, page, CurrentToolStyle());
     shape.rects = {box};
     return shape;
+}
+
+TextQuad QuadOf(const SelectionRect& line, const AnnotPage& page) {
+    if (!line.quad) return QuadOfBox(page.fromUser.Apply(line.Box()));
+    const std::vector<PdfPt> corners = page.FromUser(line.quad->points);
+    return {corners[0], corners[1], corners[3], corners[2]};
 }
 
 // A saved signature, scaled to the usual size, with its lower left corner on the point.
@@ -141,14 +146,14 @@ void FinishInk(ToolKind kind, int32_t page, std::vector<PdfPt> points) {
 
 bool MarkLines(ToolKind kind, std::span<const SelectionRect> lines) {
     const UndoStep together(ToolKindName(kind));
-    std::map<int32_t, std::vector<PdfRect>> boxesOfPage;
-    for (const SelectionRect& line : lines) boxesOfPage[line.page].push_back(line.Box());
-    const int32_t last = boxesOfPage.empty() ? 0 : boxesOfPage.rbegin()->first;
+    std::map<int32_t, std::vector<SelectionRect>> linesOfPage;
+    for (const SelectionRect& line : lines) linesOfPage[line.page].push_back(line);
+    const int32_t last = linesOfPage.empty() ? 0 : linesOfPage.rbegin()->first;
     std::vector<Created> struckBefore;
-    for (auto& [number, boxes] : boxesOfPage) {
+    for (const auto& [number, marked] : linesOfPage) {
         const AnnotPage page = ActivePage(number);
-        for (PdfRect& box : boxes) box = page.fromUser.Apply(box);
-        const std::vector<TextQuad> quads = TextQuadsOfBoxes(page, boxes);
+        std::vector<TextQuad> quads;
+        for (const SelectionRect& line : marked) quads.push_back(QuadOf(line, page));
         if (kind == ToolKind::ReplaceText && number == last) {
             BeginReplaceText(number, quads, std::move(struckBefore));
             return true;
@@ -162,7 +167,7 @@ bool MarkLines(ToolKind kind, std::span<const SelectionRect> lines) {
             return false;
         }
     }
-    return !boxesOfPage.empty();
+    return !linesOfPage.empty();
 }
 
 bool MarkSelectedText(Markup markup, std::span<const SelectionRect> lines) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <set>
 #include <utility>
 
@@ -98,6 +99,15 @@ int NumberOf(const PageSheet& sheet, const SheetLine& line) {
     return number;
 }
 
+// The size that a tenth of the page's words have at least: its notes may be most of it.
+double SizeOfText(const PageSheet& sheet) {
+    std::vector<float> sizes;
+    for (const SheetWord& word : sheet.words) sizes.push_back(word.size);
+    const auto tenth = sizes.begin() + std::ssize(sizes) / 10;
+    std::ranges::nth_element(sizes, tenth, std::greater());
+    return *tenth;
+}
+
 void RemoveMark(std::vector<BlockPiece>& pieces, size_t length) {
     while (!pieces.empty()) {
         std::u16string& text = pieces[0].text;
@@ -120,6 +130,7 @@ std::vector<FoundNote> TakeFootnotes(const PageSheet& sheet, std::vector<SheetLi
     std::set<std::u16string, std::less<>> marks = RaisedTexts(sheet);
     marks.insert(waiting.begin(), waiting.end());
     if (lines.size() < 2 || marks.empty()) return {};
+    bodySize = std::min(bodySize, SizeOfText(sheet));
     // A short line parts them from the text: the last one of the page.
     double rule = -1;
     for (const Rect& one : sheet.rules) {

@@ -507,10 +507,16 @@ class InkReader : DraftReader {
         return *added;
     }
 
+    bool IsUnseen(const SheetWord& word) const {
+        if (word.start >= flow_.places.size()) return false;  // a sign that is drawn
+        const TextRun& run = page_.Run(flow_.places[word.start].run);
+        return run.annotation == 0 && std::ranges::binary_search(ink_.unseenTexts, run.OpSeq);
+    }
+
     // Light letters can only be read on the colour that they stand on, where that is known.
     void KeepGrounds() {
         for (const SheetWord& word : sheet_.words) {
-            if (!IsLight(LookAt(word.start).color)) continue;
+            if (!IsLight(LookAt(word.start).color) || IsUnseen(word)) continue;
             const Point middle = MiddleOfWord(word);
             const bool isOnPicture = std::ranges::any_of(sheet_.grounds, [&](const SheetGround& one) {
                 return one.IsPicture() && !one.isDrawnMark && !one.IsLaid() && one.box.Contains(middle);

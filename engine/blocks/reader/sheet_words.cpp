@@ -14,6 +14,7 @@
 #include "engine/content/reading/characters.h"
 #include "engine/content/reading/page_words.h"
 #include "engine/content/reading/placed_words.h"
+#include "engine/fonts/letter_shapes.h"
 #include "platform/base/median.h"
 #include "platform/base/text.h"
 
@@ -72,6 +73,13 @@ class WordReader : DraftReader {
                 } else {
                     upright_.push_back({&word, box, end.y < start.y ? TextTurn::Up : TextTurn::Down});
                 }
+                continue;
+            }
+            if (!isTextAlone_ && IsOfCode(word)) {
+                const RunFont& font = *RunOf(word).font;
+                draft_.sideways.push_back(
+                    {box.x0, box.y0 - font.ascent * word.size, box.x1, box.y1 - font.descent * word.size});
+                AddDrawnWord(word, draft_.sideways.back());
                 continue;
             }
             AddWord(word, box, start.y);
@@ -304,6 +312,13 @@ class WordReader : DraftReader {
         draft_.drawnWords.push_back({box, word.text, IsLevelText({std::cos(angle), std::sin(angle)}),
                                      RunOf(word).isOfDrawing, std::move(mark)});
     }
+    // Whether its font draws codes that only machines can read.
+    bool IsOfCode(const PageWord& word) {
+        const TextRun& run = RunOf(word);
+        const auto [known, isNew] = areCodes_.try_emplace(run.font);
+        if (isNew) known->second = AreBars(*run.font->face);
+        return known->second && !run.isInvisible;
+    }
     // Whether a word runs neither along the lines nor sideways.
     bool IsAcross(const PageWord& word) const {
         constexpr double kQuarter = std::numbers::pi / 2, kLeast = 0.09;  // 5 degrees
@@ -495,6 +510,7 @@ class WordReader : DraftReader {
     };
     std::vector<LooseWord> upright_, slanted_;
     std::unordered_map<const RunFont*, FormulaFont> knownFormulaFonts_;
+    std::unordered_map<const RunFont*, bool> areCodes_;
     static constexpr double kLarge = 1.8;  // letters across the page that are no labels
     double slope_ = 0, usualSize_ = 0;
     bool hasShownSoftHyphens_ = false;

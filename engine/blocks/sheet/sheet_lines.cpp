@@ -455,6 +455,12 @@ void PieceWriter::AddText(char16_t unit) {
 
 void PieceWriter::AddWord(uint32_t index, size_t blanks) {
     const SheetWord& word = sheet_.words[index];
+    // Among Arabic letters "3 001" is one number by this blank alone.
+    constexpr char16_t kNoBreakSpace = 0x00A0;
+    const bool isInNumber = sheet_.isMirrored && blanks == 1 && word.start > 1 &&
+                            sheet_.text[word.start - 1] == kNoBreakSpace && IsDigit(sheet_.text[word.start - 2]) &&
+                            IsDigit(sheet_.text[word.start]);
+    const char16_t blank = isInNumber ? kNoBreakSpace : u' ';
     for (uint32_t unit = word.start; unit < word.end;) {
         const auto next = std::ranges::upper_bound(sheet_.lookStarts, unit, {}, &SheetLook::start);
         const uint32_t end = next == sheet_.lookStarts.end() ? word.end : std::min(next->start, word.end);
@@ -467,9 +473,9 @@ void PieceWriter::AddWord(uint32_t index, size_t blanks) {
                                   !last.link.empty() || last.linkedPage || last.isRaised || last.isLowered ||
                                   !pieces_.back().IsText();
             if (isSame || !isMarked) {
-                pieces_.back().text.append(blanks, u' ');
+                pieces_.back().text.append(blanks, blank);
             } else {
-                pieces_.push_back({std::u16string(blanks, u' '), look});
+                pieces_.push_back({std::u16string(blanks, blank), look});
             }
             blanks = 0;
         }

@@ -80,7 +80,7 @@ void FollowTextOperator(const PsrOp& op, TextParameters& text, TextMatrices& mat
 bool IsTextInvisible(const TextGState& state) {
     if (state.renderMode == kInvisibleText) return true;
     const int32_t paint = state.renderMode % kFirstClippingMode;  // clipping modes paint as those from 0 on
-    const bool fills = paint != 1, strokes = paint != 0;
+    const bool fills = paint != kStrokedText, strokes = paint != 0;
     return state.renderMode != kClippingText && (!fills || state.fillOpacity == 0) &&
            (!strokes || state.strokeOpacity == 0);
 }

@@ -13,8 +13,8 @@ class ColorSpace;
 struct RunFont;
 struct TextRun;
 
-// Text rendering modes
-constexpr int32_t kInvisibleText = 3, kFirstClippingMode = 4, kClippingText = 7;  // the last one paints nothing
+// Text rendering modes; the last one paints nothing
+constexpr int32_t kStrokedText = 1, kInvisibleText = 3, kFirstClippingMode = 4, kClippingText = 7;
 inline bool ClipsToText(int32_t renderMode) {
     return renderMode >= kFirstClippingMode;
 }

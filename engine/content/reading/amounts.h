@@ -13,6 +13,10 @@ bool IsAmount(std::u16string_view text);
 bool IsNil(std::u16string_view text);
 // "₹", "−", "(₪": what may stand around digits, and none of these.
 bool AreSignsOfNumber(std::u16string_view text);
+// The point of a number by itself: some programs draw it last, between digits.
+inline bool IsDecimalPoint(std::u16string_view text) {
+    return text == u"," || text == u".";
+}
 
 // "2025" by itself.
 bool IsYear(std::u16string_view text);

@@ -141,6 +141,15 @@ double PageInk::OpacityOf(const TextRun& run) const {
     return clip ? clip->opacity : 1;
 }
 
+// As what machines are to find. Hollow letters have outlines, and thick lines are no areas.
+bool PageInk::IsUnseen(const TextGState& state, const TextRun& run) const {
+    constexpr double kHigh = 0.7;
+    if (state.fillColor != kWhite || run.isOutlined || run.glyphs.empty()) return false;
+    const Rect box = run.toPage.Apply(Rect{0, 0, run.glyphs.back().end, kHigh * run.fontSize});
+    return !IsSeen(box, kWhite) &&
+           std::ranges::none_of(rules, [&](const Rect& rule) { return rule.Contains(MiddleOf(box)); });
+}
+
 void PageInk::FollowMarks(const PsrOp& op, std::span<const TextRun> runs) {
     const int32_t mark = marks_.empty() ? -1 : marks_.back();
     if (op.op == PsrOperator::BeginMarked || op.op == PsrOperator::BeginMarkedProperties) {
@@ -239,7 +248,12 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
         constexpr double kThickestLine = 0.25;
         const bool isLetter =
             isFilled && !isStroked && part.points > kMostCornersOfLine && thickness > kThickestLine * length;
-        if (!part.isBent && !isLetter && IsRule(thickness, length, kThickestBar) &&
+        const double cut = part.box.Width() * part.box.Height() - std::abs(part.turn) / 2;
+        // Some programs let a line end in points, which are half as high as it is thick.
+        constexpr double kMostPoints = 0.55;
+        const bool isPointed = part.points >= kMostCornersOfLine && part.points <= kMostCornersOfLine + 1 &&
+                               thickness < kThickestLine * length && cut < kMostPoints * thickness * thickness;
+        if ((!part.isBent || isPointed) && !isLetter && IsRule(thickness, length, kThickestBar) &&
             IsRule(width, length, kThickestLong) && part.points > 1) {
             if (length >= kShortestRule || !isFilled)
                 AddRule(Grown(part.box, width / 2), isStroked ? state.strokeColor : state.fillColor,
@@ -250,7 +264,6 @@ void PageInk::Paint(const TextGState& state, bool fills, bool strokes) {
             continue;
         }
         // The first and the last cell of a heading row may have two round corners.
-        const double cut = part.box.Width() * part.box.Height() - std::abs(part.turn) / 2;
         const bool isHeading = part.isBent && !isStroked && state.fillOpacity == 1 && path_.size() == 1 &&
                                part.upright > part.box.Height() - kLevel && thickness > kThickestBar &&
                                cut < kMostCut * thickness * thickness;
@@ -339,6 +352,8 @@ void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&,
         (textClips_.empty() || !(textClips_.back().box == clip_) || textClips_.back().opacity != state.fillOpacity))
         textClips_.push_back({runs[0].OpSeq, clip_, state.fillOpacity});
     if (!runs.empty()) lastText_ = runs[0].OpSeq;
+    if (!runs.empty() && std::ranges::all_of(runs, [&](const TextRun& run) { return IsUnseen(state, run); }))
+        unseenTexts.push_back(lastText_);
     isSheer_ = state.fillOpacity < 1 || state.isBlended || state.isMasked || ClipsToText(state.renderMode);
     ctm_ = state.ctm;
     const auto point = [&](int index) {

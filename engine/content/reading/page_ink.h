@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <optional>
 #include <tuple>
 #include <utility>
@@ -45,7 +46,8 @@ class PageInk final : public ContentObserver {
         int32_t place;  // of the last text before it: TextRun::OpSeq
         Rect box;
     };
-    std::vector<Cover> imageCovers;  // of images that one can't see through
+    std::vector<Cover> imageCovers;    // of images that one can't see through
+    std::vector<int32_t> unseenTexts;  // white on white: TextRun::OpSeq, in rising order
     // What the clips leave of a text, which may be nothing. Those of the page don't hold for comments and fields.
     const Rect& ClipOf(const TextRun& run) const;
     double OpacityOf(const TextRun& run) const;
@@ -70,7 +72,12 @@ class PageInk final : public ContentObserver {
         int32_t points = 0;
         double turn = 0;  // twice its area: above 0 when its corners go round one way, below it for the other
         double upright = 0, slanted = 0;  // its longest sides of these kinds
-        bool IsPlain() const { return !isBent && (points == 4 || points == 5); }
+        // Printer drivers cut the corners of some rectangles by a hair.
+        bool IsPlain() const {
+            constexpr double kWhole = 0.9;
+            const bool isWhole = std::abs(turn) / 2 > kWhole * box.Width() * box.Height();
+            return !isBent && (points == 4 || points == 5 || isWhole);
+        }
     };
 
     // A rectangle within another one may leave a ring to fill: its four sides take the place of both.
@@ -102,6 +109,7 @@ class PageInk final : public ContentObserver {
         double opacity;
     };
     const TextClip* ClipAt(const TextRun& run) const;
+    bool IsUnseen(const TextGState& state, const TextRun& run) const;
     void FollowMarks(const PsrOp& op, std::span<const TextRun> runs);
 
     Rect clip_, clipHole_;   // within which it shows nothing

@@ -512,10 +512,30 @@ void Indent(PageTextLayout& layout) {
     }
 }
 
+// "3 001" is read from left to right among Arabic letters, too.
+void JoinThousands(std::vector<PageTextItem>& words) {
+    constexpr double kWidestBlank = 0.5;  // text heights
+    size_t last = 0;
+    for (size_t i = 1; i < words.size(); ++i) {
+        const PageTextItem& next = words[i];
+        PageTextItem& word = words[last];
+        const double gap = next.left - word.right;
+        if (next.followsBlank && next.y == word.y && gap >= 0 && gap < kWidestBlank * word.height &&
+            base::IsDigit(word.text.back()) && base::IsDigit(next.text[0]) && IsAmount(word.text + u' ' + next.text)) {
+            word.text += u' ' + next.text;
+            word.right = next.right;
+        } else if (++last != i) {
+            words[last] = std::move(words[i]);
+        }
+    }
+    words.resize(std::min(last + 1, words.size()));
+}
+
 }  // namespace
 
 bool MirrorForReading(PageTextItems& items) {
     if (!AreMostlyRightToLeft(items.words)) return false;
+    JoinThousands(items.words);
     for (PageTextItem& item : items.words) {
         item.left = -std::exchange(item.right, -item.left);
         item.isMirrored = true;

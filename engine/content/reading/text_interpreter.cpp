@@ -468,6 +468,7 @@ class TextInterpreter {
         run.isOutlined = state.renderMode == 2;
         run.isHollow = state.renderMode == 1 || (run.isOutlined && state.fillColor == kWhite);
         run.advance = PlaceGlyphs(bytes, AlongRun(state, vertical));
+        if (state.renderMode % kFirstClippingMode == kStrokedText) run.color = state.strokeColor;
         EmitTextRun(run);
         TextAdvance(run.advance * forward);
     }

@@ -245,7 +245,7 @@ class FlowBuilder {
             const double gap = Along(direction_, next) - Along(direction_, run) - run.advance * run.scale;
             return ShareBaseline(run, next) && std::abs(gap) < kTouching * run.size;
         };
-        if (!ShareBaseline(before, run, kSameLine) || !AreSignsOfNumber(run.text) ||
+        if (!ShareBaseline(before, run, kSameLine) || !(AreSignsOfNumber(run.text) || IsDecimalPoint(run.text)) ||
             run.text.find_first_not_of(u"()") == run.text.npos || (runs.size() > 1 && isNext(page_.Run(runs[1]))) ||
             !IsSignOfDigits(run))
             return false;

@@ -56,9 +56,10 @@ class Object {
         return std::abs(left - EndOf(run)) < kNear * run.size;
     }
 
-    // Whether a run is a currency that stands within this object, as in "-₹5".
-    bool HasRoomForCurrency(const TextRun& run) const {
-        return EndOf(run) < right && EndOf(run) - run.advance * run.scale > left && base::IsCurrency(run.text);
+    // Whether a run is a currency or a point that stands within this object, as in "-₹5".
+    bool HasRoomFor(const TextRun& run) const {
+        return EndOf(run) < right && EndOf(run) - run.advance * run.scale > left &&
+               (base::IsCurrency(run.text) || IsDecimalPoint(run.text));
     }
 
     bool IsEmpty() const { return left >= right; }
@@ -254,7 +255,7 @@ TextObjects::TextObjects(const PageText& page, const TextFlow& flow) : objectOf_
         if (!isShown[i]) continue;
         // A sign that the font lacks may be drawn last, and stand in front of the text or within it.
         const auto isSignOf = [&](const Object& object) {
-            return (object.BeginsBehind(run) || object.HasRoomForCurrency(run)) && ShareBaseline(*before, run) &&
+            return (object.BeginsBehind(run) || object.HasRoomFor(run)) && ShareBaseline(*before, run) &&
                    ShareTextObject(page, *before, run);
         };
         if (!before || !(IsContinued(page, *before, run) || isSignOf(objects.back())))

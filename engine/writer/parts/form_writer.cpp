@@ -188,6 +188,7 @@ uint32_t FieldNumber(SaveContext& save, int32_t handle) {
 
 uint32_t WriteForm(SaveContext& save) {
     const IPtr<IPdfArray> fields = Fields(save);
+    if (save.choice.IsExcerpt() && !fields->Size()) return 0;
     const FormRecords& forms = *save.doc.forms;
     const bool hasOwnXfa = !forms.XfaPackets.empty() && KeepsXfa(save);
     const IPtr<IPdfDict> fonts = FormFonts(save);

@@ -193,14 +193,6 @@ TEST(Restyling, LeavesAloneWhatItWasNotAskedFor) {
     EXPECT_EQ(info.rect, (PdfRect{10, 10, 90, 60}));
 }
 
-TEST(TextOnAPage, KeepsTheDirectionOfItsLines) {
-    const OpenedPdf pdf(OnePage("", "BT /F 20 Tf 0 1 -1 0 100 100 Tm (going up) Tj ET"));
-    const TextQuad line = TextQuadsOfBoxes({pdf.document, 1}, std::array{PdfRect{86, 110, 104, 150}}).at(0);
-    EXPECT_NEAR(line[2].y, 110, 0.1);
-    EXPECT_NEAR(line[3].y, 150, 0.1);
-    EXPECT_GT(line[2].x, line[0].x + 10);
-}
-
 TEST(TextOnAPage, IsFoundInWhatWasTypedThere) {
     const OpenedPdf pdf(OnePage("", "BT /F 20 Tf 100 100 Td (aa) Tj ET"));
     const AnnotPage page(pdf.document, 1);

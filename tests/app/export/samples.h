@@ -15,13 +15,14 @@
 #include "stand_in_programs.h"
 #include "zip_reader.h"
 
-// Beside /F, /H shows "a", "b" and "c" as the first three Hebrew letters, and /P "a" as a sign of the private use area
-// and "b" as the bullet of word processors. /S is a subset that does not say what its codes mean.
+// Beside /F, /H shows "a", "b" and "c" as the first three Hebrew letters and "d" as a no-break space, and /P "a" as a
+// sign of the private use area and "b" as the bullet of word processors. /S is a subset that does not say what its
+// codes mean.
 inline std::string SamplePdf(const std::vector<rireriredor::TestPage>& pages) {
     const auto font = [](const std::string& differences) {
         return "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[97" + differences + "]>>>>";
     };
-    return PagesPdf(pages, "/H" + font("/uni05D0/uni05D1/uni05D2") + "/P" + font("/uniE000/uniF0B7") +
+    return PagesPdf(pages, "/H" + font("/uni05D0/uni05D1/uni05D2/uni00A0") + "/P" + font("/uniE000/uniF0B7") +
                                "/S<</Type/Font/Subtype/TrueType/BaseFont/ABCDEF+Own/FirstChar 1/LastChar 1/Widths[500]"
                                "/FontDescriptor<</Type/FontDescriptor/FontName/ABCDEF+Own/Flags 4>>>>");
 }

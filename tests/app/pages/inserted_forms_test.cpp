@@ -339,7 +339,7 @@ TEST_F(InsertedForms, NothingOfADeletedPageStaysInTheFile) {
 
 // A signature covers its own file alone. Whoever signs its empty field elsewhere would lose what it showed.
 TEST_F(InsertedForms, WhatASignatureShowedIsAPartOfItsPageInAnotherFile) {
-    const std::string value = "/V<</Type/Sig/Filter/Own/Contents<30>/ByteRange[0 1 2 3]>>",
+    const std::string value = "/V<</Type/Sig/Filter/Own/Contents(Signed by the tenant)/ByteRange[0 1 2 3]>>",
                       look = "/F 132/AP<</N 12 0 R>>/Rect[9 9 99 29]";
     const std::string form = SmallPdf(
         {"<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[4 0 R 5 0 R 6 0 R 9 0 R 10 0 R 11 0 R]>>>>",
@@ -364,7 +364,8 @@ TEST_F(InsertedForms, WhatASignatureShowedIsAPartOfItsPageInAnotherFile) {
         EXPECT_EQ(count("ByteRange"), 0);
     };
     Open(NumberedPdf("A", 1));
-    Run({"command f-pages-insert-file", "file " + Path("form.pdf"), "press Insert"});
+    Run({"command f-pages-insert-file", "file " + Path("form.pdf"), "expect without 5 digital signatures",
+         "press Insert"});
     expectPictures(Saved());
     Open(form, "signed.pdf");
     Run({"command f-pages-extract", "press Extract"});

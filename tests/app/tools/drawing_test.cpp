@@ -232,6 +232,26 @@ TEST_F(Annotating, ErasedInkComesBackWhoeverDrewIt) {
     EXPECT_EQ(Shapes().size(), 3u);
 }
 
+TEST_F(Annotating, MarksLieOnTheirLinesInWhateverDirectionAndBeforeWhatever) {
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 300]/Contents 4 0 R"
+                   "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>>>",
+                   PdfStreamText("BT /F 60 Tf .7 .7 -.7 .7 80 30 Tm .8 g (DRAFT) Tj /F 20 Tf 0 g 1 0 0 1 40 100 Tm "
+                                 "(before a draft) Tj 0 1 -1 0 350 100 Tm (going up) Tj ET")}));
+    const struct {
+        const char* drag;
+        PdfPt start, end;  // of the lower side
+    } cases[] = {{"41 105 207 105", {40, 95}, {208, 95}}, {"345 101 345 195", {355, 100}, {355, 196}}};
+    for (const auto& c : cases) {
+        Run({"command f-tool-underline", std::string("page 1 drag ") + c.drag});
+        const std::vector<PdfPt> corners = OnlyShape().points;
+        ASSERT_EQ(corners.size(), 4u);
+        EXPECT_TRUE(IsAbout({corners[2].x, corners[2].y, corners[3].x, corners[3].y},
+                            {c.start.x, c.start.y, c.end.x, c.end.y}, 3));
+        Undo();
+    }
+}
+
 TEST_F(Annotating, SelectedTextIsMarkedOnEachOfItsPages) {
     Open(PagesToAnnotate());
     SetZoom(0.8f);

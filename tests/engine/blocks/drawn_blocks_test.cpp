@@ -216,10 +216,31 @@ TEST(DrawnBlocks, InkThatNobodySeesIsNone) {
                  {"a white stroke", "1 G 72 590 m 272 590 l S", 0},
                  {"white on blue", "0 0 1 rg 50 500 300 200 re f 1 g 72 590 200 0.5 re f", 1},
                  {"blue on blue", "0 0 1 rg 50 500 300 200 re f 72 590 200 0.5 re f", 0},
-                 {"black", "72 590 200 0.5 re f", 1}};
+                 {"black", "72 590 200 0.5 re f", 1},
+                 {"one that ends in points",
+                  "72 590 m 72.5 590.5 l 271.5 590.5 l 272 590 l 271.5 589.5 l 72.5 589.5 l 72 590 l h f", 1}};
     for (const auto& c : cases) {
         const OpenedPdf opened = Opened(c.content + std::string(" 0 g\n") + text);
         EXPECT_EQ(SheetOf(opened).rules.size(), c.rules) << c.what;
+    }
+}
+
+// White texts may be for machines alone. Others can only be read on the colour that they stand on.
+TEST(DrawnBlocks, WhatIsWhiteOnWhiteStaysSo) {
+    const struct {
+        const char *what, *content;
+        uint32_t color;
+        int64_t highlight;
+    } cases[] = {{"on paper", "", 0xFFFFFF, -1},
+                 {"on blue", "0 0 1 rg 50 500 300 200 re f", 0xFFFFFF, 0xFF0000},
+                 {"on a thick line", "8 w 60 603 m 360 603 l S", 0, -1},
+                 {"hollow, as a box to tick", "2 Tr", 0, -1},
+                 {"outlines alone", "1 Tr 1 0 0 RG", 0xFF, -1}};
+    for (const auto& c : cases) {
+        const Sheet sheet = SheetOf(Opened(c.content + std::string(" 1 g\n") + Text(72, 600, "ARCHIVE")));
+        const BlockLook& look = sheet.looks.at(sheet.lookStarts.at(0).look);
+        EXPECT_EQ(look.color, c.color) << c.what;
+        EXPECT_EQ(look.highlight, c.highlight) << c.what;
     }
 }
 
@@ -326,8 +347,10 @@ TEST(DrawnBlocks, AGradientBehindWordsIsAPicture) {
 TEST(DrawnBlocks, AFrameIsTheBorderOfItsText) {
     const std::string fromMiddle = "260 540 m 60 540 l 60 620 l 460 620 l 460 540 l 260 540 l h ";
     const std::string outer = "60 540 400 80 re ", inner = "61 541 398 78 re ";
-    for (const std::string& frame :
-         {Polygon(60, 540, 400, 80) + "S", outer + "S", fromMiddle + "S", outer + inner + "f*", inner + outer + "f*"}) {
+    const std::string cutCorners =  // of a printer driver
+        "61 619.3 m 60.7 619 l 459.3 619 l 459 619.3 l 459 540.7 l 459.3 541 l 60.7 541 l 61 540.7 l 61 619.3 l h ";
+    for (const std::string& frame : {Polygon(60, 540, 400, 80) + "S", outer + "S", fromMiddle + "S",
+                                     outer + inner + "f*", inner + outer + "f*", outer + cutCorners + "f"}) {
         const std::vector<ParagraphBlock> texts =
             TextsOf(Text(72, 660, "above") + frame + "\n" + Text(72, 600, "inside") + Text(72, 560, "last"));
         ASSERT_EQ(texts.size(), 3u) << frame;

@@ -152,6 +152,16 @@ TEST(Blocks, WhatNoMarkRefersToStaysText) {
               "Gain |S|2\n1. It is a typical value.\n2. It was measured twice.\n");
 }
 
+// Papers of several makers may be put together.
+TEST(Blocks, TheEndOfAPageInSmallLettersIsNoFootnote) {
+    const std::vector<Line> letter = TextFrom(620, 20), quotation{{72, 600, "New frames for 38 m", 8},
+                                                                  {164, 603, "2", 5},
+                                                                  {72, 580, "2 doors, cut to height", 8},
+                                                                  {72, 560, "Payment is due in May.", 8}};
+    const DocumentBlocks document = BlocksOf({ShownLines(letter), ShownLines(quotation)});
+    EXPECT_TRUE(document.footnotes.empty());
+}
+
 // A page that is full of text and notes is followed by the next one. One that has room was ended on purpose.
 TEST(Blocks, NotesTakeRoomFromThePage) {
     const auto startsPage = [](double lastLine) {

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "engine/api/text.h"
+#include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/data/builtin_fonts.h"
 #include "small_documents.h"
 
@@ -39,6 +40,28 @@ TEST(Blocks, HyphensStayUnlessTheyDivideAWord) {
     lines.insert(lines.end(), {{72, 600, "Some of the disks are boot-"}, {72, 588, "able."}});
     const std::string page = ShownLines(TextFrom(700, 50)), longText = Described({ShownLines(lines), page, page, page});
     EXPECT_NE(longText.find("boot-able"), longText.npos);
+}
+
+// Among Arabic letters "3 001" would be "001 3" with another blank.
+TEST(Blocks, TheBlankBetweenThousandsKeepsThemTogether) {
+    PageSheet sheet;
+    sheet.isMirrored = true;
+    sheet.looks = {{.font = u"Arial", .size = 10}};
+    sheet.lookStarts = {{0, 0}};
+    sheet.text = u"3\u00A0001\u00A0\u05D0";
+    const std::pair<uint32_t, uint32_t> words[] = {{0, 1}, {2, 5}, {6, 7}};
+    for (const auto& [start, end] : words) {
+        SheetWord& word = sheet.words.emplace_back();
+        word.start = start;
+        word.end = end;
+        word.followsBlank = start > 0;
+    }
+    SheetLine line;
+    line.words = {0, 1, 2};
+    std::vector<BlockPiece> pieces;
+    PieceWriter(sheet, pieces).AddLine(line);
+    ASSERT_EQ(pieces.size(), 1u);
+    EXPECT_EQ(pieces[0].text, u"3\u00A0001 \u05D0");
 }
 
 // No hyphen shows it.

@@ -160,6 +160,7 @@ TEST(PageText, ReadsAsPeopleDo) {
         {"[(-) -500 (5.00)] TJ 5 0 Td ($) Tj 40 0 Td (7) Tj", "-$5.00 7"},
         {"[(\\(5.00) -500 (\\))] TJ 25 0 Td ($) Tj", "(5.00$)"},
         {"(5.00) Tj -10 0 Td (-$) Tj", "-$5.00"},
+        {"(2) Tj 10 0 Td (74) Tj -5 0 Td (,) Tj", "2,74"},
         {"(-1) Tj -10 0 Td (-) Tj 5 0 Td (2) Tj", "-1\n-2"},
         {"(5.00) Tj /Artifact <</Subtype/Watermark>> BDC -5 0 Td (-) Tj EMC", "5.00\n-"},
         {"(12345) Tj -2 0 Td (---) Tj", "12345\n---"},  // crossed out

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 
 #include "engine/cos/lexer.h"
@@ -270,6 +271,52 @@ TEST(PageFont, LettersTellWhatAFontLooksLike) {
     EXPECT_NEAR(ScaleToMatch(*times, *arial, u'k'), 0.87, 0.03);
     EXPECT_NEAR(ScaleToMatch(*times, *arial, u'7'), 0.95, 0.04);
     EXPECT_EQ(ScaleToMatch(*signs, *arial, u'k'), 1);
+}
+
+// An embedded program whose glyphs are all the same: rectangles, each with left, bottom, right and top.
+std::string ProgramOf(std::initializer_list<std::array<int, 4>> rectangles) {
+    const std::string_view arial = LoadBuiltinFont("Arial", 0);
+    const auto count = static_cast<int>(rectangles.size());
+    std::string ends, flags(4 * rectangles.size(), 1), x, y;
+    int lastX = 0, lastY = 0;
+    for (const auto& [left, bottom, right, top] : rectangles) {
+        ends += Words({static_cast<int>(2 * ends.size()) + 3});
+        x += Words({left - lastX, 0, right - left, 0});
+        y += Words({bottom - lastY, top - bottom, 0, bottom - top});
+        lastX = right;
+        lastY = bottom;
+    }
+    const std::string glyph = Words({count, 0, 0, 2000, 2000}) + ends + Words({0}) + flags + x + y;
+    const size_t glyphs = SfntTables(arial).Table("loca").size() / 4;
+    std::string places, outlines;
+    for (size_t i = 0; i < glyphs; ++i) {
+        places += Words({static_cast<int>(outlines.size() >> 16), static_cast<int>(outlines.size() & 0xFFFF)});
+        if (i + 1 < glyphs) outlines += glyph;
+    }
+    return WithTable(WithTable(arial, "loca", places), "glyf", outlines);
+}
+
+TEST(PageFont, LettersMayBeCodes) {
+    const auto areBars = [](const std::string& program) {
+        return AreBars(
+            *Load("<</Subtype/TrueType/BaseFont/X/Encoding/WinAnsiEncoding/FontDescriptor<</FontFile2 10 0 R>>>>",
+                  {program}));
+    };
+    EXPECT_TRUE(areBars(ProgramOf({{0, 0, 100, 1500}, {300, 0, 600, 1500}})));
+    EXPECT_FALSE(areBars(ProgramOf({{0, 0, 900, 1500}, {100, 100, 800, 1400}}))) << "frames of missing letters";
+    EXPECT_FALSE(areBars(std::string(LoadBuiltinFont("Arial", 0))));
+}
+
+TEST(PageFont, BoldIsWhatItsNameOrItsLettersSay) {
+    const auto isBold = [](const char* name, int face) {
+        return FamilyOfFont(*Load("<</Subtype/TrueType/BaseFont/"s + name +
+                                      "/Encoding/WinAnsiEncoding/FontDescriptor<</Flags 262176/FontFile2 10 0 R>>>>",
+                                  {std::string(LoadBuiltinFont("Arial", face))}))
+            .isBold;
+    };
+    EXPECT_FALSE(isBold("Harbour", 0));
+    EXPECT_TRUE(isBold("Harbour", 1));
+    EXPECT_TRUE(isBold("Harbour-Bold", 0));
 }
 
 TEST(PageFont, FamiliesAreAsWideAsTheFont) {

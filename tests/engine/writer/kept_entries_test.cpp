@@ -161,6 +161,15 @@ TEST(Save, NothingLeadsToADeletedPage) {
     EXPECT_EQ(bytes.find("/Link\n/Rect"), std::string::npos);
 }
 
+TEST(Save, PagesWithoutFieldsTakeNoFormAlong) {
+    const CompletePdf opened(FullFile());
+    for (const int32_t page : {0, 1}) {
+        SavedFile excerpt(*SaveCopyToMemory(*DocFromHandle(opened.document), {.pages = {page}}));
+        EXPECT_EQ(excerpt.Text("AcroForm/DR/Font/F/Type"), page == 0 ? "/Font" : "");
+        EXPECT_EQ(excerpt.At("AcroForm") != nullptr, page == 0);
+    }
+}
+
 std::string OnePage(const std::string& catalog, const std::string& page, std::vector<std::string> more = {},
                     const std::string& trailer = "") {
     more.insert(more.begin(), {"<</Type/Catalog/Pages 2 0 R" + catalog + ">>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",

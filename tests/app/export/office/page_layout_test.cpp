@@ -343,9 +343,14 @@ TEST(PageLayout, ATableIsReadAsItStandsHoweverThePageIsTurned) {
 TEST(PageLayout, ItIsWhatThePageShows) {
     const std::string box = "/Annots[<</Subtype/FreeText/Rect[195 290 300 312]/DA(/Helv 10 Tf 0 g)/Contents(Ann)>>]";
     // Gaps made by word spacing, as in tables of groff; and what is typed on the page.
-    const OpenedPdf pdf(SamplePdf({{"40 Tw " + TextAt(100, 300, "A 12.5")}, {TextAt(100, 300, "Name:"), box}}));
+    // And a comma that is drawn last, into the room between its digits.
+    const std::string amount = "BT/F 10 Tf 200 300 Td(2)Tj 8.34 0 Td(74)Tj -2.78 0 Td(,)Tj ET ";
+    const OpenedPdf pdf(SamplePdf({{"40 Tw " + TextAt(100, 300, "A 12.5")},
+                                   {TextAt(100, 300, "Name:"), box},
+                                   {TextAt(100, 300, "Total") + amount + TextAt(240, 300, "EUR")}}));
     EXPECT_EQ(Shown(CollectPageTextItems(pdf.document, 1)), "A|12.5;");
     EXPECT_EQ(Shown(CollectPageTextItems(pdf.document, 2)), "Name:|Ann;");
+    EXPECT_EQ(Shown(CollectPageTextItems(pdf.document, 3)), "Total|2,74|EUR;");
 }
 
 // Or it would move the numbers of its row into other columns.
@@ -371,10 +376,10 @@ TEST(PageLayout, AHebrewWordThatIsWrittenOverWhereItEndsIsGone) {
 }
 
 TEST(PageLayout, ColumnsOfAHebrewPageBeginAtTheRight) {
-    const std::string table =
-        TextAt(100, 300, "cba", "H") + TextAt(200, 300, "m n") + TextAt(100, 280, "cba", "H") + TextAt(200, 280, "n m");
+    const std::string table = TextAt(100, 300, "cba", "H") + TextAt(200, 300, "m n") + TextAt(100, 280, "cba", "H") +
+                              TextAt(200, 280, "n m") + TextAt(100, 260, "cba", "H") + TextAt(200, 260, "3d001", "H");
     const OpenedPdf pdf(SamplePdf({{table}}));
     const PageTextLayout layout = CollectPageTextItems(pdf.document, 1);
     EXPECT_TRUE(layout.isMirrored);
-    EXPECT_EQ(Shown(layout), "m n|\u05D0\u05D1\u05D2;n m|\u05D0\u05D1\u05D2;");
+    EXPECT_EQ(Shown(layout), "m n|\u05D0\u05D1\u05D2;n m|\u05D0\u05D1\u05D2;3 001|\u05D0\u05D1\u05D2;");
 }
