@@ -372,6 +372,7 @@ TEST(TextReplacement, WhatALineIsClippedToGrowsWithIt) {
         {"", "0 -5 22 20 re W n", "", 0, 32},     // what was hidden stays so
         {"", "0 -5 90 20 re W n", "", 0, 90},
         {"q", "0 -5 12 20 re W n", "Q", 0, 12},
+        {"", "0 -5 22 40 re W n", ".8 .6 -.6 .8 0 0 cm", -19.2, 43.12},       // upright, also where the text isn't
         {"", "0 -5 m 6 9 l 12 -5 l 12 15 l 6 11 l 0 15 l h W n", "", 0, 12},  // no box
     };
     for (const auto& c : cases) {
