@@ -83,7 +83,9 @@ class CellFinder {
     LinePart ExtentOf(const TextCell& cell) const {
         LinePart extent{HUGE_VAL, -HUGE_VAL};
         for (const TextStretch& word : cell.words) {
-            for (const size_t place : {word.start, word.end - 1}) {
+            // "12-" in a Hebrew table is read "-12": its first and last letters stand side by side.
+            for (size_t place = word.start; place < word.end; ++place) {
+                if (flow_.places[place].run < 0) continue;
                 const LinePart part = PartAt(place);
                 extent = {std::min(extent.start, part.start), std::max(extent.end, part.end)};
             }

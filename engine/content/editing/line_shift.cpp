@@ -659,10 +659,13 @@ std::vector<ContentChange> WidenClipsOfLine(const PsrContent& content, const Pag
         if (!way || !IsBox(clip, objects)) continue;
         const Rect wide = box.United((toLine.Inverted() * way->matrix * toLine).Apply(box));
         if (wide.Width() < box.Width() + kAlmost || !ClipsLine(clip, content, objects, page, text)) continue;
-        const double stretch = wide.Width() / box.Width();
-        const Matrix own = clip.ctm * toLine, grow{stretch, 0, 0, 1, wide.x0 - stretch * box.x0, 0};
-        const std::vector<ContentChange> more =
-            TransformPath(content, objects.ranges[clip.entry], own * grow * own.Inverted());
+        // An upright one stays upright also where its text is slanted: other lines may stand in it.
+        const auto* path = static_cast<const PsrPathRecord*>(objects.commands[clip.entry].data);
+        const Rect old{path->x0, path->y0, path->x1, path->y1}, now = (clip.ctm * toLine).Inverted().Apply(wide);
+        const double x = now.Width() / old.Width(), y = now.Height() / old.Height();
+        const Matrix grow{x, 0, 0, y, now.x0 - x * old.x0, now.y0 - y * old.y0};
+        if (!grow.IsInvertible()) continue;  // it hides all
+        const std::vector<ContentChange> more = TransformPath(content, objects.ranges[clip.entry], grow);
         changes.insert(changes.end(), more.begin(), more.end());
     }
     return changes;

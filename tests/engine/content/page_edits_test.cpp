@@ -194,6 +194,9 @@ TEST(TextReplacement, WhatStandsInAnotherColumnStaysThere) {
          "went", "go",
          "(so we go on and) Tj 120 -4 Td (see page 4) Tj -120 -8 Td (on until we were) Tj 120 -4 Td (and page 9) Tj "
          "-120 -8 Td (there) Tj"},
+        // A negative number of a Hebrew table is read from its sign, which stands behind it.
+        {"/He 10 Tf (345-) Tj 60 0 Td (a) Tj -60 -12 Td (89) Tj 60 0 Td (b) Tj", "345", "35",
+         "/He 10 Tf (35-) Tj 60 0 Td (a) Tj -60 -12 Td (89) Tj 60 0 Td (b) Tj"},
         // Dots give way on either side, and come where there is room for them.
         {"(One) Tj 15 0 Td (........) Tj 40 0 Td (12) Tj", "One", "Only",
          "(Only) Tj 15 0 Td [-500(.......)] TJ 40 0 Td (12) Tj"},
@@ -372,6 +375,7 @@ TEST(TextReplacement, WhatALineIsClippedToGrowsWithIt) {
         {"", "0 -5 22 20 re W n", "", 0, 32},     // what was hidden stays so
         {"", "0 -5 90 20 re W n", "", 0, 90},
         {"q", "0 -5 12 20 re W n", "Q", 0, 12},
+        {"", "0 -5 22 40 re W n", ".8 .6 -.6 .8 0 0 cm", -19.2, 43.12},       // upright, also where the text isn't
         {"", "0 -5 m 6 9 l 12 -5 l 12 15 l 6 11 l 0 15 l h W n", "", 0, 12},  // no box
     };
     for (const auto& c : cases) {
