@@ -11,7 +11,8 @@ namespace {
 
 constexpr size_t kMostDigits = 15;  // that a spreadsheet keeps
 constexpr std::u16string_view kBlanks = u" \t\u00A0\u2002\u2003\u2004\u2005\u2006\u2007\u2008\u2009\u200A\u202F";
-constexpr std::u16string_view kMinuses = u"-\u2010\u2011\u2012\u2013\u2212", kApostrophes = u"'’‘ʼ´`′";
+// Japanese accounts have "△" for a minus.
+constexpr std::u16string_view kMinuses = u"-\u2010\u2011\u2012\u2013\u2212\u25B3", kApostrophes = u"'’‘ʼ´`′";
 
 constexpr std::u16string_view kCurrencies[] = {
     u"US$", u"HK$", u"NZ$", u"AU$", u"CA$", u"A$", u"C$", u"R$", u"S$", u"$", u"€", u"£", u"¥", u"\uFFE5", u"円", u"₹",

@@ -55,6 +55,7 @@ TEST(CellNumbers, LookAsTheyDidOnThePage) {
     } cases[] = {
         {u"  42", "42 0 | "},
         {u"\u2212117", "-117 0 | "},
+        {u"△12.5", "-12.5 0.0;\"△\"0.0 | "},
         {u".5", "0.5 #.0 | "},
         {u"$ 1,200.50", "1200.50 \"$ \"#,##0.00 | "},
         {u"-$5.25", "-5.25 \"$\"0.00 | "},
@@ -113,6 +114,9 @@ TEST(CellNumbers, HaveASignThatIsSure) {
         {"what it says is negative",
          {u"#Figures in brackets are negative.", u"Sales|300.5", u"Cost|(950.5)", u"Net|-650.0"},
          "300.5 | -950.5 | -650.0 | "},
+        {"beside a triangle, which is the minus in Japan",
+         {u"会費|300|△50", u"特定資産|(120)|(30)"},
+         "300 | -50 | text | text | "},
         {"a minus that says something else",
          {u"#Last year in brackets, a minus is a loss", u"Sales|300", u"Cost|(950)"},
          "300 | text | "},
