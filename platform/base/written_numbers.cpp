@@ -69,11 +69,14 @@ class AroundDigits {
     AroundDigits(WrittenNumber& number, bool hasCents) : number_(number), hasCents_(hasCents) {}
 
     bool Read(std::u16string_view text, bool isBefore) {
+        constexpr std::u16string_view kBoxes = u"☐☑☒";  // to tick; several stand for digits to fill in
         for (size_t length = 0; !text.empty(); text.remove_prefix(length)) {
             length = 1;
             const char16_t unit = text.front();
             if (IsOneOf(kBlanks, unit)) continue;
-            if (unit == (isBefore ? u'(' : u')') && (isBefore || isOpen_)) {
+            if (IsOneOf(kBoxes, unit)) {
+                if (std::exchange(hasBox_, true)) return false;
+            } else if (unit == (isBefore ? u'(' : u')') && (isBefore || isOpen_)) {
                 if (std::exchange(isOpen_, isBefore) == isBefore) return false;
                 number_.isInBrackets = true;
             } else if (IsOneOf(kMinuses, unit) || unit == u'+') {
@@ -121,7 +124,7 @@ class AroundDigits {
     }
 
     WrittenNumber& number_;
-    bool hasCents_, isOpen_ = false;
+    bool hasCents_, isOpen_ = false, hasBox_ = false;
 };
 
 bool HasCents(std::u16string_view digits) {

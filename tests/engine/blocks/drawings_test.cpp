@@ -179,7 +179,7 @@ TEST(Blocks, BoxesToTickAreSignsOfTheText) {
     const std::string text = Described({lines + drawn + "f "});
     EXPECT_EQ(text.substr(0, text.find("Code")), "☐ Yes\t☒ No\n|Lamp|one\t☐ two|\n");  // it is the mark of "one"
     EXPECT_EQ(CellsOf(lines + drawn + "f "), "☐ Yes|☒ No\nLamp|☐ one|☐ two\nCode\n");
-    EXPECT_EQ(CellsOf(box(72, 599) + ShownLines({{84, 600, "12.50"}})), "12.50\n") << "a price stays a number";
+    EXPECT_EQ(CellsOf(box(72, 599) + ShownLines({{84, 600, "12.50"}})), "☐ 12.50\n");
     // As near to the text in front as to the one behind: what ends the line tells.
     EXPECT_EQ(
         CellsOf(box(93, 599) + box(123, 599) + ShownLines({{72, 600, "Sex"}, {105, 600, "man"}, {135, 600, "woman"}})),

@@ -54,6 +54,7 @@ TEST(CellNumbers, LookAsTheyDidOnThePage) {
         const char* expected;
     } cases[] = {
         {u"  42", "42 0 | "},
+        {u"☒ 42", "42 \"☒ \"0 | "},
         {u"\u2212117", "-117 0 | "},
         {u"△12.5", "-12.5 0.0;\"△\"0.0 | "},
         {u".5", "0.5 #.0 | "},
@@ -74,6 +75,7 @@ TEST(CellNumbers, AreOneNumberAndNothingElse) {
         {"other texts",
          {u"a|007", u"b|12.", u"c|12/5", u"d|A 5", u"e|1234567890123456", u"f|5 kg"},
          "text | text | text | text | text | text | "},
+        {"digits to fill in", {u"a|☐ 7 ☐", u"b|12"}, "text | 12 | "},
         {"marks of footnotes",
          {u"a|1,234.5¹", u"b|987.5*", u"c|2,345.0", u"d|12.5", u"e|7.5"},
          "1234.5 | 987.5 | 2345.0 | 12.5 | 7.5 | "},
