@@ -186,6 +186,8 @@ TEST(Blocks, BoxesToTickAreSignsOfTheText) {
         "Sex|☐ man ☐ woman\n");
     EXPECT_EQ(CellsOf(box(93, 599) + box(123, 599) + ShownLines({{72, 600, "Yes"}, {105, 600, "No!"}})),
               "Yes ☐|No! ☐\n");
+    EXPECT_EQ(CellsOf(box(72, 599) + Rule(66, 598, 200, 0.5) + "f " + ShownLines({{84, 600, "Tea"}})), "☐ Tea\n")
+        << "on the line of a table";
     const auto hebrew = [](double x, const char* letters) {
         return "/Span<</ActualText<FEFF" + std::string(letters) + ">>>BDC " + Line{x, 600, "nnn"}.Shown() + "EMC\n";
     };
