@@ -21,7 +21,7 @@ constexpr std::u16string_view kCurrencies[] = {
     u"AUD", u"BGN", u"BRL", u"CAD", u"CHF", u"CLP", u"CNY", u"COP", u"CZK", u"DKK", u"EGP", u"EUR", u"GBP", u"HKD",
     u"HRK", u"HUF", u"IDR", u"ILS", u"INR", u"ISK", u"JPY", u"KRW", u"MAD", u"MXN", u"MYR", u"NGN", u"NOK", u"NZD",
     u"PHP", u"PKR", u"PLN", u"RON", u"RSD", u"RUB", u"SAR", u"SEK", u"SGD", u"THB", u"TRY", u"TWD", u"UAH", u"USD",
-    u"VND", u"ZAR",
+    u"VND", u"ZAR", u"S/.", u"S/",
     // From before the euro
     u"DM", u"DEM", u"ATS", u"BEF", u"ESP", u"FRF", u"ITL", u"NLG"};
 
