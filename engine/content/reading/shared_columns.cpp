@@ -83,7 +83,7 @@ using RowSpan = std::span<PageTextRow>;
 // The column of a table whose numbers end where this one does, or stand between the same lines; -1 for none. The
 // numbers of formulas, "(3.1)", are none.
 int32_t ColumnAbove(RowSpan table, const PageTextCell& sum) {
-    constexpr double kSameEdge = 1;  // points
+    constexpr double kSameEdge = 2.5;  // points
     const auto areAtOnePlace = [](double one, double other) { return std::abs(one - other) < kSameEdge; };
     for (const PageTextRow& row : table) {
         for (const PageTextCell& cell : row.cells) {

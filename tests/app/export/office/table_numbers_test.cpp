@@ -211,7 +211,7 @@ TEST(TableNumbers, StandWhereThePageShowsThem) {
                                      {"Lamp", "1", "35.50", "35.50"},
                                      {"Desk", "1", "60.00", "60.00"}}) +
              TextAt(290, 590, "Net") + TextUpTo(420, 590, "335.50") + TextAt(290, 575, "VAT 10%") +
-             TextUpTo(420, 575, "33.55") + TextAt(72, 540, "Thank you"),
+             TextUpTo(418, 575, "33.55") + TextAt(72, 540, "Thank you"),
          "Item|Qty|Price|Amount;Bench|=2|=120.00|=240.00;Lamp|=1|=35.50|=35.50;Desk|=1|=60.00|=60.00;||Net|=335.50;"
          "||VAT 10%|=33.55;Thank you;/"},
         {"the pages of an index far below a table",
