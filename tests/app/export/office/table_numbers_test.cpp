@@ -98,6 +98,11 @@ TEST(TableNumbers, StandWhereThePageShowsThem) {
              TextAt(180, 700, "N-100") + CutAt(130, 72, 685, "Harbour Lights Hotel") +
              CutAt(180, 130, 685, "Reception desk") + TextAt(180, 685, "H-200"),
          "Northern Paper Mill|Accounts department|N-100;Harbour Lights Hotel|Reception desk|H-200;/"},
+        {"a text of which only the letter that is cut off has a clip, in rows that are drawn at once",
+         TextAt(72, 700, "Harbour Roo") + "q 72 695 61 15 re W n " + TextAt(129, 700, "m") +
+             "Q BT /F 10 Tf 137 700 Td [(12 Quay)-4000(Ulm)] TJ ET\n"
+             "BT /F 10 Tf 72 685 Td [(Hotel)-4200(7 Lane)-4690(Bonn)] TJ ET\n",
+         "Harbour Room|12 Quay|Ulm;Hotel|7 Lane|Bonn;/"},
         {"currencies behind numbers that are drawn at once",
          TextAt(72, 700, "Tea") + "BT /F 10 Tf 150 700 Td [(49.00 $)-6311(0.00 $)-5755(49.00 $)] TJ ET\n" +
              TextAt(72, 685, "Pen") + "BT /F 10 Tf 150 685 Td [(18.50 $)-6311(3.70 $)-5755(14.80 $)] TJ ET\n",
