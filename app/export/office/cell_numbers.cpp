@@ -271,9 +271,10 @@ std::optional<DigitsReading> NumberReader::DigitsOf(const NumberCell& number, co
         if (meaning != Meaning::Thousands && meaning != Meaning::Decimals) return {};
         return (separator == u',') == (meaning == Meaning::Thousands) ? number.point : number.comma;
     }
+    if (column.Separators().IsMisprint(number)) return {};
     if (number.Any().decimals.empty() || (number.IsClear() && !number.IsPair())) return number.Any();
     // "1.1" may be a section, and "10.12" a day, where decimals have a comma.
-    const SeparatorProof& ofColumn = column.Separators().ForOtherColumns();
+    const SeparatorProof ofColumn = column.Separators().ForOtherColumns();
     const bool isName = MeaningOf(number.point ? u'.' : u',', ofColumn, row, cell) == Meaning::Thousands;
     return isName ? std::nullopt : std::optional(number.Any());
 }

@@ -179,6 +179,14 @@ TEST(CellNumbers, HaveASeparatorWhoseMeaningIsProven) {
         {"euros in English", {u"a|€410", u"b|€620", u"c|€1,350", u"d|€1,150"}, "410 | 620 | 1350 | 1150 | "},
         {"what is traded", {u"a|€31.450", u"b|€98.125", u"c|€110.350"}, "text | text | text | "},
     });
+    std::vector<std::u16string> many(11, u"a|4,291");
+    std::string expected;
+    for (size_t i = 0; i < many.size(); ++i) expected += "4291 | ";
+    for (const std::u16string misprint : {u"b|,291", u"b|4,2910"}) {
+        std::vector<std::u16string> lines = many;
+        lines.insert(lines.end(), {misprint, u"c|950", u"d|4,291"});
+        EXPECT_EQ(ReadAll(lines), expected + "text | 950 | 4291 | ");
+    }
 }
 
 TEST(CellNumbers, AreNoNames) {
