@@ -145,6 +145,7 @@ PageNumbers::PageNumbers(const PageTextLayout& page) {
 void PageNumbers::AddPart(const std::vector<const PageTextRow*>& rows) {
     if (rows.empty()) return;
     std::map<int32_t, NumberColumn>& columns = tables_[rows[0]->table];
+    lists_[rows[0]->table] = rows[0]->list;
     for (auto& [index, column] : columns) column.BeginPart();
     std::vector<const PageTextRow*> numbers;
     std::ranges::copy_if(rows, std::back_inserter(numbers), [](const auto* row) { return HasNumber(*row); });
@@ -237,6 +238,21 @@ const NumberHabits& DocumentNumbers::Habits() const {
 NumberReader::NumberReader(const PageTextLayout& page, const DocumentNumbers* document)
     : page_(page), document_(document) {
     habits_.Add(page, page_);
+}
+
+void NumberReader::ShareCodes(std::span<NumberReader> pages) {
+    std::map<std::pair<int32_t, int32_t>, ListCodes> codes;  // by list and column
+    const auto forEachColumn = [&](const auto& take) {
+        for (NumberReader& reader : pages) {
+            for (auto& [table, columns] : reader.page_.tables_) {
+                const int32_t list = reader.page_.lists_[table];
+                if (list < 0) continue;
+                for (auto& [index, column] : columns) take(column.Names(), codes[{list, index}], index == 0);
+            }
+        }
+    };
+    forEachColumn([](ColumnNames& names, ListCodes& all, bool isFirst) { all.Add(names.SureCodes(isFirst)); });
+    forEachColumn([](ColumnNames& names, const ListCodes& all, bool) { names.SetCodes(all); });
 }
 
 const NumberHabits& NumberReader::Habits() const {

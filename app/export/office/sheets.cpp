@@ -125,9 +125,10 @@ bool ForEachSheet(tavro::Handle document, const PageRequest& request, const Page
         if (!before.rows.empty()) texts.push_back(&before);
         for (ExportedPage& page : held) texts.push_back(&page.text);
         tavro::ShareColumns(texts);
-        for (const ExportedPage& page : held) {
-            if (!isStopped) isStopped = !take(page, NumberReader(page.text, &numbers));
-        }
+        std::vector<NumberReader> readers;
+        for (const ExportedPage& page : held) readers.emplace_back(page.text, &numbers);
+        NumberReader::ShareCodes(readers);
+        for (size_t i = 0; i < held.size() && !isStopped; ++i) isStopped = !take(held[i], readers[i]);
         if (!held.empty()) before = std::move(held.back().text);
         held.clear();
         size = 0;

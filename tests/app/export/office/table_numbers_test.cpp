@@ -35,8 +35,12 @@ std::string Sheets(const std::vector<std::string>& pages) {
     tavro::ShareColumns(pointers);
     std::string result;
     const DocumentNumbers document(pdf.document);
-    for (const PageTextLayout& layout : layouts) {
-        const NumberReader numbers(layout, &document);
+    std::vector<NumberReader> readers;
+    for (const PageTextLayout& layout : layouts) readers.emplace_back(layout, &document);
+    NumberReader::ShareCodes(readers);
+    for (size_t i = 0; i < layouts.size(); ++i) {
+        const PageTextLayout& layout = layouts[i];
+        const NumberReader& numbers = readers[i];
         for (const PageTextRow& row : layout.rows) {
             int32_t column = 0;
             for (const PageTextCell& cell : row.cells) {
@@ -347,6 +351,14 @@ TEST(TableNumbers, AddUp) {
          {Table(four, {{"Invoice", "4,882.73", "", "22,225.30"}, {"Transfer", "", "66.44", "39,897.32"}}),
           Table(four, {{"Rent", "7,703.11", "", "47,600.43"}, {"Post", "3.11", "", "47,597.32"}})},
          "Invoice|=4882.73||=22225.30;Transfer||=66.44|=39897.32;/Rent|=7703.11||=47600.43;Post|=3.11||=47597.32;/"},
+        {"codes that begin with a zero on the first page alone",
+         {Table(three, {{"Adler", "0998", "60"}, {"Berg", "0999", "1230"}}),
+          Table(three, {{"Cole", "1000", "45"}, {"Drews", "1001", "1060"}})},
+         "Adler|0998|=60;Berg|0999|=1230;/Cole|1000|=45;Drews|1001|=1060;/"},
+        {"amounts below a heading that looks like one",
+         {Table(three, {{"Field", "001", "002"}, {"Rent", "120", "884210"}, {"Tax", "7350", "912"}}),
+          Table(three, {{"Field", "001", "002"}, {"Post", "450", "8"}, {"Food", "230", "1060"}})},
+         "Field|001|002;Rent|=120|=884210;Tax|=7350|=912;/Field|001|002;Post|=450|=8;Food|=230|=1060;/"},
         {"headings on each page, beside their numbers",
          {TextAt(72, 715, "Item") + TextUpTo(290, 715, "Qty") + TextUpTo(440, 715, "Amount") +
               Table(three, {{"Paper", "5", "7,354.50"}, {"Toner", "2", "939.75"}, {"Lamp", "1", "432.90"}}),
