@@ -73,6 +73,7 @@ struct PageTextRow {
     double y = 0, height = 0;
     std::vector<PageTextCell> cells = {};  // at least one, in rising columns
     int32_t table = -1;                    // counted over the page; -1 for text that belongs to none
+    int32_t list = -1;                     // the same for a table that ShareColumns has found on several pages
     bool beginsPart = false;               // of the table: white or a text stands above it
 };
 

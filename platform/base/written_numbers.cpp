@@ -11,7 +11,8 @@ namespace {
 
 constexpr size_t kMostDigits = 15;  // that a spreadsheet keeps
 constexpr std::u16string_view kBlanks = u" \t\u00A0\u2002\u2003\u2004\u2005\u2006\u2007\u2008\u2009\u200A\u202F";
-constexpr std::u16string_view kMinuses = u"-\u2010\u2011\u2012\u2013\u2212", kApostrophes = u"'’‘ʼ´`′";
+// Japanese accounts have "△" for a minus.
+constexpr std::u16string_view kMinuses = u"-\u2010\u2011\u2012\u2013\u2212\u25B3", kApostrophes = u"'’‘ʼ´`′";
 
 constexpr std::u16string_view kCurrencies[] = {
     u"US$", u"HK$", u"NZ$", u"AU$", u"CA$", u"A$", u"C$", u"R$", u"S$", u"$", u"€", u"£", u"¥", u"\uFFE5", u"円", u"₹",
@@ -20,7 +21,7 @@ constexpr std::u16string_view kCurrencies[] = {
     u"AUD", u"BGN", u"BRL", u"CAD", u"CHF", u"CLP", u"CNY", u"COP", u"CZK", u"DKK", u"EGP", u"EUR", u"GBP", u"HKD",
     u"HRK", u"HUF", u"IDR", u"ILS", u"INR", u"ISK", u"JPY", u"KRW", u"MAD", u"MXN", u"MYR", u"NGN", u"NOK", u"NZD",
     u"PHP", u"PKR", u"PLN", u"RON", u"RSD", u"RUB", u"SAR", u"SEK", u"SGD", u"THB", u"TRY", u"TWD", u"UAH", u"USD",
-    u"VND", u"ZAR",
+    u"VND", u"ZAR", u"S/.", u"S/",
     // From before the euro
     u"DM", u"DEM", u"ATS", u"BEF", u"ESP", u"FRF", u"ITL", u"NLG"};
 
@@ -68,11 +69,14 @@ class AroundDigits {
     AroundDigits(WrittenNumber& number, bool hasCents) : number_(number), hasCents_(hasCents) {}
 
     bool Read(std::u16string_view text, bool isBefore) {
+        constexpr std::u16string_view kBoxes = u"☐☑☒";  // to tick; several stand for digits to fill in
         for (size_t length = 0; !text.empty(); text.remove_prefix(length)) {
             length = 1;
             const char16_t unit = text.front();
             if (IsOneOf(kBlanks, unit)) continue;
-            if (unit == (isBefore ? u'(' : u')') && (isBefore || isOpen_)) {
+            if (IsOneOf(kBoxes, unit)) {
+                if (std::exchange(hasBox_, true)) return false;
+            } else if (unit == (isBefore ? u'(' : u')') && (isBefore || isOpen_)) {
                 if (std::exchange(isOpen_, isBefore) == isBefore) return false;
                 number_.isInBrackets = true;
             } else if (IsOneOf(kMinuses, unit) || unit == u'+') {
@@ -120,7 +124,7 @@ class AroundDigits {
     }
 
     WrittenNumber& number_;
-    bool hasCents_, isOpen_ = false;
+    bool hasCents_, isOpen_ = false, hasBox_ = false;
 };
 
 bool HasCents(std::u16string_view digits) {

@@ -145,6 +145,7 @@ PageNumbers::PageNumbers(const PageTextLayout& page) {
 void PageNumbers::AddPart(const std::vector<const PageTextRow*>& rows) {
     if (rows.empty()) return;
     std::map<int32_t, NumberColumn>& columns = tables_[rows[0]->table];
+    lists_[rows[0]->table] = rows[0]->list;
     for (auto& [index, column] : columns) column.BeginPart();
     std::vector<const PageTextRow*> numbers;
     std::ranges::copy_if(rows, std::back_inserter(numbers), [](const auto* row) { return HasNumber(*row); });
@@ -197,6 +198,7 @@ void NumberHabits::AddText(std::u16string_view text) {
         u"parént",   u"parantez", u"haakjes",  u"nawias",   u"závor",        u"скобк",    u"скоби",
         u"дужк",     u"zárójel",  u"sulku",    u"suluis",   u"zagrad",       u"括号",     u"括弧",
         u"カッコ",   u"괄호",     u"סוגריים",  u"أقواس",    u"قوسين",        u"()",       u"( )"};
+    explainsBrackets |= text.starts_with(u'△');  // where that is the minus, they tell a part of the sum above
     if (std::ranges::none_of(text, base::IsLetter)) return;
     constexpr std::u16string_view kNegative[] = {u"negativ", u"négativ", u"negatív", u"negatief", u"minus",
                                                  u"ujemn",   u"отрицат", u"від'ємн", u"负",       u"マイナス"};
@@ -238,6 +240,21 @@ NumberReader::NumberReader(const PageTextLayout& page, const DocumentNumbers* do
     habits_.Add(page, page_);
 }
 
+void NumberReader::ShareCodes(std::span<NumberReader> pages) {
+    std::map<std::pair<int32_t, int32_t>, ListCodes> codes;  // by list and column
+    const auto forEachColumn = [&](const auto& take) {
+        for (NumberReader& reader : pages) {
+            for (auto& [table, columns] : reader.page_.tables_) {
+                const int32_t list = reader.page_.lists_[table];
+                if (list < 0) continue;
+                for (auto& [index, column] : columns) take(column.Names(), codes[{list, index}], index == 0);
+            }
+        }
+    };
+    forEachColumn([](ColumnNames& names, ListCodes& all, bool isFirst) { all.Add(names.SureCodes(isFirst)); });
+    forEachColumn([](ColumnNames& names, const ListCodes& all, bool) { names.SetCodes(all); });
+}
+
 const NumberHabits& NumberReader::Habits() const {
     if (document_ && !hasAsked_) {
         const NumberHabits& all = document_->Habits();
@@ -270,9 +287,10 @@ std::optional<DigitsReading> NumberReader::DigitsOf(const NumberCell& number, co
         if (meaning != Meaning::Thousands && meaning != Meaning::Decimals) return {};
         return (separator == u',') == (meaning == Meaning::Thousands) ? number.point : number.comma;
     }
+    if (column.Separators().IsMisprint(number)) return {};
     if (number.Any().decimals.empty() || (number.IsClear() && !number.IsPair())) return number.Any();
     // "1.1" may be a section, and "10.12" a day, where decimals have a comma.
-    const SeparatorProof& ofColumn = column.Separators().ForOtherColumns();
+    const SeparatorProof ofColumn = column.Separators().ForOtherColumns();
     const bool isName = MeaningOf(number.point ? u'.' : u',', ofColumn, row, cell) == Meaning::Thousands;
     return isName ? std::nullopt : std::optional(number.Any());
 }

@@ -2,6 +2,7 @@
 
 #include <map>
 #include <optional>
+#include <span>
 #include <string>
 #include <utility>
 #include <vector>
@@ -31,7 +32,9 @@ class PageNumbers {
     void AddPart(const std::vector<const PageTextRow*>& rows);  // of a table
 
     friend struct NumberHabits;
+    friend class NumberReader;
     std::map<int32_t, std::map<int32_t, NumberColumn>> tables_;
+    std::map<int32_t, int32_t> lists_;  // those that they are parts of
 };
 
 // What all pages together say about the way in which numbers are written there.
@@ -71,6 +74,9 @@ class NumberReader {
   public:
     explicit NumberReader(const PageTextLayout& page, const DocumentNumbers* document = nullptr);
 
+    // Lets pages that follow each other take the same for codes in the lists that go on over them.
+    static void ShareCodes(std::span<NumberReader> pages);
+
     // The number that a cell holds; nothing for a text.
     std::optional<CellNumber> Read(const PageTextRow& row, const PageTextCell& cell) const;
 
@@ -82,7 +88,7 @@ class NumberReader {
     bool AreBracketsMinus(const NumberCell& number, const PageTextRow& row, const NumberColumn& column) const;
     const NumberHabits& Habits() const;
 
-    const PageNumbers page_;
+    PageNumbers page_;
     const DocumentNumbers* document_;
     mutable NumberHabits habits_;  // of the page, and of its document where somebody has asked
     mutable bool hasAsked_ = false;

@@ -51,16 +51,19 @@ void ColumnSeparators::Add(const NumberCell& cell, bool isInside) {
     if (const char16_t separator = cell.UnclearSeparator()) {
         AddUnclear(cell, separator);
     } else if (cell.HasSeparators()) {
-        clear_.AddClear(cell);
+        const bool isDoubtful = cell.MayBeMisprint();
+        if (isDoubtful) ++doubtful_[cell.point ? u'.' : u','];
+        clear_[isDoubtful].AddClear(cell);
         // Where numbers have decimals, an apostrophe is no point.
-        if (!cell.Any().decimals.empty()) clear_.apostrophe = true;
-        if (cell.IsClear()) others_.AddClear(cell);
+        if (!cell.Any().decimals.empty()) clear_[isDoubtful].apostrophe = true;
+        if (cell.IsClear()) others_[isDoubtful].AddClear(cell);
     } else if (isInside && !cell.written.isPercent && cell.IsSmall()) {
         mostWhole_ = std::max(mostWhole_, std::atoi(cell.Any().whole.c_str()));
     }
 }
 
 void ColumnSeparators::AddUnclear(const NumberCell& cell, char16_t separator) {
+    ++unclear_[separator];
     const std::u16string& currency = cell.written.currency;
     const char16_t usual = ThousandsOfCurrency(currency);
     const std::u16string& side = currency == u"€" ? cell.written.behind : cell.written.before;
@@ -70,6 +73,20 @@ void ColumnSeparators::AddUnclear(const NumberCell& cell, char16_t separator) {
     if (!cell.written.isPercent) thousands_.AddThousands(separator);  // "5.125%" above "950" is a rate beside a fee
     all_.AddThousands(separator);
     most_ = std::max<int64_t>(most_, std::atoll((separator == u'.' ? cell.comma : cell.point)->whole.c_str()));
+}
+
+bool ColumnSeparators::AreMisprints(char16_t separator) const {
+    constexpr int kFew = 10;  // one in so many
+    const auto unclear = unclear_.find(separator), doubtful = doubtful_.find(separator);
+    return unclear != unclear_.end() && doubtful != doubtful_.end() && kFew * doubtful->second < unclear->second;
+}
+
+SeparatorProof ColumnSeparators::Of(const Proofs& proofs) const {
+    SeparatorProof proof = proofs[0];
+    proof.apostrophe |= proofs[1].apostrophe;
+    proof.point |= proofs[1].point && !AreMisprints(u'.');
+    proof.comma |= proofs[1].comma && !AreMisprints(u',');
+    return proof;
 }
 
 SeparatorProof ColumnSeparators::ByWholeNumbers() const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <string>
 
 #include "app/export/office/number_cells.h"
@@ -28,16 +29,26 @@ class ColumnSeparators {
     // Only inside of tables numbers below each other have something in common.
     void Add(const NumberCell& cell, bool isInside);
 
-    const SeparatorProof& ByClearNumbers() const { return clear_; }    // for the column itself
-    const SeparatorProof& ForOtherColumns() const { return others_; }  // "1.1" may be a section, and "10.30" a time
-    SeparatorProof ByWholeNumbers() const;                             // "950" below "12.400"
-    SeparatorProof ByCurrency() const;                                 // "148.000 €"
+    SeparatorProof ByClearNumbers() const { return Of(clear_); }    // for the column itself
+    SeparatorProof ForOtherColumns() const { return Of(others_); }  // "1.1" may be a section, and "10.30" a time
+    // ",299" and "4,2990" among many numbers such as "4,291"
+    bool IsMisprint(const NumberCell& cell) const {
+        return cell.MayBeMisprint() && AreMisprints(cell.point ? u'.' : u',');
+    }
+    SeparatorProof ByWholeNumbers() const;  // "950" below "12.400"
+    SeparatorProof ByCurrency() const;      // "148.000 €"
 
   private:
     void AddUnclear(const NumberCell& cell, char16_t separator);
+    // What may be a misprint is one where few are, and many numbers with the same sign leave open what that means.
+    bool AreMisprints(char16_t separator) const;
+    using Proofs = SeparatorProof[2];  // the second by what may be a misprint
+    SeparatorProof Of(const Proofs& proofs) const;
 
-    SeparatorProof clear_, others_, before_;  // the last by whole numbers of other parts
-    int mostWhole_ = 0;                       // below 1000
+    Proofs clear_, others_;
+    std::map<char16_t, int> unclear_, doubtful_;  // how many, by their sign
+    SeparatorProof before_;                       // by whole numbers of other parts
+    int mostWhole_ = 0;                           // below 1000
 
     // What unclear numbers prove when they are read as thousands: those of the part, and all of them.
     SeparatorProof thousands_, all_;

@@ -98,6 +98,11 @@ bool NumberCell::IsPair() const {
     return comma->whole != "0" && distance > 0 && distance <= kNear;
 }
 
+bool NumberCell::MayBeMisprint() const {
+    constexpr size_t kThousand = 3;
+    return Any().groups == 0 && Any().decimals.size() >= kThousand + !Any().whole.empty();
+}
+
 bool NumberCell::HasDashForWhole() const {
     constexpr std::u16string_view kDashes = u"-\u2010\u2011\u2012\u2013\u2014\u2212";
     return IsOneOf(u".,", written.digits[0]) && !written.before.empty() && IsOneOf(kDashes, written.before.back());

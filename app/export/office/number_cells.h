@@ -24,6 +24,7 @@ struct NumberCell {
     // Nobody takes "1.250,00", "$3.50" or "-0.4" for a section, a day or a time.
     bool IsClear() const;
     bool IsPair() const;           // "5,6" may be two notes
+    bool MayBeMisprint() const;    // ",299" and "4,2990" of "4,299", or decimals
     bool HasDashForWhole() const;  // "–.90": no francs, or a minus
     bool HasDashForCents() const;  // "28.–", "12,- €"
     bool IsMinus() const { return written.sign == base::WrittenNumber::Sign::Minus && !HasDashForWhole(); }

@@ -143,8 +143,10 @@ void ColumnNames::Add(const NumberCell& cell) {
     ++numbers_;
     hasMinus_ |= cell.IsMinus();
     const base::DigitsReading number = cell.point.value_or(base::DigitsReading());
-    areSections_ |= IsTenthBeside(number, last_) || IsTenthBeside(last_, number);
+    countOn_ |= IsTenthBeside(number, last_) || IsTenthBeside(last_, number);
+    areSections_ |= countOn_;
     last_ = number;
+    if (!cell.HasSeparators()) ++lengths_[cell.Any().whole.size()];
     constexpr size_t kLeastDigits = 6;
     const base::DigitsReading& any = cell.Any();
     const bool areGrouped = any.decimals.empty() && any.separator != u',' &&
@@ -161,7 +163,10 @@ void ColumnNames::AddText(std::u16string_view text, bool isInFirstColumn) {
     ++texts_;
     codes_ += IsCode(text) && !IsDate(text);
     areSections_ |= isInFirstColumn && IsCode(text);
-    zerosInFront_ += HasZeroInFront(text);
+    if (HasZeroInFront(text)) {
+        leastWithZero_ = zerosInFront_++ ? std::min(leastWithZero_, text.size()) : text.size();
+        ++lengths_[text.size()];
+    }
     hasDays_ |= HasWordBefore(text);
 }
 
@@ -170,7 +175,22 @@ bool ColumnNames::Has(const NumberCell& cell) const {
     if (AreAll() || (hasDays_ && written.currency == u"Fr") || written.currency == u"¢") return true;
     const bool isAmount =
         written.isPercent || !written.currency.empty() || cell.IsMinus() || written.isInBrackets || cell.IsSum();
-    return !isAmount && (cell.HasSeparators() ? HasCodes() || (hasPhones_ && !hasMinus_) : zerosInFront_ > 1);
+    if (isAmount) return false;
+    if (cell.HasSeparators()) return HasCodes() || ofList_.haveSeparators || (hasPhones_ && !hasMinus_);
+    return zerosInFront_ > 1 || (ofList_.leastDigits > 0 && cell.Any().whole.size() >= ofList_.leastDigits);
+}
+
+// A heading "001" says nothing about the amounts on other pages, nor does a single code among them.
+ListCodes ColumnNames::SureCodes(bool isFirstColumn) const {
+    ListCodes codes{.haveSeparators = HasCodes() && (codes_ > 1 || (countOn_ && isFirstColumn))};
+    const auto alike = lengths_.find(leastWithZero_);
+    if (zerosInFront_ > 1 && 2 * alike->second > numbers_ + zerosInFront_) codes.leastDigits = leastWithZero_;
+    return codes;
+}
+
+void ListCodes::Add(const ListCodes& other) {
+    haveSeparators |= other.haveSeparators;
+    if (other.leastDigits > 0 && (leastDigits == 0 || other.leastDigits < leastDigits)) leastDigits = other.leastDigits;
 }
 
 // ---- All of them

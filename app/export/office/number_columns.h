@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string_view>
 
@@ -45,6 +46,14 @@ class ColumnSigns {
     bool hasRanges_ = false, hasDashForCents_ = false, hasBareDecimals_ = false;
 };
 
+// The codes in a column of a list over several pages: what is one on a page is one on all of them.
+struct ListCodes {
+    bool haveSeparators = false;  // "4.10", "118 76"
+    size_t leastDigits = 0;       // of "0960" and those without a zero in front; 0 for none
+
+    void Add(const ListCodes& other);
+};
+
 // Phone numbers, articles, addresses, days, sections.
 class ColumnNames {
   public:
@@ -52,6 +61,8 @@ class ColumnNames {
     void AddText(std::u16string_view text, bool isInFirstColumn);
     bool Has(const NumberCell& cell) const;
     bool HasAny() const { return HasCodes() || AreAll(); }
+    ListCodes SureCodes(bool isFirstColumn) const;
+    void SetCodes(const ListCodes& codes) { ofList_ = codes; }
 
   private:
     bool AreAll() const { return inGroups_ == numbers_ && digits_ > 0; }
@@ -59,8 +70,11 @@ class ColumnNames {
     bool HasCodes() const { return areSections_ || (codes_ > 0 && 2 * codes_ >= numbers_ + texts_); }
 
     int numbers_ = 0, texts_ = 0, codes_ = 0, zerosInFront_ = 0;
-    bool areSections_ = false, hasPhones_ = false, hasMinus_ = false, hasDays_ = false;
+    bool areSections_ = false, countOn_ = false, hasPhones_ = false, hasMinus_ = false, hasDays_ = false;
     base::DigitsReading last_;
+    std::map<size_t, int> lengths_;  // of whole numbers, and of those with a zero in front
+    size_t leastWithZero_ = 0;       // digits
+    ListCodes ofList_;
     int inGroups_ = 0;   // of three digits, with six digits or more
     size_t digits_ = 0;  // that each of these has; 0 where they differ
 };
@@ -73,6 +87,7 @@ class NumberColumn {
 
     // Whether the cell is one number and nothing else, but for what its separators and its sign mean.
     bool IsNumber(const NumberCell& cell) const { return marks_.IsSure(cell) && !names_.Has(cell); }
+    ColumnNames& Names() { return names_; }
     const ColumnSigns& Signs() const { return signs_; }
     // What the column's separators prove; nothing for names, which are not written like numbers.
     const ColumnSeparators& Separators() const;

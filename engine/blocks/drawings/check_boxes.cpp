@@ -12,7 +12,6 @@
 #include "engine/blocks/drawings/touching_shapes.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/blocks/sheet/sheet_places.h"
-#include "engine/content/reading/amounts.h"
 #include "engine/content/reading/characters.h"
 
 namespace tavro {
@@ -205,8 +204,7 @@ void AddCheckBox(const CheckBox& one, const std::vector<Rect>& boxes, PageSheet&
     const auto [next, gap] = FindWordBeside(sheet, one, HaveTextsOnLeft(sheet, boxes, one.box));
     const bool hasNext = next < sheet.words.size();
     const bool isBehind = hasNext && sheet.words[next].right < MiddleOf(one.box).x;
-    // With a sign, a price would be a text that nobody can add up.
-    if (!hasNext || gap > (isBehind ? kBehind : kInFront) * sheet.words[next].size || HasCents(items[next].text)) {
+    if (!hasNext || gap > (isBehind ? kBehind : kInFront) * sheet.words[next].size) {
         if (!one.isField) return;
         items.push_back({.left = one.box.x0,
                          .right = one.box.x1,
@@ -335,7 +333,10 @@ void AddCheckBoxes(PageTextItems& items, PageSheet sheet, const PageInk& ink, co
     std::erase_if(boxes, [&](const CheckBox& one) {
         const Rect& box = one.box;
         const bool isPlaced = std::abs(box.x0) + std::abs(box.x1) + std::abs(box.y0) + std::abs(box.y1) < kFarthest;
-        const auto touches = [&](const Rect& rule) { return Overlap(box, rule, 1); };
+        const auto touches = [&](const Rect& rule) {
+            const bool runsPast = (rule.x0 < box.x0 && rule.x1 > box.x1) || (rule.y0 < box.y0 && rule.y1 > box.y1);
+            return Overlap(box, rule, 1) && !runsPast;  // as those of a table do
+        };
         return !isPlaced || (!one.isField && (mayBeLegend || std::ranges::any_of(sheet.rules, touches)));
     });
     std::ranges::sort(boxes, {}, [](const CheckBox& one) { return one.box.x0; });

@@ -331,6 +331,7 @@ class LineJoints {
         if (IsFilledUp(i)) return Joint::Word;
         if (IsAmount(before.text) && i + 1 < line_.size() && IsFilledUp(i + 1)) return Joint::Cell;
         if (signsStandBefore_ && IsCurrencySign(before.text) && IsAmount(item.text)) return Joint::Word;
+        if (FollowsItsMinus(i)) return Joint::Word;
         const bool isBeforeAmount = i + 1 < line_.size() && IsAmount(line_[i + 1].text);
         if (signsStandBefore_ && IsAmount(before.text) && IsCurrencySign(item.text) && isBeforeAmount)
             return Joint::Cell;
@@ -387,10 +388,16 @@ class LineJoints {
                gaps_[std::max(sign, other)] + kWordGap * line_[sign].height < gaps_[std::max(sign, number)];
     }
 
-    // "-₹ 301.83", whose "₹" may be of another font. A minus that stands apart is nothing, in the column before.
+    // "-₹ 301.83", whose "₹" may be of another font, or "- ₹ 301.83". A minus that stands apart is nothing, in the
+    // column before.
     bool FollowsItsMinus(size_t i) const {
-        return i > 0 && i + 1 < line_.size() && IsCurrencySign(line_[i].text) && line_[i - 1].text.size() == 1 &&
-               IsNil(line_[i - 1].text) && gaps_[i] <= kWordGap * line_[i].height && IsAmount(line_[i + 1].text);
+        constexpr double kBlank = 0.3;  // text heights
+        if (i == 0 || i + 1 >= line_.size() || !IsCurrencySign(line_[i].text) || line_[i - 1].text.size() != 1 ||
+            !IsNil(line_[i - 1].text) || !IsAmount(line_[i + 1].text))
+            return false;
+        const double height = line_[i].height, blank = std::max(kBlank * height, line_[i].blankWidth);
+        const bool isBlank = gaps_[i] < blank + kWordGap * height && (i == 1 || gaps_[i - 1] > 2 * gaps_[i]);
+        return isBlank || gaps_[i] <= kWordGap * height;
     }
 
     // Whether a sign, the blanks behind it and this number are all that is drawn at once. In a row that is drawn as a

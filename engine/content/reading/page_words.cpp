@@ -39,6 +39,20 @@ bool StandsBefore(const TextRun& run, const TextRun& other) {
     return (other.toPage.a * x + other.toPage.b * y) / other.scale + run.advance * run.scale / 2 < 0;
 }
 
+// Whether a cell cuts off the last letter of a run, and what follows stands in the next one. Other clips are as wide as
+// the ink of a letter, or a hair narrower.
+bool IsCutOffBefore(const TextRun& run, const TextRun& next) {
+    constexpr double kHair = 0.1, kMiddle = 0.25;  // of the letters' size
+    if (!run.clip || run.clip == next.clip || run.text.empty() || next.text.empty()) return false;
+    const auto shows = [](const Rect* clip, const TextRun& text, double along) {
+        return !clip || clip->Contains(text.At(along, kMiddle * text.fontSize));
+    };
+    const CharExtent letter = CharOffsetInRun(run, run.text.size() - 1);
+    const double hair = kHair * run.fontSize;
+    return shows(run.clip, run, letter.start - hair) && !shows(run.clip, run, letter.end - hair) &&
+           !shows(run.clip, next, hair) && shows(next.clip, next, hair);
+}
+
 // Where the word that begins at a unit ends: at a blank, on another line, at a leader, or at a raised mark.
 size_t EndOfWord(const PageText& page, const TextFlow& flow, size_t from, const TextObjects* objects) {
     constexpr size_t kLeastLeader = 4;
@@ -58,6 +72,7 @@ size_t EndOfWord(const PageText& page, const TextFlow& flow, size_t from, const 
             if (objects && objects->CellOf(next) != objects->CellOf(last)) break;
             if (!page.hasRightToLeft && flow.text[end] != kNegation && StandsBefore(run, previous)) break;
             if (passed && !StandsBefore(run, *passed)) break;
+            if (IsCutOffBefore(previous, run)) break;
             last = next;
         }
         if (EndOfDots(flow.text, end) - end < kLeastLeader) continue;
@@ -107,6 +122,8 @@ PageWord WordOf(const PageText& page, const TextFlow& flow, size_t from, size_t 
     // Spaced out, each blank is wider, and there is room in front of the first one as well.
     if (word.blanks > 0) word.blankWidth += (word.blanks + 1) * word.letterSpacing;
     word.followsBlank = before < from && before > 0 && flow.text[before - 1] != u'\n';
+    const int32_t last = from > 0 ? flow.places[from - 1].run : -1;
+    word.opensCell = last >= 0 && IsCutOffBefore(page.Run(last), page.Run(flow.places[from].run));
     word.isInvisible = page.Run(flow.places[from].run).isInvisible;
     Point direction;
     double least = HUGE_VAL, most = -HUGE_VAL;

@@ -12,6 +12,7 @@ namespace tavro {
 struct PageWord {
     std::u16string_view text;   // in the order in which it is read; as long as the flow
     bool followsBlank = false;  // behind another word of its line
+    bool opensCell = false;     // behind a letter that the cell before cuts off
     bool isInvisible = false;
     Point start = {}, end = {};  // of its baseline, the way in which the glyphs are written
     double size = 0;

@@ -237,6 +237,7 @@ PageTextItems PlaceWords(const PageText& page, const TextFlow& flow, std::span<c
                                .order = static_cast<int32_t>(items.words.size()),
                                .blanks = word.blanks,
                                .blankWidth = word.blankWidth,
+                               .opensCell = word.opensCell,
                                .middle = {(word.start.x + word.end.x) / 2, (word.start.y + word.end.y) / 2},
                                .cell = word.cell,
                                .source = run < 0 ? 0 : page.Run(run).OpSeq});

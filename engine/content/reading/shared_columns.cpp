@@ -26,6 +26,19 @@ struct TablePart {
     auto operator<=>(const TablePart&) const = default;
 };
 
+// Whether lines or tags tell its columns.
+bool IsKnown(const TablePart& part) {
+    return static_cast<size_t>(part.table) >= part.page->tables.size() - part.page->knownTables;
+}
+
+void SetList(std::span<const TablePart> parts, int32_t list) {
+    for (const TablePart& part : parts) {
+        for (PageTextRow& row : part.page->rows) {
+            if (row.table == part.table) row.list = list;
+        }
+    }
+}
+
 void ShareColumnsOf(std::span<const TablePart> parts) {
     struct TableRow {
         const PageTextLayout* page;
@@ -83,7 +96,7 @@ using RowSpan = std::span<PageTextRow>;
 // The column of a table whose numbers end where this one does, or stand between the same lines; -1 for none. The
 // numbers of formulas, "(3.1)", are none.
 int32_t ColumnAbove(RowSpan table, const PageTextCell& sum) {
-    constexpr double kSameEdge = 1;  // points
+    constexpr double kSameEdge = 2.5;  // points
     const auto areAtOnePlace = [](double one, double other) { return std::abs(one - other) < kSameEdge; };
     for (const PageTextRow& row : table) {
         for (const PageTextCell& cell : row.cells) {
@@ -152,25 +165,29 @@ void ShareColumns(std::span<PageTextLayout* const> pages) {
     for (size_t i = 1; i < pages.size(); ++i) FindNumbersOverBreak(pages[i - 1]->rows, pages[i]->rows);
     std::vector<std::vector<TablePart>> chains;
     std::set<TablePart> longOnes;
+    int32_t lists = 0;
     const auto share = [&] {
         for (const std::vector<TablePart>& chain : chains) {
             if (chain.size() < 2) continue;
+            SetList(chain, lists++);
+            if (IsKnown(chain[0])) continue;
             ShareColumnsOf(chain);
             if (!std::ranges::all_of(chain, IsBelowOther)) longOnes.insert(chain.begin(), chain.end());
         }
     };
     for (PageTextLayout* page : pages) {
         std::vector<std::vector<TablePart>> next;
-        for (size_t table = 0; table < page->tables.size() - page->knownTables; ++table) {
+        for (size_t table = 0; table < page->tables.size(); ++table) {
+            const TablePart own{page, static_cast<int32_t>(table)};
             const auto goesOn = [&](const std::vector<TablePart>& chain) {
                 const TablePart& last = chain.back();
-                return last.page != page &&
+                return last.page != page && IsKnown(last) == IsKnown(own) &&
                        GoOn(last.page->tables[static_cast<size_t>(last.table)], page->tables[table]);
             };
             const auto chain = std::ranges::find_if(chains, goesOn);
             std::vector<TablePart> parts;
             if (chain != chains.end()) parts = std::exchange(*chain, {{page, 0}});
-            parts.push_back({page, static_cast<int32_t>(table)});
+            parts.push_back(own);
             next.push_back(std::move(parts));
         }
         share();

@@ -179,13 +179,15 @@ TEST(Blocks, BoxesToTickAreSignsOfTheText) {
     const std::string text = Described({lines + drawn + "f "});
     EXPECT_EQ(text.substr(0, text.find("Code")), "☐ Yes\t☒ No\n|Lamp|one\t☐ two|\n");  // it is the mark of "one"
     EXPECT_EQ(CellsOf(lines + drawn + "f "), "☐ Yes|☒ No\nLamp|☐ one|☐ two\nCode\n");
-    EXPECT_EQ(CellsOf(box(72, 599) + ShownLines({{84, 600, "12.50"}})), "12.50\n") << "a price stays a number";
+    EXPECT_EQ(CellsOf(box(72, 599) + ShownLines({{84, 600, "12.50"}})), "☐ 12.50\n");
     // As near to the text in front as to the one behind: what ends the line tells.
     EXPECT_EQ(
         CellsOf(box(93, 599) + box(123, 599) + ShownLines({{72, 600, "Sex"}, {105, 600, "man"}, {135, 600, "woman"}})),
         "Sex|☐ man ☐ woman\n");
     EXPECT_EQ(CellsOf(box(93, 599) + box(123, 599) + ShownLines({{72, 600, "Yes"}, {105, 600, "No!"}})),
               "Yes ☐|No! ☐\n");
+    EXPECT_EQ(CellsOf(box(72, 599) + Rule(66, 598, 200, 0.5) + "f " + ShownLines({{84, 600, "Tea"}})), "☐ Tea\n")
+        << "on the line of a table";
     const auto hebrew = [](double x, const char* letters) {
         return "/Span<</ActualText<FEFF" + std::string(letters) + ">>>BDC " + Line{x, 600, "nnn"}.Shown() + "EMC\n";
     };

@@ -54,9 +54,12 @@ TEST(CellNumbers, LookAsTheyDidOnThePage) {
         const char* expected;
     } cases[] = {
         {u"  42", "42 0 | "},
+        {u"☒ 42", "42 \"☒ \"0 | "},
         {u"\u2212117", "-117 0 | "},
+        {u"△12.5", "-12.5 0.0;\"△\"0.0 | "},
         {u".5", "0.5 #.0 | "},
         {u"$ 1,200.50", "1200.50 \"$ \"#,##0.00 | "},
+        {u"S/. 1,200.50", "1200.50 \"S/. \"#,##0.00 | "},
         {u"-$5.25", "-5.25 \"$\"0.00 | "},
         {u"12.5 %", "0.125 0.0 % | "},
         {u"+3.0", "3.0 +0.0;-0.0 | "},
@@ -73,6 +76,7 @@ TEST(CellNumbers, AreOneNumberAndNothingElse) {
         {"other texts",
          {u"a|007", u"b|12.", u"c|12/5", u"d|A 5", u"e|1234567890123456", u"f|5 kg"},
          "text | text | text | text | text | text | "},
+        {"digits to fill in", {u"a|☐ 7 ☐", u"b|12"}, "text | 12 | "},
         {"marks of footnotes",
          {u"a|1,234.5¹", u"b|987.5*", u"c|2,345.0", u"d|12.5", u"e|7.5"},
          "1234.5 | 987.5 | 2345.0 | 12.5 | 7.5 | "},
@@ -113,6 +117,9 @@ TEST(CellNumbers, HaveASignThatIsSure) {
         {"what it says is negative",
          {u"#Figures in brackets are negative.", u"Sales|300.5", u"Cost|(950.5)", u"Net|-650.0"},
          "300.5 | -950.5 | -650.0 | "},
+        {"beside a triangle, which is the minus in Japan",
+         {u"会費|300|△50", u"特定資産|(120)|(30)"},
+         "300 | -50 | text | text | "},
         {"a minus that says something else",
          {u"#Last year in brackets, a minus is a loss", u"Sales|300", u"Cost|(950)"},
          "300 | text | "},
@@ -172,6 +179,14 @@ TEST(CellNumbers, HaveASeparatorWhoseMeaningIsProven) {
         {"euros in English", {u"a|€410", u"b|€620", u"c|€1,350", u"d|€1,150"}, "410 | 620 | 1350 | 1150 | "},
         {"what is traded", {u"a|€31.450", u"b|€98.125", u"c|€110.350"}, "text | text | text | "},
     });
+    std::vector<std::u16string> many(11, u"a|4,291");
+    std::string expected;
+    for (size_t i = 0; i < many.size(); ++i) expected += "4291 | ";
+    for (const std::u16string misprint : {u"b|,291", u"b|4,2910"}) {
+        std::vector<std::u16string> lines = many;
+        lines.insert(lines.end(), {misprint, u"c|950", u"d|4,291"});
+        EXPECT_EQ(ReadAll(lines), expected + "text | 950 | 4291 | ");
+    }
 }
 
 TEST(CellNumbers, AreNoNames) {

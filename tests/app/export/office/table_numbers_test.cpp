@@ -35,8 +35,12 @@ std::string Sheets(const std::vector<std::string>& pages) {
     tavro::ShareColumns(pointers);
     std::string result;
     const DocumentNumbers document(pdf.document);
-    for (const PageTextLayout& layout : layouts) {
-        const NumberReader numbers(layout, &document);
+    std::vector<NumberReader> readers;
+    for (const PageTextLayout& layout : layouts) readers.emplace_back(layout, &document);
+    NumberReader::ShareCodes(readers);
+    for (size_t i = 0; i < layouts.size(); ++i) {
+        const PageTextLayout& layout = layouts[i];
+        const NumberReader& numbers = readers[i];
         for (const PageTextRow& row : layout.rows) {
             int32_t column = 0;
             for (const PageTextCell& cell : row.cells) {
@@ -98,6 +102,11 @@ TEST(TableNumbers, StandWhereThePageShowsThem) {
              TextAt(180, 700, "N-100") + CutAt(130, 72, 685, "Harbour Lights Hotel") +
              CutAt(180, 130, 685, "Reception desk") + TextAt(180, 685, "H-200"),
          "Northern Paper Mill|Accounts department|N-100;Harbour Lights Hotel|Reception desk|H-200;/"},
+        {"a text of which only the letter that is cut off has a clip, in rows that are drawn at once",
+         TextAt(72, 700, "Harbour Roo") + "q 72 695 61 15 re W n " + TextAt(129, 700, "m") +
+             "Q BT /F 10 Tf 137 700 Td [(12 Quay)-4000(Ulm)] TJ ET\n"
+             "BT /F 10 Tf 72 685 Td [(Hotel)-4200(7 Lane)-4690(Bonn)] TJ ET\n",
+         "Harbour Room|12 Quay|Ulm;Hotel|7 Lane|Bonn;/"},
         {"currencies behind numbers that are drawn at once",
          TextAt(72, 700, "Tea") + "BT /F 10 Tf 150 700 Td [(49.00 $)-6311(0.00 $)-5755(49.00 $)] TJ ET\n" +
              TextAt(72, 685, "Pen") + "BT /F 10 Tf 150 685 Td [(18.50 $)-6311(3.70 $)-5755(14.80 $)] TJ ET\n",
@@ -211,7 +220,7 @@ TEST(TableNumbers, StandWhereThePageShowsThem) {
                                      {"Lamp", "1", "35.50", "35.50"},
                                      {"Desk", "1", "60.00", "60.00"}}) +
              TextAt(290, 590, "Net") + TextUpTo(420, 590, "335.50") + TextAt(290, 575, "VAT 10%") +
-             TextUpTo(420, 575, "33.55") + TextAt(72, 540, "Thank you"),
+             TextUpTo(418, 575, "33.55") + TextAt(72, 540, "Thank you"),
          "Item|Qty|Price|Amount;Bench|=2|=120.00|=240.00;Lamp|=1|=35.50|=35.50;Desk|=1|=60.00|=60.00;||Net|=335.50;"
          "||VAT 10%|=33.55;Thank you;/"},
         {"the pages of an index far below a table",
@@ -342,6 +351,14 @@ TEST(TableNumbers, AddUp) {
          {Table(four, {{"Invoice", "4,882.73", "", "22,225.30"}, {"Transfer", "", "66.44", "39,897.32"}}),
           Table(four, {{"Rent", "7,703.11", "", "47,600.43"}, {"Post", "3.11", "", "47,597.32"}})},
          "Invoice|=4882.73||=22225.30;Transfer||=66.44|=39897.32;/Rent|=7703.11||=47600.43;Post|=3.11||=47597.32;/"},
+        {"codes that begin with a zero on the first page alone",
+         {Table(three, {{"Adler", "0998", "60"}, {"Berg", "0999", "1230"}}),
+          Table(three, {{"Cole", "1000", "45"}, {"Drews", "1001", "1060"}})},
+         "Adler|0998|=60;Berg|0999|=1230;/Cole|1000|=45;Drews|1001|=1060;/"},
+        {"amounts below a heading that looks like one",
+         {Table(three, {{"Field", "001", "002"}, {"Rent", "120", "884210"}, {"Tax", "7350", "912"}}),
+          Table(three, {{"Field", "001", "002"}, {"Post", "450", "8"}, {"Food", "230", "1060"}})},
+         "Field|001|002;Rent|=120|=884210;Tax|=7350|=912;/Field|001|002;Post|=450|=8;Food|=230|=1060;/"},
         {"headings on each page, beside their numbers",
          {TextAt(72, 715, "Item") + TextUpTo(290, 715, "Qty") + TextUpTo(440, 715, "Amount") +
               Table(three, {{"Paper", "5", "7,354.50"}, {"Toner", "2", "939.75"}, {"Lamp", "1", "432.90"}}),
