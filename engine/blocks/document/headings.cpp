@@ -71,8 +71,8 @@ bool HasNumberAlone(const ParagraphBlock& text) {
            std::ranges::all_of(number, [](char16_t unit) { return unit == u'.' || base::IsDigit(unit); });
 }
 
-// "2.2.1 Authors" in another font than the text has, or in italics alone: so may be "1.5 m of water" and the entries of
-// a list of contents.
+// "2.2.1 Authors" in another font than the text has, or in italics alone: so may be "1.5 m of water", the entries of a
+// list of contents, and "2.2 RULES" above a page.
 bool IsNumberedTitle(const ParagraphBlock& text, const BlockLook& body) {
     constexpr size_t kLongest = 100;
     std::u16string all;
@@ -87,7 +87,8 @@ bool IsNumberedTitle(const ParagraphBlock& text, const BlockLook& body) {
         all.substr(1, end - 1).find(u'.') == all.npos || (all[end] != u' ' && all[end] != u'\t'))
         return false;
     const char16_t first = all[end + 1];
-    return hasOwnFont || (base::IsLetter(first) && !base::IsLowerCase(first) && !base::IsDigit(all.back()));
+    return hasOwnFont || (base::IsLetter(first) && !base::IsLowerCase(first) && !base::IsDigit(all.back()) &&
+                          std::ranges::any_of(all, base::IsLowerCase));
 }
 
 bool IsPicture(const DocumentBlock& block) {
