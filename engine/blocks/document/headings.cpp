@@ -12,7 +12,7 @@
 namespace tavro {
 namespace {
 
-constexpr size_t kMostLevels = 6;
+constexpr int32_t kMostLevels = 6;
 
 struct HeadingLook {
     double size = 0;
@@ -218,15 +218,16 @@ void FindHeadings(DocumentBlocks& document) {
         return alike.all >= kMany && 2 * alike.aboveAlike > alike.all;
     });
     // The lines of a title page may each have a look of their own. Where there are too few levels, looks that are rare
-    // share that of the look before.
+    // share that of the look before. Looks of alike chapters, which all come as often, are not rare.
     std::vector<size_t> sizes;
     for (const auto& [look, headings] : found) sizes.push_back(headings.size());
     std::ranges::sort(sizes, std::greater());
-    const size_t rare = sizes.size() > kMostLevels ? sizes[kMostLevels] : 0;
+    const size_t rare =
+        sizes.size() > kMostLevels ? std::min(sizes[kMostLevels], std::max<size_t>(sizes[2], 2) - 1) : 0;
     int32_t level = 0;
     for (auto& [look, headings] : found) {
         level += headings.size() > rare;
-        for (ParagraphBlock* heading : headings) MakeHeading(*heading, std::max(level, 1));
+        for (ParagraphBlock* heading : headings) MakeHeading(*heading, std::clamp(level, 1, kMostLevels));
     }
 }
 

@@ -43,6 +43,16 @@ TEST(Blocks, TheLinesOfATitlePageLeaveChaptersTheirLevels) {
     EXPECT_NE(found.find("H2 Oil\n"), found.npos) << found;
 }
 
+TEST(Blocks, HeadingsOfAlikeChaptersKeepTheirLevels) {
+    std::vector<Line> chapter;
+    for (int i = 0; i < 7; ++i) {
+        chapter.push_back({72, 660.0 - 90 * i, "Lamps", 26.0 - 2 * i});
+        for (const Line& line : TextFrom(640 - 90 * i, 3)) chapter.push_back(line);
+    }
+    const std::string found = Described({ShownLines(chapter), ShownLines(chapter)});
+    for (const char* level : {"H2", "H3", "H4", "H5", "H6"}) EXPECT_NE(found.find(level), found.npos) << found;
+}
+
 // Some programs count the signs of a font as they use them: the first one is then an exclamation mark.
 TEST(Blocks, ASignInFrontOfItemsIsTheirMark) {
     EXPECT_EQ(Described({ShownLines(
