@@ -104,7 +104,7 @@ void NoteFocus(const FormField& field) {
 }
 
 void LeaveField() {
-    *isLeft = true;
+    if (!std::exchange(*isLeft, true)) InvalidateDocumentArea();
 }
 
 void ForgetFocus() {

@@ -12,7 +12,7 @@
 namespace tavro {
 namespace {
 
-constexpr size_t kMostLevels = 6;
+constexpr int32_t kMostLevels = 6;
 
 struct HeadingLook {
     double size = 0;
@@ -71,8 +71,8 @@ bool HasNumberAlone(const ParagraphBlock& text) {
            std::ranges::all_of(number, [](char16_t unit) { return unit == u'.' || base::IsDigit(unit); });
 }
 
-// "2.2.1 Authors" in another font than the text has, or in italics alone: so may be "1.5 m of water" and the entries of
-// a list of contents.
+// "2.2.1 Authors" in another font than the text has, or in italics alone: so may be "1.5 m of water", the entries of a
+// list of contents, and "2.2 RULES" above a page.
 bool IsNumberedTitle(const ParagraphBlock& text, const BlockLook& body) {
     constexpr size_t kLongest = 100;
     std::u16string all;
@@ -87,7 +87,8 @@ bool IsNumberedTitle(const ParagraphBlock& text, const BlockLook& body) {
         all.substr(1, end - 1).find(u'.') == all.npos || (all[end] != u' ' && all[end] != u'\t'))
         return false;
     const char16_t first = all[end + 1];
-    return hasOwnFont || (base::IsLetter(first) && !base::IsLowerCase(first) && !base::IsDigit(all.back()));
+    return hasOwnFont || (base::IsLetter(first) && !base::IsLowerCase(first) && !base::IsDigit(all.back()) &&
+                          std::ranges::any_of(all, base::IsLowerCase));
 }
 
 bool IsPicture(const DocumentBlock& block) {
@@ -217,15 +218,16 @@ void FindHeadings(DocumentBlocks& document) {
         return alike.all >= kMany && 2 * alike.aboveAlike > alike.all;
     });
     // The lines of a title page may each have a look of their own. Where there are too few levels, looks that are rare
-    // share that of the look before.
+    // share that of the look before. Looks of alike chapters, which all come as often, are not rare.
     std::vector<size_t> sizes;
     for (const auto& [look, headings] : found) sizes.push_back(headings.size());
     std::ranges::sort(sizes, std::greater());
-    const size_t rare = sizes.size() > kMostLevels ? sizes[kMostLevels] : 0;
+    const size_t rare =
+        sizes.size() > kMostLevels ? std::min(sizes[kMostLevels], std::max<size_t>(sizes[2], 2) - 1) : 0;
     int32_t level = 0;
     for (auto& [look, headings] : found) {
         level += headings.size() > rare;
-        for (ParagraphBlock* heading : headings) MakeHeading(*heading, std::max(level, 1));
+        for (ParagraphBlock* heading : headings) MakeHeading(*heading, std::clamp(level, 1, kMostLevels));
     }
 }
 

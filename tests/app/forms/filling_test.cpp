@@ -147,6 +147,10 @@ TEST_F(Filling, WhatIsTypedForAToolThatWasChosenChangesNoField) {
         EXPECT_EQ(Value(u"gift"), "Off") << tool << ": Tab leads back to the box";
         Run({"key Esc", "key Esc", "command hand", "page 1 click 100 280", "key Enter"});
     }
+    Run({"page 1 click 30 20"});
+    const auto framed = PixelsOf(1, {15, 5, 45, 35}).colours;
+    Run({"command f-view-marquee"});
+    EXPECT_TRUE(PixelsOf(1, {15, 5, 45, 35}).colours != framed) << "the frame says where keys go";
 }
 
 TEST_F(Filling, RedoHasTheWordsThatEscapeGaveUp) {

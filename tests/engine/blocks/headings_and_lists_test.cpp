@@ -43,6 +43,16 @@ TEST(Blocks, TheLinesOfATitlePageLeaveChaptersTheirLevels) {
     EXPECT_NE(found.find("H2 Oil\n"), found.npos) << found;
 }
 
+TEST(Blocks, HeadingsOfAlikeChaptersKeepTheirLevels) {
+    std::vector<Line> chapter;
+    for (int i = 0; i < 7; ++i) {
+        chapter.push_back({72, 660.0 - 90 * i, "Lamps", 26.0 - 2 * i});
+        for (const Line& line : TextFrom(640 - 90 * i, 3)) chapter.push_back(line);
+    }
+    const std::string found = Described({ShownLines(chapter), ShownLines(chapter)});
+    for (const char* level : {"H2", "H3", "H4", "H5", "H6"}) EXPECT_NE(found.find(level), found.npos) << found;
+}
+
 // Some programs count the signs of a font as they use them: the first one is then an exclamation mark.
 TEST(Blocks, ASignInFrontOfItemsIsTheirMark) {
     EXPECT_EQ(Described({ShownLines(
@@ -78,12 +88,15 @@ TEST(Blocks, HeadingsAreToldFromOtherBoldAndLargeTexts) {
                         {72 + 6 * 13, 600, "[4]"},
                         {72, 580, "Ships lie there."}}),
               "H1 1.\tHarbours\nH2 1.1 Old harbours\nBoats lie there.\nH2 1.2 New ones [4]\nShips lie there.\n");
-    // Some are in italics alone
-    EXPECT_EQ(titlesOf({{72, 660, "1.1 Old harbours", 10, "I"},
-                        {72, 640, "Boats lie there."},
-                        {72, 620, "1.5 m of water", 10, "I"},
-                        {72, 600, "Ships lie there."}}),
-              "H1 1.1 Old harbours\nBoats lie there.\n1.5 m of water\nShips lie there.\n");
+    // Some are in italics alone, as what stands above a page may be
+    EXPECT_EQ(
+        titlesOf({{72, 660, "1.1 Old harbours", 10, "I"},
+                  {72, 640, "Boats lie there."},
+                  {72, 620, "1.5 m of water", 10, "I"},
+                  {72, 600, "Ships lie there."},
+                  {72, 580, "1.1 OLD HARBOURS", 10, "I"},
+                  {72, 560, "Lamps are lit."}}),
+        "H1 1.1 Old harbours\nBoats lie there.\n1.5 m of water\nShips lie there.\n1.1 OLD HARBOURS\nLamps are lit.\n");
     // Texts that are a little larger, one below the other
     EXPECT_EQ(titlesOf({{72, 660, "Boats lie there.", 11},
                         {72, 640, "Ships as well.", 11},
